@@ -1,0 +1,79 @@
+import { defineConfig } from 'oxlint'
+
+const screens =
+  'auth|shell|chat|projects|browser|integrations|skills|flows|schedules|canvas|jam|notifications|settings'
+
+/** Refuses imports by the module's name, whether it is written with an alias or as a relative path. */
+const refuse = (regex, message) => ({
+  'no-restricted-imports': ['error', { patterns: [{ regex, message }] }],
+})
+
+/** Imports run downward: host and runtime know no page, core knows no screen, the kit knows no feature. */
+const layers = [
+  {
+    files: ['host/**'],
+    rules: refuse('^@/|^@practice/|/(pages|practice)/|^electron$', 'The host knows no page and no stand-in.'),
+  },
+  {
+    files: ['host/runtime/*.ts'],
+    rules: refuse(
+      '^@|^\\.\\./|^electron$',
+      'The runtime layer stands below the host and imports nothing of it.',
+    ),
+  },
+  {
+    files: ['host/runtime/chromium/**'],
+    rules: refuse(
+      '^@|^(\\.\\./){2,}|^electron$',
+      'The runtime layer stands below the host and imports nothing of it.',
+    ),
+  },
+  { files: ['host/runtime/electron*.ts'], rules: { 'no-restricted-imports': 'off' } },
+  {
+    files: ['pages/core/**'],
+    rules: refuse(
+      `^@practice/|^@/(ui|main|routes|${screens})(/|$)|^(\\.\\./)+(ui|main|routes|${screens})(/|$)`,
+      'The client core knows no screen.',
+    ),
+  },
+  {
+    files: ['pages/ui/**'],
+    rules: refuse(
+      `^@practice/|^@/(main|routes|${screens})(/|$)|^(\\.\\./)+(main|routes|${screens})(/|$)`,
+      'The interface kit knows no feature.',
+    ),
+  },
+  {
+    files: [`pages/{${screens.replaceAll('|', ',')}}/**`],
+    rules: refuse(
+      '^@practice/|^@/(main|routes)$|/(main|routes)$',
+      'The route table is the roof: nothing imports it.',
+    ),
+  },
+]
+
+export default defineConfig({
+  plugins: ['typescript', 'import', 'react', 'jsx-a11y', 'unicorn', 'oxc', 'vitest'],
+  categories: { correctness: 'error', suspicious: 'error' },
+  options: { typeAware: true },
+  rules: {
+    'import/no-cycle': 'error',
+    'no-empty': 'error',
+    'typescript/no-floating-promises': 'error',
+    'typescript/no-explicit-any': 'error',
+    'typescript/consistent-type-imports': 'error',
+    'react/exhaustive-deps': 'error',
+    'react/react-in-jsx-scope': 'off',
+    'import/no-unassigned-import': 'off',
+    'no-shadow': 'off',
+    'no-await-in-loop': 'off',
+    'no-underscore-dangle': 'off',
+    'unicorn/no-array-sort': 'off',
+    'unicorn/consistent-function-scoping': 'off',
+    'typescript/no-unsafe-type-assertion': 'off',
+    'typescript/no-unnecessary-type-parameters': 'off',
+    'vitest/require-mock-type-parameters': 'off',
+  },
+  overrides: layers,
+  ignorePatterns: ['dist', 'build'],
+})

@@ -1,0 +1,15 @@
+import type { DesktopBridge } from '@host/bridge'
+
+declare global {
+  // oxlint-disable-next-line no-var -- a global of the page, placed by the host before any script runs
+  var desktopBridge: DesktopBridge | undefined
+}
+
+/** None in an ordinary browser. Read at each use: it costs nothing and tests may change it. */
+export const desktopBridge = (): DesktopBridge | undefined => globalThis.desktopBridge
+
+/** Whether the pages run inside the desktop host. */
+export const isDesktopApp = (): boolean => desktopBridge() !== undefined
+
+/** Whether the system draws its window buttons over the page: the desktop on Windows. */
+export const usesTitleBarOverlay = (): boolean => desktopBridge()?.platform === 'win32'
