@@ -8,7 +8,7 @@ const backend = process.env.ORVEL_BACKEND ?? 'http://127.0.0.1:3002'
 export default defineConfig({
   root: 'pages',
   publicDir: '../public',
-  base: './',
+  base: '/',
   plugins: [react(), tailwindcss()],
   resolve: { tsconfigPaths: true },
   server: { port: 3001, strictPort: true, proxy: { '/api': { target: backend, ws: true } } },
