@@ -1,0 +1,23 @@
+/**
+ * The page's storage for what may be lost without harm. A storage that is missing, full or forbidden reads as
+ * empty and takes nothing; no caller has to care.
+ */
+export type StorageArea = 'localStorage' | 'sessionStorage'
+
+export const readStored = (area: StorageArea, key: string): string | null => {
+  try {
+    return globalThis[area]?.getItem(key) ?? null
+  } catch {
+    return null
+  }
+}
+
+/** Null removes the key. */
+export const writeStored = (area: StorageArea, key: string, text: string | null): void => {
+  try {
+    if (text === null) globalThis[area]?.removeItem(key)
+    else globalThis[area]?.setItem(key, text)
+  } catch {
+    // Lost on purpose: see above.
+  }
+}
