@@ -52,6 +52,9 @@ export class Refusal extends Error {
   }
 }
 
+/** The value when it is text, else nothing: bodies and frames hold whatever the page sent. */
+export const text = (value: unknown): string => (typeof value === 'string' ? value : '')
+
 type Method = Call['method']
 
 const call =

@@ -1,4 +1,117 @@
-/** Everything that the practice workspace knows, in memory. Each resource keeps its own records here. */
+/**
+ * Everything that the practice workspace knows, in memory. What several resources read stands here; what one
+ * resource alone needs, it keeps in a part of its own (`worldPart`). A reset makes a new world.
+ */
+import { randomUUID } from 'node:crypto'
+
+import type { Company, IsoTime, OrgGroup, Project } from '@/core/records'
+
+import type { Conversation, StoredMessage, ToolCall } from './conversation-records'
+
 export interface World {
   readonly now: () => Date
+  /** What a real service would have sent. */
+  readonly mail: Mail[]
+  readonly log: (line: string) => void
+  readonly announce: Announcer
+  readonly accounts: Map<string, Account>
+  readonly companies: Map<string, Company>
+  readonly members: Member[]
+  readonly groups: Map<string, Group>
+  readonly projects: Map<string, StoredProject>
+  /** Agent threads, channels, direct messages and discussions: one kind of record, told apart by `kind`. */
+  readonly conversations: Map<string, Conversation>
+  /** By conversation, oldest first. */
+  readonly messages: Map<string, StoredMessage[]>
+  readonly toolCalls: Map<string, ToolCall>
 }
+
+/** Sends frames to the pages that listen. Each frame reaches only sockets of people who may see it. */
+export interface Announcer {
+  /** To every page that has this chat session open. */
+  toSession(sessionId: string, frame: Frame): void
+  /** On the company channel; to `userIds` alone when given. */
+  toCompany(companyId: string, frame: Frame, userIds?: readonly string[]): void
+  /** On the user channel, to one person's pages of that workspace. */
+  toUser(companyId: string, userId: string, frame: Frame): void
+}
+
+export type Frame = { type: string } & Record<string, unknown>
+
+export interface Mail {
+  to: string
+  subject: string
+  code?: string
+  link?: string
+}
+
+export interface Account {
+  id: string
+  zitadel_user_id: string
+  email: string
+  name: string
+  password: string
+  timezone: string | null
+  profile_image_url: string | null
+  is_super_admin: boolean
+}
+
+export interface Member {
+  company_id: string
+  user_id: string
+  role: string
+  deactivated: boolean
+}
+
+export interface Group extends OrgGroup {
+  company_id: string
+  description: string
+  user_ids: string[]
+}
+
+export interface StoredProject extends Project {
+  company_id: string
+  created_by: string
+  created_at: IsoTime
+  /** People who are in it by name; members of its groups are in it too. */
+  user_ids: string[]
+  group_ids: string[]
+}
+
+export function createWorld(surroundings: Pick<World, 'now' | 'log' | 'announce'>): World {
+  return {
+    ...surroundings,
+    mail: [],
+    accounts: new Map(),
+    companies: new Map(),
+    members: [],
+    groups: new Map(),
+    projects: new Map(),
+    conversations: new Map(),
+    messages: new Map(),
+    toolCalls: new Map(),
+  }
+}
+
+/**
+ * One resource's own records, made with `seed` when a world is first asked for them:
+ * `const schedules = worldPart((world) => new Map<string, Schedule>())`, then `schedules(world).get(id)`.
+ */
+export function worldPart<Records>(seed: (world: World) => Records): (world: World) => Records {
+  const parts = new WeakMap<World, { records: Records }>()
+  return (world) => {
+    const part = parts.get(world) ?? { records: seed(world) }
+    parts.set(world, part)
+    return part.records
+  }
+}
+
+export function sendMail(world: World, mail: Mail): void {
+  world.mail.push(mail)
+  world.log(`Mail to ${mail.to}: ${mail.subject}: ${mail.code ?? mail.link ?? ''}`)
+}
+
+export const newId = (): string => randomUUID()
+
+/** The world's present, as records carry it. */
+export const isoNow = (world: World): IsoTime => world.now().toISOString()

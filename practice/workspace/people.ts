@@ -1,0 +1,57 @@
+/** Who is in a workspace and in its projects, and who may do what there. */
+import type { OrgUser } from '@/core/records'
+
+import { Refusal } from './call'
+import type { CallContext } from './call'
+import type { Account, Member, StoredProject, World } from './world'
+
+export const memberOf = (world: World, companyId: string, userId: string): Member | undefined =>
+  world.members.find((member) => member.company_id === companyId && member.user_id === userId)
+
+export function accountOf(world: World, userId: string): Account {
+  const account = world.accounts.get(userId)
+  if (!account) throw new Refusal(404, 'There is no such user.')
+  return account
+}
+
+export const accountByEmail = (world: World, email: unknown): Account | undefined => {
+  const wanted = String(email).trim().toLowerCase()
+  return [...world.accounts.values()].find((account) => account.email === wanted)
+}
+
+/** The workspace of the call; a call that needs one is refused without it. */
+export function requireCompany({ companyId }: CallContext): string {
+  if (!companyId) throw new Refusal(400, 'Choose a workspace first.')
+  return companyId
+}
+
+export function requireAdmin(context: CallContext): void {
+  const role = memberOf(context.world, requireCompany(context), context.userId)?.role
+  if (role !== 'admin' && role !== 'owner') throw new Refusal(403, 'Only admins can do this.')
+}
+
+export function orgUserRecord(world: World, member: Member): OrgUser {
+  const { id, zitadel_user_id, email, name, profile_image_url } = accountOf(world, member.user_id)
+  const groups = [...world.groups.values()]
+    .filter((group) => group.company_id === member.company_id && group.user_ids.includes(id))
+    .map((group) => ({ id: group.id, name: group.name }))
+  const { role, deactivated } = member
+  return { id, zitadel_user_id, email, name, role, profile_image_url, groups, deactivated }
+}
+
+/** Everyone who is in the project, by name or through a group. */
+export function projectUserIds(world: World, project: StoredProject): string[] {
+  const grouped = project.group_ids.flatMap((id) => world.groups.get(id)?.user_ids ?? [])
+  return [...new Set([...project.user_ids, ...grouped])]
+}
+
+/** The project of the call's workspace with that id, when the caller is in it. */
+export function requireProject(context: CallContext, projectId = context.params.projectId): StoredProject {
+  const { world, userId } = context
+  const project = projectId ? world.projects.get(projectId) : undefined
+  if (!project || project.company_id !== context.companyId)
+    throw new Refusal(404, 'There is no such project.')
+  if (!projectUserIds(world, project).includes(userId))
+    throw new Refusal(403, 'You are not a member of this project.')
+  return project
+}

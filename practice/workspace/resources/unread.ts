@@ -1,0 +1,17 @@
+import { get } from '../call'
+import { audienceOf, unreadCount } from '../conversations'
+import { requireCompany } from '../people'
+
+export const unread = [
+  get('/unread', (context) => {
+    const { world, userId } = context
+    const companyId = requireCompany(context)
+    return [...world.conversations.values()]
+      .filter((one) => one.company_id === companyId && audienceOf(world, one).includes(userId))
+      .map((one) => ({
+        thread_key: one.id,
+        unread_count: unreadCount(world, one, userId),
+        last_read_at: one.read_at[userId] ?? null,
+      }))
+  }),
+]

@@ -1,0 +1,115 @@
+/** The practice workspace: a small workspace service in memory, on loopback alone. */
+import { createServer } from 'node:http'
+import type { IncomingMessage } from 'node:http'
+import type { AddressInfo } from 'node:net'
+
+import { Refusal, Reply } from './call'
+import { failureReply, readPayload, writeReply } from './exchange'
+import { createHub } from './hub'
+import { createLevers } from './levers'
+import { memberOf } from './people'
+import { resources } from './resources'
+import { createRouter } from './router'
+import { seedWorld } from './seed/seed'
+import { userIdOfToken } from './tokens'
+import { createWorld } from './world'
+import type { World } from './world'
+
+export interface PracticeOptions {
+  /** A free one unless given. */
+  port?: number
+  now?: () => Date
+  /** Where codes and links go that a real service would send by mail. */
+  log?: (line: string) => void
+}
+
+export interface PracticeWorkspace {
+  readonly port: number
+  /** The service's origin: calls are at `/api`, levers at `/practice`. */
+  readonly url: string
+  /** The present world; a reset replaces it. */
+  readonly world: World
+  close(): Promise<void>
+}
+
+const route = createRouter(resources)
+
+export async function startPracticeWorkspace(options: PracticeOptions = {}): Promise<PracticeWorkspace> {
+  const { port = 0, now = () => new Date(), log = () => {} } = options
+  const newWorld = () => {
+    const fresh = createWorld({ now, log, announce: hub })
+    seedWorld(fresh)
+    return fresh
+  }
+  const hub = createHub(() => world)
+  let world = newWorld()
+  const levers = createLevers({
+    hub,
+    world: () => world,
+    reset() {
+      hub.drop()
+      world = newWorld()
+    },
+  })
+
+  async function answer(request: IncomingMessage): Promise<Reply> {
+    const url = new URL(request.url ?? '/', 'http://practice')
+    const method = request.method ?? 'GET'
+    if (url.pathname.startsWith('/practice/')) return levers.answer(request, url)
+    if (method === 'OPTIONS') return new Reply(204, undefined)
+    if (!url.pathname.startsWith('/api/')) throw new Refusal(404, 'There is nothing at this address.')
+    const payload = await readPayload(request)
+    const path = url.pathname.slice('/api'.length)
+    const ordered = await levers.beforeCall({ method, path, query: url.search, body: payload.body })
+    if (ordered) return ordered
+
+    const found = route(method, path)
+    if (!found) throw new Refusal(404, `The service has no call ${method} ${path}.`)
+    const headers = request.headers as Record<string, string | undefined>
+    const caller = found.call.isPublic ? { userId: '', companyId: '' } : identify(world, headers)
+    const { params } = found
+    const query = url.searchParams
+    const result = await found.call.run({ world, params, query, headers, ...payload, ...caller })
+    return result instanceof Reply ? result : new Reply(200, result)
+  }
+
+  const server = createServer((request, response) => {
+    void answer(request)
+      .catch(failureReply)
+      .then((reply) => writeReply(response, reply))
+  })
+  server.on('upgrade', (request, socket, head) => {
+    if (request.url?.startsWith('/api/ws')) hub.upgrade(request, socket, head)
+    else socket.destroy()
+  })
+  await new Promise<void>((resolve, reject) => {
+    server.once('error', reject)
+    server.listen(port, '127.0.0.1', resolve)
+  })
+  const bound = (server.address() as AddressInfo).port
+
+  return {
+    port: bound,
+    url: `http://127.0.0.1:${bound}`,
+    get world() {
+      return world
+    },
+    async close() {
+      hub.close()
+      server.closeAllConnections()
+      await new Promise((resolve) => server.close(resolve))
+    },
+  }
+}
+
+/** The caller by the bearer token, and the workspace that the company header names. */
+function identify(world: World, headers: Record<string, string | undefined>) {
+  const userId = userIdOfToken(world, headers.authorization?.replace(/^Bearer /, '') ?? '')
+  if (!userId) throw new Refusal(401, 'Your session has expired.')
+  const companyId = headers['x-orvel-company-id'] ?? ''
+  const member = companyId ? memberOf(world, companyId, userId) : undefined
+  if (companyId && !member) throw new Refusal(403, 'You are not a member of this workspace.')
+  if (member?.deactivated)
+    throw new Refusal(403, 'Your account has been deactivated and removed from this organization.')
+  return { userId, companyId }
+}
