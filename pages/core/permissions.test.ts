@@ -24,7 +24,7 @@ const adminAbilities: PermissionFlag[] = [
   'canDisconnectSlack',
 ]
 
-it.each([
+it.each<[string, Parameters<typeof computePermissions>, string[]]>([
   ['a member', [false, false, 'member', true], ['isOrgMember', ...memberAbilities]],
   [
     'an administrator',
@@ -42,8 +42,8 @@ it.each([
     [true, false, undefined, false],
     ['isSuperAdmin', ...memberAbilities, ...adminAbilities],
   ],
-] as const)('%s', (_who, facts, expected) => {
-  expect(granted(...facts).sort()).toEqual([...expected].sort())
+])('%s', (_who, facts, expected) => {
+  expect(granted(...facts).sort()).toEqual(expected.sort())
 })
 
 it('combines flags', () => {

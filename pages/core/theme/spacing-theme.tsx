@@ -1,0 +1,26 @@
+import { createContext, type ReactNode, useContext, useMemo } from 'react'
+import { currentSpacingTheme, type SpacingThemeId } from './catalogue'
+import { useDocumentSetting } from './document-setting'
+
+export interface SpacingThemeValue {
+  spacingTheme: SpacingThemeId
+  setSpacingTheme: (id: SpacingThemeId) => void
+}
+
+const SpacingThemeContext = createContext<SpacingThemeValue | null>(null)
+
+export function SpacingThemeProvider({ children }: { children: ReactNode }) {
+  const [spacingTheme, setSpacingTheme] = useDocumentSetting(
+    'orvel-spacing-theme',
+    'data-spacing',
+    currentSpacingTheme,
+  )
+  const value = useMemo(() => ({ spacingTheme, setSpacingTheme }), [spacingTheme, setSpacingTheme])
+  return <SpacingThemeContext value={value}>{children}</SpacingThemeContext>
+}
+
+export const useSpacingTheme = (): SpacingThemeValue => {
+  const value = useContext(SpacingThemeContext)
+  if (!value) throw new Error('useSpacingTheme must be used within a SpacingThemeProvider')
+  return value
+}

@@ -1,0 +1,90 @@
+/** The display mode: light, dark, or as the operating system asks. */
+import {
+  createContext,
+  type ReactNode,
+  useContext,
+  useEffect,
+  useLayoutEffect,
+  useMemo,
+  useState,
+  useSyncExternalStore,
+} from 'react'
+import { desktopBridge } from '../desktop/bridge'
+import { readStored, writeStored } from '../page-storage'
+
+const STORAGE_KEY = 'theme'
+
+export type ThemeMode = 'light' | 'dark' | 'system'
+
+export interface ThemeModeValue {
+  theme: ThemeMode
+  resolvedTheme: 'light' | 'dark'
+  setTheme: (mode: ThemeMode) => void
+}
+
+const asMode = (stored: string | null): ThemeMode =>
+  stored === 'light' || stored === 'dark' ? stored : 'system'
+
+const systemScheme = () => matchMedia('(prefers-color-scheme: dark)')
+
+const onSystemScheme = (changed: () => void) => {
+  const scheme = systemScheme()
+  scheme.addEventListener('change', changed)
+  return () => scheme.removeEventListener('change', changed)
+}
+
+/** Puts the class in place without letting anything fade from one palette into the other. */
+const showMode = (dark: boolean) => {
+  const { classList } = document.documentElement
+  if (classList.contains('dark') === dark) return
+  const still = document.createElement('style')
+  still.textContent = '*, *::before, *::after { transition: none !important }'
+  document.head.append(still)
+  classList.toggle('dark', dark)
+  // Reading a style applies the new palette now, while the transitions are off.
+  getComputedStyle(document.body).getPropertyValue('color')
+  still.remove()
+}
+
+const ThemeModeContext = createContext<ThemeModeValue | null>(null)
+
+export function ThemeModeProvider({ children }: { children: ReactNode }) {
+  const [theme, setMode] = useState(() => asMode(readStored('localStorage', STORAGE_KEY)))
+  const systemIsDark = useSyncExternalStore(onSystemScheme, () => systemScheme().matches)
+  const dark = theme === 'dark' || (theme === 'system' && systemIsDark)
+
+  useLayoutEffect(() => showMode(dark), [dark])
+
+  useEffect(() => {
+    const followOtherWindows = (event: StorageEvent) => {
+      if (event.key === STORAGE_KEY) setMode(asMode(event.newValue))
+    }
+    addEventListener('storage', followOtherWindows)
+    return () => removeEventListener('storage', followOtherWindows)
+  }, [])
+
+  const value = useMemo<ThemeModeValue>(
+    () => ({
+      theme,
+      resolvedTheme: dark ? 'dark' : 'light',
+      setTheme: (mode) => {
+        writeStored('localStorage', STORAGE_KEY, mode)
+        setMode(mode)
+      },
+    }),
+    [theme, dark],
+  )
+  return <ThemeModeContext value={value}>{children}</ThemeModeContext>
+}
+
+export const useThemeMode = (): ThemeModeValue => {
+  const value = useContext(ThemeModeContext)
+  if (!value) throw new Error('useThemeMode must be used within a ThemeModeProvider')
+  return value
+}
+
+/** Keeps the host's new-tab pages in the same mode; "system" lets them follow the system by themselves. */
+export const useNewTabThemeSync = (): void => {
+  const { theme } = useThemeMode()
+  useEffect(() => void desktopBridge()?.browser?.setNewTabTheme?.({ theme }), [theme])
+}
