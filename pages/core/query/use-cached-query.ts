@@ -1,0 +1,112 @@
+import { useAtomValue } from '@effect/atom-react'
+import { useCallback, useEffect, useInsertionEffect, useLayoutEffect, useMemo, useRef } from 'react'
+import { type FetchOptions, queryCache, type QueryKey, type QueryState, stableKeyText } from './query-cache'
+
+export interface QueryOptions<Data = unknown, Selected = Data> extends FetchOptions<Data> {
+  /** false: the screen shows what is cached and fetches nothing. */
+  enabled?: boolean
+  /** Shown until something is cached. */
+  initialData?: Data | (() => Data | undefined)
+  initialDataUpdatedAt?: number | (() => number | undefined)
+  /** Milliseconds between polls; none or 0 polls never. */
+  refetchInterval?: number | ((query: { state: QueryState<Data>; queryKey: QueryKey }) => number | undefined)
+  refetchIntervalInBackground?: boolean
+  /** Runs when the data changes, not when the function does. */
+  select?: (data: Data) => Selected
+}
+
+export interface QueryResult<Data> {
+  data: Data | undefined
+  error: Error | null
+  status: QueryState['status']
+  isPending: boolean
+  isLoading: boolean
+  isFetching: boolean
+  isRefetching: boolean
+  isError: boolean
+  isSuccess: boolean
+  dataUpdatedAt: number
+  /** Fetches now and never fails. */
+  refetch: () => Promise<{ data: Data | undefined; error: Error | null }>
+}
+
+const valueOf = <Value>(value: Value | (() => Value)): Value =>
+  typeof value === 'function' ? (value as () => Value)() : value
+
+const selected = <Data, Selected>(data: Data | undefined, select?: (data: Data) => Selected) =>
+  (data === undefined || !select ? data : select(data)) as Selected | undefined
+
+/** Reads one cached query and keeps it fresh while the screen shows it. */
+export function useCachedQuery<Data, Selected = Data>(
+  options: QueryOptions<Data, Selected>,
+): QueryResult<Selected> {
+  const { queryKey, enabled = true, refetchInterval } = options
+  const text = stableKeyText(queryKey)
+  const latest = useRef(options)
+  useInsertionEffect(() => {
+    latest.current = options
+  })
+
+  const initial = useMemo(() => {
+    const data = valueOf(options.initialData)
+    if (data === undefined) return undefined
+    return { data, dataUpdatedAt: valueOf(options.initialDataUpdatedAt) ?? Date.now() }
+    // oxlint-disable-next-line react/exhaustive-deps -- worked out once for each key
+  }, [text])
+  const cached = useAtomValue(queryCache.stateAtom(text)) as QueryState<Data>
+  const state = useMemo<QueryState<Data>>(
+    () => (initial && cached.data === undefined ? { ...cached, ...initial, status: 'success' } : cached),
+    [cached, initial],
+  )
+  useLayoutEffect(() => {
+    const key = latest.current.queryKey
+    if (initial && queryCache.getData(key) === undefined) {
+      queryCache.setData(key, initial.data, initial.dataUpdatedAt)
+    }
+  }, [initial])
+
+  useEffect(() => {
+    if (!enabled) return
+    const stopObserving = queryCache.observe(latest.current.queryKey, { options: () => latest.current })
+    queryCache.fetchIfStale(latest.current)
+    return stopObserving
+  }, [text, enabled])
+
+  const interval =
+    typeof refetchInterval === 'function' ? refetchInterval({ state, queryKey }) : refetchInterval
+  useEffect(() => {
+    if (!enabled || !interval || interval < 0) return
+    const timer = setInterval(() => {
+      const isAway = document.hidden && !latest.current.refetchIntervalInBackground
+      if (!isAway && !queryCache.inflight.has(text)) void queryCache.fetch(latest.current)
+    }, interval)
+    return () => clearInterval(timer)
+  }, [text, enabled, interval])
+
+  const refetch = useCallback(async () => {
+    const { queryKey, select } = latest.current
+    await Promise.allSettled([queryCache.fetch(latest.current)])
+    const { data, error } = queryCache.getState(queryKey)
+    return { data: selected(data as Data | undefined, select), error }
+  }, [])
+
+  const { data: whole, error, status, isFetching, dataUpdatedAt } = state
+  // oxlint-disable-next-line react/exhaustive-deps -- a new function for the same data selects nothing new
+  const data = useMemo(() => selected(whole, options.select), [whole])
+  return useMemo(() => {
+    const isPending = status === 'pending'
+    return {
+      data,
+      error,
+      status,
+      isPending,
+      isLoading: isPending && (isFetching || (enabled && dataUpdatedAt === 0 && error === null)),
+      isFetching,
+      isRefetching: isFetching && !isPending,
+      isError: status === 'error',
+      isSuccess: status === 'success',
+      dataUpdatedAt,
+      refetch,
+    }
+  }, [data, error, status, isFetching, dataUpdatedAt, enabled, refetch])
+}
