@@ -1,0 +1,23 @@
+import { isRecord } from '../api/errors'
+
+const DAY_SECONDS = 86_400
+
+/** The claims of a token, unverified; null for anything that is no JWT. */
+export function decodeJwtPayload(token: string): Record<string, unknown> | null {
+  const parts = token.split('.')
+  if (parts.length !== 3) return null
+  try {
+    const binary = atob(parts[1]!.replaceAll('-', '+').replaceAll('_', '/'))
+    const bytes = Uint8Array.from(binary, (character) => character.charCodeAt(0))
+    const payload: unknown = JSON.parse(new TextDecoder().decode(bytes))
+    return isRecord(payload) ? payload : null
+  } catch {
+    return null // An opaque token tells nothing, which is no failure.
+  }
+}
+
+/** When a token ends, in seconds since the epoch; a day from now when it does not say. */
+export function tokenExpiry(token: string): number {
+  const expiry = decodeJwtPayload(token)?.exp
+  return typeof expiry === 'number' ? expiry : Math.floor(Date.now() / 1000) + DAY_SECONDS
+}

@@ -1,0 +1,97 @@
+import { Effect, Layer } from 'effect'
+import { errorStatus, isRecord } from '../api/errors'
+import {
+  type Post,
+  type RefreshedToken,
+  RefreshRejected,
+  RefreshUnavailable,
+  SessionTokens,
+} from '../api/session-tokens'
+import {
+  type AccountSession,
+  getActiveCustomAuthSessionId,
+  getCustomAuth,
+  getCustomAuthSessions,
+  removeCustomAuthSessionKeepActive,
+  sessionIdForToken,
+  updateSessionToken,
+} from './sessions'
+
+export class RefreshRejectedError extends Error {
+  override readonly name = 'RefreshRejectedError'
+  constructor(
+    readonly sessionId: string,
+    message = 'Session expired. Please sign in again.',
+  ) {
+    super(message)
+  }
+}
+
+/**
+ * Trades an account's refresh token for a new pair. All windows queue here, account by account: who comes second
+ * with the same old token takes what the first one stored.
+ */
+export async function refreshAccessToken(
+  failedToken: string | undefined,
+  post: Post,
+): Promise<RefreshedToken> {
+  const token = failedToken ?? getCustomAuth()?.token ?? ''
+  const sessionId = sessionIdForToken(getCustomAuthSessions(), token, getActiveCustomAuthSessionId())
+  if (failedToken && !sessionId) throw new Error('The token belongs to no account that is signed in.')
+
+  return exclusively(`orvel-auth-refresh:${sessionId}`, async () => {
+    const session = getCustomAuthSessions().find((stored) => stored.sessionId === sessionId)
+    if (!session) throw new RefreshRejectedError(sessionId, 'No session to refresh.')
+    if (token && token !== session.token) return { token: session.token, previousToken: token }
+    return { token: await refreshSessionTokens(session, post), previousToken: session.token }
+  })
+}
+
+async function refreshSessionTokens(
+  { sessionId, refreshToken }: AccountSession,
+  post: Post,
+): Promise<string> {
+  if (!refreshToken) throw new RefreshRejectedError(sessionId, 'No refresh token for this session.')
+  const answer = await post({
+    path: '/auth/refresh',
+    method: 'POST',
+    json: { refresh_token: refreshToken },
+    auth: false,
+    // The backend may have replaced the refresh token already, so a workspace switch must not cancel this.
+    companyId: null,
+  }).catch((error: unknown) => {
+    if (errorStatus(error) !== 401) throw error
+    removeCustomAuthSessionKeepActive(sessionId)
+    throw new RefreshRejectedError(sessionId)
+  })
+  if (!isRecord(answer) || !isFilled(answer.token) || !isFilled(answer.refresh_token)) {
+    throw new Error('Refresh response was incomplete')
+  }
+  updateSessionToken(sessionId, answer.token, answer.refresh_token)
+  return answer.token
+}
+
+const isFilled = (value: unknown): value is string => typeof value === 'string' && value !== ''
+
+/** Stands in for the origin's locks where the platform has none: callers of one name share one result. */
+const pendingRefreshes = new Map<string, Promise<RefreshedToken>>()
+
+function exclusively(name: string, refresh: () => Promise<RefreshedToken>): Promise<RefreshedToken> {
+  if (globalThis.navigator?.locks) return navigator.locks.request(name, refresh)
+  const pending = pendingRefreshes.get(name) ?? refresh().finally(() => pendingRefreshes.delete(name))
+  pendingRefreshes.set(name, pending)
+  return pending
+}
+
+export const SessionTokensLive = Layer.succeed(SessionTokens, {
+  sessionOf: (token) =>
+    sessionIdForToken(getCustomAuthSessions(), token, getActiveCustomAuthSessionId()) || null,
+  refresh: (failedToken, post) =>
+    Effect.tryPromise({
+      try: () => refreshAccessToken(failedToken, post),
+      catch: (error) =>
+        error instanceof RefreshRejectedError
+          ? new RefreshRejected({ message: error.message, sessionId: error.sessionId || null })
+          : new RefreshUnavailable({ cause: error }),
+    }),
+})

@@ -1,0 +1,215 @@
+/**
+ * The accounts signed in on this machine, in the local storage that all windows share. Every call reads the
+ * storage anew, so that a window sees at once what another one changed.
+ */
+import { isRecord } from '../api/errors'
+import { readStored, writeStored } from '../page-storage'
+import { decodeJwtPayload, tokenExpiry } from './jwt'
+import { writeSignedInCookie } from './signed-in-cookie'
+
+const SESSIONS_KEY = 'orvel_auth_sessions'
+const ACTIVE_KEY = 'orvel_active_auth_session'
+/** Where the application kept its one account before it could keep several. */
+const LEGACY_KEY = 'orvel_auth'
+
+export interface AccountSession {
+  readonly sessionId: string
+  readonly token: string
+  readonly refreshToken?: string | undefined
+  /** Seconds since the epoch. */
+  readonly expiresAt: number
+  readonly user: { readonly sub: string; readonly email: string; readonly name: string }
+  /** Milliseconds since the epoch. */
+  readonly createdAt: number
+}
+
+// Reading
+
+/** The accounts, the latest sign-in first. */
+export function getCustomAuthSessions(): AccountSession[] {
+  const sessions = readSessions()
+  const legacy = readLegacySession()
+  if (!legacy || sessions.some(({ sessionId }) => sessionId === legacy.sessionId)) return sessions
+  const migrated = [legacy, ...sessions]
+  storeSessions(migrated)
+  activate(legacy)
+  return migrated
+}
+
+export const getActiveCustomAuthSessionId = (): string | null => readStored('localStorage', ACTIVE_KEY)
+
+/** The active account. When none is marked active, or one that is gone, the first takes its place. */
+export function getCustomAuth(): AccountSession | null {
+  const sessions = getCustomAuthSessions()
+  const activeId = getActiveCustomAuthSessionId()
+  const active = sessions.find(({ sessionId }) => sessionId === activeId)
+  if (active) return active
+  const first = sessions[0]
+  if (first) activate(first)
+  else console.log('[Auth] No custom auth found in localStorage')
+  return first ?? null
+}
+
+export async function getAccessToken(): Promise<string> {
+  const session = getCustomAuth()
+  if (!session) throw new Error('No authentication token found. Please log in again.')
+  return session.token
+}
+
+/** Which account each token belonged to that this page saw replaced by a newer one. */
+const replacedTokens = new Map<string, string>()
+
+/**
+ * The account that a token belongs to, "" when none is known. A token that was replaced meanwhile is recognised
+ * from memory, or by its subject when another window replaced it; it never counts as another account's. Without
+ * a token the active account is meant.
+ */
+export function sessionIdForToken(
+  sessions: readonly AccountSession[],
+  token: string,
+  activeSessionId: string | null,
+): string {
+  if (token === '') return activeSessionId ?? sessions[0]?.sessionId ?? ''
+  const subject = decodeJwtPayload(token)?.sub
+  const owner =
+    sessions.find((session) => session.token === token) ??
+    sessions.find(({ sessionId }) => sessionId === replacedTokens.get(token)) ??
+    sessions.find((session) => subject && decodeJwtPayload(session.token)?.sub === subject)
+  return owner?.sessionId ?? ''
+}
+
+// Writing
+
+/** Adds an account, or signs it in anew; it becomes the first and the active one. */
+export function storeAccountSession(session: Omit<AccountSession, 'sessionId' | 'createdAt'>): void {
+  const sessionId = sessionIdOf(session.user)
+  const sessions = getCustomAuthSessions()
+  const known = sessions.find((stored) => stored.sessionId === sessionId)
+  const stored = { ...session, sessionId, createdAt: known?.createdAt ?? Date.now() }
+  storeSessions([stored, ...sessions.filter((other) => other !== known)])
+  activate(stored)
+  writeSignedInCookie(true)
+}
+
+/** Null, and no change, when no account has that id. */
+export function setActiveCustomAuthSession(sessionId: string): AccountSession | null {
+  const session = getCustomAuthSessions().find((stored) => stored.sessionId === sessionId)
+  if (session) activate(session)
+  return session ?? null
+}
+
+/** Removes an account and activates the first that remains, which it returns. */
+export function removeCustomAuthSession(sessionId: string): AccountSession | null {
+  const [first] = removeSession(sessionId)
+  if (first) activate(first)
+  return first ?? null
+}
+
+/** Removes an account; another one becomes active only when the removed one was. */
+export function removeCustomAuthSessionKeepActive(sessionId: string): {
+  removedActive: boolean
+  remaining: AccountSession[]
+} {
+  const removedActive = getActiveCustomAuthSessionId() === sessionId
+  const remaining = removeSession(sessionId)
+  if (removedActive && remaining[0]) activate(remaining[0])
+  return { removedActive, remaining }
+}
+
+/** Puts the named accounts first, in that order. */
+export function reorderCustomAuthSessions(sessionIds: readonly string[]): AccountSession[] {
+  const sessions = namedFirst(getCustomAuthSessions(), sessionIds)
+  storeSessions(sessions)
+  return sessions
+}
+
+/** The entries of the given sessions in that order, then all others in their own. */
+export function namedFirst<Entry extends { readonly sessionId: string }>(
+  entries: readonly Entry[],
+  sessionIds: readonly string[],
+): Entry[] {
+  const named = [...new Set(sessionIds)].flatMap(
+    (id) => entries.find(({ sessionId }) => sessionId === id) ?? [],
+  )
+  return [...named, ...entries.filter((entry) => !named.includes(entry))]
+}
+
+/** Replaces an account's tokens; an empty id means the active account. An account that is gone stays gone. */
+export function updateSessionToken(sessionId: string, token: string, refreshToken?: string): void {
+  const sessions = getCustomAuthSessions()
+  const targetId = sessionId || getCustomAuth()?.sessionId
+  const target = sessions.find((session) => session.sessionId === targetId)
+  if (!target) return
+  replacedTokens.set(target.token, target.sessionId)
+  const updated = {
+    ...target,
+    token,
+    expiresAt: tokenExpiry(token),
+    refreshToken: refreshToken || target.refreshToken,
+  }
+  storeSessions(sessions.map((session) => (session === target ? updated : session)))
+}
+
+export const updateActiveSessionToken = (token: string, refreshToken?: string): void =>
+  updateSessionToken(getActiveCustomAuthSessionId() ?? '', token, refreshToken)
+
+export function clearCustomAuth(): void {
+  removeAllSessions()
+  writeSignedInCookie(false)
+}
+
+export const syncSignedInCookie = (): void => writeSignedInCookie(getCustomAuth() !== null)
+
+// Storage
+
+const sessionIdOf = (user: Partial<AccountSession['user']>): string =>
+  user.sub || user.email?.toLowerCase() || ''
+
+const isSession = (value: unknown): value is AccountSession =>
+  isRecord(value) && Boolean(value.token) && isRecord(value.user) && Boolean(value.sessionId)
+
+function readSessions(): AccountSession[] {
+  const text = readStored('localStorage', SESSIONS_KEY)
+  if (text === null) return []
+  try {
+    const list: unknown = JSON.parse(text)
+    if (!Array.isArray(list)) throw new TypeError('The stored accounts are no list.')
+    return list.filter(isSession)
+  } catch (error) {
+    console.error('[Auth] Error parsing custom auth sessions:', error)
+    writeStored('localStorage', SESSIONS_KEY, null)
+    return []
+  }
+}
+
+function readLegacySession(): AccountSession | null {
+  const text = readStored('localStorage', LEGACY_KEY)
+  if (text === null) return null
+  try {
+    const stored = JSON.parse(text) as Omit<AccountSession, 'sessionId' | 'createdAt'>
+    const session = { createdAt: Date.now(), ...stored, sessionId: sessionIdOf(stored.user) }
+    if (isSession(session)) return session
+  } catch (error) {
+    console.error('[Auth] Error parsing legacy custom auth:', error)
+  }
+  writeStored('localStorage', LEGACY_KEY, null)
+  return null
+}
+
+function storeSessions(sessions: readonly AccountSession[]): void {
+  writeStored('localStorage', SESSIONS_KEY, JSON.stringify(sessions))
+  writeStored('localStorage', LEGACY_KEY, null)
+}
+
+function removeSession(sessionId: string): AccountSession[] {
+  const remaining = getCustomAuthSessions().filter((session) => session.sessionId !== sessionId)
+  if (remaining.length > 0) storeSessions(remaining)
+  else removeAllSessions()
+  return remaining
+}
+
+function removeAllSessions(): void {
+  for (const key of [LEGACY_KEY, SESSIONS_KEY, ACTIVE_KEY]) writeStored('localStorage', key, null)
+}
+
+const activate = ({ sessionId }: AccountSession): void => writeStored('localStorage', ACTIVE_KEY, sessionId)

@@ -1,0 +1,163 @@
+import { Cause, Context, Effect, Layer, Result, Schedule } from 'effect'
+import { ApiConfig } from '../config'
+import { AuthEvents } from './auth-events'
+import { AuthToken } from './auth-token'
+import { type ApiError, DecodeError, errorFromStatus, NetworkError, Timeout, Unauthorized } from './errors'
+import {
+  type ApiAnswer,
+  type ApiRequest,
+  isRepeatable,
+  methodOf,
+  readAnswer,
+  timeoutOf,
+  toRequestInit,
+} from './request'
+import { type Post, SessionTokens } from './session-tokens'
+import { Telemetry } from './telemetry'
+import { Workspace } from './workspace'
+
+/** The platform's HTTP client. */
+export const HttpFetch = Context.Reference<typeof fetch>('orvel/HttpFetch', {
+  defaultValue: () => (input, init) => globalThis.fetch(input, init),
+})
+
+/** Sends the pages' requests to the backend; see `ApiRequest` for what a request may ask for. */
+export class ApiClient extends Context.Service<
+  ApiClient,
+  {
+    readonly requestWithResponse: <Data>(
+      request: ApiRequest<Data>,
+    ) => Effect.Effect<ApiAnswer<Data>, ApiError>
+    readonly request: <Data>(request: ApiRequest<Data>) => Effect.Effect<Data, ApiError>
+  }
+>()('orvel/ApiClient') {
+  static readonly layer = Layer.effect(
+    ApiClient,
+    Effect.gen(function* () {
+      const { apiBase, decodeMode } = yield* ApiConfig
+      const send = yield* HttpFetch
+      const authToken = yield* AuthToken
+      const authEvents = yield* AuthEvents
+      const sessionTokens = yield* SessionTokens
+      const telemetry = yield* Telemetry
+      const workspace = yield* Workspace
+
+      /** One exchange with the backend. `freshToken` replaces the request's own. */
+      const attempt = (request: ApiRequest, freshToken?: string) =>
+        Effect.gen(function* () {
+          const { path, auth = true } = request
+          const companyId = request.companyId === undefined ? workspace.currentId() : request.companyId
+          const token = auth ? (freshToken ?? request.token ?? (yield* authToken.get)) : undefined
+          const signal = yield* Effect.abortSignal
+          const response = yield* Effect.tryPromise({
+            try: () => send(apiBase + path, { ...toRequestInit(request, token, companyId), signal }),
+            catch: (cause) => new NetworkError({ path, cause }),
+          })
+          if (!response.ok) {
+            const text = yield* Effect.promise(() => response.text().catch(() => ''))
+            const error = errorFromStatus(response.status, text, path, companyId)
+            if (token !== undefined) yield* authEvents.publishFor(error, sessionTokens.sessionOf(token))
+            return yield* error
+          }
+          const data = yield* Effect.tryPromise({
+            try: () => readAnswer(response, request.response),
+            catch: (cause) => new DecodeError({ message: 'Could not read the server response', path, cause }),
+          })
+          yield* checkShape(request, data)
+          return { data, status: response.status, headers: new Headers(response.headers) }
+        }).pipe(
+          Effect.scoped,
+          Effect.timeoutOrElse({
+            duration: timeoutOf(request),
+            orElse: () => Effect.fail(new Timeout({ path: request.path })),
+          }),
+        )
+
+      const checkShape = Effect.fnUntraced(function* ({ schema, path }: ApiRequest, data: unknown) {
+        if (!schema) return
+        const checked = yield* Effect.promise(async () => schema['~standard'].validate(data))
+        if (!checked.issues) return
+        const message = `Unexpected response shape from ${path}`
+        const error = new DecodeError({ message, path, cause: checked.issues })
+        yield* decodeMode === 'strict' ? error : telemetry.reportError(error, { path })
+      })
+
+      /** Gets a new token for a refused request and repeats the request once, without any further repeat. */
+      const repeatWithNewToken = (request: ApiRequest, refused: Unauthorized) =>
+        sessionTokens.refresh(request.token, post).pipe(
+          Effect.catchTags({
+            RefreshUnavailable: () => Effect.fail(refused),
+            RefreshRejected: ({ message, sessionId }) =>
+              Effect.andThen(
+                authEvents.publish({ _tag: 'SessionInvalid', message, sessionId }),
+                Effect.fail(
+                  new Unauthorized({
+                    message,
+                    status: 401,
+                    body: null,
+                    path: request.path,
+                    notProvisioned: false,
+                  }),
+                ),
+              ),
+          }),
+          Effect.flatMap(({ token, previousToken }) => {
+            if (request.token === undefined) return attempt(request)
+            return request.token === previousToken ? attempt(request, token) : Effect.fail(refused)
+          }),
+        )
+
+      const exchange = (request: ApiRequest) => {
+        const answer = Effect.retry(attempt(request), {
+          schedule: repeatWaits,
+          times: isRepeatable(request) ? 2 : 0,
+          while: isRetryableApiError,
+        })
+        if (request.auth === false) return answer
+        return Effect.catchTag(answer, 'Unauthorized', (refused) =>
+          refused.notProvisioned ? Effect.fail(refused) : repeatWithNewToken(request, refused),
+        )
+      }
+
+      const requestWithResponse = <Data>(request: ApiRequest<Data>) =>
+        (request.companyId === undefined ? workspace.scoped(exchange(request)) : exchange(request)).pipe(
+          Effect.tapCause((cause) =>
+            shouldReportFailure(cause)
+              ? telemetry.reportCause(cause, { method: methodOf(request), path: request.path })
+              : Effect.void,
+          ),
+        ) as Effect.Effect<ApiAnswer<Data>, ApiError>
+
+      const request = <Data>(request: ApiRequest<Data>) =>
+        Effect.map(requestWithResponse(request), ({ data }) => data)
+
+      const post: Post = (refresh) => Effect.runPromise(request(refresh))
+
+      return ApiClient.of({ requestWithResponse, request })
+    }),
+  )
+}
+
+const repeatWaits = Schedule.jittered(Schedule.exponential('300 millis'))
+
+/** Whether the same request may succeed a moment later. */
+export function isRetryableApiError(error: ApiError): boolean {
+  switch (error._tag) {
+    case 'NetworkError':
+    case 'Timeout':
+      return true
+    case 'ServerError':
+      return [502, 503, 504].includes(error.status)
+    case 'ClientError':
+      return error.status === 429
+    default:
+      return false
+  }
+}
+
+/** Failures of the backend and of this code are worth a report; what users and networks do is not. */
+export function shouldReportFailure(cause: Cause.Cause<ApiError>): boolean {
+  if (Cause.hasInterruptsOnly(cause)) return false
+  const failure = Cause.findError(cause)
+  return Result.isFailure(failure) || ['ServerError', 'DecodeError'].includes(failure.success._tag)
+}

@@ -1,0 +1,70 @@
+import { Context } from 'effect'
+
+declare global {
+  interface ImportMetaEnv {
+    readonly VITE_ORVEL_API_HOST?: string
+    readonly VITE_ORVEL_MCP_HOST?: string
+    readonly VITE_ORVEL_WEB_ORIGIN?: string
+    readonly VITE_ORVEL_WEB_DOMAIN?: string
+    readonly VITE_ORVEL_OIDC_AUTHORITY?: string
+    readonly VITE_ORVEL_OIDC_CLIENT_ID?: string
+    readonly VITE_ORVEL_GOOGLE_IDP_ID?: string
+    readonly VITE_ORVEL_MICROSOFT_IDP_ID?: string
+    readonly VITE_ORVEL_ANALYTICS_URL?: string
+    readonly VITE_ORVEL_ANALYTICS_KEY?: string
+    readonly VITE_ORVEL_CONVERSION_TAG_URL?: string
+    readonly VITE_ORVEL_CONVERSION_TAG_ID?: string
+    readonly VITE_ORVEL_ERROR_REPORTS_DSN?: string
+  }
+}
+
+const LOCAL_ORIGIN = 'http://localhost:3001'
+
+const build = import.meta.env
+const withoutSlash = (address: string) => address.replace(/\/+$/, '')
+
+/** The settings of a deployment, fixed when the pages are built. An empty one turns off what it serves. */
+export const deployment = {
+  /** The backend's origin. A development run passes `/api` on from the origin of the pages. */
+  apiHost: withoutSlash(build.VITE_ORVEL_API_HOST || LOCAL_ORIGIN),
+  /** The origin of the endpoint through which outside tools reach a workspace. */
+  mcpHost: withoutSlash(build.VITE_ORVEL_MCP_HOST || LOCAL_ORIGIN),
+  /** Where the pages run as a web application: sign-in on the desktop passes through it. */
+  webOrigin: withoutSlash(build.VITE_ORVEL_WEB_ORIGIN || LOCAL_ORIGIN),
+  /** The domain that the web application shares with its sister sites, for the signed-in marker cookie. */
+  webDomain: build.VITE_ORVEL_WEB_DOMAIN ?? '',
+  /** The identity provider. Without a client id there is no single sign-on. */
+  oidcAuthority: withoutSlash(build.VITE_ORVEL_OIDC_AUTHORITY ?? ''),
+  oidcClientId: build.VITE_ORVEL_OIDC_CLIENT_ID ?? '',
+  googleIdpId: build.VITE_ORVEL_GOOGLE_IDP_ID ?? '',
+  microsoftIdpId: build.VITE_ORVEL_MICROSOFT_IDP_ID ?? '',
+  /** The event collector of the operator, with the key that names this application to it. */
+  analyticsUrl: build.VITE_ORVEL_ANALYTICS_URL ?? '',
+  analyticsKey: build.VITE_ORVEL_ANALYTICS_KEY ?? '',
+  /** The loader of the advertising-conversion tag, used by the web application alone. */
+  conversionTagUrl: build.VITE_ORVEL_CONVERSION_TAG_URL ?? '',
+  conversionTagId: build.VITE_ORVEL_CONVERSION_TAG_ID ?? '',
+  errorReportsDsn: build.VITE_ORVEL_ERROR_REPORTS_DSN ?? '',
+} as const
+
+/** Every request path is appended to it. */
+export const API_BASE_URL = `${deployment.apiHost}/api`
+
+/** Shown to people who connect outside tools; no request of the pages goes there. */
+export const MCP_BASE_URL = `${deployment.mcpHost}/v1`
+
+export interface ApiConfigValue {
+  readonly apiBase: string
+  readonly wsBase: string
+  /** What happens to an answer that fails its expected shape: reported and used, or refused. */
+  readonly decodeMode: 'report' | 'strict'
+}
+
+/** The backend as the services of one page runtime see it. */
+export const ApiConfig = Context.Reference<ApiConfigValue>('orvel/ApiConfig', {
+  defaultValue: () => ({
+    apiBase: API_BASE_URL,
+    wsBase: API_BASE_URL.replace(/^http/, 'ws'),
+    decodeMode: 'report',
+  }),
+})
