@@ -1,6 +1,8 @@
-/** What a page says on an open chat session. */
+/** What a page says on a chat session that it has open. */
+import { invokesAgent, statusInQueue, takeNextTurn } from './agent'
 import { text } from './call'
-import { addMessage } from './conversations'
+import type { Conversation } from './conversation-records'
+import { addMessage, messagesOf } from './conversations'
 import type { Frame, World } from './world'
 
 export function receiveChatFrame(world: World, userId: string, frame: Frame): void {
@@ -8,11 +10,45 @@ export function receiveChatFrame(world: World, userId: string, frame: Frame): vo
   if (!conversation) return
   if (frame.type === 'typing')
     world.announce.toSession(conversation.session_id, { type: 'typing', sender_user_id: userId })
-  if (frame.type === 'message')
-    addMessage(world, conversation, {
-      role: 'user',
-      content: text(frame.content),
-      sender_user_id: userId,
-      sender_name: world.accounts.get(userId)?.name,
-    })
+  if (frame.type === 'message') receiveMessage(world, conversation, userId, frame)
+  if (frame.type === 'reaction_toggle')
+    toggleReaction(world, conversation, userId, text(frame.message_id), text(frame.emoji))
+}
+
+function receiveMessage(world: World, conversation: Conversation, userId: string, frame: Frame): void {
+  const content = text(frame.content)
+  const isForAgent = invokesAgent(conversation, content)
+  addMessage(world, conversation, {
+    role: 'user',
+    content,
+    sender_user_id: userId,
+    sender_name: world.accounts.get(userId)?.name,
+    status: isForAgent ? statusInQueue(world, conversation) : 'done',
+    media: Array.isArray(frame.media) ? frame.media.map(text) : undefined,
+    model_type: text(frame.model_type) || undefined,
+  })
+  if (isForAgent) takeNextTurn(world, conversation)
+}
+
+export function toggleReaction(
+  world: World,
+  conversation: Conversation,
+  userId: string,
+  messageId: string,
+  emoji: string,
+): void {
+  const message = messagesOf(world, conversation).find(({ id }) => id === messageId)
+  if (!message || !emoji) return
+  const { reactions } = message
+  const place = reactions.findIndex((one) => one.emoji === emoji)
+  const userIds = new Set(reactions[place]?.user_ids)
+  if (!userIds.delete(userId)) userIds.add(userId)
+  const left = userIds.size > 0 ? [{ emoji, count: userIds.size, user_ids: [...userIds] }] : []
+  message.reactions = reactions.toSpliced(place < 0 ? reactions.length : place, 1, ...left)
+  world.announce.toSession(conversation.session_id, {
+    type: 'reaction_updated',
+    message_id: messageId,
+    sender_user_id: userId,
+    reactions: message.reactions,
+  })
 }

@@ -40,7 +40,6 @@ export interface StoredMessage {
   in_reply_to?: string
   media?: string[]
   reactions: Reaction[]
-  tool_calls?: { id: string; function: { name: string; arguments: string } }[]
   metadata?: Record<string, unknown>
   forward?: Record<string, unknown>
   edited_at?: IsoTime
@@ -53,7 +52,7 @@ export interface Reaction {
   user_ids: string[]
 }
 
-/** A tool call that may need a person. `conversation_id` never leaves the service. */
+/** A tool call that may need a person. */
 export interface ToolCall extends ToolCallPolicy {
   conversation_id: string
   kind?: 'ask' | 'client_tool' | 'computer_app'

@@ -2,7 +2,9 @@
 import { createServer } from 'node:http'
 import type { IncomingMessage } from 'node:http'
 import type { AddressInfo } from 'node:net'
+import { setTimeout as wait } from 'node:timers/promises'
 
+import { stopAllRuns } from './agent'
 import { Refusal, Reply } from './call'
 import { failureReply, readPayload, writeReply } from './exchange'
 import { createHub } from './hub'
@@ -19,6 +21,8 @@ export interface PracticeOptions {
   /** A free one unless given. */
   port?: number
   now?: () => Date
+  /** How fast the scripted agent works: 0 without any pause. */
+  agentPace?: number
   /** Where codes and links go that a real service would send by mail. */
   log?: (line: string) => void
 }
@@ -35,9 +39,11 @@ export interface PracticeWorkspace {
 const route = createRouter(resources)
 
 export async function startPracticeWorkspace(options: PracticeOptions = {}): Promise<PracticeWorkspace> {
-  const { port = 0, now = () => new Date(), log = () => {} } = options
+  const { port = 0, now = () => new Date(), agentPace = 1, log = () => {} } = options
+  const pause = (milliseconds: number, signal: AbortSignal) =>
+    wait(milliseconds * agentPace, undefined, { signal, ref: false })
   const newWorld = () => {
-    const fresh = createWorld({ now, log, announce: hub })
+    const fresh = createWorld({ now, pause, log, announce: hub })
     seedWorld(fresh)
     return fresh
   }
@@ -48,6 +54,7 @@ export async function startPracticeWorkspace(options: PracticeOptions = {}): Pro
     world: () => world,
     reset() {
       hub.drop()
+      stopAllRuns(world)
       world = newWorld()
     },
   })
@@ -96,6 +103,7 @@ export async function startPracticeWorkspace(options: PracticeOptions = {}): Pro
     },
     async close() {
       hub.close()
+      stopAllRuns(world)
       server.closeAllConnections()
       await new Promise((resolve) => server.close(resolve))
     },

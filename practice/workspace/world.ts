@@ -10,6 +10,8 @@ import type { Conversation, StoredMessage, ToolCall } from './conversation-recor
 
 export interface World {
   readonly now: () => Date
+  /** Waits, as the scripted agent does between its steps; rejects when the signal fires. */
+  readonly pause: (milliseconds: number, signal: AbortSignal) => Promise<void>
   /** What a real service would have sent. */
   readonly mail: Mail[]
   readonly log: (line: string) => void
@@ -78,7 +80,7 @@ export interface StoredProject extends Project {
   group_ids: string[]
 }
 
-export function createWorld(surroundings: Pick<World, 'now' | 'log' | 'announce'>): World {
+export function createWorld(surroundings: Pick<World, 'now' | 'pause' | 'log' | 'announce'>): World {
   return {
     ...surroundings,
     mail: [],
