@@ -2,7 +2,9 @@
  * What every subject of the host may use. `main.ts` builds it once and hands it to each subject's factory,
  * so a subject names what it needs and its tests bring their own.
  */
+import type { AppUpdater } from './app-updater'
 import type {
+  AppCommand,
   NoticeArgs,
   NoticeName,
   PushName,
@@ -11,19 +13,34 @@ import type {
   RequestArgs,
   RequestName,
 } from './bridge'
-import type { DesktopRuntime, DesktopWindow, Frame, NativeImage, Sender } from './runtime/runtime'
+import { createHostBridge } from './ipc-trust'
+import type { LocalAgents } from './local-agent'
+import { createMainWindowControl } from './main-window'
+import type { NovuBackground } from './novu-background'
+import type { DesktopRuntime, DesktopWindow, Frame, Sender } from './runtime/runtime'
+import type { TrayController } from './tray'
 
 export interface Host {
   readonly runtime: DesktopRuntime
   readonly env: Readonly<Record<string, string | undefined>>
   /** True when the host runs unpackaged: a development run. */
   readonly isDev: boolean
+  /** The built script that gives the pages their bridge, in the form that the runtime takes. */
+  readonly preload: string
   readonly bridge: HostBridge
   readonly mainWindow: MainWindowControl
   /** A quit is under way. Set by every quit path, never reset. */
   isQuitting: boolean
   /** The computer-use shutdown has begun; later quit requests pass through. */
   computerUseShutdownStarted: boolean
+  /** What the pages last said: may the background inbox notify, and does a page show? */
+  desktopNotificationsEnabled: boolean
+  rendererVisible: boolean
+  /** None before the start has reached them; the quit paths stop them and set them back to none. */
+  localAgents: LocalAgents | null
+  appUpdater: AppUpdater | null
+  trayController: TrayController | null
+  novuBackground: NovuBackground | null
 }
 
 /** The only ways in which a bridge member is served and a push is sent. */
@@ -39,7 +56,7 @@ export interface HostBridge {
     name: Name,
     handler: (sender: Sender, ...args: NoticeArgs<Name>) => void,
   ): void
-  /** Skips a window or frame that is gone. */
+  /** Skips a window that is gone. */
   push<Name extends PushName>(
     target: DesktopWindow | Frame | null | undefined,
     name: Name,
@@ -51,8 +68,29 @@ export interface HostBridge {
 export interface MainWindowControl {
   /** The live main window, or none. */
   current(): DesktopWindow | null
+  /** The live main window, built when there is none. */
+  createWindow(route?: string): DesktopWindow
   showMainWindow(): void
   navigateMainWindow(path: string): void
-  sendAppCommand(command: 'search' | 'toggle-sidebar' | 'toggle-browser' | 'go-back' | 'go-forward'): void
-  getAppIcon(): NativeImage
+  sendAppCommand(command: AppCommand): void
+}
+
+export function createHost({ runtime, env, preload }: Pick<Host, 'runtime' | 'env' | 'preload'>): Host {
+  const isDev = !runtime.facts.isPackaged
+  const host = {
+    runtime,
+    env,
+    isDev,
+    preload,
+    bridge: createHostBridge({ runtime, isDev }),
+    isQuitting: false,
+    computerUseShutdownStarted: false,
+    desktopNotificationsEnabled: true,
+    rendererVisible: true,
+    localAgents: null,
+    appUpdater: null,
+    trayController: null,
+    novuBackground: null,
+  }
+  return Object.assign(host, { mainWindow: createMainWindowControl(host) })
 }

@@ -133,7 +133,7 @@ class Emitter<Events extends Listeners<Events>> {
   }
 
   emit<Name extends keyof Events>(name: Name, ...args: Parameters<Events[Name]>): void {
-    for (const listener of [...(this.#listeners.get(name) ?? [])]) listener(...(args as never[]))
+    for (const listener of this.#listeners.get(name) ?? []) listener(...(args as never[]))
   }
 }
 
@@ -346,7 +346,7 @@ export class TestFrame implements Frame {
     if (this.gone) throw new Error('The frame is gone')
     const copies = structuredClone(values)
     this.received.push({ name, values: copies })
-    for (const listener of [...(this.#pushed.get(name) ?? [])]) listener(...copies)
+    for (const listener of this.#pushed.get(name) ?? []) listener(...copies)
   }
 
   once(name: string, listener: (...values: unknown[]) => void): Remove {

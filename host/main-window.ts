@@ -1,0 +1,86 @@
+/** The one window of the workspace interface: it hides instead of closing, and comes back on demand. */
+import {
+  getAppIcon,
+  macTitleBar,
+  openRendererDevTools,
+  sharedWebPreferences,
+  WINDOW_BACKGROUND,
+  WINDOWS_TITLEBAR_HEIGHT,
+} from './app-windows'
+import { getBrowserManager } from './browser/browser-ipc'
+import type { Host, MainWindowControl } from './host'
+import { attachWindowOpenHandler } from './navigation'
+import { attachRendererConsole, attachRendererLoadLogging, loadRenderer } from './renderer-protocol'
+import type { DesktopWindow, WindowOptions } from './runtime/runtime'
+
+export function createMainWindowControl(host: Omit<Host, 'mainWindow'>): MainWindowControl {
+  let mainWindow: DesktopWindow | null = null
+
+  function createWindow(route?: string): DesktopWindow {
+    if (mainWindow && !mainWindow.isDestroyed()) return mainWindow
+    const window = host.runtime.createWindow(mainWindowOptions(host))
+    mainWindow = window
+    window.on('ready-to-show', () => window.show())
+    window.on('close', (event) => {
+      if (host.isQuitting) return
+      event.preventDefault()
+      window.hide()
+    })
+    window.on('closed', () => {
+      if (mainWindow !== window) return
+      mainWindow = null
+      getBrowserManager()?.onMainWindowGone()
+    })
+    attachWindowOpenHandler(host, window.page)
+    attachRendererLoadLogging(window.page)
+    attachRendererConsole(window.page)
+    if (openRendererDevTools(host)) window.page.openDevTools()
+    loadRenderer(host, window, route)
+    return window
+  }
+
+  const control: MainWindowControl = {
+    current: () => (mainWindow?.isDestroyed() ? null : mainWindow),
+    createWindow,
+    showMainWindow() {
+      const window = createWindow()
+      if (window.isMinimized()) window.restore()
+      window.show()
+      window.focus()
+    },
+    navigateMainWindow(path) {
+      const window = control.current()
+      if (window) {
+        host.bridge.push(window, 'onAppNavigate', path)
+        return
+      }
+      // A push would be lost on a page that still loads, so the new window starts on the path.
+      createWindow(path)
+      control.showMainWindow()
+    },
+    sendAppCommand(command) {
+      control.showMainWindow()
+      host.bridge.push(mainWindow, 'onAppCommand', command)
+    },
+  }
+  return control
+}
+
+function mainWindowOptions(host: Omit<Host, 'mainWindow'>): WindowOptions {
+  const { platform } = host.runtime.facts
+  return {
+    width: 1400,
+    height: 900,
+    minWidth: 900,
+    minHeight: 600,
+    icon: getAppIcon(host.runtime),
+    backgroundColor: WINDOW_BACKGROUND,
+    show: false,
+    ...(platform === 'darwin' && macTitleBar),
+    ...(platform === 'win32' && {
+      titleBarStyle: 'hidden',
+      titleBarOverlay: { color: WINDOW_BACKGROUND, symbolColor: '#fafafa', height: WINDOWS_TITLEBAR_HEIGHT },
+    }),
+    webPreferences: sharedWebPreferences(host),
+  }
+}

@@ -1,0 +1,130 @@
+/**
+ * The start of the desktop host, from top to bottom: what runs while it loads, what runs once the runtime is
+ * ready, and how it ends. Nothing here is waited for: a service that fails says so in the log, and the others
+ * go on.
+ */
+import { join } from 'node:path'
+
+import { refreshAppMenu } from './app-menu'
+import { registerUpdaterIpc, setupAppUpdater } from './app-updater'
+import { aboutPanelIconPath, getAppIcon } from './app-windows'
+import { registerBrowserIpc } from './browser/browser-ipc'
+import { registerCallWindows } from './call-windows'
+import {
+  installChromeNativeHost,
+  registerChromeNativeIpc,
+  writeDesktopChromePresence,
+} from './chrome-native/chrome-native-ipc'
+import {
+  initComputerUse,
+  refreshComputerUsePermissions,
+  registerComputerUseIpc,
+} from './computer-use/computer-use-ipc'
+import { reloadCrashedPage } from './crash-reload'
+import { registerDeepLinks } from './deep-links'
+import { createHost, type Host } from './host'
+import { createLocalAgents } from './local-agent'
+import { installFileLogging } from './main-log'
+import { guardRendererNavigation, openExternalIfAllowed } from './navigation'
+import { openInboxNotification, registerNotifications } from './notifications'
+import { createNovuBackground } from './novu-background'
+import { registerProjectRequests } from './project-requests'
+import { registerQuitSequence } from './quit'
+import { registerRendererProtocol, RENDERER_SCHEME } from './renderer-protocol'
+import { registerRingtone } from './ringtone'
+import type { DesktopRuntime } from './runtime/runtime'
+import { installScreenShare } from './screen-share'
+import { installSessionPermissions } from './session-permissions'
+import { ownershipNotice, WEBSITE_URL } from './settings'
+import { registerTitleBarOverlay } from './title-bar-overlay'
+import { createTrayController, registerTrayIpc, setUnreadBadge } from './tray'
+
+export interface Launch {
+  env: Readonly<Record<string, string | undefined>>
+  commandLine: string[]
+  /** The built script that gives the pages their bridge, in the form that the runtime takes. */
+  preload: string
+}
+
+export function startHost(runtime: DesktopRuntime, { env, commandLine, preload }: Launch): void {
+  const { app, facts } = runtime
+  if (!app.isReady()) {
+    // Calls never negotiate H.265.
+    app.appendSwitch('disable-features', 'WebRtcAllowH265Send,WebRtcAllowH265Receive')
+  }
+  const host = createHost({ runtime, env, preload })
+  if (!app.requestSingleInstanceLock()) {
+    app.exit(0)
+    return
+  }
+
+  registerDeepLinks(host, commandLine)
+  installFileLogging(join(facts.logsPath, 'main.log'))
+  runtime.scheme.registerPrivileged(RENDERER_SCHEME)
+  app.on('web-contents-created', (page) => {
+    guardRendererNavigation(host, page)
+    reloadCrashedPage(host, page)
+  })
+  host.localAgents = createLocalAgents(host)
+  app.setName('Orvel')
+  if (facts.platform === 'win32') app.setAppUserModelId('com.orvel.app')
+
+  void app.whenReady().then(() => whenReady(host))
+  registerQuitSequence(host)
+}
+
+function whenReady(host: Host): void {
+  const { runtime, bridge, mainWindow } = host
+  const { app, facts } = runtime
+
+  registerRendererProtocol(runtime)
+  app.setAboutPanelOptions({
+    applicationName: 'Orvel',
+    applicationVersion: facts.version,
+    copyright: ownershipNotice(new Date().getFullYear()),
+    website: WEBSITE_URL,
+    ...(facts.platform !== 'darwin' && { iconPath: aboutPanelIconPath(runtime) }),
+  })
+  installScreenShare(host)
+  registerChromeNativeIpc(host)
+  writeDesktopChromePresence(host)
+  void installChromeNativeHost().then((installed) =>
+    installed.success
+      ? console.log(`[chrome-native] host installed for extensions ${installed.extensionIds.join(', ')}`)
+      : console.warn('[chrome-native] install skipped/failed:', installed.error),
+  )
+
+  bridge.trustedHandle('openExternal', (_, url) => openExternalIfAllowed(runtime, url))
+  installSessionPermissions(host)
+  registerNotifications(host)
+  registerRingtone(host)
+  registerTitleBarOverlay(host)
+  bridge.trustedHandle('focusWindow', () => mainWindow.showMainWindow())
+  registerTrayIpc(host)
+  registerCallWindows(host)
+  registerProjectRequests(host)
+
+  if (facts.platform === 'darwin') app.setDockIcon(getAppIcon(runtime))
+  host.trayController = createTrayController(host)
+  registerUpdaterIpc(host)
+  setupAppUpdater(host)
+  refreshAppMenu(host)
+  host.novuBackground = createNovuBackground({
+    onUnreadCount: (count) => setUnreadBadge(host, count),
+    onNotificationClick: (notificationId) => openInboxNotification(host, notificationId),
+    getIcon: () => getAppIcon(runtime),
+    isWindowVisible: () => {
+      const window = mainWindow.current()
+      return host.rendererVisible && !!window?.isVisible() && !window.isMinimized()
+    },
+    isDesktopEnabled: () => host.desktopNotificationsEnabled,
+  })
+
+  registerBrowserIpc(host)
+  registerComputerUseIpc(host)
+  void initComputerUse(host)
+  app.on('browser-window-focus', () => void refreshComputerUsePermissions())
+
+  mainWindow.createWindow()
+  app.on('activate', () => mainWindow.showMainWindow())
+}

@@ -1,0 +1,76 @@
+/** The bridge's project files and git sessions: what the host adds to the page's request before it runs. */
+import type { Host } from './host'
+import {
+  listProjectFilesLocal,
+  readProjectFile,
+  syncProjectFiles,
+  writeProjectFile,
+} from './project-files-sync'
+import {
+  checkoutLocalGitRef,
+  commitAndPushLocalGitSession,
+  commitLocalGitSession,
+  dirtyDiffLocalGitSession,
+  draftLocalGitSessionPR,
+  fetchLocalCloneCredentials,
+  pushLocalGitSessionBranch,
+  readLocalGitSessionFileAtHead,
+  renameLocalGitSessionBranch,
+  restoreLocalGitSessionPath,
+  statusLocalGitSession,
+} from './project-git-session'
+import { getApiBaseUrl } from './settings'
+
+const unconfigured = { success: false, error: 'API base URL not configured' } as const
+
+export function registerProjectRequests(host: Host): void {
+  const { bridge } = host
+
+  bridge.trustedHandle('projectFilesSync', (_, options) => {
+    const apiBaseUrl = getApiBaseUrl(host)
+    if (!apiBaseUrl) return { ...unconfigured, downloaded: 0, skipped: 0, deleted: 0 }
+    return syncProjectFiles({ ...options, apiBaseUrl })
+  })
+  bridge.trustedHandle('projectFilesRead', (_, options) => readProjectFile(options))
+  bridge.trustedHandle('projectFilesWrite', (_, options) => writeProjectFile(options))
+  bridge.trustedHandle('projectFilesList', (_, options) => listProjectFilesLocal(options))
+
+  bridge.trustedHandle('gitSessionDraftPR', (_, options) => draftLocalGitSessionPR(options))
+  bridge.trustedHandle('gitSessionDirtyDiff', (_, options) => dirtyDiffLocalGitSession(options))
+  bridge.trustedHandle('gitSessionReadFileAtHead', (_, options) => readLocalGitSessionFileAtHead(options))
+  bridge.trustedHandle('gitSessionRestorePath', (_, options) => restoreLocalGitSessionPath(options))
+  bridge.trustedHandle('gitSessionCommit', (_, options) => commitLocalGitSession(options))
+  bridge.trustedHandle('gitSessionRenameBranch', (_, options) => renameLocalGitSessionBranch(options))
+  bridge.trustedHandle('gitSessionPushBranch', (_, options) => {
+    const apiBaseUrl = getApiBaseUrl(host)
+    return apiBaseUrl ? pushLocalGitSessionBranch({ ...options, apiBaseUrl }) : unconfigured
+  })
+  bridge.trustedHandle('gitSessionCommitAndPush', (_, options) => {
+    const apiBaseUrl = getApiBaseUrl(host)
+    return apiBaseUrl ? commitAndPushLocalGitSession({ ...options, apiBaseUrl }) : unconfigured
+  })
+  bridge.trustedHandle('gitSessionCheckoutRef', (_, options) => {
+    const apiBaseUrl = getApiBaseUrl(host)
+    return apiBaseUrl ? checkoutLocalGitRef({ ...options, apiBaseUrl }) : unconfigured
+  })
+
+  bridge.trustedHandle('gitSessionStatus', async (_, { authToken, ...options }) => {
+    const apiBaseUrl = getApiBaseUrl(host)
+    const authenticatedCloneUrl =
+      options.authenticatedCloneUrl ||
+      (authToken && apiBaseUrl
+        ? await cloneUrl(apiBaseUrl, options.projectId, authToken, options.workspaceId)
+        : undefined)
+    const query = { ...options, authenticatedCloneUrl }
+    return host.localAgents?.requestGitSessionStatus(query) ?? statusLocalGitSession(query)
+  })
+}
+
+/** None when the backend gives none: the status is then counted without a fetch. */
+async function cloneUrl(...request: Parameters<typeof fetchLocalCloneCredentials>) {
+  try {
+    return (await fetchLocalCloneCredentials(...request)).authenticated_clone_url?.trim() || undefined
+  } catch {
+    return undefined
+  }
+}

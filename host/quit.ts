@@ -1,0 +1,54 @@
+/** How the application ends: every path stops the same services, and stopping them twice does no harm. */
+import { disposeBrowserIpc } from './browser/browser-ipc'
+import { disposeChromeNativeIpc } from './chrome-native/chrome-native-ipc'
+import { shutdownComputerUse } from './computer-use/computer-use-ipc'
+import type { Host } from './host'
+
+const COMPUTER_USE_SHUTDOWN_LIMIT_MS = 3_000
+
+/** The quit of the tray and of the application menu. */
+export function requestQuit(host: Host): void {
+  host.isQuitting = true
+  stopServices(host)
+  host.runtime.app.quit()
+}
+
+export function stopServices(host: Host): void {
+  host.novuBackground?.stop()
+  host.novuBackground = null
+  host.localAgents?.stopAllLocalAgents()
+  host.trayController?.destroy()
+  host.trayController = null
+}
+
+export function registerQuitSequence(host: Host): void {
+  const { app } = host.runtime
+
+  app.on('before-quit', (event) => {
+    host.isQuitting = true
+    if (host.computerUseShutdownStarted) return
+    host.computerUseShutdownStarted = true
+    event.preventDefault()
+    void endComputerUse().then(() => app.quit())
+  })
+  // Without a quit under way the application lives on in the tray.
+  app.on('window-all-closed', () => {
+    if (host.isQuitting) host.localAgents?.stopAllLocalAgents()
+  })
+  app.on('will-quit', () => {
+    disposeChromeNativeIpc()
+    disposeBrowserIpc()
+    stopServices(host)
+  })
+}
+
+/** Never fails, and never takes longer than the limit. */
+export async function endComputerUse(): Promise<void> {
+  let timer: NodeJS.Timeout | undefined
+  const limit = new Promise<void>((resolve) => (timer = setTimeout(resolve, COMPUTER_USE_SHUTDOWN_LIMIT_MS)))
+  const shutdown = shutdownComputerUse().catch((error) =>
+    console.warn('[computer-use] shutdown failed', error),
+  )
+  await Promise.race([shutdown, limit])
+  clearTimeout(timer)
+}

@@ -1,0 +1,22 @@
+/** What the application's own pages may use without being asked. Every other page gets nothing. */
+import type { Host } from './host'
+import { isRendererUrl } from './renderer-protocol'
+
+const ALLOWED = new Set([
+  'notifications',
+  'media',
+  'display-capture',
+  'fullscreen',
+  'pointerLock',
+  'clipboard-read',
+  'clipboard-sanitized-write',
+])
+
+export const allowSessionPermission = (kind: string, url: string, allowDev: boolean): boolean =>
+  ALLOWED.has(kind) && isRendererUrl(url, allowDev)
+
+export function installSessionPermissions({ runtime, isDev }: Host): void {
+  const allow = (kind: string, url: string) => allowSessionPermission(kind, url, isDev)
+  runtime.session.setPermissionCheckHandler(allow)
+  runtime.session.setPermissionRequestHandler(allow)
+}
