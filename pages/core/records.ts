@@ -60,7 +60,7 @@ export interface OrgUser {
 export interface OrgGroup {
   id: string
   name: string
-  [member: string]: unknown
+  description?: Maybe<string>
 }
 
 // Projects, threads and git sessions
@@ -68,27 +68,37 @@ export interface OrgGroup {
 export interface Project {
   id: string
   name: string
+  description?: Maybe<string>
   is_personal: boolean
   /** "git" for a repository; any other value is a file-store project. */
   file_system_type: string
   git_binding?: Maybe<{ default_branch: string; provisioning_status: 'ready' | 'pending' | 'failed' }>
   meta?: Maybe<{ icon?: Maybe<string>; color?: Maybe<string> }>
+  /** The thread that a new project opens with. */
   onboarding_thread_id?: Maybe<string>
-  archived_at?: Maybe<IsoTime>
+  /** "active" or "archived". */
+  status?: Maybe<string>
+  created_at?: Maybe<IsoTime>
+  updated_at?: Maybe<IsoTime>
 }
 
 export interface AgentThread {
   id: string
   project_id: string
   title: string
+  description?: Maybe<string>
+  /** The thread's chat session on the realtime socket. */
   session_id: string
+  /** Where the agent runs: on somebody's desktop or in the backend. */
   agent_type: 'local' | 'cloud'
   thread_type: 'agent' | 'topic' | 'dm' | 'discussion'
+  /** The git session of another thread that this one continues. */
   reuse_git_session_id?: Maybe<string>
   created_by: string
   created_at: IsoTime
   updated_at: IsoTime
-  last_message_at: IsoTime
+  /** None before the first message. */
+  last_message_at?: Maybe<IsoTime>
 }
 
 export type GitSessionState =
@@ -106,11 +116,13 @@ export interface GitSession {
   branch_name: string
   pr_number?: Maybe<number>
   pr_state?: Maybe<'open' | 'closed' | 'merged'>
+  pr_title?: Maybe<string>
+  pr_url?: Maybe<string>
 }
 
 export interface GitActionAnswer {
   ok: boolean
-  result: { status?: string; conflicts?: unknown[] } & Record<string, unknown>
+  result?: Maybe<{ status?: string; conflicts?: unknown[] } & Record<string, unknown>>
   error?: Maybe<string>
 }
 
@@ -121,6 +133,8 @@ export interface Topic {
   title: string
   description?: Maybe<string>
   member_count: number
+  created_by?: Maybe<string>
+  session_id?: Maybe<string>
 }
 
 export interface TopicNotificationPref {
@@ -133,8 +147,12 @@ export interface DmConversation {
   id: string
   display_name: string
   participant_user_ids: string[]
+  /** Only when somebody named the conversation. */
   title?: Maybe<string>
+  session_id?: Maybe<string>
   last_message_at?: Maybe<IsoTime>
+  updated_at?: Maybe<IsoTime>
+  created_at?: Maybe<IsoTime>
 }
 
 export interface Jam {
@@ -151,6 +169,8 @@ export interface Jam {
   participants: { user_id: string; [member: string]: unknown }[]
   sfu_provider: string
   sfu_room_name: string
+  /** The secret of the call's link. */
+  join_token?: Maybe<string>
 }
 
 // Canvases, skills and integrations
@@ -158,6 +178,7 @@ export interface Jam {
 export interface Canvas {
   id: string
   name: string
+  description?: Maybe<string>
   project_id?: Maybe<string>
   owner_user_id: string
   visibility: 'private' | 'project' | 'workspace'
@@ -165,6 +186,7 @@ export interface Canvas {
   archived_at?: Maybe<IsoTime>
   can_manage: boolean
   can_edit: boolean
+  current_version?: Maybe<number>
   updated_at: IsoTime
 }
 
@@ -172,10 +194,13 @@ export interface WorkspaceSkill {
   /** Category and name: "writing/release-notes". */
   slug: string
   name: string
-  category: string
-  description: string
-  content: string
-  files: unknown[]
+  category?: Maybe<string>
+  description?: Maybe<string>
+  content?: Maybe<string>
+  files?: Maybe<unknown[]>
+  version?: Maybe<string>
+  /** "builtin" or absent for a skill that nobody here may change. */
+  source?: Maybe<string>
 }
 
 export interface NangoCatalogEntry {
@@ -184,7 +209,9 @@ export interface NangoCatalogEntry {
   display_name: string
   logo: string
   auth_mode: string
-  connection_config: Record<string, unknown>
+  categories?: Maybe<string[]>
+  credentials?: Maybe<Record<string, unknown>>
+  connection_config?: Maybe<Record<string, unknown>>
 }
 
 export interface ShareRecord {
@@ -206,36 +233,71 @@ export interface Schedule {
   message?: Maybe<string>
   enabled: boolean
   flow_id?: Maybe<string>
+  project_name?: Maybe<string>
+  last_run_at?: Maybe<IsoTime>
+  next_run_at?: Maybe<IsoTime>
 }
 
 export interface ScheduleRun {
   id: string
   status: 'running' | 'completed' | 'failed'
   started_at: IsoTime
-  finished_at?: Maybe<IsoTime>
+  completed_at?: Maybe<IsoTime>
   prompt?: Maybe<string>
   result?: Maybe<string>
   error_message?: Maybe<string>
+  /** The agent's reply, once there is one. */
+  assistant_message_id?: Maybe<string>
+  /** The chat session on which the run streams. */
   session_key?: Maybe<string>
 }
 
+/** A tool call as the cards see it: who may decide, and what came of it. */
 export interface ToolCallPolicy {
   tool_call_id: string
   status: string
+  /** Grows with every change of the record. */
   revision: number
-  viewer_actions: string[]
+  /** "ask", "client_tool" or "computer_app"; absent for an action of an integration. */
+  kind?: Maybe<string>
+  /** The agent's message that made the call. */
+  chat_message_id?: Maybe<string>
+  integration_provider?: Maybe<string>
+  integration_action_name?: Maybe<string>
+  connection_id?: Maybe<string>
+  connection_label?: Maybe<string>
+  /** JSON text. */
   arguments_canonical?: Maybe<string>
+  summary?: Maybe<string>
   result_summary?: Maybe<string>
+  error_message?: Maybe<string>
+  /** What the viewer may do: "allow", "allow_always", "reject", "respond". */
+  viewer_actions: string[]
+  decision_by_user_id?: Maybe<string>
+  requested_by_user_id?: Maybe<string>
+  tool_access_run_id?: Maybe<string>
+  created_at?: Maybe<IsoTime>
 }
 
 export interface McpServerConfig {
   id: string
   name: string
+  /** Headers and client secrets name workspace secrets as "${NAME}"; they never hold the value. */
   config:
-    | { command: string; args?: string[]; env?: Record<string, string> }
-    | { url: string; headers?: Record<string, string>; oauth?: unknown }
+    | {
+        transport: 'remote'
+        url: string
+        headers?: Record<string, string>
+        auth?: 'oauth'
+        oauth_client_id?: string
+        oauth_client_secret?: string
+      }
+    | { transport: 'stdio'; command: string; args?: string[]; env?: Record<string, string> }
   enabled: boolean
   trusted: boolean
+  /** Absent for a server that nobody signs in to; `source` "own" is the viewer's own account. */
+  oauth?: Maybe<{ connected: boolean; source?: Maybe<string>; owner_name?: Maybe<string> }>
+  created_at?: Maybe<IsoTime>
 }
 
 export interface IntegrationConnection {
@@ -244,4 +306,6 @@ export interface IntegrationConnection {
   connection_id: string
   label?: Maybe<string>
   is_active: boolean
+  created_at?: Maybe<IsoTime>
+  updated_at?: Maybe<IsoTime>
 }

@@ -1,0 +1,107 @@
+/** What agents hand over beside a conversation: documents, diagrams, code, apps, each under a type of its own. */
+import { fileExtension, isImageFile, mimeTypeForPath } from './file-types'
+
+export const ARTIFACT_TYPES = {
+  HTML: 'text/html',
+  SVG: 'image/svg+xml',
+  MARKDOWN: 'text/markdown',
+  MARKDOWN_SHORT: 'text/md',
+  MERMAID: 'application/vnd.mermaid',
+  REACT: 'application/vnd.react',
+  PLAIN_TEXT: 'text/plain',
+  CSV: 'text/csv',
+  PDF: 'application/pdf',
+  CODE: 'application/vnd.code',
+  CONFLICT: 'application/vnd.orvel.conflict',
+  SCHEDULE: 'application/vnd.orvel.schedule',
+  FLOW: 'application/vnd.orvel.flow',
+  PR: 'application/vnd.orvel.pull-request',
+  APP: 'application/vnd.orvel.app',
+  INSTRUCTIONS: 'application/vnd.orvel.project-instructions',
+} as const
+
+export interface ArtifactLike {
+  type: string
+  filePath?: string | undefined
+  title?: string | undefined
+}
+
+/** An SVG is drawn from its source, so it never counts as an image. */
+export const isImageArtifact = ({ type, filePath = '', title = '' }: ArtifactLike): boolean =>
+  type !== ARTIFACT_TYPES.SVG && (type.startsWith('image/') || isImageFile(filePath) || isImageFile(title))
+
+/** The key under which the artifact panel keeps what belongs to one conversation. */
+export const artifactThreadKey = (scope: string, threadId: string): string => `${scope}:${threadId}`
+
+/** One tab of the artifact panel. Kinds with a viewer of their own carry the ids that it loads by. */
+export interface Artifact {
+  id: string
+  /** The artifact's own name where it came from. */
+  identifier: string
+  type: string
+  title: string
+  content: string
+  filePath?: string
+  /** The git session whose worktree holds the file. */
+  fileSessionId?: string
+  language?: string
+  /** Milliseconds since the epoch; a newer record replaces an older one. */
+  lastUpdateTime: number
+  prProjectId?: string
+  prSessionId?: string
+  canvasId?: string
+  scheduleId?: string
+  scheduleSelectedRunId?: string
+  flowId?: string
+  instructionsProjectId?: string
+  conflicts?: readonly unknown[]
+  conflictProjectId?: string
+  conflictMessageId?: string
+  conflictSessionId?: string
+}
+
+/** What the panel remembers of one conversation. */
+export interface ArtifactSlot {
+  artifacts: ReadonlyMap<string, Artifact>
+  dismissedArtifactIds: ReadonlySet<string>
+  autoRevealAttemptedIds: ReadonlySet<string>
+  currentArtifactId: string | null
+  panelOpen: boolean
+}
+
+export const emptyArtifactSlot = (): ArtifactSlot => ({
+  artifacts: new Map(),
+  dismissedArtifactIds: new Set(),
+  autoRevealAttemptedIds: new Set(),
+  currentArtifactId: null,
+  panelOpen: false,
+})
+
+/** The panel's id of an artifact block in a message. */
+export const artifactRecordId = (identifier: string, type: string, title: string, timestamp = 0): string =>
+  `${timestamp}_${identifier}_${type}_${title}`.replaceAll(/\s+/g, '_').toLowerCase()
+
+export const artifactTitleFromPath = (path: string): string => {
+  const name = path.replaceAll(/^\/+|\/+$/g, '')
+  return name.slice(name.lastIndexOf('/') + 1) || name || 'Artifact'
+}
+
+const TYPES_BY_EXTENSION: Readonly<Record<string, string>> = {
+  html: ARTIFACT_TYPES.HTML,
+  htm: ARTIFACT_TYPES.HTML,
+  svg: ARTIFACT_TYPES.SVG,
+  md: ARTIFACT_TYPES.MARKDOWN,
+  mdx: ARTIFACT_TYPES.MARKDOWN,
+  mmd: ARTIFACT_TYPES.MERMAID,
+  tsx: ARTIFACT_TYPES.REACT,
+  jsx: ARTIFACT_TYPES.REACT,
+  csv: ARTIFACT_TYPES.CSV,
+  pdf: ARTIFACT_TYPES.PDF,
+  txt: ARTIFACT_TYPES.PLAIN_TEXT,
+}
+
+export const artifactTypeForPath = (path: string): string => {
+  if (isImageFile(path)) return mimeTypeForPath(path) ?? 'image/png'
+  const extension = fileExtension(path)
+  return Object.hasOwn(TYPES_BY_EXTENSION, extension) ? TYPES_BY_EXTENSION[extension]! : ARTIFACT_TYPES.CODE
+}

@@ -1,0 +1,57 @@
+/** The signed-in account: who it is, where it belongs, its profile and its credentials. */
+import { apiRequest } from '../api/fetch'
+import type { CurrentUser, CurrentUserAnswer, OrgMembership } from '../records'
+import { at, del, get, imageForm, patch, post } from './request'
+
+export interface OnboardingStatus {
+  onboarding_completed: boolean
+  is_org_creator: boolean
+  is_super_admin?: boolean
+}
+
+export const authApi = {
+  getCurrentUser: () => get<CurrentUserAnswer>(at`/auth/me`),
+  getUserOrgs: () => get<OrgMembership[]>(at`/auth/orgs`),
+  getOnboardingStatus: () => get<OnboardingStatus>(at`/auth/onboarding/status`),
+  saveOnboarding: (answers: Record<string, unknown>) => post(at`/auth/onboarding`, answers),
+  createDesktopCode: (challenge: string) => post<{ code: string }>(at`/auth/desktop/code`, { challenge }),
+}
+
+const readAs = <Answer>(token: string, path: string): Promise<Answer> =>
+  apiRequest<Answer>({ path, token, companyId: null })
+
+/** The same reads for a stored account that isn't the active one. */
+export const authApiForToken = {
+  getCurrentUser: (token: string) => readAs<CurrentUserAnswer>(token, '/auth/me'),
+  getUserOrgs: (token: string) => readAs<OrgMembership[]>(token, '/auth/orgs'),
+  getOnboardingStatus: (token: string) => readAs<OnboardingStatus>(token, '/auth/onboarding/status'),
+}
+
+export const profileApi = {
+  uploadProfileImage: (file: Blob) =>
+    post<{ profile_image_url: string }>(at`/auth/me/profile-image`, imageForm(file)),
+  deleteProfileImage: () => del(at`/auth/me/profile-image`),
+  updateProfile: (changes: Partial<CurrentUser>) => patch(at`/auth/me`, changes),
+}
+
+const stepUpHeader = (token: string) => ({ headers: { 'X-Step-Up-Token': token } })
+
+export const securityApi = {
+  getOverview: () => get<{ passkeys: { id: string; name: string }[] }>(at`/auth/me/security`),
+  /** Trades the password for a short-lived token that changes of credentials carry. */
+  stepUp: (password: string) => post<{ step_up_token: string }>(at`/auth/me/step-up`, { password }),
+  startPasskeyRegistration: () =>
+    post<{ passkey_id: string; public_key_credential_creation_options: Record<string, unknown> }>(
+      at`/auth/me/passkeys/start`,
+    ),
+  verifyPasskeyRegistration: (passkeyId: string, credential: unknown, name: string) =>
+    post(at`/auth/me/passkeys/verify`, {
+      passkey_id: passkeyId,
+      public_key_credential: credential,
+      name,
+    }),
+  removePasskey: (passkeyId: string, stepUpToken: string) =>
+    del(at`/auth/me/passkeys/${passkeyId}`, undefined, stepUpHeader(stepUpToken)),
+  changePassword: (password: string, stepUpToken: string) =>
+    post(at`/auth/me/password`, { password }, stepUpHeader(stepUpToken)),
+}

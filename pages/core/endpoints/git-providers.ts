@@ -1,0 +1,20 @@
+import { at, get } from './request'
+
+export interface GitRepository {
+  id: number | string
+  name: string
+  full_name: string
+  owner: { login: string }
+  default_branch: string
+  clone_url: string
+}
+
+export const gitProvidersApi = {
+  list: () => get<{ providers: { key: string }[] }>(at`/git-providers`),
+  listConnections: (provider: string) =>
+    get<{ connections: { integration_connection_id: string }[] }>(at`/git-providers/${provider}/connections`),
+  listRepositories: (provider: string, connectionId: string) =>
+    get<{ repositories: GitRepository[] }>(
+      at`/git-providers/${provider}/connections/${connectionId}/repositories`,
+    ),
+}

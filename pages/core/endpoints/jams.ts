@@ -1,0 +1,78 @@
+import type { Jam } from '../records'
+import { at, get, patch, post, publicGet, publicPost, query } from './request'
+
+/** A call together with what its room needs to reach the media service. */
+export interface JamJoinSession {
+  jam: Jam
+  livekit: { url: string; token: string }
+}
+
+export interface JamLink {
+  jam_id: string
+  status: string
+  is_member: boolean
+  anchor_type: Jam['anchor_type']
+  anchor_id: string
+}
+
+export interface JamJoinRequest {
+  id: string
+  status: 'pending' | 'admitted' | 'denied'
+  name?: string | null
+  email?: string | null
+  user_id?: string | null
+  [member: string]: unknown
+}
+
+export interface JamTranscriptSegment {
+  id: string
+  participant_user_id: string
+  participant_name: string
+  text: string
+  is_final: boolean
+  spoken_at: string
+}
+
+interface JoinOptions {
+  video?: boolean
+}
+
+export const jamsApi = {
+  listActive: () => get<Jam[]>(at`/jams/active`),
+  getTopicJam: (topicId: string) => get<Jam | null>(at`/topics/${topicId}/jam`),
+  startOrJoinTopic: (topicId: string, options: JoinOptions = {}) =>
+    post<JamJoinSession>(at`/topics/${topicId}/jam`, options),
+  getDMJam: (dmId: string) => get<Jam | null>(at`/dms/${dmId}/jam`),
+  startOrJoinDM: (dmId: string, options: JoinOptions = {}) =>
+    post<JamJoinSession>(at`/dms/${dmId}/jam`, options),
+
+  join: (jamId: string, options: JoinOptions = {}) => post<JamJoinSession>(at`/jams/${jamId}/join`, options),
+  leave: (jamId: string) => post(at`/jams/${jamId}/leave`),
+  end: (jamId: string) => post(at`/jams/${jamId}/end`),
+  decline: (jamId: string) => post(at`/jams/${jamId}/decline`),
+  missed: (jamId: string) => post(at`/jams/${jamId}/missed`),
+  ring: (jamId: string, userIds: string[]) => post(at`/jams/${jamId}/ring`, { user_ids: userIds }),
+  updateMediaState: (jamId: string, state: Record<string, unknown>) =>
+    patch(at`/jams/${jamId}/media-state`, state),
+  getTranscript: (jamId: string, { limit = 0 }: { limit?: number } = {}) =>
+    get<JamTranscriptSegment[]>(
+      at`/jams/${jamId}/transcript`,
+      query({ limit: limit > 0 ? limit : undefined }),
+    ),
+
+  resolveLink: (token: string) => get<JamLink>(at`/jams/link/${token}`),
+  requestJoin: (jamId: string) => post<JamJoinRequest>(at`/jams/${jamId}/join-requests`),
+  getJoinRequest: (jamId: string, requestId: string) =>
+    get<JamJoinRequest>(at`/jams/${jamId}/join-requests/${requestId}`),
+  listJoinRequests: (jamId: string) => get<JamJoinRequest[]>(at`/jams/${jamId}/join-requests`),
+  decideJoinRequest: (jamId: string, requestId: string, admit: boolean) =>
+    post(at`/jams/${jamId}/join-requests/${requestId}/decide`, { admit }),
+
+  // The guest's side of a call link, without an account
+  guestRequestJoin: (token: string, name: string, email: string) =>
+    publicPost<JamJoinRequest>(at`/public/jams/link/${token}/requests`, { name, email }),
+  guestGetRequest: (token: string, requestId: string) =>
+    publicGet<JamJoinRequest>(at`/public/jams/link/${token}/requests/${requestId}`),
+  guestMintToken: (token: string, requestId: string) =>
+    publicPost<JamJoinSession>(at`/public/jams/link/${token}/requests/${requestId}/token`),
+}

@@ -1,0 +1,48 @@
+import type { Project } from '../records'
+import { at, del, get, post, put } from './request'
+
+export interface MemoryConnector {
+  id: string
+  name: string
+  connector_type: string
+  status: string
+  last_sync_at?: string | null
+}
+
+export const memoryConnectorsApi = {
+  listConnectors: () => get<MemoryConnector[]>(at`/memory/connectors`),
+  createConnector: (connector: Record<string, unknown>) =>
+    post<MemoryConnector>(at`/memory/connectors`, connector),
+  getConnectorStatus: (connectorId: string) =>
+    get<Record<string, unknown>>(at`/memory/connectors/${connectorId}/status`),
+  syncConnector: (connectorId: string) => post(at`/memory/connectors/${connectorId}/sync`),
+  deleteConnector: (connectorId: string) => del(at`/memory/connectors/${connectorId}`),
+}
+
+/** Projects whose agents search each other's memory. */
+export interface MemoryGroup {
+  id: string
+  name: string
+  description?: string | null
+  /** Counts the projects that the viewer can't see too. */
+  project_count: number
+  projects: Pick<Project, 'id' | 'name' | 'status' | 'is_personal' | 'meta'>[]
+  created_at: string
+  can_manage: boolean
+}
+
+export interface MemoryGroupText {
+  name: string
+  description: string
+}
+
+export const memoryGroupsApi = {
+  list: () => get<MemoryGroup[]>(at`/memory/groups`),
+  create: (group: MemoryGroupText) => post<MemoryGroup>(at`/memory/groups`, group),
+  update: (groupId: string, changes: Partial<MemoryGroupText>) => put(at`/memory/groups/${groupId}`, changes),
+  delete: (groupId: string) => del(at`/memory/groups/${groupId}`),
+  addProject: (groupId: string, projectId: string) =>
+    put(at`/memory/groups/${groupId}/projects/${projectId}`),
+  removeProject: (groupId: string, projectId: string) =>
+    del(at`/memory/groups/${groupId}/projects/${projectId}`),
+}

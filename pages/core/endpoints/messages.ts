@@ -1,0 +1,59 @@
+import type { ToolCallPolicy } from '../records'
+import { at, del, form, get, patch, post } from './request'
+import { toolCallsTable } from './tool-calls'
+
+export interface HistoryQuery {
+  limit?: number
+  /** The cursor of the next older page. */
+  before?: string | null
+}
+
+export interface HistoryPage {
+  messages: Record<string, unknown>[]
+  context_usage?: Record<string, unknown> | null
+  tool_calls?: ToolCallPolicy[]
+  has_more?: boolean
+  next_before?: string | null
+}
+
+export interface MessagePreview {
+  role: string
+  content: string
+  sender_name?: string | null
+  sender_user_id?: string | null
+  timestamp: string
+  media_count: number
+}
+
+export interface AgentRun {
+  content?: string | null
+  steps?: Record<string, unknown>[]
+}
+
+const page = ({ limit, before }: HistoryQuery = {}): string => form({ limit: limit || undefined, before })
+
+export const messagesApi = {
+  list: (projectId: string, threadId: string, cursor?: HistoryQuery) =>
+    get<HistoryPage>(at`/messages/${projectId}/${threadId}`, page(cursor)),
+  listTopic: (topicId: string, cursor?: HistoryQuery) =>
+    get<HistoryPage>(at`/messages/topics/${topicId}`, page(cursor)),
+  listByThread: (threadId: string, cursor?: HistoryQuery) =>
+    get<HistoryPage>(at`/messages/threads/${threadId}`, page(cursor)),
+
+  toggleReaction: (messageId: string, emoji: string) => post(at`/messages/${messageId}/reactions`, { emoji }),
+  preview: (messageId: string) => get<MessagePreview>(at`/messages/${messageId}/preview`),
+  getForward: (messageId: string) => get<Record<string, unknown>>(at`/messages/${messageId}/forward`),
+  edit: (messageId: string, content: string) => patch(at`/messages/${messageId}`, { content }),
+  forward: (messageId: string, destinations: { thread_id: string }[], note?: string) =>
+    post<{ results: { error?: string }[] }>(at`/messages/${messageId}/forward`, { destinations, note }),
+  updateQueued: (messageId: string, content: string, media: string[] = []) =>
+    patch(at`/messages/${messageId}/queue`, { content, media }),
+  deleteQueued: (messageId: string) => del(at`/messages/${messageId}/queue`),
+  stopRun: (messageId: string) => post(at`/messages/${messageId}/stop`),
+
+  listMessageSubagents: (messageId: string) => get(at`/messages/${messageId}/subagents`),
+  getThreadMessageAgentRun: (threadId: string, messageId: string) =>
+    get<AgentRun>(at`/messages/threads/${threadId}/messages/${messageId}/agent-run`),
+
+  ...toolCallsTable,
+}

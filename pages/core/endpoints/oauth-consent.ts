@@ -1,0 +1,19 @@
+/** Outside apps that ask for access to the user's workspace. */
+import { at, del, get, post } from './request'
+
+export interface OAuthGrant {
+  id: string
+  client_name: string
+  company_name: string
+  scopes: string[]
+  created_at: string
+  last_used_at?: string | null
+}
+
+export const oauthConsentApi = {
+  previewConsent: (request: Record<string, unknown>) =>
+    post<{ client_name: string; redirect_host: string }>(at`/oauth/consent/preview`, request),
+  consent: (decision: Record<string, unknown>) => post<{ redirect_to: string }>(at`/oauth/consent`, decision),
+  listGrants: () => get<OAuthGrant[]>(at`/oauth/grants`),
+  revokeGrant: (grantId: string) => del(at`/oauth/grants/${grantId}`),
+}

@@ -1,0 +1,51 @@
+import { apiRequest } from '../api/fetch'
+import type { Company } from '../records'
+import { at, del, get, imageForm, patch, post, publicGet, query } from './request'
+
+export interface InviteResolution {
+  company_name: string
+  email?: string | null
+  /** Whether an account with that address exists. */
+  account_exists: boolean
+}
+
+export interface OrgCheckResult {
+  invites: { invite_id: string; company: Pick<Company, 'id' | 'name'> }[]
+  /** "domain" when the address belongs to a workspace's own domain. */
+  type?: string | null
+  company?: Pick<Company, 'id' | 'name'> | null
+}
+
+export interface OrgInvite {
+  id: string
+  email?: string | null
+  [member: string]: unknown
+}
+
+export const orgsApi = {
+  list: () => get<Company[]>(at`/orgs`),
+  resolveInvite: (token: string) => publicGet<InviteResolution>(at`/orgs/invites/resolve`, query({ token })),
+  checkOrgOptions: (invite?: string) =>
+    get<OrgCheckResult>(at`/orgs/check`, query({ invite: invite || undefined })),
+  transferOwnership: (userId: string) => post(at`/orgs/ownership/transfer`, { user_id: userId }),
+  joinOrg: (companyId: string, inviteId: string) =>
+    post(at`/orgs/join`, { company_id: companyId, invite_id: inviteId }),
+  acceptInvite: (token: string) => post<{ company: { id: string } }>(at`/orgs/join`, { token }),
+  createOrg: (name: string, domain: string) => post<Company>(at`/orgs/create`, { name, domain }),
+  updateOrg: (name: string) => patch(at`/orgs`, { name }),
+  uploadWorkspaceImage: (file: Blob) => post<{ image_url: string }>(at`/orgs/image`, imageForm(file)),
+  deleteWorkspaceImage: () => del(at`/orgs/image`),
+
+  /** Without an address: an invitation that is handed on as a link. */
+  createInvite: (email?: string) =>
+    post<{ invite: OrgInvite; invite_url: string }>(at`/orgs/invites`, { email }),
+  listInvites: () => get<OrgInvite[]>(at`/orgs/invites`),
+  deleteInvite: (inviteId: string) => del(at`/orgs/invites/${inviteId}`),
+
+  /** Never fails: the account leaves this device whether the backend hears of it or not. */
+  logout: (token: string) =>
+    apiRequest({ path: '/auth/logout', method: 'POST', token }).then(
+      () => undefined,
+      () => undefined,
+    ),
+}

@@ -1,0 +1,48 @@
+import { at, del, get, post, put } from './request'
+
+/** The ids under which two built-in abilities stand in the tools profile and in the calls that allow them. */
+export const BROWSER_USE_TOOL_ID = 'browser_use'
+export const COMPUTER_USE_TOOL_ID = 'computer_use'
+
+export interface ProjectTool {
+  integration_action_id: string
+  name: string
+  provider: string
+  description?: string | null
+  permission?: string
+  /** Runs without asking. */
+  pre_approved: boolean
+  disabled?: boolean
+  user_accessible?: boolean
+}
+
+export interface ProjectToolsProfile {
+  mode: string
+  pool: ProjectTool[]
+  integrations: {
+    id: string
+    provider: string
+    label?: string | null
+    enabled?: boolean
+    relationship?: string
+  }[]
+  mcp_servers: { id: string; name: string; enabled: boolean }[]
+  computer_apps: { bundle_id: string; app_name: string }[]
+}
+
+export type ProjectMode = 'safe' | 'auto' | 'full'
+
+export const projectToolsApi = {
+  getMode: (projectId: string) => get<{ mode: ProjectMode }>(at`/projects/${projectId}/mode`),
+  setMode: (projectId: string, mode: ProjectMode) =>
+    put<{ mode: ProjectMode }>(at`/projects/${projectId}/mode`, { mode }),
+  getProfile: (projectId: string) => get<ProjectToolsProfile>(at`/projects/${projectId}/tools-profile`),
+  addAllowAlways: (projectId: string, toolId: string) =>
+    post(at`/projects/${projectId}/tools/${toolId}/allow-always`),
+  revokeAllowAlways: (projectId: string, toolId: string) =>
+    del(at`/projects/${projectId}/tools/${toolId}/allow-always`),
+  revokeComputerAppAllowAlways: (projectId: string, bundleId: string) =>
+    del(at`/projects/${projectId}/computer-apps/${bundleId}/allow-always`),
+  setIntegrationEnabled: (projectId: string, integrationId: string, enabled: boolean) =>
+    put(at`/projects/${projectId}/integrations/${integrationId}/enabled`, { enabled }),
+}

@@ -1,0 +1,101 @@
+/** What the endpoint tables are written with: one line an operation, its path built from encoded segments. */
+import { errorFromStatus } from '../api/errors'
+import { apiFetch, apiFetchPublic } from '../api/fetch'
+import { isDesktopApp } from '../desktop/bridge'
+
+/** A path below the API base. Built when the request is made, so that a refused id rejects its promise. */
+export type Path = () => string
+
+/**
+ * Ids come from routes, and so from links that anyone can send. Each travels as exactly one segment; what a URL
+ * would resolve away is refused like a record that doesn't exist.
+ */
+const segment = (value: string | number, path: string): string => {
+  const text = String(value)
+  if (text === '' || text === '.' || text === '..') {
+    throw errorFromStatus(404, 'Nothing was found under this address.', path, null)
+  }
+  return encodeURIComponent(text)
+}
+
+/** at`/threads/${id}/fork` */
+export const at =
+  (parts: TemplateStringsArray, ...ids: (string | number)[]): Path =>
+  () =>
+    parts.reduce((path, part, index) => path + segment(ids[index - 1]!, path) + part)
+
+/** The folder's path with the names of a stored file below it, each one a segment of its own. */
+export const below =
+  (folder: Path, names: string[]): Path =>
+  () => {
+    const path = folder()
+    if (names.every((name) => name === '')) return `${path}/${segment('', path)}`
+    return [path, ...names.map((name) => name && segment(name, path))].join('/')
+  }
+
+type QueryValue = string | number | undefined | null
+
+/** "?name=value", percent-encoded; a value that is missing is left out, an empty text is not. */
+export const query = (values: Record<string, QueryValue>): string => {
+  const pairs = Object.entries(values).filter(([, value]) => value !== undefined && value !== null)
+  return pairs.length
+    ? `?${pairs.map(([name, value]) => `${name}=${encodeURIComponent(value!)}`).join('&')}`
+    : ''
+}
+
+/** The same in the encoding of forms (a space is "+"), without empty texts. */
+export const form = (values: Record<string, QueryValue>): string => {
+  const pairs = new URLSearchParams()
+  for (const [name, value] of Object.entries(values)) {
+    if (value !== undefined && value !== null && value !== '') pairs.append(name, String(value))
+  }
+  return pairs.size ? `?${pairs}` : ''
+}
+
+export interface RequestOptions {
+  signal?: AbortSignal | undefined
+  timeoutMs?: number
+  headers?: Record<string, string>
+  query?: string
+}
+
+type Body = FormData | object | undefined
+type Fetch = typeof apiFetch
+
+const send =
+  (fetch: Fetch, method: string) =>
+  async <Answer = unknown>(
+    path: Path,
+    body?: Body,
+    { query: queryText = '', ...options }: RequestOptions = {},
+  ): Promise<Answer> =>
+    fetch<Answer>(path() + queryText, {
+      ...options,
+      method,
+      ...(body === undefined ? {} : { body: body instanceof FormData ? body : JSON.stringify(body) }),
+    })
+
+const read =
+  (fetch: Fetch) =>
+  async <Answer = unknown>(path: Path, queryText = ''): Promise<Answer> =>
+    fetch<Answer>(path() + queryText)
+
+export const get = read(apiFetch)
+export const post = send(apiFetch, 'POST')
+export const put = send(apiFetch, 'PUT')
+export const patch = send(apiFetch, 'PATCH')
+export const del = send(apiFetch, 'DELETE')
+
+// Without an account: no token goes out, and a refusal never sends a guest to sign-in.
+export const publicGet = read(apiFetchPublic)
+export const publicPost = send(apiFetchPublic, 'POST')
+
+/** Marks a sign-in that starts on the desktop, so that the browser is sent back through a deep link. */
+export const clientMarker = (): string => (isDesktopApp() ? '?client=desktop' : '')
+
+/** A picture, sent as the form's only field. */
+export const imageForm = (file: Blob): FormData => {
+  const body = new FormData()
+  body.append('image', file)
+  return body
+}

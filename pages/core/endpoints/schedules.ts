@@ -1,0 +1,26 @@
+import type { Schedule, ScheduleRun } from '../records'
+import type { AgentRun } from './messages'
+import { at, del, form, get, post, put } from './request'
+
+export interface ScheduleRunHistory {
+  messages: { role: string; content: { text?: string }[] }[]
+}
+
+export const schedulesApi = {
+  list: () => get<Schedule[]>(at`/schedules`),
+  create: (schedule: Omit<Schedule, 'id'>) => post<Schedule>(at`/schedules`, schedule),
+  get: (scheduleId: string) => get<Schedule>(at`/schedules/${scheduleId}`),
+  update: (scheduleId: string, changes: Partial<Schedule>) =>
+    put<Schedule>(at`/schedules/${scheduleId}`, changes),
+  delete: (scheduleId: string) => del(at`/schedules/${scheduleId}`),
+  listRuns: (scheduleId: string, limit = 0, offset = 0) =>
+    get<ScheduleRun[]>(
+      at`/schedules/${scheduleId}/runs`,
+      form({ limit: limit || undefined, offset: offset || undefined }),
+    ),
+  getRun: (scheduleId: string, runId: string) => get<ScheduleRun>(at`/schedules/${scheduleId}/runs/${runId}`),
+  getRunAgentRun: (scheduleId: string, runId: string) =>
+    get<AgentRun>(at`/schedules/${scheduleId}/runs/${runId}/agent-run`),
+  getRunHistory: (scheduleId: string, runId: string) =>
+    get<ScheduleRunHistory>(at`/schedules/${scheduleId}/runs/${runId}/history`),
+}

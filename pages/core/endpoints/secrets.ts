@@ -1,0 +1,22 @@
+import { at, del, get, post, put } from './request'
+
+/** A secret as it is listed: never with its value. */
+export interface Secret {
+  id: string
+  name: string
+  [member: string]: unknown
+}
+
+export interface SecretValue {
+  name: string
+  value: string
+}
+
+export const secretsApi = {
+  list: () => get<Secret[]>(at`/keys`),
+  create: (secret: SecretValue) => post<Secret>(at`/keys`, secret),
+  get: (secretId: string) => get<Secret>(at`/keys/${secretId}`),
+  getValue: (secretId: string) => get<{ value: string }>(at`/keys/${secretId}/value`),
+  update: (secretId: string, changes: Partial<SecretValue>) => put(at`/keys/${secretId}`, changes),
+  delete: (secretId: string) => del(at`/keys/${secretId}`),
+}

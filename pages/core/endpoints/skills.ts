@@ -1,0 +1,29 @@
+import type { WorkspaceSkill } from '../records'
+import { at, del, get, post, put } from './request'
+
+export interface WorkspaceSkillFile {
+  path: string
+  content: string
+}
+
+export interface NewSkill {
+  name: string
+  category?: string
+  description?: string
+  content?: string
+}
+
+export type SkillChanges = { files: WorkspaceSkillFile[] } | { description: string; content: string }
+
+export const workspaceSkillsApi = {
+  list: () => get<{ items: WorkspaceSkill[] }>(at`/workspace-skills`),
+  create: (skill: NewSkill) => post<WorkspaceSkill>(at`/workspace-skills`, skill),
+  fork: (slug: string, copy: Pick<NewSkill, 'name' | 'category'>) =>
+    post<WorkspaceSkill>(at`/workspace-skills/${slug}/fork`, copy),
+  update: (slug: string, changes: SkillChanges) =>
+    put<WorkspaceSkill>(at`/workspace-skills/${slug}`, changes),
+  remove: (slug: string) => del(at`/workspace-skills/${slug}`),
+  getContent: (slug: string) => get<{ content: string }>(at`/workspace-skills/${slug}/content`),
+  getFiles: (slug: string) =>
+    get<{ files: WorkspaceSkillFile[]; editable: boolean }>(at`/workspace-skills/${slug}/files`),
+}

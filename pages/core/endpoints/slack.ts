@@ -1,0 +1,17 @@
+import { at, clientMarker, del, get, post } from './request'
+
+export interface SlackLinkInfo {
+  slack_user_name: string
+  slack_team_name: string
+  user_email: string
+  company_name: string
+}
+
+export const slackApi = {
+  getInstallUrl: () => get<{ install_url: string }>(at`/slack/install`, clientMarker()),
+  getStatus: () => get<{ connected: boolean; team_name?: string | null }>(at`/slack/status`),
+  disconnect: () => del(at`/slack`),
+  completeInstall: (code: string, state: string) => post(at`/slack/oauth/complete`, { code, state }),
+  getLink: (token: string) => get<SlackLinkInfo>(at`/slack/link/${token}`),
+  confirmLink: (token: string) => post(at`/slack/link/${token}`),
+}

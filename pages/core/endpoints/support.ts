@@ -1,0 +1,11 @@
+import { at, post } from './request'
+
+export interface ContactMessage {
+  category: string
+  subject: string
+  message: string
+}
+
+export const supportApi = {
+  sendContact: (message: ContactMessage) => post(at`/support/contact`, message),
+}

@@ -1,0 +1,40 @@
+import { at, del, get, patch, post, put } from './request'
+
+export interface TaskApproval {
+  id: string
+  task_id: string
+  title: string
+  description?: string | null
+  status: 'pending' | 'approved' | 'declined' | 'custom'
+  custom_status?: string | null
+  created_at: string
+}
+
+export interface Task {
+  id: string
+  title: string
+  status: string
+  position: number
+  pending_approvals?: TaskApproval[]
+  [member: string]: unknown
+}
+
+export const tasksApi = {
+  list: () => get<Task[]>(at`/tasks`),
+  create: (task: Partial<Task>) => post<Task>(at`/tasks`, task),
+  get: (taskId: string) => get<Task>(at`/tasks/${taskId}`),
+  update: (taskId: string, changes: Partial<Task>) => put<Task>(at`/tasks/${taskId}`, changes),
+  updatePosition: (taskId: string, status: string, position: number) =>
+    patch(at`/tasks/${taskId}/position`, { status, position }),
+  delete: (taskId: string) => del(at`/tasks/${taskId}`),
+}
+
+export type ApprovalDecision =
+  | { status: 'approved' | 'declined' }
+  | { status: 'custom'; custom_status: string }
+
+export const taskApprovalsApi = {
+  list: (taskId: string) => get<TaskApproval[]>(at`/tasks/${taskId}/approvals`),
+  decide: (approvalId: string, decision: ApprovalDecision) =>
+    post<TaskApproval>(at`/tasks/approvals/${approvalId}/decision`, decision),
+}

@@ -1,0 +1,32 @@
+import type { AgentThread } from '../records'
+import { at, del, get, post, put, query } from './request'
+
+export interface NewThread {
+  title: string
+  agent_type: AgentThread['agent_type']
+  reuse_git_session_id?: string
+}
+
+export const threadsApi = {
+  listByProject: (projectId: string, status?: string) =>
+    get<AgentThread[]>(at`/projects/${projectId}/threads`, query({ status: status || undefined })),
+  /** The threads of several projects, keyed by project id. */
+  listByProjects: (projectIds: string[], status?: string) =>
+    get<Record<string, AgentThread[]>>(
+      at`/threads`,
+      query({ project_ids: projectIds.join(','), status: status || undefined }),
+    ),
+  create: (projectId: string, thread: NewThread) =>
+    post<AgentThread>(at`/projects/${projectId}/threads`, thread),
+  get: (threadId: string) => get<AgentThread>(at`/threads/${threadId}`),
+  update: (threadId: string, changes: Partial<AgentThread>) =>
+    put<AgentThread>(at`/threads/${threadId}`, changes),
+  archive: (threadId: string) => post<AgentThread>(at`/threads/${threadId}/archive`),
+  unarchive: (threadId: string) => post<AgentThread>(at`/threads/${threadId}/unarchive`),
+  delete: (threadId: string) => del(at`/threads/${threadId}`),
+  fork: (threadId: string) => post<{ id: string; thread?: AgentThread }>(at`/threads/${threadId}/fork`),
+  listPrimaryMembers: (threadId: string) =>
+    get<{ user_id: string }[]>(at`/threads/${threadId}/primary-members`),
+  updatePrimaryMembers: (threadId: string, userIds: string[]) =>
+    put<{ user_id: string }[]>(at`/threads/${threadId}/primary-members`, { user_ids: userIds }),
+}

@@ -1,0 +1,47 @@
+import type { Topic, TopicNotificationPref } from '../records'
+import { at, del, get, patch, post, put } from './request'
+
+export interface NewTopic {
+  title: string
+  description?: string
+  users?: string[]
+}
+
+export interface TopicMember {
+  subject_type: 'user' | 'group'
+  subject_id: string
+}
+
+export const topicsApi = {
+  list: () => get<Topic[]>(at`/topics`),
+  create: (topic: NewTopic) => post<Topic>(at`/topics`, topic),
+  get: (topicId: string) => get<Topic>(at`/topics/${topicId}`),
+  update: (topicId: string, changes: { title?: string; description?: string }) =>
+    put<Topic>(at`/topics/${topicId}`, changes),
+  delete: (topicId: string) => del(at`/topics/${topicId}`),
+  listMembers: (topicId: string) => get<TopicMember[]>(at`/topics/${topicId}/members`),
+  updateMembers: (topicId: string, members: { users: string[]; groups: string[] }) =>
+    put<TopicMember[]>(at`/topics/${topicId}/members`, members),
+  listNotificationPrefs: () => get<{ prefs: TopicNotificationPref[] }>(at`/topics/notification-prefs`),
+  setNotificationPrefs: (topicId: string, pref: Omit<TopicNotificationPref, 'topic_id'>) =>
+    put(at`/topics/${topicId}/notification-prefs`, pref),
+}
+
+type TopicRef = Pick<Topic, 'id'>
+
+/** An address under which another service posts into the channel. */
+export interface TopicWebhook {
+  id: string
+  name: string
+  [member: string]: unknown
+}
+
+export const topicWebhooksApi = {
+  list: async (topic: TopicRef) =>
+    (await get<{ webhooks: TopicWebhook[] }>(at`/topics/${topic.id}/webhooks`)).webhooks,
+  create: (topic: TopicRef, webhook: Record<string, unknown>) =>
+    post<Record<string, unknown>>(at`/topics/${topic.id}/webhooks`, webhook),
+  update: async (topic: TopicRef, webhookId: string, settings: Record<string, unknown>) =>
+    (await patch<{ webhook: TopicWebhook }>(at`/topics/${topic.id}/webhooks/${webhookId}`, settings)).webhook,
+  remove: (topic: TopicRef, webhookId: string) => del(at`/topics/${topic.id}/webhooks/${webhookId}`),
+}

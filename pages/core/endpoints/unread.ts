@@ -1,0 +1,24 @@
+import { apiRequest } from '../api/fetch'
+import { at, get } from './request'
+
+export interface UnreadEntry {
+  thread_key: string
+  unread_count: number
+  last_read_at: string | null
+}
+
+interface AccountOptions {
+  token?: string
+  signal?: AbortSignal
+}
+
+export const unreadApi = {
+  summary: () => get<UnreadEntry[]>(at`/unread`),
+  /** For any workspace of any stored account; a workspace switch doesn't cancel it. */
+  summaryForCompany: (companyId: string, { token, signal }: AccountOptions = {}) =>
+    apiRequest<UnreadEntry[]>({ path: '/unread', companyId, ...(token ? { token } : {}) }, signal),
+  totalUnread: async (companyId: string, options?: AccountOptions) => {
+    const entries = await unreadApi.summaryForCompany(companyId, options)
+    return entries.reduce((total, entry) => total + Math.max(0, entry.unread_count), 0)
+  },
+}

@@ -1,0 +1,33 @@
+import type { OrgGroup, OrgUser } from '../records'
+import { at, del, get, post, put } from './request'
+
+export interface OrgRoleRecord {
+  id: string
+  name: string
+  [member: string]: unknown
+}
+
+export const usersApi = {
+  list: () => get<OrgUser[]>(at`/users`),
+  assignRole: (userId: string, role: string) => put(at`/users/${userId}/role`, { role }),
+  assignGroups: (userId: string, groupIds: string[]) =>
+    put(at`/users/${userId}/groups`, { group_ids: groupIds }),
+  setDeactivated: (userId: string, deactivated: boolean) => put(at`/users/${userId}/status`, { deactivated }),
+  reinvite: (userId: string) => post(at`/users/${userId}/reinvite`),
+
+  listRoles: () => get<OrgRoleRecord[]>(at`/users/roles`),
+  createRole: (role: Record<string, unknown>) => post<OrgRoleRecord>(at`/users/roles`, role),
+  updateRole: (roleId: string, role: Record<string, unknown>) => put(at`/users/roles/${roleId}`, role),
+  deleteRole: (roleId: string) => del(at`/users/roles/${roleId}`),
+
+  listGroups: () => get<OrgGroup[]>(at`/users/groups`),
+  createGroup: (group: { name: string; description?: string }) => post<OrgGroup>(at`/users/groups`, group),
+  updateGroup: (groupId: string, group: { name: string; description?: string }) =>
+    put(at`/users/groups/${groupId}`, group),
+  deleteGroup: (groupId: string) => del(at`/users/groups/${groupId}`),
+  getGroupUsage: (groupId: string) => get<Record<string, unknown>>(at`/users/groups/${groupId}/usage`),
+  addGroupMembers: (groupId: string, userIds: string[]) =>
+    post(at`/users/groups/${groupId}/members`, { user_ids: userIds }),
+  removeGroupMembers: (groupId: string, userIds: string[]) =>
+    del(at`/users/groups/${groupId}/members`, { user_ids: userIds }),
+}

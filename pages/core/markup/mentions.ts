@@ -1,0 +1,139 @@
+/**
+ * Mention tokens: `<<user:ID>>` and a few bare ones such as `<<orvel>>`. An id is anything without ">" that
+ * doesn't begin with a colon: `<<name::x>>` is a placeholder for personal data, never a mention.
+ */
+import { decodeMarkupEntities } from './entities'
+
+export const AGENT_MENTION_TOKEN = '<<orvel>>'
+export const CHROME_MENTION_TOKEN = '<<chrome>>'
+export const BUILD_CANVAS_MENTION_TOKEN = '<<build_canvas>>'
+
+export type BroadcastScope = 'all' | 'here' | 'channel'
+
+type ById = 'user' | 'group' | 'schedule' | 'flow' | 'canvas' | 'chrome_tab' | 'channel' | 'page' | 'thread'
+type Bare = 'orvel' | 'chrome' | 'build_canvas'
+
+/** What a mention points at. */
+export type MentionTarget =
+  | { type: ById; id: string }
+  | { type: 'skill'; slug: string }
+  | { type: 'connection'; id: string; provider?: string }
+  | { type: 'browser_tab'; encoded: string }
+
+export type MentionToken = { raw: string } & (
+  | MentionTarget
+  | { type: Bare; id: '' }
+  | { type: 'broadcast'; id: BroadcastScope }
+  | { type: 'file'; path: string }
+)
+
+export type MentionSegment = { kind: 'text'; text: string } | { kind: 'mention'; token: MentionToken }
+
+// Writing
+
+const token = (type: string) => (id: string) => `<<${type}:${id}>>`
+
+export const userMentionToken = token('user')
+export const groupMentionToken = token('group')
+export const fileMentionToken = token('file')
+export const skillMentionToken = token('skill')
+export const channelMentionToken = token('channel')
+export const canvasMentionToken = token('canvas')
+export const broadcastMentionToken = (scope: BroadcastScope): string => `<<${scope}>>`
+export const connectionMentionToken = (provider: string, id: string): string =>
+  token('connection')(provider.trim() ? `${provider.trim()}:${id.trim()}` : id.trim())
+
+// Reading
+
+const SCOPES: ReadonlySet<string> = new Set<BroadcastScope>(['all', 'here', 'channel'])
+export const isBroadcastScope = (word: string): word is BroadcastScope => SCOPES.has(word)
+
+const BY_ID: ReadonlySet<string> = new Set<ById>([
+  'user',
+  'group',
+  'schedule',
+  'flow',
+  'canvas',
+  'chrome_tab',
+  'channel',
+  'page',
+  'thread',
+])
+
+export const parseConnectionValue = (value: string): { id: string; provider?: string } => {
+  const colon = value.indexOf(':')
+  return colon > 0 && colon < value.length - 1
+    ? { provider: value.slice(0, colon), id: value.slice(colon + 1) }
+    : { id: value }
+}
+
+/** The target of "type" and "value" as tokens and links write them; null for a type that nobody knows. */
+export const mentionTarget = (type: string, value: string): MentionTarget | null => {
+  if (BY_ID.has(type)) return { type: type as ById, id: value }
+  if (type === 'skill') return { type, slug: value }
+  if (type === 'connection') return { type, ...parseConnectionValue(value) }
+  if (type === 'browser_tab') return { type, encoded: value }
+  return null
+}
+
+const bareMention = (word: string): MentionToken => {
+  const raw = `<<${word}>>`
+  if (isBroadcastScope(word)) return { raw, type: 'broadcast', id: word }
+  return { raw, type: word === 'build_artifact' ? 'build_canvas' : (word as Bare), id: '' }
+}
+
+const typedMention = (type: string, value: string): MentionToken | null => {
+  const raw = `<<${type}:${value}>>`
+  if (type === 'file') return { raw, type, path: value }
+  const name = type === 'artifact' ? 'canvas' : type
+  // An opening tag of an artifact block carries attributes; a canvas id holds neither blanks nor "=".
+  if (name === 'canvas' && /[\s=]/.test(value)) return null
+  const target = mentionTarget(name, value)
+  return target && { raw, ...target }
+}
+
+const HEAD =
+  /<<(?:(orvel|chrome|build_canvas|build_artifact|all|here|channel)>>|(user|group|file|skill|schedule|connection|flow|canvas|artifact|browser_tab|chrome_tab|channel|page|thread):(?=[^:>]))/g
+
+/** The text, its entities decoded, in order as plain pieces and mentions. */
+export const tokenizeMentions = (text: string): MentionSegment[] => {
+  const decoded = decodeMarkupEntities(text)
+  const segments: MentionSegment[] = []
+  let written = 0
+  let bracket = -1
+  const add = (start: number, end: number, mention: MentionToken | null): void => {
+    if (!mention) return
+    if (start > written) segments.push({ kind: 'text', text: decoded.slice(written, start) })
+    segments.push({ kind: 'mention', token: mention })
+    written = end
+  }
+  const head = new RegExp(HEAD)
+  for (let match = head.exec(decoded); match; match = head.exec(decoded)) {
+    const [, word, type] = match
+    const valueStart = head.lastIndex
+    if (word) {
+      add(match.index, valueStart, bareMention(word))
+      continue
+    }
+    // The next ">" is looked up once for all heads before it, so that a hostile text stays cheap to read.
+    if (bracket < valueStart) bracket = decoded.indexOf('>', valueStart)
+    if (bracket < 0) break
+    if (decoded[bracket + 1] !== '>') continue
+    head.lastIndex = bracket + 2
+    add(match.index, head.lastIndex, typedMention(type!, decoded.slice(valueStart, bracket)))
+  }
+  if (written < decoded.length) segments.push({ kind: 'text', text: decoded.slice(written) })
+  return segments
+}
+
+/** Drops a token that is still being written at the end of a reply, with the "…" before it. */
+export const cutPartialMention = (text: string): string => {
+  const decoded = decodeMarkupEntities(text)
+  const opening = decoded.lastIndexOf('<<')
+  if (opening < 0) return text
+  if (decoded.includes('>>', opening)) return /&lt;&lt;|&gt;&gt;/.test(text) ? decoded : text
+  return decoded.slice(0, opening).trimEnd().replace(/[….]$/, '').trimEnd()
+}
+
+/** A channel's name being typed, from its "#" to the caret. */
+export const CHANNEL_TRIGGER_PATTERN = /(?:^|\s)#([^\s#<>]*)$/

@@ -1,0 +1,122 @@
+/** How agent threads are titled, ordered and cleared away in every list, and which one a project opens with. */
+import { markupToPlainText } from './markup/plain-text'
+import { readStored, writeStored } from './page-storage'
+import type { AgentThread, GitSessionStatus } from './records'
+
+type Listed = Pick<AgentThread, 'id' | 'title'> & Partial<AgentThread>
+
+export const DEFAULT_THREAD_TITLE = 'New agent'
+
+/** The id in the route of a thread that doesn't exist yet. */
+export const NEW_THREAD_ID = 'new'
+export const isNewThreadId = (id: string | undefined): boolean => id === NEW_THREAD_ID
+
+const PLACEHOLDER_TITLES: ReadonlySet<string> = new Set(['', 'new agent', 'untitled', 'untitled agent'])
+
+export const isPlaceholderThreadTitle = (title: string | null | undefined): boolean =>
+  PLACEHOLDER_TITLES.has((title ?? '').trim().toLowerCase())
+
+export const threadDisplayTitle = (title: string | null | undefined): string =>
+  isPlaceholderThreadTitle(title)
+    ? DEFAULT_THREAD_TITLE
+    : markupToPlainText(title!.trim()) || DEFAULT_THREAD_TITLE
+
+export type ThreadActivityBadge = 'running' | 'pending' | 'offline'
+
+export const threadActivityBadge = (thread: {
+  isRunning: boolean
+  isPendingApproval: boolean
+  agentType: string
+  localAgentHostOnline: boolean
+}): ThreadActivityBadge | null => {
+  if (thread.isRunning) return 'running'
+  if (thread.isPendingApproval) return 'pending'
+  return thread.agentType === 'local' && !thread.localAgentHostOnline ? 'offline' : null
+}
+
+/** The git session in whose worktree the thread works. */
+export const threadGitSessionId = (
+  thread: Partial<Pick<AgentThread, 'reuse_git_session_id' | 'session_id'>>,
+): string | null => thread.reuse_git_session_id?.trim() || thread.session_id?.trim() || null
+
+const timeOf = (text: string | null | undefined): number => Date.parse(text ?? '') || 0
+
+export const threadActivityTime = (thread: Partial<AgentThread>): number =>
+  timeOf(thread.last_message_at ?? thread.updated_at ?? thread.created_at)
+
+export const sortThreadsByActivity = <Thread extends Partial<AgentThread>>(
+  threads: readonly Thread[],
+): Thread[] => threads.toSorted((a, b) => threadActivityTime(b) - threadActivityTime(a))
+
+const STALE_AGE_MS = 300_000
+
+/** A thread that was opened and never used. */
+export const isStaleEmptyThread = (thread: Partial<AgentThread>, now = Date.now()): boolean =>
+  isPlaceholderThreadTitle(thread.title) &&
+  !thread.last_message_at &&
+  !thread.session_id?.trim() &&
+  now - timeOf(thread.created_at) >= STALE_AGE_MS
+
+export const dropStaleEmptyThreads = <Thread extends Partial<AgentThread>>(
+  threads: readonly Thread[],
+  now = Date.now(),
+): Thread[] => threads.filter((thread) => !isStaleEmptyThread(thread, now))
+
+/** A thread that is listed already keeps its entry. */
+export const upsertThread = <Thread extends Listed>(threads: readonly Thread[], thread: Thread): Thread[] =>
+  sortThreadsByActivity(threads.some(({ id }) => id === thread.id) ? threads : [thread, ...threads])
+
+const change = <Thread extends Listed>(
+  threads: readonly Thread[],
+  id: string,
+  changes: Partial<AgentThread>,
+): Thread[] => threads.map((thread) => (thread.id === id ? { ...thread, ...changes } : thread))
+
+export const touchThread = <Thread extends Listed>(
+  threads: readonly Thread[],
+  id: string,
+  now = new Date().toISOString(),
+): Thread[] => sortThreadsByActivity(change(threads, id, { last_message_at: now, updated_at: now }))
+
+export const renameThreadInList = <Thread extends Listed>(
+  threads: readonly Thread[],
+  id: string,
+  title: string,
+): Thread[] => change(threads, id, { title })
+
+/** The thread itself when it can be opened, else the first of the list, else a new one. */
+export const resolveThreadId = (
+  id: string | null | undefined,
+  threads?: readonly Pick<AgentThread, 'id'>[],
+): string => {
+  const isReal = id && !isNewThreadId(id) && id !== 'main'
+  if (isReal && (!threads || threads.some((thread) => thread.id === id))) return id
+  return threads?.[0]?.id ?? NEW_THREAD_ID
+}
+
+// The thread last open in each project, remembered by this window alone
+
+const lastThreadKey = (projectId: string): string => `orvel:last-thread:${projectId}`
+
+export const saveLastThreadId = (projectId: string, threadId: string): void =>
+  writeStored('sessionStorage', lastThreadKey(projectId), threadId)
+
+export const readLastThreadId = (projectId: string): string | null =>
+  readStored('sessionStorage', lastThreadKey(projectId))
+
+/** What the state of a session's worktree lets the user do. */
+export const gitSessionActions = ({
+  dirty_count = 0,
+  ahead_count = 0,
+}: Pick<GitSessionStatus, 'dirty_count' | 'ahead_count'>) => {
+  const isDirty = dirty_count > 0
+  return {
+    showCommit: isDirty,
+    showCommitAndPush: isDirty,
+    showPush: !isDirty && ahead_count > 0,
+    upstreamUnknown: false,
+    statusError: false,
+  }
+}
+
+export const displayBranchName = (branch: string): string => branch.trim().replace(/^orvel\//i, '')
