@@ -12,13 +12,13 @@ export type AuthEvent =
 
 export function authEventForError(error: ApiError, sessionId: string | null): AuthEvent | undefined {
   const { message } = error
-  if (error._tag === 'Unauthorized' && error.notProvisioned) {
-    return { _tag: 'SessionInvalid', message, sessionId }
+  if (error._tag === 'Unauthorized') {
+    return error.notProvisioned ? { _tag: 'SessionInvalid', message, sessionId } : undefined
   }
-  const reason = error._tag === 'Forbidden' ? error.reason : 'Other'
-  if (reason === 'AccountDeactivated') return { _tag: reason, message, sessionId }
-  if (reason === 'WorkspaceRestricted') return { _tag: reason, message, companyId: error.companyId }
-  return undefined
+  if (error._tag !== 'Forbidden' || error.reason === 'Other') return undefined
+  return error.reason === 'WorkspaceRestricted'
+    ? { _tag: error.reason, message, companyId: error.companyId }
+    : { _tag: error.reason, message, sessionId }
 }
 
 /** Tells the account provider what requests find out. Publishing never fails and never waits. */
