@@ -7,6 +7,8 @@ import { ApiClient } from './api/client'
 import { Telemetry } from './api/telemetry'
 import { Workspace } from './api/workspace'
 import { atomRegistry } from './atom-registry'
+import { RealtimeSocketLive } from './realtime/realtime-socket'
+import { RealtimeSocketLive } from './realtime/realtime-socket'
 
 const shared = Layer.mergeAll(
   AuthEvents.layer,
@@ -19,7 +21,9 @@ const shared = Layer.mergeAll(
 )
 
 /** The services of this page, each built once, with the first task that runs. */
-export const pageRuntime = ManagedRuntime.make(Layer.provideMerge(ApiClient.layer, shared))
+export const pageRuntime = ManagedRuntime.make(
+  Layer.mergeAll(ApiClient.layer, RealtimeSocketLive).pipe(Layer.provideMerge(shared)),
+)
 
 /** What a task may ask for when it runs on `pageRuntime`. */
 export type PageServices = ManagedRuntime.ManagedRuntime.Services<typeof pageRuntime>

@@ -1,0 +1,286 @@
+import { Predicate } from 'effect'
+import { desktopBridge } from '../desktop/bridge'
+import { channelKey, type RealtimeFrame, routeFrameKeys } from './frame-routes'
+
+export type RealtimeListener = (text: string, frame: RealtimeFrame) => void
+
+/** What the registry needs of a socket. */
+export type RegistrySocket = Pick<WebSocket, 'readyState' | 'send'>
+
+export interface SocketRegistryHooks {
+  onConnectionChange: (connected: boolean, isReconnect: boolean) => void
+  /** The set of confirmed subscriptions may have changed. */
+  onConfirmedChange: () => void
+  now?: () => number
+  setTimer?: (callback: () => void, milliseconds: number) => unknown
+  clearTimer?: (timer: unknown) => void
+}
+
+interface Subscription {
+  channel: string
+  key: string
+  listeners: Set<RealtimeListener>
+}
+
+const OPEN = 1
+const UNSUBSCRIBE_DELAY = 200
+const MOST_QUEUED = 50
+
+const subscriptionFrame = (type: 'subscribe' | 'unsubscribe', channel: string, key: string) => {
+  if (key === '') return { type, channel }
+  return channel === 'company' ? { type, channel, project_id: key } : { type, channel, session_id: key }
+}
+
+/**
+ * Stands between the page's one realtime socket and the many listeners that share it. It outlives connections:
+ * listeners and the frames queued for a chat session survive a lost one.
+ */
+export class SocketRegistry {
+  /** When the server last gave a sign of life, by the wall clock. */
+  lastPongAt = 0
+  private ws: RegistrySocket | undefined
+  private companyId: string | null = null
+  private hasConnected = false
+  private readonly subscribers = new Map<string, Subscription>()
+  private readonly userHandlers = new Set<RealtimeListener>()
+  private readonly pendingOutbound = new Map<string, object[]>()
+  // What the server was asked for and what it confirmed on the present connection.
+  private readonly pendingSubscribe = new Set<string>()
+  private readonly serverSubscribed = new Set<string>()
+  private readonly unsubscribeTimers = new Map<string, unknown>()
+
+  private readonly hooks: Required<SocketRegistryHooks>
+
+  constructor(hooks: SocketRegistryHooks) {
+    this.hooks = {
+      now: Date.now,
+      setTimer: (callback, milliseconds) => setTimeout(callback, milliseconds),
+      clearTimer: (timer) => clearTimeout(timer as number),
+      ...hooks,
+    }
+  }
+
+  get connected(): boolean {
+    return this.ws?.readyState === OPEN
+  }
+
+  get activeCompanyId(): string | null {
+    return this.companyId
+  }
+
+  attach(socket: RegistrySocket, companyId: string | null): void {
+    const isReconnect = this.hasConnected
+    this.ws = socket
+    this.companyId = companyId
+    this.lastPongAt = this.hooks.now()
+    this.hasConnected = true
+    this.serverSubscribed.clear()
+    this.pendingSubscribe.clear()
+    this.hooks.onConnectionChange(true, isReconnect)
+    for (const { channel, key } of this.subscribers.values()) this.sendSubscribe(channel, key)
+    this.hooks.onConfirmedChange()
+  }
+
+  detach(socket: RegistrySocket): void {
+    if (socket !== this.ws) return
+    this.disconnect()
+  }
+
+  /** Forgets the connection for good: what was queued was meant for it. */
+  reset(): void {
+    this.companyId = null
+    this.pendingOutbound.clear()
+    this.disconnect()
+  }
+
+  private disconnect(): void {
+    this.ws = undefined
+    for (const timer of this.unsubscribeTimers.values()) this.hooks.clearTimer(timer)
+    this.unsubscribeTimers.clear()
+    this.serverSubscribed.clear()
+    this.pendingSubscribe.clear()
+    this.hooks.onConfirmedChange()
+    this.hooks.onConnectionChange(false, false)
+  }
+
+  /** Answers the function that removes the listener. */
+  subscribe(channel: string, key: string, listener: RealtimeListener): () => void {
+    const id = channelKey(channel, key)
+    const subscription = this.subscribers.get(id) ?? { channel, key, listeners: new Set() }
+    const { listeners } = subscription
+    this.subscribers.set(id, subscription)
+    listeners.add(listener)
+    if (listeners.size === 1) {
+      this.cancelUnsubscribe(id)
+      if (!this.pendingSubscribe.has(id)) this.sendSubscribe(channel, key)
+    }
+    return () => {
+      if (!listeners.delete(listener) || listeners.size > 0) return
+      this.subscribers.delete(id)
+      if (channel === 'chat') this.pendingOutbound.delete(key)
+      this.pendingSubscribe.delete(id)
+      if (this.serverSubscribed.has(id)) this.scheduleUnsubscribe(subscription)
+    }
+  }
+
+  subscribeUserEvents(listener: RealtimeListener): () => void {
+    this.userHandlers.add(listener)
+    return () => void this.userHandlers.delete(listener)
+  }
+
+  isConfirmed(channel: string, key: string): boolean {
+    return this.serverSubscribed.has(channelKey(channel, key))
+  }
+
+  /** Asks the server again for a key that has listeners and stands unconfirmed. */
+  ensureSubscribed(channel: string, key: string): void {
+    if (this.subscribers.has(channelKey(channel, key))) this.sendSubscribe(channel, key)
+  }
+
+  /** Sends now, or as soon as the server has confirmed the session; of what waits, the newest 50 are kept. */
+  sendToSession(sessionId: string, payload: object): void {
+    if (this.connected && this.isConfirmed('chat', sessionId)) {
+      this.sendRaw({ ...payload, session_id: sessionId })
+      return
+    }
+    const queue = this.pendingOutbound.get(sessionId) ?? []
+    queue.push(payload)
+    if (queue.length > MOST_QUEUED) queue.shift()
+    this.pendingOutbound.set(sessionId, queue)
+  }
+
+  /** Dropped while disconnected. */
+  sendRaw(frame: object): void {
+    if (this.connected) this.ws!.send(JSON.stringify(frame))
+  }
+
+  handleMessage(text: string): void {
+    const frame = parseFrame(text)
+    if (!frame) return
+    if (frame.channel === 'user') {
+      deliver(text, frame, this.userHandlers)
+      return
+    }
+    switch (frame.type) {
+      case 'agent_ping':
+      case 'agent_stop':
+        this.forwardToLocalAgent(frame)
+        break
+      case 'pong':
+      case 'ping':
+      case 'connected':
+        this.lastPongAt = this.hooks.now()
+        break
+      case 'unsubscribed':
+        this.setConfirmed(frame, false)
+        break
+      case 'error':
+        this.handleError(text, frame)
+        break
+      case 'subscribed':
+        this.setConfirmed(frame, true)
+        this.dispatch(text, frame)
+        break
+      default:
+        this.dispatch(text, frame)
+    }
+  }
+
+  private dispatch(text: string, frame: RealtimeFrame): void {
+    const subscriptions = routeFrameKeys(frame).map((id) => this.subscribers.get(id))
+    deliver(
+      text,
+      frame,
+      subscriptions.flatMap((subscription) => (subscription ? [...subscription.listeners] : [])),
+    )
+  }
+
+  private setConfirmed(frame: RealtimeFrame, isConfirmed: boolean): void {
+    const [id] = routeFrameKeys(frame) as [string]
+    this.pendingSubscribe.delete(id)
+    if (isConfirmed) this.serverSubscribed.add(id)
+    else this.serverSubscribed.delete(id)
+    this.hooks.onConfirmedChange()
+    if (isConfirmed) this.flushPendingOutbound(id)
+  }
+
+  /** In one step with the confirmation, so that whatever is sent afterwards goes out behind the queue. */
+  private flushPendingOutbound(id: string): void {
+    const { channel, key } = this.subscribers.get(id) ?? {}
+    if (channel !== 'chat' || !key || !this.connected) return
+    const queue = this.pendingOutbound.get(key) ?? []
+    this.pendingOutbound.delete(key)
+    for (const payload of queue) this.sendToSession(key, payload)
+  }
+
+  /** A refusal names no key: whatever its channel still waited for counts as refused. */
+  private handleError(text: string, frame: RealtimeFrame): void {
+    const channel = typeof frame.channel === 'string' ? frame.channel : 'chat'
+    for (const id of this.pendingSubscribe) {
+      if (id.startsWith(channelKey(channel, ''))) this.pendingSubscribe.delete(id)
+    }
+    this.hooks.onConfirmedChange()
+    const concerned = [...this.subscribers.values()].filter(
+      (subscription) => subscription.channel === channel,
+    )
+    deliver(
+      text,
+      frame,
+      concerned.flatMap(({ listeners }) => [...listeners]),
+    )
+  }
+
+  private forwardToLocalAgent(frame: RealtimeFrame): void {
+    const { session_id: session, company_id: company, type } = frame
+    const workspace = typeof company === 'string' && company !== '' ? company : this.companyId
+    const bridge = desktopBridge()
+    if (typeof session !== 'string' || !session || !workspace || !bridge) return
+    if (type === 'agent_ping') bridge.agentPing(workspace, session)
+    else bridge.agentStopSession?.(workspace, session)
+  }
+
+  private sendSubscribe(channel: string, key: string): void {
+    const id = channelKey(channel, key)
+    if (!this.connected || this.serverSubscribed.has(id)) return
+    this.sendRaw(subscriptionFrame('subscribe', channel, key))
+    this.pendingSubscribe.add(id)
+  }
+
+  /** Waits a moment, so that a view that comes back at once keeps its subscription. */
+  private scheduleUnsubscribe({ channel, key }: Subscription): void {
+    const id = channelKey(channel, key)
+    const unsubscribe = () => {
+      this.unsubscribeTimers.delete(id)
+      if (!this.connected || !this.serverSubscribed.delete(id)) return
+      this.sendRaw(subscriptionFrame('unsubscribe', channel, key))
+      this.hooks.onConfirmedChange()
+    }
+    this.unsubscribeTimers.set(id, this.hooks.setTimer(unsubscribe, UNSUBSCRIBE_DELAY))
+  }
+
+  private cancelUnsubscribe(id: string): void {
+    this.hooks.clearTimer(this.unsubscribeTimers.get(id))
+    this.unsubscribeTimers.delete(id)
+  }
+}
+
+function parseFrame(text: string): RealtimeFrame | undefined {
+  try {
+    const frame: unknown = JSON.parse(text)
+    return Predicate.isObject(frame) ? frame : undefined
+  } catch {
+    // Half a frame tells nothing.
+    return undefined
+  }
+}
+
+/** Each listener hears a frame once, however many of its keys it listens to, and whatever another one does. */
+function deliver(text: string, frame: RealtimeFrame, listeners: Iterable<RealtimeListener>): void {
+  for (const listener of new Set(listeners)) {
+    try {
+      listener(text, frame)
+    } catch (error) {
+      console.error('[ChatWS] subscriber error:', error)
+    }
+  }
+}
