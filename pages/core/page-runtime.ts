@@ -8,7 +8,6 @@ import { Telemetry } from './api/telemetry'
 import { Workspace } from './api/workspace'
 import { atomRegistry } from './atom-registry'
 import { RealtimeSocketLive } from './realtime/realtime-socket'
-import { RealtimeSocketLive } from './realtime/realtime-socket'
 
 const shared = Layer.mergeAll(
   AuthEvents.layer,
