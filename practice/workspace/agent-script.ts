@@ -25,8 +25,9 @@ const tool = (name: string, input: Record<string, unknown>, result: string, mill
   milliseconds,
 })
 
-export function movesFor(message: string): Move[] {
-  if (/\b(deploy|publish|preview|release|send|e-?mail|post)\b/i.test(message)) return publishing
+export function movesFor(message: string): readonly Move[] {
+  if (/\b(deploy|publish|preview|release|send|post)\b/i.test(message))
+    return [say('The branch is ready. Publishing it needs your approval.'), ...publishing]
   if (/\b(which|choose|decide|or)\b.*\?/i.test(message)) return asking
   if (message.length < 40) return [say(`Sure. Tell me a little more about “${message}”, and I start on it.`)]
   return working
@@ -59,9 +60,8 @@ const working: Move[] = [
   ),
 ]
 
-const publishing: Move[] = [
-  tool('bash', { command: 'git status --short' }, 'M src/checkout/totals.ts'),
-  say('The branch is ready. Publishing it needs your approval.'),
+/** Asks for an approval, then does what it was for. */
+export const publishing: readonly Move[] = [
   {
     kind: 'approval',
     provider: 'vercel',

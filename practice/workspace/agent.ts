@@ -58,7 +58,17 @@ export function takeNextTurn(world: World, conversation: Conversation): void {
   const question = messages.find(
     (message) => ['queued', 'processing'].includes(message.status) && !isAnswered(message.id),
   )
-  if (!question) return
+  if (question) beginTurn(world, conversation, question, movesFor(question.content))
+}
+
+/** Answers the message with these moves; `steps` are those that the turn has behind it. */
+export function beginTurn(
+  world: World,
+  conversation: Conversation,
+  question: StoredMessage,
+  moves: readonly Move[],
+  steps: RunStep[] = [],
+): void {
   setStatus(world, conversation, question, 'processing')
   const reply = addMessage(world, conversation, {
     role: 'assistant',
@@ -66,9 +76,9 @@ export function takeNextTurn(world: World, conversation: Conversation): void {
     status: 'processing',
     in_reply_to: question.id,
   })
-  const run: Run = { conversation, question, reply, steps: [], stop: new AbortController() }
+  const run: Run = { conversation, question, reply, steps, stop: new AbortController() }
   runs(world).set(reply.id, run)
-  void carryOut(world, run)
+  void carryOut(world, run, moves)
 }
 
 /** Stops the turn that answers the message. */
@@ -119,11 +129,11 @@ export function contextUsage(world: World, conversation: Conversation) {
   }
 }
 
-async function carryOut(world: World, run: Run): Promise<void> {
+async function carryOut(world: World, run: Run, moves: readonly Move[]): Promise<void> {
   const { conversation, question, reply } = run
   tell(world, run, 'agent_start', { in_reply_to: question.id })
   try {
-    for (const move of movesFor(question.content)) if (!(await carryOutMove(world, run, move))) break
+    for (const move of moves) if (!(await carryOutMove(world, run, move))) break
     finish(world, run, 'done')
   } catch (failure) {
     if (!run.stop.signal.aborted) throw failure
@@ -134,9 +144,8 @@ async function carryOut(world: World, run: Run): Promise<void> {
 }
 
 function finish(world: World, run: Run, status: 'done' | 'stopped'): void {
-  const { conversation, question, reply, steps } = run
-  const last = steps.at(-1)
-  reply.content = last?.type === 'message' ? last.content : ''
+  const { conversation, question, reply } = run
+  reply.content = lastWords(run)
   reply.timestamp = isoNow(world)
   setStatus(world, conversation, question, 'done')
   tell(world, run, 'agent_end', { content: reply.content, success: status === 'done' })
@@ -151,6 +160,8 @@ function finish(world: World, run: Run, status: 'done' | 'stopped'): void {
     context_limit: contextLimit,
   })
 }
+
+const lastWords = ({ steps }: Run): string => steps.findLast(({ type }) => type === 'message')?.content ?? ''
 
 /** Whether the turn goes on: a person's refusal ends it. */
 async function carryOutMove(world: World, run: Run, move: Move): Promise<boolean> {
@@ -211,6 +222,7 @@ async function consult(
       : { integration_provider: move.provider, integration_action_name: move.action }),
   }
   world.toolCalls.set(toolCall.tool_call_id, toolCall)
+  run.reply.content = lastWords(run)
   setStatus(world, run.conversation, run.reply, 'paused')
   changeToolCall(world, toolCall, {})
   const answer = await decision(world, run, toolCall)

@@ -1,9 +1,9 @@
 /** Who is in a workspace and in its projects, and who may do what there. */
-import type { OrgUser } from '@/core/records'
+import type { OrgMembership, OrgUser } from '@/core/records'
 
 import { Refusal } from './call'
 import type { CallContext } from './call'
-import type { Account, Member, StoredProject, World } from './world'
+import type { Account, Member, StoredCompany, StoredProject, World } from './world'
 
 export const memberOf = (world: World, companyId: string, userId: string): Member | undefined =>
   world.members.find((member) => member.company_id === companyId && member.user_id === userId)
@@ -19,6 +19,19 @@ export const accountByEmail = (world: World, email: unknown): Account | undefine
   return [...world.accounts.values()].find((account) => account.email === wanted)
 }
 
+export function companyOf(world: World, companyId: string): StoredCompany {
+  const company = world.companies.get(companyId)
+  if (!company) throw new Refusal(404, 'There is no such workspace.')
+  return company
+}
+
+export const membershipsOf = (world: World, userId: string): OrgMembership[] =>
+  world.members
+    .filter((member) => member.user_id === userId)
+    .map(({ company_id, role, deactivated }) => {
+      return { company_id, company: companyOf(world, company_id), role, deactivated }
+    })
+
 /** The workspace of the call; a call that needs one is refused without it. */
 export function requireCompany({ companyId }: CallContext): string {
   if (!companyId) throw new Refusal(400, 'Choose a workspace first.')
@@ -30,13 +43,24 @@ export function requireAdmin(context: CallContext): void {
   if (role !== 'admin' && role !== 'owner') throw new Refusal(403, 'Only admins can do this.')
 }
 
-export function orgUserRecord(world: World, member: Member): OrgUser {
+export function orgUserRecord(world: World, member: Member): OrgUser & Record<string, unknown> {
   const { id, zitadel_user_id, email, name, profile_image_url } = accountOf(world, member.user_id)
   const groups = [...world.groups.values()]
     .filter((group) => group.company_id === member.company_id && group.user_ids.includes(id))
     .map((group) => ({ id: group.id, name: group.name }))
-  const { role, deactivated } = member
-  return { id, zitadel_user_id, email, name, role, profile_image_url, groups, deactivated }
+  const { role, deactivated, is_org_creator, created_at } = member
+  return {
+    id,
+    zitadel_user_id,
+    email,
+    name,
+    role,
+    profile_image_url,
+    groups,
+    deactivated,
+    is_org_creator,
+    created_at,
+  }
 }
 
 /** Everyone who is in the project, by name or through a group. */

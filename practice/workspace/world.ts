@@ -2,7 +2,7 @@
  * Everything that the practice workspace knows, in memory. What several resources read stands here; what one
  * resource alone needs, it keeps in a part of its own (`worldPart`). A reset makes a new world.
  */
-import { randomUUID } from 'node:crypto'
+import { createHash, randomUUID } from 'node:crypto'
 
 import type { Company, IsoTime, OrgGroup, Project } from '@/core/records'
 
@@ -17,7 +17,7 @@ export interface World {
   readonly log: (line: string) => void
   readonly announce: Announcer
   readonly accounts: Map<string, Account>
-  readonly companies: Map<string, Company>
+  readonly companies: Map<string, StoredCompany>
   readonly members: Member[]
   readonly groups: Map<string, Group>
   readonly projects: Map<string, StoredProject>
@@ -52,10 +52,17 @@ export interface Account {
   zitadel_user_id: string
   email: string
   name: string
-  password: string
+  /** None for people who only come through single sign-on. */
+  password_hash: string
   timezone: string | null
   profile_image_url: string | null
   is_super_admin: boolean
+  onboarding_completed: boolean
+}
+
+export interface StoredCompany extends Company {
+  /** People with an address there may join by themselves. */
+  domain: string
 }
 
 export interface Member {
@@ -63,6 +70,9 @@ export interface Member {
   user_id: string
   role: string
   deactivated: boolean
+  /** Made the workspace. */
+  is_org_creator: boolean
+  created_at: IsoTime
 }
 
 export interface Group extends OrgGroup {
@@ -73,8 +83,12 @@ export interface Group extends OrgGroup {
 
 export interface StoredProject extends Project {
   company_id: string
+  description: string
+  status: 'active' | 'archived'
   created_by: string
   created_at: IsoTime
+  updated_at: IsoTime
+  instructions: string
   /** People who are in it by name; members of its groups are in it too. */
   user_ids: string[]
   group_ids: string[]
@@ -114,6 +128,12 @@ export function sendMail(world: World, mail: Mail): void {
 }
 
 export const newId = (): string => randomUUID()
+
+/** The same id for the same name at every start, so that links and remembered workspaces stay good. */
+export function stableId(name: string): string {
+  const hex = createHash('sha256').update(name).digest('hex')
+  return hex.replace(/^(.{8})(.{4}).(.{3}).(.{3})(.{12}).*$/, '$1-$2-4$3-a$4-$5')
+}
 
 /** The world's present, as records carry it. */
 export const isoNow = (world: World): IsoTime => world.now().toISOString()

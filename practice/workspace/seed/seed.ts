@@ -1,3 +1,188 @@
+/** Fills a new world with the sample workspaces. Every time is counted back from the world's present. */
+import { beginTurn } from '../agent'
+import type { RunStep } from '../agent'
+import { addCompany, addGroup, addMember, addProject, everyoneGroup } from '../companies'
+import type { Conversation } from '../conversation-records'
+import { addConversation, addMessage, audienceOf, messagesOf } from '../conversations'
+import { hashPassword } from '../passwords'
+import { stableId } from '../world'
 import type { World } from '../world'
+import { people, SAMPLE_PASSWORD, workspaces } from './people'
+import type { PersonKey, WorkspaceKey } from './people'
+import { projects } from './projects'
+import type { ProjectKey, ProjectSeed } from './projects'
+import { channels, directMessages } from './talks'
+import { threads, waitingThread } from './threads'
+import type { Line } from './threads'
 
-export function seedWorld(_world: World): void {}
+const DAY = 24 * 60
+
+/** The account whose view of the workspace the unread marks belong to. */
+const VIEWER: PersonKey = 'yara'
+
+const userId = (person: PersonKey): string => stableId(`user ${person}`)
+const companyId = (workspace: WorkspaceKey): string => stableId(`workspace ${workspace}`)
+const projectId = (project: ProjectKey): string => stableId(`project ${project}`)
+
+export function seedWorld(world: World): void {
+  const present = world.now().getTime()
+  const minutesAgo = (minutes: number) => new Date(present - minutes * 60_000).toISOString()
+  const entries = <Key extends string, Value>(table: Record<Key, Value>) =>
+    Object.entries(table) as [Key, Value][]
+
+  function seedPeople() {
+    const password_hash = hashPassword(SAMPLE_PASSWORD)
+    for (const [key, person] of entries(people))
+      world.accounts.set(userId(key), {
+        ...person,
+        id: userId(key),
+        zitadel_user_id: stableId(`identity ${key}`),
+        password_hash,
+        profile_image_url: null,
+        is_super_admin: false,
+        onboarding_completed: true,
+      })
+  }
+
+  function seedWorkspaces() {
+    for (const [key, { name, domain, daysOld, owner, admins, members, groups }] of entries(workspaces)) {
+      const company_id = companyId(key)
+      const created_at = minutesAgo(daysOld * DAY)
+      addCompany(world, { id: company_id, name, domain, created_at })
+      addMember(world, company_id, userId(owner), { role: 'owner', is_org_creator: true, created_at })
+      for (const person of admins) addMember(world, company_id, userId(person), { role: 'admin', created_at })
+      for (const person of members) addMember(world, company_id, userId(person), { created_at })
+      for (const group of groups) {
+        const user_ids = group.members.map(userId)
+        addGroup(world, { ...group, id: stableId(`group ${key} ${group.name}`), company_id, user_ids })
+      }
+    }
+  }
+
+  function seedProjects() {
+    for (const [key, { workspace, name, icon, color, daysOld, ...project }] of entries<
+      ProjectKey,
+      ProjectSeed
+    >(projects)) {
+      const everyone = everyoneGroup(world, companyId(workspace))
+      addProject(world, {
+        id: projectId(key),
+        company_id: companyId(workspace),
+        name,
+        meta: { icon, color },
+        file_system_type: project.isGit ? 'git' : 'regular',
+        git_binding: project.isGit ? { default_branch: 'main', provisioning_status: 'ready' } : null,
+        created_by: userId(workspaces[workspace].owner),
+        created_at: minutesAgo(daysOld * DAY),
+        user_ids: project.members?.map(userId) ?? [],
+        group_ids: project.members || !everyone ? [] : [everyone.id],
+      })
+    }
+  }
+
+  /** Writes the messages; the viewer has read all but the last `unread`, the others have read everything. */
+  function seedMessages(conversation: Conversation, lines: readonly Line[], unread = 0) {
+    let question: string | undefined
+    for (const [minutes, who, content] of lines) {
+      const timestamp = minutesAgo(minutes)
+      const isAgent = who === 'agent'
+      const message = addMessage(world, conversation, {
+        id: stableId(`message ${conversation.id} ${minutes}`),
+        role: isAgent ? 'assistant' : 'user',
+        content,
+        timestamp,
+        ...(isAgent
+          ? { in_reply_to: question }
+          : { sender_user_id: userId(who), sender_name: people[who].name }),
+      })
+      if (!isAgent) question = message.id
+    }
+    const readUntil = messagesOf(world, conversation).at(-1 - unread)?.timestamp
+    for (const reader of audienceOf(world, conversation)) conversation.read_at[reader] = minutesAgo(0)
+    conversation.read_at[userId(VIEWER)] = readUntil ?? ''
+  }
+
+  function seedThreads() {
+    for (const { project, title, lines, unread, isArchived } of threads) {
+      const starter = lines[0]?.[1]
+      const thread = addConversation(world, {
+        id: stableId(`thread ${project} ${title}`),
+        session_id: stableId(`session ${project} ${title}`),
+        company_id: companyId(projects[project].workspace),
+        kind: 'agent',
+        project_id: projectId(project),
+        title,
+        created_by: userId(starter && starter !== 'agent' ? starter : VIEWER),
+        created_at: minutesAgo(lines[0]?.[0] ?? 0),
+        archived_at: isArchived ? minutesAgo(DAY) : null,
+      })
+      seedMessages(thread, lines, unread)
+    }
+  }
+
+  function seedTalks() {
+    for (const { workspace, title, description, members, lines, unread } of channels) {
+      const company_id = companyId(workspace)
+      const channel = addConversation(world, {
+        id: stableId(`channel ${workspace} ${title}`),
+        session_id: stableId(`session ${workspace} #${title}`),
+        company_id,
+        kind: 'topic',
+        title,
+        description,
+        user_ids: members?.map(userId) ?? [...(everyoneGroup(world, company_id)?.user_ids ?? [])],
+        created_by: userId(workspaces[workspace].owner),
+        created_at: minutesAgo(workspaces[workspace].daysOld * DAY),
+      })
+      seedMessages(channel, lines, unread)
+    }
+    for (const { workspace, participants, lines, unread } of directMessages) {
+      const name = `${workspace} ${participants.join(' ')}`
+      const conversation = addConversation(world, {
+        id: stableId(`dm ${name}`),
+        session_id: stableId(`session dm ${name}`),
+        company_id: companyId(workspace),
+        kind: 'dm',
+        title: '',
+        user_ids: participants.map(userId),
+        created_by: userId(participants[0] ?? VIEWER),
+        created_at: minutesAgo(30 * DAY),
+      })
+      seedMessages(conversation, lines, unread)
+    }
+  }
+
+  /** A thread in which the agent has worked and now waits for an approval. */
+  function seedWaitingThread() {
+    const { project, title, question, steps, answer, approval } = waitingThread
+    const thread = addConversation(world, {
+      id: stableId(`thread ${project} ${title}`),
+      session_id: stableId(`session ${project} ${title}`),
+      company_id: companyId(projects[project].workspace),
+      kind: 'agent',
+      project_id: projectId(project),
+      title,
+      created_by: userId(VIEWER),
+      created_at: minutesAgo(4),
+    })
+    seedMessages(thread, [[4, VIEWER, question]])
+    const [message] = messagesOf(world, thread)
+    if (!message) return
+    const done = steps.map(({ name, input, result, seconds }): RunStep => ({
+      type: 'tool_call',
+      name,
+      arguments: JSON.stringify(input),
+      content: result,
+      status: 'completed',
+      duration_ms: seconds * 1000,
+    }))
+    beginTurn(world, thread, message, approval, [...done, { type: 'message', content: answer }])
+  }
+
+  seedPeople()
+  seedWorkspaces()
+  seedProjects()
+  seedThreads()
+  seedTalks()
+  seedWaitingThread()
+}
