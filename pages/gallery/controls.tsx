@@ -1,0 +1,79 @@
+import { ArrowUp, Ellipsis, PanelRight, Plus, Search } from 'lucide-react'
+import { Button } from '@/ui/button'
+import { Field } from '@/ui/field'
+import { IconButton } from '@/ui/icon-button'
+import { Input, TextArea } from '@/ui/input'
+import { Chapter, Specimen } from './specimen'
+
+export function Controls() {
+  return (
+    <Chapter title="Controls">
+      <Specimen name="Button">
+        <Button variant="primary">Approve</Button>
+        <Button>Always allow</Button>
+        <Button variant="ghost">Deny</Button>
+        <Button variant="soft">Restart to update</Button>
+        <Button variant="danger">Delete</Button>
+      </Specimen>
+      <Specimen name="Button, sizes">
+        <Button size="sm" icon={<Plus />}>
+          Small
+        </Button>
+        <Button icon={<Plus />}>Medium</Button>
+        <Button size="lg" icon={<Plus />}>
+          Large
+        </Button>
+      </Specimen>
+      <Specimen name="Button, states">
+        <Button variant="primary" busy>
+          Saving
+        </Button>
+        <Button busy>Saving</Button>
+        <Button variant="primary" disabled>
+          Disabled
+        </Button>
+        <Button disabled>Disabled</Button>
+      </Specimen>
+      <Specimen name="IconButton">
+        <IconButton label="Add" size="sm">
+          <Plus />
+        </IconButton>
+        <IconButton label="More">
+          <Ellipsis />
+        </IconButton>
+        <IconButton label="Side panel" pressed>
+          <PanelRight />
+        </IconButton>
+        <IconButton label="Send" size="lg">
+          <ArrowUp />
+        </IconButton>
+        <IconButton label="Disabled" disabled>
+          <Ellipsis />
+        </IconButton>
+      </Specimen>
+      <Specimen name="Field, Input">
+        <Field label="Workspace name" hint="People see it in the rail." className="w-64">
+          <Input defaultValue="Northwind" />
+        </Field>
+        <Field
+          label="E-mail"
+          error="Enter an e-mail address, such as mina@northwind.example."
+          className="w-64"
+        >
+          <Input defaultValue="mina@" />
+        </Field>
+        <Field label="Search" hideLabel className="w-64">
+          <Input icon={<Search />} placeholder="Search members" />
+        </Field>
+        <Field label="Disabled" className="w-64">
+          <Input disabled defaultValue="Set by your owner" />
+        </Field>
+      </Specimen>
+      <Specimen name="TextArea">
+        <Field label="Description" className="w-96">
+          <TextArea placeholder="What is this channel for?" />
+        </Field>
+      </Specimen>
+    </Chapter>
+  )
+}

@@ -1,0 +1,63 @@
+import type { ComponentProps, ReactNode } from 'react'
+import { cn } from './cn'
+import { Spinner } from './spinner'
+
+const variants = {
+  primary: 'bg-primary text-primary-foreground hover:brightness-110',
+  secondary: 'border border-border-strong bg-surface-main text-foreground hover:bg-surface-sunken',
+  soft: 'bg-primary-soft text-primary hover:brightness-95 dark:hover:brightness-125',
+  ghost: 'text-muted-foreground hover:bg-hover hover:text-foreground',
+  danger: 'bg-danger text-danger-foreground hover:brightness-110',
+}
+
+const sizes = {
+  sm: 'h-6 px-2 text-xs',
+  md: 'h-7 px-3.5 text-sm',
+  lg: 'h-9 px-4 text-base',
+}
+
+export interface ButtonLook {
+  variant?: keyof typeof variants
+  size?: keyof typeof sizes
+}
+
+/** The look of a button, for a link that stands among buttons. */
+export const buttonClass = ({ variant = 'secondary', size = 'md' }: ButtonLook = {}): string =>
+  cn(
+    'inline-flex shrink-0 items-center justify-center gap-1.5 rounded-lg font-medium whitespace-nowrap select-none',
+    'transition disabled:pointer-events-none disabled:opacity-50 aria-disabled:opacity-50',
+    variants[variant],
+    sizes[size],
+  )
+
+interface ButtonProps extends ComponentProps<'button'>, ButtonLook {
+  /** Drawn before the text; a spinner takes its place while busy. */
+  icon?: ReactNode
+  /** Work that this button started is going on: it keeps the focus and takes no second press. */
+  busy?: boolean
+}
+
+export function Button({
+  variant,
+  size,
+  icon,
+  busy = false,
+  className,
+  children,
+  onClick,
+  ...props
+}: ButtonProps) {
+  return (
+    <button
+      type="button"
+      {...props}
+      className={cn(buttonClass({ variant, size }), className)}
+      aria-busy={busy || undefined}
+      aria-disabled={busy || undefined}
+      onClick={busy ? (event) => event.preventDefault() : onClick}
+    >
+      {busy ? <Spinner /> : icon}
+      {children}
+    </button>
+  )
+}

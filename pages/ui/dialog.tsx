@@ -1,0 +1,67 @@
+import { X } from 'lucide-react'
+import { Dialog as Primitive } from 'radix-ui'
+import type { ReactNode } from 'react'
+import { cn } from './cn'
+import { IconButton } from './icon-button'
+
+const widths = { sm: 'max-w-100', md: 'max-w-130', lg: 'max-w-180', xl: 'max-w-240' }
+
+interface DialogProps {
+  open: boolean
+  onOpenChange: (open: boolean) => void
+  title: string
+  description?: ReactNode
+  size?: keyof typeof widths
+  /** The buttons at the end, the one that goes on last. */
+  footer?: ReactNode
+  /** Scrolls when it is taller than the window. */
+  children?: ReactNode
+}
+
+export function Dialog({
+  open,
+  onOpenChange,
+  title,
+  description,
+  size = 'md',
+  footer,
+  children,
+}: DialogProps) {
+  return (
+    <Primitive.Root open={open} onOpenChange={onOpenChange}>
+      <Primitive.Portal>
+        <Primitive.Overlay className="veil grid place-items-center overflow-hidden p-6">
+          <Primitive.Content
+            className={cn(
+              'floating flex max-h-full w-full flex-col rounded-xl bg-surface-raised shadow-overlay outline-none',
+              widths[size],
+            )}
+            {...(description ? {} : { 'aria-describedby': undefined })}
+          >
+            <header className="flex items-start gap-4 px-5 pt-4 pb-3">
+              <div className="min-w-0 flex-1">
+                <Primitive.Title className="text-md font-semibold">{title}</Primitive.Title>
+                {description && (
+                  <Primitive.Description className="mt-0.5 text-muted-foreground">
+                    {description}
+                  </Primitive.Description>
+                )}
+              </div>
+              <Primitive.Close asChild>
+                <IconButton label="Close" className="-mr-1.5">
+                  <X />
+                </IconButton>
+              </Primitive.Close>
+            </header>
+            <div className="min-h-0 flex-1 overflow-y-auto px-5 pb-5 empty:hidden">{children}</div>
+            {footer && (
+              <footer className="flex flex-wrap items-center justify-end gap-2 border-t border-border px-5 py-3">
+                {footer}
+              </footer>
+            )}
+          </Primitive.Content>
+        </Primitive.Overlay>
+      </Primitive.Portal>
+    </Primitive.Root>
+  )
+}

@@ -1,0 +1,51 @@
+import { createContext, type ReactNode, useContext, useId } from 'react'
+import { cn } from './cn'
+
+interface FieldProps {
+  label: string
+  /** Keeps the label for screen readers alone, where the place explains the field to the eye. */
+  hideLabel?: boolean
+  hint?: ReactNode
+  /** What is wrong with the value, in a sentence; it takes the hint's place. */
+  error?: ReactNode
+  className?: string
+  /** One control of the kit: it finds its name, its hint and its error by itself. */
+  children: ReactNode
+}
+
+interface FieldControl {
+  id: string
+  'aria-describedby': string | undefined
+  'aria-invalid': true | undefined
+}
+
+const FieldContext = createContext<FieldControl | null>(null)
+
+/** What ties a control to the field around it; nothing outside a field. */
+export const useFieldControl = (): Partial<FieldControl> => useContext(FieldContext) ?? {}
+
+export function Field({ label, hideLabel, hint, error, className, children }: FieldProps) {
+  const id = useId()
+  const note = error || hint
+  const control: FieldControl = {
+    id,
+    'aria-describedby': note ? `${id}-note` : undefined,
+    'aria-invalid': error ? true : undefined,
+  }
+  return (
+    <div className={cn('flex flex-col gap-1.5', className)}>
+      <label htmlFor={id} className={hideLabel ? 'sr-only' : 'text-sm font-medium'}>
+        {label}
+      </label>
+      <FieldContext value={control}>{children}</FieldContext>
+      {/* Always there, so that a screen reader hears an error when it appears. */}
+      <div
+        id={`${id}-note`}
+        aria-live="polite"
+        className={cn('text-sm empty:hidden', error ? 'text-danger' : 'text-muted-foreground')}
+      >
+        {note}
+      </div>
+    </div>
+  )
+}

@@ -1,0 +1,47 @@
+import type { ComponentProps, ReactNode } from 'react'
+import { cn } from './cn'
+import { useFieldControl } from './field'
+
+/** The frame that every control with a value shares. */
+export const controlClass = cn(
+  'w-full rounded-lg border border-border-control bg-surface-main text-base text-foreground transition-colors',
+  'disabled:bg-surface-sunken disabled:text-muted-foreground aria-invalid:border-danger',
+  'focus-visible:border-ring focus-visible:outline-1 focus-visible:outline-offset-0',
+)
+
+interface InputProps extends ComponentProps<'input'> {
+  /** Drawn inside, before the text. */
+  icon?: ReactNode
+  /** Stands inside, after the text: a small button or a unit. */
+  trailing?: ReactNode
+}
+
+export function Input({ icon, trailing, className, ...props }: InputProps) {
+  return (
+    <div className="relative flex items-center">
+      {icon && <span className="pointer-events-none absolute left-2.5 text-muted-foreground">{icon}</span>}
+      <input
+        {...useFieldControl()}
+        {...props}
+        className={cn(controlClass, 'h-8 px-2.5', icon && 'pl-8.5', trailing && 'pr-9', className)}
+      />
+      {trailing && <span className="absolute right-1 flex items-center">{trailing}</span>}
+    </div>
+  )
+}
+
+/** Grows with its text, from two lines on. */
+export function TextArea({ className, ...props }: ComponentProps<'textarea'>) {
+  return (
+    <textarea
+      rows={2}
+      {...useFieldControl()}
+      {...props}
+      className={cn(
+        controlClass,
+        'field-sizing-content max-h-80 min-h-14 resize-none px-2.5 py-1.5',
+        className,
+      )}
+    />
+  )
+}

@@ -1,0 +1,178 @@
+import { Check, ChevronRight } from 'lucide-react'
+import { ContextMenu as Context, DropdownMenu as Dropdown } from 'radix-ui'
+import { createContext, type ReactElement, type ReactNode, useContext } from 'react'
+import { cn } from './cn'
+
+/** Both menus take the same items; each item draws itself with the parts of the menu that it stands in. */
+const MenuParts = createContext<typeof Dropdown | typeof Context>(Dropdown)
+
+const contentClass = cn(
+  'floating max-h-(--menu-height) min-w-44 max-w-80 overflow-y-auto rounded-lg bg-popover p-1 text-base',
+  'text-popover-foreground shadow-overlay outline-none',
+)
+const dropdownHeight = '[--menu-height:var(--radix-dropdown-menu-content-available-height)]'
+const contextHeight = '[--menu-height:var(--radix-context-menu-content-available-height)]'
+
+const itemClass = cn(
+  'flex min-h-7 items-center gap-2 rounded-md px-2 py-1 outline-none select-none',
+  'data-disabled:opacity-50 data-highlighted:bg-hover data-[state=open]:bg-hover',
+)
+
+interface MenuProps {
+  /** The button that opens it. */
+  trigger: ReactElement
+  align?: 'start' | 'center' | 'end'
+  side?: 'top' | 'right' | 'bottom' | 'left'
+  open?: boolean
+  onOpenChange?: (open: boolean) => void
+  children: ReactNode
+}
+
+export function Menu({ trigger, align = 'start', side, open, onOpenChange, children }: MenuProps) {
+  return (
+    <Dropdown.Root open={open} onOpenChange={onOpenChange} modal={false}>
+      <Dropdown.Trigger asChild>{trigger}</Dropdown.Trigger>
+      <Dropdown.Portal>
+        <Dropdown.Content
+          align={align}
+          side={side}
+          sideOffset={4}
+          collisionPadding={8}
+          className={cn(contentClass, dropdownHeight)}
+        >
+          <MenuParts value={Dropdown}>{children}</MenuParts>
+        </Dropdown.Content>
+      </Dropdown.Portal>
+    </Dropdown.Root>
+  )
+}
+
+interface ContextMenuProps {
+  items: ReactNode
+  onOpenChange?: (open: boolean) => void
+  /** The one element that answers a secondary click. */
+  children: ReactElement
+}
+
+export function ContextMenu({ items, onOpenChange, children }: ContextMenuProps) {
+  return (
+    <Context.Root onOpenChange={onOpenChange} modal={false}>
+      <Context.Trigger asChild>{children}</Context.Trigger>
+      <Context.Portal>
+        <Context.Content collisionPadding={8} className={cn(contentClass, contextHeight)}>
+          <MenuParts value={Context}>{items}</MenuParts>
+        </Context.Content>
+      </Context.Portal>
+    </Context.Root>
+  )
+}
+
+interface MenuItemProps {
+  icon?: ReactNode
+  shortcut?: string
+  danger?: boolean
+  disabled?: boolean
+  onSelect: (event: Event) => void
+  children: ReactNode
+}
+
+export function MenuItem({ icon, shortcut, danger, disabled, onSelect, children }: MenuItemProps) {
+  const { Item } = useContext(MenuParts)
+  return (
+    <Item
+      disabled={disabled}
+      onSelect={onSelect}
+      className={cn(itemClass, danger && 'text-danger data-highlighted:bg-danger/10')}
+    >
+      {icon && <span className={danger ? undefined : 'text-muted-foreground'}>{icon}</span>}
+      <span className="min-w-0 flex-1 truncate">{children}</span>
+      {shortcut && <kbd className="pl-4 font-sans text-xs text-muted-foreground">{shortcut}</kbd>}
+    </Item>
+  )
+}
+
+interface MenuCheckItemProps {
+  checked: boolean
+  onCheckedChange: (checked: boolean) => void
+  icon?: ReactNode
+  disabled?: boolean
+  children: ReactNode
+}
+
+export function MenuCheckItem({ icon, children, ...props }: MenuCheckItemProps) {
+  const { CheckboxItem, ItemIndicator } = useContext(MenuParts)
+  return (
+    <CheckboxItem {...props} className={itemClass}>
+      {icon && <span className="text-muted-foreground">{icon}</span>}
+      <span className="min-w-0 flex-1 truncate">{children}</span>
+      <ItemIndicator>
+        <Check />
+      </ItemIndicator>
+    </CheckboxItem>
+  )
+}
+
+/** One of several; its items are `MenuChoice`. */
+export function MenuChoices(props: {
+  value: string
+  onValueChange: (value: string) => void
+  children: ReactNode
+}) {
+  const { RadioGroup } = useContext(MenuParts)
+  return <RadioGroup {...props} />
+}
+
+export function MenuChoice({
+  value,
+  icon,
+  children,
+}: {
+  value: string
+  icon?: ReactNode
+  children: ReactNode
+}) {
+  const { RadioItem, ItemIndicator } = useContext(MenuParts)
+  return (
+    <RadioItem value={value} className={itemClass}>
+      {icon && <span className="text-muted-foreground">{icon}</span>}
+      <span className="min-w-0 flex-1 truncate">{children}</span>
+      <ItemIndicator>
+        <Check />
+      </ItemIndicator>
+    </RadioItem>
+  )
+}
+
+export function MenuSub({ label, icon, children }: { label: string; icon?: ReactNode; children: ReactNode }) {
+  const parts = useContext(MenuParts)
+  const { Sub, SubTrigger, Portal, SubContent } = parts
+  return (
+    <Sub>
+      <SubTrigger className={itemClass}>
+        {icon && <span className="text-muted-foreground">{icon}</span>}
+        <span className="min-w-0 flex-1 truncate">{label}</span>
+        <ChevronRight className="text-muted-foreground" />
+      </SubTrigger>
+      <Portal>
+        <SubContent
+          sideOffset={4}
+          alignOffset={-4}
+          collisionPadding={8}
+          className={cn(contentClass, parts === Dropdown ? dropdownHeight : contextHeight)}
+        >
+          {children}
+        </SubContent>
+      </Portal>
+    </Sub>
+  )
+}
+
+export function MenuLabel({ children }: { children: ReactNode }) {
+  const { Label } = useContext(MenuParts)
+  return <Label className="px-2 pt-1.5 pb-1 text-xs font-medium text-muted-foreground">{children}</Label>
+}
+
+export function MenuSeparator() {
+  const { Separator } = useContext(MenuParts)
+  return <Separator className="-mx-1 my-1 h-px bg-border" />
+}

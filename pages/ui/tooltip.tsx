@@ -1,0 +1,44 @@
+import { Tooltip as Primitive } from 'radix-ui'
+import type { ReactElement, ReactNode } from 'react'
+
+/** One for the whole interface: after a first tooltip its neighbours show at once. */
+export function TooltipProvider({ children }: { children: ReactNode }) {
+  return <Primitive.Provider delayDuration={500}>{children}</Primitive.Provider>
+}
+
+interface TooltipProps {
+  label: ReactNode
+  shortcut?: string
+  side?: 'top' | 'right' | 'bottom' | 'left'
+  /** Milliseconds of rest before it shows. */
+  delay?: number
+  /** The one element that it explains. */
+  children: ReactElement
+}
+
+export function Tooltip({ label, shortcut, side = 'bottom', delay, children }: TooltipProps) {
+  return (
+    <Primitive.Root delayDuration={delay}>
+      <Primitive.Trigger
+        asChild
+        // A menu or dialog that closes gives the focus back; that alone explains nothing anew.
+        onFocus={(event) => {
+          if (!event.currentTarget.matches(':focus-visible')) event.preventDefault()
+        }}
+      >
+        {children}
+      </Primitive.Trigger>
+      <Primitive.Portal>
+        <Primitive.Content
+          side={side}
+          sideOffset={6}
+          collisionPadding={8}
+          className="floating max-w-72 rounded-md bg-foreground px-2 py-1 text-xs font-medium text-background"
+        >
+          {label}
+          {shortcut && <kbd className="ml-2 font-sans opacity-70">{shortcut}</kbd>}
+        </Primitive.Content>
+      </Primitive.Portal>
+    </Primitive.Root>
+  )
+}
