@@ -1,0 +1,45 @@
+import { Suspense, useState } from 'react'
+import { useRoutes } from 'react-router'
+import { PasskeyOfferCard } from '@/auth/passkey-offer-card'
+import { useAuth } from '@/core/accounts/auth-provider'
+import { isDesktopApp } from '@/core/desktop/bridge'
+import { DeepLinkListener } from '@/core/desktop/deep-links'
+import { TitlebarOverlaySync } from '@/core/desktop/title-bar-overlay'
+import { FullWindow, RouteLoadingFallback } from './route-loading'
+import { routeTable } from './route-table'
+
+function CurrentPage() {
+  const [routes] = useState(() => routeTable(isDesktopApp()))
+  return useRoutes(routes)
+}
+
+/** The page of the current path. Every path waits for the account to load, the public ones too. */
+export function AppRoutesView() {
+  const { isLoading } = useAuth()
+  if (isLoading) {
+    return (
+      <FullWindow>
+        <TitlebarOverlaySync />
+        <RouteLoadingFallback />
+      </FullWindow>
+    )
+  }
+  return (
+    <div className="flex min-h-dvh flex-col">
+      <TitlebarOverlaySync />
+      <main className="flex flex-1 flex-col">
+        <Suspense
+          fallback={
+            <div className="m-auto">
+              <RouteLoadingFallback size="size-6" />
+            </div>
+          }
+        >
+          <PasskeyOfferCard />
+          {isDesktopApp() && <DeepLinkListener />}
+          <CurrentPage />
+        </Suspense>
+      </main>
+    </div>
+  )
+}

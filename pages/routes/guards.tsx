@@ -1,0 +1,88 @@
+/** Decide whether a page may show, must wait, or gives way to another path. Redirects leave no history entry. */
+import { type ReactNode, useEffect, useMemo } from 'react'
+import { Navigate, useLocation, useSearchParams } from 'react-router'
+import { loginUrlWithNext } from '@/auth/sign-in-links'
+import { useAuth } from '@/core/accounts/auth-provider'
+import { decideAppGate } from '@/core/app-gate'
+import { readOnboardingResume } from '@/core/onboarding-resume'
+import { FullWindow, RouteLoadingFallback, SigningInMarkerClearer } from './route-loading'
+
+const Waiting = () => (
+  <FullWindow>
+    <RouteLoadingFallback />
+  </FullWindow>
+)
+
+function SignInFirst() {
+  const { pathname, search } = useLocation()
+  return <Navigate replace to={loginUrlWithNext(pathname + search)} />
+}
+
+export function RequireAuth({ children }: { children: ReactNode }) {
+  const { isLoading, isAuthenticated } = useAuth()
+  if (isLoading) return <Waiting />
+  if (!isAuthenticated) return <SignInFirst />
+  return (
+    <>
+      <SigningInMarkerClearer />
+      {children}
+    </>
+  )
+}
+
+/** Opens the page in the workspace that the `company` parameter names, when the account belongs to it. */
+export function CompanyParamSwitch({ children }: { children: ReactNode }) {
+  const { workspaces, activeWorkspaceId, isSwitchingWorkspace, switchWorkspace } = useAuth()
+  const wanted = useSearchParams()[0].get('company')
+  const membership = workspaces.find((one) => one.company_id === wanted && !one.deactivated)
+  const mustSwitch = Boolean(wanted && membership && activeWorkspaceId !== wanted)
+
+  useEffect(() => {
+    if (mustSwitch && wanted && !isSwitchingWorkspace) switchWorkspace(wanted)
+  }, [mustSwitch, wanted, isSwitchingWorkspace, switchWorkspace])
+
+  return mustSwitch || isSwitchingWorkspace ? <Waiting /> : children
+}
+
+/** Lets a signed-in user into the workspace, or to the page that comes first. */
+export function RequireAppAccess({ children }: { children: ReactNode }) {
+  const {
+    isLoading,
+    isAuthenticated,
+    isSuperAdmin,
+    onboardingStatus,
+    dbUser,
+    workspaces,
+    activeWorkspaceId,
+  } = useAuth()
+  const userId = dbUser?.id
+  const workspaceCount = workspaces.length
+  const onboardingCompleted = onboardingStatus?.onboarding_completed ?? false
+  const isOrgCreator = onboardingStatus?.is_org_creator ?? false
+
+  // The resume record is read only when one of these facts changes: a page that writes it must not be moved on.
+  const decision = useMemo(() => {
+    const resume = readOnboardingResume(userId)
+    return decideAppGate({
+      isSuperAdmin,
+      onboardingCompleted,
+      isOrgCreator,
+      workspaceCount,
+      hasActiveWorkspace: Boolean(activeWorkspaceId),
+      activeWorkspaceId,
+      resumePath: resume?.path ?? null,
+      resumeCompanyId: resume?.companyId ?? null,
+    })
+  }, [isSuperAdmin, onboardingCompleted, isOrgCreator, workspaceCount, activeWorkspaceId, userId])
+
+  if (isLoading) return <Waiting />
+  if (!isAuthenticated) return <SignInFirst />
+  if (!isSuperAdmin && !onboardingStatus) return <Waiting />
+  if (decision.kind === 'redirect') return <Navigate replace to={decision.to} />
+  return (
+    <>
+      <SigningInMarkerClearer />
+      {children}
+    </>
+  )
+}

@@ -1,0 +1,164 @@
+/**
+ * Every path and its page. Only the pages of signing in load with the application; every other one is fetched
+ * when its route first shows. A path that is not here shows an empty area.
+ */
+import { type ComponentType, lazy, type ReactNode } from 'react'
+import { Navigate, type RouteObject } from 'react-router'
+import { AuthCallbackPage } from '@/auth/auth-callback-page'
+import { LoginPage } from '@/auth/login-page'
+import { LogoutPage } from '@/auth/logout-page'
+import { SelectWorkspacePage } from '@/auth/select-workspace-page'
+import { ROUTES } from '@/core/paths'
+import { CompanyParamSwitch, RequireAppAccess, RequireAuth } from './guards'
+import {
+  LegacyCanvasRedirect,
+  LegacySettingsTabRedirect,
+  ProjectThreadRoute,
+  SecretsRedirect,
+} from './route-elements'
+
+const page = <Name extends string, Props>(
+  load: () => Promise<Record<Name, ComponentType<Props>>>,
+  name: Name,
+) => lazy(async () => ({ default: (await load())[name] }))
+
+const DesktopSignIn = page(() => import('@/auth/desktop-sign-in'), 'DesktopSignIn')
+const Register = page(() => import('@/auth/register'), 'Register')
+const DesktopAuth = page(() => import('@/auth/desktop-auth'), 'DesktopAuth')
+const InviteLanding = page(() => import('@/auth/invite-landing'), 'InviteLanding')
+const ResetPassword = page(() => import('@/auth/reset-password'), 'ResetPassword')
+const OAuthConsent = page(() => import('@/auth/oauth-consent'), 'OAuthConsent')
+const OrgCheck = page(() => import('@/auth/onboarding/org-check'), 'OrgCheck')
+const CreateOrg = page(() => import('@/auth/onboarding/create-org'), 'CreateOrg')
+const RoleSelect = page(() => import('@/auth/onboarding/role-select'), 'RoleSelect')
+const HowHeard = page(() => import('@/auth/onboarding/how-heard'), 'HowHeard')
+const Goals = page(() => import('@/auth/onboarding/goals'), 'Goals')
+const InviteTeam = page(() => import('@/auth/onboarding/invite-team'), 'InviteTeam')
+
+const NovuNotificationProvider = page(
+  () => import('@/notifications/novu-notification-provider'),
+  'NovuNotificationProvider',
+)
+const Dashboard = page(() => import('@/shell/dashboard'), 'Dashboard')
+const DashboardHome = page(() => import('@/shell/dashboard-home'), 'DashboardHome')
+const GettingStartedPage = page(() => import('@/shell/getting-started-page'), 'GettingStartedPage')
+const CompanyMemory = page(() => import('@/shell/company-memory'), 'CompanyMemory')
+const Notifications = page(() => import('@/notifications/notifications'), 'Notifications')
+const ThreadChat = page(() => import('@/chat/thread-chat'), 'ThreadChat')
+const DmChat = page(() => import('@/chat/dm-chat'), 'DmChat')
+const NewTopicRoute = page(() => import('@/chat/new-topic-route'), 'NewTopicRoute')
+const Approvals = page(() => import('@/chat/approvals'), 'Approvals')
+const SettingsPage = page(() => import('@/settings/settings-page'), 'SettingsPage')
+const Logging = page(() => import('@/settings/logging'), 'Logging')
+const Integrations = page(() => import('@/integrations/integrations'), 'Integrations')
+const SlackLink = page(() => import('@/integrations/slack-link'), 'SlackLink')
+const SlackCallback = page(() => import('@/integrations/slack-callback'), 'SlackCallback')
+const McpOAuthCallback = page(() => import('@/integrations/mcp-oauth-callback'), 'McpOAuthCallback')
+const Skills = page(() => import('@/skills/skills'), 'Skills')
+const SkillDetail = page(() => import('@/skills/skill-detail'), 'SkillDetail')
+const EditSkillPage = page(() => import('@/skills/edit-skill-page'), 'EditSkillPage')
+const Flows = page(() => import('@/flows/flows'), 'Flows')
+const FlowBuilderPage = page(() => import('@/flows/flow-builder-page'), 'FlowBuilderPage')
+const Schedules = page(() => import('@/schedules/schedules'), 'Schedules')
+const CanvasesPage = page(() => import('@/canvas/canvases-page'), 'CanvasesPage')
+const CanvasPage = page(() => import('@/canvas/canvas-page'), 'CanvasPage')
+const CanvasViewPage = page(() => import('@/canvas/canvas-view-page'), 'CanvasViewPage')
+const SharedCanvasPage = page(() => import('@/canvas/shared-canvas-page'), 'SharedCanvasPage')
+const JamLinkPage = page(() => import('@/jam/jam-link-page'), 'JamLinkPage')
+const JamPopupPage = page(() => import('@/jam/jam-popup-page'), 'JamPopupPage')
+const IncomingJamCallPopup = page(() => import('@/jam/incoming-jam-call-popup'), 'IncomingJamCallPopup')
+const JamMiniWindow = page(() => import('@/jam/jam-mini-window'), 'JamMiniWindow')
+
+/** Paths are texts of this application, so their case counts. */
+const at = (path: string, element: ReactNode): RouteObject => ({ path, element, caseSensitive: true })
+const redirect = (path: string, to: string) => at(path, <Navigate replace to={to} />)
+const signedIn = (path: string, element: ReactNode) => at(path, <RequireAuth>{element}</RequireAuth>)
+const inWorkspace = (path: string, element: ReactNode) =>
+  at(path, <RequireAppAccess>{element}</RequireAppAccess>)
+
+/** The workspace's layout stays in place while the user moves between these. */
+const workspacePages: RouteObject[] = [
+  redirect('/dashboard', ROUTES.DASHBOARD),
+  at(ROUTES.DASHBOARD, <DashboardHome />),
+  redirect(ROUTES.LEGACY_AGENTS, ROUTES.DASHBOARD),
+  redirect(ROUTES.LEGACY_DISCUSS, ROUTES.DASHBOARD),
+  redirect('/users', ROUTES.USERS),
+  redirect(ROUTES.SETTINGS, '/settings/account'),
+  redirect('/settings/workspace', '/settings/workspace-details'),
+  at('/settings/:tab', <SettingsPage />),
+  redirect('/preferences', '/settings/account'),
+  at('/preferences/:tab', <LegacySettingsTabRedirect />),
+  redirect('/workspace-settings', '/settings/workspace-details'),
+  at('/workspace-settings/:tab', <LegacySettingsTabRedirect />),
+  at(ROUTES.INTEGRATIONS, <Integrations />),
+  at(ROUTES.SLACK_LINK, <SlackLink />),
+  at(ROUTES.SLACK_CALLBACK, <SlackCallback />),
+  at(ROUTES.MCP_OAUTH_CALLBACK, <McpOAuthCallback />),
+  at('/secrets', <SecretsRedirect />),
+  at(ROUTES.PROJECT_THREAD, <ProjectThreadRoute />),
+  at(ROUTES.THREAD_CHAT, <ThreadChat />),
+  at(ROUTES.NOTIFICATIONS, <Notifications />),
+  at('/notifications/:notificationId', <Notifications />),
+  at(ROUTES.NEW_TOPIC, <NewTopicRoute />),
+  at(ROUTES.GETTING_STARTED, <GettingStartedPage />),
+  at(ROUTES.TOPIC_CHAT, <ThreadChat />),
+  at(ROUTES.DM_CHAT, <DmChat />),
+  at(ROUTES.APPROVALS, <Approvals />),
+  at(ROUTES.COMPANY_MEMORY, <CompanyMemory />),
+  at(ROUTES.LOGS, <Logging />),
+  at(ROUTES.FLOWS, <Flows />),
+  at(ROUTES.FLOW_BUILDER, <FlowBuilderPage />),
+  at(ROUTES.CANVASES, <CanvasesPage />),
+  at(ROUTES.CANVAS, <CanvasPage />),
+  at(ROUTES.SCHEDULES, <Schedules />),
+  at(ROUTES.SKILLS, <Skills />),
+  at('/skills/:category/:name/edit', <EditSkillPage />),
+  at('/skills/:skillSlug/edit', <EditSkillPage />),
+  at('/skills/:category/:name', <SkillDetail />),
+  at('/skills/:skillSlug', <SkillDetail />),
+]
+
+export const routeTable = (onDesktop: boolean): RouteObject[] => [
+  at(ROUTES.LOGIN, onDesktop ? <DesktopSignIn /> : <LoginPage />),
+  at(ROUTES.LOGOUT, <LogoutPage />),
+  at(ROUTES.REGISTER, onDesktop ? <DesktopSignIn /> : <Register />),
+  at(ROUTES.DESKTOP_AUTH, <DesktopAuth />),
+  at(ROUTES.INVITE, <InviteLanding />),
+  at(ROUTES.RESET_PASSWORD, <ResetPassword />),
+  at(ROUTES.AUTH_CALLBACK, <AuthCallbackPage />),
+  at(ROUTES.SHARED_CANVAS, <SharedCanvasPage />),
+  at(ROUTES.JAM_LINK, <JamLinkPage />),
+  signedIn(ROUTES.SELECT_WORKSPACE, <SelectWorkspacePage />),
+  signedIn(ROUTES.OAUTH_CONSENT, <OAuthConsent />),
+  signedIn(ROUTES.ONBOARDING, <OrgCheck />),
+  signedIn(ROUTES.ONBOARDING_CREATE_ORG, <CreateOrg />),
+  signedIn(ROUTES.ONBOARDING_ROLE, <RoleSelect />),
+  signedIn(ROUTES.ONBOARDING_SOURCE, <HowHeard />),
+  signedIn(ROUTES.ONBOARDING_GOALS, <Goals />),
+  signedIn(ROUTES.ONBOARDING_INVITE, <InviteTeam />),
+  signedIn(
+    ROUTES.CANVAS_VIEW,
+    <CompanyParamSwitch>
+      <RequireAppAccess>
+        <CanvasViewPage />
+      </RequireAppAccess>
+    </CompanyParamSwitch>,
+  ),
+  at(ROUTES.LEGACY_CANVASES, <LegacyCanvasRedirect />),
+  at(ROUTES.LEGACY_CANVAS, <LegacyCanvasRedirect />),
+  {
+    element: (
+      <RequireAppAccess>
+        <NovuNotificationProvider>
+          <Dashboard />
+        </NovuNotificationProvider>
+      </RequireAppAccess>
+    ),
+    children: workspacePages,
+  },
+  inWorkspace(ROUTES.TOPIC_JAM, <JamPopupPage anchorType="topic" />),
+  inWorkspace(ROUTES.TOPIC_JAM_CALL, <IncomingJamCallPopup anchorType="topic" />),
+  inWorkspace(ROUTES.DM_JAM, <JamPopupPage anchorType="dm" />),
+  inWorkspace(ROUTES.DM_JAM_CALL, <IncomingJamCallPopup anchorType="dm" />),
+  at(ROUTES.JAM_MINI, <JamMiniWindow />),
+]

@@ -1,0 +1,185 @@
+// @vitest-environment happy-dom
+import { act, cleanup, render, screen } from '@testing-library/react'
+import { Suspense } from 'react'
+import { matchRoutes, MemoryRouter, useLocation, useRoutes } from 'react-router'
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
+import { AuthContext, type AuthContextValue } from '@/core/accounts/auth-provider'
+import {
+  clearSigningInMarker,
+  hasSigningInMarker,
+  setSigningInMarker,
+} from '@/core/accounts/signing-in-marker'
+import { saveOnboardingResume } from '@/core/onboarding-resume'
+import { CompanyParamSwitch, RequireAppAccess, RequireAuth } from './guards'
+import { reportedPath } from './route-change-reporter'
+import { routeTable } from './route-table'
+
+type Facts = Partial<AuthContextValue>
+
+const company = (id: string, deactivated = false) =>
+  ({ company_id: id, deactivated }) as AuthContextValue['workspaces'][number]
+
+const signedOut: Facts = { isLoading: false, isAuthenticated: false, workspaces: [], activeWorkspaceId: null }
+const member: Facts = {
+  isLoading: false,
+  isAuthenticated: true,
+  isSuperAdmin: false,
+  isSwitchingWorkspace: false,
+  dbUser: { id: 'ada' } as AuthContextValue['dbUser'],
+  company: null,
+  workspaces: [company('w1')],
+  activeWorkspaceId: 'w1',
+  onboardingStatus: { onboarding_completed: true, is_org_creator: false },
+}
+
+function Address() {
+  const { pathname, search } = useLocation()
+  return <address>{pathname + search}</address>
+}
+const address = () => document.querySelector('address')?.textContent
+
+const at = (path: string, facts: Facts, page: React.ReactNode) => (
+  <AuthContext value={facts as AuthContextValue}>
+    <MemoryRouter initialEntries={[path]}>
+      <Address />
+      <Suspense>{page}</Suspense>
+    </MemoryRouter>
+  </AuthContext>
+)
+const show = (...page: Parameters<typeof at>) => render(at(...page))
+
+beforeEach(() => {
+  localStorage.clear()
+  sessionStorage.clear()
+  clearSigningInMarker()
+})
+afterEach(cleanup)
+
+describe('the route table', () => {
+  const found = (path: string) => {
+    const match = matchRoutes(routeTable(false), path)?.at(-1)
+    return match ? [match.route.path, match.params] : null
+  }
+
+  it.each([
+    ['/topics/new', '/topics/new', {}],
+    ['/topics/t1', '/topics/:topicId', { topicId: 't1' }],
+    ['/settings/workspace', '/settings/workspace', {}],
+    ['/settings/account', '/settings/:tab', { tab: 'account' }],
+    ['/skills/x', '/skills/:skillSlug', { skillSlug: 'x' }],
+    ['/skills/a%2Fb', '/skills/:skillSlug', { skillSlug: 'a/b' }],
+    ['/skills/x/edit', '/skills/:skillSlug/edit', { skillSlug: 'x' }],
+    ['/skills/a/b/edit', '/skills/:category/:name/edit', { category: 'a', name: 'b' }],
+    ['/jam/mini', '/jam/mini', {}],
+  ])('%s opens %s', (path, pattern, params) => {
+    expect(found(path)).toEqual([pattern, params])
+  })
+
+  it.each(['/p/a', '/browsers', '/browsers/p1', '/Login', '/FLOWS', '/nowhere'])(
+    '%s opens nothing',
+    (path) => {
+      expect(found(path)).toBeNull()
+    },
+  )
+
+  const Table = () => useRoutes(routeTable(false))
+
+  it.each([
+    ['/select-workspace?invite=abc', '/login?next=%2Fselect-workspace%3Finvite%3Dabc'],
+    ['/', '/login'],
+    ['/dms/d1', '/login?next=%2Fdms%2Fd1'],
+    ['/jam/topics/t1/call', '/login?next=%2Fjam%2Ftopics%2Ft1%2Fcall'],
+    ['/artifacts/c%201', '/login?next=%2Fcanvas%2Fc%25201'],
+    ['/j/abc', '/j/abc'],
+    ['/jam/mini', '/jam/mini'],
+  ])('signed out, %s leads to %s', async (path, end) => {
+    await act(async () => show(path, signedOut, <Table />))
+    expect(address()).toBe(end)
+  })
+
+  it.each([
+    ['/dashboard', '/'],
+    ['/preferences/workspace', '/settings/workspace-details'],
+    ['/preferences/notifications', '/settings/notifications'],
+    ['/workspace-settings', '/settings/workspace-details'],
+    ['/secrets?tab=a', '/settings/secrets?tab=a'],
+    ['/artifacts', '/canvas'],
+    ['/artifacts/c%201', '/canvas/c%201'],
+    ['/p/x/main', '/p/x/new'],
+    ['/p/y/main', '/p/y/t7'],
+  ])('signed in, %s leads to %s', async (path, end) => {
+    sessionStorage.setItem('orvel:last-thread:x', 'main')
+    sessionStorage.setItem('orvel:last-thread:y', 't7')
+    await act(async () => show(path, member, <Table />))
+    await vi.waitFor(() => expect(address()).toBe(end))
+  })
+})
+
+describe('guards', () => {
+  const inside = () => screen.queryByText('inside') !== null
+
+  it.each<[string, Facts, boolean, string]>([
+    ['waits for the account', { ...member, isLoading: true }, false, '/flows'],
+    ['waits for the onboarding status', { ...member, onboardingStatus: null }, false, '/flows'],
+    [
+      'lets a super administrator in',
+      { ...member, isSuperAdmin: true, onboardingStatus: null },
+      true,
+      '/flows',
+    ],
+    ['lets a member in', member, true, '/flows'],
+    ['has a workspace chosen first', { ...member, activeWorkspaceId: null }, false, '/select-workspace'],
+  ])('RequireAppAccess %s', (_case, facts, passes, end) => {
+    show('/flows', facts, <RequireAppAccess>inside</RequireAppAccess>)
+    expect([inside(), address()]).toEqual([passes, end])
+  })
+
+  it('does not move the user on when only the resume record changes', () => {
+    const creator = { ...member, onboardingStatus: { onboarding_completed: true, is_org_creator: true } }
+    const page = (facts: Facts) => at('/', facts, <RequireAppAccess>inside</RequireAppAccess>)
+    const { rerender } = render(page(creator))
+    saveOnboardingResume('ada', '/onboarding/role?mode=add-workspace', 'w1')
+    rerender(page({ ...creator, isSwitchingWorkspace: true }))
+    expect(inside()).toBe(true)
+    cleanup()
+    render(page(creator))
+    expect(inside()).toBe(false)
+  })
+
+  it('says that a sign-in is completing, and ends that once a page shows', async () => {
+    setSigningInMarker()
+    const { unmount } = show('/flows', { ...member, isLoading: true }, <RequireAuth>inside</RequireAuth>)
+    expect(screen.getByText('Signing you in')).toBeTruthy()
+    unmount()
+    expect(hasSigningInMarker()).toBe(true)
+    show('/flows', member, <RequireAuth>inside</RequireAuth>)
+    expect(inside()).toBe(true)
+    await vi.waitFor(() => expect(hasSigningInMarker()).toBe(false))
+  })
+
+  it.each([
+    ['w2', ['w2'], false],
+    ['w1', [], true],
+    ['gone', [], true],
+    ['unknown', [], true],
+  ])('opens a page in the workspace %s', (wanted, switched, shows) => {
+    const switchWorkspace = vi.fn<AuthContextValue['switchWorkspace']>()
+    const facts = {
+      ...member,
+      workspaces: [company('w1'), company('w2'), company('gone', true)],
+      switchWorkspace,
+    }
+    show(`/canvas/c/view?company=${wanted}`, facts, <CompanyParamSwitch>inside</CompanyParamSwitch>)
+    expect(switchWorkspace.mock.calls.flat()).toEqual(switched)
+    expect(inside()).toBe(shows)
+  })
+})
+
+it.each([
+  ['/j/secret', '/j/:token'],
+  ['/shared/apps/secret', '/shared/apps/:token'],
+  ['/app/slack/link/secret', '/app/slack/link/:token'],
+  ['/topics/t1', '/topics/t1'],
+])('%s is reported as %s', (path, reported) => {
+  expect(reportedPath(path)).toBe(reported)
+})
