@@ -15,7 +15,7 @@ export function createHostBridge({ runtime, isDev }: Pick<Host, 'runtime' | 'isD
     return true
   }
 
-  const isWindow = (target: DesktopWindow | Frame): target is DesktopWindow => 'page' in target
+  const isWindow = (target: DesktopWindow | Frame): target is DesktopWindow => !('url' in target)
 
   const bridge: HostBridge = {
     trustedHandle(name, handler) {
