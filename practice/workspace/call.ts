@@ -55,6 +55,10 @@ export class Refusal extends Error {
 /** The value when it is text, else nothing: bodies and frames hold whatever the page sent. */
 export const text = (value: unknown): string => (typeof value === 'string' ? value : '')
 
+/** The texts of a list, else none. */
+export const texts = (value: unknown): string[] =>
+  Array.isArray(value) ? value.filter((one) => typeof one === 'string') : []
+
 type Method = Call['method']
 
 const call =

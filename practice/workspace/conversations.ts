@@ -149,7 +149,7 @@ export function threadRecord(conversation: Conversation): AgentThread & { archiv
     created_by,
     created_at,
     updated_at,
-    last_message_at: last_message_at ?? '',
+    last_message_at,
     archived_at,
   }
 }

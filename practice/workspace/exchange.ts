@@ -15,6 +15,8 @@ export async function readPayload(request: IncomingMessage): Promise<Payload> {
   const type = request.headers['content-type'] ?? ''
   if (type.startsWith('multipart/form-data')) return readForm(bytes, type)
   if (bytes.length === 0) return { body: {}, files: [] }
+  if (type.startsWith('application/x-www-form-urlencoded'))
+    return { body: Object.fromEntries(new URLSearchParams(bytes.toString())), files: [] }
   try {
     const value: unknown = JSON.parse(bytes.toString())
     return { body: value && typeof value === 'object' ? { ...value } : {}, files: [] }

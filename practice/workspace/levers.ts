@@ -9,7 +9,7 @@ import { Refusal, Reply } from './call'
 import { readPayload } from './exchange'
 import type { Hub } from './hub'
 import { accountByEmail } from './people'
-import { expireTokens, setTokenLifetime } from './tokens'
+import { endAllSessions, expireTokens, setTokenLifetime } from './tokens'
 import type { Frame, World } from './world'
 
 interface NotedCall {
@@ -27,6 +27,7 @@ interface Order {
   delay: number
   status?: number
   body?: unknown
+  headers?: Record<string, string>
 }
 
 interface Machine {
@@ -62,13 +63,14 @@ export function createLevers({ hub, world, reset }: Machine): Levers {
       hub.setSilent(false)
       reset()
     },
-    /** { path, times = 1, method?, status?, body?, delay = 0 } */
+    /** { path, times = 1, method?, status?, body?, headers?, delay = 0 } */
     'POST /practice/next-calls': (order) => {
       orders.push({ times: 1, delay: 0, ...order } as Order)
     },
-    /** { email, forGood = false }: for good, the refresh is refused too. */
-    'POST /practice/expire-token': ({ email, forGood }) =>
-      expireTokens(world(), userId(email), forGood === true),
+    /** { email }: the account's access tokens expire; a refresh gives new ones. */
+    'POST /practice/expire-tokens': ({ email }) => expireTokens(world(), userId(email)),
+    /** { email }: the account's sessions are over; a refresh is refused. */
+    'POST /practice/end-sessions': ({ email }) => endAllSessions(world(), userId(email)),
     'POST /practice/token-lifetime': ({ seconds }) => setTokenLifetime(world(), Number(seconds)),
     /** { frame, email? }: to everyone without an e-mail. */
     'POST /practice/push': ({ frame, email }) =>
@@ -97,7 +99,7 @@ export function createLevers({ hub, world, reset }: Machine): Levers {
       await wait(order.delay)
       return order.status === undefined
         ? null
-        : new Reply(order.status, order.body ?? { error: `Ordered answer ${order.status}.` })
+        : new Reply(order.status, order.body ?? { error: `Ordered answer ${order.status}.` }, order.headers)
     },
   }
 }

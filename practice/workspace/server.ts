@@ -21,6 +21,8 @@ export interface PracticeOptions {
   /** A free one unless given. */
   port?: number
   now?: () => Date
+  /** Where the pages are served, for the links in mails. */
+  pagesUrl?: string
   /** How fast the scripted agent works: 0 without any pause. */
   agentPace?: number
   /** Where codes and links go that a real service would send by mail. */
@@ -40,10 +42,11 @@ const route = createRouter(resources)
 
 export async function startPracticeWorkspace(options: PracticeOptions = {}): Promise<PracticeWorkspace> {
   const { port = 0, now = () => new Date(), agentPace = 1, log = () => {} } = options
+  const { pagesUrl = 'http://localhost:3001' } = options
   const pause = (milliseconds: number, signal: AbortSignal) =>
     wait(milliseconds * agentPace, undefined, { signal, ref: false })
   const newWorld = () => {
-    const fresh = createWorld({ now, pause, log, announce: hub })
+    const fresh = createWorld({ now, pause, pagesUrl, log, announce: hub })
     seedWorld(fresh)
     return fresh
   }

@@ -64,21 +64,16 @@ export function endSession(world: World, token: string): void {
   if (claims) tokenPart(world).sessions.delete(claims.sid)
 }
 
-/** Ends every session of the account but the one that the token belongs to. */
-export function endOtherSessions(world: World, userId: string, token: string): void {
+/** Ends every session of the account. */
+export function endAllSessions(world: World, userId: string): void {
   const { sessions } = tokenPart(world)
-  const own = readClaims(world, token)?.sid
-  for (const [id, session] of sessions) if (session.userId === userId && id !== own) sessions.delete(id)
+  for (const [id, session] of sessions) if (session.userId === userId) sessions.delete(id)
 }
 
-/** The account's access tokens stop working, or, when `forGood`, its refresh tokens too. */
-export function expireTokens(world: World, userId: string, forGood: boolean): void {
-  const { sessions } = tokenPart(world)
-  for (const [id, session] of sessions) {
-    if (session.userId !== userId) continue
-    session.expired = session.issued
-    if (forGood) sessions.delete(id)
-  }
+/** The account's access tokens stop working; its refresh tokens still do. */
+export function expireTokens(world: World, userId: string): void {
+  for (const session of tokenPart(world).sessions.values())
+    if (session.userId === userId) session.expired = session.issued
 }
 
 export function setTokenLifetime(world: World, seconds: number): void {

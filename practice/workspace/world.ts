@@ -12,6 +12,8 @@ export interface World {
   readonly now: () => Date
   /** Waits, as the scripted agent does between its steps; rejects when the signal fires. */
   readonly pause: (milliseconds: number, signal: AbortSignal) => Promise<void>
+  /** Where links in mails lead. */
+  readonly pagesUrl: string
   /** What a real service would have sent. */
   readonly mail: Mail[]
   readonly log: (line: string) => void
@@ -94,7 +96,9 @@ export interface StoredProject extends Project {
   group_ids: string[]
 }
 
-export function createWorld(surroundings: Pick<World, 'now' | 'pause' | 'log' | 'announce'>): World {
+export function createWorld(
+  surroundings: Pick<World, 'now' | 'pause' | 'pagesUrl' | 'log' | 'announce'>,
+): World {
   return {
     ...surroundings,
     mail: [],

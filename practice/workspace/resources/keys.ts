@@ -1,0 +1,81 @@
+/** The workspace's secrets. Their values leave the service only one by one, on request. */
+import { del, get, post, put, Refusal, text } from '../call'
+import type { CallContext } from '../call'
+import { requireAdmin, requireCompany } from '../people'
+import { isoNow, newId, worldPart } from '../world'
+
+interface Secret {
+  id: string
+  company_id: string
+  name: string
+  value: string
+  created_at: string
+  last_used_at: string | null
+}
+
+const secrets = worldPart(() => new Map<string, Secret>())
+
+const secretRecord = ({ id, name, created_at, last_used_at }: Secret) => ({
+  id,
+  name,
+  created_at,
+  last_used_at,
+})
+
+const secretsOf = (context: CallContext): Secret[] => {
+  const companyId = requireCompany(context)
+  return [...secrets(context.world).values()].filter((secret) => secret.company_id === companyId)
+}
+
+function requireSecret(context: CallContext): Secret {
+  const secret = secretsOf(context).find(({ id }) => id === context.params.id)
+  if (!secret) throw new Refusal(404, 'There is no such secret.')
+  return secret
+}
+
+function requireFreeName(context: CallContext, name: string): void {
+  if (!name) throw new Refusal(400, 'A secret needs a name.')
+  if (secretsOf(context).some((secret) => secret.name === name && secret.id !== context.params.id))
+    throw new Refusal(409, 'There is already a secret with this name.')
+}
+
+export const keys = [
+  get('/keys', (context) => secretsOf(context).map(secretRecord)),
+
+  post('/keys', (context) => {
+    const name = text(context.body.name).trim()
+    const value = text(context.body.value)
+    requireFreeName(context, name)
+    const secret: Secret = {
+      id: newId(),
+      company_id: context.companyId,
+      name,
+      value,
+      created_at: isoNow(context.world),
+      last_used_at: null,
+    }
+    secrets(context.world).set(secret.id, secret)
+    return secretRecord(secret)
+  }),
+
+  get('/keys/:id', (context) => secretRecord(requireSecret(context))),
+
+  get('/keys/:id/value', (context) => ({ value: requireSecret(context).value })),
+
+  put('/keys/:id', (context) => {
+    requireAdmin(context)
+    const secret = requireSecret(context)
+    const { name, value } = context.body
+    if (name !== undefined) {
+      requireFreeName(context, text(name).trim())
+      secret.name = text(name).trim()
+    }
+    if (value) secret.value = text(value)
+    return secretRecord(secret)
+  }),
+
+  del('/keys/:id', (context) => {
+    requireAdmin(context)
+    secrets(context.world).delete(requireSecret(context).id)
+  }),
+]

@@ -1,0 +1,55 @@
+/** The signed-in account. */
+import { currentUser, onboardingStatus } from '../accounts'
+import { del, get, patch, post, text } from '../call'
+import { hashPassword, requireStrongPassword } from '../passwords'
+import { accountOf, companyOf, membershipsOf } from '../people'
+import { requireStepUp, stepUp } from '../step-up'
+import { endAllSessions, startSession } from '../tokens'
+import { storeImage } from '../uploads'
+
+export const me = [
+  get('/auth/me', ({ world, userId, companyId }) => {
+    const user = currentUser(world, accountOf(world, userId), companyId)
+    return { user, company: user.company_id ? companyOf(world, user.company_id) : null }
+  }),
+
+  patch('/auth/me', ({ world, userId, companyId, body }) => {
+    const account = accountOf(world, userId)
+    if ('name' in body) account.name = text(body.name).trim() || account.name
+    if ('timezone' in body) account.timezone = text(body.timezone) || null
+    return currentUser(world, account, companyId)
+  }),
+
+  get('/auth/orgs', ({ world, userId }) => membershipsOf(world, userId)),
+
+  get('/auth/onboarding/status', ({ world, userId }) => onboardingStatus(world, accountOf(world, userId))),
+
+  post('/auth/onboarding', ({ world, userId }) => {
+    const account = accountOf(world, userId)
+    account.onboarding_completed = true
+    return onboardingStatus(world, account)
+  }),
+
+  post('/auth/me/profile-image', (context) => {
+    const account = accountOf(context.world, context.userId)
+    account.profile_image_url = storeImage(context)
+    return { profile_image_url: account.profile_image_url }
+  }),
+
+  del('/auth/me/profile-image', ({ world, userId }) => {
+    accountOf(world, userId).profile_image_url = null
+  }),
+
+  post('/auth/me/step-up', stepUp),
+
+  /** Ends every other sign-in of the account; this one goes on with the new pair. */
+  post('/auth/me/password', (context) => {
+    const { world, userId, body } = context
+    requireStepUp(context)
+    requireStrongPassword(text(body.password))
+    const account = accountOf(world, userId)
+    account.password_hash = hashPassword(text(body.password))
+    endAllSessions(world, userId)
+    return startSession(world, account)
+  }),
+]

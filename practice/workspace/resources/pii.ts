@@ -1,0 +1,13 @@
+import { post, texts } from '../call'
+import { personalData } from '../personal-data'
+import { requireCompany } from '../people'
+
+export const pii = [
+  /** The values behind the placeholders that the workspace's own messages carry. */
+  post('/pii/reveal', (context) => {
+    const companyId = requireCompany(context)
+    const known = personalData(context.world)
+    const found = texts(context.body.tokens).map((token) => [token, known.get(`${companyId} ${token}`)])
+    return { pii: Object.fromEntries(found.filter(([, value]) => value !== undefined)) }
+  }),
+]

@@ -1,0 +1,32 @@
+import { get, post, publicGet, Refusal, Reply } from '../call'
+import type { UploadedFile } from '../call'
+import { requireCompany } from '../people'
+import { storeUpload, uploads } from '../uploads'
+
+function fileReply(file: UploadedFile | undefined): Reply {
+  if (!file) throw new Refusal(404, 'There is no such file.')
+  return new Reply(200, file.bytes, {
+    'Content-Type': file.type || 'application/octet-stream',
+    'X-Content-Type-Options': 'nosniff',
+  })
+}
+
+export const uploadCalls = [
+  post('/upload/chat', (context) => {
+    const folder = `chat/${requireCompany(context)}`
+    return { keys: context.files.map((file) => storeUpload(context.world, folder, file)) }
+  }),
+
+  /** Only for members of the workspace in which it was attached. */
+  get('/files/*key', (context) => {
+    const key = context.params.key ?? ''
+    if (!key.startsWith(`chat/${requireCompany(context)}/`)) throw new Refusal(404, 'There is no such file.')
+    return fileReply(uploads(context.world).get(key))
+  }),
+
+  /** Pictures are loaded by the page's image elements, which carry no token. */
+  publicGet('/images/*key', ({ world, params }) => {
+    const key = params.key ?? ''
+    return fileReply(key.startsWith('pictures/') ? uploads(world).get(key) : undefined)
+  }),
+]

@@ -1,0 +1,199 @@
+/** The people of a workspace, their roles and groups. */
+import { noteEvent } from '../audit'
+import { del, get, post, put, Refusal, text, texts } from '../call'
+import type { CallContext } from '../call'
+import { addGroup, EVERYONE } from '../companies'
+import { createInvite } from '../invites'
+import { accountOf, memberOf, orgUserRecord, requireAdmin, requireCompany } from '../people'
+import { newId, worldPart } from '../world'
+import type { Group, Member } from '../world'
+
+interface Role {
+  id: string
+  company_id: string
+  name: string
+  description: string
+  permissions: unknown
+}
+
+const roles = worldPart(() => new Map<string, Role>())
+
+function requireMember(context: CallContext): Member {
+  const member = memberOf(context.world, requireCompany(context), context.params.id ?? '')
+  if (!member) throw new Refusal(404, 'There is no such member.')
+  return member
+}
+
+function requireRole(context: CallContext): Role {
+  requireAdmin(context)
+  const role = roles(context.world).get(context.params.id ?? '')
+  if (role?.company_id !== context.companyId) throw new Refusal(404, 'There is no such role.')
+  return role
+}
+
+function requireGroup(context: CallContext): Group {
+  const group = context.world.groups.get(context.params.id ?? '')
+  if (group?.company_id !== requireCompany(context)) throw new Refusal(404, 'There is no such group.')
+  return group
+}
+
+/** The group of everyone keeps its name and its members. */
+function requireOwnGroup(context: CallContext): Group {
+  const group = requireGroup(context)
+  if (group.name === EVERYONE)
+    throw new Refusal(409, 'Every member belongs to this group; it cannot be changed.')
+  return group
+}
+
+const groupRecord = ({ id, name, description, user_ids }: Group) => ({
+  id,
+  name,
+  description,
+  member_count: user_ids.length,
+})
+
+export const users = [
+  get('/users', (context) => {
+    const companyId = requireCompany(context)
+    return context.world.members
+      .filter((member) => member.company_id === companyId)
+      .map((member) => orgUserRecord(context.world, member))
+  }),
+
+  get('/users/roles', (context) => {
+    const companyId = requireCompany(context)
+    return [...roles(context.world).values()].filter((role) => role.company_id === companyId)
+  }),
+
+  post('/users/roles', (context) => {
+    requireAdmin(context)
+    const { name, description, permissions } = context.body
+    const role = {
+      id: newId(),
+      company_id: context.companyId,
+      name: text(name),
+      description: text(description),
+      permissions,
+    }
+    roles(context.world).set(role.id, role)
+    noteEvent(context, 'org.role.created', { name })
+    return role
+  }),
+
+  put('/users/roles/:id', (context) => {
+    const { name, description, permissions } = context.body
+    const role = requireRole(context)
+    if (name !== undefined) role.name = text(name)
+    if (description !== undefined) role.description = text(description)
+    if (permissions !== undefined) role.permissions = permissions
+    noteEvent(context, 'org.role.updated', { name: role.name })
+    return role
+  }),
+
+  del('/users/roles/:id', (context) => {
+    const role = requireRole(context)
+    roles(context.world).delete(role.id)
+    noteEvent(context, 'org.role.deleted', { name: role.name })
+  }),
+
+  get('/users/groups', (context) => {
+    const companyId = requireCompany(context)
+    return [...context.world.groups.values()]
+      .filter((group) => group.company_id === companyId)
+      .map(groupRecord)
+  }),
+
+  post('/users/groups', (context) => {
+    const company_id = requireCompany(context)
+    const name = text(context.body.name).trim()
+    if (!name) throw new Refusal(400, 'A group needs a name.')
+    const taken = [...context.world.groups.values()].some(
+      (group) => group.company_id === company_id && group.name.toLowerCase() === name.toLowerCase(),
+    )
+    if (taken) throw new Refusal(409, 'There is already a group with this name.')
+    noteEvent(context, 'org.group.created', { name })
+    return groupRecord(
+      addGroup(context.world, { company_id, name, description: text(context.body.description) }),
+    )
+  }),
+
+  put('/users/groups/:id', (context) => {
+    const group = requireGroup(context)
+    const { name, description } = context.body
+    if (group.name !== EVERYONE) group.name = text(name).trim() || group.name
+    if (description !== undefined) group.description = text(description)
+    noteEvent(context, 'org.group.updated', { name: group.name })
+    return groupRecord(group)
+  }),
+
+  del('/users/groups/:id', (context) => {
+    const group = requireOwnGroup(context)
+    context.world.groups.delete(group.id)
+    for (const project of context.world.projects.values())
+      project.group_ids = project.group_ids.filter((id) => id !== group.id)
+    noteEvent(context, 'org.group.deleted', { name: group.name })
+  }),
+
+  get('/users/groups/:id/usage', (context) => {
+    const group = requireGroup(context)
+    const projects = [...context.world.projects.values()]
+      .filter((project) => project.group_ids.includes(group.id))
+      .map(({ id, name }) => ({ id, name }))
+    return { projects, topics: [], integrations: [] }
+  }),
+
+  post('/users/groups/:id/members', (context) => {
+    const group = requireOwnGroup(context)
+    const added = texts(context.body.user_ids).filter((id) => memberOf(context.world, context.companyId, id))
+    group.user_ids = [...new Set([...group.user_ids, ...added])]
+    return groupRecord(group)
+  }),
+
+  del('/users/groups/:id/members', (context) => {
+    const group = requireOwnGroup(context)
+    const removed = texts(context.body.user_ids)
+    group.user_ids = group.user_ids.filter((id) => !removed.includes(id))
+    return groupRecord(group)
+  }),
+
+  put('/users/:id/role', (context) => {
+    requireAdmin(context)
+    const member = requireMember(context)
+    const role = text(context.body.role)
+    if (!['admin', 'member'].includes(role)) throw new Refusal(400, 'There is no such role.')
+    if (member.role === 'owner') throw new Refusal(409, 'Ownership can only be transferred by the owner.')
+    if (member.user_id === context.userId) throw new Refusal(409, 'You cannot change your own role.')
+    member.role = role
+    noteEvent(context, 'org.user.role_changed', { user_id: member.user_id, role })
+    return orgUserRecord(context.world, member)
+  }),
+
+  put('/users/:id/groups', (context) => {
+    requireAdmin(context)
+    const member = requireMember(context)
+    const chosen = texts(context.body.group_ids)
+    for (const group of context.world.groups.values()) {
+      if (group.company_id !== context.companyId || group.name === EVERYONE) continue
+      const others = group.user_ids.filter((id) => id !== member.user_id)
+      group.user_ids = chosen.includes(group.id) ? [...others, member.user_id] : others
+    }
+    return orgUserRecord(context.world, member)
+  }),
+
+  put('/users/:id/status', (context) => {
+    requireAdmin(context)
+    const member = requireMember(context)
+    if (member.role === 'owner' || member.user_id === context.userId)
+      throw new Refusal(409, 'This member cannot be deactivated.')
+    member.deactivated = context.body.deactivated === true
+    noteEvent(context, member.deactivated ? 'org.user.deactivated' : 'org.user.activated', {
+      user_id: member.user_id,
+    })
+    return orgUserRecord(context.world, member)
+  }),
+
+  post('/users/:id/reinvite', (context) => {
+    const { email } = accountOf(context.world, requireMember(context).user_id)
+    return createInvite(context.world, context.companyId, context.userId, email)
+  }),
+]
