@@ -1,16 +1,46 @@
 import tailwindcss from '@tailwindcss/vite'
 import react from '@vitejs/plugin-react'
-import { defineConfig } from 'vite'
+import { defineConfig, loadEnv, type Plugin } from 'vite'
 
 /** The page server of a development run; it passes the backend's calls and its socket on. */
 const backend = process.env.ORVEL_BACKEND ?? 'http://127.0.0.1:3002'
 
-export default defineConfig({
-  root: 'pages',
-  publicDir: '../public',
-  base: '/',
-  plugins: [react(), tailwindcss()],
-  resolve: { tsconfigPaths: true },
-  server: { port: 3001, strictPort: true, proxy: { '/api': { target: backend, ws: true } } },
-  build: { outDir: '../dist', emptyOutDir: true, target: 'es2023', chunkSizeWarningLimit: 1500 },
+/** Completes the page document with what only a deployment knows. */
+const pageDocument = (webOrigin: string): Plugin => ({
+  name: 'page-document',
+  transformIndexHtml: (html) => html.replaceAll('%WEB_ORIGIN%', webOrigin),
+})
+
+/**
+ * A built page runs the application's own scripts and no inline ones: on the desktop they stand beside the bridge
+ * to the user's files. Frames that are given their document inline inherit this. A development server needs
+ * inline scripts of its own.
+ */
+const pagePolicy = (conversionTagUrl = ''): Plugin => ({
+  name: 'page-policy',
+  apply: 'build',
+  transformIndexHtml: () => {
+    const scripts = ["'self'", "'wasm-unsafe-eval'", conversionTagUrl && new URL(conversionTagUrl).origin]
+    const content = `script-src ${scripts.filter(Boolean).join(' ')}; worker-src 'self' blob:; base-uri 'self'`
+    return [
+      { tag: 'meta', attrs: { 'http-equiv': 'Content-Security-Policy', content }, injectTo: 'head-prepend' },
+    ]
+  },
+})
+
+export default defineConfig(({ mode }) => {
+  const deployment = loadEnv(mode, 'pages')
+  return {
+    root: 'pages',
+    publicDir: '../public',
+    plugins: [
+      react(),
+      tailwindcss(),
+      pageDocument(deployment.VITE_ORVEL_WEB_ORIGIN || 'http://localhost:3001'),
+      pagePolicy(deployment.VITE_ORVEL_CONVERSION_TAG_URL),
+    ],
+    resolve: { tsconfigPaths: true },
+    server: { port: 3001, strictPort: true, proxy: { '/api': { target: backend, ws: true } } },
+    build: { outDir: '../dist', emptyOutDir: true, target: 'es2023', chunkSizeWarningLimit: 1500 },
+  }
 })
