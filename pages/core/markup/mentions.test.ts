@@ -1,0 +1,157 @@
+import { describe, expect, it } from 'vitest'
+
+import { fileLinksToMentions, filePathFromHref, isAppLinkHref, transformExternalHref } from './links'
+import { mentionLabel, type MentionLookups } from './mention-labels'
+import { mentionTokensToMarkdown, parseMentionHref } from './mention-links'
+import {
+  CHANNEL_TRIGGER_PATTERN,
+  connectionMentionToken,
+  cutPartialMention,
+  tokenizeMentions,
+} from './mentions'
+import type { MentionToken } from './mentions'
+import { markupToPlainText } from './plain-text'
+
+const lookups: MentionLookups = {
+  users: [
+    { id: 'u1', zitadel_user_id: 'z1', email: 'mina@x.example', name: ' Mina ' },
+    { id: 'u2', email: 'jo@x.example', name: '' },
+  ],
+  groups: [{ id: 'g1', name: 'Shop team' }],
+  schedules: [{ id: 's1', name: 'Morning' }],
+  connections: [
+    { connection_id: 'c1', provider: 'slack', label: 'Support' },
+    { connection_id: 'c2', provider: 'google-mail', label: ' ' },
+  ],
+  channels: [{ id: 'ch1', title: 'launch' }],
+}
+
+const mentions = (text: string): MentionToken[] =>
+  tokenizeMentions(text).flatMap((segment) => (segment.kind === 'mention' ? [segment.token] : []))
+
+/** Token, label, markdown link. */
+it.each([
+  ['<<orvel>>', '@orvel', '[@orvel](mention:orvel)'],
+  ['<<build_artifact>>', '@canvas', '[@canvas](mention:build_canvas)'],
+  ['<<here>>', '@here', '[@here](mention:here)'],
+  ['<<user:z1>>', '@Mina', '[@Mina](mention:user:z1)'],
+  ['<<user:u2>>', '@jo@x.example', '[@jo@x.example](mention:user:u2)'],
+  ['<<user:12345678>>', '@12345678', '[@12345678](mention:user:12345678)'],
+  ['<<user:123456789>>', '@12345678…', '[@12345678…](mention:user:123456789)'],
+  ['<<group:g1>>', '@Shop team', '[@Shop team](mention:group:g1)'],
+  ['<<group:gone>>', '@group', '[@group](mention:group:gone)'],
+  ['<<file:/docs/a b.md>>', '@a b.md', '[@docs/a b.md](file:%2Fdocs%2Fa%20b.md)'],
+  ['<<file:docs/old/>>', '@old/', '[@docs/old/](file:docs%2Fold%2F)'],
+  ['<<skill:writing/mail>>', '/mail', '[/mail](mention:skill:writing%2Fmail)'],
+  ['<<schedule:s1>>', 'Morning', '[Morning](mention:schedule:s1)'],
+  ['<<flow:f1>>', 'flow:f1', '[flow:f1](mention:flow:f1)'],
+  ['<<artifact:v1>>', 'canvas', '[canvas](mention:canvas:v1)'],
+  ['<<connection:slack:c1>>', 'Support', '[Support](mention:connection:slack%3Ac1)'],
+  ['<<connection:c2>>', 'Google Mail', '[Google Mail](mention:connection:c2)'],
+  ['<<connection:hub_spot:gone>>', 'Hub Spot', '[Hub Spot](mention:connection:hub_spot%3Agone)'],
+  ['<<connection:gone:>>', 'Integration', '[Integration](mention:connection:gone%3A)'],
+  ['<<browser_tab:t1>>', 'Browser tab', '[Browser tab](mention:browser_tab:t1)'],
+  ['<<chrome_tab:7>>', 'Chrome tab', '[Chrome tab](mention:chrome_tab:7)'],
+  ['<<channel:ch1>>', '#launch', '[#launch](mention:channel:ch1)'],
+  ['<<page:members>>', 'Members', '[Members](mention:page:members)'],
+  ['<<page:constructor>>', 'constructor', 'constructor'],
+  ['<<thread:t1>>', 'thread', '[thread](mention:thread:t1)'],
+])('%s reads %s', (text, label, markdown) => {
+  expect(mentions(text).map((token) => mentionLabel(token, lookups))).toEqual([label])
+  expect(mentionTokensToMarkdown(text, lookups)).toBe(markdown)
+  const { raw: _, ...token } = mentions(text)[0]!
+  const href = /\((mention:.*)\)$/.exec(markdown)?.[1]
+  if (href && 'id' in token && token.id !== '' && token.type !== 'broadcast') {
+    expect(parseMentionHref(href)).toEqual(token)
+  }
+})
+
+describe('tokens', () => {
+  it('stand between pieces of text that together give the whole', () => {
+    const text = 'Ask &lt;&lt;user:u1&gt;&gt; or <<user:a>b>> or <<user::x>>, not <<artifact:a title="A">>'
+    const segments = tokenizeMentions(text)
+    expect(segments.map((segment) => segment.kind)).toEqual(['text', 'mention', 'text'])
+    expect(segments.map((one) => (one.kind === 'text' ? one.text : one.token.raw)).join('')).toBe(
+      'Ask <<user:u1>> or <<user:a>b>> or <<user::x>>, not <<artifact:a title="A">>',
+    )
+  })
+
+  it('are read from a long hostile message in no time', () => {
+    const started = performance.now()
+    expect(mentions(`${'<<user:a'.repeat(50_000)}> <<orvel>>`)).toHaveLength(1)
+    expect(performance.now() - started).toBeLessThan(1000)
+  })
+
+  it('name a connection with or without its service', () => {
+    expect([connectionMentionToken(' slack ', ' c1 '), connectionMentionToken(' ', 'c1')]).toEqual([
+      '<<connection:slack:c1>>',
+      '<<connection:c1>>',
+    ])
+  })
+})
+
+it.each([
+  'mention:',
+  'mention:user',
+  'mention::x',
+  'mention:user:',
+  'mention:artifact:x',
+  'mention:build_artifact',
+  'user:x',
+])('finds no mention in the address %s', (href) => {
+  expect(parseMentionHref(href)).toBeNull()
+})
+
+describe('links', () => {
+  it.each([
+    ['See file:src/a.ts, please', 'See <<file:src/a.ts>>, please'],
+    ['[a](file:src/a.ts) <<file:b>>', '[a](file:src/a.ts) <<file:b>>'],
+    ['"file:a.ts"', '"<<file:a.ts>>"'],
+  ])('turns bare file references into tokens: %s', (text, expected) => {
+    expect(fileLinksToMentions(text)).toBe(expected)
+  })
+
+  it('reads the path of a file link', () => {
+    const hrefs = ['file:///docs/My%20Plan.md', 'file:100%.txt', 'file:%E0%A4%A', 'file:', 'mention:a']
+    expect(hrefs.map(filePathFromHref)).toEqual(['docs/My Plan.md', '100%.txt', '%E0%A4%A', null, null])
+  })
+
+  it('leaves only foreign addresses to the check of the renderer', () => {
+    const refuse = () => ''
+    const hrefs = ['pii:email::1', 'data:image/png;base64,x', 'data:text/html,x', 'javascript:x', '']
+    expect(hrefs.map((href) => transformExternalHref(href, refuse))).toEqual([hrefs[0], hrefs[1], '', '', ''])
+    expect(isAppLinkHref('')).toBe(false)
+  })
+
+  it('survives a reply that ends in half a character', () => {
+    expect(mentionTokensToMarkdown('<<file:\uD83D>>')).toContain('(file:%EF%BF%BD)')
+  })
+})
+
+describe('plain text', () => {
+  it.each([
+    ['1 &lt; 2', '1 &lt; 2'],
+    ['Ask <<user:u1>> in <<channel:ch1>>', 'Ask @Mina in #launch'],
+    ['Read <<artifact:a title="The plan">>…<</artifact>> now', 'Read [The plan] now'],
+    ['Wait… <<user:u', 'Wait'],
+    ['<<user:u', ''],
+  ])('%s', (text, plain) => {
+    expect(markupToPlainText(text, lookups)).toBe(plain)
+  })
+})
+
+it.each([
+  ['Let me ask … <<us', 'Let me ask'],
+  ['Done. <<user:u1>>', 'Done. <<user:u1>>'],
+  ['&lt;&lt;user:u1&gt;&gt;', '<<user:u1>>'],
+  ['a &amp; b', 'a &amp; b'],
+])('cuts a token that is still being written: %s', (text, shown) => {
+  expect(cutPartialMention(text)).toBe(shown)
+})
+
+it('recognises a channel name being typed', () => {
+  const typed = ['see #gen', '#', 'a#gen', '#gen ', 'x\n#la'].map(
+    (text) => CHANNEL_TRIGGER_PATTERN.exec(text)?.[1],
+  )
+  expect(typed).toEqual(['gen', '', undefined, undefined, 'la'])
+})
