@@ -59,11 +59,6 @@ it.each([
 ])('%s reads %s', (text, label, markdown) => {
   expect(mentions(text).map((token) => mentionLabel(token, lookups))).toEqual([label])
   expect(mentionTokensToMarkdown(text, lookups)).toBe(markdown)
-  const { raw: _, ...token } = mentions(text)[0]!
-  const href = /\((mention:.*)\)$/.exec(markdown)?.[1]
-  if (href && 'id' in token && token.id !== '' && token.type !== 'broadcast') {
-    expect(parseMentionHref(href)).toEqual(token)
-  }
 })
 
 describe('tokens', () => {
@@ -88,6 +83,18 @@ describe('tokens', () => {
       '<<connection:c1>>',
     ])
   })
+})
+
+it.each([
+  ['mention:chrome', { type: 'chrome' }],
+  ['mention:all', { type: 'broadcast', scope: 'all' }],
+  ['mention:user:a%3Ab', { type: 'user', id: 'a:b' }],
+  ['mention:user:100%', { type: 'user', id: '100%' }],
+  ['mention:skill:writing%2Fmail', { type: 'skill', slug: 'writing/mail' }],
+  ['mention:connection:slack%3Ac1', { type: 'connection', provider: 'slack', id: 'c1' }],
+  ['mention:browser_tab:t1%3A%257B', { type: 'browser_tab', encoded: 't1:%7B' }],
+])('finds the mention in the address %s', (href, target) => {
+  expect(parseMentionHref(href)).toEqual(target)
 })
 
 it.each([
