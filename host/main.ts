@@ -1,7 +1,6 @@
 /**
  * The start of the desktop host, from top to bottom: what runs while it loads, what runs once the runtime is
- * ready, and how it ends. Nothing here is waited for: a service that fails says so in the log, and the others
- * go on.
+ * ready, and how it ends. Nothing here is waited for.
  */
 import { join } from 'node:path'
 
@@ -69,7 +68,13 @@ export function startHost(runtime: DesktopRuntime, { env, commandLine, preload }
   app.setName('Orvel')
   if (facts.platform === 'win32') app.setAppUserModelId('com.orvel.app')
 
-  void app.whenReady().then(() => whenReady(host))
+  app
+    .whenReady()
+    .then(() => whenReady(host))
+    .catch((error) => {
+      console.error('[host] the start failed:', error)
+      app.exit(1)
+    })
   registerQuitSequence(host)
 }
 

@@ -1,0 +1,49 @@
+import electronUpdater from 'electron-updater'
+
+import { listen } from './electron-events'
+import type { AutoUpdateClient, UpdateEvents } from './runtime'
+
+/** The client that replaces the application in place. */
+export function createElectronUpdateClient(): AutoUpdateClient {
+  const { autoUpdater } = electronUpdater
+  const events: { [Name in keyof UpdateEvents]: (listener: UpdateEvents[Name]) => void } = {
+    'checking-for-update': (listener) => autoUpdater.on('checking-for-update', () => listener()),
+    'update-available': (listener) => autoUpdater.on('update-available', (release) => listener(release)),
+    'update-not-available': (listener) => autoUpdater.on('update-not-available', () => listener()),
+    'download-progress': (listener) => autoUpdater.on('download-progress', (progress) => listener(progress)),
+    'update-downloaded': (listener) => autoUpdater.on('update-downloaded', (release) => listener(release)),
+    error: (listener) => autoUpdater.on('error', (error) => listener(error)),
+  }
+  return {
+    get autoDownload() {
+      return autoUpdater.autoDownload
+    },
+    set autoDownload(on) {
+      autoUpdater.autoDownload = on
+    },
+    get autoInstallOnAppQuit() {
+      return autoUpdater.autoInstallOnAppQuit
+    },
+    set autoInstallOnAppQuit(on) {
+      autoUpdater.autoInstallOnAppQuit = on
+    },
+    get allowPrerelease() {
+      return autoUpdater.allowPrerelease
+    },
+    set allowPrerelease(on) {
+      autoUpdater.allowPrerelease = on
+    },
+    get logger() {
+      return autoUpdater.logger
+    },
+    set logger(logger) {
+      autoUpdater.logger = logger
+    },
+    setFeedURL: (feed) => autoUpdater.setFeedURL(feed),
+    on: (name, listener) => listen(listener, events[name]),
+    async checkForUpdates() {
+      await autoUpdater.checkForUpdates()
+    },
+    quitAndInstall: (silent, startAgain) => autoUpdater.quitAndInstall(silent, startAgain),
+  }
+}

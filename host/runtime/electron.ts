@@ -1,0 +1,200 @@
+/** The desktop runtime on users' machines: each ability is handed on to Electron, which gave it its name. */
+import { resolve } from 'node:path'
+import { pathToFileURL } from 'node:url'
+
+import {
+  app,
+  BrowserWindow,
+  desktopCapturer,
+  dialog,
+  ipcMain,
+  Menu,
+  nativeImage,
+  net,
+  Notification,
+  protocol,
+  screen,
+  session,
+  shell,
+  Tray,
+  webContents,
+} from 'electron'
+
+import { listen } from './electron-events'
+import type { Reply } from './electron-transport'
+import { createElectronUpdateClient } from './electron-updates'
+import { createElectronWindow, electronImage, frameOf, pageOf, senderOf, windowOf } from './electron-windows'
+import type {
+  Application,
+  ApplicationEvents,
+  ApplicationFacts,
+  AutoUpdateClient,
+  DefaultSession,
+  DesktopRuntime,
+  Ipc,
+  PageScheme,
+  Platform,
+  SystemServices,
+} from './runtime'
+
+let updateClient: AutoUpdateClient | undefined
+
+export const createElectronRuntime = (appRoot: string): DesktopRuntime => ({
+  facts: readFacts(appRoot),
+  app: application,
+  scheme,
+  ipc,
+  session: defaultSession,
+  system,
+  get autoUpdater() {
+    return (updateClient ??= createElectronUpdateClient())
+  },
+  createWindow: createElectronWindow,
+  windows: () => BrowserWindow.getAllWindows().map(windowOf),
+  windowOf(page) {
+    const contents = webContents.fromId(page.id)
+    const window = contents && BrowserWindow.fromWebContents(contents)
+    return window ? windowOf(window) : null
+  },
+  createTray(image) {
+    const tray = new Tray(electronImage(image))
+    return {
+      on: (_, listener) => listen(listener, (guarded) => tray.on('click', () => guarded())),
+      setToolTip: (text) => tray.setToolTip(text),
+      setContextMenu: (template) => tray.setContextMenu(Menu.buildFromTemplate(template)),
+      setImage: (changed) => tray.setImage(electronImage(changed)),
+      destroy: () => tray.destroy(),
+    }
+  },
+  createNotification({ icon, ...options }) {
+    const notification = new Notification({ ...options, ...(icon && { icon: electronImage(icon) }) })
+    return {
+      on: (name: 'click' | 'close' | 'failed', listener: (error: string) => void) =>
+        listen(listener, (guarded) => {
+          if (name === 'failed') notification.on('failed', (_, error) => guarded(error))
+          else if (name === 'click') notification.on('click', () => guarded(''))
+          else notification.on('close', () => guarded(''))
+        }),
+      show: () => notification.show(),
+      close: () => notification.close(),
+    }
+  },
+  createImage(source) {
+    if ('path' in source) return nativeImage.createFromPath(source.path)
+    return 'dataUrl' in source ? nativeImage.createFromDataURL(source.dataUrl) : nativeImage.createEmpty()
+  },
+})
+
+function readFacts(appRoot: string): ApplicationFacts {
+  const script = process.argv[1]
+  return {
+    platform: process.platform as Platform,
+    arch: process.arch,
+    systemVersion: process.getSystemVersion(),
+    isPackaged: app.isPackaged,
+    version: app.getVersion(),
+    appRoot,
+    resourcesPath: process.resourcesPath,
+    logsPath: app.getPath('logs'),
+    userDataPath: app.getPath('userData'),
+    homePath: app.getPath('home'),
+    versions: {
+      runtime: process.versions.electron,
+      engine: process.versions.chrome,
+      script: process.versions.v8,
+    },
+    launcher: process.defaultApp && script ? { executable: process.execPath, script: resolve(script) } : null,
+  }
+}
+
+const applicationEvents: {
+  [Name in keyof ApplicationEvents]: (listener: ApplicationEvents[Name]) => void
+} = {
+  'second-instance': (listener) => app.on('second-instance', (_, commandLine) => listener(commandLine)),
+  'open-url': (listener) => app.on('open-url', (event, url) => listener(event, url)),
+  activate: (listener) => app.on('activate', () => listener()),
+  'browser-window-focus': (listener) =>
+    app.on('browser-window-focus', (_, window) => listener(windowOf(window))),
+  'web-contents-created': (listener) =>
+    app.on('web-contents-created', (_, contents) => listener(pageOf(contents))),
+  'before-quit': (listener) => app.on('before-quit', (event) => listener(event)),
+  'window-all-closed': (listener) => app.on('window-all-closed', () => listener()),
+  'will-quit': (listener) => app.on('will-quit', () => listener()),
+}
+
+const application: Application = {
+  on: (name, listener) => listen(listener, applicationEvents[name]),
+  isReady: () => app.isReady(),
+  whenReady: () => app.whenReady(),
+  getName: () => app.getName(),
+  setName: (name) => app.setName(name),
+  setAppUserModelId: (id) => app.setAppUserModelId(id),
+  requestSingleInstanceLock: () => app.requestSingleInstanceLock(),
+  setAsDefaultProtocolClient: (name, executable, args) =>
+    app.setAsDefaultProtocolClient(name, executable, args),
+  appendSwitch: (name, value) => app.commandLine.appendSwitch(name, value),
+  setAboutPanelOptions: (options) => app.setAboutPanelOptions(options),
+  setBadgeCount: (count) => void app.setBadgeCount(count),
+  setDockIcon: (image) => app.dock?.setIcon(electronImage(image)),
+  setApplicationMenu: (template) => Menu.setApplicationMenu(Menu.buildFromTemplate(template)),
+  quit: () => app.quit(),
+  exit: (code) => app.exit(code),
+  relaunch: () => app.relaunch(),
+}
+
+const scheme: PageScheme = {
+  registerPrivileged: (name) =>
+    protocol.registerSchemesAsPrivileged([
+      {
+        scheme: name,
+        privileges: { standard: true, secure: true, supportFetchAPI: true, corsEnabled: true, stream: true },
+      },
+    ]),
+  handle: (name, handler) => protocol.handle(name, handler),
+  fetchFile: (path) => net.fetch(pathToFileURL(path).href),
+}
+
+const ipc: Ipc = {
+  handle: (name, handler) =>
+    ipcMain.handle(name, async (event, ...args): Promise<Reply> => {
+      try {
+        return { answer: await handler(senderOf(event), ...args) }
+      } catch (error) {
+        return { failure: error instanceof Error ? error.message : String(error) }
+      }
+    }),
+  on: (name, listener) => void ipcMain.on(name, (event, ...args) => listener(senderOf(event), ...args)),
+}
+
+/** Electron has its default session only once it is ready, so each call asks for it anew. */
+const defaultSession: DefaultSession = {
+  setPermissionCheckHandler: (handler) =>
+    session.defaultSession.setPermissionCheckHandler((contents, kind, requestingOrigin) =>
+      handler(kind, contents?.getURL() ?? requestingOrigin),
+    ),
+  setPermissionRequestHandler: (handler) =>
+    session.defaultSession.setPermissionRequestHandler((contents, kind, answer) =>
+      answer(handler(kind, contents.getURL())),
+    ),
+  setDisplayMediaRequestHandler: (handler, options) =>
+    session.defaultSession.setDisplayMediaRequestHandler(
+      ({ frame }, answer) =>
+        handler(frame && frameOf(frame), (source) =>
+          answer(source && { video: { id: source.id, name: source.name } }),
+        ),
+      options,
+    ),
+}
+
+const system: SystemServices = {
+  openExternal: (url) => shell.openExternal(url),
+  beep: () => shell.beep(),
+  primaryWorkArea: () => screen.getPrimaryDisplay().workArea,
+  captureSources: (thumbnailSize) =>
+    desktopCapturer.getSources({ types: ['screen', 'window'], thumbnailSize }),
+  notificationsSupported: () => Notification.isSupported(),
+  showMessageBox: (options, owner) => {
+    const window = owner && BrowserWindow.fromId(owner.id)
+    return window ? dialog.showMessageBox(window, options) : dialog.showMessageBox(options)
+  },
+}
