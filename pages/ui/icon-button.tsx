@@ -5,17 +5,26 @@ import { Tooltip } from './tooltip'
 const sizes = { sm: 'size-6 rounded-md', md: 'size-7 rounded-lg', lg: 'size-8 rounded-lg' }
 
 interface IconButtonProps extends ComponentProps<'button'> {
-  /** What it does: its accessible name and its tooltip. */
+  /** What it does: its accessible name, and its tooltip unless `tooltip` says more. */
   label: string
+  tooltip?: string
   shortcut?: string
   size?: keyof typeof sizes
   /** For a button that stays in or out. */
   pressed?: boolean
 }
 
-export function IconButton({ label, shortcut, size = 'md', pressed, className, ...props }: IconButtonProps) {
+export function IconButton({
+  label,
+  tooltip = label,
+  shortcut,
+  size = 'md',
+  pressed,
+  className,
+  ...props
+}: IconButtonProps) {
   return (
-    <Tooltip label={label} shortcut={shortcut}>
+    <Tooltip label={tooltip} shortcut={shortcut}>
       <button
         type="button"
         aria-label={label}

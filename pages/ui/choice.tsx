@@ -1,0 +1,149 @@
+/** The three controls that are on or off. Each carries its text, so that the text can be pressed too. */
+import { Check, Minus } from 'lucide-react'
+import {
+  Checkbox as CheckboxPrimitive,
+  RadioGroup as RadioPrimitive,
+  Switch as SwitchPrimitive,
+} from 'radix-ui'
+import { type ReactNode, useId } from 'react'
+import { cn } from './cn'
+import { useFieldControl } from './field'
+
+interface TextProps {
+  children: ReactNode
+  hint?: ReactNode
+}
+
+interface ToggleProps extends TextProps {
+  checked: boolean
+  onCheckedChange: (checked: boolean) => void
+  disabled?: boolean
+}
+
+/** A control with its text beside it; the whole of it answers a press. */
+function WithText({
+  id,
+  children,
+  hint,
+  control,
+  end,
+}: TextProps & { id: string; control: ReactNode; end?: boolean }) {
+  return (
+    <div className={cn('flex items-start gap-2 has-disabled:opacity-50', end && 'flex-row-reverse gap-4')}>
+      {control}
+      <div className="min-w-0 flex-1">
+        <label htmlFor={id}>{children}</label>
+        {hint && (
+          <p id={`${id}-hint`} className="text-sm text-muted-foreground">
+            {hint}
+          </p>
+        )}
+      </div>
+    </div>
+  )
+}
+
+const markClass = cn(
+  'mt-0.5 grid size-4 shrink-0 place-items-center border border-border-control bg-surface-main transition-colors',
+  'data-[state=checked]:border-primary data-[state=checked]:bg-primary',
+  'data-[state=indeterminate]:border-primary data-[state=indeterminate]:bg-primary',
+)
+
+export function Checkbox({
+  checked,
+  onCheckedChange,
+  disabled,
+  ...text
+}: Omit<ToggleProps, 'checked'> & { checked: boolean | 'indeterminate' }) {
+  const id = useId()
+  return (
+    <WithText
+      {...text}
+      id={id}
+      control={
+        <CheckboxPrimitive.Root
+          id={id}
+          checked={checked}
+          onCheckedChange={(next) => onCheckedChange(next === true)}
+          disabled={disabled}
+          aria-describedby={text.hint ? `${id}-hint` : undefined}
+          className={cn(markClass, 'rounded-sm')}
+        >
+          <CheckboxPrimitive.Indicator className="text-primary-foreground">
+            {checked === 'indeterminate' ? (
+              <Minus className="size-3 stroke-3" />
+            ) : (
+              <Check className="size-3 stroke-3" />
+            )}
+          </CheckboxPrimitive.Indicator>
+        </CheckboxPrimitive.Root>
+      }
+    />
+  )
+}
+
+/** Takes effect at once. Its text stands first and it lies at the end of the row, as in a list of settings. */
+export function Switch({ checked, onCheckedChange, disabled, ...text }: ToggleProps) {
+  const id = useId()
+  return (
+    <WithText
+      {...text}
+      id={id}
+      end
+      control={
+        <SwitchPrimitive.Root
+          id={id}
+          checked={checked}
+          onCheckedChange={onCheckedChange}
+          disabled={disabled}
+          aria-describedby={text.hint ? `${id}-hint` : undefined}
+          className="mt-px flex h-4.5 w-7.5 shrink-0 items-center rounded-full bg-border-control px-0.5 transition-colors data-[state=checked]:bg-primary"
+        >
+          <SwitchPrimitive.Thumb className="size-3.5 rounded-full bg-surface-main transition-transform data-[state=checked]:translate-x-3" />
+        </SwitchPrimitive.Root>
+      }
+    />
+  )
+}
+
+interface RadioGroupProps<Value extends string> {
+  value: Value | undefined
+  onValueChange: (value: Value) => void
+  /** For a group outside a field. */
+  label?: string
+  /** `Radio`s. */
+  children: ReactNode
+}
+
+export function RadioGroup<Value extends string>({ onValueChange, label, ...props }: RadioGroupProps<Value>) {
+  return (
+    <RadioPrimitive.Root
+      aria-label={label}
+      {...useFieldControl()}
+      {...props}
+      onValueChange={(next) => onValueChange(next as Value)}
+      className="flex flex-col gap-2"
+    />
+  )
+}
+
+export function Radio({ value, disabled, ...text }: TextProps & { value: string; disabled?: boolean }) {
+  const id = useId()
+  return (
+    <WithText
+      {...text}
+      id={id}
+      control={
+        <RadioPrimitive.Item
+          id={id}
+          value={value}
+          disabled={disabled}
+          aria-describedby={text.hint ? `${id}-hint` : undefined}
+          className={cn(markClass, 'rounded-full')}
+        >
+          <RadioPrimitive.Indicator className="size-1.5 rounded-full bg-primary-foreground" />
+        </RadioPrimitive.Item>
+      }
+    />
+  )
+}

@@ -1,0 +1,78 @@
+import { AlertDialog as Primitive } from 'radix-ui'
+import { type ReactNode, useState } from 'react'
+import { Button } from './button'
+
+interface QuestionProps {
+  title: string
+  /** What will happen, and whether it can be undone. */
+  description: ReactNode
+  /** The verb of the act, such as "Delete". */
+  confirmLabel: string
+  danger?: boolean
+  /** The dialog waits for its end. A failure's message stands in the dialog, and the act can be tried again. */
+  onConfirm: () => void | Promise<unknown>
+}
+
+interface ConfirmDialogProps extends QuestionProps {
+  open: boolean
+  onOpenChange: (open: boolean) => void
+}
+
+export function ConfirmDialog({ open, onOpenChange, ...question }: ConfirmDialogProps) {
+  return (
+    <Primitive.Root open={open} onOpenChange={onOpenChange}>
+      <Primitive.Portal>
+        <Primitive.Overlay className="veil grid place-items-center p-6">
+          <Question {...question} close={() => onOpenChange(false)} />
+        </Primitive.Overlay>
+      </Primitive.Portal>
+    </Primitive.Root>
+  )
+}
+
+function Question({
+  title,
+  description,
+  confirmLabel,
+  danger,
+  onConfirm,
+  close,
+}: QuestionProps & { close: () => void }) {
+  const [busy, setBusy] = useState(false)
+  const [failure, setFailure] = useState<string>()
+
+  const confirm = async () => {
+    setBusy(true)
+    setFailure(undefined)
+    try {
+      await onConfirm()
+      close()
+    } catch (error) {
+      setFailure(
+        error instanceof Error && error.message ? error.message : 'That didn’t work. Please try again.',
+      )
+      setBusy(false)
+    }
+  }
+
+  return (
+    <Primitive.Content
+      onEscapeKeyDown={(event) => busy && event.preventDefault()}
+      className="floating w-full max-w-100 rounded-xl bg-surface-raised p-5 shadow-overlay outline-none"
+    >
+      <Primitive.Title className="text-md font-semibold">{title}</Primitive.Title>
+      <Primitive.Description className="mt-1 text-muted-foreground">{description}</Primitive.Description>
+      <p role="alert" className="mt-3 text-danger empty:hidden">
+        {failure}
+      </p>
+      <div className="mt-5 flex justify-end gap-2">
+        <Primitive.Cancel asChild>
+          <Button disabled={busy}>Cancel</Button>
+        </Primitive.Cancel>
+        <Button variant={danger ? 'danger' : 'primary'} busy={busy} onClick={() => void confirm()}>
+          {confirmLabel}
+        </Button>
+      </div>
+    </Primitive.Content>
+  )
+}

@@ -1,0 +1,79 @@
+import type { ComponentProps, ReactNode } from 'react'
+import { cn } from './cn'
+import { navItemActiveClass, navItemIdleClass } from './text-styles'
+
+interface ListRowProps extends ComponentProps<'div'> {
+  icon?: ReactNode
+  /** Stands at the end: an age, an `UnreadCount`, a mark. */
+  trailing?: ReactNode
+  /** Buttons that take the trailing part's place while the row is pointed at or holds the focus. */
+  actions?: ReactNode
+  subtitle?: ReactNode
+  /** How deep it stands under the rows above it. */
+  level?: number
+  selected?: boolean
+  unread?: boolean
+  disabled?: boolean
+  onClick: () => void
+}
+
+/** A row of a sidebar or a list. Wrap it in a `ContextMenu` to give it a menu. */
+export function ListRow({
+  icon,
+  trailing,
+  actions,
+  subtitle,
+  level = 0,
+  selected,
+  unread,
+  disabled,
+  onClick,
+  className,
+  title,
+  children,
+  ...props
+}: ListRowProps) {
+  const coversTrailing = actions && 'group-focus-within/row:opacity-0 group-hover/row:opacity-0'
+  return (
+    <div {...props} className={cn('group/row relative', className)}>
+      <button
+        type="button"
+        title={title}
+        disabled={disabled}
+        onClick={onClick}
+        aria-current={selected || undefined}
+        style={level ? { paddingInlineStart: `calc(var(--spacing) * ${2 + level * 5})` } : undefined}
+        className={cn(
+          'flex min-h-7 w-full items-center gap-2 rounded-md px-2 py-1 text-left select-none disabled:opacity-50',
+          'focus-visible:-outline-offset-2',
+          selected ? navItemActiveClass : cn(navItemIdleClass, !unread && 'text-muted-foreground'),
+          unread && 'font-semibold',
+        )}
+      >
+        {icon}
+        <span className="min-w-0 flex-1">
+          <span className="block truncate">{children}</span>
+          {subtitle && (
+            <span className="block truncate text-xs font-normal text-muted-foreground">{subtitle}</span>
+          )}
+        </span>
+        {trailing && (
+          <span
+            className={cn(
+              'flex shrink-0 items-center gap-1.5 text-xs font-normal',
+              selected ? 'text-muted-foreground' : 'text-faint-foreground',
+              coversTrailing,
+            )}
+          >
+            {trailing}
+          </span>
+        )}
+      </button>
+      {actions && (
+        <div className="absolute inset-y-0 right-1 flex items-center opacity-0 group-focus-within/row:opacity-100 group-hover/row:opacity-100">
+          {actions}
+        </div>
+      )}
+    </div>
+  )
+}

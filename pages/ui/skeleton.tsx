@@ -1,0 +1,23 @@
+import { cn } from './cn'
+
+/** Holds the place of one thing that is still loading; give it that thing's size. */
+export function Skeleton({ className }: { className?: string }) {
+  return <div aria-hidden className={cn('rounded-md bg-selected motion-safe:animate-pulse', className)} />
+}
+
+const lengths = ['w-3/5', 'w-4/5', 'w-2/5', 'w-3/4', 'w-1/2']
+
+/** Holds the place of a list. The label is announced: "Loading members". */
+export function ListSkeleton({ label, rows = 5 }: { label: string; rows?: number }) {
+  return (
+    <div className="flex flex-col gap-px">
+      <output className="sr-only">{label}</output>
+      {Array.from({ length: rows }, (_, row) => (
+        <div key={row} className="flex h-7 items-center gap-2 px-2">
+          <Skeleton className="size-4" />
+          <Skeleton className={cn('h-2.5', lengths[row % lengths.length])} />
+        </div>
+      ))}
+    </div>
+  )
+}
