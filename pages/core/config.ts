@@ -13,7 +13,7 @@ declare global {
     readonly VITE_ORVEL_ANALYTICS_URL?: string
     readonly VITE_ORVEL_ANALYTICS_KEY?: string
     readonly VITE_ORVEL_CONVERSION_TAG_URL?: string
-    readonly VITE_ORVEL_CONVERSION_TAG_ID?: string
+    readonly VITE_ORVEL_CONVERSION_TAG_FUNCTION?: string
     readonly VITE_ORVEL_ERROR_REPORTS_DSN?: string
   }
 }
@@ -41,9 +41,9 @@ export const deployment = {
   /** The event collector of the operator, with the key that names this application to it. */
   analyticsUrl: build.VITE_ORVEL_ANALYTICS_URL ?? '',
   analyticsKey: build.VITE_ORVEL_ANALYTICS_KEY ?? '',
-  /** The loader of the advertising-conversion tag, used by the web application alone. */
+  /** The script of the advertising-conversion tag and the global function that it defines. */
   conversionTagUrl: build.VITE_ORVEL_CONVERSION_TAG_URL ?? '',
-  conversionTagId: build.VITE_ORVEL_CONVERSION_TAG_ID ?? '',
+  conversionTagFunction: build.VITE_ORVEL_CONVERSION_TAG_FUNCTION ?? '',
   errorReportsDsn: build.VITE_ORVEL_ERROR_REPORTS_DSN ?? '',
 } as const
 

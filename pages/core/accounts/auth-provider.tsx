@@ -1,87 +1,169 @@
-import type { User } from 'oidc-client-ts'
-import { createContext, useContext } from 'react'
-import type { OnboardingStatus } from '../endpoints/account'
-import type { Company, CurrentUser, OrgMembership } from '../records'
-import type { KnownWorkspace } from './known-accounts'
-import type { SignInResult } from './sign-in'
+import { Effect, Stream } from 'effect'
+import { createContext, type ReactNode, useContext, useEffect, useMemo, useRef } from 'react'
+import { identifyAnalyticsUser, setAnalyticsWorkspace } from '../analytics'
+import { AuthEvents } from '../api/auth-events'
+import { setActiveWorkspaceId } from '../api/workspace'
+import { authApi } from '../endpoints/account'
+import { queryClient } from '../query/query-cache'
+import { useScopedEffect } from '../scoped-effect'
+import { setUserTimeZoneResolver } from '../time-text'
+import { fetchUserWithCompany, loadOnboardingStatus, refreshWorkspaces } from './account-loading'
+import { accountKey, type AuthState, authState, SIGNED_OUT } from './auth-state'
+import { getWorkspaceOrder, setWorkspaceOrder } from './connected-workspaces'
+import { login, OIDC_ENABLED, register, userManager } from './oidc'
+import { getCustomAuthSessions, namedFirst, reorderCustomAuthSessions } from './sessions'
+import {
+  completeSignupWithCredentials,
+  initiateSignupWithCredentials,
+  resendSignupOTP,
+  signInWithCredentials,
+  type SignInResult,
+  verifySignupWithOTP,
+} from './sign-in'
+import { disconnectWorkspace, handleAuthEvent, logout, signOutSession } from './sign-out'
+import { completeSignIn, restoreAccount } from './start-up'
+import { onWorkspaceSwitch, setConnectedWorkspaces, switchAccountSession, switchWorkspace } from './switching'
 
-/** One account of the account list. */
-export interface AccountSessionView {
-  readonly sessionId: string
-  readonly email: string
-  readonly name: string
-  /** The account's active workspace. */
-  readonly company: Company | null
-  readonly workspaces: readonly OrgMembership[]
-  readonly connectedWorkspaceIds: readonly string[]
-  readonly createdAt?: number
-  /** The account is signed in no more; `knownWorkspaces` are those that it had open here. */
-  readonly needsReauth?: boolean
-  readonly knownWorkspaces?: readonly KnownWorkspace[]
+async function signIn(email: string, password: string): Promise<SignInResult> {
+  const result = await signInWithCredentials(email, password)
+  await completeSignIn(result)
+  return result
 }
 
-/** The signed-in state of the page. */
-export interface AuthState {
-  /** Only while signed in through the identity provider without a stored account. */
-  readonly user: User | null
-  readonly dbUser: CurrentUser | null
-  readonly company: Company | null
-  readonly accountSessions: readonly AccountSessionView[]
-  readonly activeAccountSessionId: string | null
-  /** Every membership of the active account, deactivated ones included. */
-  readonly workspaces: readonly OrgMembership[]
-  readonly connectedWorkspaceIds: readonly string[]
-  readonly activeWorkspaceId: string | null
-  readonly isLoading: boolean
-  readonly isSwitchingWorkspace: boolean
-  readonly onboardingStatus: OnboardingStatus | null
-  readonly workspaceOrder: readonly string[]
+async function completeSignup(
+  ...details: Parameters<typeof completeSignupWithCredentials>
+): Promise<SignInResult> {
+  const result = await completeSignupWithCredentials(...details)
+  await completeSignIn(result)
+  return result
 }
 
-export interface AuthContextValue extends AuthState {
-  readonly activeWorkspace: OrgMembership | null
-  readonly isAuthenticated: boolean
-  readonly isSuperAdmin: boolean
-
-  /** Calls the listener before the page's workspace changes; returns its removal. */
-  onWorkspaceSwitch(listener: () => void): () => void
-
-  login(): Promise<void>
-  register(state?: unknown): Promise<void>
-  signIn(email: string, password: string): Promise<SignInResult>
-  completeMfaSignIn(result: SignInResult): Promise<void>
-  initiateSignup(email: string): Promise<{ pending_id?: string; account_exists?: boolean }>
-  verifySignup(pendingId: string, code: string): Promise<unknown>
-  resendSignupOtp(pendingId: string): Promise<{ account_exists?: boolean }>
-  completeSignup(
-    pendingId: string,
-    firstName: string,
-    lastName: string,
-    password: string,
-    email: string,
-  ): Promise<SignInResult>
-
-  switchAccountSession(sessionId: string, workspaceId?: string): Promise<void>
-  reorderAccountSessions(sessionIds: readonly string[]): void
-  reorderWorkspaces(workspaceIds: readonly string[]): void
-  switchWorkspace(workspaceId: string, options?: { connect?: 'append' | 'replace' }): void
-  setConnectedWorkspaces(
-    workspaceIds: readonly string[],
-    options?: { sessionId?: string; activate?: string | undefined },
-  ): void
-  disconnectWorkspace(workspaceId: string, sessionId: string): Promise<void>
-  refreshWorkspaces(preferredWorkspaceId?: string): Promise<void>
-  refreshOnboardingStatus(): Promise<OnboardingStatus | null>
-  refreshUserData(): Promise<void>
-  /** Signs the active account out. True when no account remains, false when another one took its place. */
-  logout(): Promise<boolean>
-  signOutSession(sessionId: string): Promise<void>
+function reorderAccountSessions(sessionIds: readonly string[]): void {
+  reorderCustomAuthSessions(sessionIds)
+  authState.setState(({ accountSessions }) => ({ accountSessions: namedFirst(accountSessions, sessionIds) }))
 }
+
+/** Puts the given workspaces first in the sidebar. */
+function reorderWorkspaces(workspaceIds: readonly string[]): void {
+  const workspaceOrder = [...new Set([...workspaceIds, ...getWorkspaceOrder(accountKey())])]
+  setWorkspaceOrder(accountKey(), workspaceOrder)
+  authState.setState({ workspaceOrder })
+}
+
+/** The same functions for the page's whole life, so screens may depend on them. */
+const operations = {
+  onWorkspaceSwitch,
+  login,
+  register,
+  signIn,
+  /** Shows the account of a sign-in that a screen completed itself: by passkey, hand-over or identity provider. */
+  completeMfaSignIn: completeSignIn,
+  initiateSignup: initiateSignupWithCredentials,
+  verifySignup: verifySignupWithOTP,
+  resendSignupOtp: resendSignupOTP,
+  completeSignup,
+  switchAccountSession,
+  reorderAccountSessions,
+  reorderWorkspaces,
+  switchWorkspace,
+  setConnectedWorkspaces,
+  disconnectWorkspace,
+  refreshWorkspaces,
+  refreshOnboardingStatus: () => loadOnboardingStatus(),
+  refreshUserData: () => fetchUserWithCompany(),
+  logout,
+  signOutSession,
+}
+
+function describeAuth(state: AuthState) {
+  const { hasStoredSession, dataEpoch: _, ...shown } = state
+  const { dbUser, user, workspaces, activeWorkspaceId, isLoading } = state
+  const activeWorkspace = workspaces.find(({ company_id }) => company_id === activeWorkspaceId) ?? null
+  const isStoredSession = hasStoredSession && getCustomAuthSessions().length > 0
+  return {
+    ...operations,
+    ...shown,
+    /** The account's user, with its role in the active workspace. */
+    dbUser:
+      dbUser && activeWorkspace
+        ? { ...dbUser, company_id: activeWorkspace.company_id, role: activeWorkspace.role }
+        : dbUser,
+    activeWorkspace,
+    isAuthenticated: isStoredSession ? isLoading || dbUser !== null : user !== null && !user.expired,
+    isSuperAdmin: dbUser?.is_super_admin ?? false,
+  }
+}
+
+export type AuthContextValue = ReturnType<typeof describeAuth>
 
 export const AuthContext = createContext<AuthContextValue | null>(null)
 
+/** Who is signed in, and all that changes it. */
 export function useAuth(): AuthContextValue {
   const value = useContext(AuthContext)
   if (!value) throw new Error('useAuth must be used within an AuthProvider')
   return value
+}
+
+const followAuthEvents = AuthEvents.use(({ stream }) =>
+  Stream.runForEach(stream, (event) =>
+    Effect.sync(() => {
+      void handleAuthEvent(event)
+    }),
+  ),
+)
+
+/** Keeps the signed-in state of the page; one for its whole life. */
+export function AuthProvider({ children }: { children?: ReactNode }) {
+  const state = authState()
+  const value = useMemo(() => describeAuth(state), [state])
+
+  useScopedEffect(followAuthEvents, [])
+  const isRestoring = useRef(false)
+  useEffect(() => {
+    if (isRestoring.current) return
+    isRestoring.current = true
+    void restoreAccount()
+  }, [])
+  useEffect(checkWhenShownAgain, [])
+  useEffect(followOidcUser, [])
+
+  useEffect(() => {
+    if (state.dataEpoch > 0) void queryClient.invalidateQueries()
+  }, [state.dataEpoch])
+
+  const { dbUser, company } = state
+  useEffect(() => setUserTimeZoneResolver(() => dbUser?.timezone), [dbUser?.timezone])
+  const { zitadel_user_id: userId, email = '', name = '' } = dbUser ?? {}
+  useEffect(() => {
+    if (userId) identifyAnalyticsUser(userId, { email, name })
+  }, [userId, email, name])
+  useEffect(() => setAnalyticsWorkspace(company?.id, company ?? {}), [company])
+
+  return <AuthContext value={value}>{children}</AuthContext>
+}
+
+/** Finds out after an absence whether the account still stands: a refusal arrives as an auth event. */
+function checkWhenShownAgain() {
+  const check = () => {
+    if (document.visibilityState !== 'visible' || getCustomAuthSessions().length === 0) return
+    authApi.getCurrentUser().catch(() => {})
+  }
+  document.addEventListener('visibilitychange', check)
+  return () => document.removeEventListener('visibilitychange', check)
+}
+
+function followOidcUser() {
+  if (!OIDC_ENABLED) return undefined
+  const listening = userManager().then(({ events }) => [
+    events.addUserUnloaded(() => {
+      setActiveWorkspaceId(null)
+      authState.setState(SIGNED_OUT)
+    }),
+    events.addSilentRenewError((error) => {
+      console.error('Silent renew error', error)
+      if (getCustomAuthSessions().length === 0) authState.setState({ user: null, onboardingStatus: null })
+    }),
+  ])
+  return () => void listening.then((removals) => removals.forEach((remove) => remove()))
 }

@@ -1,6 +1,59 @@
-/** A workspace of an account that was once signed in on this machine. */
+/** The accounts that were once signed in on this machine, so that one can be offered for a new sign-in. */
+import { isRecord } from '../api/errors'
+import { isFilledText, readStoredList, writeStoredList } from './stored-list'
+
+const KEY = 'orvel_known_accounts'
+
 export interface KnownWorkspace {
   readonly companyId: string
   readonly name: string
   readonly imageUrl: string | null
 }
+
+export interface KnownAccount {
+  readonly sessionId: string
+  readonly email: string
+  readonly name: string
+  /** Those that were connected when the account's profile was last loaded. */
+  readonly workspaces: readonly KnownWorkspace[]
+  /** Milliseconds since the epoch. */
+  readonly updatedAt: number
+}
+
+const isKnownAccount = (value: unknown): value is KnownAccount =>
+  isRecord(value) && isFilledText(value.sessionId) && Array.isArray(value.workspaces)
+
+const store = (accounts: KnownAccount[]): KnownAccount[] => {
+  writeStoredList(KEY, accounts)
+  return accounts
+}
+
+const without = (sessionId: string): KnownAccount[] =>
+  readKnownAccounts().filter((account) => account.sessionId !== sessionId)
+
+export const readKnownAccounts = (): KnownAccount[] => (readStoredList(KEY) ?? []).filter(isKnownAccount)
+
+export const saveKnownAccount = (account: Omit<KnownAccount, 'updatedAt'>): KnownAccount[] =>
+  store([...without(account.sessionId), { ...account, updatedAt: Date.now() }])
+
+export const removeKnownAccount = (sessionId: string): KnownAccount[] => store(without(sessionId))
+
+/** An account goes with its last workspace. */
+export const removeKnownWorkspace = (sessionId: string, workspaceId: string): KnownAccount[] =>
+  store(
+    readKnownAccounts()
+      .map((account) => {
+        if (account.sessionId !== sessionId) return account
+        return {
+          ...account,
+          workspaces: account.workspaces.filter(({ companyId }) => companyId !== workspaceId),
+        }
+      })
+      .filter(({ workspaces }) => workspaces.length > 0),
+  )
+
+/** The known accounts that are signed in no more, given those that are. */
+export const knownAccountsNeedingReauth = (signedInSessionIds: readonly string[]): KnownAccount[] =>
+  readKnownAccounts().filter(
+    ({ sessionId, workspaces }) => !signedInSessionIds.includes(sessionId) && workspaces.length > 0,
+  )

@@ -1,5 +1,12 @@
+/** The calls by which a person signs in or up. Each one that ends in an account stores it before it returns. */
+import { errorStatus, isAbortError, isRecord } from '../api/errors'
+import { apiRequest } from '../api/fetch'
+import { detectTimeZone, timezoneHeaders } from '../api/time-zone'
 import type { OnboardingStatus } from '../endpoints/account'
 import type { CurrentUser, OrgMembership } from '../records'
+import { tokenExpiry } from './jwt'
+import { storeAccountSession } from './sessions'
+import { isFilledText } from './stored-list'
 
 /** The backend's answer to a finished sign-in. */
 export interface SignInResult {
@@ -9,4 +16,180 @@ export interface SignInResult {
   onboarding_status?: OnboardingStatus
   workspaces?: OrgMembership[]
   pending_invites?: unknown[]
+}
+
+/** A sentence for the user, and the backend's code where it gave one. */
+export class AuthRequestError extends Error {
+  override readonly name = 'AuthRequestError'
+  constructor(
+    message: string,
+    readonly code?: string,
+  ) {
+    super(message)
+  }
+}
+
+export const SIGNUP_NOT_ELIGIBLE = 'signup_not_eligible'
+
+/** The text for a failure that explains nothing itself. */
+type FailureText = (status: number | undefined) => string
+
+const failing =
+  (text: string, textWithoutStatus = text): FailureText =>
+  (status) =>
+    status === undefined ? textWithoutStatus : `${text} (${status})`
+
+export async function authPost<Answer = unknown>(
+  path: string,
+  body: Record<string, unknown>,
+  failureText: FailureText,
+  headers?: Record<string, string>,
+): Promise<Answer> {
+  try {
+    return await apiRequest<Answer>({
+      path,
+      method: 'POST',
+      json: body,
+      headers,
+      auth: false,
+      companyId: null,
+    })
+  } catch (error) {
+    if (isAbortError(error)) throw error
+    const status = errorStatus(error)
+    const answer = isRecord(error) && isRecord(error.body) ? error.body : {}
+    const ownMessage = status === undefined && error instanceof Error ? error.message : ''
+    const message = isFilledText(answer.error) ? answer.error : ownMessage || failureText(status)
+    throw new AuthRequestError(message, typeof answer.code === 'string' ? answer.code : undefined)
+  }
+}
+
+/** The fallbacks stand in for what the answer does not tell about its user. */
+function storeSignInResult(
+  result: SignInResult,
+  fallback: { email?: string; name?: string } = {},
+): SignInResult {
+  if (!isRecord(result) || !isFilledText(result.token)) throw new AuthRequestError('Sign in failed')
+  storeAccountSession({
+    token: result.token,
+    refreshToken: result.refresh_token,
+    expiresAt: tokenExpiry(result.token),
+    user: {
+      sub: result.user?.zitadel_user_id || '',
+      email: result.user?.email || fallback.email || '',
+      name: result.user?.name || fallback.name || '',
+    },
+  })
+  return result
+}
+
+export async function signInWithCredentials(email: string, password: string): Promise<SignInResult> {
+  const body = { email, password }
+  const result = await authPost<SignInResult>(
+    '/auth/signin',
+    body,
+    failing('Sign in failed'),
+    timezoneHeaders(),
+  )
+  return storeSignInResult(result, { email })
+}
+
+/** Trades the identity provider's token for an account. */
+export async function exchangeOIDCToken(token: string): Promise<SignInResult> {
+  const failureText = failing('Sign in failed')
+  return storeSignInResult(
+    await authPost<SignInResult>('/auth/oidc/exchange', { token }, failureText, timezoneHeaders()),
+  )
+}
+
+/** Trades the one-time code that the browser handed over, with the secret that only this page knows. */
+export async function exchangeDesktopCode(code: string, verifier: string): Promise<SignInResult> {
+  const failureText = failing('Sign in failed')
+  return storeSignInResult(
+    await authPost<SignInResult>(
+      '/auth/desktop/exchange',
+      { code, verifier },
+      failureText,
+      timezoneHeaders(),
+    ),
+  )
+}
+
+// Signing up with a code sent by mail
+
+export const initiateSignupWithCredentials = (email: string) =>
+  authPost<{ pending_id?: string; account_exists?: boolean }>(
+    '/auth/initiate-signup',
+    { email },
+    failing('Failed to send code', 'Failed to send verification code'),
+  )
+
+export const verifySignupWithOTP = (pendingId: string, code: string) =>
+  authPost('/auth/verify-signup', { pending_id: pendingId, otp: code }, failing('Verification failed'))
+
+export const resendSignupOTP = (pendingId: string) =>
+  authPost<{ account_exists?: boolean }>(
+    '/auth/resend-signup-otp',
+    { pending_id: pendingId },
+    failing('Failed to resend code'),
+  )
+
+export async function completeSignupWithCredentials(
+  pendingId: string,
+  firstName: string,
+  lastName: string,
+  password: string,
+  email: string,
+): Promise<SignInResult> {
+  const body = { pending_id: pendingId, firstName, lastName, password, timezone: detectTimeZone() }
+  const failureText = failing('Account creation failed')
+  const result = await authPost<SignInResult>('/auth/complete-signup', body, failureText, timezoneHeaders())
+  return storeSignInResult(result, { email, name: `${firstName} ${lastName}`.trim() })
+}
+
+// A forgotten password
+
+export async function requestPasswordReset(email: string): Promise<void> {
+  await authPost('/auth/password-reset/request', { email }, () => 'Request failed')
+}
+
+export async function confirmPasswordReset(token: string, password: string): Promise<void> {
+  await authPost('/auth/password-reset/confirm', { token, password }, () => 'Password reset failed')
+}
+
+// Passkeys
+
+interface PasskeyChallenge {
+  has_passkey?: boolean
+  session_id?: string
+  public_key_credential_request_options?: Record<string, unknown>
+}
+
+const addressOf = (email: string) => email.trim().toLowerCase()
+
+export async function startPasskeySignIn(email: string) {
+  const answer = await authPost<PasskeyChallenge>(
+    '/auth/signin/passkey/challenge',
+    { email: addressOf(email) },
+    failing('Passkey sign-in failed'),
+  )
+  const { session_id: sessionId = '', public_key_credential_request_options: options } = answer
+  return {
+    hasPasskey: answer.has_passkey === true && sessionId !== '' && options !== undefined,
+    sessionId,
+    publicKeyCredentialRequestOptions: options ?? {},
+  }
+}
+
+/** `credential` is the authenticator's assertion in its JSON form. */
+export async function completePasskeySignIn(
+  sessionId: string,
+  credential: unknown,
+  email: string,
+): Promise<SignInResult> {
+  const body = { session_id: sessionId, credential, email: addressOf(email) }
+  const failureText = failing('Passkey sign-in failed')
+  return storeSignInResult(await authPost<SignInResult>('/auth/signin/passkey/verify', body, failureText), {
+    email,
+  })
 }

@@ -32,16 +32,16 @@ function open(backend: Backend, config: Partial<ApiConfigValue> = {}) {
   const events: AuthEvent[] = []
   const reports: unknown[] = []
   const workspace = makeWorkspace(AtomRegistry.make())
-  const send = (url: RequestInfo | URL, init?: RequestInit) =>
+  const send = (url: unknown, init?: RequestInit) =>
     new Promise<Response>((resolve, reject) => {
-      const path = String(url).replace('/api', '')
+      const path = (url as string).replace('/api', '')
       const headers = new Headers(init?.headers)
       const token = headers.get('Authorization')?.replace('Bearer ', '') ?? null
       calls.push(`${init?.method} ${path}${token ? ` ${token}` : ''}`)
       const answer = backend(path, { token, headers, body: init?.body })
-      if (answer instanceof Error) return reject(answer)
-      if (answer !== 'silence') return void setTimeout(() => resolve(answer), 5)
-      init?.signal?.addEventListener('abort', () => calls.push(`aborted ${path}`))
+      if (answer instanceof Error) reject(answer)
+      else if (answer !== 'silence') setTimeout(() => resolve(answer), 5)
+      else init?.signal?.addEventListener('abort', () => calls.push(`aborted ${path}`))
     })
   const report = (error: unknown, extra: object) => Effect.sync(() => void reports.push({ error, ...extra }))
   const shared = Layer.mergeAll(

@@ -1,0 +1,119 @@
+/** What the backend tells about the signed-in accounts, brought into the page's state. */
+import { isAbortError, isNotProvisionedError } from '../api/errors'
+import { setActiveWorkspaceId } from '../api/workspace'
+import { authApi, authApiForToken, type OnboardingStatus } from '../endpoints/account'
+import type { Company, OrgMembership } from '../records'
+import { loadAccountProfile, reauthView } from './account-profile'
+import { accountKey, authState } from './auth-state'
+import {
+  connectWorkspaceId,
+  pickActiveWorkspace,
+  readActiveWorkspaceId,
+  reconcileConnectedWorkspaces,
+  usableWorkspaceIds,
+  writeActiveWorkspaceId,
+  writeConnectedWorkspaceIds,
+} from './connected-workspaces'
+import { knownAccountsNeedingReauth } from './known-accounts'
+import { getCustomAuthSessions } from './sessions'
+
+type LoadMode = 'fresh-signin' | 'bootstrap'
+
+let latestListing = 0
+
+/** Rebuilds the account list; of several runs at once only the last one counts. */
+export async function loadAccountSessions(): Promise<void> {
+  const listing = ++latestListing
+  const sessions = getCustomAuthSessions()
+  const views = await Promise.all(sessions.map(loadAccountProfile))
+  if (listing !== latestListing) return
+  const ids = sessions.map(({ sessionId }) => sessionId)
+  const signedOut = sessions.length > 0 ? knownAccountsNeedingReauth(ids).map(reauthView) : []
+  authState.setState({ accountSessions: [...views, ...signedOut] })
+}
+
+/** Only an account that the backend does not know rejects; any other failure leaves the status unknown. */
+export async function loadOnboardingStatus(token?: string): Promise<OnboardingStatus | null> {
+  const account = accountKey()
+  let status: OnboardingStatus | null = null
+  try {
+    status = await (token ? authApiForToken.getOnboardingStatus(token) : authApi.getOnboardingStatus())
+  } catch (error) {
+    if (isNotProvisionedError(error)) throw error
+    console.error('Failed to fetch onboarding status:', error)
+  }
+  if (account === accountKey()) authState.setState({ onboardingStatus: status })
+  return status
+}
+
+const loadUserAndMemberships = () => Promise.all([authApi.getCurrentUser(), authApi.getUserOrgs()])
+
+/** Loads the active account's user and workspaces. Rejects like `loadOnboardingStatus`. */
+export async function fetchUserWithCompany(mode: LoadMode = 'bootstrap'): Promise<void> {
+  try {
+    const [{ user, company }, memberships] = await loadUserAndMemberships()
+    authState.setState({ dbUser: user })
+    applyMemberships(memberships ?? [], company, mode)
+  } catch (error) {
+    if (isAbortError(error)) {
+      console.log('[Auth] fetchUserWithCompany aborted due to workspace switch')
+      return
+    }
+    if (isNotProvisionedError(error)) throw error
+    console.error('Failed to fetch user company:', error)
+    setActiveWorkspaceId(null)
+    authState.setState({
+      dbUser: null,
+      company: null,
+      workspaces: [],
+      connectedWorkspaceIds: [],
+      activeWorkspaceId: null,
+    })
+  }
+  // The list may wait for other accounts; this one is ready.
+  void loadAccountSessions()
+}
+
+/** Reloads the active account, and enters the preferred workspace if the account may. */
+export async function refreshWorkspaces(preferredWorkspaceId?: string): Promise<void> {
+  try {
+    const [{ user, company }, memberships] = await loadUserAndMemberships()
+    const preferredId = preferredWorkspaceId ?? authState.getState().activeWorkspaceId
+    authState.setState({ dbUser: user })
+    applyMemberships(memberships ?? [], company, 'bootstrap', preferredId)
+    await loadAccountSessions()
+  } catch (error) {
+    console.error('Failed to refresh workspaces:', error)
+  }
+}
+
+function applyMemberships(
+  workspaces: readonly OrgMembership[],
+  userCompany: Company | null,
+  mode: LoadMode,
+  preferredId: string | null = null,
+): void {
+  const account = accountKey()
+  const usable = usableWorkspaceIds(workspaces)
+  let connected: readonly string[] = reconcileConnectedWorkspaces(account, usable, mode)
+  if (preferredId && usable.includes(preferredId)) {
+    connected = connectWorkspaceId(connected, preferredId)
+    writeConnectedWorkspaceIds(account, connected)
+  }
+  const activeWorkspaceId = pickActiveWorkspace(
+    connected,
+    preferredId ?? readActiveWorkspaceId(account) ?? userCompany?.id,
+  )
+  const picked = workspaces.find(({ company_id }) => company_id === activeWorkspaceId)
+  writeActiveWorkspaceId(activeWorkspaceId, account)
+  setActiveWorkspaceId(activeWorkspaceId)
+  authState.setState(({ accountSessions }) => ({
+    workspaces,
+    activeWorkspaceId,
+    company: activeWorkspaceId ? (picked?.company ?? userCompany) : null,
+    connectedWorkspaceIds: connected,
+    accountSessions: accountSessions.map((view) =>
+      view.sessionId === account ? { ...view, workspaces, connectedWorkspaceIds: connected } : view,
+    ),
+  }))
+}

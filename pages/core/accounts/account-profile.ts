@@ -1,0 +1,87 @@
+import { errorStatus } from '../api/errors'
+import { authApiForToken } from '../endpoints/account'
+import type { Company, OrgMembership } from '../records'
+import {
+  filterByConnectedWorkspaces,
+  pickActiveWorkspace,
+  readActiveWorkspaceId,
+  readConnectedWorkspaceIds,
+  reconcileConnectedWorkspaces,
+  usableWorkspaceIds,
+} from './connected-workspaces'
+import { type KnownAccount, type KnownWorkspace, readKnownAccounts, saveKnownAccount } from './known-accounts'
+import type { AccountSession } from './sessions'
+
+/** One account of the account list. */
+export interface AccountSessionView {
+  readonly sessionId: string
+  readonly email: string
+  readonly name: string
+  /** The account's active workspace. */
+  readonly company: Company | null
+  readonly workspaces: readonly OrgMembership[]
+  readonly connectedWorkspaceIds: readonly string[]
+  /** Of an account whose profile could be loaded. */
+  readonly createdAt?: number
+  /** The account has to sign in again; `knownWorkspaces` are those that it had open here. */
+  readonly needsReauth?: true
+  readonly knownWorkspaces?: readonly KnownWorkspace[]
+}
+
+const withoutProfile = { company: null, workspaces: [], connectedWorkspaceIds: [] }
+
+export const reauthView = ({ sessionId, email, name, workspaces }: KnownAccount): AccountSessionView => ({
+  ...withoutProfile,
+  sessionId,
+  email,
+  name,
+  needsReauth: true,
+  knownWorkspaces: workspaces,
+})
+
+/** Loads what the account list shows of an account, with that account's own token. Never rejects. */
+export async function loadAccountProfile(session: AccountSession): Promise<AccountSessionView> {
+  const { sessionId, token, createdAt } = session
+  const [profile, orgs] = await Promise.allSettled([
+    authApiForToken.getCurrentUser(token),
+    authApiForToken.getUserOrgs(token),
+  ])
+  const stored = {
+    sessionId,
+    email: session.user.email,
+    name: session.user.name || session.user.email,
+    connectedWorkspaceIds: readConnectedWorkspaceIds(sessionId) ?? [],
+  }
+  if (profile.status === 'rejected') {
+    const known = readKnownAccounts().find((account) => account.sessionId === sessionId)
+    if (!known || errorStatus(profile.reason) !== 401) return { ...withoutProfile, ...stored }
+    return reauthView({ ...known, email: known.email || stored.email, name: known.name || stored.name })
+  }
+
+  const { user, company } = profile.value
+  const email = user.email || stored.email
+  const account = { sessionId, email, name: user.name || session.user.name || email }
+  // A failed read says nothing about the memberships: what is stored of them must outlive it.
+  if (orgs.status === 'rejected') return { ...withoutProfile, ...stored, ...account, company, createdAt }
+
+  const workspaces = orgs.value ?? []
+  const usable = usableWorkspaceIds(workspaces)
+  const connectedWorkspaceIds = reconcileConnectedWorkspaces(sessionId, usable, 'bootstrap')
+  const preferredId = readActiveWorkspaceId(sessionId) ?? company?.id
+  const activeId = pickActiveWorkspace(connectedWorkspaceIds, preferredId)
+  saveKnownAccount({
+    ...account,
+    workspaces: filterByConnectedWorkspaces(workspaces, connectedWorkspaceIds).map((membership) => ({
+      companyId: membership.company_id,
+      name: membership.company.name || 'Untitled workspace',
+      imageUrl: membership.company.image_url ?? null,
+    })),
+  })
+  return {
+    ...account,
+    company: workspaces.find(({ company_id }) => company_id === activeId)?.company ?? company,
+    workspaces,
+    connectedWorkspaceIds,
+    createdAt,
+  }
+}

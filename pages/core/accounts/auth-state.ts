@@ -1,0 +1,68 @@
+import type { User } from 'oidc-client-ts'
+import type { OnboardingStatus } from '../endpoints/account'
+import type { Company, CurrentUser, OrgMembership } from '../records'
+import { createAtomStore } from '../stores/atom-store'
+import type { AccountSessionView } from './account-profile'
+import {
+  getWorkspaceOrder,
+  readActiveWorkspaceId,
+  readConnectedWorkspaceIds,
+  sessionKey,
+} from './connected-workspaces'
+import { getActiveCustomAuthSessionId } from './sessions'
+
+/** Who is signed in to this page, and where. */
+export interface AuthState {
+  /** Whether the signed-in account is a stored one rather than the identity provider's user. */
+  readonly hasStoredSession: boolean
+  /** The identity provider's user, only while no stored account has taken over. */
+  readonly user: User | null
+  readonly dbUser: CurrentUser | null
+  readonly company: Company | null
+  readonly accountSessions: readonly AccountSessionView[]
+  readonly activeAccountSessionId: string | null
+  /** Every membership of the active account, deactivated ones included. */
+  readonly workspaces: readonly OrgMembership[]
+  readonly connectedWorkspaceIds: readonly string[]
+  readonly activeWorkspaceId: string | null
+  readonly workspaceOrder: readonly string[]
+  readonly onboardingStatus: OnboardingStatus | null
+  readonly isLoading: boolean
+  readonly isSwitchingWorkspace: boolean
+  /** Rises with each change of account or workspace that made the page forget its server data. */
+  readonly dataEpoch: number
+}
+
+/** Nobody is signed in, as far as the page knows. */
+export const SIGNED_OUT = {
+  hasStoredSession: false,
+  user: null,
+  dbUser: null,
+  company: null,
+  accountSessions: [],
+  activeAccountSessionId: null,
+  workspaces: [],
+  connectedWorkspaceIds: [],
+  activeWorkspaceId: null,
+  onboardingStatus: null,
+} satisfies Partial<AuthState>
+
+/** What the storage tells before anything is loaded. */
+export function initialAuthState(): AuthState {
+  const account = sessionKey()
+  return {
+    ...SIGNED_OUT,
+    activeAccountSessionId: getActiveCustomAuthSessionId(),
+    connectedWorkspaceIds: readConnectedWorkspaceIds(account) ?? [],
+    activeWorkspaceId: readActiveWorkspaceId(account),
+    workspaceOrder: getWorkspaceOrder(account),
+    isLoading: true,
+    isSwitchingWorkspace: false,
+    dataEpoch: 0,
+  }
+}
+
+export const authState = createAtomStore<AuthState>(initialAuthState)
+
+/** The account that this page shows, which another window may have left for another one. */
+export const accountKey = (): string => authState.getState().activeAccountSessionId ?? sessionKey()

@@ -1,0 +1,75 @@
+/** Which workspaces each account keeps open here, in which order, and which one is active. */
+import { readStored, writeStored } from '../page-storage'
+import type { OrgMembership } from '../records'
+import { getActiveCustomAuthSessionId } from './sessions'
+import { isFilledText, readStoredList, writeStoredList } from './stored-list'
+
+const connectedKey = (sessionId: string) => `orvel_connected_workspace_ids:${sessionId}`
+const activeKey = (sessionId: string) => `orvel_active_workspace_id:${sessionId}`
+const orderKey = (sessionId: string) => `orvel_workspace_order:${sessionId}`
+
+/** The active account; a fixed name for one that the identity provider alone knows. */
+export const sessionKey = (): string => getActiveCustomAuthSessionId() ?? '__oidc__'
+
+/** Null when none was ever stored, which is not the same as an empty list. */
+export const readConnectedWorkspaceIds = (sessionId: string): string[] | null =>
+  readStoredList(connectedKey(sessionId))?.filter(isFilledText) ?? null
+
+export const writeConnectedWorkspaceIds = (sessionId: string, workspaceIds: readonly string[]): void =>
+  writeStoredList(connectedKey(sessionId), workspaceIds)
+
+export const getConnectedWorkspaceIds = (): string[] => readConnectedWorkspaceIds(sessionKey()) ?? []
+
+export const readActiveWorkspaceId = (sessionId = sessionKey()): string | null =>
+  readStored('localStorage', activeKey(sessionId)) || null
+
+export const writeActiveWorkspaceId = (workspaceId: string | null, sessionId = sessionKey()): void =>
+  writeStored('localStorage', activeKey(sessionId), workspaceId || null)
+
+export const getWorkspaceOrder = (sessionId: string): string[] =>
+  (readStoredList(orderKey(sessionId)) ?? []).filter((id) => typeof id === 'string')
+
+export const setWorkspaceOrder = (sessionId: string, workspaceIds: readonly string[]): void =>
+  writeStoredList(orderKey(sessionId), workspaceIds)
+
+export function connectWorkspaceId(
+  connected: readonly string[],
+  workspaceId: string,
+  mode: 'append' | 'replace' = 'append',
+): readonly string[] {
+  if (mode === 'replace') return [workspaceId]
+  return connected.includes(workspaceId) ? connected : [...connected, workspaceId]
+}
+
+export const filterByConnectedWorkspaces = (
+  memberships: readonly OrgMembership[],
+  workspaceIds: readonly string[] | null,
+): readonly OrgMembership[] =>
+  workspaceIds ? memberships.filter(({ company_id }) => workspaceIds.includes(company_id)) : memberships
+
+/** The workspaces that the account may enter. */
+export const usableWorkspaceIds = (memberships: readonly OrgMembership[]): string[] =>
+  memberships.filter(({ deactivated }) => !deactivated).flatMap(({ company_id }) => company_id || [])
+
+/**
+ * Brings the stored list in line with what the account may enter. After a fresh sign-in an account with several
+ * workspaces starts without any, so that its user chooses; any other load connects all when nothing is stored.
+ */
+export function reconcileConnectedWorkspaces(
+  sessionId: string,
+  workspaceIds: readonly string[],
+  mode: 'fresh-signin' | 'bootstrap',
+): string[] {
+  const kept = readConnectedWorkspaceIds(sessionId)?.filter((id) => workspaceIds.includes(id))
+  const isChoiceOpen = mode === 'fresh-signin' ? !kept?.length : !kept
+  const unchosen = mode === 'fresh-signin' && workspaceIds.length > 1 ? [] : [...workspaceIds]
+  const connected = isChoiceOpen ? unchosen : kept!
+  writeConnectedWorkspaceIds(sessionId, connected)
+  return connected
+}
+
+/** The preferred workspace if it is connected, else the one connected last. */
+export const pickActiveWorkspace = (
+  connected: readonly string[],
+  preferredId: string | null | undefined,
+): string | null => connected.find((id) => id === preferredId) ?? connected.at(-1) ?? null

@@ -1,0 +1,58 @@
+/**
+ * Signing in on the desktop: the system browser signs the user in and hands a one-time code back through a deep
+ * link. Only the page that began can use the code, for only that page knows the verifier.
+ */
+import { isRecord } from '../api/errors'
+import { deployment } from '../config'
+import { readStored, writeStored } from '../page-storage'
+import { AuthRequestError, exchangeDesktopCode, type SignInResult } from './sign-in'
+
+const KEY = 'orvel_desktop_signin'
+const LIFETIME = 15 * 60_000
+
+const base64url = (bytes: Uint8Array): string =>
+  btoa(String.fromCharCode(...bytes))
+    .replaceAll('+', '-')
+    .replaceAll('/', '_')
+    .replaceAll('=', '')
+
+const randomText = (bytes: number): string => base64url(crypto.getRandomValues(new Uint8Array(bytes)))
+
+export async function desktopChallenge(verifier: string): Promise<string> {
+  return base64url(new Uint8Array(await crypto.subtle.digest('SHA-256', new TextEncoder().encode(verifier))))
+}
+
+/** Resolves with the link to open in the system browser. A link made earlier no longer completes. */
+export async function startDesktopSignIn(): Promise<string> {
+  const state = randomText(16)
+  const verifier = randomText(32)
+  writeStored('localStorage', KEY, JSON.stringify({ state, verifier, at: Date.now() }))
+  const query = new URLSearchParams({ state, challenge: await desktopChallenge(verifier) })
+  return `${deployment.webOrigin}/auth/desktop?${query}`
+}
+
+/** The deep link by which the browser hands the code to the desktop application. */
+export const desktopSignInLink = (code: string, state: string): string =>
+  `orvel://auth?${new URLSearchParams({ code, state })}`
+
+export async function completeDesktopSignIn(code: string, state: string): Promise<SignInResult> {
+  const verifier = pendingVerifier(state)
+  if (!verifier) {
+    throw new AuthRequestError(
+      "This sign-in link doesn't match this app or has expired. Sign in again from the app.",
+    )
+  }
+  writeStored('localStorage', KEY, null)
+  return exchangeDesktopCode(code, verifier)
+}
+
+function pendingVerifier(state: string): string | undefined {
+  try {
+    const record: unknown = JSON.parse(readStored('localStorage', KEY) ?? 'null')
+    if (!isRecord(record) || typeof record.verifier !== 'string' || record.state !== state) return undefined
+    const startedAt = typeof record.at === 'number' ? record.at : 0
+    return Date.now() - startedAt > LIFETIME ? undefined : record.verifier
+  } catch {
+    return undefined // A damaged record is no record.
+  }
+}

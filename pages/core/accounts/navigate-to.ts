@@ -1,0 +1,8 @@
+import { isDesktopApp } from '../desktop/bridge'
+
+/** Changes the page's route from outside the screens, in place of the present one. */
+export function navigateTo(path: string): void {
+  history.replaceState(null, '', isDesktopApp() ? `#${path}` : path)
+  // The router listens for this event alone; changing the history does not raise it.
+  dispatchEvent(new PopStateEvent('popstate'))
+}

@@ -1,0 +1,68 @@
+/** Signing in through the identity provider. Its client is fetched with the first use. */
+import type { User, UserManager } from 'oidc-client-ts'
+import { deployment } from '../config'
+import { getCustomAuthSessions } from './sessions'
+
+export const OIDC_ENABLED = deployment.oidcClientId !== ''
+export const GOOGLE_LOGIN_ENABLED = OIDC_ENABLED && deployment.googleIdpId !== ''
+export const MICROSOFT_LOGIN_ENABLED = OIDC_ENABLED && deployment.microsoftIdpId !== ''
+
+const SCOPE = 'openid profile email'
+
+let manager: Promise<UserManager> | undefined
+
+export const userManager = (): Promise<UserManager> =>
+  (manager ??= import('oidc-client-ts').then(({ InMemoryWebStorage, UserManager, WebStorageStateStore }) => {
+    const store = typeof window === 'undefined' ? new InMemoryWebStorage() : window.localStorage
+    return new UserManager({
+      authority: deployment.oidcAuthority,
+      client_id: deployment.oidcClientId,
+      redirect_uri: `${deployment.webOrigin}/auth/callback`,
+      post_logout_redirect_uri: deployment.webOrigin,
+      response_type: 'code',
+      scope: SCOPE,
+      userStore: new WebStorageStateStore({ store }),
+      stateStore: new WebStorageStateStore({ store }),
+      automaticSilentRenew: OIDC_ENABLED,
+      loadUserInfo: OIDC_ENABLED,
+    })
+  }))
+
+// Each of these sends the window to the identity provider; `state` comes back with its user.
+
+export async function login(): Promise<void> {
+  await (await userManager()).signinRedirect()
+}
+
+/** Opens the sign-up form. */
+export async function register(state?: unknown): Promise<void> {
+  await (await userManager()).signinRedirect({ state, extraQueryParams: { prompt: 'create' } })
+}
+
+/** Passes straight on to Google or Microsoft. */
+export async function signInWithProvider(provider: 'google' | 'microsoft', state?: unknown): Promise<void> {
+  const idpId = provider === 'google' ? deployment.googleIdpId : deployment.microsoftIdpId
+  const scope = `${SCOPE} urn:zitadel:iam:org:idp:id:${idpId}`
+  await (await userManager()).signinRedirect({ state, scope })
+}
+
+/** Completes the redirect on the callback page. */
+export async function handleCallback(): Promise<User> {
+  // A silent renewal returns to the same page, in a hidden frame: it is answered here and signs nobody in.
+  const user = await (await userManager()).signinCallback()
+  if (!user) throw new Error('Authentication failed')
+  return user
+}
+
+/** The identity provider's user, while no stored account has taken over. */
+export async function getUser(): Promise<User | null> {
+  if (!OIDC_ENABLED || getCustomAuthSessions().length > 0) return null
+  return (await userManager()).getUser()
+}
+
+/** Removes the identity provider's user from this device. */
+export async function forgetUser(): Promise<void> {
+  if (!(await getUser())) return
+  const manager = await userManager()
+  await Promise.all([manager.removeUser(), manager.clearStaleState()])
+}

@@ -1,0 +1,141 @@
+import { resetAnalyticsIdentity } from '../analytics'
+import type { AuthEvent } from '../api/auth-events'
+import { interruptInFlightRequests, setActiveWorkspaceId } from '../api/workspace'
+import { clearChatSnapshots } from '../chat-snapshots'
+import { authApi } from '../endpoints/account'
+import { orgsApi } from '../endpoints/organisation'
+import { writeStored } from '../page-storage'
+import { ROUTES } from '../paths'
+import { queryClient } from '../query/query-cache'
+import { clearStoredDrafts, draftPresenceStore } from '../stores/drafts'
+import { loadAccountSessions } from './account-loading'
+import { accountKey, authState, SIGNED_OUT } from './auth-state'
+import { writeActiveWorkspaceId } from './connected-workspaces'
+import { removeKnownAccount, removeKnownWorkspace } from './known-accounts'
+import { navigateTo } from './navigate-to'
+import { forgetUser } from './oidc'
+import {
+  clearCustomAuth,
+  getCustomAuthSessions,
+  removeCustomAuthSession,
+  removeCustomAuthSessionKeepActive,
+} from './sessions'
+import { clearSigningInMarker } from './signing-in-marker'
+import { connectedOf, enterAccount, setConnected, switchWorkspace } from './switching'
+
+const FAREWELL_PATIENCE = 2000
+
+let signingOut: Promise<boolean> | undefined
+
+/**
+ * Signs the active account out, once for all who ask at the same time. Resolves true when no account remains, false
+ * as soon as another one takes its place, which then still has to load.
+ */
+export function logout(): Promise<boolean> {
+  signingOut ??= signOutActiveAccount().finally(() => {
+    signingOut = undefined
+  })
+  return signingOut
+}
+
+async function signOutActiveAccount(): Promise<boolean> {
+  clearSigningInMarker()
+  interruptInFlightRequests()
+  const { dbUser, activeAccountSessionId } = authState.getState()
+  clearStoredDrafts(dbUser?.id || dbUser?.zitadel_user_id || dbUser?.email)
+  draftPresenceStore.getState().reset()
+  void clearChatSnapshots()
+
+  // An account whose refresh was refused is stored no more. No other account's token may stand in for its own.
+  const session = getCustomAuthSessions().find(({ sessionId }) => sessionId === activeAccountSessionId)
+  if (session) {
+    const patience = new Promise((resolve) => setTimeout(resolve, FAREWELL_PATIENCE))
+    await Promise.race([orgsApi.logout(session.token), patience])
+  }
+  resetAnalyticsIdentity()
+  writeStored('sessionStorage', 'onboarding_role', null)
+  setActiveWorkspaceId(null)
+
+  if (activeAccountSessionId) {
+    removeKnownAccount(activeAccountSessionId)
+    const next = removeCustomAuthSession(activeAccountSessionId)
+    if (next) {
+      // An account that the backend does not know any more ends with its own auth event.
+      enterAccount(next).catch(() => {})
+      return false
+    }
+  }
+  clearCustomAuth()
+  queryClient.removeQueries()
+  authState.setState({ ...SIGNED_OUT, isSwitchingWorkspace: false })
+  void loadAccountSessions()
+  forgetUser().catch(() => {}) // The identity provider's user is gone from the page in any case.
+  navigateTo(ROUTES.LOGIN)
+  return true
+}
+
+/** Signs one account out; another one than the active leaves without a word to the backend. */
+export async function signOutSession(sessionId: string): Promise<void> {
+  const { activeAccountSessionId } = authState.getState()
+  if (!activeAccountSessionId || sessionId === activeAccountSessionId) {
+    await logout()
+    return
+  }
+  removeCustomAuthSessionKeepActive(sessionId)
+  removeKnownAccount(sessionId)
+  await loadAccountSessions()
+}
+
+/** Closes a workspace here. An account leaves with its last one. */
+export async function disconnectWorkspace(workspaceId: string, sessionId: string): Promise<void> {
+  const { accountSessions, activeWorkspaceId } = authState.getState()
+  const remaining = connectedOf(sessionId).filter((id) => id !== workspaceId)
+  const last = remaining.at(-1)
+  if (accountSessions.find((view) => view.sessionId === sessionId)?.needsReauth) {
+    removeKnownWorkspace(sessionId, workspaceId)
+    await loadAccountSessions()
+  } else if (!last) {
+    await signOutSession(sessionId)
+  } else {
+    setConnected(sessionId, remaining)
+    if (sessionId === accountKey() && workspaceId === activeWorkspaceId) switchWorkspace(last)
+  }
+}
+
+/** Acts on what a request found out about an account or a workspace. */
+export async function handleAuthEvent(event: AuthEvent): Promise<void> {
+  if (event._tag === 'WorkspaceRestricted') {
+    await leaveRestrictedWorkspace(event.companyId)
+    return
+  }
+  const { activeAccountSessionId } = authState.getState()
+  const isShownStored = getCustomAuthSessions().some(({ sessionId }) => sessionId === activeAccountSessionId)
+  if (event.sessionId === activeAccountSessionId || !isShownStored) {
+    await logout()
+    return
+  }
+  // Another account is lost, this one is well. Without its tokens the other can only be offered for a new sign-in.
+  if (event.sessionId) removeCustomAuthSessionKeepActive(event.sessionId)
+  await loadAccountSessions()
+}
+
+let isLeaving = false
+
+async function leaveRestrictedWorkspace(companyId: string | null): Promise<void> {
+  const { activeWorkspaceId, connectedWorkspaceIds, workspaces: known } = authState.getState()
+  if (!companyId || companyId !== activeWorkspaceId || isLeaving) return
+  isLeaving = true
+  const workspaces = await authApi.getUserOrgs().catch(() => known)
+  isLeaving = false
+  authState.setState({ workspaces })
+  const open = workspaces.filter(({ company_id, deactivated }) => !deactivated && company_id !== companyId)
+  const next = open.find(({ company_id }) => connectedWorkspaceIds.includes(company_id)) ?? open[0]
+  if (next) {
+    switchWorkspace(next.company_id)
+    return
+  }
+  setActiveWorkspaceId(null)
+  writeActiveWorkspaceId(null, accountKey())
+  authState.setState({ activeWorkspaceId: null, company: null })
+  navigateTo(ROUTES.SELECT_WORKSPACE)
+}

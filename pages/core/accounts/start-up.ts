@@ -1,0 +1,89 @@
+import { identifyAnalyticsUser, setAnalyticsWorkspace } from '../analytics'
+import { errorStatus } from '../api/errors'
+import { setActiveWorkspaceId } from '../api/workspace'
+import { fetchUserWithCompany, loadAccountSessions, loadOnboardingStatus } from './account-loading'
+import { accountKey, authState, SIGNED_OUT } from './auth-state'
+import { readActiveWorkspaceId, sessionKey } from './connected-workspaces'
+import { removeKnownAccount } from './known-accounts'
+import { getUser } from './oidc'
+import { type AccountSession, clearCustomAuth, getCustomAuth } from './sessions'
+import type { SignInResult } from './sign-in'
+import { beginAccount } from './switching'
+
+const PATIENCE = 8000
+
+/** Stops waiting after a while; the work itself goes on. */
+export function withTimeout<Value>(
+  work: Promise<Value>,
+  milliseconds: number,
+  label: string,
+): Promise<Value> {
+  let timer: ReturnType<typeof setTimeout>
+  const patience = new Promise<never>((_, reject) => {
+    const error = new Error(`${label} timed out after ${milliseconds}ms`)
+    timer = setTimeout(() => reject(error), milliseconds)
+  })
+  return Promise.race([work, patience]).finally(() => clearTimeout(timer))
+}
+
+/** Brings back who was signed in when the page was last open. */
+export async function restoreAccount(): Promise<void> {
+  setActiveWorkspaceId(readActiveWorkspaceId())
+  const session = getCustomAuth()
+  try {
+    await (session ? restoreSession(session) : restoreOidcUser())
+  } catch (error) {
+    console.error('Failed to load user:', error)
+    authState.setState({ user: null })
+  } finally {
+    authState.setState({ isLoading: false })
+  }
+}
+
+async function restoreSession({ sessionId, token }: AccountSession): Promise<void> {
+  authState.setState({ hasStoredSession: true, user: null, activeAccountSessionId: sessionId })
+  const load = Promise.all([loadOnboardingStatus(token), fetchUserWithCompany()])
+  try {
+    await withTimeout(load, PATIENCE, 'Auth bootstrap')
+  } catch (error) {
+    console.error('[Auth] Bootstrap failed (API unreachable or stale session):', error)
+    if (errorStatus(error) === 401) {
+      removeKnownAccount(accountKey())
+      clearCustomAuth()
+      authState.setState(SIGNED_OUT)
+    }
+    await loadAccountSessions()
+  }
+}
+
+async function restoreOidcUser(): Promise<void> {
+  const user = await withTimeout(getUser(), PATIENCE, 'OIDC session load').catch((error: unknown) => {
+    console.error('[Auth] OIDC session load failed:', error)
+    return null
+  })
+  authState.setState({ user })
+  if (!user || user.expired) return
+  const load = Promise.all([loadOnboardingStatus(user.id_token ?? user.access_token), fetchUserWithCompany()])
+  await withTimeout(load, PATIENCE, 'OIDC profile bootstrap').catch((error: unknown) =>
+    console.error('[Auth] OIDC profile bootstrap failed:', error),
+  )
+}
+
+/** Shows the account that a sign-in has just stored. */
+export async function completeSignIn({
+  user,
+  onboarding_status: onboardingStatus,
+}: SignInResult): Promise<void> {
+  beginAccount(sessionKey())
+  if (onboardingStatus) authState.setState({ onboardingStatus })
+  if (user) {
+    authState.setState({ dbUser: user })
+    identifyAnalyticsUser(user.zitadel_user_id, user)
+    setAnalyticsWorkspace(user.company_id)
+  }
+  try {
+    await fetchUserWithCompany('fresh-signin')
+  } finally {
+    authState.setState({ isLoading: false })
+  }
+}

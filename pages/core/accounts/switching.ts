@@ -1,0 +1,183 @@
+/** Moving the page to another account or workspace. Nothing that was loaded for the one before may remain. */
+import { trackEvent } from '../analytics'
+import { isAbortError } from '../api/errors'
+import { interruptInFlightRequests, setActiveWorkspaceId } from '../api/workspace'
+import { authApi } from '../endpoints/account'
+import type { OrgMembership } from '../records'
+import { queryClient } from '../query/query-cache'
+import { fetchUserWithCompany, loadOnboardingStatus } from './account-loading'
+import { accountKey, authState } from './auth-state'
+import {
+  connectWorkspaceId,
+  getWorkspaceOrder,
+  pickActiveWorkspace,
+  readConnectedWorkspaceIds,
+  usableWorkspaceIds,
+  writeActiveWorkspaceId,
+  writeConnectedWorkspaceIds,
+} from './connected-workspaces'
+import { type AccountSession, getCustomAuthSessions, setActiveCustomAuthSession } from './sessions'
+
+const switchListeners = new Set<() => void>()
+
+/** The listener runs before the page leaves its account or workspace. Returns the removal. */
+export function onWorkspaceSwitch(listener: () => void): () => void {
+  switchListeners.add(listener)
+  return () => switchListeners.delete(listener)
+}
+
+function announceSwitch(): void {
+  interruptInFlightRequests()
+  for (const listener of switchListeners) {
+    try {
+      listener()
+    } catch (error) {
+      console.error('[Auth] A workspace-switch listener failed:', error)
+    }
+  }
+}
+
+/**
+ * Drops what was read from the backend. The screens ask anew once they show the new workspace (see `dataEpoch` in
+ * the provider): asked now, they would ask for the old workspace's things in the new one.
+ */
+function forgetServerData(): void {
+  queryClient.removeQueries()
+  authState.setState(({ dataEpoch }) => ({ dataEpoch: dataEpoch + 1 }))
+}
+
+// Accounts
+
+export async function switchAccountSession(sessionId: string, workspaceId?: string): Promise<void> {
+  const session = getCustomAuthSessions().find((stored) => stored.sessionId === sessionId)
+  if (!session) {
+    console.warn('[Auth] Attempted to switch to unavailable account session:', sessionId)
+  } else if (authState.getState().isSwitchingWorkspace) {
+    console.warn('[Auth] Already switching workspace, ignoring redundant call')
+  } else {
+    await enterAccount(session, workspaceId)
+  }
+}
+
+/** Shows the account, with nothing loaded yet. */
+export function beginAccount(sessionId: string): void {
+  announceSwitch()
+  setActiveWorkspaceId(null)
+  authState.setState({
+    hasStoredSession: true,
+    user: null,
+    activeAccountSessionId: sessionId,
+    workspaceOrder: getWorkspaceOrder(sessionId),
+    company: null,
+    workspaces: [],
+    connectedWorkspaceIds: [],
+    activeWorkspaceId: null,
+    isLoading: true,
+  })
+  forgetServerData()
+}
+
+let latestEntry = 0
+
+/** Shows a stored account in place of the present one, even while that one is still being entered. */
+export async function enterAccount(session: AccountSession, workspaceId?: string): Promise<void> {
+  const entry = ++latestEntry
+  const { sessionId, token } = session
+  setActiveCustomAuthSession(sessionId)
+  if (workspaceId) writeActiveWorkspaceId(workspaceId, sessionId)
+  authState.setState({ isSwitchingWorkspace: true })
+  beginAccount(sessionId)
+  try {
+    await loadOnboardingStatus(token)
+    if (entry === latestEntry) await fetchUserWithCompany()
+  } finally {
+    if (entry === latestEntry) authState.setState({ isLoading: false, isSwitchingWorkspace: false })
+  }
+}
+
+// Workspaces
+
+export function switchWorkspace(
+  workspaceId: string,
+  { connect = 'append' }: { connect?: 'append' | 'replace' } = {},
+): void {
+  const { workspaces, isSwitchingWorkspace } = authState.getState()
+  const membership = workspaces.find(({ company_id }) => company_id === workspaceId)
+  if (!membership) {
+    console.warn('[Auth] Attempted to switch to unavailable workspace:', workspaceId)
+  } else if (membership.deactivated) {
+    console.warn('[Auth] Refusing to switch to a restricted workspace:', workspaceId)
+  } else if (isSwitchingWorkspace) {
+    console.warn('[Auth] Already switching workspace, ignoring redundant call')
+  } else {
+    const account = accountKey()
+    setConnected(account, connectWorkspaceId(connectedOf(account), workspaceId, connect))
+    enterWorkspace(membership)
+  }
+}
+
+function enterWorkspace({ company_id: activeWorkspaceId, company }: OrgMembership): void {
+  authState.setState({ isSwitchingWorkspace: true })
+  trackEvent('workspace_switched')
+  announceSwitch()
+  writeActiveWorkspaceId(activeWorkspaceId, accountKey())
+  setActiveWorkspaceId(activeWorkspaceId)
+  authState.setState({ company, activeWorkspaceId })
+  void reloadUser()
+  forgetServerData()
+  queueMicrotask(() => authState.setState({ isSwitchingWorkspace: false }))
+}
+
+async function reloadUser(): Promise<void> {
+  try {
+    const { user } = await authApi.getCurrentUser()
+    authState.setState({ dbUser: user })
+  } catch (error) {
+    if (!isAbortError(error)) console.error('[Auth] Failed to refetch profile after workspace switch:', error)
+  }
+}
+
+/** Decides which workspaces an account keeps open; for the active account, also which one is shown. */
+export function setConnectedWorkspaces(
+  workspaceIds: readonly string[],
+  options: { sessionId?: string | undefined; activate?: string | undefined } = {},
+): void {
+  const { workspaces, accountSessions, activeWorkspaceId } = authState.getState()
+  const account = options.sessionId ?? accountKey()
+  const isCurrent = account === accountKey()
+  const memberships = isCurrent
+    ? workspaces
+    : (accountSessions.find(({ sessionId }) => sessionId === account)?.workspaces ?? [])
+  const usable = usableWorkspaceIds(memberships)
+  const connected = [...new Set(workspaceIds)].filter((id) => usable.includes(id))
+  if (isCurrent && connected.length === 0) return
+
+  const before = connectedOf(account)
+  setConnected(account, connected)
+  if (!isCurrent) return
+  const target =
+    connected.find((id) => id === options.activate) ??
+    connected.findLast((id) => !before.includes(id)) ??
+    pickActiveWorkspace(connected, activeWorkspaceId)
+  if (target && target !== activeWorkspaceId) switchWorkspace(target)
+}
+
+/** What is stored for the account, else what the page shows of it. */
+export function connectedOf(account: string): readonly string[] {
+  const { accountSessions, connectedWorkspaceIds } = authState.getState()
+  const shown =
+    account === accountKey()
+      ? connectedWorkspaceIds
+      : accountSessions.find(({ sessionId }) => sessionId === account)?.connectedWorkspaceIds
+  return readConnectedWorkspaceIds(account) ?? shown ?? []
+}
+
+export function setConnected(account: string, connected: readonly string[]): void {
+  writeConnectedWorkspaceIds(account, connected)
+  authState.setState(({ accountSessions, connectedWorkspaceIds }) => ({
+    connectedWorkspaceIds: account === accountKey() ? connected : connectedWorkspaceIds,
+    accountSessions: accountSessions.map((view) =>
+      view.sessionId === account ? { ...view, connectedWorkspaceIds: connected } : view,
+    ),
+  }))
+}

@@ -1,0 +1,88 @@
+/**
+ * What the operator learns of the product's use. All of it passes through here, nothing leaves the page unless the
+ * deployment names a collector, and no failure of it reaches the caller.
+ */
+import { deployment } from './config'
+import { isDesktopApp } from './desktop/bridge'
+
+type Properties = Readonly<Record<string, string | number | boolean | undefined>>
+
+// The events of the product
+
+const BATCH_DELAY = 5000
+
+let identity: { userId?: string; workspaceId?: string } = {}
+let waiting: object[] = []
+let timer: ReturnType<typeof setTimeout> | undefined
+
+function record(type: 'track' | 'identify' | 'group' | 'page', name: string, properties: Properties): void {
+  if (!deployment.analyticsUrl) return
+  waiting.push({ type, name, properties, ...identity, at: new Date().toISOString() })
+  timer ??= setTimeout(send, BATCH_DELAY)
+}
+
+function send(): void {
+  clearTimeout(timer)
+  timer = undefined
+  if (waiting.length === 0) return
+  const body = JSON.stringify({ key: deployment.analyticsKey, events: waiting })
+  waiting = []
+  // `keepalive` lets the last events out while the page closes. Lost events are lost: they are not worth a retry.
+  fetch(deployment.analyticsUrl, { method: 'POST', body, keepalive: true }).catch(() => {})
+}
+
+if (deployment.analyticsUrl && typeof window !== 'undefined') window.addEventListener('pagehide', send)
+
+export const trackEvent = (event: string, properties: Properties = {}): void =>
+  record('track', event, properties)
+
+export const trackAnalyticsPage = (path: string): void => record('page', path, {})
+
+/** `userId` is the identity provider's id of the signed-in account. */
+export function identifyAnalyticsUser(
+  userId: string,
+  { email, name }: { email: string; name: string },
+): void {
+  identity = { ...identity, userId }
+  record('identify', userId, { email, name })
+}
+
+/** Makes the workspace the user's group; without an id there is none. */
+export function setAnalyticsWorkspace(
+  workspaceId?: string | null,
+  { name, created_at, suspended }: { name?: string; created_at?: string; suspended?: boolean } = {},
+): void {
+  const { workspaceId: _, ...user } = identity
+  identity = workspaceId ? { ...user, workspaceId } : user
+  if (workspaceId) record('group', workspaceId, { name, created_at, suspended })
+}
+
+export function resetAnalyticsIdentity(): void {
+  identity = {}
+}
+
+// The advertising-conversion tag
+
+/**
+ * Loads the tag into a browser tab. The desktop's pages never load it: an outside script would run beside the
+ * bridge to the user's files there.
+ */
+export function loadConversionTag(): void {
+  if (!deployment.conversionTagUrl || isDesktopApp()) return
+  const script = document.createElement('script')
+  script.async = true
+  script.src = deployment.conversionTagUrl
+  document.head.append(script)
+}
+
+export function sendTagEvent(name: string, parameters: Properties): void {
+  const tag: unknown = Reflect.get(globalThis, deployment.conversionTagFunction)
+  if (typeof tag !== 'function') return
+  try {
+    tag('event', name, parameters)
+  } catch {
+    // An outside script's fault is none of the user's business.
+  }
+}
+
+export const trackSignUp = ({ method }: { method: string }): void => sendTagEvent('sign_up', { method })

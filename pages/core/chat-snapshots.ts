@@ -1,0 +1,2 @@
+/** Nothing is cached yet. */
+export const clearChatSnapshots = (): Promise<void> => Promise.resolve()
