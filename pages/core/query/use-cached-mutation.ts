@@ -1,7 +1,7 @@
 import { Effect } from 'effect'
 import { useCallback, useInsertionEffect, useMemo, useRef, useState } from 'react'
 import { runApi } from '../api/fetch'
-import { toError, type Work } from './query-cache'
+import { toError, type Work } from './query-engine'
 
 export interface MutationState<Data, Variables> {
   status: 'idle' | 'pending' | 'success' | 'error'

@@ -1,6 +1,7 @@
 import { useAtomValue } from '@effect/atom-react'
-import { useCallback, useEffect, useInsertionEffect, useLayoutEffect, useMemo, useRef } from 'react'
-import { type FetchOptions, queryCache, type QueryKey, type QueryState, stableKeyText } from './query-cache'
+import { useCallback, useEffect, useInsertionEffect, useLayoutEffect, useMemo, useRef, useState } from 'react'
+import { queryCache } from './query-cache'
+import { type FetchOptions, type QueryKey, type QueryState, stableKeyText } from './query-engine'
 
 export interface QueryOptions<Data = unknown, Selected = Data> extends FetchOptions<Data> {
   /** false: the screen shows what is cached and fetches nothing. */
@@ -36,52 +37,57 @@ const valueOf = <Value>(value: Value | (() => Value)): Value =>
 const selected = <Data, Selected>(data: Data | undefined, select?: (data: Data) => Selected) =>
   (data === undefined || !select ? data : select(data)) as Selected | undefined
 
+/** A key as a screen began to show it, with the initial data of that moment. */
+function showKey<Data, Selected>(text: string, options: QueryOptions<Data, Selected>) {
+  const { queryKey, initialData, initialDataUpdatedAt } = options
+  const data = valueOf(initialData)
+  const dataUpdatedAt = valueOf(initialDataUpdatedAt) ?? Date.now()
+  return { text, queryKey, initial: data === undefined ? undefined : { data, dataUpdatedAt } }
+}
+
 /** Reads one cached query and keeps it fresh while the screen shows it. */
 export function useCachedQuery<Data, Selected = Data>(
   options: QueryOptions<Data, Selected>,
 ): QueryResult<Selected> {
   const { queryKey, enabled = true, refetchInterval } = options
-  const text = stableKeyText(queryKey)
   const latest = useRef(options)
   useInsertionEffect(() => {
     latest.current = options
   })
+  const text = stableKeyText(queryKey)
+  const [shown, setShown] = useState(() => showKey(text, options))
+  if (shown.text !== text) setShown(showKey(text, options))
+  const { initial } = shown
 
-  const initial = useMemo(() => {
-    const data = valueOf(options.initialData)
-    if (data === undefined) return undefined
-    return { data, dataUpdatedAt: valueOf(options.initialDataUpdatedAt) ?? Date.now() }
-    // oxlint-disable-next-line react/exhaustive-deps -- worked out once for each key
-  }, [text])
   const cached = useAtomValue(queryCache.stateAtom(text)) as QueryState<Data>
   const state = useMemo<QueryState<Data>>(
     () => (initial && cached.data === undefined ? { ...cached, ...initial, status: 'success' } : cached),
     [cached, initial],
   )
   useLayoutEffect(() => {
-    const key = latest.current.queryKey
-    if (initial && queryCache.getData(key) === undefined) {
-      queryCache.setData(key, initial.data, initial.dataUpdatedAt)
+    const { queryKey, initial } = shown
+    if (initial && queryCache.getData(queryKey) === undefined) {
+      queryCache.setData(queryKey, initial.data, initial.dataUpdatedAt)
     }
-  }, [initial])
+  }, [shown])
 
   useEffect(() => {
-    if (!enabled) return
-    const stopObserving = queryCache.observe(latest.current.queryKey, { options: () => latest.current })
+    if (!enabled) return undefined
+    const stopObserving = queryCache.observe(shown.queryKey, { options: () => latest.current })
     queryCache.fetchIfStale(latest.current)
     return stopObserving
-  }, [text, enabled])
+  }, [shown, enabled])
 
   const interval =
     typeof refetchInterval === 'function' ? refetchInterval({ state, queryKey }) : refetchInterval
   useEffect(() => {
-    if (!enabled || !interval || interval < 0) return
+    if (!enabled || !interval || interval < 0) return undefined
     const timer = setInterval(() => {
       const isAway = document.hidden && !latest.current.refetchIntervalInBackground
-      if (!isAway && !queryCache.inflight.has(text)) void queryCache.fetch(latest.current)
+      if (!isAway && !queryCache.inflight.has(shown.text)) void queryCache.fetch(latest.current)
     }, interval)
     return () => clearInterval(timer)
-  }, [text, enabled, interval])
+  }, [shown, enabled, interval])
 
   const refetch = useCallback(async () => {
     const { queryKey, select } = latest.current
@@ -91,7 +97,7 @@ export function useCachedQuery<Data, Selected = Data>(
   }, [])
 
   const { data: whole, error, status, isFetching, dataUpdatedAt } = state
-  // oxlint-disable-next-line react/exhaustive-deps -- a new function for the same data selects nothing new
+  // oxlint-disable-next-line react/exhaustive-deps, react/memo-dependencies -- `select` runs for new data only
   const data = useMemo(() => selected(whole, options.select), [whole])
   return useMemo(() => {
     const isPending = status === 'pending'
