@@ -2,7 +2,7 @@ import { Component, type FormEvent, type ReactNode, useState } from 'react'
 import { Button } from '@/ui/button'
 import { Field } from '@/ui/field'
 import { Input, TextArea } from '@/ui/input'
-import { sendCrashReport, takesCrashReports } from './error-reports'
+import { reportCrash, takesCrashReports } from './error-reports'
 
 /** Drawn by the browser itself, not by the kit's dialog: little can fail in it after the rest has. */
 function CrashReportDialog() {
@@ -11,7 +11,7 @@ function CrashReportDialog() {
     event.preventDefault()
     const form = new FormData(event.currentTarget)
     const text = (name: string) => form.get(name) as string
-    sendCrashReport({ name: text('name'), email: text('email'), message: text('message') }).then(
+    reportCrash({ name: text('name'), email: text('email'), message: text('message') }).then(
       () => setOutcome('sent'),
       () => setOutcome('failed'),
     )

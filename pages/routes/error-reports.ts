@@ -1,32 +1,23 @@
-/**
- * Errors of the interface go to the operator's collector, when the deployment names one. Its client is loaded
- * with the first error, so that nobody pays for it at the start. It reports what it is handed and watches
- * nothing by itself: addresses and requests of the pages hold tokens.
- */
+/** Errors of the interface go to the operator, when the deployment names a collector for them. */
 import type { ErrorInfo } from 'react'
 import { deployment } from '@/core/config'
+import type { CrashReport } from './error-client'
 
-const dsn = deployment.errorReportsDsn
-export const takesCrashReports = dsn !== ''
+export const takesCrashReports = deployment.errorReportsDsn !== ''
 
-const startClient = async () => {
-  const client = await import('@sentry/react')
-  client.init({ dsn, defaultIntegrations: false, integrations: [client.linkedErrorsIntegration()] })
-  return client
-}
-let started: ReturnType<typeof startClient> | undefined
-const client = () => (started ??= startClient())
+/** Loaded with the first error, so that nobody pays for it at the start. */
+const client = () => import('./error-client')
 
 export const reportRenderError = (error: unknown, info: ErrorInfo): void => {
   console.error(error, info.componentStack)
   if (!takesCrashReports) return
   client().then(
-    ({ captureReactException }) => captureReactException(error, info),
+    ({ sendError }) => sendError(error, info),
     (failure: unknown) => console.warn('The error could not be reported', failure),
   )
 }
 
-export const sendCrashReport = async (report: { name: string; email: string; message: string }) => {
-  const { captureFeedback, lastEventId } = await client()
-  captureFeedback({ ...report, associatedEventId: lastEventId() })
+export const reportCrash = async (report: CrashReport): Promise<void> => {
+  const { sendCrashReport } = await client()
+  sendCrashReport(report)
 }
