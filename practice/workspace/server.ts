@@ -12,6 +12,7 @@ import { createLevers } from './levers'
 import { memberOf } from './people'
 import { resources } from './resources'
 import { createRouter } from './router'
+import { people, SAMPLE_PASSWORD } from './seed/people'
 import { seedWorld } from './seed/seed'
 import { userIdOfToken } from './tokens'
 import { createWorld } from './world'
@@ -33,6 +34,8 @@ export interface PracticeWorkspace {
   readonly port: number
   /** The service's origin: calls are at `/api`, levers at `/practice`. */
   readonly url: string
+  /** Two people who share some workspaces, for whoever wants to try them. */
+  readonly sampleAccounts: { email: string; password: string }[]
   /** The present world; a reset replaces it. */
   readonly world: World
   close(): Promise<void>
@@ -101,6 +104,7 @@ export async function startPracticeWorkspace(options: PracticeOptions = {}): Pro
   return {
     port: bound,
     url: `http://127.0.0.1:${bound}`,
+    sampleAccounts: [people.yara, people.mina].map(({ email }) => ({ email, password: SAMPLE_PASSWORD })),
     get world() {
       return world
     },

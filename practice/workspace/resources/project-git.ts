@@ -1,0 +1,229 @@
+/** Repositories: the worktrees of agent sessions, their commits, pull requests and merges. */
+import { get, patch, post, Refusal, Reply, text } from '../call'
+import type { CallContext } from '../call'
+import { addFolder, cleanPath, listFolder, moveEntry, removeEntry, requireFile } from '../file-tree'
+import {
+  changesBetween,
+  commitAll,
+  diffsBetween,
+  mergeBranch,
+  openPullRequest,
+  pushBranch,
+  requireWorktree,
+  worktreesOf,
+} from '../git-sessions'
+import type { FileDiff, Worktree } from '../git-sessions'
+import { accountOf, requireProject } from '../people'
+import { fileStore } from '../project-files'
+
+const LETTERS = { added: 'A', modified: 'M', deleted: 'D' }
+
+const worktreeOf = (context: CallContext, sessionId: unknown = context.params.sessionId): Worktree =>
+  requireWorktree(context.world, requireProject(context), sessionId)
+
+const recordOf = ({ record, base, committed, commits }: Worktree) => ({
+  ...record,
+  head_commit_sha: commits.at(-1)?.sha ?? null,
+  changed_files_count: changesBetween(base, committed).size,
+})
+
+const countsOf = ({ committed, files, commits, pushed }: Worktree) => ({
+  dirty_count: changesBetween(committed, files).size,
+  ahead_count: commits.length - pushed,
+  ahead_state: 'known',
+})
+
+const describeDiffs = (diffs: FileDiff[]) => ({
+  name_status: diffs.map(({ word, path }) => `${LETTERS[word]}\t${path}`).join('\n'),
+  diff_stat: diffs.map((one) => `${one.path} | +${one.additions} -${one.deletions}`).join('\n'),
+  diff_patch: diffs.map(({ path, patch: lines }) => `--- a/${path}\n+++ b/${path}\n${lines}`).join('\n'),
+  changed_files_count: diffs.length,
+})
+
+/** A sentence from what changed, as a model would write it. */
+const draftMessage = (paths: string[]): string => {
+  const names = [...new Set(paths.map((path) => path.slice(path.lastIndexOf('/') + 1).replace(/\..*$/, '')))]
+  return names.length === 0 ? '' : `Change ${names.slice(0, 3).join(', ')}${names.length > 3 ? ' and more' : ''}`
+}
+
+/** Tells the conversations that work in the worktree. */
+function announce({ world }: CallContext, { record }: Worktree, type: string, fields: object = {}): void {
+  const { session_id } = record
+  for (const one of world.conversations.values())
+    if (one.session_id === session_id || one.reuse_git_session_id === session_id)
+      world.announce.toSession(one.session_id, { type, data: { session_id, ...fields } })
+}
+
+type Action = (context: CallContext, payload: Record<string, unknown>, worktree: Worktree) => unknown
+
+const changing =
+  (change: Action): Action =>
+  (context, payload, worktree) => {
+    const result = change(context, payload, worktree)
+    announce(context, worktree, 'git_session_status_invalidate')
+    return result
+  }
+
+/** What may be asked of a worktree, by the name that the request's `action` gives. */
+const actions: Record<string, Action> = {
+  list_directory: (_, { path }, { files }) => ({ entries: listFolder(files, text(path) && cleanPath(path)) }),
+  read_file: (_, { path, revision }, { files, committed }) => {
+    const content = requireFile(revision ? committed : files, cleanPath(path))
+    const isText = !content.includes(0)
+    return { content: content.toString(isText ? 'utf8' : 'base64'), encoding: isText ? 'text' : 'base64' }
+  },
+  write_file: changing((_, { path, content, encoding }, { files }) => {
+    files.set(cleanPath(path), Buffer.from(text(content), encoding === 'base64' ? 'base64' : 'utf8'))
+    return {}
+  }),
+  create_folder: changing((_, { path }, { files }) => addFolder(files, cleanPath(path))),
+  delete_path: changing((_, { path }, { files }) => void removeEntry(files, cleanPath(path))),
+  move_path: changing((_, { from, to }, { files }) => void moveEntry(files, cleanPath(from), cleanPath(to))),
+  restore_path: changing((_, payload, { files, committed }) => {
+    const path = cleanPath(payload.path)
+    const content = committed.get(path)
+    if (content) files.set(path, content)
+    else removeEntry(files, path)
+  }),
+  file_statuses: (_, __, { files, committed }) => ({
+    statuses: Object.fromEntries(changesBetween(committed, files)),
+  }),
+  dirty_diff: (_, __, { files, committed, record }) => ({
+    ...describeDiffs(diffsBetween(committed, files)),
+    head_branch: record.branch_name,
+  }),
+  detect_changes: (_, __, worktree) => countsOf(worktree),
+  commit: changing(({ world, userId }, { message }, worktree) => ({
+    dirty_committed: commitAll(world, worktree, accountOf(world, userId).name, text(message)),
+  })),
+  push: changing((_, __, worktree) => pushBranch(worktree)),
+  draft_pull_request: (_, __, { base, committed, commits, record }) => {
+    const diffs = diffsBetween(base, committed)
+    return {
+      title: commits.at(-1)?.message ?? '',
+      body: commits.map(({ message }) => `- ${message}`).join('\n'),
+      commits_ahead: commits.length,
+      changed_files_count: diffs.length,
+      head_branch: record.branch_name,
+      base_branch: 'main',
+      head_commit_sha: commits.at(-1)?.sha ?? '',
+      used_llm: commits.length > 0,
+    }
+  },
+  create_pull_request: (context, { title, body }, worktree) => {
+    const numbers = worktreesOf(context.world, requireProject(context)).map(({ record }) => record.pr_number ?? 40)
+    const pullRequest = openPullRequest(worktree, Math.max(...numbers) + 1, text(title), text(body))
+    announce(context, worktree, 'git_session_pr_created', { pull_request: pullRequest })
+    return { pull_request: pullRequest }
+  },
+  discard_session: changing((_, __, { record }) => {
+    record.status = 'discarded'
+    return { status: record.status }
+  }),
+}
+
+function merge(context: CallContext, worktree: Worktree): unknown {
+  const conflicts = mergeBranch(context.world, requireProject(context), worktree)
+  if (conflicts.length === 0) {
+    announce(context, worktree, 'git_session_merged')
+    return { ok: true, result: { status: 'merged', conflicts } }
+  }
+  const error = `Both sides changed ${conflicts.join(', ')}.`
+  return new Reply(409, { ok: false, result: { status: 'conflict', conflicts }, error })
+}
+
+const pullRequestOf = (context: CallContext) => {
+  const worktree = worktreeOf(context)
+  if (!worktree.pullRequest) throw new Refusal(404, 'There is no pull request yet.')
+  return { ...worktree, pullRequest: worktree.pullRequest }
+}
+
+export const projectGit = [
+  /** The practice workspace has no remote that could be cloned, and says so. */
+  post('/projects/:projectId/git/local-clone-credentials', (context) => {
+    requireProject(context)
+    throw new Refusal(409, 'The practice workspace keeps its repositories in memory. Work in the cloud instead.')
+  }),
+
+  post('/projects/:projectId/git/reprovision', (context) => {
+    const { git_binding } = requireProject(context)
+    if (!git_binding) throw new Refusal(409, 'This project has no repository.')
+    git_binding.provisioning_status = 'pending'
+    const ready = () => void (git_binding.provisioning_status = 'ready')
+    void context.world.pause(4000, new AbortController().signal).then(ready)
+    return { git_binding }
+  }),
+
+  post('/projects/:projectId/git/action', (context) => {
+    const { action, session_id, payload = {} } = context.body
+    const project = requireProject(context)
+    if (action === 'list_directory' && !session_id) {
+      const { path } = payload as Record<string, unknown>
+      const { tree } = fileStore(context.world, project)
+      return { ok: true, result: { entries: listFolder(tree, text(path) && cleanPath(path)) } }
+    }
+    const worktree = worktreeOf(context, session_id)
+    if (action === 'merge_local') return merge(context, worktree)
+    const run = Object.hasOwn(actions, text(action)) ? actions[text(action)] : undefined
+    if (!run) throw new Refusal(400, `There is no git action ${text(action)}.`)
+    try {
+      return { ok: true, result: run(context, payload as Record<string, unknown>, worktree) ?? {} }
+    } catch (failure) {
+      if (failure instanceof Refusal) return { ok: false, error: failure.message }
+      throw failure
+    }
+  }),
+
+  get('/projects/:projectId/git/sessions', (context) => ({
+    sessions: worktreesOf(context.world, requireProject(context)).map(recordOf),
+  })),
+  get('/projects/:projectId/git/sessions/:sessionId', (context) => recordOf(worktreeOf(context))),
+  get('/projects/:projectId/git/sessions/:sessionId/status', (context) => {
+    const worktree = worktreeOf(context)
+    return { success: true, ...countsOf(worktree), head_branch: worktree.record.branch_name }
+  }),
+
+  patch('/projects/:projectId/git/sessions/:sessionId', (context) => {
+    const worktree = worktreeOf(context)
+    const name = text(context.body.branch_name).trim()
+    if (!/^[\w][\w./-]*$/.test(name)) throw new Refusal(400, 'This is no name for a branch.')
+    const isTaken = worktreesOf(context.world, requireProject(context)).some(
+      (other) => other !== worktree && other.record.branch_name === name,
+    )
+    if (isTaken) throw new Refusal(409, `There is a branch ${name} already.`)
+    worktree.record.branch_name = name
+    return recordOf(worktree)
+  }),
+
+  post('/projects/:projectId/git/sessions/:sessionId/commit-message/draft', (context) => {
+    const { committed, files } = worktreeOf(context)
+    return { message: draftMessage([...changesBetween(committed, files).keys()]), used_llm: true }
+  }),
+
+  /** A desktop has pushed the branch, or asks for both steps here. */
+  post('/projects/:projectId/git/sessions/:sessionId/commit-push', (context) => {
+    const { world, userId, body } = context
+    const worktree = worktreeOf(context)
+    if (!body.branch_pushed && changesBetween(worktree.committed, worktree.files).size > 0)
+      commitAll(world, worktree, accountOf(world, userId).name, text(body.message))
+    pushBranch(worktree)
+    announce(context, worktree, 'git_session_status_invalidate')
+    return recordOf(worktree)
+  }),
+
+  get('/projects/:projectId/git/sessions/:sessionId/pull-request', (context) => ({
+    pull_request: pullRequestOf(context).pullRequest,
+  })),
+  get('/projects/:projectId/git/sessions/:sessionId/pull-request/files', (context) => {
+    const { base, committed } = pullRequestOf(context)
+    const files = diffsBetween(base, committed).map(({ path, word, ...change }) => ({
+      filename: path,
+      status: word === 'deleted' ? 'removed' : word,
+      ...change,
+    }))
+    return { files }
+  }),
+  get('/projects/:projectId/git/sessions/:sessionId/pull-request/commits', (context) => ({
+    commits: pullRequestOf(context).commits,
+  })),
+]

@@ -1,0 +1,104 @@
+/** Builds what is older than its sources: the pages, the desktop host and the practice workspace. */
+import { createHash } from 'node:crypto'
+import { existsSync, mkdirSync, readdirSync, readFileSync, statSync, writeFileSync } from 'node:fs'
+import { isAbsolute, join } from 'node:path'
+
+import { ensurePackages, root } from './packages.mjs'
+import { run } from './stop.mjs'
+
+const builds = join(root, 'build')
+
+/** Each part with the sources that it depends on. Scripts in `build/` are one file each. */
+const parts = [
+  {
+    name: 'pages',
+    sources: ['pages', 'public', 'host/bridge.ts', 'host/bridge-records.ts', 'vite.config.ts'],
+    output: join(root, 'dist', 'index.html'),
+    build: buildPages,
+  },
+  script('host.js', 'host/start-chromium.ts'),
+  script('preload.js', 'host/preload.ts', { format: 'iife' }),
+  script('electron.js', 'host/start-electron.ts'),
+  script('preload-electron.cjs', 'host/preload-electron.ts', { format: 'cjs' }),
+  script('practice.js', 'practice/workspace/server.ts'),
+]
+
+function script(name, entry, output = { format: 'esm' }) {
+  const sources = [entry.split('/')[0], 'pages/core/records.ts', 'tsconfig.json']
+  return { name, sources, output: join(builds, name), build: () => buildScript(name, entry, output) }
+}
+
+/** Builds the parts of these names, or all. */
+export async function buildStale(names) {
+  const stamps = readStamps()
+  for (const { name, sources, output, build } of parts) {
+    if (names && !names.includes(name)) continue
+    const stamp = fingerprint([...sources, 'package-lock.json', 'scripts/build.mjs'])
+    if (stamps[name] === stamp && existsSync(output)) continue
+    console.log(`Building ${name} …`)
+    await build()
+    stamps[name] = stamp
+    mkdirSync(builds, { recursive: true })
+    writeFileSync(stampFile, JSON.stringify(stamps))
+  }
+}
+
+const stampFile = join(builds, 'stamps.json')
+
+const readStamps = () => (existsSync(stampFile) ? JSON.parse(readFileSync(stampFile, 'utf8')) : {})
+
+/** Changes whenever a source or a setting of the pages does. */
+function fingerprint(sources) {
+  const hash = createHash('sha256')
+  for (const source of sources) for (const file of filesIn(join(root, source))) hash.update(file)
+  hash.update(JSON.stringify(pagesSettings()))
+  return hash.digest('hex')
+}
+
+function filesIn(path) {
+  const { mtimeMs, size } = statSync(path)
+  if (!statSync(path).isDirectory()) return [`${path} ${mtimeMs} ${size}\n`]
+  return readdirSync(path).flatMap((name) => filesIn(join(path, name)))
+}
+
+/**
+ * What the pages read when they are built. Without settings they know the practice workspace: its identity
+ * provider stands in for both providers of single sign-on.
+ */
+function pagesSettings() {
+  const given = Object.entries(process.env).filter(([name]) => name.startsWith('VITE_ORVEL_'))
+  const practice = process.env.ORVEL_API_BASE
+    ? {}
+    : {
+        VITE_ORVEL_OIDC_AUTHORITY: 'http://localhost:3001/api/idp',
+        VITE_ORVEL_OIDC_CLIENT_ID: 'orvel',
+        VITE_ORVEL_GOOGLE_IDP_ID: 'practice-google',
+        VITE_ORVEL_MICROSOFT_IDP_ID: 'practice-microsoft',
+      }
+  return { ...practice, ...Object.fromEntries(given) }
+}
+
+async function buildPages() {
+  const { build } = await import('vite')
+  Object.assign(process.env, pagesSettings())
+  await build({ configFile: join(root, 'vite.config.ts'), logLevel: 'warn' })
+}
+
+async function buildScript(name, entry, output) {
+  const { build } = await import('rolldown')
+  const isOwnSource = (id) => isAbsolute(id) || /^(\.|@\/|@host\/|@practice\/)/.test(id)
+  await build({
+    cwd: root,
+    input: join(root, entry),
+    external: (id) => !isOwnSource(id),
+    platform: output.format === 'iife' ? 'browser' : 'node',
+    tsconfig: join(root, 'tsconfig.json'),
+    output: { ...output, file: join(builds, name), sourcemap: true },
+  })
+}
+
+if (process.argv[1] === import.meta.filename)
+  await run(async () => {
+    ensurePackages()
+    await buildStale()
+  })

@@ -1,0 +1,140 @@
+/**
+ * Starts Orvel with everything that it needs: the practice workspace, the page server and the desktop host.
+ * "dev" serves the pages from their sources, with hot reload; "desktop" runs the host on Electron.
+ */
+import { spawn } from 'node:child_process'
+import { existsSync, readFileSync } from 'node:fs'
+import { createServer } from 'node:net'
+import { join } from 'node:path'
+
+import { buildStale } from './build.mjs'
+import { ensureChromium } from './chromium.mjs'
+import { ensurePackages, root } from './packages.mjs'
+import { run, Stop } from './stop.mjs'
+
+const PORT = 3001
+const pagesUrl = `http://localhost:${PORT}`
+
+const mode = process.argv[2] ?? 'start'
+const isDev = mode === 'dev'
+
+/** What ends each thing that runs. */
+const endings = []
+
+await run(async () => {
+  ensurePackages()
+  const host = hasDisplay() ? findHost() : null
+  await requireFreePort()
+  await buildStale([...(isDev ? [] : ['pages']), 'practice.js', ...(host?.parts ?? [])])
+  const practice = process.env.ORVEL_API_BASE ? null : await startPractice()
+  await servePages(practice?.url ?? (await requireService(process.env.ORVEL_API_BASE)))
+  if (host) startHost(host)
+  greet({ practice, host })
+  process.once('SIGINT', () => stop(0))
+  process.once('SIGTERM', () => stop(0))
+})
+
+function hasDisplay() {
+  return process.platform !== 'linux' || Boolean(process.env.DISPLAY || process.env.WAYLAND_DISPLAY)
+}
+
+/** The program that runs the desktop host, and the built parts that it needs. */
+function findHost() {
+  if (mode !== 'desktop') {
+    const env = { ORVEL_CHROMIUM: ensureChromium() }
+    return { program: process.execPath, script: 'build/host.js', parts: ['host.js', 'preload.js'], env }
+  }
+  const electron = join(root, 'node_modules', 'electron')
+  const path = join(electron, 'path.txt')
+  if (!existsSync(path))
+    throw new Stop('Electron’s own program is not installed yet. This downloads it: npx install-electron')
+  const program = join(electron, 'dist', readFileSync(path, 'utf8'))
+  return { program, script: 'build/electron.js', parts: ['electron.js', 'preload-electron.cjs'], env: {} }
+}
+
+async function requireFreePort() {
+  const probe = createServer()
+  await new Promise((resolve, reject) =>
+    probe.once('error', reject).listen(PORT, 'localhost', resolve),
+  ).catch(() => {
+    throw new Stop(
+      `Port ${PORT} is taken: perhaps Orvel is running already. End what uses it and start again.`,
+    )
+  })
+  await new Promise((resolve) => probe.close(resolve))
+}
+
+async function startPractice() {
+  const { startPracticeWorkspace } = await import('../build/practice.js')
+  const practice = await startPracticeWorkspace({ pagesUrl, log: (line) => console.log(`  ${line}`) })
+  endings.push(() => practice.close())
+  return practice
+}
+
+async function requireService(address) {
+  const url = URL.canParse(address) ? new URL(address) : null
+  const answer = url && (await fetch(url, { signal: AbortSignal.timeout(10_000) }).catch(() => null))
+  if (!answer)
+    throw new Stop(
+      `There is no answer from ${address}, the service that ORVEL_API_BASE names. ` +
+        'Check the address, or unset ORVEL_API_BASE to use the practice workspace.',
+    )
+  return url.origin
+}
+
+/** One origin for an ordinary browser: the pages, and behind `/api` the workspace service. */
+async function servePages(backend) {
+  process.env.ORVEL_BACKEND = backend
+  const { createServer: createPageServer, preview } = await import('vite')
+  const config = {
+    configFile: join(root, 'vite.config.ts'),
+    logLevel: isDev ? 'info' : 'error',
+    clearScreen: false,
+    preview: { port: PORT, strictPort: true },
+  }
+  const server = isDev ? await (await createPageServer(config)).listen() : await preview(config)
+  endings.push(() => server.close())
+}
+
+function startHost({ program, script, env }) {
+  const child = spawn(program, [join(root, script)], {
+    cwd: root,
+    env: { ...process.env, ...env, ...(isDev ? { ORVEL_DEV: '1' } : {}) },
+    stdio: ['ignore', 'ignore', 'inherit'],
+  })
+  const ended = new Promise((resolve) => child.once('exit', resolve))
+  void ended.then((code) => stop(code ?? 0))
+  endings.push(async () => {
+    child.kill()
+    const late = setTimeout(() => child.kill('SIGKILL'), 5000)
+    await ended
+    clearTimeout(late)
+  })
+}
+
+let isStopping = false
+
+async function stop(code) {
+  if (isStopping) return
+  isStopping = true
+  for (const end of endings.toReversed()) await end()
+  process.exit(code)
+}
+
+function greet({ practice, host }) {
+  const rows = [
+    [
+      'Window',
+      host ? 'opens on this display' : 'there is no display here, so the pages are in the browser only',
+    ],
+    ['Browser', pagesUrl],
+    practice
+      ? ['Sign in', practice.sampleAccounts.map((one) => one.email).join(' or ')]
+      : ['Service', process.env.ORVEL_API_BASE],
+    ...(practice ? [['Password', practice.sampleAccounts[0].password]] : []),
+    ['End', 'Ctrl+C'],
+  ]
+  console.log(
+    `\n  Orvel is running.\n\n${rows.map(([name, text]) => `  ${name.padEnd(10)}${text}`).join('\n')}\n`,
+  )
+}

@@ -1,0 +1,60 @@
+/** Sets up, then runs every check there is. One that fails doesn't keep the others from running. */
+import { spawnSync } from 'node:child_process'
+import { existsSync, mkdtempSync, readFileSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+
+import { ensureChromium } from './chromium.mjs'
+import { ensurePackages, root } from './packages.mjs'
+import { run } from './stop.mjs'
+
+const total = { passed: 0, failed: 0 }
+
+await run(async () => {
+  ensurePackages()
+  process.env.ORVEL_CHROMIUM = ensureChromium()
+  check('Types', 'types')
+  check('Lint', 'lint')
+  check('Format', 'format:check')
+  runTests('Unit tests', 'unit')
+  if (check('Build', 'build')) runTests('Scenarios', 'scenarios')
+  console.log(`\n${total.passed} passed, ${total.failed} failed`)
+  process.exitCode = total.failed > 0 ? 1 : 0
+})
+
+/** Runs one of the package's scripts; whether it ended well. */
+function script(title, name, ...args) {
+  console.log(`\n— ${title}`)
+  const { status } = spawnSync('npm', ['run', '--silent', name, ...args], {
+    cwd: root,
+    stdio: ['ignore', 'inherit', 'inherit'],
+    shell: process.platform === 'win32',
+  })
+  return status === 0
+}
+
+function check(title, name) {
+  const isGood = script(title, name)
+  total[isGood ? 'passed' : 'failed'] += 1
+  return isGood
+}
+
+/** Counts the single tests; a run that ends badly without a failed test counts as one. */
+function runTests(title, name) {
+  const folder = mkdtempSync(join(tmpdir(), 'orvel-test-'))
+  const report = join(folder, 'report.json')
+  const isGood = script(
+    title,
+    name,
+    '--',
+    '--reporter=default',
+    '--reporter=json',
+    `--outputFile.json=${report}`,
+  )
+  const { numPassedTests = 0, numFailedTests = 0 } = existsSync(report)
+    ? JSON.parse(readFileSync(report, 'utf8'))
+    : {}
+  rmSync(folder, { recursive: true })
+  total.passed += numPassedTests
+  total.failed += numFailedTests || (isGood ? 0 : 1)
+}
