@@ -1,0 +1,203 @@
+import { type CSSProperties, useState } from 'react'
+import { avatarColor } from './avatar-color'
+import { cn } from './cn'
+import { DrawnImage } from './drawn-image'
+import { AgentMascotTile } from './mascot'
+import { initialsOf, nameInitials } from './members'
+import { profileImageUrl } from './profile-image'
+
+/** Every image address known to have loaded, for the life of the page. */
+const loadedAvatarImages = new Set<string>()
+
+/** Whether the browser can draw the image in the first frame, without a flash of initials. */
+const isAvatarImageReady = (url?: string): boolean => {
+  if (!url) return false
+  if (loadedAvatarImages.has(url)) return true
+  const image = new Image()
+  image.referrerPolicy = 'no-referrer'
+  image.src = url
+  if (!image.complete || image.naturalWidth === 0) return false
+  loadedAvatarImages.add(url)
+  return true
+}
+
+interface ImageWithInitialsProps {
+  src?: string
+  alt: string
+  initials: string
+  initialsClassName?: string
+  initialsStyle?: CSSProperties
+  imageClassName?: string
+}
+
+/** The initials, and the image over them once it has loaded. Fills its frame. */
+export function AvatarImageWithInitials(props: ImageWithInitialsProps) {
+  return <ImageOverInitials key={props.src} {...props} />
+}
+
+function ImageOverInitials({
+  src,
+  alt,
+  initials,
+  initialsClassName,
+  initialsStyle,
+  imageClassName,
+}: ImageWithInitialsProps) {
+  const [ready, setReady] = useState(() => isAvatarImageReady(src))
+  return (
+    <>
+      <span
+        aria-hidden={ready}
+        style={initialsStyle}
+        className={cn(
+          'flex size-full items-center justify-center font-semibold text-white select-none',
+          initialsClassName,
+          ready && 'opacity-0',
+        )}
+      >
+        {initials}
+      </span>
+      {src && (
+        <img
+          src={src}
+          alt={alt}
+          draggable={false}
+          referrerPolicy="no-referrer"
+          loading="eager"
+          decoding="sync"
+          onLoad={() => {
+            loadedAvatarImages.add(src)
+            setReady(true)
+          }}
+          onError={() => {
+            loadedAvatarImages.delete(src)
+            setReady(false)
+          }}
+          className={cn('absolute inset-0 size-full object-cover', !ready && 'opacity-0', imageClassName)}
+        />
+      )}
+    </>
+  )
+}
+
+const frameClass = 'relative inline-flex shrink-0 overflow-hidden'
+
+const userSizes = {
+  xs: { box: 'size-6', text: 'text-[0.5625rem]' },
+  sm: { box: 'size-6', text: 'text-2xs' },
+  md: { box: 'size-9', text: 'text-xs' },
+  lg: { box: 'size-9', text: 'text-xs' },
+  xl: { box: 'size-20', text: 'text-2xl' },
+}
+
+const shapes = { circle: 'rounded-full', rounded: 'rounded-lg', square: 'rounded-xl' }
+
+interface UserAvatarProps {
+  label: string
+  /** The seed of the colour; the label stands in for it. */
+  userId?: string | null
+  imageUrl?: string | null
+  /** A stored image, used without an `imageUrl`. */
+  imageKey?: string | null
+  size?: keyof typeof userSizes
+  shape?: keyof typeof shapes
+  /** Draws the agent's mascot. */
+  isBot?: boolean
+  online?: boolean
+  className?: string
+}
+
+export function UserAvatar({
+  label,
+  userId,
+  imageUrl,
+  imageKey,
+  size = 'md',
+  shape = 'circle',
+  isBot = false,
+  online = false,
+  className,
+}: UserAvatarProps) {
+  const { box, text } = userSizes[size]
+  if (isBot) {
+    return (
+      <DrawnImage label={label} className={cn('mascot-tile', frameClass, box, shapes[shape], className)}>
+        <AgentMascotTile className="size-full" />
+      </DrawnImage>
+    )
+  }
+
+  const corners = shapes[size === 'sm' ? 'circle' : shape]
+  const avatar = (
+    <span className={cn(frameClass, box, corners, !online && className)}>
+      <AvatarImageWithInitials
+        src={imageUrl || profileImageUrl(imageKey)}
+        alt={label}
+        initials={nameInitials(label)}
+        initialsClassName={text}
+        initialsStyle={{ backgroundColor: avatarColor(userId?.trim() || label) }}
+        imageClassName={corners}
+      />
+    </span>
+  )
+  if (!online) return avatar
+  return (
+    <span className={cn('relative inline-flex shrink-0', className)}>
+      {avatar}
+      <OnlineDot />
+    </span>
+  )
+}
+
+export function OnlineDot() {
+  return (
+    <DrawnImage
+      label="Online"
+      className="absolute -right-px -bottom-px z-1 size-2 rounded-full bg-success ring-2 ring-background"
+    />
+  )
+}
+
+const workspaceSizes = {
+  sm: { box: 'size-8', text: 'text-2xs' },
+  md: { box: 'size-10', text: 'text-xs' },
+  lg: { box: 'size-16', text: 'text-[1.125rem]' },
+  xl: { box: 'size-20', text: 'text-2xl' },
+}
+
+export const workspaceInitials = (name: string): string => initialsOf(name, 'W')
+
+interface WorkspaceAvatarProps {
+  name: string
+  imageUrl?: string | null
+  imageKey?: string | null
+  size?: keyof typeof workspaceSizes
+  className?: string
+  imageClassName?: string
+}
+
+export function WorkspaceAvatar({
+  name,
+  imageUrl,
+  imageKey,
+  size = 'md',
+  className,
+  imageClassName,
+}: WorkspaceAvatarProps) {
+  const { box, text } = workspaceSizes[size]
+  return (
+    <span className={cn(frameClass, box, shapes.square, className)}>
+      <AvatarImageWithInitials
+        src={imageUrl || profileImageUrl(imageKey)}
+        alt={name}
+        initials={workspaceInitials(name)}
+        initialsClassName={cn(
+          'bg-linear-to-br from-primary to-primary/70 font-bold text-primary-foreground',
+          shapes.square,
+          text,
+        )}
+        imageClassName={cn(shapes.square, imageClassName)}
+      />
+    </span>
+  )
+}
