@@ -2,7 +2,10 @@ import { Cause, Effect, type Scope } from 'effect'
 import { type DependencyList, useEffect } from 'react'
 import { type PageServices, pageRuntime } from './page-runtime'
 
-/** Ties a background task to the life of a screen: it starts anew when a dependency changes. */
+/**
+ * Runs an effect for as long as the screen stands and its dependencies are the same. Its scope closes with it, so
+ * it may hold on to things.
+ */
 export function useScopedEffect(
   effect: Effect.Effect<unknown, unknown, PageServices | Scope.Scope>,
   dependencies: DependencyList,
@@ -18,6 +21,6 @@ export function useScopedEffect(
       ),
     )
     return () => fiber.interruptUnsafe()
-    // oxlint-disable-next-line react/exhaustive-deps -- the caller names what the task depends on
+    // oxlint-disable-next-line react/exhaustive-deps -- the caller names them, as for `useEffect`
   }, dependencies)
 }

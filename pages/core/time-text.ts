@@ -1,11 +1,120 @@
 import { detectTimeZone } from './api/time-zone'
 
-let zoneOfUser: () => string | null | undefined = detectTimeZone
+/** A moment as records carry it. One that is missing or unreadable gives an empty text. */
+export type Timestamp = Date | string | number | null | undefined
+
+type Options = Intl.DateTimeFormatOptions
+
+let installedResolver: () => string | null | undefined = detectTimeZone
+
+/** Says which zone the user has chosen; a blank answer stands for the machine's own. */
+export const setUserTimeZoneResolver = (resolver: () => string | null | undefined): void => {
+  installedResolver = resolver
+}
 
 export const resolveTimeZone = (zone?: string | null): string => zone?.trim() || detectTimeZone()
 
-export const userTimeZone = (): string => resolveTimeZone(zoneOfUser())
+export const userTimeZone = (): string => resolveTimeZone(installedResolver())
 
-export const setUserTimeZoneResolver = (resolver: () => string | null | undefined): void => {
-  zoneOfUser = resolver
+const DATE_FIELDS: Options = { month: 'short', day: 'numeric', year: 'numeric' }
+const CLOCK_FIELDS: Options = { hour: 'numeric', minute: '2-digit' }
+const ALL_FIELDS: Options = {
+  year: 'numeric',
+  month: 'numeric',
+  day: 'numeric',
+  hour: 'numeric',
+  minute: 'numeric',
+  second: 'numeric',
+}
+
+const formats = new Map<string, Intl.DateTimeFormat>()
+
+/** Making a format takes a hundred times as long as using it, and a long conversation shows many times. */
+function formatFor(timeZone: string, options: Options, locale?: string): Intl.DateTimeFormat {
+  const id = JSON.stringify([timeZone, options, locale])
+  let format = formats.get(id)
+  if (!format) {
+    format = newFormat(timeZone, options, locale)
+    formats.set(id, format)
+  }
+  return format
+}
+
+function newFormat(timeZone: string, options: Options, locale?: string): Intl.DateTimeFormat {
+  try {
+    return new Intl.DateTimeFormat(locale, { ...options, timeZone })
+  } catch {
+    // A zone that this machine doesn't know must not take the screen down.
+    return new Intl.DateTimeFormat(locale, { ...options, timeZone: detectTimeZone() })
+  }
+}
+
+function toDate(time: Timestamp): Date | undefined {
+  const date = new Date(time ?? Number.NaN)
+  return Number.isNaN(date.getTime()) ? undefined : date
+}
+
+function formatWith(time: Timestamp, timeZone: string, options: Options): string {
+  const date = toDate(time)
+  return date ? formatFor(timeZone, options).format(date) : ''
+}
+
+export const formatTime = (time: Timestamp, timeZone = userTimeZone()): string =>
+  formatWith(time, timeZone, { hour: '2-digit', minute: '2-digit' })
+
+export const formatShortDateTime = (time: Timestamp, timeZone = userTimeZone()): string =>
+  formatWith(time, timeZone, { month: 'short', day: 'numeric', ...CLOCK_FIELDS })
+
+/** Date and time as the platform writes them, or the fields that `options` name. */
+export function formatDateTime(time: Timestamp, timeZone = userTimeZone(), options: Options = {}): string {
+  const namesFields = [...Object.keys(ALL_FIELDS), 'weekday', 'dateStyle', 'timeStyle'].some(
+    (name) => name in options,
+  )
+  return formatWith(time, timeZone, namesFields ? options : { ...ALL_FIELDS, ...options })
+}
+
+export const formatDate = (time: Timestamp, timeZone = userTimeZone(), options: Options = {}): string =>
+  formatWith(time, timeZone, { ...DATE_FIELDS, ...options })
+
+/** The year shows only when it isn't the present one. */
+export function formatDateAndTime(
+  time: Timestamp,
+  timeZone = userTimeZone(),
+): { date: string; time: string } {
+  const yearOf = (moment: Timestamp) => formatWith(moment, timeZone, { year: 'numeric' })
+  const year = yearOf(time) === yearOf(Date.now()) ? undefined : DATE_FIELDS.year
+  return {
+    date: formatWith(time, timeZone, { ...DATE_FIELDS, year }),
+    time: formatWith(time, timeZone, CLOCK_FIELDS),
+  }
+}
+
+const DAY = 86_400_000
+
+export function formatDayLabel(date: Date, timeZone = userTimeZone()): string {
+  const dayOf = (moment: Date | number) => formatFor(timeZone, DATE_FIELDS, 'en-CA').format(moment)
+  if (toDate(date) === undefined) return ''
+  if (dayOf(date) === dayOf(Date.now())) return 'Today'
+  if (dayOf(date) === dayOf(Date.now() - DAY)) return 'Yesterday'
+  return formatWith(date, timeZone, { weekday: 'long', month: 'long', day: 'numeric' })
+}
+
+/** How long ago a moment was, at the given time or, given a zone instead, now. A future moment is a second old. */
+export function formatRelativeAge(
+  time: Timestamp,
+  nowOrTimeZone?: number | string,
+): { compact: string; full: string } | null {
+  const date = toDate(time)
+  if (!date) return null
+  const now = typeof nowOrTimeZone === 'number' ? nowOrTimeZone : Date.now()
+  const timeZone = typeof nowOrTimeZone === 'string' ? resolveTimeZone(nowOrTimeZone) : userTimeZone()
+  return { compact: compactAge(now - date.getTime()), full: formatDateTime(date, timeZone) }
+}
+
+function compactAge(elapsed: number): string {
+  const seconds = Math.max(1, Math.floor(elapsed / 1000))
+  if (seconds < 60) return `${seconds}s`
+  if (seconds < 3600) return `${Math.floor(seconds / 60)}m`
+  if (seconds < 86_400) return `${Math.floor(seconds / 3600)}h`
+  return `${Math.floor(seconds / 86_400)}d`
 }

@@ -1,6 +1,7 @@
 import { Effect } from 'effect'
-import { useCallback, useInsertionEffect, useMemo, useRef, useState } from 'react'
+import { useCallback, useMemo, useState } from 'react'
 import { runApi } from '../api/fetch'
+import { useLatest } from '../use-latest'
 import { toError, type Work } from './query-engine'
 
 export interface MutationState<Data, Variables> {
@@ -73,15 +74,12 @@ export function useCachedMutation<Data, Variables = void, Context = undefined>(
   options: MutationOptions<Data, Variables, Context>,
 ) {
   const [state, setState] = useState<MutationState<Data, Variables>>(IDLE)
-  const latest = useRef(options)
-  useInsertionEffect(() => {
-    latest.current = options
-  })
+  const latest = useLatest(options)
 
   const mutateAsync = useCallback(
     (variables: Variables, callbacks: MutationCallbacks<Data, Variables> = {}) =>
-      runMutation(latest.current, variables, callbacks, setState),
-    [],
+      runMutation(latest(), variables, callbacks, setState),
+    [latest],
   )
   const mutate = useCallback(
     (variables: Variables, callbacks?: MutationCallbacks<Data, Variables>) => {

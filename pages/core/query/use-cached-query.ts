@@ -1,5 +1,6 @@
 import { useAtomValue } from '@effect/atom-react'
-import { useCallback, useEffect, useInsertionEffect, useLayoutEffect, useMemo, useRef, useState } from 'react'
+import { useCallback, useEffect, useLayoutEffect, useMemo, useState } from 'react'
+import { useLatest } from '../use-latest'
 import { queryCache } from './query-cache'
 import { type FetchOptions, type QueryKey, type QueryState, stableKeyText } from './query-engine'
 
@@ -50,10 +51,7 @@ export function useCachedQuery<Data, Selected = Data>(
   options: QueryOptions<Data, Selected>,
 ): QueryResult<Selected> {
   const { queryKey, enabled = true, refetchInterval } = options
-  const latest = useRef(options)
-  useInsertionEffect(() => {
-    latest.current = options
-  })
+  const latest = useLatest(options)
   const text = stableKeyText(queryKey)
   const [shown, setShown] = useState(() => showKey(text, options))
   if (shown.text !== text) setShown(showKey(text, options))
@@ -73,28 +71,28 @@ export function useCachedQuery<Data, Selected = Data>(
 
   useEffect(() => {
     if (!enabled) return undefined
-    const stopObserving = queryCache.observe(shown.queryKey, { options: () => latest.current })
-    queryCache.fetchIfStale(latest.current)
+    const stopObserving = queryCache.observe(shown.queryKey, { options: latest })
+    queryCache.fetchIfStale(latest())
     return stopObserving
-  }, [shown, enabled])
+  }, [shown, enabled, latest])
 
   const interval =
     typeof refetchInterval === 'function' ? refetchInterval({ state, queryKey }) : refetchInterval
   useEffect(() => {
     if (!enabled || !interval || interval < 0) return undefined
     const timer = setInterval(() => {
-      const isAway = document.hidden && !latest.current.refetchIntervalInBackground
-      if (!isAway && !queryCache.inflight.has(shown.text)) void queryCache.fetch(latest.current)
+      const isAway = document.hidden && !latest().refetchIntervalInBackground
+      if (!isAway && !queryCache.inflight.has(shown.text)) void queryCache.fetch(latest())
     }, interval)
     return () => clearInterval(timer)
-  }, [shown, enabled, interval])
+  }, [shown, enabled, interval, latest])
 
   const refetch = useCallback(async () => {
-    const { queryKey, select } = latest.current
-    await Promise.allSettled([queryCache.fetch(latest.current)])
+    const { queryKey, select } = latest()
+    await Promise.allSettled([queryCache.fetch(latest())])
     const { data, error } = queryCache.getState(queryKey)
     return { data: selected(data as Data | undefined, select), error }
-  }, [])
+  }, [latest])
 
   const { data: whole, error, status, isFetching, dataUpdatedAt } = state
   // oxlint-disable-next-line react/exhaustive-deps, react/memo-dependencies -- `select` runs for new data only

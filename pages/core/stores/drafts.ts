@@ -1,14 +1,98 @@
+import { useCallback, useEffect, useState } from 'react'
+import { readStored, writeStored } from '../page-storage'
 import { createAtomStore } from './atom-store'
 
-export const draftPresenceStore = createAtomStore<{ keysWithDraft: ReadonlySet<string>; reset: () => void }>(
-  (setState) => ({ keysWithDraft: new Set(), reset: () => setState({ keysWithDraft: new Set() }) }),
-)
+const CONVERSATION = 'orvel:draft:conv:'
+const NEW_AGENT = 'orvel:draft:new-agent:'
+const NEW_TOPIC = 'orvel:draft:new-topic:'
 
-/** Removes the drafts of a user who signs out. */
-export function clearStoredDrafts(userId: string | undefined): void {
+type Part = string | null | undefined
+
+const keyOf = (prefix: string, ...parts: Part[]): string | null =>
+  parts.every(Boolean) ? prefix + parts.join(':') : null
+
+/** The user is named by id, else by the identity provider's id, else by e-mail; null until all parts are known. */
+export const conversationDraftKey = (userId: Part, scopeId: Part, conversation: Part): string | null =>
+  keyOf(CONVERSATION, userId, scopeId, conversation)
+
+export const newAgentDraftKey = (scopeId: Part, projectId: Part): string | null =>
+  keyOf(NEW_AGENT, scopeId, projectId)
+
+export const draftScopeId = (workspaceId: Part, fallbackId?: Part): string | null =>
+  workspaceId || fallbackId || null
+
+interface DraftPresence {
+  keysWithDraft: ReadonlySet<string>
+  setHasDraft: (key: string, hasDraft: boolean) => void
+  reset: () => void
+}
+
+/** Which conversations hold an unsent text, as far as this page has seen them written. */
+export const draftPresenceStore = createAtomStore<DraftPresence>((setState, getState) => ({
+  keysWithDraft: new Set(),
+  setHasDraft: (key, hasDraft) => {
+    const { keysWithDraft } = getState()
+    if (keysWithDraft.has(key) === hasDraft) return
+    const others = [...keysWithDraft].filter((other) => other !== key)
+    setState({ keysWithDraft: new Set(hasDraft ? [...others, key] : others) })
+  },
+  reset: () => setState({ keysWithDraft: new Set() }),
+}))
+
+export const useHasDraft = (key: string | null): boolean =>
+  draftPresenceStore(({ keysWithDraft }) => key !== null && keysWithDraft.has(key))
+
+const readDraft = (key: string | null): string => (key && readStored('localStorage', key)) || ''
+
+function storeDraft(key: string, text: string): void {
+  writeStored('localStorage', key, text || null)
+  if (key.startsWith(CONVERSATION)) draftPresenceStore.getState().setHasDraft(key, text.trim() !== '')
+}
+
+/**
+ * The text of a composer, kept under its key from the first letter until it is sent. A text that was begun before
+ * its conversation had a key moves to the new key; no text moves from one conversation to another.
+ */
+export function usePersistedDraft(
+  key: string | null,
+  disabled = false,
+): [text: string, setText: (text: string) => void, clear: () => void] {
+  const [draft, setDraft] = useState(() => ({ key, text: readDraft(key) }))
+  if (draft.key !== key) {
+    const moves = draft.key === null && draft.text.trim() !== ''
+    setDraft({ key, text: moves ? draft.text : readDraft(key) })
+  }
+
+  useEffect(() => {
+    if (draft.key !== null && !disabled) storeDraft(draft.key, draft.text)
+  }, [draft, disabled])
+
+  const setText = useCallback(
+    (text: string) => setDraft((draft) => (draft.text === text ? draft : { ...draft, text })),
+    [],
+  )
+  const clear = useCallback(() => {
+    setText('')
+    // The screen may be gone before its effects run again.
+    if (key !== null) storeDraft(key, '')
+  }, [key, setText])
+  return [draft.text, setText, clear]
+}
+
+/** Removes, at sign-out, the user's conversation drafts and all drafts that name no user. */
+export function clearStoredDrafts(userId: string | null | undefined): void {
   if (!userId) return
-  const prefixes = [`orvel:draft:conv:${userId}:`, 'orvel:draft:new-agent:', 'orvel:draft:new-topic:']
-  for (const key of Object.keys(localStorage)) {
-    if (prefixes.some((prefix) => key.startsWith(prefix))) localStorage.removeItem(key)
+  const prefixes = [`${CONVERSATION}${userId}:`, NEW_AGENT, NEW_TOPIC]
+  for (const key of storedKeys()) {
+    if (prefixes.some((prefix) => key.startsWith(prefix))) writeStored('localStorage', key, null)
+  }
+}
+
+function storedKeys(): string[] {
+  try {
+    return Object.keys(globalThis.localStorage)
+  } catch {
+    // A storage that can't be read holds no drafts.
+    return []
   }
 }
