@@ -1,0 +1,64 @@
+import { expect, test } from 'vitest'
+
+import { decideToolCall, stopRun } from './agent'
+import { startWorkspace } from './testing'
+
+async function openThread(title: string) {
+  const workspace = await startWorkspace()
+  const yara = await workspace.signIn('yara@northwind.example')
+  const window = await workspace.listen(yara)
+  const thread = [...workspace.world.conversations.values()].find((one) => one.title === title)!
+  window.send({ type: 'subscribe', channel: 'chat', session_id: thread.session_id })
+  window.send({ type: 'subscribe', channel: 'company' })
+  await window.next('online_users')
+  const say = (content: string) => window.send({ type: 'message', session_id: thread.session_id, content })
+  return { world: workspace.world, yara, window, thread, say }
+}
+
+test('answers in pieces, then as one message; a second question waits its turn', async () => {
+  const { window, say } = await openThread('Numbers for week 14')
+  say('Hello there')
+  say('And another thing')
+  const first = await window.next('message')
+  expect(first.data.status).toBe('processing')
+  const { data } = await window.next('agent_start')
+  expect(data.in_reply_to).toBe(first.data.id)
+  let text = ''
+  for (let end = false; !end;) {
+    const frame = await window.next('agent_message', ({ type }) => type === 'agent_message')
+    text += frame.data.content
+    end = text.endsWith('it.')
+  }
+  expect((await window.next('agent_end')).data).toMatchObject({ message_id: data.message_id, content: text })
+  const answer = await window.next('message', (frame) => frame.data.role === 'assistant')
+  expect(answer.data).toMatchObject({ content: text, status: 'done', in_reply_to: first.data.id })
+  expect((await window.next('agent_start')).data.in_reply_to).not.toBe(first.data.id)
+})
+
+test('waits for an approval, goes on with it, and takes a refusal', async () => {
+  const { window, say, yara, world } = await openThread('Numbers for week 14')
+  for (const [decision, status] of [
+    ['allow', 'succeeded'],
+    ['reject', 'denied'],
+  ] as const) {
+    say('Please publish the preview')
+    const { tool_call_id } = await window.next('thread_pending_approval', ({ pending }) => pending)
+    const toolCall = world.toolCalls.get(tool_call_id)!
+    expect(toolCall.status).toBe('waiting_approval')
+    decideToolCall(world, toolCall, yara.userId, decision)
+    await window.next('thread_pending_approval', ({ pending }) => !pending)
+    await window.next('message', (frame) => frame.data.role === 'assistant')
+    expect(toolCall.status).toBe(status)
+    expect(() => decideToolCall(world, toolCall, yara.userId, decision)).toThrow('already')
+  }
+})
+
+test('stops when told, also while it waits for a person', async () => {
+  const { window, world, thread } = await openThread('Faster checkout page')
+  const question = world.messages.get(thread.id)![0]!
+  const { assistant_message_id } = stopRun(world, question.id)
+  const stopped = await window.next('message_status', ({ status }) => status === 'stopped')
+  expect(stopped.message_id).toBe(assistant_message_id)
+  expect([...world.toolCalls.values()].every(({ viewer_actions }) => viewer_actions.length === 0)).toBe(true)
+  expect(() => stopRun(world, question.id)).toThrow('finished')
+})
