@@ -3,7 +3,7 @@ import { isAbortError, isNotProvisionedError } from '../api/errors'
 import { setActiveWorkspaceId } from '../api/workspace'
 import { authApi, authApiForToken, type OnboardingStatus } from '../endpoints/account'
 import type { Company, OrgMembership } from '../records'
-import { loadAccountProfile, reauthView } from './account-profile'
+import { loadAccountProfile, reauthView, storedView } from './account-profile'
 import { accountKey, authState } from './auth-state'
 import {
   connectWorkspaceId,
@@ -21,15 +21,26 @@ type LoadMode = 'fresh-signin' | 'bootstrap'
 
 let latestListing = 0
 
-/** Rebuilds the account list; of several runs at once only the last one counts. */
+/**
+ * Rebuilds the account list: at once with what is stored, then with the accounts' profiles. Of several runs at the
+ * same time only the last one counts.
+ */
 export async function loadAccountSessions(): Promise<void> {
   const listing = ++latestListing
   const sessions = getCustomAuthSessions()
-  const views = await Promise.all(sessions.map(loadAccountProfile))
-  if (listing !== latestListing) return
   const ids = sessions.map(({ sessionId }) => sessionId)
   const signedOut = sessions.length > 0 ? knownAccountsNeedingReauth(ids).map(reauthView) : []
-  authState.setState({ accountSessions: [...views, ...signedOut] })
+  authState.setState(({ accountSessions: shown }) => ({
+    accountSessions: [
+      ...sessions.map((session) => {
+        const view = shown.find(({ sessionId }) => sessionId === session.sessionId)
+        return view && !view.needsReauth ? view : storedView(session)
+      }),
+      ...signedOut,
+    ],
+  }))
+  const views = await Promise.all(sessions.map(loadAccountProfile))
+  if (listing === latestListing) authState.setState({ accountSessions: [...views, ...signedOut] })
 }
 
 /** Only an account that the backend does not know rejects; any other failure leaves the status unknown. */

@@ -39,6 +39,15 @@ export const reauthView = ({ sessionId, email, name, workspaces }: KnownAccount)
   knownWorkspaces: workspaces,
 })
 
+/** What is known of an account without its profile. */
+export const storedView = ({ sessionId, user }: AccountSession): AccountSessionView => ({
+  ...withoutProfile,
+  sessionId,
+  email: user.email,
+  name: user.name || user.email,
+  connectedWorkspaceIds: readConnectedWorkspaceIds(sessionId) ?? [],
+})
+
 /** Loads what the account list shows of an account, with that account's own token. Never rejects. */
 export async function loadAccountProfile(session: AccountSession): Promise<AccountSessionView> {
   const { sessionId, token, createdAt } = session
@@ -46,15 +55,10 @@ export async function loadAccountProfile(session: AccountSession): Promise<Accou
     authApiForToken.getCurrentUser(token),
     authApiForToken.getUserOrgs(token),
   ])
-  const stored = {
-    sessionId,
-    email: session.user.email,
-    name: session.user.name || session.user.email,
-    connectedWorkspaceIds: readConnectedWorkspaceIds(sessionId) ?? [],
-  }
+  const stored = storedView(session)
   if (profile.status === 'rejected') {
     const known = readKnownAccounts().find((account) => account.sessionId === sessionId)
-    if (!known || errorStatus(profile.reason) !== 401) return { ...withoutProfile, ...stored }
+    if (!known || errorStatus(profile.reason) !== 401) return stored
     return reauthView({ ...known, email: known.email || stored.email, name: known.name || stored.name })
   }
 
@@ -62,7 +66,7 @@ export async function loadAccountProfile(session: AccountSession): Promise<Accou
   const email = user.email || stored.email
   const account = { sessionId, email, name: user.name || session.user.name || email }
   // A failed read says nothing about the memberships: what is stored of them must outlive it.
-  if (orgs.status === 'rejected') return { ...withoutProfile, ...stored, ...account, company, createdAt }
+  if (orgs.status === 'rejected') return { ...stored, ...account, company, createdAt }
 
   const workspaces = orgs.value ?? []
   const usable = usableWorkspaceIds(workspaces)

@@ -4,11 +4,13 @@ import { identifyAnalyticsUser, setAnalyticsWorkspace } from '../analytics'
 import { AuthEvents } from '../api/auth-events'
 import { setActiveWorkspaceId } from '../api/workspace'
 import { authApi } from '../endpoints/account'
-import { queryClient } from '../query/query-cache'
+import { queryCache, queryClient } from '../query/query-cache'
+import type { QueryKey } from '../query/query-engine'
+import type { CurrentUser, OrgMembership } from '../records'
 import { useScopedEffect } from '../scoped-effect'
 import { setUserTimeZoneResolver } from '../time-text'
 import { fetchUserWithCompany, loadOnboardingStatus, refreshWorkspaces } from './account-loading'
-import { accountKey, type AuthState, authState, SIGNED_OUT } from './auth-state'
+import { accountKey, authState, SIGNED_OUT } from './auth-state'
 import { getWorkspaceOrder, setWorkspaceOrder } from './connected-workspaces'
 import { login, OIDC_ENABLED, register, userManager } from './oidc'
 import { getCustomAuthSessions, namedFirst, reorderCustomAuthSessions } from './sessions'
@@ -75,26 +77,30 @@ const operations = {
   signOutSession,
 }
 
-function describeAuth(state: AuthState) {
-  const { hasStoredSession, dataEpoch: _, ...shown } = state
+/** The user with its role in the active workspace, in place of the one that it signed in with. */
+const asMember = (user: CurrentUser | null, membership: OrgMembership | null): CurrentUser | null =>
+  user && membership ? { ...user, company_id: membership.company_id, role: membership.role } : user
+
+function useAuthState() {
+  const state = authState()
   const { dbUser, user, workspaces, activeWorkspaceId, isLoading } = state
   const activeWorkspace = workspaces.find(({ company_id }) => company_id === activeWorkspaceId) ?? null
-  const isStoredSession = hasStoredSession && getCustomAuthSessions().length > 0
-  return {
-    ...operations,
-    ...shown,
-    /** The account's user, with its role in the active workspace. */
-    dbUser:
-      dbUser && activeWorkspace
-        ? { ...dbUser, company_id: activeWorkspace.company_id, role: activeWorkspace.role }
-        : dbUser,
-    activeWorkspace,
-    isAuthenticated: isStoredSession ? isLoading || dbUser !== null : user !== null && !user.expired,
-    isSuperAdmin: dbUser?.is_super_admin ?? false,
-  }
+  const member = useMemo(() => asMember(dbUser, activeWorkspace), [dbUser, activeWorkspace])
+  return useMemo(() => {
+    const { hasStoredSession, dataEpoch: _, ...shown } = state
+    const isStored = hasStoredSession && getCustomAuthSessions().length > 0
+    return {
+      ...operations,
+      ...shown,
+      dbUser: member,
+      activeWorkspace,
+      isAuthenticated: isStored ? isLoading || member !== null : user !== null && !user.expired,
+      isSuperAdmin: member?.is_super_admin ?? false,
+    }
+  }, [state, member, activeWorkspace, isLoading, user])
 }
 
-export type AuthContextValue = ReturnType<typeof describeAuth>
+export type AuthContextValue = ReturnType<typeof useAuthState>
 
 export const AuthContext = createContext<AuthContextValue | null>(null)
 
@@ -113,11 +119,12 @@ const followAuthEvents = AuthEvents.use(({ stream }) =>
   ),
 )
 
+/** Screens that changed their query with the workspace have begun to fetch it already. */
+const isIdle = ({ queryKey }: { queryKey: QueryKey }) => !queryCache.getState(queryKey).isFetching
+
 /** Keeps the signed-in state of the page; one for its whole life. */
 export function AuthProvider({ children }: { children?: ReactNode }) {
-  const state = authState()
-  const value = useMemo(() => describeAuth(state), [state])
-
+  const value = useAuthState()
   useScopedEffect(followAuthEvents, [])
   const isRestoring = useRef(false)
   useEffect(() => {
@@ -128,11 +135,12 @@ export function AuthProvider({ children }: { children?: ReactNode }) {
   useEffect(checkWhenShownAgain, [])
   useEffect(followOidcUser, [])
 
+  const dataEpoch = authState((state) => state.dataEpoch)
   useEffect(() => {
-    if (state.dataEpoch > 0) void queryClient.invalidateQueries()
-  }, [state.dataEpoch])
+    if (dataEpoch > 0) void queryClient.invalidateQueries({ predicate: isIdle })
+  }, [dataEpoch])
 
-  const { dbUser, company } = state
+  const { dbUser, company } = value
   useEffect(() => setUserTimeZoneResolver(() => dbUser?.timezone), [dbUser?.timezone])
   const { zitadel_user_id: userId, email = '', name = '' } = dbUser ?? {}
   useEffect(() => {

@@ -1,0 +1,399 @@
+// @vitest-environment happy-dom
+import { act, cleanup, render, renderHook } from '@testing-library/react'
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
+import { apiFetch } from '../api/fetch'
+import { AtomRegistryProvider } from '../atom-registry'
+import { queryClient } from '../query/query-cache'
+import { useCachedQuery } from '../query/use-cached-query'
+import { type AuthContextValue, AuthProvider, useAuth } from './auth-provider'
+import { authState, initialAuthState } from './auth-state'
+import { saveKnownAccount } from './known-accounts'
+import { getCustomAuthSessions, storeAccountSession } from './sessions'
+
+/** A workspace service that knows accounts by name: "ada-token" is Ada's token, "ada-refresh" renews it. */
+const service = {
+  /** The workspaces of each account; one that ends with "!" is barred. */
+  members: {} as Record<string, string[]>,
+  refused: new Set<string>(),
+  /** Answers in place of the service's own; a path may be answered by anything. */
+  answers: {} as Record<string, () => Response | Promise<Response>>,
+  calls: [] as string[],
+}
+
+const json = (status: number, body: unknown) => new Response(JSON.stringify(body), { status })
+const companyOf = (id: string) => ({ id, name: id.toUpperCase(), created_at: '', suspended: false })
+const membershipOf = (id: string) => ({
+  company_id: id.replace('!', ''),
+  company: companyOf(id.replace('!', '')),
+  role: 'admin',
+  deactivated: id.endsWith('!'),
+})
+
+function serve(path: string, name: string, body: string | null): Response {
+  if (path === '/auth/signin') {
+    const [owner] = (JSON.parse(body!) as { email: string }).email.split('@')
+    return json(200, { token: `${owner}-token`, refresh_token: `${owner}-refresh`, user: userOf(owner!) })
+  }
+  if (service.refused.has(name) || path === '/auth/refresh') return json(401, { error: 'Token expired' })
+  if (path === '/auth/me') return json(200, { user: userOf(name), company: null })
+  if (path === '/auth/orgs') return json(200, service.members[name]?.map(membershipOf))
+  if (path === '/auth/onboarding/status')
+    return json(200, { onboarding_completed: true, is_org_creator: false })
+  return json(200, { path, name })
+}
+const userOf = (name: string) => ({ id: `id-${name}`, zitadel_user_id: name, email: `${name}@x.org`, name })
+
+const signIn = (name: string) =>
+  storeAccountSession({
+    token: `${name}-token`,
+    refreshToken: `${name}-refresh`,
+    expiresAt: 0,
+    user: { sub: name, email: `${name}@x.org`, name },
+  })
+
+let auth: AuthContextValue
+const settle = () => act(() => vi.advanceTimersByTimeAsync(50))
+
+/** Opens a page: what is stored now is what it starts with. */
+async function open(screen = <></>) {
+  authState.setState(initialAuthState(), true)
+  const Screen = () => {
+    auth = useAuth()
+    return screen
+  }
+  render(
+    <AtomRegistryProvider>
+      <AuthProvider>
+        <Screen />
+      </AuthProvider>
+    </AtomRegistryProvider>,
+  )
+  await settle()
+}
+
+beforeEach(() => {
+  localStorage.clear()
+  history.replaceState(null, '', '/')
+  Object.assign(service, {
+    members: { ada: ['acme', 'bolt'], bob: ['core'] },
+    refused: new Set(),
+    answers: {},
+    calls: [],
+  })
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'Date'] })
+  vi.stubGlobal('fetch', (url: string, init: RequestInit) => {
+    const path = new URL(url).pathname.replace('/api', '')
+    const headers = new Headers(init.headers)
+    const name = headers.get('Authorization')?.slice('Bearer '.length).replace('-token', '') ?? ''
+    const company = headers.get('X-Orvel-Company-Id')
+    service.calls.push([init.method, path, name, company].filter(Boolean).join(' '))
+    return new Promise<Response>((resolve, reject) => {
+      init.signal?.addEventListener('abort', () => reject(new Error('aborted')))
+      setTimeout(() => resolve(service.answers[path]?.() ?? serve(path, name, init.body as string | null)), 1)
+    })
+  })
+  for (const level of ['log', 'warn', 'error'] as const) vi.spyOn(console, level).mockImplementation(() => {})
+})
+afterEach(async () => {
+  cleanup()
+  queryClient.removeQueries()
+  await vi.runAllTimersAsync()
+  vi.useRealTimers()
+  vi.unstubAllGlobals()
+  vi.restoreAllMocks()
+})
+
+describe('a page that opens', () => {
+  it('shows the account and workspace that it last showed', async () => {
+    signIn('ada')
+    localStorage.setItem('orvel_active_workspace_id:ada', 'acme')
+    await open()
+    expect(auth).toMatchObject({
+      isLoading: false,
+      isAuthenticated: true,
+      dbUser: { id: 'id-ada', company_id: 'acme', role: 'admin' },
+      company: { id: 'acme' },
+      activeWorkspaceId: 'acme',
+      connectedWorkspaceIds: ['acme', 'bolt'],
+      accountSessions: [{ sessionId: 'ada', company: { id: 'acme' } }],
+      onboardingStatus: { onboarding_completed: true },
+    })
+  })
+
+  it('waits 8 s for a silent service, and keeps its accounts', async () => {
+    signIn('ada')
+    const silence = () => new Promise<Response>(() => {})
+    service.answers = { '/auth/me': silence, '/auth/orgs': silence, '/auth/onboarding/status': silence }
+    await open()
+    expect(auth).toMatchObject({ isLoading: true, isAuthenticated: true })
+    await act(() => vi.advanceTimersByTimeAsync(8000))
+    await act(() => vi.advanceTimersByTimeAsync(120_000))
+    expect(auth).toMatchObject({ isLoading: false, accountSessions: [{ sessionId: 'ada' }] })
+    expect(getCustomAuthSessions()).toHaveLength(1)
+  })
+
+  it('forgets every account when the service does not know the active one', async () => {
+    signIn('bob')
+    signIn('ada')
+    const unknown = () => json(401, { error: 'User not provisioned' })
+    service.answers = { '/auth/me': unknown, '/auth/orgs': unknown, '/auth/onboarding/status': unknown }
+    await open()
+    expect(auth).toMatchObject({
+      isLoading: false,
+      isAuthenticated: false,
+      dbUser: null,
+      accountSessions: [],
+    })
+    expect(getCustomAuthSessions()).toEqual([])
+  })
+
+  it.each([
+    ['one workspace', 'bob', 'core', ['core']],
+    ['two, of which the user has to choose', 'ada', null, []],
+  ])('signs an account in with %s', async (_, name, activeWorkspaceId, connectedWorkspaceIds) => {
+    await open()
+    expect(auth).toMatchObject({ isLoading: false, isAuthenticated: false })
+    const result = auth.signIn(`${name}@x.org`, 'secret')
+    await settle()
+    expect((await result).token).toBe(`${name}-token`)
+    expect(auth).toMatchObject({
+      isLoading: false,
+      isAuthenticated: true,
+      activeWorkspaceId,
+      connectedWorkspaceIds,
+    })
+  })
+})
+
+describe('an account whose session has ended', () => {
+  beforeEach(() => {
+    signIn('bob')
+    signIn('ada')
+    localStorage.setItem('orvel:draft:conv:id-ada:acme:dm:1', 'half a sentence')
+  })
+
+  it('leaves the active one alone, and is offered for a new sign-in', async () => {
+    saveKnownAccount({
+      sessionId: 'bob',
+      email: 'bob@x.org',
+      name: 'Bob',
+      workspaces: [{ companyId: 'core', name: 'Core', imageUrl: null }],
+    })
+    service.refused.add('bob')
+    await open()
+    await settle()
+    expect(auth).toMatchObject({
+      isAuthenticated: true,
+      activeAccountSessionId: 'ada',
+      activeWorkspaceId: 'bolt',
+    })
+    expect(auth.accountSessions).toMatchObject([
+      { sessionId: 'ada' },
+      { sessionId: 'bob', needsReauth: true, knownWorkspaces: [{ companyId: 'core' }] },
+    ])
+    expect(localStorage.getItem('orvel:draft:conv:id-ada:acme:dm:1')).toBe('half a sentence')
+    expect(service.calls.filter((call) => call.includes('logout'))).toEqual([])
+    const { length } = service.calls
+    await settle()
+    expect(service.calls).toHaveLength(length)
+  })
+
+  it('gives way to the next one, which stays signed in', async () => {
+    await open()
+    service.refused.add('ada')
+    for (const path of ['/a', '/b', '/c']) apiFetch(path).catch(() => {})
+    await settle()
+    await settle()
+    expect(auth).toMatchObject({
+      isAuthenticated: true,
+      activeAccountSessionId: 'bob',
+      company: { id: 'core' },
+    })
+    expect(getCustomAuthSessions().map(({ sessionId }) => sessionId)).toEqual(['bob'])
+    expect(service.calls.filter((call) => call.includes('logout'))).toEqual([])
+    expect(localStorage.getItem('orvel:draft:conv:id-ada:acme:dm:1')).toBeNull()
+  })
+})
+
+describe('signing out', () => {
+  it('switches to another account, else leads to the sign-in', async () => {
+    signIn('bob')
+    signIn('ada')
+    await open()
+    const first = Promise.all([auth.logout(), auth.logout()])
+    await settle()
+    expect(await first).toEqual([false, false])
+    expect(auth).toMatchObject({ activeAccountSessionId: 'bob', company: { id: 'core' }, isLoading: false })
+    const last = auth.logout()
+    await settle()
+    expect(await last).toBe(true)
+    expect(auth).toMatchObject({ isAuthenticated: false, accountSessions: [], company: null })
+    expect(location.pathname).toBe('/login')
+    expect(service.calls.filter((call) => call.includes('logout'))).toEqual([
+      'POST /auth/logout ada bolt',
+      'POST /auth/logout bob core',
+    ])
+  })
+
+  it('waits no more than 2 s for the service', async () => {
+    signIn('ada')
+    await open()
+    service.answers['/auth/logout'] = () => new Promise<Response>(() => {})
+    const done = vi.fn()
+    void auth.logout().then(done)
+    await act(() => vi.advanceTimersByTimeAsync(1999))
+    expect(done).not.toHaveBeenCalled()
+    await act(() => vi.advanceTimersByTimeAsync(1))
+    expect(done).toHaveBeenCalledWith(true)
+  })
+
+  it('of another account sends nothing', async () => {
+    signIn('bob')
+    signIn('ada')
+    await open()
+    void auth.signOutSession('bob')
+    await settle()
+    expect(auth.accountSessions).toMatchObject([{ sessionId: 'ada' }])
+    expect(service.calls.filter((call) => call.startsWith('POST'))).toEqual([])
+  })
+})
+
+describe('another workspace', () => {
+  beforeEach(() => {
+    service.members.ada = ['acme', 'bolt', 'barred!']
+    signIn('ada')
+    localStorage.setItem('orvel_active_workspace_id:ada', 'acme')
+  })
+
+  it('shows nothing of the one before, and asks for nothing of it', async () => {
+    const Projects = () => {
+      const { activeWorkspaceId } = useAuth()
+      const { data } = useCachedQuery({
+        queryKey: ['projects', activeWorkspaceId],
+        queryFn: () => apiFetch<{ path: string }>(`/projects/of-${activeWorkspaceId}`),
+        enabled: activeWorkspaceId !== null,
+      })
+      return <p>{data?.path}</p>
+    }
+    await open(<Projects />)
+    expect(document.body.textContent).toBe('/projects/of-acme')
+
+    const slow = apiFetch('/slow').catch((error: Error) => error.name)
+    const leaving = vi.fn(() => authState.getState().activeWorkspaceId)
+    const removeListener = auth.onWorkspaceSwitch(leaving)
+    service.calls = []
+    act(() => auth.switchWorkspace('bolt'))
+    expect(document.body.textContent).toBe('')
+    await settle()
+    expect(document.body.textContent).toBe('/projects/of-bolt')
+    expect(service.calls.toSorted()).toEqual(['GET /auth/me ada bolt', 'GET /projects/of-bolt ada bolt'])
+    expect(await slow).toBe('AbortError')
+    expect(leaving).toHaveReturnedWith('acme')
+    expect(localStorage.getItem('orvel_active_workspace_id:ada')).toBe('bolt')
+    removeListener()
+  })
+
+  it.each([
+    [
+      'becomes the only connected one on request',
+      () => auth.switchWorkspace('acme', { connect: 'replace' }),
+      'acme',
+      ['acme'],
+    ],
+    ['must be a membership', () => auth.switchWorkspace('core'), 'acme', ['acme', 'bolt']],
+    ['must be open to the account', () => auth.switchWorkspace('barred'), 'acme', ['acme', 'bolt']],
+    [
+      'takes over when the active one is closed',
+      () => auth.disconnectWorkspace('acme', 'ada'),
+      'bolt',
+      ['bolt'],
+    ],
+    ['stays closed until asked for', () => auth.disconnectWorkspace('bolt', 'ada'), 'acme', ['acme']],
+    [
+      'may be named',
+      () => auth.setConnectedWorkspaces(['bolt', 'acme', 'bolt'], { activate: 'bolt' }),
+      'bolt',
+      ['bolt', 'acme'],
+    ],
+    [
+      'is no barred or unknown one',
+      () => auth.setConnectedWorkspaces(['barred', 'core']),
+      'acme',
+      ['acme', 'bolt'],
+    ],
+  ])('%s', async (_, change, active, connected) => {
+    await open()
+    act(() => void change())
+    await settle()
+    expect(auth).toMatchObject({
+      activeWorkspaceId: active,
+      connectedWorkspaceIds: connected,
+      isSwitchingWorkspace: false,
+    })
+    expect(JSON.parse(localStorage.getItem('orvel_connected_workspace_ids:ada')!)).toEqual(connected)
+  })
+
+  it.each([
+    ['is entered when the account is barred from the active one', ['acme!', 'bolt'], 'bolt', '/'],
+    ['has to be chosen when none is left', ['acme!'], null, '/select-workspace'],
+  ])('%s', async (_, members, active, path) => {
+    await open()
+    service.members.ada = members
+    service.answers['/x'] = () =>
+      json(403, { error: 'You were deactivated and removed from this organization' })
+    for (const _ of [1, 2, 3]) apiFetch('/x').catch(() => {})
+    await settle()
+    expect(auth.activeWorkspaceId).toBe(active)
+    expect(location.pathname).toBe(path)
+  })
+
+  it('is entered once its membership has arrived', async () => {
+    await open()
+    service.members.ada = ['acme', 'bolt', 'new']
+    void auth.refreshWorkspaces('new')
+    await settle()
+    expect(auth).toMatchObject({ activeWorkspaceId: 'new', connectedWorkspaceIds: ['acme', 'bolt', 'new'] })
+  })
+})
+
+describe('another account', () => {
+  beforeEach(async () => {
+    signIn('bob')
+    signIn('ada')
+    await open()
+  })
+
+  it('takes the place of the first, and a second request waits for its turn', async () => {
+    void auth.switchAccountSession('bob')
+    void auth.switchAccountSession('ada')
+    await settle()
+    expect(auth).toMatchObject({
+      activeAccountSessionId: 'bob',
+      company: { id: 'core' },
+      isSwitchingWorkspace: false,
+    })
+    expect(console.warn).toHaveBeenCalledWith('[Auth] Already switching workspace, ignoring redundant call')
+    void auth.switchAccountSession('nobody')
+    expect(auth.activeAccountSessionId).toBe('bob')
+  })
+
+  it('keeps its workspaces while a read of them fails', async () => {
+    service.answers['/auth/orgs'] = () => json(500, {})
+    localStorage.setItem('orvel_connected_workspace_ids:bob', '["core"]')
+    void auth.refreshUserData()
+    await settle()
+    expect(localStorage.getItem('orvel_connected_workspace_ids:bob')).toBe('["core"]')
+  })
+
+  it('can be put first', () => {
+    act(() => auth.reorderAccountSessions(['bob']))
+    expect(auth.accountSessions.map(({ sessionId }) => sessionId)).toEqual(['bob', 'ada'])
+    act(() => auth.reorderWorkspaces(['bolt']))
+    act(() => auth.reorderWorkspaces(['acme']))
+    expect(auth.workspaceOrder).toEqual(['acme', 'bolt'])
+  })
+})
+
+it('is known only inside the provider', () => {
+  expect(() => renderHook(useAuth)).toThrow('useAuth must be used within an AuthProvider')
+})
