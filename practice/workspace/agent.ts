@@ -8,7 +8,7 @@ import { Refusal } from './call'
 import type { Conversation, MessageStatus, StoredMessage, ToolCall } from './conversation-records'
 import { addMessage, announceMessage, audienceOf, messagesOf } from './conversations'
 import { isoNow, newId, worldPart } from './world'
-import type { World } from './world'
+import type { Frame, World } from './world'
 
 /** One step of a finished or running turn, as the run's record lists it. */
 export interface RunStep {
@@ -36,6 +36,20 @@ const runs = worldPart(() => new Map<string, Run>())
 const waiting = worldPart(() => new Map<string, (answer: string) => void>())
 
 export const runSteps = (world: World, replyId: string): RunStep[] => runs(world).get(replyId)?.steps ?? []
+
+/** For a page that opens the conversation in mid-sentence: what the agent has said so far. */
+export function streamSnapshot(world: World, sessionId: string): Frame | null {
+  const run = [...runs(world).values()].find(
+    ({ conversation, reply }) => conversation.session_id === sessionId && reply.status === 'processing',
+  )
+  return run
+    ? {
+        type: 'stream_snapshot',
+        message_id: run.reply.id,
+        content: run.steps.at(-1)?.type === 'message' ? lastWords(run) : '',
+      }
+    : null
+}
 
 const isBusy = (message: StoredMessage) => message.status === 'processing' || message.status === 'paused'
 

@@ -23,8 +23,8 @@ export function noteEvent(
   { world, companyId, userId }: { world: World; companyId: string; userId: string },
   event: string,
   metadata: Record<string, unknown> = {},
+  now = isoNow(world),
 ): void {
-  const now = isoNow(world)
   const entry: AuditEntry = {
     '@timestamp': now,
     ingested_at: now,

@@ -5,6 +5,7 @@ import type { Duplex } from 'node:stream'
 import { WebSocketServer } from 'ws'
 import type { WebSocket } from 'ws'
 
+import { streamSnapshot } from './agent'
 import { agentHosts } from './agent-hosts'
 import { text } from './call'
 import { receiveChatFrame } from './chat-frames'
@@ -100,6 +101,8 @@ export function createHub(currentWorld: () => World): Hub {
         listener.channels.add(key)
         send(listener, { ...frame, type: 'subscribed' })
         if (key === 'company:') tellWhoIsOnline(listener)
+        const snapshot = streamSnapshot(currentWorld(), text(frame.session_id))
+        if (snapshot) send(listener, { ...snapshot, channel: 'chat', session_id: frame.session_id })
       } else refuse(listener, frame, 'You cannot open this conversation.')
     },
     unsubscribe(listener, frame) {

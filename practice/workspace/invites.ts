@@ -25,7 +25,7 @@ const invitesPart = worldPart(() => new Map<string, Invite>())
 export const invitesOf = (world: World, companyId: string): Invite[] =>
   [...invitesPart(world).values()].filter((invite) => invite.company_id === companyId)
 
-export function createInvite(world: World, companyId: string, userId: string, email: string) {
+export function addInvite(world: World, companyId: string, userId: string, email: string): Invite {
   const invite: Invite = {
     id: newId(),
     token: randomBytes(18).toString('base64url'),
@@ -37,6 +37,12 @@ export function createInvite(world: World, companyId: string, userId: string, em
     used_at: null,
   }
   invitesPart(world).set(invite.id, invite)
+  return invite
+}
+
+/** Invites and, when there is an address, mails the link. */
+export function createInvite(world: World, companyId: string, userId: string, email: string) {
+  const invite = addInvite(world, companyId, userId, email)
   const invite_url = `${world.pagesUrl}/invite?invite=${invite.token}`
   const subject = `Join ${companyOf(world, companyId).name}`
   if (invite.email) sendMail(world, { to: invite.email, subject, link: invite_url })

@@ -1,17 +1,21 @@
 /** Fills a new world with the sample workspaces. Every time is counted back from the world's present. */
 import { beginTurn } from '../agent'
 import type { RunStep } from '../agent'
+import { noteEvent } from '../audit'
 import { addCompany, addGroup, addMember, addProject, everyoneGroup } from '../companies'
 import type { Conversation } from '../conversation-records'
 import { addConversation, addMessage, audienceOf, messagesOf } from '../conversations'
+import { addInvite } from '../invites'
 import { hashPassword } from '../passwords'
+import { personalData } from '../personal-data'
 import { stableId } from '../world'
 import type { World } from '../world'
+import { activity } from './activity'
 import { people, SAMPLE_PASSWORD, workspaces } from './people'
 import type { PersonKey, WorkspaceKey } from './people'
 import { projects } from './projects'
 import type { ProjectKey, ProjectSeed } from './projects'
-import { channels, directMessages } from './talks'
+import { channels, directMessages, hiddenData } from './talks'
 import { threads, waitingThread } from './threads'
 import type { Line } from './threads'
 
@@ -179,10 +183,20 @@ export function seedWorld(world: World): void {
     beginTurn(world, thread, message, approval, [...done, { type: 'message', content: answer }])
   }
 
+  function seedActivity() {
+    const northwind = companyId('northwind')
+    for (const [minutes, who, event, details] of activity)
+      noteEvent({ world, companyId: northwind, userId: userId(who) }, event, details, minutesAgo(minutes))
+    for (const [placeholder, value] of Object.entries(hiddenData))
+      personalData(world).set(`${northwind} ${placeholder}`, value)
+    addInvite(world, companyId('lumen'), userId('samir'), people.mina.email)
+  }
+
   seedPeople()
   seedWorkspaces()
   seedProjects()
   seedThreads()
   seedTalks()
   seedWaitingThread()
+  seedActivity()
 }

@@ -51,6 +51,7 @@ export const channels: readonly ChannelSeed[] = [
         'Third question today about washing the wool hat. Let us add it to the product page.',
       ],
       [2 * HOUR - 15, 'teo', 'Done. Cold, by hand, and never in the dryer.'],
+      [70, 'mina', '<<NAME::CUSTOMER_1>> asks for a bill to <<EMAIL::CUSTOMER_1>>. I am on it.'],
     ],
   },
   {
@@ -114,3 +115,9 @@ export const directMessages: readonly DirectMessageSeed[] = [
     lines: [[2 * DAY, 'ravi', 'Welcome to Harbor Supply! Ask me anything about the order desk.']],
   },
 ]
+
+/** What stands behind the placeholders in the messages above. */
+export const hiddenData = {
+  '<<NAME::CUSTOMER_1>>': 'Petra Vogel',
+  '<<EMAIL::CUSTOMER_1>>': 'petra.vogel@customers.example',
+}
