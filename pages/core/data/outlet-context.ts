@@ -1,0 +1,53 @@
+import { useOutletContext } from 'react-router'
+import type { AgentThread, OrgGroup, OrgUser, Project, Topic } from '../records'
+
+/** What the workspace shell hands to the page that it shows. */
+export interface DashboardOutletContext {
+  orgName: string
+  selectedProjectId: string | null
+  projects: readonly Project[]
+  isLoadingProjects: boolean
+  /** By project id, the newest activity first. */
+  projectAgentsByProjectId: Readonly<Record<string, readonly AgentThread[]>>
+  /** The threads that wait for the user to allow a tool. */
+  pendingApprovalThreadIds: ReadonlySet<string>
+  companyTopics: readonly Topic[]
+  isLoadingTopics: boolean
+  orgUsers: readonly OrgUser[]
+  orgGroups: readonly OrgGroup[]
+
+  openNewTopic: () => void
+  openFileFromMention: (
+    path: string,
+    projectId?: string,
+    options?: { contentChanged?: boolean; sessionId?: string; preferCloud?: boolean },
+  ) => void
+  refreshProjectFiles: () => void
+  openScheduleFromMention: (scheduleId: string) => void
+  openFlowFromMention: (flowId: string) => void
+  openSettingsDialog: () => void
+  openProjectSettings: (section?: string) => void
+
+  setThreadRunning: (threadId: string, running: boolean) => void
+  setThreadPendingApproval: (threadId: string, pending: boolean) => void
+  touchThreadActivity: (threadId: string, projectId?: string) => void
+  updateThreadTitle: (threadId: string, title: string) => void
+
+  /** The project of the new agent that is being written, before it has a thread. */
+  draftAgentProjectId: string | null
+  draftResetKey: number
+  commitDraftAgent: (thread: AgentThread) => void
+  openNewAgent: (request?: {
+    projectId?: string
+    message?: string
+    media?: string[]
+    modelType?: string
+  }) => Promise<void>
+
+  /** By thread key: the id of an agent thread, a channel or a direct message. */
+  unreadByKey: Readonly<Record<string, number>>
+  lastReadAtByKey: Readonly<Record<string, string>>
+  markThreadRead: (threadKey: string, lastReadMessageId?: string) => void
+}
+
+export const useDashboardOutletContext = () => useOutletContext<DashboardOutletContext>()

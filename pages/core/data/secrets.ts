@@ -1,0 +1,33 @@
+import { useAuth } from '../accounts/auth-provider'
+import { type SecretValue, secretsApi } from '../endpoints/secrets'
+import { queryClient } from '../query/query-cache'
+import { queryKeys } from '../query/query-keys'
+import { useCachedQuery } from '../query/use-cached-query'
+
+/** The names of the workspace's secrets. A value passes through on its way to the backend and is never kept. */
+export function useSecrets(enabled: boolean) {
+  const { activeWorkspaceId: companyId } = useAuth()
+  const queryKey = queryKeys.secrets.list(companyId ?? '')
+  const query = useCachedQuery({
+    queryKey,
+    queryFn: async () => (await secretsApi.list()).map(({ name }) => name),
+    enabled: enabled && companyId !== null,
+  })
+  const refresh = () => queryClient.invalidateQueries({ queryKey })
+
+  const create = async (input: SecretValue) => {
+    const secret = await secretsApi.create(input)
+    await refresh()
+    return secret
+  }
+  const replace = async ({ name, value }: SecretValue) => {
+    const secret = (await secretsApi.list()).find((known) => known.name === name)
+    if (!secret) throw new Error(`The secret ${name} no longer exists.`)
+    await secretsApi.update(secret.id, { value })
+  }
+  const remove = async (id: string) => {
+    await secretsApi.delete(id)
+    await refresh()
+  }
+  return { ...query, create, replace, remove }
+}

@@ -1,0 +1,138 @@
+import { useMemo } from 'react'
+import { useAuth } from '../accounts/auth-provider'
+import { dmsApi } from '../endpoints/dms'
+import { projectsApi } from '../endpoints/projects'
+import { topicsApi } from '../endpoints/topics'
+import { usersApi } from '../endpoints/users'
+import { queryClient } from '../query/query-cache'
+import type { QueryKey } from '../query/query-engine'
+import { queryKeys } from '../query/query-keys'
+import { useCachedMutation } from '../query/use-cached-mutation'
+import { type QueryOptions, useCachedQuery } from '../query/use-cached-query'
+import type { DmConversation, Project, Topic } from '../records'
+
+const SECOND = 1000
+const MINUTE = 60 * SECOND
+
+type KeyOfList = (companyId: string) => QueryKey
+
+interface ListOptions {
+  enabled?: boolean
+}
+
+/** One object for every list without data, so that screens which compare lists aren't redrawn. */
+const EMPTY: never[] = []
+
+/** A list of the active workspace. While the workspace is being switched, nothing is fetched. */
+function useWorkspaceList<Item>(
+  keyOf: KeyOfList,
+  fetchList: () => Promise<Item[]>,
+  { enabled = true, ...options }: Pick<QueryOptions, 'enabled' | 'staleTime' | 'refetchInterval'>,
+) {
+  const { activeWorkspaceId: companyId, isSwitchingWorkspace } = useAuth()
+  const query = useCachedQuery({
+    ...options,
+    queryKey: keyOf(companyId ?? ''),
+    queryFn: fetchList,
+    enabled: enabled && companyId !== null && !isSwitchingWorkspace,
+  })
+  return { query, list: query.data ?? EMPTY, companyId }
+}
+
+export function useDMs({ enabled, poll = true }: ListOptions & { poll?: boolean } = {}) {
+  const options = { enabled, staleTime: 30 * SECOND, refetchInterval: poll ? 2 * MINUTE : 0 }
+  const { query, list, companyId } = useWorkspaceList(queryKeys.discuss.dms, dmsApi.list, options)
+  return { ...query, dms: list, companyId }
+}
+
+export function useTopics({ enabled }: ListOptions = {}) {
+  const options = { enabled, staleTime: MINUTE }
+  const { query, list, companyId } = useWorkspaceList(queryKeys.discuss.topics, topicsApi.list, options)
+  return { ...query, topics: list, companyId }
+}
+
+export function useProjects({ enabled }: ListOptions = {}) {
+  const options = { enabled, staleTime: MINUTE }
+  const { query, list, companyId } = useWorkspaceList(queryKeys.projects.all, projectsApi.list, options)
+  return { ...query, projects: list, companyId }
+}
+
+export function useOrgUsers({ enabled }: ListOptions = {}) {
+  const options = { enabled, staleTime: 5 * MINUTE }
+  const { query, list, companyId } = useWorkspaceList(queryKeys.org.users, usersApi.list, options)
+  return { ...query, users: list, companyId }
+}
+
+function useOrgGroups() {
+  const options = { staleTime: 5 * MINUTE }
+  const { query, list, companyId } = useWorkspaceList(queryKeys.org.groups, usersApi.listGroups, options)
+  return { ...query, groups: list, companyId }
+}
+
+/** The members and the groups of the workspace. The options concern the members. */
+export function useOrgDirectory(options: ListOptions = {}) {
+  const usersQuery = useOrgUsers(options)
+  const groupsQuery = useOrgGroups()
+  return {
+    users: usersQuery.users,
+    groups: groupsQuery.groups,
+    isLoading: usersQuery.isLoading || groupsQuery.isLoading,
+    isFetching: usersQuery.isFetching || groupsQuery.isFetching,
+    isError: usersQuery.isError || groupsQuery.isError,
+    companyId: usersQuery.companyId,
+    usersQuery,
+    groupsQuery,
+  }
+}
+
+type ListUpdate<Item> = Item[] | ((list: Item[]) => Item[])
+
+/** Patches the cached list of the active workspace; without one it does nothing. */
+function useListCache<Item>(keyOf: KeyOfList) {
+  const { activeWorkspaceId: companyId } = useAuth()
+  return useMemo(() => {
+    const setList = (update: ListUpdate<Item>) => {
+      if (companyId === null) return
+      queryClient.setQueryData<Item[]>(keyOf(companyId), (list = []) =>
+        typeof update === 'function' ? update(list) : update,
+      )
+    }
+    const invalidate = async () => {
+      if (companyId !== null) await queryClient.invalidateQueries({ queryKey: keyOf(companyId), exact: true })
+    }
+    return { setList, invalidate, companyId }
+  }, [keyOf, companyId])
+}
+
+export function useDMsCache() {
+  const { setList, ...cache } = useListCache<DmConversation>(queryKeys.discuss.dms)
+  return { ...cache, setDMs: setList }
+}
+
+export function useTopicsCache() {
+  const { setList, ...cache } = useListCache<Topic>(queryKeys.discuss.topics)
+  return { ...cache, setTopics: setList }
+}
+
+export function useProjectsCache() {
+  const cache = useListCache<Project>(queryKeys.projects.all)
+  return useMemo(() => {
+    const { setList, ...others } = cache
+    return {
+      ...others,
+      setProjects: setList,
+      /** A known project keeps its place, a new one comes first. */
+      upsertProject: (project: Project) =>
+        setList((list) =>
+          list.some(({ id }) => id === project.id)
+            ? list.map((known) => (known.id === project.id ? project : known))
+            : [project, ...list],
+        ),
+      removeProject: (projectId: string) => setList((list) => list.filter(({ id }) => id !== projectId)),
+    }
+  }, [cache])
+}
+
+/** Creates the conversation with these users, or opens the one that exists. */
+export const useCreateDM = () =>
+  useCachedMutation({ mutationFn: (userIds: string[]) => dmsApi.createOrOpen(userIds) })

@@ -1,0 +1,51 @@
+import { useEffect } from 'react'
+import { useNavigate } from 'react-router'
+import { completeMcpOAuth } from '../data/mcp'
+import { ROUTES } from '../paths'
+import { useLatest } from '../use-latest'
+import { desktopBridge } from './bridge'
+
+export type DeepLinkAction =
+  | { kind: 'route'; path: string }
+  | { kind: 'mcp'; code: string; state: string; iss: string }
+
+const MCP_FAILED_PATH = `${ROUTES.MCP_OAUTH_CALLBACK}?error=1`
+
+/** What a link of the application's own scheme asks for. Links come from anywhere, so only known ones count. */
+export function parseDeepLink(text: string): DeepLinkAction | undefined {
+  if (!URL.canParse(text)) return undefined
+  const { host, pathname, search, searchParams } = new URL(text)
+  const code = searchParams.get('code')
+  const state = searchParams.get('state')
+  if (host === 'auth') {
+    if (!code || !state) return undefined
+    const query = new URLSearchParams({ desktop_code: code, state })
+    return { kind: 'route', path: `${ROUTES.AUTH_CALLBACK}?${query}` }
+  }
+  if (host !== 'oauth') return undefined
+  if (pathname === ROUTES.SLACK_CALLBACK) return { kind: 'route', path: pathname + search }
+  if (pathname !== ROUTES.MCP_OAUTH_CALLBACK) return undefined
+  if (!code || !state || searchParams.has('error')) return { kind: 'route', path: MCP_FAILED_PATH }
+  return { kind: 'mcp', code, state, iss: searchParams.get('iss') ?? '' }
+}
+
+/** Takes up the links that bring the user back from the system browser. */
+export function DeepLinkListener() {
+  const navigate = useLatest(useNavigate())
+  useEffect(() => {
+    const bridge = desktopBridge()
+    if (!bridge?.takeDeepLink) return undefined
+    const take = async () => {
+      const link = await bridge.takeDeepLink()
+      const action = link ? parseDeepLink(link) : undefined
+      if (action?.kind === 'route') {
+        await navigate()(action.path)
+      } else if (action) {
+        await completeMcpOAuth(action.state, action.code, action.iss).catch(() => navigate()(MCP_FAILED_PATH))
+      }
+    }
+    void take()
+    return bridge.onDeepLink(() => void take())
+  }, [navigate])
+  return null
+}
