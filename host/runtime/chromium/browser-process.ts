@@ -1,0 +1,40 @@
+import { spawn } from 'node:child_process'
+import type { Readable, Writable } from 'node:stream'
+
+import { Connection } from './connection'
+
+export interface BrowserProcess {
+  readonly connection: Connection
+  /** Resolves when the process has ended, whatever ended it. */
+  readonly ended: Promise<{ code: number | null; signal: NodeJS.Signals | null }>
+  /** Ends the process and all that it started. */
+  kill(signal: NodeJS.Signals): void
+}
+
+/**
+ * The browser is driven through pipes that only this process holds: no other program can reach the pages,
+ * and the browser ends when this process does.
+ */
+export function startBrowser(executable: string, switches: string[]): BrowserProcess {
+  // A group of its own: Ctrl+C in a terminal reaches the host alone, which then ends the browser in order.
+  const child = spawn(executable, switches, {
+    stdio: ['ignore', 'ignore', 'ignore', 'pipe', 'pipe'],
+    detached: process.platform !== 'win32',
+  })
+  const ended = new Promise<{ code: number | null; signal: NodeJS.Signals | null }>((resolve) => {
+    child.once('exit', (code, signal) => resolve({ code, signal }))
+    child.once('error', () => resolve({ code: null, signal: null }))
+  })
+  return {
+    connection: new Connection(child.stdio[3] as Writable, child.stdio[4] as Readable),
+    ended,
+    kill(signal) {
+      if (!child.pid) return
+      try {
+        process.kill(process.platform === 'win32' ? child.pid : -child.pid, signal)
+      } catch {
+        // It has ended already.
+      }
+    },
+  }
+}

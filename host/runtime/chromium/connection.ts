@@ -1,0 +1,143 @@
+/** The debugging protocol over two pipes: commands with their answers, and events by session. */
+import type { Readable, Writable } from 'node:stream'
+
+import type { ProtocolMapping } from 'devtools-protocol/types/protocol-mapping'
+
+import type { Remove } from '../runtime'
+
+type Commands = ProtocolMapping.Commands
+type Events = ProtocolMapping.Events
+
+export class ProtocolError extends Error {
+  constructor(
+    method: string,
+    readonly code: number,
+    readonly reason: string,
+  ) {
+    super(`${method}: ${reason}`)
+  }
+}
+
+export interface Message {
+  id?: number
+  sessionId?: string
+  method?: string
+  params?: unknown
+  result?: unknown
+  error?: { code: number; message: string }
+}
+
+interface Waiting {
+  method: string
+  resolve: (result: unknown) => void
+  reject: (error: Error) => void
+}
+
+export class Connection {
+  /** The browser's own session. */
+  readonly root = new Session(this)
+  readonly #waiting = new Map<number, Waiting>()
+  readonly #sessions = new Map<string | undefined, Session>([[undefined, this.root]])
+  readonly #watchers = new Set<(message: Message) => void>()
+  #lastId = 0
+  #closed = false
+
+  constructor(
+    private readonly output: Writable,
+    input: Readable,
+  ) {
+    let parts: Buffer[] = []
+    input.on('data', (chunk: Buffer) => {
+      let start = 0
+      for (let end = chunk.indexOf(0); end >= 0; end = chunk.indexOf(0, start)) {
+        const text = Buffer.concat([...parts, chunk.subarray(start, end)]).toString()
+        parts = []
+        start = end + 1
+        this.#receive(JSON.parse(text))
+      }
+      if (start < chunk.length) parts.push(chunk.subarray(start))
+    })
+    input.on('close', () => this.#close())
+    // The browser is gone: the closing of its output tells it.
+    output.on('error', () => {})
+  }
+
+  session(id: string): Session {
+    const session = this.#sessions.get(id) ?? new Session(this, id)
+    this.#sessions.set(id, session)
+    return session
+  }
+
+  request(method: string, params: unknown, sessionId?: string): Promise<unknown> {
+    return new Promise((resolve, reject) => {
+      if (this.#closed) return reject(new ProtocolError(method, 0, 'the browser is gone'))
+      const id = ++this.#lastId
+      this.#waiting.set(id, { method, resolve, reject })
+      this.output.write(`${JSON.stringify({ id, method, params, sessionId })}\0`)
+    })
+  }
+
+  /** Hears every event of every session. */
+  watch(watcher: (message: Message) => void): Remove {
+    this.#watchers.add(watcher)
+    return () => void this.#watchers.delete(watcher)
+  }
+
+  /** Ends the browser, which takes the end of its input as a request to quit. */
+  end(): void {
+    this.output.end()
+  }
+
+  #receive(message: Message) {
+    if (message.id === undefined) {
+      for (const watcher of this.#watchers) watcher(message)
+      this.#sessions.get(message.sessionId)?.receive(message)
+      if (message.method === 'Target.detachedFromTarget')
+        this.#sessions.delete((message.params as { sessionId: string }).sessionId)
+      return
+    }
+    const waiting = this.#waiting.get(message.id)
+    this.#waiting.delete(message.id)
+    if (message.error)
+      waiting?.reject(new ProtocolError(waiting.method, message.error.code, message.error.message))
+    else waiting?.resolve(message.result)
+  }
+
+  #close() {
+    this.#closed = true
+    for (const { method, reject } of this.#waiting.values())
+      reject(new ProtocolError(method, 0, 'the browser is gone'))
+    this.#waiting.clear()
+  }
+}
+
+/** One debugging session: the browser's own, or that of one page. */
+export class Session {
+  readonly #listeners = new Map<string, (payload: never) => void>()
+
+  constructor(
+    private readonly connection: Connection,
+    readonly id?: string,
+  ) {}
+
+  send<Method extends keyof Commands>(
+    method: Method,
+    ...params: Commands[Method]['paramsType']
+  ): Promise<Commands[Method]['returnType']> {
+    return this.connection.request(method, params[0] ?? {}, this.id) as Promise<never>
+  }
+
+  /** For a command whose failure only says that its page has gone or moved on. */
+  tell<Method extends keyof Commands>(method: Method, ...params: Commands[Method]['paramsType']): void {
+    this.send(method, ...params).catch(() => {})
+  }
+
+  /** One listener an event. */
+  on<Name extends keyof Events>(name: Name, listener: (payload: Events[Name][0]) => void): void {
+    this.#listeners.set(name, listener)
+  }
+
+  receive({ method, params }: Message): void {
+    this.#listeners.get(method ?? '')?.(params as never)
+  }
+}

@@ -1,0 +1,73 @@
+/** Chromium's command line. */
+
+export interface SwitchChoices {
+  profile: string
+  headless: boolean
+  isRoot: boolean
+  webSecurity: boolean
+  schemes: Iterable<string>
+  /** What the host asked for before the browser started. */
+  appended: [name: string, value: string][]
+  /** More of them in one text, as ORVEL_CHROMIUM_FLAGS holds them. */
+  extra: string
+}
+
+export function chromiumSwitches(choices: SwitchChoices): string[] {
+  const switches = new Map<string, string | undefined>()
+  // Chromium reads only the last of several lists under one name.
+  const add = (name: string, value?: string) => {
+    const known = switches.get(name)
+    switches.set(name, known && value && LISTS.has(name) ? `${known},${value}` : value)
+  }
+
+  add('remote-debugging-pipe')
+  add('user-data-dir', choices.profile)
+  add('no-startup-window')
+  if (choices.headless) {
+    add('headless')
+    // Nobody is there to choose a screen or to allow a camera.
+    add('use-fake-ui-for-media-stream')
+  }
+  if (choices.isRoot) add('no-sandbox')
+  if (!choices.webSecurity) add('disable-web-security')
+  // The application's own pages never come from a network, even if something answers there.
+  for (const scheme of choices.schemes) add('host-resolver-rules', `MAP ${scheme}.localhost ~NOTFOUND`)
+  // The pages reach a service on this machine as any desktop application may.
+  add('disable-features', 'LocalNetworkAccessChecks,Translate,MediaRouter,OptimizationHints')
+  for (const [name, value] of QUIET) add(name, value)
+  for (const [name, value] of choices.appended) add(name, value)
+  for (const [name, value] of parseSwitches(choices.extra)) add(name, value)
+  return [...switches].map(([name, value]) => (value === undefined ? `--${name}` : `--${name}=${value}`))
+}
+
+const LISTS = new Set(['enable-features', 'disable-features', 'host-resolver-rules'])
+
+/** An application is not a browser: no welcome, no offers, no reports, and sound without a click. */
+const QUIET: [name: string, value?: string][] = [
+  ['no-first-run'],
+  ['no-default-browser-check'],
+  ['no-pings'],
+  ['disable-background-networking'],
+  ['disable-component-update'],
+  ['disable-default-apps'],
+  ['disable-extensions'],
+  ['disable-sync'],
+  ['disable-search-engine-choice-screen'],
+  ['hide-crash-restore-bubble'],
+  ['password-store', 'basic'],
+  ['use-mock-keychain'],
+  ['autoplay-policy', 'no-user-gesture-required'],
+  ['auto-select-desktop-capture-source', 'Entire screen'],
+  ['disable-backgrounding-occluded-windows'],
+]
+
+/** A value may hold blanks: a switch ends where the next "--" begins. */
+export const parseSwitches = (text: string): [name: string, value?: string][] =>
+  text
+    .trim()
+    .split(/\s+(?=--)/)
+    .filter(Boolean)
+    .map((flag) => {
+      const [name = '', ...value] = flag.replace(/^--/, '').split('=')
+      return value.length > 0 ? [name, value.join('=')] : [name]
+    })
