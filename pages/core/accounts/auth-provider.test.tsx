@@ -293,7 +293,7 @@ describe('another workspace', () => {
     removeListener()
   })
 
-  it.each([
+  it.each<[string, () => unknown, string, string[]]>([
     [
       'becomes the only connected one on request',
       () => auth.switchWorkspace('acme', { connect: 'replace' }),

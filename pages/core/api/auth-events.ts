@@ -34,7 +34,9 @@ export class AuthEvents extends Context.Service<
   static readonly layer = Layer.effect(
     AuthEvents,
     Effect.map(PubSub.unbounded<AuthEvent>(), (hub) => {
-      const publish = (event: AuthEvent) => Effect.asVoid(PubSub.publish(hub, event))
+      // A subscriber runs at once and may cancel requests. The one that found out has to end on its own first.
+      const publish = (event: AuthEvent) =>
+        Effect.sync(() => queueMicrotask(() => PubSub.publishUnsafe(hub, event)))
       return AuthEvents.of({
         publish,
         publishFor: (error, sessionId) => {

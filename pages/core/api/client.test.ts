@@ -30,6 +30,7 @@ const signIn = (name: string, token = `${name}-token`) =>
 function open(backend: Backend, config: Partial<ApiConfigValue> = {}) {
   const calls: string[] = []
   const events: AuthEvent[] = []
+  const page = { onEvent: () => {} }
   const reports: unknown[] = []
   const workspace = makeWorkspace(AtomRegistry.make())
   const send = (url: unknown, init?: RequestInit) =>
@@ -54,11 +55,12 @@ function open(backend: Backend, config: Partial<ApiConfigValue> = {}) {
     Layer.succeed(ApiConfig, { apiBase: '/api', wsBase: '/api', decodeMode: 'report', ...config }),
   )
   const runtime = ManagedRuntime.make(Layer.provideMerge(ApiClient.layer, shared))
-  void runtime.runPromise(
-    AuthEvents.use(({ stream }) =>
-      Stream.runForEach(stream, (event) => Effect.sync(() => events.push(event))),
-    ),
-  )
+  const note = (event: AuthEvent) =>
+    Effect.sync(() => {
+      events.push(event)
+      page.onEvent()
+    })
+  void runtime.runPromise(AuthEvents.use(({ stream }) => Stream.runForEach(stream, note)))
   const request = (request: ApiRequest | string) => {
     const outcome = runtime.runPromise(
       ApiClient.use((client) => client.request(typeof request === 'string' ? { path: request } : request)),
@@ -66,7 +68,7 @@ function open(backend: Backend, config: Partial<ApiConfigValue> = {}) {
     outcome.catch(() => {}) // The test looks at it later, when time has passed.
     return outcome
   }
-  return { calls, events, reports, request, workspace }
+  return Object.assign(page, { calls, events, reports, request, workspace })
 }
 
 const failure = (promise: Promise<unknown>) =>
@@ -340,6 +342,18 @@ describe('a refused token', () => {
     expect(await failed).toMatchObject({ _tag: 'Unauthorized', message: 'Token expired' })
     expect(getCustomAuthSessions()[0]).toMatchObject({ token: 'ada-token', refreshToken: 'ada-refresh' })
     expect(page.events).toEqual([])
+  })
+
+  it.each([
+    ['is refused for good', json(401, {})],
+    ['belongs to nobody', json(401, { error: 'User not provisioned' })],
+  ])('that %s fails as such, whatever follows from it', async (_, answer) => {
+    const page = open(() => answer.clone())
+    page.onEvent = () => page.workspace.interruptInFlightUnsafe()
+    const failed = failure(page.request('/a'))
+    await vi.runAllTimersAsync()
+    expect(await failed).toMatchObject({ _tag: 'Unauthorized' })
+    expect(page.events).toHaveLength(1)
   })
 
   it.each([
