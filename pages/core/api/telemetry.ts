@@ -1,25 +1,14 @@
-import type * as Reports from '@sentry/react'
 import { Cause, Context, Effect, Layer } from 'effect'
 import { deployment } from '../config'
 
-type Extra = Readonly<Record<string, unknown>>
+type Extra = Record<string, unknown>
 
-/** The client of the error-report service, fetched with the first report and only where one is configured. */
-let client: Promise<typeof Reports> | undefined
-
-const loadClient = () =>
-  (client ??= import('@sentry/react').then((library) => {
-    library.init({ dsn: deployment.errorReportsDsn })
-    return library
-  }))
-
-/** Reports a failure that no screen can explain. Does nothing unless the deployment has a report service. */
-export function reportError(error: unknown, extra: Extra = {}): void {
+/** Goes to the operator, when the deployment names a collector. Its client is loaded with the first error. */
+function report(error: unknown, extra: Extra): void {
   if (!deployment.errorReportsDsn) return
-  void loadClient().then(
-    (library) => library.captureException(error, { extra }),
-    // Offline, most likely: a report must never become a failure of its own.
-    () => (client = undefined),
+  import('../error-client').then(
+    ({ sendFailure }) => sendFailure(error, extra),
+    (failure: unknown) => console.warn('The error could not be reported', failure),
   )
 }
 
@@ -35,8 +24,8 @@ export class Telemetry extends Context.Service<
     reportCause: (cause, extra) =>
       Effect.sync(() => {
         if (Cause.hasInterruptsOnly(cause)) return
-        reportError(Cause.squash(cause), { ...extra, cause: Cause.pretty(cause) })
+        report(Cause.squash(cause), { ...extra, cause: Cause.pretty(cause) })
       }),
-    reportError: (error, extra) => Effect.sync(() => reportError(error, extra)),
+    reportError: (error, extra) => Effect.sync(() => report(error, extra)),
   })
 }

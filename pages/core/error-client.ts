@@ -3,6 +3,7 @@
  * addresses and requests of the pages hold tokens.
  */
 import {
+  captureException,
   captureFeedback,
   captureReactException,
   init,
@@ -10,7 +11,7 @@ import {
   linkedErrorsIntegration,
 } from '@sentry/react'
 import type { ErrorInfo } from 'react'
-import { deployment } from '@/core/config'
+import { deployment } from './config'
 
 init({
   dsn: deployment.errorReportsDsn,
@@ -24,7 +25,12 @@ export interface CrashReport {
   message: string
 }
 
+/** An error of rendering. */
 export const sendError = (error: unknown, info: ErrorInfo): unknown => captureReactException(error, info)
+
+/** Any other error, with what else is known of it. */
+export const sendFailure = (error: unknown, extra: Record<string, unknown>): unknown =>
+  captureException(error, { extra })
 
 export const sendCrashReport = (report: CrashReport): unknown =>
   captureFeedback({ ...report, associatedEventId: lastEventId() })
