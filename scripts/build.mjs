@@ -65,7 +65,7 @@ function filesIn(path) {
  * What the pages read when they are built. Without settings they know the practice workspace: its identity
  * provider stands in for both providers of single sign-on.
  */
-function pagesSettings() {
+export function pagesSettings() {
   const given = Object.entries(process.env).filter(([name]) => name.startsWith('VITE_ORVEL_'))
   const practice = process.env.ORVEL_API_BASE
     ? {}

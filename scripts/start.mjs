@@ -7,7 +7,7 @@ import { existsSync, readFileSync } from 'node:fs'
 import { createServer } from 'node:net'
 import { join } from 'node:path'
 
-import { buildStale } from './build.mjs'
+import { buildStale, pagesSettings } from './build.mjs'
 import { ensureChromium } from './chromium.mjs'
 import { ensurePackages, root } from './packages.mjs'
 import { run, Stop } from './stop.mjs'
@@ -25,9 +25,10 @@ await run(async () => {
   ensurePackages()
   const host = hasDisplay() ? findHost() : null
   await requireFreePort()
-  await buildStale([...(isDev ? [] : ['pages']), 'practice.js', ...(host?.parts ?? [])])
-  const practice = process.env.ORVEL_API_BASE ? null : await startPractice()
-  await servePages(practice?.url ?? (await requireService(process.env.ORVEL_API_BASE)))
+  const service = process.env.ORVEL_API_BASE && (await requireService(process.env.ORVEL_API_BASE))
+  await buildStale([...(isDev ? [] : ['pages']), ...(service ? [] : ['practice.js']), ...(host?.parts ?? [])])
+  const practice = service ? null : await startPractice()
+  await servePages(service || practice.url)
   if (host) startHost(host)
   greet({ practice, host })
   process.once('SIGINT', () => stop(0))
@@ -84,7 +85,7 @@ async function requireService(address) {
 
 /** One origin for an ordinary browser: the pages, and behind `/api` the workspace service. */
 async function servePages(backend) {
-  process.env.ORVEL_BACKEND = backend
+  Object.assign(process.env, pagesSettings(), { ORVEL_BACKEND: backend })
   const { createServer: createPageServer, preview } = await import('vite')
   const config = {
     configFile: join(root, 'vite.config.ts'),

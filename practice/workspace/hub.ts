@@ -20,8 +20,6 @@ interface Listener {
   readonly companyId: string
   /** "chat:<session id>", "company:" and "company:<project id>". */
   readonly channels: Set<string>
-  /** Whether somebody is looking at the window. */
-  attentive: boolean
 }
 
 export interface Hub extends Announcer {
@@ -78,7 +76,7 @@ export function createHub(currentWorld: () => World): Hub {
 
   function join(socket: WebSocket, userId: string, companyId: string) {
     const isFirst = !onlineUserIds(companyId).includes(userId)
-    const listener: Listener = { socket, userId, companyId, channels: new Set(), attentive: true }
+    const listener: Listener = { socket, userId, companyId, channels: new Set() }
     listeners.add(listener)
     send(listener, { type: 'connected' })
     if (isFirst) announcePresence(listener, true)
@@ -109,8 +107,8 @@ export function createHub(currentWorld: () => World): Hub {
       listener.channels.delete(channelKey(frame))
       send(listener, { ...frame, type: 'unsubscribed' })
     },
-    attention(listener, frame) {
-      listener.attentive = frame.active === true
+    attention() {
+      // Tells a service whether to notify somebody; this one sends no notifications.
     },
     mark_read({ userId }, frame) {
       const world = currentWorld()
