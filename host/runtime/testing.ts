@@ -4,6 +4,7 @@
  */
 import { readFile } from 'node:fs/promises'
 
+import { Emitter, PreventableEvent } from './emitter'
 import type { PageTransport } from './page-transport'
 import type {
   AboutPanelOptions,
@@ -25,7 +26,6 @@ import type {
   Page,
   PageEvents,
   PageScheme,
-  Preventable,
   Rectangle,
   Remove,
   Sender,
@@ -121,29 +121,6 @@ export function findMenuItem(menu: MenuItem[], idOrLabel: string): MenuItem | un
   return undefined
 }
 
-type Listeners<Events> = { [Name in keyof Events]: (...args: never[]) => void }
-
-class Emitter<Events extends Listeners<Events>> {
-  readonly #listeners = new Map<keyof Events, Set<Events[keyof Events]>>()
-
-  on<Name extends keyof Events>(name: Name, listener: Events[Name]): Remove {
-    const listeners = this.#listeners.get(name) ?? new Set()
-    this.#listeners.set(name, listeners.add(listener))
-    return () => void listeners.delete(listener)
-  }
-
-  emit<Name extends keyof Events>(name: Name, ...args: Parameters<Events[Name]>): void {
-    for (const listener of this.#listeners.get(name) ?? []) listener(...(args as never[]))
-  }
-}
-
-class TestEvent implements Preventable {
-  prevented = false
-  preventDefault(): void {
-    this.prevented = true
-  }
-}
-
 export class TestApplication extends Emitter<ApplicationEvents> implements Application {
   readonly switches: Record<string, string> = {}
   readonly protocolClients: { scheme: string; executable?: string; args?: string[] }[] = []
@@ -207,7 +184,7 @@ export class TestApplication extends Emitter<ApplicationEvents> implements Appli
   }
 
   quit(): void {
-    const event = new TestEvent()
+    const event = new PreventableEvent()
     this.emit('before-quit', event)
     if (event.prevented) return
     this.#quitting = true
@@ -312,7 +289,7 @@ export class TestPage extends Emitter<PageEvents> implements Page {
 
   /** The user follows a link, or a script moves the page. */
   navigate(url: string, how: 'will-navigate' | 'will-redirect' = 'will-navigate'): void {
-    const event = new TestEvent()
+    const event = new PreventableEvent()
     this.emit(how, event, url)
     if (!event.prevented) this.mainFrame.url = url
   }
@@ -328,14 +305,16 @@ export class TestPage extends Emitter<PageEvents> implements Page {
   }
 }
 
+type Messages = Record<string, (...values: unknown[]) => void>
+
 /** A frame as the host sees it, with the page's end of the wire. */
 export class TestFrame implements Frame {
   /** Every push that reached the frame. */
   readonly received: { name: string; values: unknown[] }[] = []
   /** The frame navigated away or was destroyed: its messages come from nowhere. */
   gone = false
-  readonly #pushed = new Map<string, Set<(...values: unknown[]) => void>>()
-  readonly #once = new Map<string, Set<(...values: unknown[]) => void>>()
+  readonly #pushes = new Emitter<Messages>()
+  readonly #notices = new Emitter<Messages>()
 
   constructor(
     readonly page: TestPage,
@@ -346,13 +325,15 @@ export class TestFrame implements Frame {
     if (this.gone) throw new Error('The frame is gone')
     const copies = structuredClone(values)
     this.received.push({ name, values: copies })
-    for (const listener of this.#pushed.get(name) ?? []) listener(...copies)
+    this.#pushes.emit(name, ...copies)
   }
 
   once(name: string, listener: (...values: unknown[]) => void): Remove {
-    const listeners = this.#once.get(name) ?? new Set()
-    this.#once.set(name, listeners.add(listener))
-    return () => void listeners.delete(listener)
+    const remove = this.#notices.on(name, (...values) => {
+      remove()
+      listener(...values)
+    })
+    return remove
   }
 
   /** A request of the page. */
@@ -365,28 +346,20 @@ export class TestFrame implements Frame {
   /** A notice of the page. */
   notify(name: string, ...args: unknown[]): void {
     const copies = structuredClone(args)
-    const waiting = [...(this.#once.get(name) ?? [])]
-    this.#once.delete(name)
-    for (const listener of waiting) listener(...copies)
+    this.#notices.emit(name, ...copies)
     this.page.runtime.ipc.listeners.get(name)?.(this.#sender(), ...copies)
   }
 
   /** What the runtime would give to the page's preload script. */
-  transport(): PageTransport & { exposed: Record<string, unknown> } {
+  transport(): PageTransport {
     const { platform, versions } = this.page.runtime.facts
-    const exposed: Record<string, unknown> = {}
     return {
       platform,
       versions,
-      exposed,
       invoke: (name, args) => this.invoke(name, ...args),
       send: (name, args) => this.notify(name, ...args),
-      on: (name, listener) => {
-        const listeners = this.#pushed.get(name) ?? new Set()
-        this.#pushed.set(name, listeners.add(listener))
-        return () => void listeners.delete(listener)
-      },
-      expose: (name, value) => void (exposed[name] = value),
+      on: (name, listener) => this.#pushes.on(name, listener),
+      expose() {}, // A test takes the bridge itself.
     }
   }
 
@@ -443,7 +416,7 @@ export class TestWindow extends Emitter<WindowEvents> implements DesktopWindow {
   }
   close(): void {
     if (this.#destroyed) return
-    const event = new TestEvent()
+    const event = new PreventableEvent()
     this.emit('close', event)
     if (event.prevented) return
     this.#destroyed = true
