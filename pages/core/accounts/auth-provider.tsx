@@ -12,7 +12,7 @@ import { setUserTimeZoneResolver } from '../time-text'
 import { fetchUserWithCompany, loadOnboardingStatus, refreshWorkspaces } from './account-loading'
 import { accountKey, authState, SIGNED_OUT } from './auth-state'
 import { getWorkspaceOrder, setWorkspaceOrder } from './connected-workspaces'
-import { login, OIDC_ENABLED, register, userManager } from './oidc'
+import { login, register, userManager } from './oidc'
 import { getCustomAuthSessions, namedFirst, reorderCustomAuthSessions } from './sessions'
 import {
   completeSignupWithCredentials,
@@ -133,7 +133,8 @@ export function AuthProvider({ children }: { children?: ReactNode }) {
     void restoreAccount()
   }, [])
   useEffect(checkWhenShownAgain, [])
-  useEffect(followOidcUser, [])
+  const isOidcUser = value.user !== null
+  useEffect(() => (isOidcUser ? followOidcUser() : undefined), [isOidcUser])
 
   const dataEpoch = authState((state) => state.dataEpoch)
   useEffect(() => {
@@ -161,8 +162,8 @@ function checkWhenShownAgain() {
   return () => document.removeEventListener('visibilitychange', check)
 }
 
+/** Its client renews the identity provider's user by itself, or loses it. */
 function followOidcUser() {
-  if (!OIDC_ENABLED) return undefined
   const listening = userManager().then(({ events }) => [
     events.addUserUnloaded(() => {
       setActiveWorkspaceId(null)

@@ -8,6 +8,7 @@ export const GOOGLE_LOGIN_ENABLED = OIDC_ENABLED && deployment.googleIdpId !== '
 export const MICROSOFT_LOGIN_ENABLED = OIDC_ENABLED && deployment.microsoftIdpId !== ''
 
 const SCOPE = 'openid profile email'
+const STORE_PREFIX = 'orvel_oidc.'
 
 let manager: Promise<UserManager> | undefined
 
@@ -21,8 +22,8 @@ export const userManager = (): Promise<UserManager> =>
       post_logout_redirect_uri: deployment.webOrigin,
       response_type: 'code',
       scope: SCOPE,
-      userStore: new WebStorageStateStore({ store }),
-      stateStore: new WebStorageStateStore({ store }),
+      userStore: new WebStorageStateStore({ store, prefix: STORE_PREFIX }),
+      stateStore: new WebStorageStateStore({ store, prefix: STORE_PREFIX }),
       automaticSilentRenew: OIDC_ENABLED,
       loadUserInfo: OIDC_ENABLED,
     })
@@ -56,7 +57,9 @@ export async function handleCallback(): Promise<User> {
 
 /** The identity provider's user, while no stored account has taken over. */
 export async function getUser(): Promise<User | null> {
-  if (!OIDC_ENABLED || getCustomAuthSessions().length > 0) return null
+  const isStored = () => Object.keys(localStorage).some((key) => key.startsWith(`${STORE_PREFIX}user:`))
+  // Most pages start without one, and need no client to find that out.
+  if (!OIDC_ENABLED || getCustomAuthSessions().length > 0 || !isStored()) return null
   return (await userManager()).getUser()
 }
 
