@@ -95,6 +95,17 @@ export function beginTurn(
   void carryOut(world, run, moves)
 }
 
+/** Notes what the agent did for a reply of the past. */
+export function recordTurn(
+  world: World,
+  conversation: Conversation,
+  question: StoredMessage,
+  reply: StoredMessage,
+  steps: RunStep[],
+): void {
+  runs(world).set(reply.id, { conversation, question, reply, steps, stop: new AbortController() })
+}
+
 /** Stops the turn that answers the message. */
 export function stopRun(
   world: World,
@@ -108,7 +119,9 @@ export function stopRun(
   return { message_id: questionId, assistant_message_id: run.reply.id }
 }
 
-export function stopAllRuns(world: World): void {
+/** Ends the agent's work for good: the world is given up, so what waits is not taken up either. */
+export function endAllRuns(world: World): void {
+  world.messages.clear()
   for (const run of runs(world).values()) run.stop.abort()
 }
 
@@ -150,7 +163,7 @@ async function carryOut(world: World, run: Run, moves: readonly Move[]): Promise
     for (const move of moves) if (!(await carryOutMove(world, run, move))) break
     finish(world, run, 'done')
   } catch (failure) {
-    if (!run.stop.signal.aborted) throw failure
+    if (!run.stop.signal.aborted) console.error(failure)
     finish(world, run, 'stopped')
   }
   if (reply.status === 'done') announceMessage(world, conversation, reply)

@@ -66,5 +66,6 @@ export function failureReply(failure: unknown): Reply {
   if (failure instanceof Refusal)
     return new Reply(failure.status, { error: failure.message, ...failure.fields })
   if (failure instanceof URIError) return new Reply(400, { error: 'The address is not well-formed.' })
+  console.error(failure)
   return new Reply(500, { error: failure instanceof Error ? failure.message : String(failure) })
 }

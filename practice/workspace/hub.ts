@@ -50,11 +50,12 @@ export function createHub(currentWorld: () => World): Hub {
 
   const announcer: Announcer = {
     toSession: (sessionId, frame) =>
-      sendWhere((listener) => listener.channels.has(`chat:${sessionId}`), {
-        channel: 'chat',
-        session_id: sessionId,
-        ...frame,
-      }),
+      sendWhere(
+        (listener) =>
+          listener.channels.has(`chat:${sessionId}`) &&
+          mayListen(currentWorld(), listener, { session_id: sessionId }),
+        { channel: 'chat', session_id: sessionId, ...frame },
+      ),
     toCompany: (companyId, frame, userIds) =>
       sendWhere(
         (listener) =>
@@ -188,7 +189,7 @@ function parseFrame(message: string): Frame | null {
 const channelKey = ({ channel, session_id, project_id }: Frame): string =>
   `${text(channel)}:${text(channel === 'company' ? project_id : session_id)}`
 
-function mayListen(world: World, { userId, companyId }: Listener, frame: Frame): boolean {
+function mayListen(world: World, { userId, companyId }: Listener, frame: Partial<Frame>): boolean {
   if (frame.channel === 'company') {
     const project = frame.project_id ? world.projects.get(text(frame.project_id)) : null
     return (

@@ -4,7 +4,7 @@ import type { IncomingMessage } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { setTimeout as wait } from 'node:timers/promises'
 
-import { stopAllRuns } from './agent'
+import { endAllRuns } from './agent'
 import { Refusal, Reply } from './call'
 import { failureReply, readPayload, writeReply } from './exchange'
 import { createHub } from './hub'
@@ -60,7 +60,7 @@ export async function startPracticeWorkspace(options: PracticeOptions = {}): Pro
     world: () => world,
     reset() {
       hub.drop()
-      stopAllRuns(world)
+      endAllRuns(world)
       world = newWorld()
     },
   })
@@ -110,7 +110,7 @@ export async function startPracticeWorkspace(options: PracticeOptions = {}): Pro
     },
     async close() {
       hub.close()
-      stopAllRuns(world)
+      endAllRuns(world)
       server.closeAllConnections()
       await new Promise((resolve) => server.close(resolve))
     },
