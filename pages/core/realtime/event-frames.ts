@@ -1,3 +1,4 @@
+import type { JamTranscriptSegment } from '../endpoints/jams'
 import type { AgentThread, IsoTime, Jam, Project, Topic } from '../records'
 import type { RealtimeFrame } from './frame-routes'
 
@@ -19,8 +20,7 @@ export type JamUpdateEvent = Event<
   Pick<Jam, 'anchor_type' | 'anchor_id' | 'status' | 'started_by' | 'started_at'> &
     Pick<Jam, 'participant_count' | 'participants'> & { jam_id: string; left_by: string }
 >
-/** The call and one segment of what was said in it. */
-export type JamTranscriptEvent = Event<{ jam_id: string }> & RealtimeFrame
+export type JamTranscriptEvent = Event<JamTranscriptSegment & { jam_id: string }>
 export type ProjectAddedEvent = Event<{ project: Project }>
 export type ProjectRemovedEvent = Event<{ project_id: string }>
 export type TopicAddedEvent = Event<{ thread: Topic }>

@@ -1,0 +1,246 @@
+import { Effect } from 'effect'
+import { AtomRegistry } from 'effect/reactivity'
+import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
+import { type FetchOptions, QueryCache, type QueryKey, stableKeyText } from './query-engine'
+
+const MINUTE = 60_000
+const KEY = ['projects', 'W']
+
+let cache: QueryCache
+const runEffect = vi.fn(<Data>(effect: Effect.Effect<Data, unknown>, signal: AbortSignal) =>
+  Effect.runPromise(effect, { signal }),
+)
+
+/** A query whose answers come when the test says so. */
+function query(queryKey: QueryKey = KEY) {
+  const answers: { resolve: (data: unknown) => void; reject: (error: unknown) => void }[] = []
+  const queryFn = vi.fn(
+    (_context: { signal: AbortSignal }) =>
+      new Promise<unknown>((resolve, reject) => void answers.push({ resolve, reject })),
+  )
+  return { queryKey, queryFn, answers }
+}
+const answering = (data: unknown, queryKey: QueryKey = KEY) => ({
+  queryKey,
+  queryFn: vi.fn(() => Promise.resolve(data)),
+})
+const observe = (options: FetchOptions) => cache.observe(options.queryKey, { options: () => options })
+
+beforeEach(() => {
+  vi.useFakeTimers()
+  cache = new QueryCache(AtomRegistry.make(), runEffect as never)
+})
+afterEach(() => {
+  vi.useRealTimers()
+})
+
+test.each<[QueryKey, QueryKey, boolean]>([
+  [['a', { x: 1, y: { b: 1, a: [2, 3] } }], ['a', { y: { a: [2, 3], b: 1 }, x: 1 }], true],
+  [['a', [1, 2]], ['a', [2, 1]], false],
+  [['a', 1], ['a', '1'], false],
+  [['a', undefined], ['a', null], true],
+])('%j and %j are one query: %s', (one, other, isSame) => {
+  expect(stableKeyText(one) === stableKeyText(other)).toBe(isSame)
+})
+
+test('a prefix covers whole elements, whatever characters they hold', () => {
+  const keys = [
+    KEY,
+    ['projects', 'W', 'p', 'threads'],
+    ['projects', 'W2'],
+    ['projects', 1],
+    ['projects', 12],
+    ['p"],['],
+    [],
+  ]
+  for (const key of keys) cache.track(key)
+  const matching = (prefix?: QueryKey, exact?: boolean) =>
+    cache.matching(prefix, exact).map((text) => JSON.parse(text) as QueryKey)
+  expect(matching(KEY)).toEqual([keys[0], keys[1]])
+  expect(matching(KEY, true)).toEqual([KEY])
+  expect(matching(['projects', 1])).toEqual([['projects', 1]])
+  expect(matching([])).toEqual(keys)
+  expect(matching()).toEqual(keys)
+  expect(cache.matching(undefined, false, ({ queryKey }) => queryKey.length === 4)).toHaveLength(1)
+})
+
+describe('a fetch', () => {
+  test('is shared by all who ask while it runs', async () => {
+    const { answers, ...options } = query()
+    const first = cache.fetch(options)
+    const second = cache.fetch({ ...options, queryFn: vi.fn() })
+    expect(cache.getState(KEY)).toMatchObject({ status: 'pending', isFetching: true })
+    answers[0]!.resolve('data')
+    expect(await Promise.all([first, second])).toEqual(['data', 'data'])
+    expect(cache.getState(KEY)).toEqual({
+      data: 'data',
+      error: null,
+      status: 'success',
+      isFetching: false,
+      dataUpdatedAt: Date.now(),
+      isInvalidated: false,
+    })
+  })
+
+  test('runs an effect on the given runtime and knows its failure', async () => {
+    await expect(cache.fetch({ queryKey: KEY, queryFn: () => Effect.succeed(1) })).resolves.toBe(1)
+    const failure = new Error('no')
+    await expect(cache.fetch({ queryKey: KEY, queryFn: () => Effect.fail(failure) })).rejects.toBe(failure)
+    expect(cache.getState(KEY)).toMatchObject({ data: 1, status: 'success', error: failure })
+  })
+
+  test('that fails without data is an error', async () => {
+    await expect(cache.fetch({ queryKey: KEY, queryFn: () => Promise.reject('no') })).rejects.toThrow('no')
+    expect(cache.getState(KEY)).toMatchObject({ status: 'error', error: new Error('no'), isFetching: false })
+  })
+
+  test.each<[string, unknown, number[]]>([
+    ['not', false, [0]],
+    ['three times', true, [0, 1000, 3000, 7000]],
+    ['once', 1, [0, 1000]],
+    ['as long as the query wants', (count: number) => count < 3, [0, 1000, 3000]],
+  ])('is repeated %s', async (_case, retry, expected) => {
+    vi.spyOn(Math, 'random').mockReturnValue(0.5)
+    const begun = Date.now()
+    const calls: number[] = []
+    const queryFn = () => {
+      calls.push(Date.now() - begun)
+      return Promise.reject(new Error(`failure ${calls.length}`))
+    }
+    const result = cache.fetch({ queryKey: KEY, queryFn, retry: retry as boolean })
+    await vi.advanceTimersByTimeAsync(20_000)
+    await expect(result).rejects.toThrow(`failure ${expected.length}`)
+    expect(calls).toEqual(expected)
+    vi.mocked(Math.random).mockRestore()
+  })
+
+  test('is not repeated when the query throws instead of returning', async () => {
+    const queryFn = vi.fn(() => {
+      throw new Error('broken')
+    })
+    await expect(cache.fetch({ queryKey: KEY, queryFn, retry: true })).rejects.toThrow('broken')
+    expect(queryFn).toHaveBeenCalledOnce()
+  })
+
+  test('that was cancelled leaves everything as it was and cannot disturb the next one', async () => {
+    cache.setData(KEY, 'old')
+    const { answers, ...options } = query()
+    const cancelled = cache.fetch(options)
+    const { signal } = options.queryFn.mock.calls[0]![0]
+    await cache.cancel(KEY)
+    await expect(cancelled).rejects.toMatchObject({ name: 'AbortError', message: 'Query cancelled' })
+    expect(signal.aborted).toBe(true)
+    expect(cache.getState(KEY)).toMatchObject({ data: 'old', isFetching: false, error: null })
+
+    const next = cache.fetch(options)
+    answers[0]!.resolve('late')
+    await vi.advanceTimersByTimeAsync(0)
+    expect(cache.getState(KEY)).toMatchObject({ data: 'old', isFetching: true })
+    answers[1]!.resolve('new')
+    expect(await next).toBe('new')
+  })
+
+  test('whose request was cancelled ends as quietly, without a repetition', async () => {
+    const queryFn = vi.fn(() => Promise.reject(new DOMException('Request aborted', 'AbortError')))
+    await expect(cache.fetch({ queryKey: KEY, queryFn, retry: true })).rejects.toThrow('Query cancelled')
+    expect(cache.getState(KEY)).toMatchObject({ status: 'pending', isFetching: false, error: null })
+    expect(queryFn).toHaveBeenCalledOnce()
+  })
+})
+
+test.each([
+  ['not there', undefined, 0, true],
+  ['younger than asked', 60_000, -30_000, false],
+  ['as old as asked', 60_000, -60_000, true],
+  ['younger than two minutes', undefined, -119_999, false],
+  ['two minutes old', undefined, -120_000, true],
+  ['never to grow old', Infinity, -1e12, false],
+  ['stored before the clock was set back', 60_000, 3_600_000, true],
+  ['never to grow old, clock or not', Infinity, 3_600_000, false],
+])('whether data is stale that is %s', (_case, staleTime, age, isStale) => {
+  if (age !== 0) cache.setData(KEY, 'data', Date.now() + age)
+  expect(cache.isStale(KEY, staleTime)).toBe(isStale)
+})
+
+test('`ensure` answers fresh data from the cache, and none without a stale time', async () => {
+  cache.setData(KEY, 'cached')
+  const options = answering('fetched')
+  expect(await cache.ensure({ ...options, staleTime: Infinity })).toBe('cached')
+  expect(await cache.ensure(options)).toBe('fetched')
+})
+
+describe('an invalidation', () => {
+  test('fetches what a screen shows and marks the rest', async () => {
+    const shown = answering('new')
+    const hidden = answering('new', [...KEY, 'p', 'threads'])
+    const elsewhere = answering('new', ['projects', 'W2'])
+    for (const { queryKey } of [shown, hidden, elsewhere]) cache.setData(queryKey, 'old')
+    observe(shown)
+    observe(elsewhere)
+    await cache.invalidate(KEY)
+    expect(cache.getData(shown.queryKey)).toBe('new')
+    expect(cache.getState(hidden.queryKey)).toMatchObject({ data: 'old', isInvalidated: true })
+    expect(elsewhere.queryFn).not.toHaveBeenCalled()
+
+    await cache.invalidate(undefined, { refetchType: 'none' })
+    expect(shown.queryFn).toHaveBeenCalledOnce()
+    cache.fetchIfStale(hidden)
+    expect(hidden.queryFn).toHaveBeenCalledOnce()
+  })
+
+  test('during a fetch lets it end and fetches once more, as its answer may be older', async () => {
+    const { answers, ...options } = query()
+    observe(options)
+    void cache.fetch(options)
+    const both = Promise.all([cache.invalidate(KEY), cache.invalidate(KEY)])
+    expect(options.queryFn).toHaveBeenCalledOnce()
+    answers[0]!.resolve('before the change')
+    await vi.advanceTimersByTimeAsync(0)
+    expect(options.queryFn).toHaveBeenCalledTimes(2)
+    answers[1]!.resolve('after the change')
+    await both
+    expect(cache.getState(KEY)).toMatchObject({ data: 'after the change', isInvalidated: false })
+  })
+})
+
+test('data can be patched, and an updater may decline', () => {
+  expect(cache.setData<number[]>(KEY, (list = []) => [...list, 1], 5)).toEqual([1])
+  expect(cache.getState(KEY)).toMatchObject({ status: 'success', dataUpdatedAt: 5 })
+  const state = cache.getState(KEY)
+  expect(cache.setData(KEY, () => undefined)).toBeUndefined()
+  expect(cache.getState(KEY)).toBe(state)
+})
+
+test('a reset starts shown queries afresh, a removal leaves them empty', async () => {
+  const shown = answering('new')
+  observe(shown)
+  for (const key of [KEY, ['dms', 'W']]) cache.setData(key, 'old')
+  const done = cache.reset()
+  expect(cache.getState(KEY)).toMatchObject({ data: undefined, isFetching: true })
+  await done
+  expect([cache.getData(KEY), cache.keys.size]).toEqual(['new', 1])
+
+  cache.remove(KEY)
+  expect(cache.getState(KEY)).toMatchObject({ status: 'pending', isFetching: false, dataUpdatedAt: 0 })
+  expect(shown.queryFn).toHaveBeenCalledOnce()
+})
+
+test('coming back refetches what a screen shows, has grown stale and may be refetched', () => {
+  const both = answering('a', ['both'])
+  const fresh = answering('a', ['fresh'])
+  const onlyOnline = { ...answering('a', ['only online']), refetchOnWindowFocus: false }
+  for (const options of [both, fresh, onlyOnline]) observe(options)
+  cache.setData(fresh.queryKey, 'a')
+  cache.refetchObserved('focus')
+  expect([both, fresh, onlyOnline].map(({ queryFn }) => queryFn.mock.calls.length)).toEqual([1, 0, 0])
+  cache.refetchObserved('reconnect')
+  expect([both, fresh, onlyOnline].map(({ queryFn }) => queryFn.mock.calls.length)).toEqual([1, 0, 1])
+})
+
+test('data that nobody has read for five minutes is forgotten', async () => {
+  cache.setData(KEY, 'data')
+  await vi.advanceTimersByTimeAsync(4 * MINUTE)
+  expect(cache.getData(KEY)).toBe('data')
+  await vi.advanceTimersByTimeAsync(5 * MINUTE + 2000)
+  expect(cache.getState(KEY)).toMatchObject({ data: undefined, status: 'pending' })
+})
