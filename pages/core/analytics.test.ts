@@ -32,7 +32,7 @@ describe('what the product reports', () => {
     const analytics = await open({ ANALYTICS_URL: 'https://collect.example', ANALYTICS_KEY: 'k' })
     analytics.identifyAnalyticsUser('ada', { email: 'a@x.org', name: 'Ada' })
     analytics.setAnalyticsWorkspace('acme')
-    analytics.trackEvent('search_performed', { result_count: 3 })
+    analytics.trackEvent('search_performed', { result_count: 3, has_results: true })
     analytics.setAnalyticsWorkspace(null)
     analytics.resetAnalyticsIdentity()
     analytics.trackAnalyticsPage('/login')
@@ -45,7 +45,7 @@ describe('what the product reports', () => {
       {
         type: 'track',
         name: 'search_performed',
-        properties: { result_count: 3 },
+        properties: { result_count: 3, has_results: true },
         userId: 'ada',
         workspaceId: 'acme',
         at,

@@ -4,6 +4,7 @@
  */
 import { deployment } from './config'
 import { isDesktopApp } from './desktop/bridge'
+import type { ProductEvents } from './product-events'
 
 type Properties = Readonly<Record<string, string | number | boolean | undefined>>
 
@@ -33,8 +34,13 @@ function send(): void {
 
 if (deployment.analyticsUrl && typeof window !== 'undefined') window.addEventListener('pagehide', send)
 
-export const trackEvent = (event: string, properties: Properties = {}): void =>
-  record('track', event, properties)
+/** Callers never wait for it. An event that tells nothing more is named alone. */
+export function trackEvent<Name extends keyof ProductEvents>(
+  event: Name,
+  ...[properties]: ProductEvents[Name] extends undefined ? [] : [ProductEvents[Name]]
+): void {
+  record('track', event, { ...properties })
+}
 
 export const trackAnalyticsPage = (path: string): void => record('page', path, {})
 

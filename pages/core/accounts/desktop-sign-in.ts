@@ -2,13 +2,19 @@
  * Signing in on the desktop: the system browser signs the user in and hands a one-time code back through a deep
  * link. Only the page that began can use the code, for only that page knows the verifier.
  */
-import { isRecord } from '../api/errors'
 import { deployment } from '../config'
 import { readStored, writeStored } from '../page-storage'
 import { AuthRequestError, exchangeDesktopCode, type SignInResult } from './sign-in'
 
 const KEY = 'orvel_desktop_signin'
 const LIFETIME = 15 * 60_000
+
+interface DesktopSignInRecord {
+  state: string
+  verifier: string
+  /** When it was made, in milliseconds since the epoch. */
+  at: number
+}
 
 const base64url = (bytes: Uint8Array): string =>
   btoa(String.fromCharCode(...bytes))
@@ -24,10 +30,10 @@ export async function desktopChallenge(verifier: string): Promise<string> {
 
 /** Resolves with the link to open in the system browser. A link made earlier no longer completes. */
 export async function startDesktopSignIn(): Promise<string> {
-  const state = randomText(16)
-  const verifier = randomText(32)
-  writeStored('localStorage', KEY, JSON.stringify({ state, verifier, at: Date.now() }))
-  const query = new URLSearchParams({ state, challenge: await desktopChallenge(verifier) })
+  const record: DesktopSignInRecord = { state: randomText(16), verifier: randomText(32), at: Date.now() }
+  writeStored('localStorage', KEY, JSON.stringify(record))
+  const challenge = await desktopChallenge(record.verifier)
+  const query = new URLSearchParams({ state: record.state, challenge })
   return `${deployment.webOrigin}/auth/desktop?${query}`
 }
 
@@ -48,10 +54,11 @@ export async function completeDesktopSignIn(code: string, state: string): Promis
 
 function pendingVerifier(state: string): string | undefined {
   try {
-    const record: unknown = JSON.parse(readStored('localStorage', KEY) ?? 'null')
-    if (!isRecord(record) || typeof record.verifier !== 'string' || record.state !== state) return undefined
-    const startedAt = typeof record.at === 'number' ? record.at : 0
-    return Date.now() - startedAt > LIFETIME ? undefined : record.verifier
+    const record = JSON.parse(
+      readStored('localStorage', KEY) ?? 'null',
+    ) as Partial<DesktopSignInRecord> | null
+    const isValid = record?.state === state && Date.now() - (record.at ?? 0) <= LIFETIME
+    return isValid ? record.verifier : undefined
   } catch {
     return undefined // A damaged record is no record.
   }
