@@ -36,7 +36,10 @@ export function worktreesOf(world: World, project: StoredProject): Worktree[] {
   if (project.file_system_type !== 'git') throw new Refusal(409, 'This project has no repository.')
   return [...world.conversations.values()]
     .filter((one) => one.kind === 'agent' && one.project_id === project.id && !one.reuse_git_session_id)
-    .map(({ session_id, title }) => worktrees(world).get(session_id) ?? addWorktree(world, project, session_id, title))
+    .map(
+      ({ session_id, title }) =>
+        worktrees(world).get(session_id) ?? addWorktree(world, project, session_id, title),
+    )
 }
 
 export function requireWorktree(world: World, project: StoredProject, sessionId: unknown): Worktree {
@@ -69,7 +72,11 @@ function addWorktree(world: World, project: StoredProject, sessionId: string, ti
 }
 
 /** Brings a branch to where its sample left it. */
-function replay(world: World, worktree: Worktree, { name, commits, unsaved = {}, pullRequest }: BranchSeed): void {
+function replay(
+  world: World,
+  worktree: Worktree,
+  { name, commits, unsaved = {}, pullRequest }: BranchSeed,
+): void {
   const write = (files: Record<string, string>) => {
     for (const [path, content] of Object.entries(files)) worktree.files.set(path, Buffer.from(content))
   }
@@ -146,14 +153,25 @@ export function pushBranch(worktree: Worktree): void {
   if (record.status === 'active' && commits.length > 0) record.status = 'completed_pending_merge'
 }
 
-export function openPullRequest(worktree: Worktree, number: number, title: string, body: string): PullRequest {
+export function openPullRequest(
+  worktree: Worktree,
+  number: number,
+  title: string,
+  body: string,
+): PullRequest {
   const { record } = worktree
   if (worktree.pullRequest?.state === 'open') throw new Refusal(409, 'There is a pull request already.')
   if (worktree.commits.length === 0)
     throw new Refusal(409, 'There are no commits for a pull request yet. Commit your changes first.')
   const url = `https://git.example/pull/${number}`
   pushBranch(worktree)
-  Object.assign(record, { status: 'pr_open', pr_number: number, pr_state: 'open', pr_title: title, pr_url: url })
+  Object.assign(record, {
+    status: 'pr_open',
+    pr_number: number,
+    pr_state: 'open',
+    pr_title: title,
+    pr_url: url,
+  })
   worktree.pullRequest = {
     number,
     title,

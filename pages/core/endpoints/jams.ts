@@ -15,13 +15,21 @@ export interface JamLink {
   anchor_id: string
 }
 
+type JoinRequestStatus = 'pending' | 'admitted' | 'denied'
+
+/** Somebody who waits to be let in: a member, or a guest who gave a name and an address. */
 export interface JamJoinRequest {
   id: string
-  status: 'pending' | 'admitted' | 'denied'
-  name?: string | null
-  email?: string | null
-  user_id?: string | null
-  [member: string]: unknown
+  status: JoinRequestStatus
+  display_name?: string | null
+  guest_name?: string | null
+  guest_email?: string | null
+  profile_image_url?: string | null
+}
+
+export interface GuestJoinRequest {
+  request_id: string
+  status: JoinRequestStatus
 }
 
 export interface JamTranscriptSegment {
@@ -70,9 +78,11 @@ export const jamsApi = {
 
   // The guest's side of a call link, without an account
   guestRequestJoin: (token: string, name: string, email: string) =>
-    publicPost<JamJoinRequest>(at`/public/jams/link/${token}/requests`, { name, email }),
+    publicPost<GuestJoinRequest>(at`/public/jams/link/${token}/requests`, { name, email }),
   guestGetRequest: (token: string, requestId: string) =>
-    publicGet<JamJoinRequest>(at`/public/jams/link/${token}/requests/${requestId}`),
+    publicGet<GuestJoinRequest>(at`/public/jams/link/${token}/requests/${requestId}`),
   guestMintToken: (token: string, requestId: string) =>
-    publicPost<JamJoinSession>(at`/public/jams/link/${token}/requests/${requestId}/token`),
+    publicPost<Omit<JamJoinSession, 'jam'> & { jam_id: string }>(
+      at`/public/jams/link/${token}/requests/${requestId}/token`,
+    ),
 }

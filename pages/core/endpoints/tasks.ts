@@ -16,7 +16,6 @@ export interface Task {
   status: string
   position: number
   pending_approvals?: TaskApproval[]
-  [member: string]: unknown
 }
 
 export const tasksApi = {

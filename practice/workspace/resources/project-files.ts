@@ -7,6 +7,7 @@ import { del, get, patch, post, publicGet, Refusal, Reply, text } from '../call'
 import type { CallContext } from '../call'
 import { requireMessage } from '../conversations'
 import { addFolder, cleanPath, moveEntry, nodesOf, removeEntry, requireFile } from '../file-tree'
+import { omit } from '../omit'
 import { requireProject } from '../people'
 import { fileStore, sha256, writeFile } from '../project-files'
 import { uploads } from '../uploads'
@@ -100,7 +101,7 @@ export const projectFiles = [
 
   get('/projects/:projectId/files/entry/versions', (context) => {
     const versions = storeOf(context).versions.get(cleanPath(context.query.get('path'))) ?? []
-    return { versions: versions.map(({ content: _, ...version }) => version) }
+    return { versions: versions.map((version) => omit(version, 'content')) }
   }),
 
   get('/projects/:projectId/files/entry/versions/:versionId', (context) => {

@@ -43,7 +43,9 @@ const describeDiffs = (diffs: FileDiff[]) => ({
 /** A sentence from what changed, as a model would write it. */
 const draftMessage = (paths: string[]): string => {
   const names = [...new Set(paths.map((path) => path.slice(path.lastIndexOf('/') + 1).replace(/\..*$/, '')))]
-  return names.length === 0 ? '' : `Change ${names.slice(0, 3).join(', ')}${names.length > 3 ? ' and more' : ''}`
+  return names.length === 0
+    ? ''
+    : `Change ${names.slice(0, 3).join(', ')}${names.length > 3 ? ' and more' : ''}`
 }
 
 /** Tells the conversations that work in the worktree. */
@@ -111,7 +113,9 @@ const actions: Record<string, Action> = {
     }
   },
   create_pull_request: (context, { title, body }, worktree) => {
-    const numbers = worktreesOf(context.world, requireProject(context)).map(({ record }) => record.pr_number ?? 40)
+    const numbers = worktreesOf(context.world, requireProject(context)).map(
+      ({ record }) => record.pr_number ?? 40,
+    )
     const pullRequest = openPullRequest(worktree, Math.max(...numbers) + 1, text(title), text(body))
     announce(context, worktree, 'git_session_pr_created', { pull_request: pullRequest })
     return { pull_request: pullRequest }
@@ -142,7 +146,10 @@ export const projectGit = [
   /** The practice workspace has no remote that could be cloned, and says so. */
   post('/projects/:projectId/git/local-clone-credentials', (context) => {
     requireProject(context)
-    throw new Refusal(409, 'The practice workspace keeps its repositories in memory. Work in the cloud instead.')
+    throw new Refusal(
+      409,
+      'The practice workspace keeps its repositories in memory. Work in the cloud instead.',
+    )
   }),
 
   post('/projects/:projectId/git/reprovision', (context) => {

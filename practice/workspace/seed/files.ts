@@ -188,11 +188,13 @@ const orders: Record<string, string> = {
 8842,Rotterdam,2026-04-09,on time
 8850,Gdansk,2026-04-11,late
 `,
-  'notes/strike.md': '# Strike in Gdansk\n\nFourteen orders are affected. Each customer gets a note with a new date.\n',
+  'notes/strike.md':
+    '# Strike in Gdansk\n\nFourteen orders are affected. Each customer gets a note with a new date.\n',
 }
 
 const prototype: Record<string, string> = {
-  'README.md': '# Lamp prototype\n\nA desk lamp that dims without a step, from full light down to one percent.\n',
+  'README.md':
+    '# Lamp prototype\n\nA desk lamp that dims without a step, from full light down to one percent.\n',
   'firmware/dim.c': `#include "pwm.h"
 
 #define PWM_HZ 240

@@ -1,9 +1,9 @@
 /** Fills a new world with the sample workspaces. Every time is counted back from the world's present. */
-import { beginTurn } from '../agent'
+import { beginTurn, recordTurn } from '../agent'
 import type { RunStep } from '../agent'
 import { noteEvent } from '../audit'
 import { addCompany, addGroup, addMember, addProject, everyoneGroup } from '../companies'
-import type { Conversation } from '../conversation-records'
+import type { Conversation, StoredMessage } from '../conversation-records'
 import { addConversation, addMessage, audienceOf, messagesOf } from '../conversations'
 import { addInvite } from '../invites'
 import { hashPassword } from '../passwords'
@@ -17,7 +17,7 @@ import { projects } from './projects'
 import type { ProjectKey, ProjectSeed } from './projects'
 import { channels, directMessages, hiddenData } from './talks'
 import { threads, waitingThread } from './threads'
-import type { Line } from './threads'
+import type { Line, Step } from './threads'
 
 const DAY = 24 * 60
 
@@ -27,6 +27,15 @@ const VIEWER: PersonKey = 'yara'
 const userId = (person: PersonKey): string => stableId(`user ${person}`)
 const companyId = (workspace: WorkspaceKey): string => stableId(`workspace ${workspace}`)
 const projectId = (project: ProjectKey): string => stableId(`project ${project}`)
+
+const finishedStep = ({ name, input, result, seconds }: Step): RunStep => ({
+  type: 'tool_call',
+  name,
+  arguments: JSON.stringify(input),
+  content: result,
+  status: 'completed',
+  duration_ms: seconds * 1000,
+})
 
 export function seedWorld(world: World): void {
   const present = world.now().getTime()
@@ -86,8 +95,8 @@ export function seedWorld(world: World): void {
 
   /** Writes the messages; the viewer has read all but the last `unread`, the others have read everything. */
   function seedMessages(conversation: Conversation, lines: readonly Line[], unread = 0) {
-    let question: string | undefined
-    for (const [minutes, who, content] of lines) {
+    let question: StoredMessage | undefined
+    for (const [minutes, who, content, steps] of lines) {
       const timestamp = minutesAgo(minutes)
       const isAgent = who === 'agent'
       const message = addMessage(world, conversation, {
@@ -96,10 +105,15 @@ export function seedWorld(world: World): void {
         content,
         timestamp,
         ...(isAgent
-          ? { in_reply_to: question }
+          ? { in_reply_to: question?.id }
           : { sender_user_id: userId(who), sender_name: people[who].name }),
       })
-      if (!isAgent) question = message.id
+      if (!isAgent) question = message
+      else if (steps && question)
+        recordTurn(world, conversation, question, message, [
+          ...steps.map(finishedStep),
+          { type: 'message', content },
+        ])
     }
     const readUntil = messagesOf(world, conversation).at(-1 - unread)?.timestamp
     for (const reader of audienceOf(world, conversation)) conversation.read_at[reader] = minutesAgo(0)
@@ -172,15 +186,10 @@ export function seedWorld(world: World): void {
     seedMessages(thread, [[4, VIEWER, question]])
     const [message] = messagesOf(world, thread)
     if (!message) return
-    const done = steps.map(({ name, input, result, seconds }): RunStep => ({
-      type: 'tool_call',
-      name,
-      arguments: JSON.stringify(input),
-      content: result,
-      status: 'completed',
-      duration_ms: seconds * 1000,
-    }))
-    beginTurn(world, thread, message, approval, [...done, { type: 'message', content: answer }])
+    beginTurn(world, thread, message, approval, [
+      ...steps.map(finishedStep),
+      { type: 'message', content: answer },
+    ])
   }
 
   function seedActivity() {

@@ -106,9 +106,27 @@ interface ConnectionSeed {
 }
 
 export const connections: readonly ConnectionSeed[] = [
-  { workspace: 'northwind', provider: 'github', label: 'Northwind on GitHub', owner: 'yara', sharedWith: ['jonas', 'teo'] },
+  {
+    workspace: 'northwind',
+    provider: 'github',
+    label: 'Northwind on GitHub',
+    owner: 'yara',
+    sharedWith: ['jonas', 'teo'],
+  },
   { workspace: 'northwind', provider: 'vercel', label: 'Preview server', owner: 'yara', askedBy: ['jonas'] },
-  { workspace: 'northwind', provider: 'google-mail', label: 'hello@northwind.example', owner: 'mina', sharedWith: ['yara'] },
+  {
+    workspace: 'northwind',
+    provider: 'google-mail',
+    label: 'hello@northwind.example',
+    owner: 'mina',
+    sharedWith: ['yara'],
+  },
   { workspace: 'northwind', provider: 'hubspot', label: 'Customers', owner: 'mina' },
-  { workspace: 'harbor', provider: 'google-calendar', label: 'Deliveries', owner: 'ravi', sharedWith: ['yara'] },
+  {
+    workspace: 'harbor',
+    provider: 'google-calendar',
+    label: 'Deliveries',
+    owner: 'ravi',
+    sharedWith: ['yara'],
+  },
 ]

@@ -3,7 +3,46 @@ import { publishing } from '../agent-script'
 import type { PersonKey } from './people'
 import type { ProjectKey } from './projects'
 
-export type Line = readonly [minutesAgo: number, who: PersonKey | 'agent', text: string]
+/** A tool that the agent used, as its trace lists it. */
+export interface Step {
+  name: string
+  input: Record<string, unknown>
+  result: string
+  seconds: number
+}
+
+/** An agent's line may tell what it did before it spoke. */
+export type Line = readonly [
+  minutesAgo: number,
+  who: PersonKey | 'agent',
+  text: string,
+  steps?: readonly Step[],
+]
+
+const read = (path: string, lines: number): Step => ({
+  name: 'read',
+  input: { path },
+  result: `${lines} lines`,
+  seconds: 1,
+})
+const run = (command: string, result: string, seconds: number): Step => ({
+  name: 'bash',
+  input: { command },
+  result,
+  seconds,
+})
+const edit = (path: string, result: string): Step => ({ name: 'edit', input: { path }, result, seconds: 2 })
+const write = (path: string, result: string): Step => ({ name: 'write', input: { path }, result, seconds: 2 })
+
+const bar = (x: number, share: number, winter: string) =>
+  `<rect x="${x}" y="${110 - share * 2}" width="60" height="${share * 2}" rx="4" fill="#0b7285"/>` +
+  `<text x="${x + 30}" y="${102 - share * 2}" text-anchor="middle" font-size="12">${share} %</text>` +
+  `<text x="${x + 30}" y="126" text-anchor="middle" font-size="12">${winter}</text>`
+
+const returningChart =
+  '<<artifact:returning title="Customers who came back within 90 days" type="image/svg+xml">>\n' +
+  `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 220 135" font-family="sans-serif">${bar(35, 33, '2024/25')}` +
+  `${bar(125, 38, '2025/26')}</svg>\n<</artifact>>`
 
 const HOUR = 60
 const DAY = 24 * HOUR
@@ -30,6 +69,7 @@ export const threads: readonly ThreadSeed[] = [
         'Here is a version with 64 words instead of 140:\n\n> Hello {name},\n>\n> thank you for trying it. Your return is on ' +
           'its way to us, and **your money is back within three days** of its arrival.\n>\n> Did something not fit? A ' +
           'reply to this mail reaches a person.\n\nI kept the return number in the subject, where people look for it.',
+        [read('mails/return-received.html', 64)],
       ],
       [31, 'mina', 'Much better. Can we say “two days”?'],
       [
@@ -49,12 +89,19 @@ export const threads: readonly ThreadSeed[] = [
         'agent',
         'Two of them:\n\n| Country | Now | From January |\n|---|---|---|\n| Estonia | 22 % | 24 % |\n| Slovakia | 23 % | 23 %, books 5 % |' +
           '\n\nThe table in `src/tax/rates.ts` needs both. I can prepare the change and have it start at midnight local time.',
+        [read('src/tax/rates.ts', 11)],
       ],
       [3 * HOUR, 'yara', 'Please prepare it, and add a test for New Year’s Eve.'],
       [
         3 * HOUR - 4,
         'agent',
         'It is on the branch `tax-2027`: both rates, and a test that buys one item at 23:59 and one at 00:01.',
+        [
+          edit('src/tax/rates.ts', '+11 −9'),
+          write('src/tax/rates.test.ts', '+7'),
+          run('npm test', '42 tests passed', 6),
+          run('git push', 'tax-2027 → origin', 3),
+        ],
       ],
     ],
   },
@@ -68,6 +115,7 @@ export const threads: readonly ThreadSeed[] = [
         'agent',
         'The carousel makes a copy of the first slide for its endless loop, and the copy asks for another size. ' +
           'With the same `sizes` attribute the browser takes the picture that it has.',
+        [run('grep -rn "<img" src/start', '6 places', 1), read('src/start/carousel.tsx', 88)],
       ],
     ],
   },
@@ -89,7 +137,9 @@ export const threads: readonly ThreadSeed[] = [
         DAY + 118,
         'agent',
         '**1,284 orders, up 6 %.** The average basket is 48.20 €, nearly as last week.\n\nWhat stands out: returns of ' +
-          'the rain jacket doubled since Tuesday. Most people say that it runs small.',
+          'the rain jacket doubled since Tuesday. Most people say that it runs small.\n\n' +
+          '<<artifact:week-14 title="Report of week 14" type="text/markdown" file="reports/week-14.md">>',
+        [read('data/orders.csv', 5), write('reports/week-14.md', '+6')],
       ],
     ],
   },
@@ -98,7 +148,12 @@ export const threads: readonly ThreadSeed[] = [
     title: 'Chart of returning customers',
     lines: [
       [4 * DAY, 'ines', 'How many of our customers came back within 90 days?'],
-      [4 * DAY - 2, 'agent', '38 % of those who bought in the winter, 33 % the winter before.'],
+      [
+        4 * DAY - 2,
+        'agent',
+        `38 % of those who bought in the winter, 33 % the winter before.\n\n${returningChart}`,
+        [run('node reports/returning.js --days 90', '2 rows', 4)],
+      ],
     ],
   },
   {
@@ -145,6 +200,7 @@ export const threads: readonly ThreadSeed[] = [
         DAY - 4,
         'agent',
         'The driver switches at 240 Hz, which people see at that level. `PWM_HZ = 1200` in `firmware/dim.c` is enough.',
+        [read('firmware/dim.c', 8)],
       ],
     ],
   },

@@ -1,0 +1,93 @@
+/** The MCP servers of a workspace. Signing in to one is each member's own; an own sign-in may be shared. */
+import type { McpServerConfig, ShareRecord } from '@/core/records'
+
+import { Refusal, text } from './call'
+import type { CallContext } from './call'
+import { omit } from './omit'
+import { accountOf, requireCompany } from './people'
+import { isoNow, newId, stableId, worldPart } from './world'
+
+export interface McpServer extends Omit<McpServerConfig, 'oauth'> {
+  company_id: string
+  created_by: string
+  /** Who has signed in, and with whom they share that. */
+  signedIn: Map<string, ShareRecord[]>
+}
+
+const servers = worldPart((world) => {
+  const docs: McpServer = {
+    id: stableId('mcp northwind docs'),
+    company_id: stableId('workspace northwind'),
+    name: 'product-handbook',
+    config: { transport: 'remote', url: 'https://handbook.northwind.example/mcp' },
+    enabled: true,
+    trusted: true,
+    created_by: stableId('user yara'),
+    created_at: isoNow(world),
+    signedIn: new Map(),
+  }
+  return new Map([[docs.id, docs]])
+})
+
+export const mcpServersOf = (context: CallContext): McpServer[] =>
+  [...servers(context.world).values()].filter((server) => server.company_id === context.companyId)
+
+export function requireMcpServer(context: CallContext, id = context.params.id): McpServer {
+  const server = mcpServersOf(context).find((one) => one.id === id)
+  if (!server) throw new Refusal(404, 'There is no such server.')
+  return server
+}
+
+export function readConfig(value: unknown): McpServerConfig['config'] {
+  const config = (value ?? {}) as McpServerConfig['config']
+  const address = config.transport === 'stdio' ? config.command : config.url
+  if (!text(address).trim()) throw new Refusal(400, 'The server needs an address or a command.')
+  if (config.transport !== 'stdio' && !/^https?:\/\//.test(config.url))
+    throw new Refusal(422, 'The address must begin with https://.')
+  return config
+}
+
+export function addMcpServer(context: CallContext, fields: Record<string, unknown>): McpServer {
+  const company_id = requireCompany(context)
+  const name = text(fields.name).trim()
+  if (!name) throw new Refusal(400, 'The server needs a name.')
+  if (mcpServersOf(context).some((server) => server.name === name))
+    throw new Refusal(409, `There is a server ${name} already.`)
+  const server: McpServer = {
+    id: newId(),
+    company_id,
+    name,
+    config: readConfig(fields.config),
+    enabled: fields.enabled === true,
+    trusted: false,
+    created_by: context.userId,
+    created_at: isoNow(context.world),
+    signedIn: new Map(),
+  }
+  servers(context.world).set(server.id, server)
+  return server
+}
+
+export const removeMcpServer = (context: CallContext, server: McpServer): boolean =>
+  servers(context.world).delete(server.id)
+
+/** As the caller sees it: an own sign-in counts first, then one that a colleague shares. */
+export function mcpServerRecord({ world, userId }: CallContext, server: McpServer) {
+  const { signedIn } = server
+  const record = omit(server, 'company_id', 'signedIn')
+  if (server.config.transport === 'stdio' || server.config.auth !== 'oauth') return record
+  const isOwn = signedIn.has(userId)
+  const lender = [...signedIn].find(([, shares]) =>
+    shares.some(
+      ({ subject_id }) => subject_id === userId || world.groups.get(subject_id)?.user_ids.includes(userId),
+    ),
+  )?.[0]
+  return {
+    ...record,
+    oauth: {
+      connected: isOwn || lender !== undefined,
+      source: isOwn ? 'own' : null,
+      owner_name: !isOwn && lender ? accountOf(world, lender).name : null,
+    },
+  }
+}

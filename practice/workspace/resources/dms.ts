@@ -1,0 +1,39 @@
+import { get, post, put, Refusal, text, texts } from '../call'
+import type { CallContext } from '../call'
+import { addConversation, conversationsOf, dmRecord, requireConversation } from '../conversations'
+import { memberOf, requireCompany } from '../people'
+
+const requireDm = (context: CallContext) => requireConversation(context, context.params.id, ['dm'])
+
+export const dms = [
+  get('/dms', (context) => {
+    requireCompany(context)
+    return conversationsOf(context, 'dm').map((dm) => dmRecord(context.world, dm, context.userId))
+  }),
+
+  /** The conversation of exactly these people: the one there is, or a new one. */
+  post('/dms', (context) => {
+    const { world, userId, body } = context
+    const company_id = requireCompany(context)
+    const user_ids = [...new Set([userId, ...texts(body.user_ids)])]
+    if (!user_ids.every((id) => memberOf(world, company_id, id)))
+      throw new Refusal(404, 'One of these people is not in this workspace.')
+    const people = user_ids.toSorted().join()
+    const known = conversationsOf(context, 'dm').find((dm) => dm.user_ids.toSorted().join() === people)
+    const title = text(body.title).trim()
+    const dm =
+      known ?? addConversation(world, { company_id, kind: 'dm', title, user_ids, created_by: userId })
+    return dmRecord(world, dm, userId)
+  }),
+
+  get('/dms/:id', (context) => dmRecord(context.world, requireDm(context), context.userId)),
+
+  put('/dms/:id', (context) => {
+    const { world, companyId, userId, body } = context
+    const dm = requireDm(context)
+    dm.title = text(body.title).trim()
+    const frame = { type: 'thread_renamed', thread_id: dm.id, title: dm.title }
+    world.announce.toCompany(companyId, frame, dm.user_ids)
+    return dmRecord(world, dm, userId)
+  }),
+]

@@ -1,0 +1,33 @@
+/** Where repositories come from: the hosting services that the workspace has connected. */
+import { get, Refusal } from '../call'
+import type { CallContext } from '../call'
+import { usableConnections } from '../integrations'
+
+const HOSTS = ['github']
+const REPOSITORIES = ['storefront', 'newsletter', 'warehouse-labels']
+
+function connectionsOf(context: CallContext) {
+  const { provider = '' } = context.params
+  if (!HOSTS.includes(provider)) throw new Refusal(404, 'There is no such hosting service.')
+  return usableConnections(context).filter((one) => one.provider === provider)
+}
+
+export const gitProviders = [
+  get('/git-providers', () => ({ providers: HOSTS.map((key) => ({ key })) })),
+  get('/git-providers/:provider/connections', (context) => ({
+    connections: connectionsOf(context).map(({ id, label }) => ({ integration_connection_id: id, label })),
+  })),
+  get('/git-providers/:provider/connections/:id/repositories', (context) => {
+    if (!connectionsOf(context).some((one) => one.id === context.params.id))
+      throw new Refusal(404, 'There is no such connection.')
+    const repositories = REPOSITORIES.map((name, place) => ({
+      id: place + 1,
+      name,
+      full_name: `northwind/${name}`,
+      owner: { login: 'northwind' },
+      default_branch: 'main',
+      clone_url: `https://git.example/northwind/${name}.git`,
+    }))
+    return { repositories }
+  }),
+]

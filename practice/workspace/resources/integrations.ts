@@ -1,0 +1,146 @@
+import type { IntegrationRecord } from '@/core/endpoints/integrations'
+
+import { del, get, patch, post, put, Refusal, text, texts } from '../call'
+import type { CallContext } from '../call'
+import {
+  actionsOf,
+  addConnection,
+  addShare,
+  askForAccess,
+  connectionsOf,
+  relationshipOf,
+  removeConnection,
+  removeShare,
+  requireConnection,
+  requireManagedConnection,
+  usableConnections,
+} from '../integrations'
+import type { Connection } from '../integrations'
+import { accountOf, memberOf } from '../people'
+import { isoNow } from '../world'
+
+function recordOf(context: CallContext, connection: Connection): IntegrationRecord {
+  const { id, provider, label, owner_id, disabled, requests } = connection
+  return {
+    id,
+    provider,
+    label,
+    relationship: relationshipOf(context, connection),
+    owner: { id: owner_id, name: accountOf(context.world, owner_id).name },
+    access_request_status: requests.findLast((one) => one.requester_id === context.userId)?.status ?? null,
+    disabled_action_ids: [...disabled],
+  }
+}
+
+const connectionRecord = ({
+  id,
+  provider,
+  connection_id,
+  label,
+  is_active,
+  created_at,
+  updated_at,
+}: Connection) => ({
+  id,
+  provider,
+  connection_id,
+  label,
+  is_active,
+  created_at,
+  updated_at,
+})
+
+const pendingOnly = ({ query }: CallContext, { requests }: Connection) =>
+  requests.filter((one) => query.get('status') !== 'pending' || one.status === 'pending')
+
+export const integrations = [
+  get('/integrations', (context) => connectionsOf(context).map((one) => recordOf(context, one))),
+
+  get('/integrations/access-requests', (context) =>
+    connectionsOf(context)
+      .filter((one) => ['owner', 'admin'].includes(relationshipOf(context, one)))
+      .flatMap((one) => pendingOnly(context, one)),
+  ),
+
+  post('/integrations/install', (context) => recordOf(context, addConnection(context, context.body))),
+  post('/integrations/install/oauth', (context) => recordOf(context, addConnection(context, context.body))),
+
+  get('/integrations/:id', (context) => {
+    const connection = requireConnection(context)
+    if (relationshipOf(context, connection) === 'none')
+      throw new Refusal(403, 'This connection is not shared with you.')
+    const { provider, disabled, shares } = connection
+    const tools = (actionsOf(provider) ?? []).map(({ id, ...action }) => ({
+      integration_action_id: id,
+      ...action,
+      disabled: disabled.has(id),
+    }))
+    return { ...recordOf(context, connection), tools, shares }
+  }),
+
+  patch('/integrations/:id', (context) => {
+    const connection = requireManagedConnection(context)
+    const { label, disabled_action_ids } = context.body
+    if (label !== undefined) connection.label = text(label).trim() || null
+    for (const entry of texts(disabled_action_ids)) {
+      if (entry.startsWith('-')) connection.disabled.delete(entry.slice(1))
+      else connection.disabled.add(entry)
+    }
+    connection.updated_at = isoNow(context.world)
+    return recordOf(context, connection)
+  }),
+
+  del('/integrations/:id', (context) => {
+    removeConnection(context.world, requireManagedConnection(context).id)
+  }),
+
+  post('/integrations/:id/reassign', (context) => {
+    const connection = requireManagedConnection(context)
+    const owner_id = text(context.body.new_owner_id)
+    if (!memberOf(context.world, context.companyId, owner_id))
+      throw new Refusal(404, 'There is no such member.')
+    connection.owner_id = owner_id
+    return recordOf(context, connection)
+  }),
+
+  get('/integrations/:id/shares', (context) => requireManagedConnection(context).shares),
+  post('/integrations/:id/shares', (context) => {
+    const { subject_type, subject_id } = context.body
+    return addShare(context.world, requireManagedConnection(context).shares, subject_type, subject_id)
+  }),
+  del('/integrations/:id/shares/:shareId', (context) =>
+    removeShare(requireManagedConnection(context).shares, context.params.shareId),
+  ),
+
+  get('/integrations/:id/access-requests', (context) =>
+    pendingOnly(context, requireManagedConnection(context)),
+  ),
+  post('/integrations/:id/access-requests', (context) => {
+    const connection = requireConnection(context)
+    if (usableConnections(context).includes(connection))
+      throw new Refusal(409, 'You can use this connection already.')
+    return askForAccess(context.world, connection, context.userId)
+  }),
+  post('/integrations/:id/access-requests/:requestId/decide', (context) => {
+    const { requests, shares } = requireManagedConnection(context)
+    const request = requests.find((one) => one.id === context.params.requestId)
+    if (!request) throw new Refusal(404, 'There is no such request.')
+    if (request.status !== 'pending') throw new Refusal(409, 'This request has already been decided.')
+    request.status = context.body.decision === 'approve' ? 'approved' : 'denied'
+    if (request.status === 'approved') addShare(context.world, shares, 'user', request.requester_id)
+    return request
+  }),
+
+  get('/integration-actions', ({ query }) => actionsOf(query.get('provider') ?? '') ?? []),
+
+  get('/integration-connections', (context) => usableConnections(context).map(connectionRecord)),
+  post('/integration-connections', (context) => connectionRecord(addConnection(context, context.body))),
+  put('/integration-connections/:id', (context) => {
+    const connection = requireManagedConnection(context)
+    const { label, is_active } = context.body
+    if (label !== undefined) connection.label = text(label).trim() || null
+    if (is_active !== undefined) connection.is_active = is_active === true
+    connection.updated_at = isoNow(context.world)
+    return connectionRecord(connection)
+  }),
+]

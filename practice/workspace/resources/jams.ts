@@ -1,0 +1,170 @@
+import { get, patch, post, publicGet, publicPost, Refusal, text, texts } from '../call'
+import type { CallContext } from '../call'
+import { requireConversation } from '../conversations'
+import {
+  activeJams,
+  anchorAudience,
+  announceJoinRequest,
+  endJam,
+  enterJam,
+  jamIn,
+  leaveJam,
+  requireJam,
+  requireJamByLink,
+  startJam,
+} from '../jams'
+import type { JoinRequest, StoredJam } from '../jams'
+import { omit } from '../omit'
+import { accountOf, memberOf } from '../people'
+import { newId } from '../world'
+
+const recordOf = (jam: StoredJam) => omit(jam, 'joined', 'missed', 'requests', 'transcript')
+
+/** Where the media room is, and a ticket for it. */
+const livekit = ({ headers }: CallContext, jam: StoredJam, identity: string) => ({
+  url: `ws://${headers.host}/media`,
+  token: Buffer.from(JSON.stringify({ room: jam.sfu_room_name, identity })).toString('base64url'),
+})
+
+function join(context: CallContext, jam: StoredJam) {
+  enterJam(context.world, jam, context.userId, context.body.video === true)
+  return { jam: recordOf(jam), livekit: livekit(context, jam, context.userId) }
+}
+
+const isMember = ({ world, userId }: CallContext, jam: StoredJam) =>
+  anchorAudience(world, jam).includes(userId)
+
+const anchored = (kind: 'topic' | 'dm') => [
+  get(`/${kind}s/:id/jam`, (context) => {
+    const jam = jamIn(context.world, requireConversation(context, context.params.id, [kind]))
+    return jam && recordOf(jam)
+  }),
+  post(`/${kind}s/:id/jam`, (context) => {
+    const anchor = requireConversation(context, context.params.id, [kind])
+    return join(context, jamIn(context.world, anchor) ?? startJam(context.world, anchor, context.userId))
+  }),
+]
+
+function addRequest(
+  context: CallContext,
+  jam: StoredJam,
+  given: Omit<JoinRequest, 'id' | 'status'>,
+): JoinRequest {
+  if (jam.status !== 'active') throw new Refusal(409, 'This call has ended.')
+  const request: JoinRequest = { id: newId(), status: 'pending', ...given }
+  jam.requests.push(request)
+  announceJoinRequest(context.world, jam, request)
+  return request
+}
+
+function requireRequest(jam: StoredJam, id: string | undefined): JoinRequest {
+  const request = jam.requests.find((one) => one.id === id)
+  if (!request) throw new Refusal(404, 'Nobody waits under this number.')
+  return request
+}
+
+const guestRecord = ({ id, status }: JoinRequest) => ({ request_id: id, status })
+
+export const jams = [
+  ...anchored('topic'),
+  ...anchored('dm'),
+
+  get('/jams/active', (context) =>
+    activeJams(context.world)
+      .filter((jam) => jam.company_id === context.companyId && isMember(context, jam))
+      .map(recordOf),
+  ),
+
+  get('/jams/link/:token', (context) => {
+    const jam = requireJamByLink(context.world, context.params.token)
+    const { id: jam_id, status, anchor_type, anchor_id } = jam
+    return { jam_id, status, is_member: isMember(context, jam), anchor_type, anchor_id }
+  }),
+
+  post('/jams/:id/join', (context) => {
+    const jam = requireJam(context)
+    const isAdmitted = jam.requests.some((one) => one.user_id === context.userId && one.status === 'admitted')
+    if (!isMember(context, jam) && !isAdmitted)
+      throw new Refusal(403, 'Somebody in the call has to let you in.')
+    return join(context, jam)
+  }),
+  post('/jams/:id/leave', (context) => leaveJam(context.world, requireJam(context), context.userId)),
+  post('/jams/:id/end', (context) => {
+    const jam = requireJam(context)
+    if (jam.started_by !== context.userId)
+      throw new Refusal(403, 'Only the one who started the call can end it.')
+    endJam(context.world, jam, context.userId)
+  }),
+  post('/jams/:id/decline', (context) => {
+    const { world, userId } = context
+    const { id: jam_id, company_id, started_by, missed } = requireJam(context)
+    missed.add(userId)
+    const frame = {
+      type: 'jam_declined',
+      jam_id,
+      declined_by: userId,
+      declined_by_name: accountOf(world, userId).name,
+    }
+    world.announce.toUser(company_id, started_by, frame)
+  }),
+  post('/jams/:id/missed', (context) => void requireJam(context).missed.add(context.userId)),
+  post('/jams/:id/ring', (context) => {
+    const { world, companyId, userId, body } = context
+    const { id: jam_id, anchor_type, anchor_id, started_at } = requireJam(context)
+    const people = texts(body.user_ids).filter((id) => memberOf(world, companyId, id))
+    if (people.length === 0) throw new Refusal(400, 'Choose whom to call.')
+    const frame = { type: 'jam_ring', jam_id, anchor_type, anchor_id, started_at, started_by: userId }
+    for (const id of people) world.announce.toUser(companyId, id, frame)
+  }),
+  patch('/jams/:id/media-state', (context) => {
+    const own = requireJam(context).participants.find((one) => one.user_id === context.userId)
+    if (!own) throw new Refusal(409, 'You are not in this call.')
+    return Object.assign(own, context.body, { user_id: context.userId })
+  }),
+  get('/jams/:id/transcript', (context) => {
+    const limit = Number(context.query.get('limit'))
+    const { transcript } = requireJam(context)
+    return limit > 0 ? transcript.slice(-limit) : transcript
+  }),
+
+  get('/jams/:id/join-requests', (context) =>
+    requireJam(context).requests.filter((one) => one.status === 'pending'),
+  ),
+  post('/jams/:id/join-requests', (context) => {
+    const { name, profile_image_url } = accountOf(context.world, context.userId)
+    return addRequest(context, requireJam(context), {
+      user_id: context.userId,
+      display_name: name,
+      profile_image_url,
+    })
+  }),
+  get('/jams/:id/join-requests/:requestId', (context) =>
+    requireRequest(requireJam(context), context.params.requestId),
+  ),
+  post('/jams/:id/join-requests/:requestId/decide', (context) => {
+    const jam = requireJam(context)
+    if (!jam.participants.some((one) => one.user_id === context.userId))
+      throw new Refusal(403, 'Only people in the call can let others in.')
+    const request = requireRequest(jam, context.params.requestId)
+    request.status = context.body.admit === true ? 'admitted' : 'denied'
+    announceJoinRequest(context.world, jam, request)
+    return request
+  }),
+
+  publicPost('/public/jams/link/:token/requests', (context) => {
+    const [guest_name, guest_email] = [text(context.body.name).trim(), text(context.body.email).trim()]
+    if (!guest_name || !guest_email.includes('@'))
+      throw new Refusal(400, 'Please give your name and e-mail address.')
+    const jam = requireJamByLink(context.world, context.params.token)
+    return guestRecord(addRequest(context, jam, { user_id: null, guest_name, guest_email }))
+  }),
+  publicGet('/public/jams/link/:token/requests/:requestId', ({ world, params }) =>
+    guestRecord(requireRequest(requireJamByLink(world, params.token), params.requestId)),
+  ),
+  publicPost('/public/jams/link/:token/requests/:requestId/token', (context) => {
+    const jam = requireJamByLink(context.world, context.params.token)
+    const { id, status } = requireRequest(jam, context.params.requestId)
+    if (status !== 'admitted') throw new Refusal(403, 'Nobody has let you in yet.')
+    return { jam_id: jam.id, livekit: livekit(context, jam, `guest:${id}`) }
+  }),
+]

@@ -1,0 +1,174 @@
+/** What the workspace remembers: where its shared memory comes from, and which projects search each other's. */
+import type { MemoryConnector, MemoryGroup } from '@/core/endpoints/memory'
+
+import { noteEvent } from '../audit'
+import { del, get, post, put, Refusal, text } from '../call'
+import type { CallContext } from '../call'
+import { memberOf, projectUserIds, requireAdmin, requireCompany, requireProject } from '../people'
+import { isoNow, newId, stableId, worldPart } from '../world'
+
+type StoredConnector = MemoryConnector & { company_id: string }
+
+const connectors = worldPart((world) => {
+  const northwind = stableId('workspace northwind')
+  const hoursAgo = (hours: number) => new Date(world.now().getTime() - hours * 3_600_000).toISOString()
+  const add = (
+    name: string,
+    connector_type: string,
+    status: string,
+    hours: number,
+  ): [string, StoredConnector] => {
+    const id = stableId(`memory ${name}`)
+    return [id, { id, company_id: northwind, name, connector_type, status, last_sync_at: hoursAgo(hours) }]
+  }
+  return new Map([
+    add('Customer letters', 'google-mail', 'connected', 1),
+    add('Product handbook', 'notion', 'connected', 7),
+    add('Old wiki', 'web', 'error', 80),
+  ])
+})
+
+function requireConnector(context: CallContext): StoredConnector {
+  const connector = connectors(context.world).get(context.params.id ?? '')
+  if (connector?.company_id !== requireCompany(context)) throw new Refusal(404, 'There is no such connector.')
+  return connector
+}
+
+interface StoredGroup {
+  id: string
+  company_id: string
+  name: string
+  description: string
+  project_ids: string[]
+  created_by: string
+  created_at: string
+}
+
+const MOST_PROJECTS = 25
+
+const groups = worldPart((world) => {
+  const group: StoredGroup = {
+    id: stableId('memory group shop'),
+    company_id: stableId('workspace northwind'),
+    name: 'Shop',
+    description: 'What the storefront and its numbers should know of each other.',
+    project_ids: [stableId('project storefront'), stableId('project numbers')],
+    created_by: stableId('user yara'),
+    created_at: isoNow(world),
+  }
+  return new Map([[group.id, group]])
+})
+
+const mayManage = ({ world, companyId, userId }: CallContext, { created_by }: StoredGroup): boolean =>
+  created_by === userId || ['admin', 'owner'].includes(memberOf(world, companyId, userId)?.role ?? '')
+
+function groupRecord(context: CallContext, group: StoredGroup): MemoryGroup {
+  const { world, userId } = context
+  const { id, name, description, project_ids, created_at } = group
+  const projects = project_ids.flatMap((projectId) => world.projects.get(projectId) ?? [])
+  return {
+    id,
+    name,
+    description,
+    project_count: projects.length,
+    projects: projects
+      .filter((project) => projectUserIds(world, project).includes(userId))
+      .map((project) => ({
+        id: project.id,
+        name: project.name,
+        status: project.status,
+        is_personal: project.is_personal,
+        meta: project.meta,
+      })),
+    created_at,
+    can_manage: mayManage(context, group),
+  }
+}
+
+function requireGroup(context: CallContext): StoredGroup {
+  const group = groups(context.world).get(context.params.groupId ?? '')
+  if (group?.company_id !== requireCompany(context)) throw new Refusal(404, 'There is no such memory system.')
+  if (!mayManage(context, group)) throw new Refusal(403, 'Only its maker and admins can change this.')
+  return group
+}
+
+function nameOf({ body }: CallContext): string {
+  const name = text(body.name).trim()
+  if (!name) throw new Refusal(400, 'A memory system needs a name.')
+  return name
+}
+
+export const memory = [
+  get('/memory/connectors', (context) => {
+    const companyId = requireCompany(context)
+    return [...connectors(context.world).values()].filter((one) => one.company_id === companyId)
+  }),
+  post('/memory/connectors', (context) => {
+    requireAdmin(context)
+    const connector: StoredConnector = {
+      id: newId(),
+      company_id: context.companyId,
+      name: nameOf(context),
+      connector_type: text(context.body.connector_type) || 'web',
+      status: 'connected',
+      last_sync_at: null,
+    }
+    connectors(context.world).set(connector.id, connector)
+    return connector
+  }),
+  get('/memory/connectors/:id/status', (context) => {
+    const { status, last_sync_at } = requireConnector(context)
+    return { status, last_sync_at }
+  }),
+  post('/memory/connectors/:id/sync', (context) =>
+    Object.assign(requireConnector(context), { status: 'connected', last_sync_at: isoNow(context.world) }),
+  ),
+  del('/memory/connectors/:id', (context) => {
+    requireAdmin(context)
+    connectors(context.world).delete(requireConnector(context).id)
+  }),
+
+  get('/memory/groups', (context) => {
+    const companyId = requireCompany(context)
+    const own = [...groups(context.world).values()].filter((group) => group.company_id === companyId)
+    return own.map((group) => groupRecord(context, group))
+  }),
+  post('/memory/groups', (context) => {
+    const group: StoredGroup = {
+      id: newId(),
+      company_id: requireCompany(context),
+      name: nameOf(context),
+      description: text(context.body.description),
+      project_ids: [],
+      created_by: context.userId,
+      created_at: isoNow(context.world),
+    }
+    groups(context.world).set(group.id, group)
+    noteEvent(context, 'memory_group.created', { name: group.name })
+    return groupRecord(context, group)
+  }),
+  put('/memory/groups/:groupId', (context) => {
+    const { name, description } = context.body
+    const group = requireGroup(context)
+    if (name !== undefined) group.name = nameOf(context)
+    if (description !== undefined) group.description = text(description)
+    return groupRecord(context, group)
+  }),
+  del('/memory/groups/:groupId', (context) => void groups(context.world).delete(requireGroup(context).id)),
+
+  put('/memory/groups/:groupId/projects/:projectId', (context) => {
+    const group = requireGroup(context)
+    const project = requireProject(context)
+    if (project.is_personal || project.status === 'archived')
+      throw new Refusal(409, 'Personal and archived projects keep their memory to themselves.')
+    if (group.project_ids.length >= MOST_PROJECTS)
+      throw new Refusal(409, 'A memory system holds at most 25 projects.')
+    group.project_ids = [...new Set([...group.project_ids, project.id])]
+    return groupRecord(context, group)
+  }),
+  del('/memory/groups/:groupId/projects/:projectId', (context) => {
+    const group = requireGroup(context)
+    group.project_ids = group.project_ids.filter((id) => id !== context.params.projectId)
+    return groupRecord(context, group)
+  }),
+]

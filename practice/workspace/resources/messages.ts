@@ -1,0 +1,145 @@
+import { runSteps, stopRun } from '../agent'
+import { del, get, patch, post, Refusal, text, texts } from '../call'
+import type { CallContext } from '../call'
+import { toggleReaction } from '../chat-frames'
+import type { Conversation, StoredMessage } from '../conversation-records'
+import { addMessage, audienceOf, messagesOf, requireConversation, requireMessage } from '../conversations'
+import { historyPage } from '../history'
+import { isoNow } from '../world'
+
+const history = (context: CallContext, id: string | undefined, kinds?: Conversation['kind'][]) =>
+  historyPage(context.world, requireConversation(context, id, kinds), context.query)
+
+function requireOwnMessage(context: CallContext) {
+  const found = requireMessage(context)
+  if (found.message.sender_user_id !== context.userId)
+    throw new Refusal(403, 'Only its author can change this message.')
+  return found
+}
+
+function requireQueuedMessage(context: CallContext) {
+  const found = requireOwnMessage(context)
+  if (found.message.status !== 'queued')
+    throw new Refusal(409, 'The agent has already taken this message up.')
+  return found
+}
+
+const announce = ({ world }: CallContext, { session_id }: Conversation, type: string, fields: object) =>
+  world.announce.toSession(session_id, { type, ...fields })
+
+/** Where a forwarded message came from; only its id to people who can't read it there. */
+function forwardRecord(
+  context: CallContext,
+  message: StoredMessage,
+  source: Conversation,
+  readers: string[],
+) {
+  const origin = {
+    source_message_id: message.id,
+    source_thread_id: source.id,
+    source_thread_type: source.kind,
+  }
+  const mayRead = audienceOf(context.world, source)
+  if (!readers.every((id) => mayRead.includes(id))) return { ...origin, source_accessible: false }
+  return {
+    ...origin,
+    source_accessible: true,
+    source_text: message.content,
+    source_sender_id: message.sender_user_id,
+    source_sender_name: message.sender_name,
+    source_timestamp: message.timestamp,
+    source_thread_title: source.title,
+    source_media: message.media ?? [],
+  }
+}
+
+function forwardTo(context: CallContext, destination: unknown): { thread_id: string; error?: string } {
+  const { world, userId, body } = context
+  const thread_id = text((destination as { thread_id?: unknown } | null)?.thread_id)
+  const { message, conversation: source } = requireMessage(context)
+  try {
+    const target = requireConversation(context, thread_id)
+    addMessage(world, target, {
+      role: 'user',
+      content: text(body.note).trim(),
+      sender_user_id: userId,
+      sender_name: world.accounts.get(userId)?.name,
+      forward: forwardRecord(context, message, source, audienceOf(world, target)),
+    })
+    return { thread_id }
+  } catch (failure) {
+    if (failure instanceof Refusal) return { thread_id, error: failure.message }
+    throw failure
+  }
+}
+
+export const messages = [
+  get('/messages/topics/:id', (context) => history(context, context.params.id, ['topic'])),
+  get('/messages/threads/:id', (context) => history(context, context.params.id)),
+  get('/messages/:projectId/:threadId', (context) => history(context, context.params.threadId)),
+
+  get('/messages/threads/:threadId/messages/:messageId/agent-run', (context) => {
+    requireConversation(context, context.params.threadId)
+    const { message } = requireMessage(context, context.params.messageId)
+    return { content: message.content, steps: runSteps(context.world, message.id) }
+  }),
+
+  post('/messages/:id/reactions', (context) => {
+    const { message, conversation } = requireMessage(context)
+    toggleReaction(context.world, conversation, context.userId, message.id, text(context.body.emoji))
+    return { reactions: message.reactions }
+  }),
+
+  get('/messages/:id/preview', (context) => {
+    const { role, content, sender_name, sender_user_id, timestamp, media } = requireMessage(context).message
+    return { role, content, sender_name, sender_user_id, timestamp, media_count: media?.length ?? 0 }
+  }),
+
+  patch('/messages/:id', (context) => {
+    const { message, conversation } = requireOwnMessage(context)
+    const content = text(context.body.content)
+    if (!content.trim()) throw new Refusal(400, 'A message cannot be empty.')
+    Object.assign(message, { content, edited_at: isoNow(context.world) })
+    const { id: message_id, edited_at, sender_user_id } = message
+    announce(context, conversation, 'message_edited', { message_id, content, edited_at, sender_user_id })
+    return message
+  }),
+
+  get('/messages/:id/forward', (context) => {
+    const { forward } = requireMessage(context).message
+    if (!forward) throw new Refusal(404, 'This message was not forwarded.')
+    return forward
+  }),
+  post('/messages/:id/forward', (context) => {
+    const { destinations } = context.body
+    if (!Array.isArray(destinations) || destinations.length === 0)
+      throw new Refusal(400, 'Choose where to forward it.')
+    return { results: destinations.map((destination) => forwardTo(context, destination)) }
+  }),
+
+  patch('/messages/:id/queue', (context) => {
+    const { message, conversation } = requireQueuedMessage(context)
+    message.content = text(context.body.content)
+    message.media = texts(context.body.media)
+    const { id: message_id, content, media } = message
+    announce(context, conversation, 'queue_message_updated', { message_id, content, media })
+    return message
+  }),
+  del('/messages/:id/queue', (context) => {
+    const { message, conversation } = requireQueuedMessage(context)
+    const all = messagesOf(context.world, conversation)
+    all.splice(all.indexOf(message), 1)
+    announce(context, conversation, 'queue_message_deleted', { message_id: message.id })
+  }),
+
+  post('/messages/:id/stop', (context) => {
+    const { message } = requireMessage(context)
+    return stopRun(context.world, message.in_reply_to ?? message.id)
+  }),
+
+  /** The scripted agent works alone. */
+  get('/messages/:id/subagents', (context) => {
+    requireMessage(context)
+    return []
+  }),
+]

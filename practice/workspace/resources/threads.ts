@@ -1,0 +1,142 @@
+/** Agent threads of projects. */
+import { noteEvent } from '../audit'
+import { del, get, post, put, Refusal, text, texts } from '../call'
+import type { CallContext } from '../call'
+import type { Conversation } from '../conversation-records'
+import {
+  addConversation,
+  audienceOf,
+  conversationsOf,
+  messagesOf,
+  requireConversation,
+  threadRecord,
+} from '../conversations'
+import { projectUserIds, requireProject } from '../people'
+import { isoNow, newId } from '../world'
+
+const DEFAULT_TITLE = 'New agent'
+
+const requireThread = (context: CallContext) =>
+  requireConversation(context, context.params.id, ['agent', 'discussion', 'topic'])
+
+function announce({ world }: CallContext, thread: Conversation, type: string, fields: object): void {
+  world.announce.toCompany(thread.company_id, { type, ...fields }, audienceOf(world, thread))
+}
+
+const threadsOf = (context: CallContext, projectId: string) => {
+  const wantsArchived = context.query.get('status') === 'archived'
+  return conversationsOf(context, 'agent')
+    .filter((one) => one.project_id === projectId && (one.archived_at !== null) === wantsArchived)
+    .map(threadRecord)
+}
+
+function setArchived(context: CallContext, archived_at: string | null) {
+  const thread = requireThread(context)
+  thread.archived_at = archived_at
+  const record = threadRecord(thread)
+  announce(context, thread, archived_at ? 'thread_archived' : 'thread_restored', { thread: record })
+  noteEvent(context, archived_at ? 'thread.archived' : 'thread.unarchived', { title: thread.title })
+  return record
+}
+
+/** The people who follow the thread; at first the one who began it. */
+const primaryMembers = ({ user_ids, created_by }: Conversation) =>
+  (user_ids.length > 0 ? user_ids : [created_by]).map((user_id) => ({ user_id }))
+
+export const threads = [
+  get('/projects/:projectId/threads', (context) => threadsOf(context, requireProject(context).id)),
+
+  post('/projects/:projectId/threads', (context) => {
+    const { world, userId, companyId, body } = context
+    const thread = addConversation(world, {
+      company_id: companyId,
+      kind: 'agent',
+      project_id: requireProject(context).id,
+      title: text(body.title).trim() || DEFAULT_TITLE,
+      agent_type: body.agent_type === 'local' ? 'local' : 'cloud',
+      reuse_git_session_id: text(body.reuse_git_session_id) || null,
+      created_by: userId,
+    })
+    const record = threadRecord(thread)
+    announce(context, thread, 'thread_created', { thread: record })
+    noteEvent(context, 'thread.created', { title: thread.title })
+    return record
+  }),
+
+  /** The threads of several projects at once; those that the caller can't see are left out. */
+  get('/threads', (context) => {
+    const { world, userId, companyId, query } = context
+    const projects = (query.get('project_ids') ?? '').split(',').flatMap((id) => world.projects.get(id) ?? [])
+    return Object.fromEntries(
+      projects
+        .filter((one) => one.company_id === companyId && projectUserIds(world, one).includes(userId))
+        .map(({ id }) => [id, threadsOf(context, id)]),
+    )
+  }),
+
+  get('/threads/:id', (context) => threadRecord(requireThread(context))),
+
+  put('/threads/:id', (context) => {
+    const thread = requireThread(context)
+    const { title, description } = context.body
+    if (title !== undefined) {
+      thread.title = text(title).trim() || thread.title
+      announce(context, thread, 'thread_renamed', { thread_id: thread.id, title: thread.title })
+    }
+    if (description !== undefined) thread.description = text(description)
+    thread.updated_at = isoNow(context.world)
+    return threadRecord(thread)
+  }),
+
+  del('/threads/:id', (context) => {
+    const { id, title } = requireThread(context)
+    context.world.conversations.delete(id)
+    context.world.messages.delete(id)
+    noteEvent(context, 'thread.deleted', { title })
+  }),
+
+  post('/threads/:id/archive', (context) => setArchived(context, isoNow(context.world))),
+  post('/threads/:id/unarchive', (context) => setArchived(context, null)),
+
+  /** A copy with everything said so far, which goes its own way from here. */
+  post('/threads/:id/fork', (context) => {
+    const { world, userId } = context
+    const original = requireThread(context)
+    if (original.kind !== 'agent') throw new Refusal(409, 'Only agent threads can be forked.')
+    const { company_id, project_id, agent_type, last_message_at } = original
+    const fork = addConversation(world, {
+      company_id,
+      kind: 'agent',
+      project_id,
+      agent_type,
+      title: `${original.title} (fork)`,
+      created_by: userId,
+      last_message_at,
+    })
+    const ids = new Map(messagesOf(world, original).map((message) => [message.id, newId()]))
+    const copies = messagesOf(world, original)
+      .filter((message) => message.status === 'done' || message.status === 'stopped')
+      .map((message) => ({
+        ...message,
+        id: ids.get(message.id)!,
+        in_reply_to: ids.get(message.in_reply_to ?? ''),
+        reactions: [],
+      }))
+    world.messages.set(fork.id, copies)
+    fork.read_at[userId] = isoNow(world)
+    announce(context, fork, 'thread_created', { thread: threadRecord(fork) })
+    return { id: fork.id, thread: threadRecord(fork) }
+  }),
+
+  get('/threads/:id/primary-members', (context) => primaryMembers(requireThread(context))),
+  put('/threads/:id/primary-members', (context) => {
+    const { world, companyId, body } = context
+    const thread = requireThread(context)
+    const before = primaryMembers(thread).map(({ user_id }) => user_id)
+    const audience = audienceOf(world, thread)
+    thread.user_ids = texts(body.user_ids).filter((id) => audience.includes(id))
+    const frame = { type: 'thread_added', project_id: thread.project_id, thread: threadRecord(thread) }
+    for (const id of thread.user_ids) if (!before.includes(id)) world.announce.toUser(companyId, id, frame)
+    return primaryMembers(thread)
+  }),
+]

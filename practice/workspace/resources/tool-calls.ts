@@ -1,0 +1,40 @@
+/** What people decide about the tool calls of agents. */
+import { decideToolCall } from '../agent'
+import { get, post, Refusal, text } from '../call'
+import type { CallContext } from '../call'
+import type { ToolCall } from '../conversation-records'
+import { requireConversation } from '../conversations'
+import { toolSettings } from '../tool-settings'
+
+function requireToolCall(context: CallContext, action: string): ToolCall {
+  const toolCall = context.world.toolCalls.get(context.params.id ?? '')
+  if (!toolCall) throw new Refusal(404, 'There is no such request.')
+  requireConversation(context, toolCall.conversation_id)
+  if (!toolCall.viewer_actions.includes(action)) throw new Refusal(409, 'This has already been decided.')
+  return toolCall
+}
+
+const decide = (context: CallContext, action: string, answer = action) =>
+  decideToolCall(context.world, requireToolCall(context, action), context.userId, answer)
+
+export const toolCalls = [
+  get('/messages/threads/:id/tool-calls', (context) => {
+    const { id } = requireConversation(context)
+    return [...context.world.toolCalls.values()].filter((toolCall) => toolCall.conversation_id === id)
+  }),
+
+  post('/tool-calls/:id/approve', (context) => decide(context, 'allow')),
+  post('/tool-calls/:id/deny', (context) => decide(context, 'reject')),
+  post('/tool-calls/:id/allow-always', (context) => {
+    const toolCall = requireToolCall(context, 'allow_always')
+    const { project_id } = requireConversation(context, toolCall.conversation_id)
+    const action = `${toolCall.integration_provider}.${toolCall.integration_action_name}`
+    if (project_id) toolSettings(context.world, project_id).allowed.add(action)
+    return { snapshot: decide(context, 'allow_always'), warnings: [] }
+  }),
+  post('/tool-calls/:id/respond', (context) => {
+    const { answer, answers } = context.body
+    const words = text(answer) || JSON.stringify(answers ?? '')
+    return decide(context, 'respond', words)
+  }),
+]
