@@ -1,0 +1,66 @@
+import type { Page } from 'playwright-core'
+import { afterAll, beforeAll, expect, it } from 'vitest'
+import { type App, startApp } from './app'
+
+let app: App
+beforeAll(async () => {
+  app = await startApp()
+})
+afterAll(() => app.stop())
+
+const pathOf = (page: Page) => page.url().slice(new URL(page.url()).origin.length)
+
+it('shows the stored appearance before any script of the interface has run', async () => {
+  const page = await app.newPage()
+  await page.addInitScript(() => {
+    localStorage.setItem('theme', 'dark')
+    localStorage.setItem('orvel-color-theme', 'fjord-chic')
+  })
+  await page.route('**/assets/*.js', (route) => route.abort())
+  await page.goto('/login')
+  const root = page.locator('html.dark[data-color-theme="nordic-clarity"][data-spacing="cozy"]')
+  expect(await root.count()).toBe(1)
+})
+
+it('runs no inline script', async () => {
+  const page = await app.newPage()
+  await page.goto('/login')
+  const ran = await page.evaluate(() => {
+    const script = document.createElement('script')
+    script.textContent = 'document.title = "taken over"'
+    document.body.append(script)
+    return document.title
+  })
+  expect(ran).not.toBe('taken over')
+})
+
+it('leads through the sign-in to the page that was asked for, and out again', async () => {
+  const page = await app.newPage()
+  await page.goto('/select-workspace?invite=abc')
+  await page.getByRole('heading', { name: 'Log in to Orvel' }).waitFor()
+  expect(pathOf(page)).toBe('/login?next=%2Fselect-workspace%3Finvite%3Dabc')
+
+  const [account] = app.practice.sampleAccounts
+  await page.getByLabel('Email').fill(account!.email)
+  await page.getByLabel('Password').fill(account!.password)
+  await page.getByRole('button', { name: 'Sign in' }).click()
+  await page.getByRole('button', { name: 'Northwind' }).click()
+  await page.waitForURL((url) => url.pathname === '/')
+
+  await page.goto('/preferences/notifications')
+  await page.waitForURL('**/settings/notifications')
+  await page.reload()
+  await page.getByRole('heading', { name: 'Settings' }).waitFor()
+  expect(pathOf(page)).toBe('/settings/notifications')
+
+  await page.goto('/logout')
+  await page.waitForURL('**/login')
+})
+
+it('hands an OAuth return over to the desktop application that began it', async () => {
+  const page = await app.newPage()
+  await page.goto('/app/integrations/mcp/callback?code=a&state=desktop.x', { waitUntil: 'commit' })
+  await expect
+    .poll(() => page.locator('#root').textContent())
+    .toBe('Opening the Orvel app… You can close this tab.')
+})
