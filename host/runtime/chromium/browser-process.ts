@@ -38,3 +38,14 @@ export function startBrowser(executable: string, switches: string[]): BrowserPro
     },
   }
 }
+
+/**
+ * A window without tabs or an address field. Only a start of the program can ask for one: it hands the wish
+ * over to the browser that runs on the same profile.
+ */
+export function openAppWindow(executable: string, profile: string, isRoot: boolean, url: string): void {
+  const switches = [`--user-data-dir=${profile}`, `--app=${url}`, ...(isRoot ? ['--no-sandbox'] : [])]
+  spawn(executable, switches, { stdio: 'ignore' }).once('error', (error) =>
+    console.error('[chromium] no window could be opened', error),
+  )
+}

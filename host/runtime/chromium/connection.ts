@@ -69,8 +69,8 @@ export class Connection {
   }
 
   request(method: string, params: unknown, sessionId?: string): Promise<unknown> {
+    if (this.#closed) return Promise.reject(new ProtocolError(method, 0, 'the browser is gone'))
     return new Promise((resolve, reject) => {
-      if (this.#closed) return reject(new ProtocolError(method, 0, 'the browser is gone'))
       const id = ++this.#lastId
       this.#waiting.set(id, { method, resolve, reject })
       this.output.write(`${JSON.stringify({ id, method, params, sessionId })}\0`)

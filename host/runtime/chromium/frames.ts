@@ -58,7 +58,7 @@ export class FrameTree {
   constructor(
     private readonly session: Session,
     private readonly key: string,
-    private readonly addresses: Addresses,
+    addresses: Addresses,
     /** Called when a frame shows another document. */
     onNavigated: (frame: Protocol.Page.Frame) => void,
   ) {

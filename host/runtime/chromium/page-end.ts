@@ -3,7 +3,7 @@
  * itself but its arguments and the page's own globals.
  */
 import type { PageTransport } from '../page-transport'
-import type { Shortcut } from './shortcuts'
+import { windowBehaviours } from './window-behaviours'
 import { createWire, type Wire } from './wire'
 
 export type ToHost =
@@ -22,12 +22,6 @@ export interface PageSettings {
   hasCloseButton: boolean
 }
 
-/** Chromium's own addition to the screen's record. */
-interface ScreenOrigin {
-  availLeft?: number
-  availTop?: number
-}
-
 /** What every document of a window runs before its own scripts. Only the top frame gets the preload script. */
 export const pageScript = (settings: PageSettings, preload: string): string => `(() => {
 const __name = (value) => value // Some compilers wrap every function in it.
@@ -35,16 +29,12 @@ const settings = ${JSON.stringify(settings)}
 const post = globalThis[settings.key]
 delete globalThis[settings.key]
 if (!post || window !== window.top) return
-const pageTransport = (${connectPage})(settings, post, (${createWire})())
-;(${behaveAsWindow})(settings, pageTransport)
-${preload}
+const pageTransport = (${String(connectPage)})(settings, post, (${String(createWire)})())
+for (const behave of [${windowBehaviours.map(String).join(',')}]) behave(pageTransport, settings)
+;${preload}
 })()`
 
-function connectPage(
-  { key, facts }: PageSettings,
-  post: (text: string) => void,
-  wire: Wire,
-): PageTransport {
+function connectPage({ key, facts }: PageSettings, post: (text: string) => void, wire: Wire): PageTransport {
   const waiting = new Map<number, { resolve: (answer: unknown) => void; reject: (error: Error) => void }>()
   const listeners = new Map<string, Set<{ listener: (...values: unknown[]) => void }>>()
   let lastId = 0
@@ -54,7 +44,7 @@ function connectPage(
   function receive(text: string) {
     const message = wire.decode(text) as ToPage
     if (message[0] === 'push') {
-      for (const { listener } of [...(listeners.get(message[1]) ?? [])]) listener(...message[2])
+      for (const { listener } of listeners.get(message[1]) ?? []) listener(...message[2])
       return
     }
     const request = waiting.get(message[1])
@@ -80,70 +70,4 @@ function connectPage(
     },
     expose: (name, value) => void Object.defineProperty(globalThis, name, { value, enumerable: true }),
   }
-}
-
-/** What a page in a window of a desktop application can do, and a page in a browser's tab cannot. */
-function behaveAsWindow({ hasCloseButton }: PageSettings, { invoke, send, on }: PageTransport): void {
-  // The application menu's shortcuts
-  let shortcuts: Shortcut[] = []
-  on('window:shortcuts', (changed) => (shortcuts = changed as Shortcut[]))
-  const { availLeft = 0, availTop = 0, availWidth, availHeight } = screen as Screen & ScreenOrigin
-  send('window:opened', [{ x: availLeft, y: availTop, width: availWidth, height: availHeight }])
-  const claimShortcut = (event: KeyboardEvent) => {
-    const claimed = shortcuts.find(
-      ({ key, ctrl, alt, shift, meta }) =>
-        key === event.key.toLowerCase() &&
-        ctrl === event.ctrlKey &&
-        alt === event.altKey &&
-        shift === event.shiftKey &&
-        meta === event.metaKey,
-    )
-    if (!claimed) return
-    event.preventDefault()
-    event.stopImmediatePropagation()
-    if (!event.repeat) send('window:shortcut', [claimed.accelerator])
-  }
-  addEventListener('keydown', claimShortcut, true)
-
-  // Focus and visibility, as the system changes them
-  const tellFocus = () => setTimeout(() => send('window:focus', [document.hasFocus()]))
-  addEventListener('focus', tellFocus)
-  addEventListener('blur', tellFocus)
-  document.addEventListener('visibilitychange', () => send('window:visibility', []))
-
-  // Closing asks the host
-  window.close = () => send('window:close', [])
-  if (hasCloseButton) addEventListener('beforeunload', (event) => event.preventDefault())
-
-  // A page that is not of this origin opens no window here, so the host is asked without one appearing.
-  const openWindow = window.open.bind(window)
-  window.open = (url, target, features) => {
-    const address = URL.canParse(String(url ?? ''), document.baseURI)
-      ? new URL(String(url ?? ''), document.baseURI)
-      : null
-    const staysHere = /^_(self|parent|top)$/.test(target ?? '')
-    const isForeign = address && address.protocol !== 'about:' && address.origin !== location.origin
-    if (staysHere || !isForeign) return openWindow(url, target, features || 'popup')
-    send('window:open', [address.href])
-    return null
-  }
-  const openLink = (event: MouseEvent) => {
-    const link = event.composedPath().find((node) => node instanceof HTMLAnchorElement)
-    if (!link?.href || link.download || event.defaultPrevented || event.button > 1) return
-    const wantsWindow = event.button === 1 || event.ctrlKey || event.metaKey || event.shiftKey
-    if (!wantsWindow && /^(_self|_parent|_top)?$/.test(link.target)) return
-    event.preventDefault()
-    window.open(link.href, '_blank', 'popup,noopener')
-  }
-  addEventListener('click', openLink)
-  addEventListener('auxclick', openLink)
-
-  // Sharing a screen: the host says whether and what, and never with sound
-  const media = globalThis.MediaDevices?.prototype
-  const capture = media?.getDisplayMedia
-  if (capture)
-    media.getDisplayMedia = async function getDisplayMedia(options) {
-      if (!(await invoke('window:share-screen', []))) throw new DOMException('Permission denied', 'NotAllowedError')
-      return capture.call(this, { ...options, audio: false })
-    }
 }

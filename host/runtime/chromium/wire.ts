@@ -1,6 +1,6 @@
 export interface Wire {
-  encode(value: unknown): string
-  decode(text: string): unknown
+  encode: (value: unknown) => string
+  decode: (text: string) => unknown
 }
 
 /**

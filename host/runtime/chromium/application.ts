@@ -1,0 +1,170 @@
+import { spawn } from 'node:child_process'
+
+import { Emitter, PreventableEvent } from '../emitter'
+import type {
+  AboutPanelOptions,
+  Application,
+  ApplicationEvents,
+  ApplicationFacts,
+  MenuItem,
+  NativeImage,
+} from '../runtime'
+import type { BrowserProcess } from './browser-process'
+import { registerDeepLinkClient } from './deep-link-client'
+import { takeInstanceLock, type InstanceLock } from './instance-lock'
+import type { DesktopSystem } from './system'
+import type { ChromiumWindow } from './window'
+
+/** The engine writes its data down before it goes, unless it takes longer than this. */
+const BROWSER_END_LIMIT_MS = 5_000
+
+export interface ApplicationContext {
+  facts: ApplicationFacts
+  env: NodeJS.ProcessEnv
+  commandLine: string[]
+  hasDisplay: boolean
+  system: DesktopSystem
+  windows: () => ChromiumWindow[]
+  onMenu: (menu: MenuItem[]) => void
+}
+
+export class ChromiumApplication extends Emitter<ApplicationEvents> implements Application {
+  readonly switches: [name: string, value: string][] = []
+  #name = 'Orvel'
+  #lock: InstanceLock | null = null
+  #browser: BrowserProcess | null = null
+  #isReady = false
+  #isEnding = false
+  #startsAgain = false
+  #settleReady: { resolve: () => void; reject: (error: Error) => void } | null = null
+  readonly #whenReady = new Promise<void>((resolve, reject) => (this.#settleReady = { resolve, reject }))
+
+  constructor(private readonly context: ApplicationContext) {
+    super()
+    for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const)
+      process.on(signal, () => (this.#isEnding ? this.exit(1) : this.quit()))
+  }
+
+  /** From now on, the application and the browser end together. */
+  attach(browser: BrowserProcess): void {
+    this.#browser = browser
+    void browser.ended.then(({ code, signal }) =>
+      this.browserEnded(`The browser has ended (${signal ?? `status ${code}`}).`),
+    )
+  }
+
+  becomeReady(): void {
+    this.#isReady = true
+    this.#settleReady?.resolve()
+  }
+
+  isReady(): boolean {
+    return this.#isReady
+  }
+
+  whenReady(): Promise<void> {
+    return this.#whenReady
+  }
+
+  getName(): string {
+    return this.#name
+  }
+
+  setName(name: string): void {
+    this.#name = name
+  }
+
+  setAppUserModelId(): void {} // only Windows' own taskbar would read it
+
+  requestSingleInstanceLock(): boolean {
+    const { facts, commandLine } = this.context
+    this.#lock ??= takeInstanceLock(facts.userDataPath, commandLine, (other) =>
+      this.emit('second-instance', other),
+    )
+    return this.#lock !== null
+  }
+
+  setAsDefaultProtocolClient(scheme: string, executable?: string, args?: string[]): boolean {
+    const { facts, env, commandLine, hasDisplay, system } = this.context
+    const command = executable ? [executable, ...(args ?? [])] : commandLine.slice(0, 2)
+    system.protocolClients.push({ scheme, command })
+    if (facts.platform === 'linux' && hasDisplay) registerDeepLinkClient(scheme, command, facts.homePath, env)
+    return true
+  }
+
+  appendSwitch(name: string, value: string): void {
+    this.switches.push([name, value])
+  }
+
+  setAboutPanelOptions(options: AboutPanelOptions): void {
+    this.context.system.aboutPanel = options
+  }
+
+  setBadgeCount(count: number): void {
+    this.context.system.badge = count
+  }
+
+  setDockIcon(image: NativeImage): void {
+    this.context.system.dockIcon = image
+  }
+
+  setApplicationMenu(menu: MenuItem[]): void {
+    this.context.system.menu = menu
+    this.context.onMenu(menu)
+  }
+
+  quit(): void {
+    if (this.#isEnding) return
+    const event = new PreventableEvent()
+    this.emit('before-quit', event)
+    if (event.prevented) return
+    this.#isEnding = true
+    for (const window of this.context.windows()) window.close()
+    if (this.context.windows().length > 0) {
+      // A window stays, and with it the application.
+      this.#isEnding = false
+      return
+    }
+    void this.#end(0)
+  }
+
+  exit(code: number): void {
+    this.#lock?.release()
+    this.#browser?.kill('SIGTERM')
+    if (this.#startsAgain) this.#startAgain()
+    process.exit(code)
+  }
+
+  relaunch(): void {
+    this.#startsAgain = true
+  }
+
+  windowsClosed(): void {
+    if (!this.#isEnding) this.emit('window-all-closed')
+  }
+
+  /** Without its browser the application shows nothing, so it ends in order. */
+  browserEnded(reason: string): void {
+    if (this.#isEnding) return
+    this.#isEnding = true
+    console.error(`[chromium] ${reason} Orvel ends with it.`)
+    if (!this.#isReady) this.#settleReady?.reject(new Error(reason))
+    else void this.#end(1)
+  }
+
+  async #end(code: number) {
+    this.emit('will-quit')
+    this.#browser?.connection.end()
+    let timer: NodeJS.Timeout | undefined
+    const late = new Promise<void>((resolve) => (timer = setTimeout(resolve, BROWSER_END_LIMIT_MS)))
+    await Promise.race([this.#browser?.ended, late])
+    clearTimeout(timer)
+    this.#browser?.kill('SIGKILL')
+    this.exit(code)
+  }
+
+  #startAgain() {
+    const [program = process.execPath, ...args] = this.context.commandLine
+    spawn(program, args, { stdio: 'ignore', detached: true, env: this.context.env }).unref()
+  }
+}

@@ -1,0 +1,36 @@
+/** Registers the application with the system as the one that opens links of a scheme. */
+import { spawn } from 'node:child_process'
+import { mkdirSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+
+/** Only desktops on Linux are told by a file; elsewhere an installer registers schemes. */
+export function registerDeepLinkClient(
+  scheme: string,
+  command: string[],
+  home: string,
+  env: NodeJS.ProcessEnv,
+): void {
+  const folder = join(env.XDG_DATA_HOME || join(home, '.local', 'share'), 'applications')
+  const file = `${scheme}-links.desktop`
+  const entry = [
+    '[Desktop Entry]',
+    'Type=Application',
+    'Name=Orvel',
+    `Exec=${command.map(quoted).join(' ')} %u`,
+    'NoDisplay=true',
+    `MimeType=x-scheme-handler/${scheme};`,
+    '',
+  ]
+  mkdirSync(folder, { recursive: true })
+  writeFileSync(join(folder, file), entry.join('\n'))
+  spawn('xdg-mime', ['default', file, `x-scheme-handler/${scheme}`], { stdio: 'ignore', env })
+    .on('error', () => {}) // a system without desktop tools: its links are registered by hand
+    .unref()
+}
+
+/** As the keys of a desktop entry want it: in double quotes, with a percent sign doubled. */
+const quoted = (part: string) =>
+  `"${part
+    .replace(/["`$\\]/g, '\\$&')
+    .replaceAll('\\', '\\\\')
+    .replaceAll('%', '%%')}"`

@@ -1,0 +1,37 @@
+import { readFileSync } from 'node:fs'
+import { release } from 'node:os'
+import { join, resolve } from 'node:path'
+
+import type { ApplicationFacts, Platform } from '../runtime'
+import { applicationFolders } from './folders'
+
+export interface Installation {
+  /** The folder of `package.json`, the built pages and `public`. */
+  appRoot: string
+  isPackaged: boolean
+  env: NodeJS.ProcessEnv
+  commandLine: string[]
+}
+
+/** The engine tells its versions once it runs. */
+export function readFacts({ appRoot, isPackaged, env, commandLine }: Installation): ApplicationFacts {
+  const { name, version } = JSON.parse(readFileSync(join(appRoot, 'package.json'), 'utf8'))
+  const platform = process.platform as Platform
+  // A development run has data of its own, so it can run beside the installed application.
+  const folders = applicationFolders(platform, env, isPackaged ? name : `${name}-dev`)
+  const [executable = process.execPath, script] = commandLine
+  return {
+    platform,
+    arch: process.arch,
+    systemVersion: release(),
+    isPackaged,
+    version,
+    appRoot,
+    resourcesPath: join(appRoot, 'public'),
+    logsPath: folders.logs,
+    userDataPath: folders.userData,
+    homePath: folders.home,
+    versions: { runtime: process.versions.node, engine: '', script: '' },
+    launcher: script && !isPackaged ? { executable, script: resolve(script) } : null,
+  }
+}

@@ -1,0 +1,43 @@
+import { readFileSync } from 'node:fs'
+import { extname } from 'node:path'
+
+import mime from 'mime-types'
+
+import type { NativeImage } from '../runtime'
+
+/** An image as it was given: whoever draws it scales it. */
+export class Image implements NativeImage {
+  isTemplate = false
+
+  constructor(
+    private readonly dataUrl: string,
+    readonly size?: { width: number; height: number },
+  ) {}
+
+  isEmpty(): boolean {
+    return this.dataUrl === ''
+  }
+
+  resize(size: { width: number; height: number }): NativeImage {
+    return new Image(this.dataUrl, size)
+  }
+
+  setTemplateImage(template: boolean): void {
+    this.isTemplate = template
+  }
+
+  toDataURL(): string {
+    return this.dataUrl
+  }
+}
+
+export function createImage(source: { path: string } | { dataUrl: string } | { empty: true }): Image {
+  if ('dataUrl' in source) return new Image(source.dataUrl)
+  if ('empty' in source) return new Image('')
+  try {
+    const type = mime.lookup(extname(source.path)) || 'application/octet-stream'
+    return new Image(`data:${type};base64,${readFileSync(source.path, 'base64')}`)
+  } catch {
+    return new Image('') // as under Electron, a file that cannot be read is an empty image
+  }
+}

@@ -1,0 +1,116 @@
+/** The desktop runtime over a Chromium that is installed on the machine. */
+import { randomUUID } from 'node:crypto'
+import { join } from 'node:path'
+
+import type { DesktopRuntime, Platform } from '../runtime'
+import { Addresses } from './addresses'
+import { ChromiumApplication } from './application'
+import { openAppWindow, startBrowser } from './browser-process'
+import { ChromiumDefaultSession } from './default-session'
+import { readFacts, type Installation } from './facts'
+import { findChromium } from './find-chromium'
+import { createImage } from './image'
+import { chooseItem } from './menu-items'
+import { PageIpc } from './page-ipc'
+import { ChromiumScheme } from './page-scheme'
+import { isRemotelyUsed, serveRemoteUser } from './remote-user'
+import { interceptRequests } from './requests'
+import { claimedItems, parseAccelerator } from './shortcuts'
+import { chromiumSwitches } from './switches'
+import { DesktopSystem } from './system'
+import { Windows } from './windows'
+
+/**
+ * Answers at once, so that the host can register what must stand before the runtime is ready; the browser
+ * starts right after. Throws `ChromiumMissing` when there is none.
+ */
+export function createChromiumRuntime(installation: Installation): DesktopRuntime {
+  const { env, commandLine } = installation
+  const executable = findChromium(env)
+  const facts = readFacts(installation)
+  const hasDisplay = env.ORVEL_HEADLESS !== '1' && findDisplay(facts.platform, env)
+  const addresses = new Addresses()
+  const ipc = new PageIpc()
+  const scheme = new ChromiumScheme(addresses)
+  const session = new ChromiumDefaultSession(addresses, ipc)
+  const system = new DesktopSystem(facts.platform, hasDisplay, isRemotelyUsed(), () => windows.workArea)
+
+  const app = new ChromiumApplication({
+    facts,
+    env,
+    commandLine,
+    hasDisplay,
+    system,
+    windows: () => windows.all(),
+    onMenu: () => windows.all().forEach(({ page }) => page.send('window:shortcuts', shortcuts())),
+  })
+  const windows = new Windows({
+    addresses,
+    ipc,
+    key: `orvel-${randomUUID()}`,
+    hasCloseButtons: hasDisplay,
+    facts,
+    onPageCreated: (page) => app.emit('web-contents-created', page),
+    onFocus: (window) => app.emit('browser-window-focus', window),
+    onAllClosed: () => app.windowsClosed(),
+  })
+
+  const shortcuts = () =>
+    claimedItems(system.menu).map(({ accelerator }) => parseAccelerator(accelerator, facts.platform))
+  ipc.on('window:opened', ({ page }) => page.send('window:shortcuts', shortcuts()))
+  ipc.on('window:shortcut', ({ page }, pressed) => {
+    const claimed = claimedItems(system.menu).find(({ accelerator }) => accelerator === pressed)
+    if (claimed) chooseItem(claimed.item, windows.of(page))
+  })
+
+  async function start() {
+    const profile = join(facts.userDataPath, 'browser')
+    const isRoot = process.getuid?.() === 0
+    const browser = startBrowser(
+      executable,
+      chromiumSwitches({
+        profile,
+        headless: !hasDisplay,
+        isRoot,
+        webSecurity: facts.isPackaged,
+        schemes: addresses.schemes,
+        appended: app.switches,
+        extra: env.ORVEL_CHROMIUM_FLAGS ?? '',
+      }),
+    )
+    app.attach(browser)
+    const { root } = browser.connection
+    session.connect(root)
+    interceptRequests(root, { addresses, scheme, session, windows })
+    windows.connect(browser.connection, (url, { width, height }) => {
+      if (hasDisplay) openAppWindow(executable, profile, isRoot, url)
+      else root.tell('Target.createTarget', { url, newWindow: true, width, height })
+    })
+    const { product, jsVersion } = await root.send('Browser.getVersion')
+    facts.versions.engine = product.replace(/^.*\//, '')
+    facts.versions.script = jsVersion
+    if (isRemotelyUsed()) serveRemoteUser(browser.connection, system, windows)
+    app.becomeReady()
+  }
+  // After the host's own start has run to its end.
+  setImmediate(() => void start().catch((error) => app.browserEnded(`The browser did not start: ${error}.`)))
+
+  return {
+    facts,
+    app,
+    scheme,
+    ipc,
+    session,
+    system,
+    autoUpdater: null,
+    createWindow: (options) => windows.create(options),
+    windows: () => windows.all(),
+    windowOf: (page) => windows.of(page),
+    createTray: (image) => system.createTray(image),
+    createNotification: (options) => system.createNotification(options),
+    createImage,
+  }
+}
+
+const findDisplay = (platform: Platform, env: NodeJS.ProcessEnv) =>
+  platform !== 'linux' || Boolean(env.DISPLAY || env.WAYLAND_DISPLAY)

@@ -1,0 +1,22 @@
+import { spawnSync } from 'node:child_process'
+import { existsSync, mkdtempSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+
+import { expect, it } from 'vitest'
+
+import { takeInstanceLock } from './instance-lock'
+
+it('takes over from an instance that was killed', () => {
+  const folder = mkdtempSync(join(tmpdir(), 'orvel-lock-'))
+  const socket = join(folder, 'instance.sock')
+  const killed = `require('node:net').createServer().listen(${JSON.stringify(socket)}, () => process.kill(process.pid, 'SIGKILL'))`
+  spawnSync(process.execPath, ['-e', killed])
+  expect(existsSync(socket)).toBe(true)
+
+  const lock = takeInstanceLock(folder, [], () => {})
+  expect(lock).not.toBeNull()
+  lock?.release()
+  expect(existsSync(socket)).toBe(false)
+  rmSync(folder, { recursive: true })
+})

@@ -1,0 +1,70 @@
+/**
+ * One instance of the application runs at a time. It listens on a socket beside its data; a later start hands
+ * its command line over there and ends.
+ */
+import { spawnSync } from 'node:child_process'
+import { createHash } from 'node:crypto'
+import { mkdirSync, rmSync } from 'node:fs'
+import { createServer, type Server } from 'node:net'
+import { tmpdir } from 'node:os'
+import { dirname, join } from 'node:path'
+
+export interface InstanceLock {
+  release(): void
+}
+
+/** None when another instance runs; it has taken the command line. */
+export function takeInstanceLock(
+  folder: string,
+  commandLine: string[],
+  onSecondInstance: (commandLine: string[]) => void,
+): InstanceLock | null {
+  const address = socketAddress(folder)
+  const onWindows = process.platform === 'win32'
+  if (!onWindows) mkdirSync(dirname(address), { recursive: true, mode: 0o700 })
+  let server = listen(address, onSecondInstance)
+  if (!server) {
+    if (handOver(address, commandLine)) return null
+    // Nobody listens there: the instance that did has ended without a chance to tidy up.
+    if (!onWindows) rmSync(address, { force: true })
+    server = listen(address, onSecondInstance)
+  }
+  return { release: () => server?.close() }
+}
+
+/** None when the address is taken. Binding is done at once; only the news of it come later. */
+function listen(address: string, onSecondInstance: (commandLine: string[]) => void): Server | null {
+  const server = createServer((socket) => {
+    let text = ''
+    socket.setEncoding('utf8').on('data', (part) => {
+      text += part
+      if (!text.endsWith('\n')) return
+      socket.end('taken')
+      const commandLine: unknown = JSON.parse(text)
+      if (Array.isArray(commandLine)) onSecondInstance(commandLine.map(String))
+    })
+    socket.on('error', () => {}) // the other start has gone
+  })
+  server.on('error', () => {}) // told by the answer below
+  server.listen(address)
+  server.unref()
+  return server.listening ? server : null
+}
+
+/** The application starts without waiting for anything, so a process of its own does the talking. */
+function handOver(address: string, commandLine: string[]): boolean {
+  const talk = `
+    const socket = require('node:net').connect(process.argv[1], () => socket.write(process.argv[2] + '\\n'))
+    socket.on('data', () => process.exit(0)).on('error', () => process.exit(1))
+    setTimeout(() => process.exit(1), 3000)`
+  const { status } = spawnSync(process.execPath, ['-e', talk, address, JSON.stringify(commandLine)])
+  return status === 0
+}
+
+/** Systems allow about a hundred characters for the path of a socket. */
+function socketAddress(folder: string): string {
+  const path = join(folder, 'instance.sock')
+  const name = `orvel-${createHash('sha256').update(folder).digest('hex').slice(0, 16)}`
+  if (process.platform === 'win32') return `\\\\.\\pipe\\${name}`
+  return Buffer.byteLength(path) < 100 ? path : join(tmpdir(), name, 'instance.sock')
+}

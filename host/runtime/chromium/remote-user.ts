@@ -1,0 +1,113 @@
+/**
+ * Whoever started the host with a channel of their own may play its user: read what the system would show,
+ * press what a user would press, and debug the pages in a session beside the host's.
+ */
+import type { Connection, Message, ProtocolError } from './connection'
+import { readDesktopState, type DesktopState } from './desktop-state'
+import { allItems, chooseItem } from './menu-items'
+import type { MenuItem } from '../runtime'
+import type { DesktopSystem } from './system'
+import type { Windows } from './windows'
+
+export type ToHost = { kind: 'debug'; message: Message } | { kind: 'ask'; id: number; act: UserAct }
+export type FromHost =
+  | { kind: 'debug'; message: Message }
+  | { kind: 'answer'; id: number; state: DesktopState; failure?: string }
+
+/** Menu items go by their id, label or role; the rest by its place in the state. */
+export type UserAct =
+  | { do: 'look' }
+  | { do: 'choose menu item' | 'choose tray item'; item: string }
+  | { do: 'click tray' }
+  | { do: 'click notification' | 'close notification'; index: number }
+  | { do: 'press button'; messageBox: number; button: number }
+  | { do: 'close window' | 'focus window' | 'minimize window'; id: number }
+  /** Another application takes the focus. */
+  | { do: 'look away' }
+
+export function isRemotelyUsed(): boolean {
+  return process.send !== undefined
+}
+
+export function serveRemoteUser(connection: Connection, system: DesktopSystem, windows: Windows): void {
+  const tell = (message: FromHost) => void process.send?.(message)
+  const debug = openDebugSession(connection, (message) => tell({ kind: 'debug', message }))
+
+  process.on('message', (message: ToHost) => {
+    if (message.kind === 'debug') {
+      debug(message.message)
+      return
+    }
+    const { id, act } = message
+    let failure: string | undefined
+    try {
+      perform(act, system, windows)
+    } catch (error) {
+      failure = String(error)
+    }
+    tell({ kind: 'answer', id, state: readDesktopState(system, windows), failure })
+  })
+}
+
+function perform(act: UserAct, system: DesktopSystem, windows: Windows): void {
+  const windowOf = (id: number) => found(windows.all().find((window) => window.id === id))
+  const choose = (menu: MenuItem[], name: string) => {
+    const item = found(allItems(menu).find(({ id, label, role }) => [id, label, role].includes(name)))
+    if (item.enabled === false) throw new Error(`${name} is disabled.`)
+    chooseItem(item, windows.focused)
+  }
+  const trays = [...system.trays]
+
+  if (act.do === 'choose menu item') choose(system.menu, act.item)
+  else if (act.do === 'choose tray item')
+    choose(
+      trays.flatMap(({ menu }) => menu),
+      act.item,
+    )
+  else if (act.do === 'click tray') for (const tray of trays) tray.emit('click')
+  else if (act.do === 'click notification') found(system.notifications[act.index]).emit('click')
+  else if (act.do === 'close notification') found(system.notifications[act.index]).close()
+  else if (act.do === 'press button') found(system.messageBoxes[act.messageBox]).press(act.button)
+  else if (act.do === 'close window') windowOf(act.id).close()
+  else if (act.do === 'focus window') windowOf(act.id).show()
+  else if (act.do === 'minimize window') windowOf(act.id).minimize()
+  else if (act.do === 'look away') windows.blur()
+}
+
+function found<Thing>(thing: Thing | undefined): Thing {
+  if (thing === undefined) throw new Error('There is no such thing to use.')
+  return thing
+}
+
+/** A session of the browser's own, apart from the host's, with all the sessions that it opens below. */
+function openDebugSession(
+  connection: Connection,
+  tell: (message: Message) => void,
+): (message: Message) => void {
+  const sessions = new Set<string>()
+  const root = connection.root.send('Target.attachToBrowserTarget').then(({ sessionId }) => {
+    sessions.add(sessionId)
+    return sessionId
+  })
+
+  connection.watch((message) => {
+    if (!message.sessionId || !sessions.has(message.sessionId)) return
+    if (message.method === 'Target.attachedToTarget')
+      sessions.add((message.params as { sessionId: string }).sessionId)
+    void root.then((own) =>
+      tell({ ...message, sessionId: message.sessionId === own ? undefined : message.sessionId }),
+    )
+  })
+
+  return ({ id, method = '', params, sessionId }) => {
+    // It would make every page believe that it is seen, whatever the window's state.
+    const isIgnored = method === 'Emulation.setFocusEmulationEnabled'
+    const answer = isIgnored
+      ? Promise.resolve({})
+      : root.then((own) => connection.request(method, params, sessionId ?? own))
+    answer.then(
+      (result) => tell({ id, sessionId, result }),
+      (error: ProtocolError) => tell({ id, sessionId, error: { code: error.code, message: error.reason } }),
+    )
+  }
+}
