@@ -1,6 +1,6 @@
 /**
- * What the operator learns of the product's use. All of it passes through here, nothing leaves the page unless the
- * deployment names a collector, and no failure of it reaches the caller.
+ * What the operator learns of the product's use. All of it passes through here, nothing leaves the page unless
+ * the deployment names a collector, and no failure of it reaches the caller.
  */
 import { deployment } from './config'
 import { isDesktopApp } from './desktop/bridge'
@@ -28,7 +28,7 @@ function send(): void {
   if (waiting.length === 0) return
   const body = JSON.stringify({ key: deployment.analyticsKey, events: waiting })
   waiting = []
-  // `keepalive` lets the last events out while the page closes. Lost events are lost: they are not worth a retry.
+  // `keepalive` lets the last events out while the page closes. Lost ones are not worth a retry.
   fetch(deployment.analyticsUrl, { method: 'POST', body, keepalive: true }).catch(() => {})
 }
 

@@ -1,4 +1,4 @@
-/** What the pages report of the product's use: each event with what it tells. Durations are whole milliseconds. */
+/** What the pages report of the product's use. Durations are whole milliseconds. */
 interface Failure {
   /** The failure's message, "unknown" when it has none. */
   error: string

@@ -22,8 +22,8 @@ type LoadMode = 'fresh-signin' | 'bootstrap'
 let latestListing = 0
 
 /**
- * Rebuilds the account list: at once with what is stored, then with the accounts' profiles. Of several runs at the
- * same time only the last one counts.
+ * Rebuilds the account list: at once with what is stored, then with the accounts' profiles. Of several runs
+ * at the same time only the last one counts.
  */
 export async function loadAccountSessions(): Promise<void> {
   const listing = ++latestListing
@@ -50,6 +50,7 @@ export async function loadOnboardingStatus(token?: string): Promise<OnboardingSt
   try {
     status = await (token ? authApiForToken.getOnboardingStatus(token) : authApi.getOnboardingStatus())
   } catch (error) {
+    if (isAbortError(error)) return authState.getState().onboardingStatus
     if (isNotProvisionedError(error)) throw error
     console.error('Failed to fetch onboarding status:', error)
   }
@@ -94,7 +95,7 @@ export async function refreshWorkspaces(preferredWorkspaceId?: string): Promise<
     applyMemberships(memberships ?? [], company, 'bootstrap', preferredId)
     await loadAccountSessions()
   } catch (error) {
-    console.error('Failed to refresh workspaces:', error)
+    if (!isAbortError(error)) console.error('Failed to refresh workspaces:', error)
   }
 }
 

@@ -10,7 +10,7 @@ import {
   usableWorkspaceIds,
 } from './connected-workspaces'
 import { type KnownAccount, type KnownWorkspace, readKnownAccounts, saveKnownAccount } from './known-accounts'
-import type { AccountSession } from './sessions'
+import { type AccountSession, getCustomAuthSessions } from './sessions'
 
 /** One account of the account list. */
 export interface AccountSessionView {
@@ -65,8 +65,10 @@ export async function loadAccountProfile(session: AccountSession): Promise<Accou
   const { user, company } = profile.value
   const email = user.email || stored.email
   const account = { sessionId, email, name: user.name || session.user.name || email }
-  // A failed read says nothing about the memberships: what is stored of them must outlive it.
-  if (orgs.status === 'rejected') return { ...stored, ...account, company, createdAt }
+  // A failed read says nothing about the memberships, and an account that was signed out meanwhile must stay
+  // forgotten: neither may touch what is stored.
+  const isSignedIn = getCustomAuthSessions().some((other) => other.sessionId === sessionId)
+  if (orgs.status === 'rejected' || !isSignedIn) return { ...stored, ...account, company, createdAt }
 
   const workspaces = orgs.value ?? []
   const usable = usableWorkspaceIds(workspaces)

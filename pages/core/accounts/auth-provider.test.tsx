@@ -132,6 +132,18 @@ describe('a page that opens', () => {
     expect(getCustomAuthSessions()).toHaveLength(1)
   })
 
+  it('loads what it missed once the network is back', async () => {
+    signIn('ada')
+    const failure = () => json(500, {})
+    service.answers = { '/auth/me': failure, '/auth/onboarding/status': failure }
+    await open()
+    expect(auth).toMatchObject({ isLoading: false, isAuthenticated: false, onboardingStatus: null })
+    service.answers = {}
+    window.dispatchEvent(new Event('online'))
+    await settle()
+    expect(auth).toMatchObject({ isAuthenticated: true, onboardingStatus: { onboarding_completed: true } })
+  })
+
   it('forgets every account when the service does not know the active one', async () => {
     signIn('bob')
     signIn('ada')
@@ -247,12 +259,15 @@ describe('signing out', () => {
     expect(done).toHaveBeenCalledWith(true)
   })
 
-  it('of another account sends nothing', async () => {
+  it('of another account sends nothing, and nothing of it comes back', async () => {
     signIn('bob')
     signIn('ada')
     await open()
+    void auth.refreshUserData()
+    await act(() => vi.advanceTimersByTimeAsync(1))
     void auth.signOutSession('bob')
     await settle()
+    expect(localStorage.getItem('orvel_known_accounts')).not.toContain('bob')
     expect(auth.accountSessions).toMatchObject([{ sessionId: 'ada' }])
     expect(service.calls.filter((call) => call.startsWith('POST'))).toEqual([])
   })

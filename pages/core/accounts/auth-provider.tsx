@@ -3,7 +3,6 @@ import { createContext, type ReactNode, useContext, useEffect, useMemo, useRef }
 import { identifyAnalyticsUser, setAnalyticsWorkspace } from '../analytics'
 import { AuthEvents } from '../api/auth-events'
 import { setActiveWorkspaceId } from '../api/workspace'
-import { authApi } from '../endpoints/account'
 import { queryCache, queryClient } from '../query/query-cache'
 import type { QueryKey } from '../query/query-engine'
 import type { CurrentUser, OrgMembership } from '../records'
@@ -23,7 +22,7 @@ import {
   verifySignupWithOTP,
 } from './sign-in'
 import { disconnectWorkspace, handleAuthEvent, logout, signOutSession } from './sign-out'
-import { completeSignIn, restoreAccount } from './start-up'
+import { completeSignIn, recheckAccount, restoreAccount } from './start-up'
 import { onWorkspaceSwitch, setConnectedWorkspaces, switchAccountSession, switchWorkspace } from './switching'
 
 async function signIn(email: string, password: string): Promise<SignInResult> {
@@ -58,7 +57,7 @@ const operations = {
   login,
   register,
   signIn,
-  /** Shows the account of a sign-in that a screen completed itself: by passkey, hand-over or identity provider. */
+  /** For a sign-in that a screen completed itself: by passkey, hand-over or identity provider. */
   completeMfaSignIn: completeSignIn,
   initiateSignup: initiateSignupWithCredentials,
   verifySignup: verifySignupWithOTP,
@@ -132,7 +131,7 @@ export function AuthProvider({ children }: { children?: ReactNode }) {
     isRestoring.current = true
     void restoreAccount()
   }, [])
-  useEffect(checkWhenShownAgain, [])
+  useEffect(recheckOnReturn, [])
   const isOidcUser = value.user !== null
   useEffect(() => (isOidcUser ? followOidcUser() : undefined), [isOidcUser])
 
@@ -152,14 +151,15 @@ export function AuthProvider({ children }: { children?: ReactNode }) {
   return <AuthContext value={value}>{children}</AuthContext>
 }
 
-/** Finds out after an absence whether the account still stands: a refusal arrives as an auth event. */
-function checkWhenShownAgain() {
+/** The user may have been away for days, or the network for a moment. */
+function recheckOnReturn() {
+  const listening = new AbortController()
   const check = () => {
-    if (document.visibilityState !== 'visible' || getCustomAuthSessions().length === 0) return
-    authApi.getCurrentUser().catch(() => {})
+    if (document.visibilityState === 'visible') void recheckAccount()
   }
-  document.addEventListener('visibilitychange', check)
-  return () => document.removeEventListener('visibilitychange', check)
+  document.addEventListener('visibilitychange', check, listening)
+  window.addEventListener('online', check, listening)
+  return () => listening.abort()
 }
 
 /** Its client renews the identity provider's user by itself, or loses it. */

@@ -1,8 +1,9 @@
 /** Which workspaces each account keeps open here, in which order, and which one is active. */
+import { isFilledText } from '../filled-text'
 import { readStored, writeStored } from '../page-storage'
 import type { OrgMembership } from '../records'
 import { getActiveCustomAuthSessionId } from './sessions'
-import { isFilledText, readStoredList, writeStoredList } from './stored-list'
+import { readStoredList, writeStoredList } from './stored-list'
 
 const connectedKey = (sessionId: string) => `orvel_connected_workspace_ids:${sessionId}`
 const activeKey = (sessionId: string) => `orvel_active_workspace_id:${sessionId}`
@@ -52,8 +53,9 @@ export const usableWorkspaceIds = (memberships: readonly OrgMembership[]): strin
   memberships.filter(({ deactivated }) => !deactivated).flatMap(({ company_id }) => company_id || [])
 
 /**
- * Brings the stored list in line with what the account may enter. After a fresh sign-in an account with several
- * workspaces starts without any, so that its user chooses; any other load connects all when nothing is stored.
+ * Brings the stored list in line with what the account may enter. After a fresh sign-in an account with
+ * several workspaces starts without any, so that its user chooses; any other load connects all when nothing
+ * is stored.
  */
 export function reconcileConnectedWorkspaces(
   sessionId: string,

@@ -1,6 +1,6 @@
 /**
- * Signing in on the desktop: the system browser signs the user in and hands a one-time code back through a deep
- * link. Only the page that began can use the code, for only that page knows the verifier.
+ * Signing in on the desktop: the system browser signs the user in and hands a one-time code back through a
+ * deep link. Only the page that began can use the code, for only that page knows the verifier.
  */
 import { deployment } from '../config'
 import { readStored, writeStored } from '../page-storage'

@@ -1,4 +1,4 @@
-import { isRecord } from '../api/errors'
+import { Predicate } from 'effect'
 
 const DAY_SECONDS = 86_400
 
@@ -10,7 +10,7 @@ export function decodeJwtPayload(token: string): Record<string, unknown> | null 
     const binary = atob(parts[1]!.replaceAll('-', '+').replaceAll('_', '/'))
     const bytes = Uint8Array.from(binary, (character) => character.charCodeAt(0))
     const payload: unknown = JSON.parse(new TextDecoder().decode(bytes))
-    return isRecord(payload) ? payload : null
+    return Predicate.isObject(payload) ? payload : null
   } catch {
     return null // An opaque token tells nothing, which is no failure.
   }

@@ -1,6 +1,7 @@
 /** The accounts that were once signed in on this machine, so that one can be offered for a new sign-in. */
-import { isRecord } from '../api/errors'
-import { isFilledText, readStoredList, writeStoredList } from './stored-list'
+import { Predicate } from 'effect'
+import { isFilledText } from '../filled-text'
+import { readStoredList, writeStoredList } from './stored-list'
 
 const KEY = 'orvel_known_accounts'
 
@@ -21,7 +22,7 @@ export interface KnownAccount {
 }
 
 const isKnownAccount = (value: unknown): value is KnownAccount =>
-  isRecord(value) && isFilledText(value.sessionId) && Array.isArray(value.workspaces)
+  Predicate.isObject(value) && isFilledText(value.sessionId) && Array.isArray(value.workspaces)
 
 const store = (accounts: KnownAccount[]): KnownAccount[] => {
   writeStoredList(KEY, accounts)

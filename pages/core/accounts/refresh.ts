@@ -1,5 +1,5 @@
-import { Effect, Layer } from 'effect'
-import { errorStatus, isRecord } from '../api/errors'
+import { Effect, Layer, Predicate } from 'effect'
+import { errorStatus } from '../api/errors'
 import {
   type Post,
   type RefreshedToken,
@@ -7,6 +7,7 @@ import {
   RefreshUnavailable,
   SessionTokens,
 } from '../api/session-tokens'
+import { isFilledText } from '../filled-text'
 import {
   type AccountSession,
   getActiveCustomAuthSessionId,
@@ -28,8 +29,8 @@ export class RefreshRejectedError extends Error {
 }
 
 /**
- * Trades an account's refresh token for a new pair. All windows queue here, account by account: who comes second
- * with the same old token takes what the first one stored.
+ * Trades an account's refresh token for a new pair. All windows queue here, account by account: who comes
+ * second with the same old token takes what the first one stored.
  */
 export async function refreshAccessToken(
   failedToken: string | undefined,
@@ -64,14 +65,12 @@ async function refreshSessionTokens(
     removeCustomAuthSessionKeepActive(sessionId)
     throw new RefreshRejectedError(sessionId)
   })
-  if (!isRecord(answer) || !isFilled(answer.token) || !isFilled(answer.refresh_token)) {
+  if (!Predicate.isObject(answer) || !isFilledText(answer.token) || !isFilledText(answer.refresh_token)) {
     throw new Error('Refresh response was incomplete')
   }
   updateSessionToken(sessionId, answer.token, answer.refresh_token)
   return answer.token
 }
-
-const isFilled = (value: unknown): value is string => typeof value === 'string' && value !== ''
 
 /** Stands in for the origin's locks where the platform has none: callers of one name share one result. */
 const pendingRefreshes = new Map<string, Promise<RefreshedToken>>()

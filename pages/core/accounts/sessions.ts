@@ -2,7 +2,7 @@
  * The accounts signed in on this machine, in the local storage that all windows share. Every call reads the
  * storage anew, so that a window sees at once what another one changed.
  */
-import { isRecord } from '../api/errors'
+import { Predicate } from 'effect'
 import { readStored, writeStored } from '../page-storage'
 import { decodeJwtPayload, tokenExpiry } from './jwt'
 import { writeSignedInCookie } from './signed-in-cookie'
@@ -60,9 +60,9 @@ export async function getAccessToken(): Promise<string> {
 const replacedTokens = new Map<string, string>()
 
 /**
- * The account that a token belongs to, "" when none is known. A token that was replaced meanwhile is recognised
- * from memory, or by its subject when another window replaced it; it never counts as another account's. Without
- * a token the active account is meant.
+ * The account that a token belongs to, "" when none is known. A token that was replaced meanwhile is
+ * recognised from memory, or by its subject when another window replaced it; it never counts as another
+ * account's. Without a token the active account is meant.
  */
 export function sessionIdForToken(
   sessions: readonly AccountSession[],
@@ -166,7 +166,10 @@ const sessionIdOf = (user: Partial<AccountSession['user']>): string =>
   user.sub || user.email?.toLowerCase() || ''
 
 const isSession = (value: unknown): value is AccountSession =>
-  isRecord(value) && Boolean(value.token) && isRecord(value.user) && Boolean(value.sessionId)
+  Predicate.isObject(value) &&
+  Boolean(value.token) &&
+  Predicate.isObject(value.user) &&
+  Boolean(value.sessionId)
 
 function readSessions(): AccountSession[] {
   const text = readStored('localStorage', SESSIONS_KEY)

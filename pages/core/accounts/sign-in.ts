@@ -1,12 +1,13 @@
-/** The calls by which a person signs in or up. Each one that ends in an account stores it before it returns. */
-import { errorStatus, isAbortError, isRecord } from '../api/errors'
+/** The calls by which a person signs in or up. One that ends in an account stores it before it returns. */
+import { Predicate } from 'effect'
+import { errorStatus, isAbortError } from '../api/errors'
 import { apiRequest } from '../api/fetch'
 import { detectTimeZone, timezoneHeaders } from '../api/time-zone'
 import type { OnboardingStatus } from '../endpoints/account'
+import { isFilledText } from '../filled-text'
 import type { CurrentUser, OrgMembership } from '../records'
 import { tokenExpiry } from './jwt'
 import { storeAccountSession } from './sessions'
-import { isFilledText } from './stored-list'
 
 /** The backend's answer to a finished sign-in. */
 export interface SignInResult {
@@ -39,7 +40,7 @@ const failing =
   (status) =>
     status === undefined ? textWithoutStatus : `${text} (${status})`
 
-export async function authPost<Answer = unknown>(
+async function authPost<Answer = unknown>(
   path: string,
   body: Record<string, unknown>,
   failureText: FailureText,
@@ -57,7 +58,7 @@ export async function authPost<Answer = unknown>(
   } catch (error) {
     if (isAbortError(error)) throw error
     const status = errorStatus(error)
-    const answer = isRecord(error) && isRecord(error.body) ? error.body : {}
+    const answer = Predicate.isObject(error) && Predicate.isObject(error.body) ? error.body : {}
     const ownMessage = status === undefined && error instanceof Error ? error.message : ''
     const message = isFilledText(answer.error) ? answer.error : ownMessage || failureText(status)
     throw new AuthRequestError(message, typeof answer.code === 'string' ? answer.code : undefined)
@@ -69,7 +70,7 @@ function storeSignInResult(
   result: SignInResult,
   fallback: { email?: string; name?: string } = {},
 ): SignInResult {
-  if (!isRecord(result) || !isFilledText(result.token)) throw new AuthRequestError('Sign in failed')
+  if (!Predicate.isObject(result) || !isFilledText(result.token)) throw new AuthRequestError('Sign in failed')
   storeAccountSession({
     token: result.token,
     refreshToken: result.refresh_token,

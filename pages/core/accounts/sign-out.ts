@@ -28,8 +28,8 @@ const FAREWELL_PATIENCE = 2000
 let signingOut: Promise<boolean> | undefined
 
 /**
- * Signs the active account out, once for all who ask at the same time. Resolves true when no account remains, false
- * as soon as another one takes its place, which then still has to load.
+ * Signs the active account out, once for all who ask at the same time. Resolves true when no account remains,
+ * false as soon as another one takes its place, which then still has to load.
  */
 export function logout(): Promise<boolean> {
   signingOut ??= signOutActiveAccount().finally(() => {
@@ -46,7 +46,7 @@ async function signOutActiveAccount(): Promise<boolean> {
   draftPresenceStore.getState().reset()
   void clearChatSnapshots()
 
-  // An account whose refresh was refused is stored no more. No other account's token may stand in for its own.
+  // An account whose refresh was refused is stored no more. No other account's token may stand in for it.
   const session = getCustomAuthSessions().find(({ sessionId }) => sessionId === activeAccountSessionId)
   if (session) {
     const patience = new Promise((resolve) => setTimeout(resolve, FAREWELL_PATIENCE))
@@ -114,7 +114,7 @@ export async function handleAuthEvent(event: AuthEvent): Promise<void> {
     await logout()
     return
   }
-  // Another account is lost, this one is well. Without its tokens the other can only be offered for a new sign-in.
+  // Another account is lost, this one is well. The other can only be offered for a new sign-in.
   if (event.sessionId) removeCustomAuthSessionKeepActive(event.sessionId)
   await loadAccountSessions()
 }

@@ -1,4 +1,4 @@
-/** The cookie by which the web application's sister sites know that someone is signed in. It opens nothing. */
+/** The cookie by which the web application's sister sites see that someone is signed in. It opens nothing. */
 import { deployment } from '../config'
 
 const LIFETIME_SECONDS = 3600 * 24 * 30

@@ -1,23 +1,20 @@
 import { identifyAnalyticsUser, setAnalyticsWorkspace } from '../analytics'
 import { errorStatus } from '../api/errors'
 import { setActiveWorkspaceId } from '../api/workspace'
+import { authApi } from '../endpoints/account'
 import { fetchUserWithCompany, loadAccountSessions, loadOnboardingStatus } from './account-loading'
 import { accountKey, authState, SIGNED_OUT } from './auth-state'
 import { readActiveWorkspaceId, sessionKey } from './connected-workspaces'
 import { removeKnownAccount } from './known-accounts'
 import { getUser } from './oidc'
-import { type AccountSession, clearCustomAuth, getCustomAuth } from './sessions'
+import { type AccountSession, clearCustomAuth, getCustomAuth, getCustomAuthSessions } from './sessions'
 import type { SignInResult } from './sign-in'
 import { beginAccount } from './switching'
 
 const PATIENCE = 8000
 
 /** Stops waiting after a while; the work itself goes on. */
-export function withTimeout<Value>(
-  work: Promise<Value>,
-  milliseconds: number,
-  label: string,
-): Promise<Value> {
+function withTimeout<Value>(work: Promise<Value>, milliseconds: number, label: string): Promise<Value> {
   let timer: ReturnType<typeof setTimeout>
   const patience = new Promise<never>((_, reject) => {
     const error = new Error(`${label} timed out after ${milliseconds}ms`)
@@ -56,6 +53,18 @@ async function restoreSession({ sessionId, token }: AccountSession): Promise<voi
   }
 }
 
+/** After an absence: loads what could not be loaded before. Whatever else is wrong arrives as an auth event. */
+export async function recheckAccount(): Promise<void> {
+  const { isLoading, dbUser, onboardingStatus } = authState.getState()
+  if (isLoading || getCustomAuthSessions().length === 0) return
+  try {
+    await (dbUser ? authApi.getCurrentUser() : fetchUserWithCompany())
+    if (!onboardingStatus) await loadOnboardingStatus()
+  } catch {
+    // The next absence gives another chance.
+  }
+}
+
 async function restoreOidcUser(): Promise<void> {
   const user = await withTimeout(getUser(), PATIENCE, 'OIDC session load').catch((error: unknown) => {
     console.error('[Auth] OIDC session load failed:', error)
@@ -74,7 +83,7 @@ export async function completeSignIn({
   user,
   onboarding_status: onboardingStatus,
 }: SignInResult): Promise<void> {
-  beginAccount(sessionKey())
+  const isShown = beginAccount(sessionKey())
   if (onboardingStatus) authState.setState({ onboardingStatus })
   if (user) {
     authState.setState({ dbUser: user })
@@ -84,6 +93,6 @@ export async function completeSignIn({
   try {
     await fetchUserWithCompany('fresh-signin')
   } finally {
-    authState.setState({ isLoading: false })
+    if (isShown()) authState.setState({ isLoading: false, isSwitchingWorkspace: false })
   }
 }

@@ -14,5 +14,3 @@ export function readStoredList(key: string): unknown[] | null {
 
 export const writeStoredList = (key: string, list: readonly unknown[]): void =>
   writeStored('localStorage', key, JSON.stringify(list))
-
-export const isFilledText = (value: unknown): value is string => typeof value === 'string' && value !== ''

@@ -38,8 +38,8 @@ function announceSwitch(): void {
 }
 
 /**
- * Drops what was read from the backend. The screens ask anew once they show the new workspace (see `dataEpoch` in
- * the provider): asked now, they would ask for the old workspace's things in the new one.
+ * Drops what was read from the backend. The screens ask anew once they show the new workspace (see
+ * `dataEpoch` in the provider): asked now, they would ask for the old workspace's things in the new one.
  */
 function forgetServerData(): void {
   queryClient.removeQueries()
@@ -59,8 +59,11 @@ export async function switchAccountSession(sessionId: string, workspaceId?: stri
   }
 }
 
-/** Shows the account, with nothing loaded yet. */
-export function beginAccount(sessionId: string): void {
+let latestEntry = 0
+
+/** Shows the account, with nothing loaded yet. The answer tells whether the page still shows that entry. */
+export function beginAccount(sessionId: string): () => boolean {
+  const entry = ++latestEntry
   announceSwitch()
   setActiveWorkspaceId(null)
   authState.setState({
@@ -75,23 +78,21 @@ export function beginAccount(sessionId: string): void {
     isLoading: true,
   })
   forgetServerData()
+  return () => entry === latestEntry
 }
-
-let latestEntry = 0
 
 /** Shows a stored account in place of the present one, even while that one is still being entered. */
 export async function enterAccount(session: AccountSession, workspaceId?: string): Promise<void> {
-  const entry = ++latestEntry
   const { sessionId, token } = session
   setActiveCustomAuthSession(sessionId)
   if (workspaceId) writeActiveWorkspaceId(workspaceId, sessionId)
   authState.setState({ isSwitchingWorkspace: true })
-  beginAccount(sessionId)
+  const isShown = beginAccount(sessionId)
   try {
     await loadOnboardingStatus(token)
-    if (entry === latestEntry) await fetchUserWithCompany()
+    if (isShown()) await fetchUserWithCompany()
   } finally {
-    if (entry === latestEntry) authState.setState({ isLoading: false, isSwitchingWorkspace: false })
+    if (isShown()) authState.setState({ isLoading: false, isSwitchingWorkspace: false })
   }
 }
 

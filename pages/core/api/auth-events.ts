@@ -2,8 +2,8 @@ import { Context, Effect, Layer, PubSub, Stream } from 'effect'
 import type { ApiError } from './errors'
 
 /**
- * What a failed request says about the account or the workspace as a whole. `sessionId` names the stored account
- * whose token the request carried, null when that account is stored no more.
+ * What a failed request says about the account or the workspace as a whole. `sessionId` names the stored
+ * account whose token the request carried, null when that account is stored no more.
  */
 export type AuthEvent =
   | { readonly _tag: 'SessionInvalid'; readonly message: string; readonly sessionId: string | null }
@@ -34,7 +34,7 @@ export class AuthEvents extends Context.Service<
   static readonly layer = Layer.effect(
     AuthEvents,
     Effect.map(PubSub.unbounded<AuthEvent>(), (hub) => {
-      // A subscriber runs at once and may cancel requests. The one that found out has to end on its own first.
+      // A subscriber runs at once and may cancel requests. The one that found out has to end first.
       const publish = (event: AuthEvent) =>
         Effect.sync(() => queueMicrotask(() => PubSub.publishUnsafe(hub, event)))
       return AuthEvents.of({

@@ -141,7 +141,7 @@ export class ApiClient extends Context.Service<
 const repeatWaits = Schedule.jittered(Schedule.exponential('300 millis'))
 
 /** Whether the same request may succeed a moment later. */
-export function isRetryableApiError(error: ApiError): boolean {
+function isRetryableApiError(error: ApiError): boolean {
   switch (error._tag) {
     case 'NetworkError':
     case 'Timeout':
@@ -156,7 +156,7 @@ export function isRetryableApiError(error: ApiError): boolean {
 }
 
 /** Failures of the backend and of this code are worth a report; what users and networks do is not. */
-export function shouldReportFailure(cause: Cause.Cause<ApiError>): boolean {
+function shouldReportFailure(cause: Cause.Cause<ApiError>): boolean {
   if (Cause.hasInterruptsOnly(cause)) return false
   const failure = Cause.findError(cause)
   return Result.isFailure(failure) || ['ServerError', 'DecodeError'].includes(failure.success._tag)

@@ -1,4 +1,5 @@
-import { Data } from 'effect'
+import { Data, Predicate } from 'effect'
+import { isFilledText } from '../filled-text'
 
 /** What every failure that came as an answer tells. */
 interface Answered {
@@ -51,11 +52,6 @@ export type ApiError = AnsweredError | Timeout | NetworkError | DecodeError | No
 
 const LONGEST_PLAIN_MESSAGE = 200
 
-export const isRecord = (value: unknown): value is Record<string, unknown> =>
-  typeof value === 'object' && value !== null && !Array.isArray(value)
-
-const isFilled = (value: unknown): value is string => typeof value === 'string' && value !== ''
-
 /** The text for the user and the record that a failed answer carries. */
 function parseErrorBody(status: number, text: string): Pick<Answered, 'message' | 'body'> {
   const unexplained = { message: `HTTP ${status}`, body: null }
@@ -67,8 +63,8 @@ function parseErrorBody(status: number, text: string): Pick<Answered, 'message' 
     const isLong = text.length > LONGEST_PLAIN_MESSAGE
     return { message: isLong ? `${text.slice(0, LONGEST_PLAIN_MESSAGE)}…` : text, body: null }
   }
-  if (!isRecord(body)) return unexplained
-  return { message: [body.error, body.message].find(isFilled) ?? unexplained.message, body }
+  if (!Predicate.isObject(body)) return unexplained
+  return { message: [body.error, body.message].find(isFilledText) ?? unexplained.message, body }
 }
 
 function forbiddenReason(message: string): ForbiddenReason {

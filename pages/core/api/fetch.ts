@@ -5,8 +5,8 @@ import { abortError } from './errors'
 import { type ApiAnswer, type ApiRequest, COMPANY_ID_HEADER } from './request'
 
 /**
- * Runs a task on the page's services. Rejects with the typed failure itself, or with an abort error when the task
- * was cancelled.
+ * Runs a task on the page's services. Rejects with the typed failure itself, or with an abort error when the
+ * task was cancelled.
  */
 export async function runApi<A, E>(
   task: Effect.Effect<A, E, PageServices>,
@@ -64,7 +64,7 @@ export const apiFetchText = (path: string, init: ApiFetchInit = {}): Promise<str
 export const apiFetchBlob = (path: string, init: ApiFetchInit = {}): Promise<Blob> =>
   apiRequest({ ...toApiRequest<Blob>(path, init), response: 'blob' }, init.signal)
 
-/** Posts files in a multipart form, each under the name "files"; extra fields without a value are left out. */
+/** Posts files in one form, each under the name "files"; extra fields without a value are left out. */
 export function apiUploadFiles<Data = unknown>(
   path: string,
   files: Iterable<File>,

@@ -17,8 +17,8 @@ export interface ApiRequest<Data = unknown> {
   /** Another account's token in place of the active one's. */
   readonly token?: string | undefined
   /**
-   * The workspace that the request is for. Absent: the active one, and a switch of account or workspace cancels
-   * the request. Null: none.
+   * The workspace that the request is for. Absent: the active one, and a switch of account or workspace
+   * cancels the request. Null: none.
    */
   readonly companyId?: string | null | undefined
   /** False: sent without an account, so nothing is refreshed and no auth event follows. */
