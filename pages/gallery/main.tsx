@@ -1,10 +1,21 @@
+/** Every piece of the interface kit in every state. Served at /gallery/ by the development server alone. */
 import { StrictMode } from 'react'
 import { createRoot } from 'react-dom/client'
 import { ColorThemeProvider } from '@/core/theme/color-theme'
 import { SpacingThemeProvider } from '@/core/theme/spacing-theme'
 import { ThemeModeProvider } from '@/core/theme/theme-mode'
+import { Toaster } from '@/ui/toaster'
 import { TooltipProvider } from '@/ui/tooltip'
+import { Choices } from './choices'
 import { Controls } from './controls'
+import { Feedback } from './feedback'
+import { InPlace } from './in-place'
+import { Look } from './look'
+import { Overlays } from './overlays'
+import { People } from './people'
+import { Rows } from './rows'
+import { Switchboard } from './switchboard'
+import { Texts } from './texts'
 
 createRoot(document.getElementById('root')!).render(
   <StrictMode>
@@ -12,9 +23,19 @@ createRoot(document.getElementById('root')!).render(
       <ColorThemeProvider>
         <SpacingThemeProvider>
           <TooltipProvider>
-            <main className="mx-auto flex max-w-5xl flex-col gap-10 p-6">
+            <Switchboard />
+            <main className="mx-auto flex max-w-6xl flex-col gap-10 p-6">
+              <InPlace />
+              <Look />
               <Controls />
+              <Choices />
+              <Overlays />
+              <Rows />
+              <People />
+              <Feedback />
+              <Texts />
             </main>
+            <Toaster />
           </TooltipProvider>
         </SpacingThemeProvider>
       </ColorThemeProvider>

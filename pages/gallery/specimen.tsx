@@ -2,7 +2,7 @@ import type { ReactNode } from 'react'
 
 export function Chapter({ title, children }: { title: string; children: ReactNode }) {
   return (
-    <section id={title.toLowerCase().replaceAll(' ', '-')} className="scroll-mt-16">
+    <section id={title.toLowerCase().replaceAll(/[^a-z]+/g, '-')} className="scroll-mt-16">
       <h2 className="mb-3 text-lg font-semibold">{title}</h2>
       <div className="divide-y divide-border rounded-xl border border-border bg-surface-main">{children}</div>
     </section>

@@ -33,25 +33,18 @@ export function Dialog({
         <Primitive.Overlay className="veil grid place-items-center overflow-hidden p-6">
           <Primitive.Content
             className={cn(
-              'floating flex max-h-full w-full flex-col rounded-xl bg-surface-raised shadow-overlay outline-none',
+              'floating relative flex max-h-full w-full flex-col rounded-xl bg-surface-raised shadow-overlay outline-none',
               widths[size],
             )}
             {...(description ? {} : { 'aria-describedby': undefined })}
           >
-            <header className="flex items-start gap-4 px-5 pt-4 pb-3">
-              <div className="min-w-0 flex-1">
-                <Primitive.Title className="text-md font-semibold">{title}</Primitive.Title>
-                {description && (
-                  <Primitive.Description className="mt-0.5 text-muted-foreground">
-                    {description}
-                  </Primitive.Description>
-                )}
-              </div>
-              <Primitive.Close asChild>
-                <IconButton label="Close" className="-mr-1.5">
-                  <X />
-                </IconButton>
-              </Primitive.Close>
+            <header className="py-4 pr-14 pl-5">
+              <Primitive.Title className="text-md font-semibold">{title}</Primitive.Title>
+              {description && (
+                <Primitive.Description className="mt-0.5 text-muted-foreground">
+                  {description}
+                </Primitive.Description>
+              )}
             </header>
             <div className="min-h-0 flex-1 overflow-y-auto px-5 pb-5 empty:hidden">{children}</div>
             {footer && (
@@ -59,6 +52,12 @@ export function Dialog({
                 {footer}
               </footer>
             )}
+            {/* Last, so that the focus starts in the content. */}
+            <Primitive.Close asChild>
+              <IconButton label="Close" className="absolute top-3.5 right-3.5">
+                <X />
+              </IconButton>
+            </Primitive.Close>
           </Primitive.Content>
         </Primitive.Overlay>
       </Primitive.Portal>

@@ -1,5 +1,6 @@
 import type { PickerProps } from 'emoji-picker-react'
 import { type CSSProperties, lazy, Suspense } from 'react'
+import './emoji-picker.css'
 
 const Picker = lazy(async () => {
   const { default: EmojiPicker, EmojiStyle } = await import('emoji-picker-react')
@@ -46,6 +47,7 @@ export const emojiPickerCssVars = Object.fromEntries([
   ...named('--epr-', colours),
   ...named('--epr-dark-', colours),
   ...named('--epr-', {
+    'font-family': 'var(--font-sans)',
     'preview-border-color': 'var(--border)',
     'preview-text-color': 'var(--muted-foreground)',
     'search-input-text-color': 'var(--foreground)',

@@ -9,14 +9,11 @@ export const orgUserDisplayName = (user?: OrgUser | null, fallback = '?'): strin
   user?.name?.trim() || user?.email || fallback
 
 /** The first letters of the first two words. */
-export const initialsOf = (text: string, fallback: string): string =>
-  text
-    .split(/\s+/)
-    .filter(Boolean)
-    .slice(0, 2)
-    .map((word) => word.charAt(0).toUpperCase())
-    .join('')
-    .slice(0, 2) || fallback
+export const initialsOf = (text: string, fallback: string): string => {
+  const words = text.split(/\s+/).filter(Boolean).slice(0, 2)
+  const letters = words.map((word) => Array.from(word)[0]!.toUpperCase()).join('')
+  return Array.from(letters).slice(0, 2).join('') || fallback
+}
 
 export const nameInitials = (name: string): string => initialsOf(name, '?')
 

@@ -33,7 +33,7 @@ export function SidebarSectionHeading({ title, open, onToggle, action }: Sidebar
     </IconButton>
   )
   return (
-    <div className="group/heading flex h-7 items-center pr-1 pl-2">
+    <div className="group/heading mt-1.5 flex h-7 items-center pr-1 pl-2">
       <button
         type="button"
         aria-expanded={open}

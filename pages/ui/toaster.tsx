@@ -9,6 +9,7 @@ export function Toaster() {
     <Sonner
       position="bottom-right"
       offset={16}
+      style={{ fontFamily: 'inherit' }}
       icons={{
         success: <CircleCheck className="text-success" />,
         error: <CircleAlert className="text-danger" />,

@@ -1,0 +1,59 @@
+import { CircleCheck, Workflow } from 'lucide-react'
+import { Badge, UnreadCount } from '@/ui/badge'
+import { Button } from '@/ui/button'
+import { Kbd } from '@/ui/kbd'
+import { ListSkeleton, Skeleton } from '@/ui/skeleton'
+import { Spinner } from '@/ui/spinner'
+import { EmptyState, FailureState } from '@/ui/states'
+import { Chapter, Specimen } from './specimen'
+
+export function Feedback() {
+  return (
+    <Chapter title="Feedback">
+      <Specimen name="Badge">
+        <Badge>Draft</Badge>
+        <Badge tone="primary">New</Badge>
+        <Badge tone="success" icon={<CircleCheck />}>
+          Connected
+        </Badge>
+        <Badge tone="warning">Needs review</Badge>
+        <Badge tone="danger">Failed</Badge>
+        <Badge tone="info">Beta</Badge>
+      </Specimen>
+      <Specimen name="UnreadCount, Kbd">
+        <UnreadCount count={2} />
+        <UnreadCount count={27} />
+        <UnreadCount count={140} />
+        <Kbd>Ctrl+K</Kbd>
+        <Kbd>⌘K</Kbd>
+      </Specimen>
+      <Specimen name="Spinner">
+        <Spinner label="Loading" />
+        <Spinner className="size-6 text-primary" />
+      </Specimen>
+      <Specimen name="Skeleton, ListSkeleton">
+        <Skeleton className="h-9 w-40" />
+        <div className="w-64">
+          <ListSkeleton label="Loading channels" />
+        </div>
+      </Specimen>
+      <Specimen name="EmptyState, FailureState">
+        <div className="flex w-88 rounded-lg border border-border">
+          <EmptyState
+            icon={<Workflow />}
+            title="No flows yet"
+            description="A flow does the same steps each time, so that nobody has to."
+            action={<Button variant="primary">New flow</Button>}
+          />
+        </div>
+        <div className="flex w-88 rounded-lg border border-border">
+          <FailureState
+            title="Couldn’t load the flows"
+            description="The workspace didn’t answer. Check your connection."
+            onRetry={() => {}}
+          />
+        </div>
+      </Specimen>
+    </Chapter>
+  )
+}
