@@ -7,6 +7,7 @@ import type { Move } from './agent-script'
 import { Refusal } from './call'
 import type { Conversation, MessageStatus, StoredMessage, ToolCall } from './conversation-records'
 import { addMessage, announceMessage, audienceOf, messagesOf } from './conversations'
+import { toolSettings } from './tool-settings'
 import { isoNow, newId, worldPart } from './world'
 import type { Frame, World } from './world'
 
@@ -28,6 +29,8 @@ interface Run {
   steps: RunStep[]
   stop: AbortController
 }
+
+type ApprovalMove = Extract<Move, { kind: 'approval' }>
 
 /** Every turn there was, by the id of the agent's message. */
 const runs = worldPart(() => new Map<string, Run>())
@@ -198,6 +201,13 @@ async function carryOutMove(world: World, run: Run, move: Move): Promise<boolean
       return true
     case 'plan': {
       const tool_arguments = JSON.stringify({ todos: move.todos })
+      run.steps.push({
+        type: 'tool_call',
+        name: 'todo',
+        arguments: tool_arguments,
+        content: '',
+        status: 'completed',
+      })
       tell(world, run, 'agent_tool_call', { tool_name: 'todo', tool_arguments, tool_status: 'completed' })
       return true
     }
@@ -207,9 +217,27 @@ async function carryOutMove(world: World, run: Run, move: Move): Promise<boolean
       endTool(world, run, step, move.result)
       return true
     }
+    case 'approval': {
+      if (!runsUnasked(world, run.conversation, move)) return consult(world, run, move)
+      const { provider, action: name, input } = move
+      const step = beginTool(world, run, 'run_tool', { provider, name, input })
+      await world.pause(900, run.stop.signal)
+      endTool(world, run, step, move.result)
+      return true
+    }
     default:
       return consult(world, run, move)
   }
+}
+
+/** Whether the project lets its agents do this without asking. */
+function runsUnasked(
+  world: World,
+  { project_id }: Conversation,
+  { provider, action }: ApprovalMove,
+): boolean {
+  const settings = project_id ? toolSettings(world, project_id) : undefined
+  return settings?.mode === 'full' || settings?.allowed.has(`${provider}.${action}`) === true
 }
 
 async function speak(world: World, run: Run, words: string): Promise<void> {

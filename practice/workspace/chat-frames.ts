@@ -1,8 +1,9 @@
 /** What a page says on a chat session that it has open. */
 import { invokesAgent, statusInQueue, takeNextTurn } from './agent'
 import { text } from './call'
+import { UNNAMED_THREAD } from './conversation-records'
 import type { Conversation } from './conversation-records'
-import { addMessage, messagesOf } from './conversations'
+import { addMessage, messagesOf, renameConversation } from './conversations'
 import type { Frame, World } from './world'
 
 export function receiveChatFrame(world: World, userId: string, frame: Frame): void {
@@ -27,7 +28,18 @@ function receiveMessage(world: World, conversation: Conversation, userId: string
     media: Array.isArray(frame.media) ? frame.media.map(text) : undefined,
     model_type: text(frame.model_type) || undefined,
   })
+  if (conversation.title === UNNAMED_THREAD && content.trim())
+    renameConversation(world, conversation, titleOf(content))
   if (isForAgent) takeNextTurn(world, conversation)
+}
+
+const LONGEST_TITLE = 48
+
+/** The first words of what was asked, up to the end of a word. */
+function titleOf(content: string): string {
+  const [line = ''] = content.trim().split('\n')
+  if (line.length <= LONGEST_TITLE) return line
+  return `${line.slice(0, line.lastIndexOf(' ', LONGEST_TITLE) + 1 || LONGEST_TITLE).trimEnd()}…`
 }
 
 export function toggleReaction(

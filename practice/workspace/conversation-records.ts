@@ -1,6 +1,9 @@
 /** What the service stores of conversations. The pages' own records are cut from these. */
 import type { IsoTime, ToolCallPolicy } from '@/core/records'
 
+/** The title of an agent thread until its first message gives it one. */
+export const UNNAMED_THREAD = 'New agent'
+
 export interface Conversation {
   id: string
   company_id: string

@@ -118,6 +118,13 @@ export function announceActivity(world: World, conversation: Conversation, messa
   world.announce.toCompany(conversation.company_id, frame, audienceOf(world, conversation))
 }
 
+export function renameConversation(world: World, conversation: Conversation, title: string): void {
+  conversation.title = title
+  conversation.updated_at = isoNow(world)
+  const frame = { type: 'thread_renamed', thread_id: conversation.id, title }
+  world.announce.toCompany(conversation.company_id, frame, audienceOf(world, conversation))
+}
+
 export function markRead(world: World, conversation: Conversation, userId: string): void {
   const readAt = isoNow(world)
   conversation.read_at[userId] = readAt

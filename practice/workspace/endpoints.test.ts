@@ -224,6 +224,17 @@ describe('threads and messages', () => {
     await expect(messagesApi.denyToolCall(tool_call_id)).rejects.toMatchObject({ status: 409 })
     const { pool } = await projectToolsApi.getProfile(id)
     expect(pool.filter((tool) => tool.pre_approved).map((tool) => tool.name)).toEqual(['create_deployment'])
+
+    // Allowed for good: the next agent of the project doesn't ask again.
+    const next = await threadsApi.create(id, { title: '', agent_type: 'cloud' })
+    const page = await workspace.listen(yara)
+    page.send({ type: 'subscribe', channel: 'chat', session_id: next.session_id })
+    await page.next('subscribed')
+    const content = 'Publish the preview of the gift card page, please'
+    page.send({ type: 'message', session_id: next.session_id, content })
+    await page.next('agent_end')
+    expect(await messagesApi.listThreadToolCalls(next.id)).toEqual([])
+    expect((await threadsApi.get(next.id)).title).toBe('Publish the preview of the gift card page,…')
   })
 })
 

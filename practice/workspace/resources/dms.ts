@@ -1,6 +1,12 @@
 import { get, post, put, Refusal, text, texts } from '../call'
 import type { CallContext } from '../call'
-import { addConversation, conversationsOf, dmRecord, requireConversation } from '../conversations'
+import {
+  addConversation,
+  conversationsOf,
+  dmRecord,
+  renameConversation,
+  requireConversation,
+} from '../conversations'
 import { memberOf, requireCompany } from '../people'
 
 const requireDm = (context: CallContext) => requireConversation(context, context.params.id, ['dm'])
@@ -29,11 +35,9 @@ export const dms = [
   get('/dms/:id', (context) => dmRecord(context.world, requireDm(context), context.userId)),
 
   put('/dms/:id', (context) => {
-    const { world, companyId, userId, body } = context
+    const { world, userId, body } = context
     const dm = requireDm(context)
-    dm.title = text(body.title).trim()
-    const frame = { type: 'thread_renamed', thread_id: dm.id, title: dm.title }
-    world.announce.toCompany(companyId, frame, dm.user_ids)
+    renameConversation(world, dm, text(body.title).trim())
     return dmRecord(world, dm, userId)
   }),
 ]

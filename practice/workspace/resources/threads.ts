@@ -2,19 +2,19 @@
 import { noteEvent } from '../audit'
 import { del, get, post, put, Refusal, text, texts } from '../call'
 import type { CallContext } from '../call'
+import { UNNAMED_THREAD } from '../conversation-records'
 import type { Conversation } from '../conversation-records'
 import {
   addConversation,
   audienceOf,
   conversationsOf,
   messagesOf,
+  renameConversation,
   requireConversation,
   threadRecord,
 } from '../conversations'
 import { projectUserIds, requireProject } from '../people'
 import { isoNow, newId } from '../world'
-
-const DEFAULT_TITLE = 'New agent'
 
 const requireThread = (context: CallContext) =>
   requireConversation(context, context.params.id, ['agent', 'discussion', 'topic'])
@@ -52,7 +52,7 @@ export const threads = [
       company_id: companyId,
       kind: 'agent',
       project_id: requireProject(context).id,
-      title: text(body.title).trim() || DEFAULT_TITLE,
+      title: text(body.title).trim() || UNNAMED_THREAD,
       agent_type: body.agent_type === 'local' ? 'local' : 'cloud',
       reuse_git_session_id: text(body.reuse_git_session_id) || null,
       created_by: userId,
@@ -79,10 +79,7 @@ export const threads = [
   put('/threads/:id', (context) => {
     const thread = requireThread(context)
     const { title, description } = context.body
-    if (title !== undefined) {
-      thread.title = text(title).trim() || thread.title
-      announce(context, thread, 'thread_renamed', { thread_id: thread.id, title: thread.title })
-    }
+    if (text(title).trim()) renameConversation(context.world, thread, text(title).trim())
     if (description !== undefined) thread.description = text(description)
     thread.updated_at = isoNow(context.world)
     return threadRecord(thread)

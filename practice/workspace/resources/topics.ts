@@ -5,7 +5,13 @@ import { noteEvent } from '../audit'
 import { del, get, post, put, Refusal, text, texts } from '../call'
 import type { CallContext } from '../call'
 import type { Conversation } from '../conversation-records'
-import { addConversation, conversationsOf, requireConversation, topicRecord } from '../conversations'
+import {
+  addConversation,
+  conversationsOf,
+  renameConversation,
+  requireConversation,
+  topicRecord,
+} from '../conversations'
 import { memberOf, requireCompany } from '../people'
 import { isoNow, worldPart } from '../world'
 
@@ -70,13 +76,10 @@ export const topics = [
   get('/topics/:id', (context) => topicRecord(requireTopic(context))),
 
   put('/topics/:id', (context) => {
-    const { world, companyId, body } = context
+    const { world, body } = context
     const topic = requireTopic(context)
-    if (body.title !== undefined) {
-      topic.title = text(body.title).trim() || topic.title
-      const frame = { type: 'thread_renamed', thread_id: topic.id, title: topic.title }
-      world.announce.toCompany(companyId, frame, topic.user_ids)
-    }
+    const title = text(body.title).trim()
+    if (title) renameConversation(world, topic, title)
     if (body.description !== undefined) topic.description = text(body.description) || null
     topic.updated_at = isoNow(world)
     return topicRecord(topic)
