@@ -23,20 +23,27 @@ const isAddWorkspacePath = (path: string): boolean => path.includes('mode=add-wo
 const isBareOnboardingPath = (path: string): boolean =>
   path.split('?')[0] === ROUTES.ONBOARDING && !isAddWorkspacePath(path)
 
+const resumePathOf = ({ resumePath }: AppGateInput) => resumePath && normalizeResumePath(resumePath)
+
 /** With several workspaces a resume record only counts for the one that it was written in. */
 const resumeCompanyMatches = (input: AppGateInput): boolean =>
   input.workspaceCount <= 1 ||
   (Boolean(input.resumeCompanyId) && input.resumeCompanyId === input.activeWorkspaceId)
 
-/** The onboarding page to continue on, or none. */
-const resumeTarget = (input: AppGateInput): string | null => {
-  const path = input.resumePath && normalizeResumePath(input.resumePath)
-  if (!path || input.isSuperAdmin || !resumeCompanyMatches(input)) return null
-  if (isAddWorkspacePath(path)) {
-    if (!input.resumeCompanyId && input.hasActiveWorkspace) return null
-  } else if (input.onboardingCompleted) return null
+/** Whether the resume record has anything to say about the workspace that is about to open. */
+const resumeApplies = (input: AppGateInput): boolean => {
+  const path = resumePathOf(input)
+  if (!path) return false
+  if (isAddWorkspacePath(path) && !input.resumeCompanyId && input.hasActiveWorkspace) return false
+  return resumeCompanyMatches(input)
+}
+
+/** The onboarding page to continue on; none for those who have nothing left to do there. */
+const resumeRedirectTarget = (input: AppGateInput): string | null => {
+  const path = resumePathOf(input)
+  if (!path || input.isSuperAdmin) return null
   if (input.workspaceCount > 0 && (!input.isOrgCreator || isBareOnboardingPath(path))) return null
-  return path
+  return input.onboardingCompleted && !isAddWorkspacePath(path) ? null : path
 }
 
 /** The order of the tests is the rule: the first that holds decides. */
@@ -44,7 +51,7 @@ export const decideAppGate = (input: AppGateInput): AppGateDecision => {
   if (input.isSuperAdmin) return { kind: 'app' }
   if (input.workspaceCount > 1 && !input.hasActiveWorkspace) return redirect(ROUTES.SELECT_WORKSPACE)
 
-  const resume = resumeTarget(input)
+  const resume = resumeApplies(input) && resumeRedirectTarget(input)
   if (resume) return redirect(resume)
 
   if (input.workspaceCount > 0 && !input.hasActiveWorkspace) return redirect(ROUTES.SELECT_WORKSPACE)

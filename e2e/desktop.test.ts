@@ -1,0 +1,17 @@
+import { afterAll, beforeAll, expect, it } from 'vitest'
+
+import { startDesktop, type Desktop } from './kit/desktop'
+
+let desktop: Desktop
+beforeAll(async () => {
+  desktop = await startDesktop()
+})
+afterAll(() => desktop?.stop())
+
+it('starts with the main window, which shows the pages from the application’s own address', async () => {
+  await desktop.page.getByRole('heading', { name: 'Log in to Orvel' }).waitFor()
+  await expect
+    .poll(async () => (await desktop.look()).windows)
+    .toMatchObject([{ url: 'orvel://localhost/index.html#/login', isVisible: true, isFocused: true }])
+  expect(desktop.readLog()).toContain('[renderer] did-finish-load orvel://localhost/index.html')
+})

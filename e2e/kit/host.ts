@@ -1,0 +1,128 @@
+/** A desktop host in a home folder of its own, its pages as Playwright's, and the user of its system. */
+import { fork, type ChildProcess } from 'node:child_process'
+import { existsSync, mkdtempSync, readFileSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { setTimeout as wait } from 'node:timers/promises'
+
+import type { DesktopState } from '@host/runtime/chromium/desktop-state'
+import type { FromHost, ToHost, UserAct } from '@host/runtime/chromium/remote-user'
+import { chromium, type BrowserContext, type Page } from 'playwright-core'
+
+import { serveDebugging } from './debugging'
+
+export interface RunningHost {
+  readonly process: ChildProcess
+  readonly home: string
+  /** The page of the first window. */
+  readonly page: Page
+  /** The pages of all windows. */
+  readonly context: BrowserContext
+  /** Does what a user of the system would, and answers what the system shows afterwards. */
+  act(act: UserAct): Promise<DesktopState>
+  look(): Promise<DesktopState>
+  /** Starts the application once more beside this one; answers how that start ended. */
+  startAgain(...args: string[]): Promise<number | null>
+  readLog(): string
+  /** Resolves with the host's exit code. */
+  readonly ended: Promise<number | null>
+  stop(): Promise<void>
+}
+
+export interface HostOptions {
+  script: string
+  args?: string[]
+  env?: Record<string, string>
+  /** Node's own arguments. */
+  nodeArgs?: string[]
+}
+
+const END_LIMIT_MS = 10_000
+
+export async function launchHost({ script, args = [], env, nodeArgs }: HostOptions): Promise<RunningHost> {
+  const home = mkdtempSync(join(tmpdir(), 'orvel-e2e-'))
+  const run = (...given: string[]) =>
+    fork(script, given, {
+      env: {
+        ...process.env,
+        HOME: home,
+        XDG_CONFIG_HOME: '',
+        XDG_DATA_HOME: '',
+        ORVEL_HEADLESS: '1',
+        ...env,
+      },
+      execArgv: nodeArgs ?? [],
+      silent: true,
+    })
+
+  const host = run(...args)
+  const ended = exitOf(host)
+  const output = collectOutput(host)
+  const debugging = await serveDebugging(host)
+
+  async function stop() {
+    host.kill('SIGTERM')
+    await Promise.race([ended, wait(END_LIMIT_MS, null, { ref: false })])
+    host.kill('SIGKILL')
+    await debugging.close()
+    rmSync(home, { recursive: true, force: true, maxRetries: 5 })
+  }
+
+  try {
+    const act = userOf(host)
+    const failed = ended.then((code) => Promise.reject(new Error(`The host ended with ${code}.`)))
+    failed.catch(() => {}) // matters only while the start waits for it
+    await Promise.race([act({ do: 'look' }), failed])
+    const browser = await chromium.connectOverCDP(debugging.url)
+    const context = browser.contexts()[0]!
+    const page = context.pages()[0] ?? (await context.waitForEvent('page'))
+    return {
+      process: host,
+      home,
+      page,
+      context,
+      act,
+      look: () => act({ do: 'look' }),
+      startAgain: (...given) => exitOf(run(...given)),
+      readLog: () => readLog(home),
+      ended,
+      stop,
+    }
+  } catch (error) {
+    await stop()
+    throw new Error(`The host did not start.\n${output()}`, { cause: error })
+  }
+}
+
+const exitOf = (child: ChildProcess) =>
+  new Promise<number | null>((resolve) => child.once('exit', (code) => resolve(code)))
+
+function collectOutput(child: ChildProcess): () => string {
+  let text = ''
+  for (const stream of [child.stdout, child.stderr]) stream?.on('data', (part) => (text += part))
+  return () => text
+}
+
+function readLog(home: string): string {
+  const file = join(home, '.config', 'orvel', 'logs', 'main.log')
+  return existsSync(file) ? readFileSync(file, 'utf8') : ''
+}
+
+type Answer = Extract<FromHost, { kind: 'answer' }>
+
+function userOf(host: ChildProcess): (act: UserAct) => Promise<DesktopState> {
+  const waiting = new Map<number, (answer: Answer) => void>()
+  let lastId = 0
+  host.on('message', (message: FromHost) => {
+    if (message.kind === 'answer') waiting.get(message.id)?.(message)
+  })
+  return async (act) => {
+    const id = ++lastId
+    const answered = new Promise<Answer>((resolve) => waiting.set(id, resolve))
+    host.send({ kind: 'ask', id, act } satisfies ToHost)
+    const { state, failure } = await answered
+    waiting.delete(id)
+    if (failure) throw new Error(failure)
+    return state
+  }
+}
