@@ -102,8 +102,9 @@ export class LocalAgents {
         console.warn('[agent] startAgent failed: no auth token')
         return this.fail(workspaceId, 'Not authenticated')
       }
-      const answer = await this.bridge.agentStart({ workspaceId, authToken, workspaceRpcAddr })
-      if (!answer.success) return this.fail(workspaceId, answer.error || START_FAILED)
+      // An older host may lack the member, and its answer with it.
+      const answer = await this.bridge.agentStart?.({ workspaceId, authToken, workspaceRpcAddr })
+      if (!answer?.success) return this.fail(workspaceId, answer?.error || START_FAILED)
       this.setStatus(workspaceId, 'running')
       return true
     } catch (error) {

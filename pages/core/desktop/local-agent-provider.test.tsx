@@ -1,0 +1,82 @@
+// @vitest-environment happy-dom
+import type { AgentStatusChange, DesktopBridge } from '@host/bridge'
+import { act, cleanup, renderHook } from '@testing-library/react'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { getAccessToken } from '../accounts/sessions'
+import { LocalAgentProvider, useLocalAgent } from './local-agent-provider'
+
+vi.mock('../accounts/sessions')
+
+const MINUTE = 60_000
+let push: (change: AgentStatusChange) => void
+const removeListener = vi.fn()
+const host = {
+  agentStatus: vi.fn(() => Promise.resolve({ running: true })),
+  agentStart: vi.fn(() => Promise.resolve({ success: true })),
+  agentSetAuthToken: vi.fn(),
+  onAgentStatus: (listener: typeof push) => {
+    push = listener
+    return removeListener
+  },
+}
+const pass = (milliseconds: number) => act(() => vi.advanceTimersByTimeAsync(milliseconds))
+
+let signedIn = true
+const show = () =>
+  renderHook(useLocalAgent, {
+    wrapper: ({ children }) => (
+      <LocalAgentProvider activeWorkspaceId="W" isAuthenticated={signedIn}>
+        {children}
+      </LocalAgentProvider>
+    ),
+  })
+
+beforeEach(() => {
+  vi.useFakeTimers()
+  vi.mocked(getAccessToken).mockResolvedValue('T')
+  globalThis.desktopBridge = host as unknown as DesktopBridge
+  signedIn = true
+})
+afterEach(() => {
+  cleanup()
+  vi.useRealTimers()
+  vi.clearAllMocks()
+  globalThis.desktopBridge = undefined
+})
+
+test('a screen follows the active workspace’s agent', async () => {
+  const { result, unmount } = show()
+  expect(result.current).toMatchObject({ status: 'stopped', error: null, isDesktopEnv: true })
+  await pass(0)
+  expect(result.current.status).toBe('running')
+  act(() => push({ workspaceId: 'W', running: false, error: 'Exited with code 1: error: no model' }))
+  act(() => push({ workspaceId: 'W2', running: true }))
+  expect(result.current).toMatchObject({ status: 'error', error: 'Exited with code 1: error: no model' })
+  unmount()
+  expect(removeListener).toHaveBeenCalledOnce()
+  await pass(MINUTE)
+  expect(host.agentStart).not.toHaveBeenCalled()
+})
+
+test('the host gets a fresh token at once and every five minutes, while somebody is signed in', async () => {
+  const warned = vi.spyOn(console, 'warn').mockReturnValue()
+  const { rerender } = show()
+  await pass(0)
+  vi.mocked(getAccessToken).mockRejectedValueOnce(new Error('no'))
+  await pass(10 * MINUTE)
+  expect(host.agentSetAuthToken.mock.calls).toEqual([['T'], ['T']])
+  expect(warned).toHaveBeenCalledOnce()
+  signedIn = false
+  rerender()
+  await pass(10 * MINUTE)
+  expect(host.agentSetAuthToken).toHaveBeenCalledTimes(2)
+  warned.mockRestore()
+})
+
+test('in a browser there is none, and outside the provider no answer', () => {
+  globalThis.desktopBridge = undefined
+  expect(show().result.current).toMatchObject({ status: 'stopped', isDesktopEnv: false })
+  vi.spyOn(console, 'error').mockReturnValue()
+  expect(() => renderHook(useLocalAgent)).toThrow('useLocalAgent must be used within a LocalAgentProvider')
+  vi.mocked(console.error).mockRestore()
+})

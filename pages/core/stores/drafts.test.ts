@@ -1,0 +1,74 @@
+// @vitest-environment happy-dom
+import { act, renderHook } from '@testing-library/react'
+import { beforeEach, expect, test } from 'vitest'
+import { AtomRegistryProvider } from '../atom-registry'
+import {
+  clearStoredDrafts,
+  conversationDraftKey,
+  draftPresenceStore,
+  draftScopeId,
+  newAgentDraftKey,
+  useHasDraft,
+  usePersistedDraft,
+} from './drafts'
+
+const KEY = conversationDraftKey('U', 'W', 'dm:1')!
+const OTHER = conversationDraftKey('U', 'W', 'thread:p:t')!
+
+const compose = (key: string | null, disabled = false) =>
+  renderHook((props) => usePersistedDraft(props.key, props.disabled), {
+    wrapper: AtomRegistryProvider,
+    initialProps: { key, disabled },
+  })
+
+beforeEach(() => {
+  localStorage.clear()
+  draftPresenceStore.getState().reset()
+})
+
+test('keys need all their parts', () => {
+  expect(KEY).toBe('orvel:draft:conv:U:W:dm:1')
+  expect(newAgentDraftKey('W', 'P')).toBe('orvel:draft:new-agent:W:P')
+  expect([conversationDraftKey('U', '', 'dm:1'), newAgentDraftKey('W', undefined)]).toEqual([null, null])
+  expect([draftScopeId('W', 'F'), draftScopeId(null, 'F'), draftScopeId(null)]).toEqual(['W', 'F', null])
+})
+
+test('a text is kept from the first letter, marked, and gone when it is sent', () => {
+  const { result, unmount } = compose(KEY)
+  const mark = renderHook(() => useHasDraft(KEY), { wrapper: AtomRegistryProvider })
+  act(() => result.current[1]('hel'))
+  act(() => result.current[1]('hello'))
+  expect([localStorage.getItem(KEY), mark.result.current]).toEqual(['hello', true])
+  expect(compose(KEY).result.current[0]).toBe('hello')
+
+  act(() => result.current[2]())
+  unmount()
+  expect([localStorage.getItem(KEY), mark.result.current]).toEqual([null, false])
+})
+
+test('a text begun without a key moves to the new one, but never from one conversation to another', () => {
+  localStorage.setItem(OTHER, 'for the other')
+  const { result, rerender } = compose(null)
+  act(() => result.current[1]('early'))
+  expect(localStorage).toHaveLength(1)
+  rerender({ key: KEY, disabled: false })
+  expect([result.current[0], localStorage.getItem(KEY)]).toEqual(['early', 'early'])
+  rerender({ key: OTHER, disabled: false })
+  expect([result.current[0], localStorage.getItem(KEY)]).toEqual(['for the other', 'early'])
+})
+
+test('a disabled composer stores nothing', () => {
+  const { result } = compose(KEY, true)
+  act(() => result.current[1]('hidden'))
+  expect([result.current[0], localStorage.getItem(KEY)]).toEqual(['hidden', null])
+})
+
+test('signing out removes the own drafts and those that name nobody', () => {
+  const others = ['orvel:draft:conv:U2:W:dm:1', 'theme']
+  const own = [KEY, OTHER, 'orvel:draft:new-agent:W:P', 'orvel:draft:new-topic:W']
+  for (const key of [...others, ...own]) localStorage.setItem(key, 'text')
+  clearStoredDrafts(null)
+  expect(localStorage).toHaveLength(6)
+  clearStoredDrafts('U')
+  expect(Object.keys(localStorage).sort()).toEqual(others)
+})
