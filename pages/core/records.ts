@@ -118,6 +118,9 @@ export interface GitSession {
   pr_state?: Maybe<'open' | 'closed' | 'merged'>
   pr_title?: Maybe<string>
   pr_url?: Maybe<string>
+  base_commit_sha?: Maybe<string>
+  head_commit_sha?: Maybe<string>
+  changed_files_count?: Maybe<number>
 }
 
 export interface GitActionAnswer {

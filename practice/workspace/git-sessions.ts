@@ -66,7 +66,7 @@ function addWorktree(world: World, project: StoredProject, sessionId: string, ti
     pullRequest: null,
   }
   worktrees(world).set(sessionId, worktree)
-  const sample = Object.hasOwn(branches, title) ? branches[title] : undefined
+  const sample = branches[sessionId]
   if (sample) replay(world, worktree, sample)
   return worktree
 }

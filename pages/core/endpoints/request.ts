@@ -6,15 +6,16 @@ import { isDesktopApp } from '../desktop/bridge'
 /** A path below the API base. Built when the request is made, so that a refused id rejects its promise. */
 export type Path = () => string
 
+const notFound = (path: string): Error =>
+  errorFromStatus(404, 'Nothing was found under this address.', path, null)
+
 /**
  * Ids come from routes, and so from links that anyone can send. Each travels as exactly one segment; what a URL
  * would resolve away is refused like a record that doesn't exist.
  */
 const segment = (value: string | number, path: string): string => {
   const text = String(value)
-  if (text === '' || text === '.' || text === '..') {
-    throw errorFromStatus(404, 'Nothing was found under this address.', path, null)
-  }
+  if (text === '' || text === '.' || text === '..') throw notFound(path)
   return encodeURIComponent(text)
 }
 
@@ -29,7 +30,7 @@ export const below =
   (folder: Path, names: string[]): Path =>
   () => {
     const path = folder()
-    if (names.every((name) => name === '')) return `${path}/${segment('', path)}`
+    if (names.every((name) => name === '')) throw notFound(path)
     return [path, ...names.map((name) => name && segment(name, path))].join('/')
   }
 

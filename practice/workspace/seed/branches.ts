@@ -1,4 +1,6 @@
-/** What the agents of the sample threads did in their repositories, by the thread's title. */
+/** What the agents of the sample threads did in their repositories. */
+import { stableId } from '../world'
+
 export interface BranchSeed {
   name: string
   commits: { message: string; minutesAgo: number; files: Record<string, string> }[]
@@ -74,13 +76,16 @@ export const taxRate = (country: string, kind: string, day = new Date().toISOStr
 }
 `
 
+const session = (title: string): string => stableId(`session storefront ${title}`)
+
+/** By git session. */
 export const branches: Readonly<Record<string, BranchSeed>> = {
-  'Faster checkout page': {
+  [session('Faster checkout page')]: {
     name: 'checkout-speed',
     commits: [],
     unsaved: { 'src/checkout/totals.ts': totals, 'src/checkout/totals.test.ts': totalsTest },
   },
-  'Tax rates for 2027': {
+  [session('Tax rates for 2027')]: {
     name: 'tax-2027',
     commits: [
       { message: 'Let tax rates change on a day', minutesAgo: 178, files: { 'src/tax/rates.ts': rates } },
