@@ -36,7 +36,7 @@ export function LocalAgentProvider({
   const [agents] = useState(() => new LocalAgents(bridge, getAccessToken, setStatuses))
   const isDesktopEnv = bridge !== undefined
 
-  useEffect(() => bridge?.onAgentStatus(agents.receive), [bridge, agents])
+  useEffect(() => bridge?.onAgentStatus?.(agents.receive), [bridge, agents])
   useEffect(() => {
     void agents.follow(isAuthenticated ? activeWorkspaceId : null)
     return () => void agents.follow(null)
