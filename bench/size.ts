@@ -1,9 +1,9 @@
 import { gzipSync } from 'node:zlib'
-import { startApp } from '../e2e/app'
+import { startWebApp } from '../e2e/kit/web-app'
 
 /** Bytes of compressed script that a signed-out start loads, up to the sign-in page at rest. */
 export const signedOutScriptSize = async (): Promise<number> => {
-  const app = await startApp()
+  const app = await startWebApp()
   const page = await app.newPage()
   const scripts: Promise<number>[] = []
   page.on('response', (response) => {

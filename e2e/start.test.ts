@@ -1,10 +1,10 @@
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, it } from 'vitest'
-import { type App, startApp } from './app'
+import { startWebApp, type WebApp } from './kit/web-app'
 
-let app: App
+let app: WebApp
 beforeAll(async () => {
-  app = await startApp()
+  app = await startWebApp()
 })
 afterAll(() => app.stop())
 

@@ -1,4 +1,4 @@
-/** The built pages in a real Chromium, with a practice workspace of their own behind them. */
+/** The web application in a Chromium, with a practice workspace of its own. Several run side by side. */
 import type { AddressInfo } from 'node:net'
 import { chromium, type Page } from 'playwright-core'
 import { preview } from 'vite'
@@ -7,7 +7,7 @@ import { startPracticeWorkspace } from '@practice/workspace/server'
 /** Where the built pages look for their service; the browser is told where that really is. */
 const PAGES_URL = 'http://localhost:3001'
 
-export const startApp = async () => {
+export const startWebApp = async () => {
   const practice = await startPracticeWorkspace({ agentPace: 0 })
   const server = await preview({
     logLevel: 'silent',
@@ -30,4 +30,4 @@ export const startApp = async () => {
   }
 }
 
-export type App = Awaited<ReturnType<typeof startApp>>
+export type WebApp = Awaited<ReturnType<typeof startWebApp>>
