@@ -13,8 +13,8 @@ const pageDocument = (webOrigin: string): Plugin => ({
 
 /**
  * A built page runs the application's own scripts and no inline ones: on the desktop they stand beside the bridge
- * to the user's files. Frames that are given their document inline inherit this. A development server needs
- * inline scripts of its own.
+ * to the user's files. Frames that are given their document inline inherit this: one with scripts of its own has
+ * to load a document of the server and write into it. A development server needs inline scripts of its own.
  */
 const pagePolicy = (conversionTagUrl = ''): Plugin => ({
   name: 'page-policy',
