@@ -80,7 +80,8 @@ export class Windows {
   create(options: WindowOptions): ChromiumWindow {
     const createPage = (window: ChromiumWindow) =>
       new ChromiumPage(window.id, this.context, (url) => {
-        this.#awaited.push({ url, window })
+        // The engine tells addresses in their full form.
+        this.#awaited.push({ url: new URL(url).href, window })
         this.#engine?.open(url, options)
       })
     const window = new ChromiumWindow(++this.#lastId, options, createPage, {
