@@ -5,6 +5,7 @@ import { loginUrlWithNext } from '@/auth/sign-in-links'
 import { useAuth } from '@/core/accounts/auth-provider'
 import { decideAppGate } from '@/core/app-gate'
 import { readOnboardingResume } from '@/core/onboarding-resume'
+import { Spinner } from '@/ui/spinner'
 import { FullWindow, RouteLoadingFallback, SigningInMarkerClearer } from './route-loading'
 
 const Waiting = () => (
@@ -41,7 +42,12 @@ export function CompanyParamSwitch({ children }: { children: ReactNode }) {
     if (mustSwitch && wanted && !isSwitchingWorkspace) switchWorkspace(wanted)
   }, [mustSwitch, wanted, isSwitchingWorkspace, switchWorkspace])
 
-  return mustSwitch || isSwitchingWorkspace ? <Waiting /> : children
+  if (!mustSwitch && !isSwitchingWorkspace) return children
+  return (
+    <FullWindow>
+      <Spinner label="Loading" className="size-8 text-muted-foreground" />
+    </FullWindow>
+  )
 }
 
 /** Lets a signed-in user into the workspace, or to the page that comes first. */
