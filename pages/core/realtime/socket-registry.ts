@@ -19,7 +19,8 @@ export interface SocketRegistryHooks {
 interface Subscription {
   channel: string
   key: string
-  listeners: Set<RealtimeListener>
+  /** Replaced at each change, so a frame goes to those who listened when it came. */
+  listeners: readonly RealtimeListener[]
 }
 
 const OPEN = 1
@@ -106,21 +107,27 @@ export class SocketRegistry {
   /** Answers the function that removes the listener. */
   subscribe(channel: string, key: string, listener: RealtimeListener): () => void {
     const id = channelKey(channel, key)
-    const subscription = this.subscribers.get(id) ?? { channel, key, listeners: new Set() }
-    const { listeners } = subscription
+    const subscription = this.subscribers.get(id) ?? { channel, key, listeners: [] }
     this.subscribers.set(id, subscription)
-    listeners.add(listener)
-    if (listeners.size === 1) {
+    subscription.listeners = [...new Set([...subscription.listeners, listener])]
+    if (subscription.listeners.length === 1) {
       this.cancelUnsubscribe(id)
       if (!this.pendingSubscribe.has(id)) this.sendSubscribe(channel, key)
     }
     return () => {
-      if (!listeners.delete(listener) || listeners.size > 0) return
-      this.subscribers.delete(id)
-      if (channel === 'chat') this.pendingOutbound.delete(key)
-      this.pendingSubscribe.delete(id)
-      if (this.serverSubscribed.has(id)) this.scheduleUnsubscribe(subscription)
+      if (!subscription.listeners.includes(listener)) return
+      subscription.listeners = subscription.listeners.filter((other) => other !== listener)
+      if (subscription.listeners.length === 0) this.leave(subscription)
     }
+  }
+
+  private leave(subscription: Subscription): void {
+    const { channel, key } = subscription
+    const id = channelKey(channel, key)
+    this.subscribers.delete(id)
+    this.pendingSubscribe.delete(id)
+    if (channel === 'chat') this.pendingOutbound.delete(key)
+    if (this.serverSubscribed.has(id)) this.scheduleUnsubscribe(channel, key)
   }
 
   subscribeUserEvents(listener: RealtimeListener): () => void {
@@ -158,7 +165,7 @@ export class SocketRegistry {
     const frame = parseFrame(text)
     if (!frame) return
     if (frame.channel === 'user') {
-      deliver(text, frame, this.userHandlers)
+      deliver(text, frame, [...this.userHandlers])
       return
     }
     switch (frame.type) {
@@ -187,12 +194,8 @@ export class SocketRegistry {
   }
 
   private dispatch(text: string, frame: RealtimeFrame): void {
-    const subscriptions = routeFrameKeys(frame).map((id) => this.subscribers.get(id))
-    deliver(
-      text,
-      frame,
-      subscriptions.flatMap((subscription) => (subscription ? [...subscription.listeners] : [])),
-    )
+    const [own, ...others] = routeFrameKeys(frame).map((id) => this.subscribers.get(id)?.listeners ?? [])
+    deliver(text, frame, others.length === 0 ? own! : new Set([own!, ...others].flat()))
   }
 
   private setConfirmed(frame: RealtimeFrame, isConfirmed: boolean): void {
@@ -223,11 +226,7 @@ export class SocketRegistry {
     const concerned = [...this.subscribers.values()].filter(
       (subscription) => subscription.channel === channel,
     )
-    deliver(
-      text,
-      frame,
-      concerned.flatMap(({ listeners }) => [...listeners]),
-    )
+    deliver(text, frame, new Set(concerned.flatMap(({ listeners }) => listeners)))
   }
 
   private forwardToLocalAgent(frame: RealtimeFrame): void {
@@ -247,7 +246,7 @@ export class SocketRegistry {
   }
 
   /** Waits a moment, so that a view that comes back at once keeps its subscription. */
-  private scheduleUnsubscribe({ channel, key }: Subscription): void {
+  private scheduleUnsubscribe(channel: string, key: string): void {
     const id = channelKey(channel, key)
     const unsubscribe = () => {
       this.unsubscribeTimers.delete(id)
@@ -274,9 +273,9 @@ function parseFrame(text: string): RealtimeFrame | undefined {
   }
 }
 
-/** Each listener hears a frame once, however many of its keys it listens to, and whatever another one does. */
+/** A listener that throws is its own affair. */
 function deliver(text: string, frame: RealtimeFrame, listeners: Iterable<RealtimeListener>): void {
-  for (const listener of new Set(listeners)) {
+  for (const listener of listeners) {
     try {
       listener(text, frame)
     } catch (error) {
