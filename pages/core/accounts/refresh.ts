@@ -8,10 +8,9 @@ import {
   SessionTokens,
 } from '../api/session-tokens'
 import { isFilledText } from '../filled-text'
+import { latestToken, markReplaced } from './replaced-tokens'
 import {
   type AccountSession,
-  getActiveCustomAuthSessionId,
-  getCustomAuth,
   getCustomAuthSessions,
   removeCustomAuthSessionKeepActive,
   sessionIdForToken,
@@ -32,19 +31,17 @@ export class RefreshRejectedError extends Error {
  * Trades an account's refresh token for a new pair. All windows queue here, account by account: who comes
  * second with the same old token takes what the first one stored.
  */
-export async function refreshAccessToken(
-  failedToken: string | undefined,
-  post: Post,
-): Promise<RefreshedToken> {
-  const token = failedToken ?? getCustomAuth()?.token ?? ''
-  const sessionId = sessionIdForToken(getCustomAuthSessions(), token, getActiveCustomAuthSessionId())
-  if (failedToken && !sessionId) throw new Error('The token belongs to no account that is signed in.')
-
+export async function refreshAccessToken(refusedToken: string, post: Post): Promise<RefreshedToken> {
+  const sessionId = sessionIdForToken(getCustomAuthSessions(), refusedToken)
+  const stored = () => getCustomAuthSessions().find((session) => session.sessionId === sessionId)
   return exclusively(`orvel-auth-refresh:${sessionId}`, async () => {
-    const session = getCustomAuthSessions().find((stored) => stored.sessionId === sessionId)
+    await latestToken(() => stored()?.token)
+    const session = stored()
     if (!session) throw new RefreshRejectedError(sessionId, 'No session to refresh.')
-    if (token && token !== session.token) return { token: session.token, previousToken: token }
-    return { token: await refreshSessionTokens(session, post), previousToken: session.token }
+    if (refusedToken !== session.token) return { token: session.token, previousToken: refusedToken }
+    const renewed = await refreshSessionTokens(session, post)
+    await markReplaced(session.token)
+    return { token: renewed, previousToken: session.token }
   })
 }
 
@@ -83,11 +80,10 @@ function exclusively(name: string, refresh: () => Promise<RefreshedToken>): Prom
 }
 
 export const SessionTokensLive = Layer.succeed(SessionTokens, {
-  sessionOf: (token) =>
-    sessionIdForToken(getCustomAuthSessions(), token, getActiveCustomAuthSessionId()) || null,
-  refresh: (failedToken, post) =>
+  sessionOf: (token) => sessionIdForToken(getCustomAuthSessions(), token) || null,
+  refresh: (refusedToken, post) =>
     Effect.tryPromise({
-      try: () => refreshAccessToken(failedToken, post),
+      try: () => refreshAccessToken(refusedToken, post),
       catch: (error) =>
         error instanceof RefreshRejectedError
           ? new RefreshRejected({ message: error.message, sessionId: error.sessionId || null })

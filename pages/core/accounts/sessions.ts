@@ -62,14 +62,9 @@ const replacedTokens = new Map<string, string>()
 /**
  * The account that a token belongs to, "" when none is known. A token that was replaced meanwhile is
  * recognised from memory, or by its subject when another window replaced it; it never counts as another
- * account's. Without a token the active account is meant.
+ * account's.
  */
-export function sessionIdForToken(
-  sessions: readonly AccountSession[],
-  token: string,
-  activeSessionId: string | null,
-): string {
-  if (token === '') return activeSessionId ?? sessions[0]?.sessionId ?? ''
+export function sessionIdForToken(sessions: readonly AccountSession[], token: string): string {
   const subject = decodeJwtPayload(token)?.sub
   const owner =
     sessions.find((session) => session.token === token) ??

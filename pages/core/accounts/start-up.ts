@@ -53,7 +53,7 @@ async function restoreSession({ sessionId, token }: AccountSession): Promise<voi
   }
 }
 
-/** After an absence: loads what could not be loaded before. Whatever else is wrong arrives as an auth event. */
+/** After an absence: loads what could not be loaded before. What else is wrong arrives as an auth event. */
 export async function recheckAccount(): Promise<void> {
   const { isLoading, dbUser, onboardingStatus } = authState.getState()
   if (isLoading || getCustomAuthSessions().length === 0) return

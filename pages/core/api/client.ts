@@ -42,12 +42,16 @@ export class ApiClient extends Context.Service<
       const telemetry = yield* Telemetry
       const workspace = yield* Workspace
 
-      /** One exchange with the backend. `freshToken` replaces the request's own. */
-      const attempt = (request: ApiRequest, freshToken?: string) =>
+      const tokenOf = ({ auth, token }: ApiRequest) => {
+        if (auth === false) return Effect.succeed(undefined)
+        return token === undefined ? authToken.get : Effect.succeed(token)
+      }
+
+      /** One exchange with the backend, on behalf of the token's account if there is one. */
+      const attempt = (request: ApiRequest, token: string | undefined) =>
         Effect.gen(function* () {
-          const { path, auth = true } = request
+          const { path } = request
           const companyId = request.companyId === undefined ? workspace.currentId() : request.companyId
-          const token = auth ? (freshToken ?? request.token ?? (yield* authToken.get)) : undefined
           const signal = yield* Effect.abortSignal
           const response = yield* Effect.tryPromise({
             try: () => send(apiBase + path, { ...toRequestInit(request, token, companyId), signal }),
@@ -82,40 +86,41 @@ export class ApiClient extends Context.Service<
         yield* decodeMode === 'strict' ? error : telemetry.reportError(error, { path })
       })
 
-      /** Gets a new token for a refused request and repeats the request once, without any further repeat. */
-      const repeatWithNewToken = (request: ApiRequest, refused: Unauthorized) =>
-        sessionTokens.refresh(request.token, post).pipe(
+      /** Renews the refused token and repeats the request once, for the same account. */
+      const repeatWithNewToken = (request: ApiRequest, refusal: Unauthorized, refusedToken: string) =>
+        sessionTokens.refresh(refusedToken, post).pipe(
           Effect.catchTags({
-            RefreshUnavailable: () => Effect.fail(refused),
-            RefreshRejected: ({ message, sessionId }) =>
-              Effect.andThen(
-                authEvents.publish({ _tag: 'SessionInvalid', message, sessionId }),
-                Effect.fail(
-                  new Unauthorized({
-                    message,
-                    status: 401,
-                    body: null,
-                    path: request.path,
-                    notProvisioned: false,
-                  }),
-                ),
-              ),
+            RefreshUnavailable: () => Effect.fail(refusal),
+            RefreshRejected: ({ message, sessionId }) => {
+              // Of an account that is signed out already there is nothing to tell.
+              if (sessionId === null && request.token !== undefined) return Effect.fail(refusal)
+              const error = new Unauthorized({ ...refusal, message, body: null })
+              const event = { _tag: 'SessionInvalid', message, sessionId } as const
+              return Effect.andThen(authEvents.publish(event), Effect.fail(error))
+            },
           }),
-          Effect.flatMap(({ token, previousToken }) => {
-            if (request.token === undefined) return attempt(request)
-            return request.token === previousToken ? attempt(request, token) : Effect.fail(refused)
-          }),
+          Effect.flatMap(({ token, previousToken }) =>
+            previousToken === refusedToken ? attempt(request, token) : Effect.fail(refusal),
+          ),
         )
 
       const exchange = (request: ApiRequest) => {
-        const answer = Effect.retry(attempt(request), {
-          schedule: repeatWaits,
-          times: isRepeatable(request) ? 2 : 0,
-          while: isRetryableApiError,
+        let sentToken: string | undefined
+        const answer = Effect.flatMap(tokenOf(request), (token) => {
+          sentToken = token
+          return attempt(request, token)
         })
-        if (request.auth === false) return answer
-        return Effect.catchTag(answer, 'Unauthorized', (refused) =>
-          refused.notProvisioned ? Effect.fail(refused) : repeatWithNewToken(request, refused),
+        return answer.pipe(
+          Effect.retry({
+            schedule: repeatWaits,
+            times: isRepeatable(request) ? 2 : 0,
+            while: isRetryableApiError,
+          }),
+          Effect.catchTag('Unauthorized', (refusal) =>
+            refusal.notProvisioned || sentToken === undefined
+              ? Effect.fail(refusal)
+              : repeatWithNewToken(request, refusal, sentToken),
+          ),
         )
       }
 

@@ -1,7 +1,7 @@
 import { Context, Data, type Effect } from 'effect'
 import type { ApiRequest } from './request'
 
-/** The account cannot be refreshed any more: its user has to sign in again. */
+/** The account has to sign in again. `sessionId` is null when no stored account had the token. */
 export class RefreshRejected extends Data.TaggedError('RefreshRejected')<{
   readonly message: string
   readonly sessionId: string | null
@@ -25,9 +25,9 @@ export class SessionTokens extends Context.Service<
   {
     /** The stored account that a token belongs to. */
     readonly sessionOf: (token: string) => string | null
-    /** Replaces the given token, or the active account's. */
+    /** Answers with a token of the same account. */
     readonly refresh: (
-      failedToken: string | undefined,
+      refusedToken: string,
       post: Post,
     ) => Effect.Effect<RefreshedToken, RefreshRejected | RefreshUnavailable>
   }

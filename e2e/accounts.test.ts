@@ -1,0 +1,54 @@
+import type { Page } from 'playwright-core'
+import { afterAll, beforeAll, expect, it } from 'vitest'
+import { startWebApp, type WebApp } from './kit/web-app'
+
+let app: WebApp
+beforeAll(async () => {
+  app = await startWebApp()
+})
+afterAll(() => app.stop())
+
+async function pull(lever: string, body?: object): Promise<unknown> {
+  const method = body ? 'POST' : 'GET'
+  const answer = await fetch(`${app.practice.url}/practice/${lever}`, {
+    method,
+    headers: { 'Content-Type': 'application/json' },
+    body: JSON.stringify(body) ?? null,
+  })
+  return answer.json().catch(() => null)
+}
+
+const refreshes = async () =>
+  ((await pull('calls')) as { path: string }[]).filter(({ path }) => path === '/auth/refresh').length
+
+/** Another window of the same browser, in a process of its own. */
+async function openWindow(page: Page): Promise<Page> {
+  const [opened] = await Promise.all([
+    page.context().waitForEvent('page'),
+    page.evaluate(() => void window.open('/', '_blank', 'noopener')),
+  ])
+  await opened.getByRole('main').waitFor()
+  return opened
+}
+
+it('renews an expired account once for all windows, and keeps it signed in', async () => {
+  const page = await app.newPage()
+  const [{ email, password }] = app.practice.sampleAccounts as [{ email: string; password: string }]
+  await page.goto('/login')
+  await page.getByLabel('Email').fill(email)
+  await page.getByLabel('Password').fill(password)
+  await page.getByRole('button', { name: 'Sign in' }).click()
+  await page.getByRole('button', { name: 'Northwind' }).click()
+  await page.waitForURL((url) => url.pathname === '/')
+  const windows = [page, await openWindow(page), await openWindow(page), await openWindow(page)]
+
+  for (const round of [1, 2, 3, 4, 5]) {
+    await pull('expire-tokens', { email })
+    const checked = windows.map((window) =>
+      window.waitForResponse((answer) => answer.url().endsWith('/auth/me') && answer.ok()),
+    )
+    await Promise.all(windows.map((window) => window.evaluate(() => dispatchEvent(new Event('online')))))
+    await Promise.all(checked)
+    expect(await refreshes()).toBe(round)
+  }
+})

@@ -1,0 +1,44 @@
+/**
+ * Tells the windows which tokens are already replaced. Local storage reaches another window later than a lock
+ * does, so a window whose turn to refresh has come may still read the former token; to use its refresh token a
+ * second time would end the whole session. A lock that is named after the former token and never released says
+ * so at once.
+ */
+const PATIENCE = 5000
+
+const lockName = (token: string): string => `orvel-auth-replaced:${token.slice(-24)}`
+
+/** Resolves when every window can know it. */
+export async function markReplaced(token: string): Promise<void> {
+  const { locks } = globalThis.navigator ?? {}
+  if (!locks) return
+  await new Promise<void>((resolve) => {
+    const holdForever = () => {
+      resolve()
+      return new Promise(() => {})
+    }
+    void locks.request(lockName(token), { mode: 'shared' }, holdForever)
+  })
+}
+
+/** Resolves with the token that `read` finds once it is none that another window has replaced. */
+export async function latestToken(read: () => string | undefined): Promise<string | undefined> {
+  const token = read()
+  const held = (await globalThis.navigator?.locks?.query())?.held ?? []
+  if (token === undefined || !held.some(({ name }) => name === lockName(token))) return token
+  await new Promise<void>((resolve) => {
+    const listening = new AbortController()
+    const stop = () => {
+      listening.abort()
+      clearTimeout(timer)
+      resolve()
+    }
+    const timer = setTimeout(stop, PATIENCE)
+    const check = () => {
+      if (read() !== token) stop()
+    }
+    window.addEventListener('storage', check, listening)
+    check()
+  })
+  return read()
+}
