@@ -94,7 +94,8 @@ export class ApiClient extends Context.Service<
             RefreshRejected: ({ message, sessionId }) => {
               // Of an account that is signed out already there is nothing to tell.
               if (sessionId === null && request.token !== undefined) return Effect.fail(refusal)
-              const error = new Unauthorized({ ...refusal, message, body: null })
+              const { status, path, notProvisioned } = refusal
+              const error = new Unauthorized({ message, status, body: null, path, notProvisioned })
               const event = { _tag: 'SessionInvalid', message, sessionId } as const
               return Effect.andThen(authEvents.publish(event), Effect.fail(error))
             },
