@@ -5,6 +5,10 @@ export const WEBSITE_URL = 'https://orvel.example'
 export const SUPPORT_URL = 'https://orvel.example/support'
 export const DEFAULT_UPDATE_FEED_URL = 'https://downloads.orvel.example/releases/latest'
 const DEFAULT_API_BASE = 'http://localhost:3001'
+export const DEFAULT_WORKSPACE_RPC_ADDR = 'workspace.orvel.example:443'
+export const DEFAULT_MODEL_BASE_URL = 'https://models.orvel.example/v1'
+/** Where local agents report their errors; the key in it is a public one. */
+export const AGENT_ERROR_REPORT_DSN = 'https://00000000000000000000000000000000@errors.orvel.example/1'
 
 export const ownershipNotice = (year: number): string => `© ${year} Orvel`
 
