@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 
-import { decideToolCall, stopRun } from './agent'
 import { startWorkspace } from './testing'
+import { decideToolCall, stopRun } from './turns'
 
 async function openThread(title: string) {
   const workspace = await startWorkspace()

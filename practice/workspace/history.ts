@@ -1,8 +1,8 @@
 /** A conversation's past as its pages tell it: the messages, and what the agent did for each of its own. */
-import { contextUsage, runSteps } from './agent'
 import { Refusal } from './call'
 import type { Conversation, StoredMessage } from './conversation-records'
 import { messagesOf } from './conversations'
+import { contextUsage, runSteps } from './turns'
 import type { World } from './world'
 
 const MOST_ROWS = 100

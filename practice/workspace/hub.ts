@@ -5,13 +5,13 @@ import type { Duplex } from 'node:stream'
 import { WebSocketServer } from 'ws'
 import type { WebSocket } from 'ws'
 
-import { streamSnapshot } from './agent'
 import { agentHosts } from './agent-hosts'
 import { text } from './call'
 import { receiveChatFrame } from './chat-frames'
 import { audienceOf, markRead } from './conversations'
 import { memberOf, projectUserIds } from './people'
 import { userIdOfToken } from './tokens'
+import { streamSnapshot } from './turns'
 import type { Announcer, Frame, World } from './world'
 
 interface Listener {
@@ -67,6 +67,11 @@ export function createHub(currentWorld: () => World): Hub {
     toUser: (companyId, userId, frame) =>
       sendWhere((listener) => listener.companyId === companyId && listener.userId === userId, {
         channel: 'user',
+        company_id: companyId,
+        ...frame,
+      }),
+    toHost: (companyId, userId, frame) =>
+      sendWhere((listener) => listener.companyId === companyId && listener.userId === userId, {
         company_id: companyId,
         ...frame,
       }),

@@ -4,10 +4,10 @@
  */
 import type { Schedule, ScheduleRun } from '@/core/records'
 
-import type { RunStep } from './agent'
 import { nextFiring } from './cron'
 import { samples } from './seed/schedules'
 import type { RunSeed } from './seed/schedules'
+import type { RunStep } from './turns'
 import { newId, stableId, worldPart } from './world'
 import type { World } from './world'
 

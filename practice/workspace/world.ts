@@ -38,6 +38,8 @@ export interface Announcer {
   toCompany(companyId: string, frame: Frame, userIds?: readonly string[]): void
   /** On the user channel, to one person's pages of that workspace. */
   toUser(companyId: string, userId: string, frame: Frame): void
+  /** To the desktop host behind one person's pages of that workspace. */
+  toHost(companyId: string, userId: string, frame: Frame): void
 }
 
 export type Frame = { type: string } & Record<string, unknown>

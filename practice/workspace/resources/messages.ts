@@ -1,10 +1,10 @@
-import { runSteps, stopRun } from '../agent'
 import { del, get, patch, post, Refusal, text, texts } from '../call'
 import type { CallContext } from '../call'
 import { toggleReaction } from '../chat-frames'
 import type { Conversation, StoredMessage } from '../conversation-records'
 import { addMessage, audienceOf, messagesOf, requireConversation, requireMessage } from '../conversations'
 import { historyPage } from '../history'
+import { runSteps, stopRun } from '../turns'
 import { isoNow } from '../world'
 
 const history = (context: CallContext, id: string | undefined, kinds?: Conversation['kind'][]) =>

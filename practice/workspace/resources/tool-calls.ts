@@ -1,10 +1,10 @@
 /** What people decide about the tool calls of agents. */
-import { decideToolCall } from '../agent'
 import { get, post, Refusal, text } from '../call'
 import type { CallContext } from '../call'
 import type { ToolCall } from '../conversation-records'
 import { requireConversation } from '../conversations'
 import { toolSettings } from '../tool-settings'
+import { decideToolCall } from '../turns'
 
 function requireToolCall(context: CallContext, action: string): ToolCall {
   const toolCall = context.world.toolCalls.get(context.params.id ?? '')

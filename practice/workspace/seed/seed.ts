@@ -1,6 +1,5 @@
 /** Fills a new world with the sample workspaces. Every time is counted back from the world's present. */
-import { beginTurn, recordTurn } from '../agent'
-import type { RunStep } from '../agent'
+import { beginTurn } from '../agent'
 import { noteEvent } from '../audit'
 import { addCompany, addGroup, addMember, addProject, everyoneGroup } from '../companies'
 import type { Conversation, StoredMessage } from '../conversation-records'
@@ -8,6 +7,8 @@ import { addConversation, addMessage, audienceOf, messagesOf } from '../conversa
 import { addInvite } from '../invites'
 import { hashPassword } from '../passwords'
 import { personalData } from '../personal-data'
+import { recordTurn } from '../turns'
+import type { RunStep } from '../turns'
 import { stableId } from '../world'
 import type { World } from '../world'
 import { activity } from './activity'

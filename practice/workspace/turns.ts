@@ -1,0 +1,318 @@
+/**
+ * An agent's turns: what it does about one message, as the service keeps it and tells it to the pages. Whose
+ * agent that is, and where it runs, makes no difference here.
+ */
+import { hasAgentHost, tellAgentHost } from './agent-hosts'
+import type { Move } from './agent-script'
+import { Refusal } from './call'
+import type { Conversation, MessageStatus, StoredMessage, ToolCall } from './conversation-records'
+import { addMessage, announceMessage, audienceOf, messagesOf } from './conversations'
+import { toolSettings } from './tool-settings'
+import { isoNow, newId, worldPart } from './world'
+import type { Frame, World } from './world'
+
+/** One step of a finished or running turn, as the run's record lists it. */
+export interface RunStep {
+  type: 'message' | 'tool_call'
+  name?: string
+  tool_call_id?: string
+  arguments?: string
+  content: string
+  status?: 'running' | 'completed' | 'failed'
+  duration_ms?: number
+}
+
+export interface Run {
+  conversation: Conversation
+  question: StoredMessage
+  reply: StoredMessage
+  steps: RunStep[]
+  stop: AbortController
+  /** A local agent works on it. */
+  isLocal: boolean
+}
+
+/** A move that a person has to decide about. */
+export type Request = Extract<Move, { kind: 'approval' | 'question' }>
+
+/** Every turn there was, by the id of the agent's message. */
+const runs = worldPart(() => new Map<string, Run>())
+
+/** What continues when a person has decided about a tool call, by the tool call's id. */
+const waiting = worldPart(() => new Map<string, (answer: string) => void>())
+
+export const runSteps = (world: World, replyId: string): RunStep[] => runs(world).get(replyId)?.steps ?? []
+
+export const isBusy = (message: StoredMessage): boolean =>
+  message.status === 'processing' || message.status === 'paused'
+
+/** The turn that goes on in the conversation, if any. */
+export const presentRun = (world: World, { id }: Conversation): Run | undefined =>
+  [...runs(world).values()].find(({ conversation, reply }) => conversation.id === id && isBusy(reply))
+
+/** For a page that opens the conversation in mid-sentence: what the agent has said so far. */
+export function streamSnapshot(world: World, sessionId: string): Frame | null {
+  const run = [...runs(world).values()].find(
+    ({ conversation, reply }) => conversation.session_id === sessionId && reply.status === 'processing',
+  )
+  return run
+    ? {
+        type: 'stream_snapshot',
+        message_id: run.reply.id,
+        content: run.steps.at(-1)?.type === 'message' ? lastWords(run) : '',
+      }
+    : null
+}
+
+/** Begins the reply to a message; `steps` are those that the turn has behind it. */
+export function openTurn(
+  world: World,
+  conversation: Conversation,
+  question: StoredMessage,
+  { steps = [], isLocal = false }: Partial<Pick<Run, 'steps' | 'isLocal'>> = {},
+): Run {
+  setStatus(world, conversation, question, 'processing')
+  const reply = addMessage(world, conversation, {
+    role: 'assistant',
+    content: '[pending]',
+    status: 'processing',
+    in_reply_to: question.id,
+  })
+  const run: Run = { conversation, question, reply, steps, stop: new AbortController(), isLocal }
+  runs(world).set(reply.id, run)
+  tell(world, run, 'agent_start', { in_reply_to: question.id })
+  return run
+}
+
+/** Notes what the agent did for a reply of the past. */
+export function recordTurn(
+  world: World,
+  conversation: Conversation,
+  question: StoredMessage,
+  reply: StoredMessage,
+  steps: RunStep[],
+): void {
+  const stop = new AbortController()
+  runs(world).set(reply.id, { conversation, question, reply, steps, stop, isLocal: false })
+}
+
+export function closeTurn(world: World, run: Run, status: 'done' | 'stopped'): void {
+  const { conversation, question, reply } = run
+  reply.content = lastWords(run)
+  reply.timestamp = isoNow(world)
+  setStatus(world, conversation, question, 'done')
+  tell(world, run, 'agent_end', { content: reply.content, success: status === 'done' })
+  setStatus(world, conversation, reply, status)
+  const { promptTokens, contextLimit, model } = contextUsage(world, conversation)
+  const usage = { prompt_tokens: promptTokens, completion_tokens: 0, total_tokens: promptTokens }
+  world.announce.toSession(conversation.session_id, {
+    type: 'usage',
+    message_id: reply.id,
+    usage,
+    model,
+    context_limit: contextLimit,
+  })
+  if (status === 'done') announceMessage(world, conversation, reply)
+}
+
+/** Stops the turn that answers the message, or asks the local agent that works on it to stop. */
+export function stopRun(
+  world: World,
+  questionId: string,
+): { message_id: string; assistant_message_id: string } {
+  const run = [...runs(world).values()].find(
+    ({ question, reply }) => question.id === questionId && isBusy(reply),
+  )
+  if (!run) throw new Refusal(409, 'The agent has already finished.')
+  if (run.isLocal && hasAgentHost(world, run.conversation))
+    tellAgentHost(world, run.conversation, 'agent_stop')
+  else run.stop.abort()
+  return { message_id: questionId, assistant_message_id: run.reply.id }
+}
+
+/** Ends the agents' work for good: the world is given up, so what waits is not taken up either. */
+export function endAllRuns(world: World): void {
+  world.messages.clear()
+  for (const run of runs(world).values()) run.stop.abort()
+}
+
+/** How much of the model's memory the conversation fills: about four letters a token. */
+export function contextUsage(world: World, conversation: Conversation) {
+  const letters = messagesOf(world, conversation).reduce((sum, { content }) => sum + content.length, 0)
+  const promptTokens = 4200 + Math.round(letters / 4)
+  const contextLimit = 200_000
+  return {
+    model: 'practice',
+    promptTokens,
+    completionTokens: 0,
+    totalTokens: promptTokens,
+    contextLimit,
+    percentUsed: (promptTokens / contextLimit) * 100,
+    source: 'provider',
+    updatedAt: world.now().getTime(),
+  }
+}
+
+const lastWords = ({ steps }: Run): string => steps.findLast(({ type }) => type === 'message')?.content ?? ''
+
+// The steps of a turn
+
+export function beginWords({ steps }: Run): RunStep {
+  const step: RunStep = { type: 'message', content: '' }
+  steps.push(step)
+  return step
+}
+
+export function addWords(world: World, run: Run, step: RunStep, piece: string): void {
+  step.content += piece
+  tell(world, run, 'agent_message', { content: piece, delta: true })
+}
+
+export function showPlan(world: World, run: Run, todos: object[]): void {
+  const tool_arguments = JSON.stringify({ todos })
+  run.steps.push({
+    type: 'tool_call',
+    name: 'todo',
+    arguments: tool_arguments,
+    content: '',
+    status: 'completed',
+  })
+  tell(world, run, 'agent_tool_call', { tool_name: 'todo', tool_arguments, tool_status: 'completed' })
+}
+
+export function beginTool(world: World, run: Run, name: string, input: object, status = 'running'): RunStep {
+  const step: RunStep = {
+    type: 'tool_call',
+    name,
+    tool_call_id: newId(),
+    arguments: JSON.stringify(input),
+    content: '',
+    status: 'running',
+  }
+  run.steps.push(step)
+  tellTool(world, run, step, status)
+  return step
+}
+
+export function endTool(
+  world: World,
+  run: Run,
+  step: RunStep,
+  result: string,
+  status: 'completed' | 'failed' = 'completed',
+): void {
+  Object.assign(step, { content: result, status })
+  const toolCall = world.toolCalls.get(step.tool_call_id ?? '')
+  if (toolCall && status === 'completed')
+    changeToolCall(world, toolCall, { status: 'succeeded', result_summary: result })
+  tellTool(world, run, step, status)
+}
+
+// What a person decides
+
+/** Begins the step, whose tool then waits for a person unless the project lets its agents do this unasked. */
+export function beginRequest(world: World, run: Run, request: Request): { step: RunStep; isAsked: boolean } {
+  const isQuestion = request.kind === 'question'
+  const input = isQuestion
+    ? { questions: [{ ...request, kind: 'single_select', allow_custom: true }] }
+    : { provider: request.provider, name: request.action, input: request.input }
+  if (!isQuestion && runsUnasked(world, run.conversation, request))
+    return { step: beginTool(world, run, 'run_tool', input), isAsked: false }
+  const step = beginTool(world, run, isQuestion ? 'ask' : 'run_tool', input, 'waiting_approval')
+  const toolCall: ToolCall = {
+    tool_call_id: step.tool_call_id ?? '',
+    conversation_id: run.conversation.id,
+    chat_message_id: run.reply.id,
+    status: isQuestion ? 'paused' : 'waiting_approval',
+    revision: 0,
+    viewer_actions: isQuestion ? ['respond'] : ['allow', 'allow_always', 'reject'],
+    arguments_canonical: JSON.stringify(isQuestion ? input : request.input),
+    summary: isQuestion ? request.question : request.summary,
+    requested_by_user_id: run.question.sender_user_id,
+    created_at: isoNow(world),
+    ...(isQuestion
+      ? { kind: 'ask' }
+      : { integration_provider: request.provider, integration_action_name: request.action }),
+  }
+  world.toolCalls.set(toolCall.tool_call_id, toolCall)
+  run.reply.content = lastWords(run)
+  setStatus(world, run.conversation, run.reply, 'paused')
+  changeToolCall(world, toolCall, {})
+  return { step, isAsked: true }
+}
+
+/** Waits for the person's answer; fails when the turn is stopped before. */
+export async function decision(world: World, run: Run, { tool_call_id = '' }: RunStep): Promise<string> {
+  const answer = await new Promise<string>((resolve, reject) => {
+    waiting(world).set(tool_call_id, resolve)
+    run.stop.signal.addEventListener('abort', () => {
+      if (!waiting(world).delete(tool_call_id)) return
+      const toolCall = world.toolCalls.get(tool_call_id)
+      if (toolCall) changeToolCall(world, toolCall, { status: 'denied', viewer_actions: [] })
+      reject(new Error('The turn was stopped.'))
+    })
+  })
+  setStatus(world, run.conversation, run.reply, 'processing')
+  return answer
+}
+
+/** A person's decision about a tool call: "allow", "allow_always", "reject", or the answer to a question. */
+export function decideToolCall(world: World, toolCall: ToolCall, userId: string, answer: string): ToolCall {
+  const proceed = waiting(world).get(toolCall.tool_call_id)
+  if (!proceed) throw new Refusal(409, 'This has already been decided.')
+  waiting(world).delete(toolCall.tool_call_id)
+  changeToolCall(world, toolCall, {
+    status: answer === 'reject' ? 'denied' : 'executing',
+    viewer_actions: [],
+    decision_by_user_id: userId,
+  })
+  proceed(answer)
+  return toolCall
+}
+
+/** Whether the project lets its agents do this without asking. */
+function runsUnasked(
+  world: World,
+  { project_id }: Conversation,
+  { provider, action }: Extract<Move, { kind: 'approval' }>,
+): boolean {
+  const settings = project_id ? toolSettings(world, project_id) : undefined
+  return settings?.mode === 'full' || settings?.allowed.has(`${provider}.${action}`) === true
+}
+
+// What the pages hear
+
+const tellTool = (world: World, run: Run, step: RunStep, status: string) =>
+  tell(world, run, 'agent_tool_call', {
+    tool_call_id: step.tool_call_id,
+    tool_name: step.name,
+    tool_arguments: step.arguments,
+    tool_status: status,
+    content: step.content,
+  })
+
+const tell = (world: World, { conversation, reply }: Run, type: string, data: object) =>
+  world.announce.toSession(conversation.session_id, { type, data: { message_id: reply.id, ...data } })
+
+function setStatus(
+  world: World,
+  conversation: Conversation,
+  message: StoredMessage,
+  status: MessageStatus,
+): void {
+  message.status = status
+  const frame = { type: 'message_status', message_id: message.id, status, timestamp: isoNow(world) }
+  world.announce.toSession(conversation.session_id, frame)
+}
+
+/** Raises the record's revision and tells everyone who may see it, in the conversation and in the lists. */
+function changeToolCall(world: World, toolCall: ToolCall, change: Partial<ToolCall>): void {
+  Object.assign(toolCall, change, { revision: toolCall.revision + 1 })
+  const conversation = world.conversations.get(toolCall.conversation_id)
+  if (!conversation) return
+  const { tool_call_id } = toolCall
+  world.announce.toSession(conversation.session_id, { type: 'tool_call_updated', data: { tool_call_id } })
+  const pending = toolCall.viewer_actions.length > 0
+  const frame = { type: 'thread_pending_approval', thread_key: conversation.id, pending, tool_call_id }
+  world.announce.toCompany(conversation.company_id, frame, audienceOf(world, conversation))
+}
