@@ -1,0 +1,37 @@
+import type { Page } from 'playwright-core'
+import { afterAll, beforeAll, expect, it } from 'vitest'
+import { startWebApp, type WebApp } from './kit/web-app'
+
+let app: WebApp
+beforeAll(async () => {
+  app = await startWebApp()
+})
+afterAll(() => app.stop())
+
+/** The next socket for a workspace: the types of what it says until it has told whether somebody looks at the page. */
+async function nextConnection(page: Page): Promise<string[]> {
+  const socket = await page.waitForEvent('websocket', (opened) => opened.url().includes('company_id='))
+  const sent: string[] = []
+  socket.on('framesent', ({ payload }) => {
+    const frame = JSON.parse(String(payload)) as { type: string; channel?: string }
+    sent.push([frame.type, frame.channel].filter(Boolean).join(' '))
+  })
+  await socket.waitForEvent('framesent', ({ payload }) => String(payload).includes('"attention"'))
+  return sent
+}
+
+it('connects for the chosen workspace, and anew with all subscriptions when the connection breaks', async () => {
+  const page = await app.newPage()
+  const [{ email, password }] = app.practice.sampleAccounts as [{ email: string; password: string }]
+  await page.goto('/login')
+  await page.getByLabel('Email').fill(email)
+  await page.getByLabel('Password').fill(password)
+  await page.getByRole('button', { name: 'Sign in' }).click()
+  const first = nextConnection(page)
+  await page.getByRole('button', { name: 'Northwind' }).click()
+  expect(await first).toContain('subscribe company')
+
+  const second = nextConnection(page)
+  await fetch(`${app.practice.url}/practice/drop-sockets`, { method: 'POST', body: '{}' })
+  expect(await second).toContain('subscribe company')
+})
