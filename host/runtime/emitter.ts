@@ -14,7 +14,9 @@ export class Emitter<Events extends Listeners<Events>> {
   }
 
   emit<Name extends keyof Events>(name: Name, ...args: Parameters<Events[Name]>): void {
-    for (const { listener } of [...(this.#listeners.get(name) ?? [])]) listener(...(args as never[]))
+    // A copy: a listener may add others.
+    const registrations = Array.from(this.#listeners.get(name) ?? [])
+    for (const { listener } of registrations) listener(...(args as never[]))
   }
 }
 
