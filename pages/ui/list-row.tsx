@@ -33,9 +33,16 @@ export function ListRow({
   children,
   ...props
 }: ListRowProps) {
-  const coversTrailing = actions && 'group-focus-within/row:opacity-0 group-hover/row:opacity-0'
   return (
-    <div {...props} className={cn('group/row relative', className)}>
+    <div
+      {...props}
+      className={cn(
+        'group/row flex items-center rounded-md has-disabled:opacity-50',
+        selected ? navItemActiveClass : cn(navItemIdleClass, !unread && 'text-muted-foreground'),
+        unread && 'font-semibold',
+        className,
+      )}
+    >
       <button
         type="button"
         title={title}
@@ -43,12 +50,7 @@ export function ListRow({
         onClick={onClick}
         aria-current={selected || undefined}
         style={level ? { paddingInlineStart: `calc(var(--spacing) * ${2 + level * 5})` } : undefined}
-        className={cn(
-          'flex min-h-7 w-full items-center gap-2 rounded-md px-2 py-1 text-left select-none disabled:opacity-50',
-          'focus-visible:-outline-offset-2',
-          selected ? navItemActiveClass : cn(navItemIdleClass, !unread && 'text-muted-foreground'),
-          unread && 'font-semibold',
-        )}
+        className="flex min-h-7 min-w-0 flex-1 items-center gap-2 rounded-md px-2 py-1 text-left select-none focus-visible:-outline-offset-2"
       >
         {icon}
         <span className="min-w-0 flex-1">
@@ -62,7 +64,7 @@ export function ListRow({
             className={cn(
               'flex shrink-0 items-center gap-1.5 text-xs font-normal',
               selected ? 'text-muted-foreground' : 'text-faint-foreground',
-              coversTrailing,
+              actions && 'group-focus-within/row:sr-only group-hover/row:sr-only',
             )}
           >
             {trailing}
@@ -70,7 +72,7 @@ export function ListRow({
         )}
       </button>
       {actions && (
-        <div className="absolute inset-y-0 right-1 flex items-center opacity-0 group-focus-within/row:opacity-100 group-hover/row:opacity-100">
+        <div className="hidden shrink-0 items-center pr-1 group-focus-within/row:flex group-hover/row:flex">
           {actions}
         </div>
       )}
