@@ -33,6 +33,7 @@ const show = () =>
 
 beforeEach(() => {
   vi.useFakeTimers()
+  vi.spyOn(console, 'info').mockReturnValue()
   vi.mocked(getAccessToken).mockResolvedValue('T')
   globalThis.desktopBridge = host as unknown as DesktopBridge
   signedIn = true

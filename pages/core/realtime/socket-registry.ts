@@ -216,7 +216,7 @@ export class SocketRegistry {
     for (const payload of queue) this.sendToSession(key, payload)
   }
 
-  /** A refusal names no key: whatever its channel still waited for counts as refused. */
+  /** Whatever its channel still waited for counts as refused, and may be asked for again. */
   private handleError(text: string, frame: RealtimeFrame): void {
     const channel = typeof frame.channel === 'string' ? frame.channel : 'chat'
     for (const id of this.pendingSubscribe) {
