@@ -1,7 +1,33 @@
-/** The application menu. */
+/** The application menu, as it stands now. */
+import { buildAppMenuTemplate, type UpdateCallbacks } from './app-menu-template'
+import { openRendererDevTools } from './app-windows'
 import type { Host } from './host'
+import { openExternalIfAllowed } from './navigation'
+import { requestQuit } from './quit'
+import { checkForUpdatesInteractive, installUpdateNow, openUpdateDownload } from './update-actions'
 
-export function refreshAppMenu({ runtime }: Host): void {
-  const appMenu = runtime.facts.platform === 'darwin' ? [{ role: 'appMenu' as const }] : []
-  runtime.app.setApplicationMenu([...appMenu, { role: 'editMenu' }, { role: 'windowMenu' }])
+/** Whoever changes what the menu shows asks for a new one. */
+export function refreshAppMenu(host: Host): void {
+  const { runtime, mainWindow, appUpdater } = host
+  const template = buildAppMenuTemplate({
+    platform: runtime.facts.platform,
+    appName: runtime.app.getName(),
+    update: appUpdater?.getState() ?? null,
+    showDevTools: openRendererDevTools(host),
+    callbacks: {
+      ...updateCallbacks(host),
+      navigate: (path) => mainWindow.navigateMainWindow(path),
+      command: (command) => mainWindow.sendAppCommand(command),
+      openExternal: (url) => openExternalIfAllowed(runtime, url),
+      quit: () => requestQuit(host),
+    },
+  })
+  runtime.app.setApplicationMenu(template)
 }
+
+/** What the update item does, in this menu and in the tray's. */
+export const updateCallbacks = (host: Host): UpdateCallbacks => ({
+  checkForUpdates: () => void checkForUpdatesInteractive(host),
+  installUpdate: () => void installUpdateNow(host),
+  openUpdateDownload: () => openUpdateDownload(host),
+})

@@ -2,7 +2,13 @@
 import { join } from 'node:path'
 
 import type { Host } from './host'
-import type { DesktopRuntime, NativeImage, WebPreferences, WindowOptions } from './runtime/runtime'
+import type {
+  DesktopRuntime,
+  DesktopWindow,
+  NativeImage,
+  WebPreferences,
+  WindowOptions,
+} from './runtime/runtime'
 
 /** Shown before the pages paint. */
 export const WINDOW_BACKGROUND = '#09090b'
@@ -15,6 +21,12 @@ export const sharedWebPreferences = (host: WindowHost): WebPreferences => ({
   preload: host.preload,
   webSecurity: !host.isDev,
 })
+
+export function bringForward(window: DesktopWindow): void {
+  if (window.isMinimized()) window.restore()
+  window.show()
+  window.focus()
+}
 
 /** Empty when the file cannot be loaded: whoever shows an icon leaves an empty one out. */
 export function getAppIcon(runtime: DesktopRuntime): NativeImage {

@@ -1,5 +1,6 @@
 /** The one window of the workspace interface: it hides instead of closing, and comes back on demand. */
 import {
+  bringForward,
   getAppIcon,
   macTitleBar,
   openRendererDevTools,
@@ -43,10 +44,7 @@ export function createMainWindowControl(host: Omit<Host, 'mainWindow'>): MainWin
     current: () => (mainWindow?.isDestroyed() ? null : mainWindow),
     createWindow,
     showMainWindow() {
-      const window = createWindow()
-      if (window.isMinimized()) window.restore()
-      window.show()
-      window.focus()
+      bringForward(createWindow())
     },
     navigateMainWindow(path) {
       const window = control.current()

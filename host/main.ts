@@ -5,7 +5,6 @@
 import { join } from 'node:path'
 
 import { refreshAppMenu } from './app-menu'
-import { registerUpdaterIpc, setupAppUpdater } from './app-updater'
 import { aboutPanelIconPath, getAppIcon } from './app-windows'
 import { registerBrowserIpc } from './browser/browser-ipc'
 import { registerCallWindows } from './call-windows'
@@ -37,6 +36,7 @@ import { installSessionPermissions } from './session-permissions'
 import { ownershipNotice, WEBSITE_URL } from './settings'
 import { registerTitleBarOverlay } from './title-bar-overlay'
 import { createTrayController, registerTrayIpc, setUnreadBadge } from './tray'
+import { registerUpdaterIpc, setupAppUpdater } from './updates'
 
 export interface Launch {
   env: Readonly<Record<string, string | undefined>>
@@ -70,7 +70,10 @@ export function startHost(runtime: DesktopRuntime, { env, commandLine, preload }
 
   app
     .whenReady()
-    .then(() => whenReady(host))
+    .then(
+      () => whenReady(host),
+      () => app.exit(1), // the runtime has told why
+    )
     .catch((error) => {
       console.error('[host] the start failed:', error)
       app.exit(1)

@@ -187,6 +187,7 @@ const defaultSession: DefaultSession = {
 }
 
 const system: SystemServices = {
+  fetch: (url) => net.fetch(url),
   openExternal: (url) => shell.openExternal(url),
   beep: () => shell.beep(),
   primaryWorkArea: () => screen.getPrimaryDisplay().workArea,

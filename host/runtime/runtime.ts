@@ -267,6 +267,8 @@ export interface CaptureSource {
 // What only the operating system can do
 
 export interface SystemServices {
+  /** Over the system's own network settings, where the runtime knows them. */
+  fetch(url: string): Promise<Response>
   /** Opens the URL in the user's own browser. */
   openExternal(url: string): Promise<void>
   beep(): void

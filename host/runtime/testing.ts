@@ -476,6 +476,8 @@ class TestSystem implements SystemServices {
   supportsNotifications = true
   /** The button that the user presses in the next message boxes. */
   pressedButton = 0
+  /** What the network answers. */
+  fetch: SystemServices['fetch'] = async () => new Response(null, { status: 404 })
 
   async openExternal(url: string): Promise<void> {
     this.openedUrls.push(url)

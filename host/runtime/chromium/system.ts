@@ -41,6 +41,10 @@ export class DesktopSystem implements SystemServices {
     private readonly workArea: () => Rectangle,
   ) {}
 
+  fetch(url: string): Promise<Response> {
+    return fetch(url)
+  }
+
   async openExternal(url: string): Promise<void> {
     this.openedUrls.push(url)
     if (!this.hasUser || this.isPlayed) return
