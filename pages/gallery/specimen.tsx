@@ -13,7 +13,7 @@ export function Chapter({ title, children }: { title: string; children: ReactNod
 export function Specimen({ name, children }: { name: string; children: ReactNode }) {
   return (
     <div className="flex flex-wrap gap-x-6 gap-y-2 px-4 py-4">
-      <code className="w-36 shrink-0 pt-1 font-mono text-xs text-muted-foreground">{name}</code>
+      <code className="w-44 shrink-0 pt-1 font-mono text-xs text-muted-foreground">{name}</code>
       <div className="flex min-w-64 flex-1 flex-wrap items-start gap-3">{children}</div>
     </div>
   )

@@ -38,7 +38,7 @@ export function Badge({ tone = 'neutral', icon, className, children }: BadgeProp
 export function UnreadCount({ count }: { count: number }) {
   if (count <= 0) return null
   return (
-    <span className="inline-grid h-4.25 min-w-4.25 shrink-0 place-items-center rounded-full bg-primary px-1.25 text-2xs font-semibold text-primary-foreground tabular-nums">
+    <span className="inline-grid h-[1.0625rem] min-w-[1.0625rem] shrink-0 place-items-center rounded-full bg-primary px-[0.3125rem] text-2xs font-semibold text-primary-foreground tabular-nums">
       {count > 99 ? '99+' : count}
       <span className="sr-only"> unread</span>
     </span>

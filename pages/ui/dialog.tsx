@@ -14,7 +14,8 @@ interface DialogProps {
   size?: keyof typeof widths
   /** The buttons at the end, the one that goes on last. */
   footer?: ReactNode
-  /** Scrolls when it is taller than the window. */
+  /** The content brings its own padding and scrolls by itself. */
+  flush?: boolean
   children?: ReactNode
 }
 
@@ -25,6 +26,7 @@ export function Dialog({
   description,
   size = 'md',
   footer,
+  flush,
   children,
 }: DialogProps) {
   return (
@@ -38,7 +40,7 @@ export function Dialog({
             )}
             {...(description ? {} : { 'aria-describedby': undefined })}
           >
-            <header className="py-4 pr-14 pl-5">
+            <header className="pt-4 pr-14 pb-3 pl-5">
               <Primitive.Title className="text-md font-semibold">{title}</Primitive.Title>
               {description && (
                 <Primitive.Description className="mt-0.5 text-muted-foreground">
@@ -46,7 +48,14 @@ export function Dialog({
                 </Primitive.Description>
               )}
             </header>
-            <div className="min-h-0 flex-1 overflow-y-auto px-5 pb-5 empty:hidden">{children}</div>
+            <div
+              className={cn(
+                'min-h-0 flex-1 empty:hidden',
+                flush ? 'flex flex-col' : 'overflow-y-auto px-5 pt-1 pb-5',
+              )}
+            >
+              {children}
+            </div>
             {footer && (
               <footer className="flex flex-wrap items-center justify-end gap-2 border-t border-border px-5 py-3">
                 {footer}

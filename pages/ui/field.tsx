@@ -5,6 +5,8 @@ interface FieldProps {
   label: string
   /** Keeps the label for screen readers alone, where the place explains the field to the eye. */
   hideLabel?: boolean
+  /** Stands at the end of the label's line, such as a link that helps. */
+  aside?: ReactNode
   hint?: ReactNode
   /** What is wrong with the value, in a sentence; it takes the hint's place. */
   error?: ReactNode
@@ -15,6 +17,7 @@ interface FieldProps {
 
 interface FieldControl {
   id: string
+  'aria-labelledby': string
   'aria-describedby': string | undefined
   'aria-invalid': true | undefined
 }
@@ -24,25 +27,29 @@ const FieldContext = createContext<FieldControl | null>(null)
 /** What ties a control to the field around it; nothing outside a field. */
 export const useFieldControl = (): Partial<FieldControl> => useContext(FieldContext) ?? {}
 
-export function Field({ label, hideLabel, hint, error, className, children }: FieldProps) {
+export function Field({ label, hideLabel, aside, hint, error, className, children }: FieldProps) {
   const id = useId()
   const note = error || hint
   const control: FieldControl = {
     id,
+    'aria-labelledby': `${id}-label`,
     'aria-describedby': note ? `${id}-note` : undefined,
     'aria-invalid': error ? true : undefined,
   }
   return (
     <div className={cn('flex flex-col gap-1.5', className)}>
-      <label htmlFor={id} className={hideLabel ? 'sr-only' : 'text-sm font-medium'}>
-        {label}
-      </label>
+      <div className={cn('flex items-baseline justify-between text-sm', hideLabel && 'sr-only')}>
+        <label id={`${id}-label`} htmlFor={id} className="font-medium">
+          {label}
+        </label>
+        {aside}
+      </div>
       <FieldContext value={control}>{children}</FieldContext>
       {/* Always there, so that a screen reader hears an error when it appears. */}
       <div
         id={`${id}-note`}
         aria-live="polite"
-        className={cn('text-sm empty:hidden', error ? 'text-danger' : 'text-muted-foreground')}
+        className={cn('text-sm empty:-mt-1.5', error ? 'text-danger' : 'text-muted-foreground')}
       >
         {note}
       </div>

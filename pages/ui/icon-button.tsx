@@ -1,8 +1,16 @@
-import type { ComponentProps } from 'react'
+import type { ComponentProps, MouseEvent } from 'react'
 import { cn } from './cn'
 import { Tooltip } from './tooltip'
 
 const sizes = { sm: 'size-6 rounded-md', md: 'size-7 rounded-lg', lg: 'size-8 rounded-lg' }
+
+/** A disabled button still says why: it keeps its tooltip and its place among the stops of the Tab key. */
+const inert = {
+  'aria-disabled': true,
+  onClick: (event: MouseEvent) => event.preventDefault(),
+  onPointerDown: undefined,
+  onKeyDown: undefined,
+}
 
 interface IconButtonProps extends ComponentProps<'button'> {
   /** What it does: its accessible name, and its tooltip unless `tooltip` says more. */
@@ -20,6 +28,7 @@ export function IconButton({
   shortcut,
   size = 'md',
   pressed,
+  disabled,
   className,
   ...props
 }: IconButtonProps) {
@@ -30,9 +39,10 @@ export function IconButton({
         aria-label={label}
         aria-pressed={pressed}
         {...props}
+        {...(disabled && inert)}
         className={cn(
           'inline-flex shrink-0 items-center justify-center text-muted-foreground transition-colors',
-          'hover:bg-hover hover:text-foreground disabled:pointer-events-none disabled:opacity-40',
+          'not-aria-disabled:hover:bg-hover not-aria-disabled:hover:text-foreground aria-disabled:opacity-40',
           'aria-pressed:bg-selected aria-pressed:text-foreground',
           'data-[state=open]:bg-selected data-[state=open]:text-foreground',
           sizes[size],
