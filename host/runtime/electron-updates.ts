@@ -2,10 +2,12 @@ import electronUpdater from 'electron-updater'
 
 import { listen } from './electron-events'
 import type { AutoUpdateClient, UpdateEvents } from './runtime'
+import { requireSecureSource } from './update-source'
 
 /** The client that replaces the application in place. */
 export function createElectronUpdateClient(): AutoUpdateClient {
   const { autoUpdater } = electronUpdater
+  let feedUrl = ''
   const events: { [Name in keyof UpdateEvents]: (listener: UpdateEvents[Name]) => void } = {
     'checking-for-update': (listener) => autoUpdater.on('checking-for-update', () => listener()),
     'update-available': (listener) => autoUpdater.on('update-available', (release) => listener(release)),
@@ -39,10 +41,15 @@ export function createElectronUpdateClient(): AutoUpdateClient {
     set logger(logger) {
       autoUpdater.logger = logger
     },
-    setFeedURL: (feed) => autoUpdater.setFeedURL(feed),
+    setFeedURL(feed) {
+      feedUrl = feed.url
+      autoUpdater.setFeedURL(feed)
+    },
     on: (name, listener) => listen(listener, events[name]),
     async checkForUpdates() {
-      await autoUpdater.checkForUpdates()
+      requireSecureSource(feedUrl)
+      const found = await autoUpdater.checkForUpdates()
+      found?.downloadPromise?.catch(() => {}) // the error event tells it
     },
     quitAndInstall: (silent, startAgain) => autoUpdater.quitAndInstall(silent, startAgain),
   }

@@ -164,7 +164,11 @@ export class ChromiumApplication extends Emitter<ApplicationEvents> implements A
   }
 
   #startAgain() {
-    const [program = process.execPath, ...args] = this.context.commandLine
-    spawn(program, args, { stdio: 'ignore', detached: true, env: this.context.env }).unref()
+    const { env, commandLine } = this.context
+    // The interpreter of an AppImage lies inside it, and is gone by then.
+    const [program = process.execPath, ...args] = env.APPIMAGE
+      ? [env.APPIMAGE, ...commandLine.slice(2)]
+      : commandLine
+    spawn(program, args, { stdio: 'ignore', detached: true, env }).unref()
   }
 }

@@ -18,6 +18,7 @@ import { interceptRequests } from './requests'
 import { claimedItems, parseAccelerator } from './shortcuts'
 import { chromiumSwitches } from './switches'
 import { DesktopSystem } from './system'
+import { UpdateClient } from './update-client'
 import { Windows } from './windows'
 
 /**
@@ -102,7 +103,8 @@ export function createChromiumRuntime(installation: Installation): DesktopRuntim
     ipc,
     session,
     system,
-    autoUpdater: null,
+    // Only an AppImage is one file that another can replace.
+    autoUpdater: env.APPIMAGE ? new UpdateClient({ ...facts, app, appImage: env.APPIMAGE }) : null,
     createWindow: (options) => windows.create(options),
     windows: () => windows.all(),
     windowOf: (page) => windows.of(page),
