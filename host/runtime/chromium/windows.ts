@@ -57,6 +57,8 @@ export class Windows {
     connection.root.on('Target.targetCrashed', ({ targetId, status, errorCode }) => {
       this.withTarget(targetId)?.page.crashed(status, errorCode)
     })
+    // Without it the engine keeps crashes to itself.
+    connection.root.tell('Target.setDiscoverTargets', { discover: true, filter: [{ type: 'page' }] })
     void connection.root.send('Target.setAutoAttach', {
       autoAttach: true,
       waitForDebuggerOnStart: true,
