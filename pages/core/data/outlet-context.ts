@@ -1,6 +1,9 @@
 import { useOutletContext } from 'react-router'
 import type { AgentThread, OrgGroup, OrgUser, Project, Topic } from '../records'
 
+/** Whether a new agent was opened; if not, a sentence for the user says why. */
+export type NewAgentOutcome = { started: true } | { started: false; reason: string }
+
 /** What the workspace shell hands to the page that it shows. */
 export interface DashboardOutletContext {
   orgName: string
@@ -42,7 +45,7 @@ export interface DashboardOutletContext {
     message?: string
     media?: string[]
     modelType?: string
-  }) => Promise<void>
+  }) => Promise<NewAgentOutcome>
 
   /** By thread key: the id of an agent thread, a channel or a direct message. */
   unreadByKey: Readonly<Record<string, number>>

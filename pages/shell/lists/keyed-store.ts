@@ -1,0 +1,78 @@
+import { useCallback, useSyncExternalStore } from 'react'
+
+type Listener = () => void
+
+/**
+ * Values by key, for lists of thousands of rows: a change costs as much as the rows that show its key, however
+ * many others there are.
+ */
+export class KeyedStore<Value> {
+  readonly #values = new Map<string, Value>()
+  readonly #listeners = new Map<string, Set<Listener>>()
+  readonly #listenersOfAll = new Set<Listener>()
+  #all: Readonly<Record<string, Value>> | undefined
+
+  get(key: string): Value | undefined {
+    return this.#values.get(key)
+  }
+
+  /** Every value; the same record until one of them changes. */
+  all(): Readonly<Record<string, Value>> {
+    return (this.#all ??= Object.fromEntries(this.#values))
+  }
+
+  /** Undefined removes the key. */
+  set(key: string, value: Value | undefined): void {
+    if (this.#change(key, value)) this.#tellAll()
+  }
+
+  replaceAll(entries: Iterable<readonly [string, Value]>): void {
+    const next = new Map(entries)
+    const keys = new Set([...this.#values.keys(), ...next.keys()])
+    const changed = [...keys].filter((key) => this.#change(key, next.get(key)))
+    if (changed.length > 0) this.#tellAll()
+  }
+
+  subscribe(key: string, listener: Listener): () => void {
+    const listeners = this.#listeners.get(key) ?? new Set()
+    this.#listeners.set(key, listeners.add(listener))
+    return () => {
+      listeners.delete(listener)
+      if (listeners.size === 0) this.#listeners.delete(key)
+    }
+  }
+
+  subscribeToAll(listener: Listener): () => void {
+    this.#listenersOfAll.add(listener)
+    return () => void this.#listenersOfAll.delete(listener)
+  }
+
+  #change(key: string, value: Value | undefined): boolean {
+    if (this.#values.get(key) === value) return false
+    if (value === undefined) this.#values.delete(key)
+    else this.#values.set(key, value)
+    for (const listener of this.#listeners.get(key) ?? []) listener()
+    return true
+  }
+
+  #tellAll(): void {
+    this.#all = undefined
+    for (const listener of this.#listenersOfAll) listener()
+  }
+}
+
+/** For a row: redraws with the value of this key alone. */
+export const useKey = <Value>(
+  store: KeyedStore<Value>,
+  key: string | null | undefined,
+): Value | undefined => {
+  const known = key ?? ''
+  const subscribe = useCallback((listener: Listener) => store.subscribe(known, listener), [store, known])
+  return useSyncExternalStore(subscribe, () => store.get(known))
+}
+
+/** For a screen that looks at all values at once: redraws with each change. */
+export const useAllKeys = <Value>(store: KeyedStore<Value>): Readonly<Record<string, Value>> => {
+  const subscribe = useCallback((listener: Listener) => store.subscribeToAll(listener), [store])
+  return useSyncExternalStore(subscribe, () => store.all())
+}

@@ -1,0 +1,45 @@
+/** Which agent threads run, and which wait for the user to allow a tool. */
+import { useMemo } from 'react'
+import { KeyedStore, useAllKeys, useKey } from './keyed-store'
+
+/** Nobody tells when an agent's machine vanishes, so the mark lapses unless it is set again. */
+const RUNNING_MARK_MS = 120_000
+
+const running = new KeyedStore<true>()
+const pendingApproval = new KeyedStore<true>()
+const lapses = new Map<string, ReturnType<typeof setTimeout>>()
+
+export function setThreadRunning(threadId: string, isRunning: boolean): void {
+  clearTimeout(lapses.get(threadId))
+  lapses.delete(threadId)
+  if (isRunning)
+    lapses.set(
+      threadId,
+      setTimeout(() => setThreadRunning(threadId, false), RUNNING_MARK_MS),
+    )
+  running.set(threadId, isRunning || undefined)
+}
+
+export const setThreadPendingApproval = (threadId: string, isPending: boolean): void =>
+  pendingApproval.set(threadId, isPending || undefined)
+
+export function clearThreadMarks(): void {
+  for (const lapse of lapses.values()) clearTimeout(lapse)
+  lapses.clear()
+  running.replaceAll([])
+  pendingApproval.replaceAll([])
+}
+
+/** For a row: redraws with the marks of this thread alone. */
+export const useThreadMarks = (threadId: string | null | undefined) => ({
+  isRunning: useKey(running, threadId) ?? false,
+  isPendingApproval: useKey(pendingApproval, threadId) ?? false,
+})
+
+const useMarkedIds = (marks: KeyedStore<true>): ReadonlySet<string> => {
+  const all = useAllKeys(marks)
+  return useMemo(() => new Set(Object.keys(all)), [all])
+}
+
+export const useRunningThreadIds = () => useMarkedIds(running)
+export const usePendingApprovalThreadIds = () => useMarkedIds(pendingApproval)
