@@ -63,16 +63,9 @@ export const usePanelResize = (options: PanelResizeOptions) => {
     }
     endDrag.current = end
 
-    const listen = (target: EventTarget, types: string[], answer: () => void) => {
-      for (const type of types) {
-        target.addEventListener(
-          type,
-          (event) => {
-            if (!(event instanceof PointerEvent) || event.pointerId === pointerId) answer()
-          },
-          { signal: drag.signal },
-        )
-      }
+    const { signal } = drag
+    const endOfPointer = (event: PointerEvent) => {
+      if (event.pointerId === pointerId) end()
     }
     window.addEventListener(
       'pointermove',
@@ -81,10 +74,12 @@ export const usePanelResize = (options: PanelResizeOptions) => {
         latestX = move.clientX
         frame ??= requestAnimationFrame(apply)
       },
-      { signal: drag.signal },
+      { signal },
     )
-    listen(window, ['pointerup', 'pointercancel', 'blur'], end)
-    listen(handle, ['lostpointercapture'], end)
+    window.addEventListener('pointerup', endOfPointer, { signal })
+    window.addEventListener('pointercancel', endOfPointer, { signal })
+    handle.addEventListener('lostpointercapture', endOfPointer, { signal })
+    window.addEventListener('blur', end, { signal })
 
     try {
       handle.setPointerCapture(pointerId)
