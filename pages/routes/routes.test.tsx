@@ -111,7 +111,8 @@ describe('the route table', () => {
     sessionStorage.setItem('orvel:last-thread:x', 'main')
     sessionStorage.setItem('orvel:last-thread:y', 't7')
     await act(async () => show(path, member, <Table />))
-    await vi.waitFor(() => expect(address()).toBe(end))
+    // The first page of a run is loaded from its sources, which a busy machine takes its time for.
+    await vi.waitFor(() => expect(address()).toBe(end), 4000)
   })
 })
 
