@@ -99,6 +99,7 @@ export interface AgentThread {
   updated_at: IsoTime
   /** None before the first message. */
   last_message_at?: Maybe<IsoTime>
+  archived_at?: Maybe<IsoTime>
 }
 
 export type GitSessionState =
@@ -138,6 +139,9 @@ export interface Topic {
   member_count: number
   created_by?: Maybe<string>
   session_id?: Maybe<string>
+  last_message_at?: Maybe<IsoTime>
+  updated_at?: Maybe<IsoTime>
+  created_at?: Maybe<IsoTime>
 }
 
 export interface TopicNotificationPref {

@@ -41,10 +41,15 @@ export const threadGitSessionId = (
 
 const timeOf = (text: string | null | undefined): number => Date.parse(text ?? '') || 0
 
-export const threadActivityTime = (thread: Partial<AgentThread>): number =>
+/** Channels have them too. */
+type ActivityTimes = Partial<
+  Record<'last_message_at' | 'updated_at' | 'created_at', string | null | undefined>
+>
+
+export const threadActivityTime = (thread: ActivityTimes): number =>
   timeOf(thread.last_message_at ?? thread.updated_at ?? thread.created_at)
 
-export const sortThreadsByActivity = <Thread extends Partial<AgentThread>>(
+export const sortThreadsByActivity = <Thread extends ActivityTimes>(
   threads: readonly Thread[],
 ): Thread[] => threads.toSorted((a, b) => threadActivityTime(b) - threadActivityTime(a))
 

@@ -26,6 +26,7 @@ export class KeyedStore<Value> {
     if (this.#change(key, value)) this.#tellAll()
   }
 
+  /** Keys that aren't among the entries are removed. */
   replaceAll(entries: Iterable<readonly [string, Value]>): void {
     const next = new Map(entries)
     const keys = new Set([...this.#values.keys(), ...next.keys()])

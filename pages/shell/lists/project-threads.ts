@@ -1,36 +1,71 @@
-/** The agent threads of every project of the workspace, each project's newest activity first. */
+/** The agent threads of the workspace by project: the active ones, newest activity first, and the archived. */
 import type { AgentThread } from '@/core/records'
-import { KeyedStore, useAllKeys, useKey } from './keyed-store'
+import {
+  dropStaleEmptyThreads,
+  renameThreadInList,
+  sortThreadsByActivity,
+  touchThread,
+  upsertThread,
+} from '@/core/threads'
+import { useAllKeys, useKey } from './keyed-store'
+import { NO_THREADS, ThreadLists, type Threads } from './thread-lists'
 
-export type Threads = readonly AgentThread[]
+export const activeThreads = new ThreadLists()
+export const archivedThreads = new ThreadLists()
 
-const NO_THREADS: Threads = []
+type ProjectId = string | null | undefined
 
-const threadsByProject = new KeyedStore<Threads>()
-/** Which project's list holds a thread. */
-const projectOfThread = new Map<string, string>()
+/** For a screen that shows one project's threads; those of others don't redraw it. */
+export const useProjectThreads = (projectId: ProjectId): Threads =>
+  useKey(activeThreads.store, projectId) ?? NO_THREADS
 
-/** For a screen: one project's threads. Other projects' threads don't redraw it. */
-export const useProjectThreads = (projectId: string | null | undefined): Threads =>
-  useKey(threadsByProject, projectId) ?? NO_THREADS
+export const useArchivedThreads = (projectId: ProjectId): Threads =>
+  useKey(archivedThreads.store, projectId) ?? NO_THREADS
 
 /** For a screen that shows threads of all projects at once, by project id. */
-export const useProjectAgents = () => useAllKeys(threadsByProject)
+export const useProjectAgents = () => useAllKeys(activeThreads.store)
 
-export const projectThreads = (projectId: string): Threads => threadsByProject.get(projectId) ?? NO_THREADS
-export const allProjectThreads = () => threadsByProject.all()
-export const projectIdOfThread = (threadId: string): string | undefined => projectOfThread.get(threadId)
+const without = (threads: Threads, threadId: string): Threads => threads.filter(({ id }) => id !== threadId)
 
-const index = (projectId: string, before: Threads, after: Threads) => {
-  for (const { id } of before) projectOfThread.delete(id)
-  for (const { id } of after) projectOfThread.set(id, projectId)
+const putFirst = (threads: Threads, thread: AgentThread): Threads => [thread, ...without(threads, thread.id)]
+
+/** A thread that is listed already keeps its entry. */
+export const listThread = (projectId: string, thread: AgentThread): void =>
+  activeThreads.change(projectId, (threads) => upsertThread(threads, thread))
+
+/** Lists a thread in place of what was known of it, and lets the drafts go that it leaves behind. */
+export const listCommittedThread = (projectId: string, thread: AgentThread): void =>
+  activeThreads.change(projectId, (threads) =>
+    sortThreadsByActivity(putFirst(dropStaleEmptyThreads(threads), thread)),
+  )
+
+export function listArchivedThread(thread: AgentThread): void {
+  activeThreads.change(thread.project_id, (threads) => without(threads, thread.id))
+  archivedThreads.change(thread.project_id, (threads) =>
+    threads.some(({ id }) => id === thread.id) ? threads : [thread, ...threads],
+  )
 }
 
-/** Changes the list of one project; what comes back unsorted is shown in that order. */
-export function changeProjectThreads(projectId: string, update: (threads: Threads) => Threads): void {
-  const before = projectThreads(projectId)
-  const after = update(before)
-  if (after === before) return
-  index(projectId, before, after)
-  threadsByProject.set(projectId, after)
+export function listRestoredThread(thread: AgentThread): void {
+  archivedThreads.change(thread.project_id, (threads) => without(threads, thread.id))
+  activeThreads.change(thread.project_id, (threads) => sortThreadsByActivity(putFirst(threads, thread)))
+}
+
+export function forgetArchivedThread(threadId: string): void {
+  const projectId = archivedThreads.projectOf(threadId)
+  if (projectId) archivedThreads.change(projectId, (threads) => without(threads, threadId))
+}
+
+/** Moves the thread to the top of its project. The answer tells whether any project lists it. */
+export function touchThreadActivity(threadId: string): boolean {
+  const projectId = activeThreads.projectOf(threadId)
+  if (!projectId) return false
+  const now = new Date().toISOString()
+  activeThreads.change(projectId, (threads) => touchThread(threads, threadId, now))
+  return true
+}
+
+export function updateThreadTitle(threadId: string, title: string): void {
+  const projectId = activeThreads.projectOf(threadId)
+  if (projectId) activeThreads.change(projectId, (threads) => renameThreadInList(threads, threadId, title))
 }

@@ -3,6 +3,8 @@
  * keys with unread messages have a count.
  */
 import { authState } from '@/core/accounts/auth-state'
+import { isAbortError } from '@/core/api/errors'
+import { unreadApi } from '@/core/endpoints/unread'
 import { socketRegistry } from '@/core/realtime/realtime-socket'
 import { KeyedStore, useAllKeys, useKey } from './keyed-store'
 
@@ -22,19 +24,73 @@ export const useUnreadTotal = (): number =>
 export const countUnread = (threadKey: string): void =>
   counts.set(threadKey, (counts.get(threadKey) ?? 0) + 1)
 
+/** The ids of the events that have been counted. */
+const counted = new Set<string>()
+
+/** An event may come more than once, and is news once. */
+export const isNews = (eventId: string): boolean => counted.size < counted.add(eventId).size
+
+/** What has been read since the summary was asked for, which may not know of it. */
+const readMeanwhile = new Set<string>()
+
 /** The user has read the conversation, here or elsewhere. */
 export function clearUnread(threadKey: string, lastReadAt = new Date().toISOString()): void {
+  readMeanwhile.add(threadKey)
   counts.set(threadKey, undefined)
   lastReads.set(threadKey, lastReadAt)
 }
+
+export async function loadUnread(isWanted: () => boolean): Promise<void> {
+  readMeanwhile.clear()
+  try {
+    const entries = await unreadApi.summary()
+    if (!isWanted()) return
+    const news = entries.filter(({ thread_key }) => !readMeanwhile.has(thread_key))
+    const kept = <Value>(store: KeyedStore<Value>) =>
+      Object.entries(store.all()).filter(([key]) => readMeanwhile.has(key))
+    counts.replaceAll([
+      ...kept(counts),
+      ...news.flatMap(({ thread_key, unread_count }) =>
+        unread_count > 0 ? [[thread_key, unread_count] as const] : [],
+      ),
+    ])
+    lastReads.replaceAll([
+      ...kept(lastReads),
+      ...news.flatMap(({ thread_key, last_read_at }) =>
+        last_read_at ? [[thread_key, last_read_at] as const] : [],
+      ),
+    ])
+  } catch (error) {
+    if (!isAbortError(error)) console.warn('[Dashboard] Failed to load unread summary:', error)
+  }
+}
+
+/** By thread key, the last message read while there was no connection to tell it on. */
+const untoldReads = new Map<string, string | undefined>()
 
 /** Clears the conversation's count here and in the user's other windows. */
 export function markThreadRead(threadKey: string, lastReadMessageId?: string): void {
   if (!threadKey || !authState.getState().activeWorkspaceId) return
   clearUnread(threadKey)
+  if (!socketRegistry.connected) untoldReads.set(threadKey, lastReadMessageId)
   socketRegistry.sendRaw({
     type: 'mark_read',
     thread_key: threadKey,
     ...(lastReadMessageId ? { last_read_message_id: lastReadMessageId } : {}),
   })
+}
+
+/** For a new connection. */
+export function tellReads(): void {
+  const reads = [...untoldReads]
+  untoldReads.clear()
+  for (const [threadKey, messageId] of reads) markThreadRead(threadKey, messageId)
+}
+
+/** For another workspace. */
+export function forgetUnread(): void {
+  counted.clear()
+  counts.replaceAll([])
+  lastReads.replaceAll([])
+  untoldReads.clear()
 }

@@ -1,18 +1,52 @@
+import { useEffect } from 'react'
+import { useLocation } from 'react-router'
+import { useAuth } from '@/core/accounts/auth-provider'
 import type { DashboardOutletContext } from '@/core/data/outlet-context'
 import { useOrgDirectory, useProjects, useTopics } from '@/core/data/shared-lists'
-import { useProjectAgents } from './project-threads'
-import { usePendingApprovalThreadIds } from './thread-marks'
-import { useLastReadAtByKey, useUnreadByKey } from './unread'
+import { openConversation } from './open-conversation'
+import { touchThreadActivity, updateThreadTitle, useProjectAgents } from './project-threads'
+import { useRunUpdatedInvalidation } from './run-updates'
+import {
+  clearThreadMarks,
+  setThreadPendingApproval,
+  setThreadRunning,
+  usePendingApprovalThreadIds,
+} from './thread-marks'
+import { markThreadRead, useLastReadAtByKey, useUnreadByKey } from './unread'
+import { useCallEvents } from './use-call-events'
+import { useDmsUpkeep } from './use-dms-upkeep'
+import { useThreadEvents } from './use-thread-events'
+import { useThreadLoads } from './use-thread-loads'
+import { useUnread } from './use-unread'
 
-/** The same functions for the page's whole life. */
-export type ShellLists = Pick<
+/** They stay the same for the page's whole life. */
+const operations: Pick<
   DashboardOutletContext,
   | 'setThreadRunning'
   | 'setThreadPendingApproval'
   | 'touchThreadActivity'
   | 'updateThreadTitle'
   | 'markThreadRead'
->
+> = { setThreadRunning, setThreadPendingApproval, touchThreadActivity, updateThreadTitle, markThreadRead }
+
+/**
+ * Loads the lists of the active workspace and keeps them current; the layout runs it once. It never redraws the
+ * layout for what happens in a thread.
+ */
+export function useShellLists(selectedProjectId: string | null) {
+  const { activeWorkspaceId: companyId } = useAuth()
+  const { dmId } = openConversation(useLocation().pathname)
+  useUnread()
+  useRunUpdatedInvalidation(companyId)
+  useThreadEvents(selectedProjectId)
+  useCallEvents()
+  useDmsUpkeep(dmId)
+  const loads = useThreadLoads(selectedProjectId)
+  useEffect(() => clearThreadMarks, [])
+  return { ...operations, ...loads }
+}
+
+export type ShellLists = ReturnType<typeof useShellLists>
 
 /**
  * The lists as the routed page gets them. It redraws with every event of the workspace, so only the component

@@ -1,0 +1,61 @@
+/**
+ * What events and actions change in the cached lists of the active workspace. A list that isn't loaded stays so:
+ * one with a single entry would pass for the whole.
+ */
+import { authState } from '@/core/accounts/auth-state'
+import { queryClient } from '@/core/query/query-cache'
+import type { QueryKey } from '@/core/query/query-engine'
+import { queryKeys } from '@/core/query/query-keys'
+import type { DmConversation, Project, Topic } from '@/core/records'
+import { sortThreadsByActivity } from '@/core/threads'
+
+type Change<Item> = (list: Item[]) => Item[]
+
+const changeList =
+  <Item>(keyOf: (companyId: string | null) => QueryKey) =>
+  (change: Change<Item>): void => {
+    queryClient.setQueryData<Item[]>(keyOf(authState.getState().activeWorkspaceId), (list) => {
+      const changed = list && change(list)
+      return changed === list ? undefined : changed
+    })
+  }
+
+export const changeProjects = changeList<Project>(queryKeys.projects.all)
+export const changeTopics = changeList<Topic>(queryKeys.discuss.topics)
+export const changeDms = changeList<DmConversation>(queryKeys.discuss.dms)
+
+type Entry = { id: string }
+
+/** A known entry stays as it is. */
+export const addEntry =
+  <Item extends Entry>(item: Item): Change<Item> =>
+  (list) =>
+    list.some(({ id }) => id === item.id) ? list : [item, ...list]
+
+/** A known entry keeps its place and gets the members; an unknown one changes nothing. */
+export const changeEntry =
+  <Item extends Entry>(id: string, members: Partial<Item>): Change<Item> =>
+  (list) =>
+    list.some((item) => item.id === id)
+      ? list.map((item) => (item.id === id ? { ...item, ...members } : item))
+      : list
+
+export const putEntry =
+  <Item extends Entry>(item: Item): Change<Item> =>
+  (list) =>
+    list.some(({ id }) => id === item.id)
+      ? list.map((known) => (known.id === item.id ? item : known))
+      : [item, ...list]
+
+export const removeEntry =
+  <Item extends Entry>(id: string): Change<Item> =>
+  (list) =>
+    list.filter((item) => item.id !== id)
+
+/** Something was said in the channel, which moves it up. */
+export const touchTopic =
+  (id: string, time: string): Change<Topic> =>
+  (topics) => {
+    const touched = changeEntry<Topic>(id, { last_message_at: time, updated_at: time })(topics)
+    return touched === topics ? topics : sortThreadsByActivity(touched)
+  }

@@ -1,0 +1,74 @@
+/** What the backend's listings of threads become before they are shown. */
+import { isAbortError } from '@/core/api/errors'
+import { threadsApi } from '@/core/endpoints/threads'
+import type { AgentThread } from '@/core/records'
+import { isStaleEmptyThread, sortThreadsByActivity, upsertThread } from '@/core/threads'
+import { activeThreads, archivedThreads } from './project-threads'
+import type { Threads } from './thread-lists'
+
+/** By project id, forks that no listing has held yet: the backend may list them a moment later. */
+const pendingForks = new Map<string, AgentThread>()
+
+export const expectFork = (projectId: string, fork: AgentThread): void =>
+  void pendingForks.set(projectId, fork)
+
+type Lists = Partial<Record<string, AgentThread[]>>
+
+/** Shows the answer for these projects, unless nobody wants it any more. */
+const readThreads = (
+  projectIds: readonly string[],
+  request: () => Promise<Lists>,
+  isWanted: () => boolean,
+): Promise<void> =>
+  activeThreads.read(async () => {
+    const lists = await request()
+    return isWanted() ? new Map(projectIds.map((id) => [id, settle(id, lists[id] ?? [])])) : null
+  })
+
+export const readAllThreads = (projectIds: string[], isWanted: () => boolean): Promise<void> =>
+  readThreads(projectIds, () => threadsApi.listByProjects(projectIds), isWanted)
+
+export const readProjectThreads = (projectId: string, isWanted: () => boolean): Promise<void> =>
+  readThreads([projectId], async () => ({ [projectId]: await threadsApi.listByProject(projectId) }), isWanted)
+
+export async function readArchivedThreads(projectId: string, isWanted: () => boolean): Promise<void> {
+  try {
+    await archivedThreads.read(async () => {
+      const threads = await threadsApi.listByProject(projectId, 'archived')
+      return isWanted() ? new Map([[projectId, threads]]) : null
+    })
+  } catch (error) {
+    if (!isAbortError(error)) console.error('[Dashboard] Failed to load archived threads:', error)
+  }
+}
+
+function settle(projectId: string, listed: Threads): Threads {
+  const fork = pendingForks.get(projectId)
+  const threads = sortThreadsByActivity(deleteStaleDrafts(listed, fork?.id))
+  if (!fork) return threads
+  if (threads.some(({ id }) => id === fork.id)) pendingForks.delete(projectId)
+  return upsertThread(threads, fork)
+}
+
+/** Threads that were opened and never used go, here and on the server. */
+function deleteStaleDrafts(threads: Threads, forkId: string | undefined): Threads {
+  const now = Date.now()
+  const isStale = (thread: AgentThread) => thread.id !== forkId && isStaleEmptyThread(thread, now)
+  for (const { id } of threads.filter(isStale)) void deleteDraft(id)
+  return threads.filter((thread) => !isStale(thread))
+}
+
+const beingDeleted = new Set<string>()
+
+/** Two listings may name the same draft. */
+async function deleteDraft(threadId: string): Promise<void> {
+  if (beingDeleted.has(threadId)) return
+  beingDeleted.add(threadId)
+  try {
+    await threadsApi.delete(threadId)
+  } catch (error) {
+    console.error(`[Dashboard] Failed to delete unsaved agent ${threadId}:`, error)
+  } finally {
+    beingDeleted.delete(threadId)
+  }
+}

@@ -1,0 +1,107 @@
+import { useLocation, useNavigate } from 'react-router'
+import { useAuth } from '@/core/accounts/auth-provider'
+import { userKeyOf } from '@/core/accounts/user-key'
+import { projectThreadPath, ROUTES } from '@/core/paths'
+import { useCompanyEvents } from '@/core/realtime/company-events'
+import { useUserEvents } from '@/core/realtime/user-events'
+import type { AgentThread, Topic } from '@/core/records'
+import { NEW_THREAD_ID } from '@/core/threads'
+import {
+  addEntry,
+  changeEntry,
+  changeProjects,
+  changeTopics,
+  putEntry,
+  removeEntry,
+  touchTopic,
+} from './cached-lists'
+import { openConversation } from './open-conversation'
+import {
+  listArchivedThread,
+  listRestoredThread,
+  listThread,
+  touchThreadActivity,
+  updateThreadTitle,
+} from './project-threads'
+import { setThreadPendingApproval } from './thread-marks'
+import { clearUnread, countUnread, isNews, markThreadRead } from './unread'
+
+function addThread(thread: AgentThread | undefined, projectId = thread?.project_id?.trim()): void {
+  if (!thread?.id) return
+  if (thread.thread_type === 'topic') changeTopics(addEntry<Topic>({ member_count: 1, ...thread }))
+  else if (projectId) listThread(projectId, thread)
+}
+
+/** Keeps the lists, the marks and the unread counts in step with what happens in the workspace. */
+export function useThreadEvents(selectedProjectId: string | null): void {
+  const { activeWorkspaceId: companyId, dbUser } = useAuth()
+  const me = userKeyOf(dbUser)
+  const navigate = useNavigate()
+  const open = openConversation(useLocation().pathname)
+  const isOpen = (threadKey: string) => Object.values(open).includes(threadKey)
+
+  useCompanyEvents({
+    companyId,
+    projectId: selectedProjectId,
+    onThreadActivity: ({ thread_key, message_id, sender_user_id, last_message_at }) => {
+      const threadKey = thread_key?.trim()
+      if (!threadKey) return
+      const messageId = message_id?.trim()
+      if (!isNews(messageId || `${threadKey}:${last_message_at ?? ''}`)) return
+      if (sender_user_id === me) return
+      if (isOpen(threadKey)) {
+        markThreadRead(threadKey, messageId)
+        return
+      }
+      countUnread(threadKey)
+      if (!touchThreadActivity(threadKey))
+        changeTopics(touchTopic(threadKey, last_message_at ?? new Date().toISOString()))
+    },
+    onThreadRead: ({ thread_key, user_id, last_read_at }) => {
+      if (thread_key && user_id === me) clearUnread(thread_key, last_read_at)
+    },
+    onThreadRenamed: ({ thread_id, title }) => {
+      if (!thread_id || title === undefined) return
+      updateThreadTitle(thread_id, title)
+      changeTopics(changeEntry<Topic>(thread_id, { title }))
+    },
+    onThreadCreated: ({ thread }) => {
+      if (thread?.created_by?.trim() !== me) addThread(thread)
+    },
+    onThreadArchived: ({ thread }) => {
+      if (!thread?.id || !thread.project_id) return
+      listArchivedThread(thread)
+      if (thread.id === open.threadId) void navigate(projectThreadPath(thread.project_id, NEW_THREAD_ID))
+    },
+    onThreadRestored: ({ thread }) => {
+      if (thread?.id && thread.project_id) listRestoredThread(thread)
+    },
+    onThreadPendingApproval: ({ thread_key, pending = false, tool_call_id }) => {
+      if (!thread_key) return
+      setThreadPendingApproval(thread_key, pending)
+      if (!pending || isOpen(thread_key)) return
+      if (isNews(tool_call_id?.trim() || `approval:${thread_key}`)) countUnread(thread_key)
+    },
+  })
+
+  useUserEvents({
+    companyId,
+    onProjectAdded: ({ project }) => {
+      if (project?.id) changeProjects(putEntry(project))
+    },
+    onProjectRemoved: ({ project_id }) => {
+      if (!project_id) return
+      changeProjects(removeEntry(project_id))
+      if (project_id === selectedProjectId) void navigate(ROUTES.DASHBOARD, { replace: true })
+    },
+    onThreadAdded: ({ thread, project_id }) => addThread(thread, project_id),
+    onTopicAdded: ({ thread }) => {
+      if (thread?.id) changeTopics(addEntry(thread))
+    },
+    onTopicRemoved: ({ topic_id }) => {
+      if (!topic_id) return
+      changeTopics(removeEntry(topic_id))
+      if (topic_id === open.topicId) void navigate(ROUTES.DASHBOARD, { replace: true })
+    },
+  })
+}

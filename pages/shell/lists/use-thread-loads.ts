@@ -1,0 +1,48 @@
+import { useEffect, useState } from 'react'
+import { useProjects } from '@/core/data/shared-lists'
+import { isCurrent, useLoadTarget } from './load-target'
+import { activeThreads } from './project-threads'
+import { readAllThreads, readArchivedThreads, readProjectThreads } from './thread-listings'
+
+const ignoreFailure = () => {
+  // What was listed before stays, and the next load tries again.
+}
+
+/** Loads the threads of all projects, and of the selected one the latest and the archived. */
+export function useThreadLoads(selectedProjectId: string | null) {
+  const target = useLoadTarget()
+  const { projects, isSuccess } = useProjects()
+  const projectIds = projects.map(({ id }) => id).join()
+
+  const [loadedIds, setLoadedIds] = useState<string | null>(null)
+  useEffect(() => {
+    const ids = projectIds.split(',').filter(Boolean)
+    activeThreads.keepOnly(ids)
+    if (!target) return undefined
+    let isOver = false
+    const isWanted = () => !isOver && isCurrent(target)
+    const read = ids.length > 0 ? readAllThreads(ids, isWanted) : Promise.resolve()
+    read.then(() => isWanted() && setLoadedIds(projectIds), ignoreFailure)
+    return () => {
+      isOver = true
+      setLoadedIds(null)
+    }
+  }, [target, projectIds])
+
+  const [loadedProjectId, setLoadedProjectId] = useState<string | null>(null)
+  useEffect(() => {
+    if (!target || !selectedProjectId) return
+    const isWanted = () => isCurrent(target)
+    void readProjectThreads(selectedProjectId, isWanted)
+      .catch(ignoreFailure)
+      .then(() => setLoadedProjectId(selectedProjectId))
+    void readArchivedThreads(selectedProjectId, isWanted)
+  }, [target, selectedProjectId])
+
+  return {
+    /** Of the selected project. */
+    isLoadingThreads: selectedProjectId !== null && loadedProjectId !== selectedProjectId,
+    /** Whether the threads of every project of the workspace have been read. */
+    areThreadsLoaded: isSuccess && loadedIds === projectIds,
+  }
+}

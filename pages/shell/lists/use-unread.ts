@@ -1,0 +1,18 @@
+import { useEffect, useLayoutEffect } from 'react'
+import { useWebSocket } from '@/core/realtime/web-socket-provider'
+import { isCurrent, useLoadTarget } from './load-target'
+import { forgetUnread, loadUnread, tellReads } from './unread'
+
+/** Knows what is unread in the active workspace, also after a lost connection. */
+export function useUnread(): void {
+  const target = useLoadTarget()
+  const companyId = target?.companyId
+  useLayoutEffect(() => (companyId ? forgetUnread : undefined), [companyId])
+  useEffect(() => {
+    if (target) void loadUnread(() => isCurrent(target))
+  }, [target])
+  const { isConnected } = useWebSocket()
+  useEffect(() => {
+    if (isConnected) tellReads()
+  }, [isConnected])
+}
