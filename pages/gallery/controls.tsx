@@ -3,6 +3,7 @@ import { Button } from '@/ui/button'
 import { Field } from '@/ui/field'
 import { IconButton } from '@/ui/icon-button'
 import { Input, TextArea } from '@/ui/input'
+import { PasswordInput } from '@/ui/password-input'
 import { Chapter, Specimen } from './specimen'
 
 export function Controls() {
@@ -67,6 +68,11 @@ export function Controls() {
         </Field>
         <Field label="Disabled" className="w-64">
           <Input disabled defaultValue="Set by your owner" />
+        </Field>
+      </Specimen>
+      <Specimen name="PasswordInput">
+        <Field label="Password" className="w-64">
+          <PasswordInput autoComplete="off" defaultValue="correct horse" />
         </Field>
       </Specimen>
       <Specimen name="TextArea">

@@ -10,15 +10,18 @@ export const mentionTextClass = 'font-semibold text-primary select-none cursor-d
 export const mentionLinkClass =
   'font-semibold text-primary select-none cursor-pointer underline underline-offset-2 hover:text-primary/80'
 
-const chip = 'inline-flex items-center gap-1 rounded-md border px-1.5 text-[0.8125rem] font-medium'
+const chip = 'inline-flex gap-1 rounded-md border px-1.5 text-[0.8125rem] font-medium'
+
+/** Stands on the line of the text around it, with or without an icon. */
+const textChip = `${chip} items-baseline [&>svg]:self-center`
 
 /** Links and references to files in text. */
-export const linkChipClass = `${chip} max-w-full min-w-0 align-baseline border-border/50 bg-muted/50 text-primary cursor-pointer hover:border-border hover:bg-muted`
+export const linkChipClass = `${textChip} max-w-full min-w-0 border-border/50 bg-muted/50 text-primary cursor-pointer hover:border-border hover:bg-muted`
 
 /** Browser tabs. */
-export const mutedChipClass = `${chip} max-w-[14rem] border-border/50 bg-muted select-none cursor-default`
+export const mutedChipClass = `${textChip} max-w-[14rem] border-border/50 bg-muted select-none cursor-default`
 
-const raisedChip = `${chip} relative -top-[0.11em] h-[1.375rem] max-w-full align-middle text-foreground/95 select-none`
+const raisedChip = `${chip} items-center relative -top-[0.11em] h-[1.375rem] max-w-full align-middle text-foreground/95 select-none`
 
 /** Connections, which can be opened. */
 export const aiGradientChipClass = `${raisedChip} mention-chip-ai-gradient border-primary/20 hover:border-primary/40 cursor-pointer`
