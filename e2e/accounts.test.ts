@@ -1,5 +1,6 @@
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, it } from 'vitest'
+import { signIn } from './kit/sign-in'
 import { startWebApp, type WebApp } from './kit/web-app'
 
 let app: WebApp
@@ -33,17 +34,15 @@ async function openWindow(page: Page): Promise<Page> {
 
 it('renews an expired account once for all windows, and keeps it signed in', async () => {
   const page = await app.newPage()
-  const [{ email, password }] = app.practice.sampleAccounts as [{ email: string; password: string }]
+  const [account] = app.practice.sampleAccounts
   await page.goto('/login')
-  await page.getByLabel('Email').fill(email)
-  await page.getByLabel('Password').fill(password)
-  await page.getByRole('button', { name: 'Sign in' }).click()
+  await signIn(page, account!)
   await page.getByRole('button', { name: 'Northwind' }).click()
   await page.waitForURL((url) => url.pathname === '/')
   const windows = [page, await openWindow(page), await openWindow(page), await openWindow(page)]
 
   for (const round of [1, 2, 3, 4, 5]) {
-    await pull('expire-tokens', { email })
+    await pull('expire-tokens', { email: account!.email })
     const checked = windows.map((window) =>
       window.waitForResponse((answer) => answer.url().endsWith('/auth/me') && answer.ok()),
     )

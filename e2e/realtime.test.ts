@@ -1,5 +1,6 @@
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, it } from 'vitest'
+import { signIn } from './kit/sign-in'
 import { startWebApp, type WebApp } from './kit/web-app'
 
 let app: WebApp
@@ -22,11 +23,9 @@ async function nextConnection(page: Page): Promise<string[]> {
 
 it('connects for the chosen workspace, and anew with all subscriptions when the connection breaks', async () => {
   const page = await app.newPage()
-  const [{ email, password }] = app.practice.sampleAccounts as [{ email: string; password: string }]
+  const [account] = app.practice.sampleAccounts
   await page.goto('/login')
-  await page.getByLabel('Email').fill(email)
-  await page.getByLabel('Password').fill(password)
-  await page.getByRole('button', { name: 'Sign in' }).click()
+  await signIn(page, account!)
   const first = nextConnection(page)
   await page.getByRole('button', { name: 'Northwind' }).click()
   expect(await first).toContain('subscribe company')

@@ -1,5 +1,6 @@
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, it } from 'vitest'
+import { signIn } from './kit/sign-in'
 import { startWebApp, type WebApp } from './kit/web-app'
 
 let app: WebApp
@@ -41,9 +42,7 @@ it('leads through the sign-in to the page that was asked for, and out again', as
   expect(pathOf(page)).toBe('/login?next=%2Fselect-workspace%3Finvite%3Dabc')
 
   const [account] = app.practice.sampleAccounts
-  await page.getByLabel('Email').fill(account!.email)
-  await page.getByLabel('Password').fill(account!.password)
-  await page.getByRole('button', { name: 'Sign in' }).click()
+  await signIn(page, account!)
   await page.getByRole('button', { name: 'Northwind' }).click()
   await page.waitForURL((url) => url.pathname === '/')
 

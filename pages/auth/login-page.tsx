@@ -1,48 +1,240 @@
-import { type FormEvent, useState } from 'react'
-import { useNavigate, useSearchParams } from 'react-router'
+import { useRef, useState } from 'react'
+import { Link, Navigate, useLocation, useNavigate, useSearchParams } from 'react-router'
 import { useAuth } from '@/core/accounts/auth-provider'
-import { PageMeta, withTitleSuffix } from '@/core/page-meta'
+import { getConnectedWorkspaceIds } from '@/core/accounts/connected-workspaces'
+import {
+  completePasskeySignIn,
+  signInWithCredentials,
+  type SignInResult,
+  startPasskeySignIn,
+} from '@/core/accounts/sign-in'
+import { clearSigningInMarker, setSigningInMarker } from '@/core/accounts/signing-in-marker'
+import { isWebAuthnSupported } from '@/core/accounts/web-authn'
+import { trackEvent } from '@/core/analytics'
+import { messageOf } from '@/core/message-of'
 import { ROUTES } from '@/core/paths'
-import { Button } from '@/ui/button'
-import { Field } from '@/ui/field'
-import { Input } from '@/ui/input'
-import { safeNextPath } from './sign-in-links'
+import { AuthCard, authLinkClass, AuthPage, BackToWorkspace, FormError, LegalNote } from './auth-layout'
+import { IdentifierStep, PasskeyStep, PasswordStep } from './login-steps'
+import { setPendingPasskeyOffer, shouldOfferPasskey } from './passkey-offer'
+import { getPasskeyAssertion } from './passkeys'
+import { authPageUrl, inviteDestination, postSignInDestination, safeNextPath } from './sign-in-links'
+import { SigningInPage } from './signing-in-status'
+import { SsoButtons } from './sso-buttons'
 
-/** Signs in with an e-mail address and a password. */
+/** Signs in a first account, a further one, or one again whose session has ended. */
 export function LoginPage() {
-  const { signIn } = useAuth()
-  const navigate = useNavigate()
-  const [parameters] = useSearchParams()
-  const [failure, setFailure] = useState('')
-  const [busy, setBusy] = useState(false)
+  const { isAuthenticated, activeWorkspaceId } = useAuth()
+  const [query] = useSearchParams()
+  const isAdding = ['add-account', 'reauth'].includes(query.get('mode') ?? '')
+  if (!isAuthenticated || isAdding) return <LoginForm isAdding={isAdding} />
 
-  const submit = async (event: FormEvent<HTMLFormElement>) => {
-    event.preventDefault()
-    const form = new FormData(event.currentTarget)
-    setFailure('')
-    setBusy(true)
+  const invite = query.get('invite')
+  const next = safeNextPath(query.get('next'))
+  const home = activeWorkspaceId ? ROUTES.DASHBOARD : ROUTES.SELECT_WORKSPACE
+  return (
+    <>
+      <SigningInPage />
+      <Navigate replace to={invite ? inviteDestination(invite) : (next ?? home)} />
+    </>
+  )
+}
+
+/** What a sign-in leaves for the next page when its account did not load. */
+interface Interruption {
+  step: 'passkey' | 'password'
+  email: string
+  failure: string
+}
+
+function LoginForm({ isAdding }: { isAdding: boolean }) {
+  const { completeMfaSignIn, refreshWorkspaces } = useAuth()
+  const navigate = useNavigate()
+  const interruption = useLocation().state as Interruption | null
+  const [query] = useSearchParams()
+  const invite = query.get('invite')
+  const givenEmail = query.get('email')?.trim() ?? ''
+  const next = query.get('next')
+  const isReauth = query.get('mode') === 'reauth'
+
+  const [step, setStep] = useState<'identifier' | 'passkey' | 'password'>(interruption?.step ?? 'identifier')
+  const [email, setEmail] = useState(interruption?.email ?? givenEmail)
+  const [password, setPassword] = useState('')
+  const [failure, setFailure] = useState<string | null>(interruption?.failure ?? null)
+  const [ssoFailure, setSsoFailure] = useState<string | null>(null)
+  const [isSigningIn, setSigningIn] = useState(false)
+  const [isPasskeyBusy, setPasskeyBusy] = useState(false)
+  /** The backend's last answer; none while it has not answered. */
+  const [hasPasskey, setHasPasskey] = useState<boolean>()
+  const passwordField = useRef<HTMLInputElement>(null)
+
+  const goTo = (nextStep: typeof step) => {
+    setFailure(null)
+    setSsoFailure(null)
+    setStep(nextStep)
+  }
+
+  /** Loads the account and goes on. The route table takes this page away meanwhile. */
+  const enter = async (result: SignInResult, method: Interruption['step']) => {
+    setSigningInMarker()
     try {
-      await signIn(form.get('email') as string, form.get('password') as string)
-      await navigate(safeNextPath(parameters.get('next')) ?? ROUTES.DASHBOARD, { replace: true })
+      await completeMfaSignIn(result)
     } catch (error) {
-      setFailure(error instanceof Error ? error.message : 'Sign in failed')
-      setBusy(false)
+      const state: Interruption = { step: method, email, failure: messageOf(error, 'Sign in failed') }
+      void navigate({ search: query.toString() }, { replace: true, state })
+      throw error
+    }
+    trackEvent('login_succeeded', { method })
+    const company = query.get('company')
+    if (isReauth && company) void refreshWorkspaces(company)
+    const destination = postSignInDestination({
+      inviteToken: invite,
+      next,
+      isAddingAccount: isAdding,
+      isReauth,
+      connectedWorkspaceCount: getConnectedWorkspaceIds().length,
+      pendingInviteCount: result.pending_invites?.length ?? 0,
+      workspaceCount: result.workspaces?.length ?? 0,
+    })
+    void navigate(destination, { replace: true })
+  }
+
+  const fail = (method: Interruption['step'], error: unknown, otherwise: string) => {
+    clearSigningInMarker()
+    trackEvent('login_failed', { method, error: messageOf(error, 'unknown') })
+    setFailure(messageOf(error, otherwise))
+  }
+
+  /** Signs in with the account's passkey; without one the password is next. */
+  const tryPasskey = async () => {
+    setFailure(null)
+    setPasskeyBusy(true)
+    const challenge = await startPasskeySignIn(email).catch(() => null)
+    if (challenge) setHasPasskey(challenge.hasPasskey)
+    if (challenge?.hasPasskey) {
+      goTo('passkey')
+      try {
+        const assertion = await getPasskeyAssertion(challenge.publicKeyCredentialRequestOptions)
+        await enter(await completePasskeySignIn(challenge.sessionId, assertion, email), 'passkey')
+      } catch (error) {
+        fail('passkey', error, 'Passkey sign-in failed. Please try again.')
+      }
+    } else {
+      goTo('password')
+    }
+    setPasskeyBusy(false)
+  }
+
+  const submitEmail = async (form: HTMLFormElement) => {
+    const field = form.elements.namedItem('email') as HTMLInputElement
+    if (!email.trim() || !field.checkValidity()) {
+      setFailure(email.trim() ? field.validationMessage : 'Enter your email')
+      field.focus()
+    } else if (isWebAuthnSupported()) {
+      await tryPasskey()
+    } else {
+      goTo('password')
     }
   }
 
+  const submitPassword = async () => {
+    setFailure(null)
+    setSigningIn(true)
+    try {
+      const result = await signInWithCredentials(email, password)
+      const accountId = result.user?.id || result.user?.zitadel_user_id || ''
+      if (shouldOfferPasskey(accountId, hasPasskey === true, isWebAuthnSupported())) {
+        setPendingPasskeyOffer(accountId)
+      }
+      await enter(result, 'password')
+    } catch (error) {
+      fail('password', error, 'Sign in failed')
+      setSigningIn(false)
+      passwordField.current?.focus()
+      passwordField.current?.select()
+    }
+  }
+
+  const changeEmail = () => {
+    setPassword('')
+    setHasPasskey(undefined)
+    goTo('identifier')
+  }
+
+  const signUpUrl = authPageUrl(ROUTES.REGISTER, {
+    ...(isAdding && { mode: 'add-account' }),
+    invite,
+    email: email || givenEmail,
+  })
   return (
-    <form className="m-auto flex w-full max-w-88 flex-col gap-4 p-6" onSubmit={(event) => void submit(event)}>
-      <PageMeta title={withTitleSuffix('Log in')} description="Log in to Orvel." noindex />
-      <h1 className="text-xl font-semibold">Log in to Orvel</h1>
-      <Field label="Email">
-        <Input name="email" type="email" autoComplete="username" required />
-      </Field>
-      <Field label="Password" error={failure}>
-        <Input name="password" type="password" autoComplete="current-password" required />
-      </Field>
-      <Button type="submit" variant="primary" size="lg" busy={busy}>
-        Sign in
-      </Button>
-    </form>
+    <AuthPage
+      title="Log in"
+      description="Log in to Orvel."
+      start={
+        isAdding && <BackToWorkspace onClick={() => void navigate(ROUTES.DASHBOARD, { replace: true })} />
+      }
+      end={
+        <>
+          <span className="max-sm:sr-only">New to Orvel?</span>
+          <Link to={signUpUrl} className={authLinkClass}>
+            Create account
+          </Link>
+        </>
+      }
+    >
+      <AuthCard
+        caption="Welcome back"
+        heading={isAdding ? 'Add another workspace' : 'Log in to Orvel'}
+        intro={
+          isAdding
+            ? 'Use a different email to add another signed-in workspace.'
+            : 'Pick up where you left off — your team, threads, and flows.'
+        }
+      >
+        {step === 'identifier' && (
+          <>
+            <IdentifierStep
+              email={email}
+              onEmail={setEmail}
+              isLocked={Boolean(invite && givenEmail)}
+              error={failure}
+              busy={isPasskeyBusy}
+              onSubmit={(form) => void submitEmail(form)}
+            />
+            <SsoButtons
+              inviteToken={invite}
+              next={safeNextPath(next)}
+              onError={setSsoFailure}
+              disabled={isPasskeyBusy}
+            />
+            <FormError>{ssoFailure}</FormError>
+          </>
+        )}
+        {step === 'passkey' && (
+          <PasskeyStep
+            email={email}
+            onChangeEmail={changeEmail}
+            error={failure}
+            busy={isPasskeyBusy}
+            onRetry={() => void tryPasskey()}
+            onUsePassword={() => goTo('password')}
+          />
+        )}
+        {step === 'password' && (
+          <PasswordStep
+            email={email}
+            onChangeEmail={changeEmail}
+            password={password}
+            onPassword={setPassword}
+            passwordRef={passwordField}
+            error={failure}
+            busy={isSigningIn}
+            onSubmit={() => void submitPassword()}
+            onTryPasskey={isWebAuthnSupported() && hasPasskey !== false ? () => void tryPasskey() : undefined}
+            isPasskeyBusy={isPasskeyBusy}
+          />
+        )}
+      </AuthCard>
+      <LegalNote act="continuing" />
+    </AuthPage>
   )
 }

@@ -1,4 +1,4 @@
-/** Links to the sign-in page, and the check of the path that it returns to. */
+/** Links into the sign-in pages, and where a finished sign-in leads. */
 import { ROUTES } from '@/core/paths'
 
 const OWN_ORIGIN = 'https://pages.invalid'
@@ -19,4 +19,53 @@ export const safeNextPath = (path: string | null | undefined): string | null => 
 export const loginUrlWithNext = (path: string): string => {
   const next = safeNextPath(path)
   return next && next !== ROUTES.DASHBOARD ? `${ROUTES.LOGIN}?next=${encodeURIComponent(next)}` : ROUTES.LOGIN
+}
+
+const withQuery = (path: string, query: Record<string, string | null | undefined>): string => {
+  const given = Object.entries(query).filter((entry): entry is [string, string] => Boolean(entry[1]))
+  return given.length > 0 ? `${path}?${new URLSearchParams(given)}` : path
+}
+
+/** Signs an account in again, and opens that workspace of it. */
+export const reauthLoginUrl = (email: string, companyId?: string): string =>
+  withQuery(ROUTES.LOGIN, { mode: 'reauth', email, company: companyId })
+
+/** The sign-in or the sign-up page, taking along what the other one knows. */
+export const authPageUrl = (
+  path: string,
+  { mode, invite, email }: { mode?: 'add-account'; invite?: string | null; email?: string | null } = {},
+): string => withQuery(path, { mode, invite, email })
+
+/** Where an invitation is accepted. */
+export const inviteDestination = (inviteToken: string): string =>
+  `${ROUTES.SELECT_WORKSPACE}?invite=${encodeURIComponent(inviteToken)}`
+
+interface FinishedSignIn {
+  inviteToken?: string | null
+  /** The page that asked for the sign-in. */
+  next?: string | null
+  isAddingAccount?: boolean
+  isReauth?: boolean
+  /** Workspaces that the account had open on this device before. */
+  connectedWorkspaceCount?: number
+  pendingInviteCount?: number
+  workspaceCount: number
+}
+
+/** The first page after a sign-in. */
+export function postSignInDestination({
+  inviteToken,
+  next,
+  isAddingAccount = false,
+  isReauth = false,
+  connectedWorkspaceCount = 0,
+  pendingInviteCount = 0,
+  workspaceCount,
+}: FinishedSignIn): string {
+  if (inviteToken) return inviteDestination(inviteToken)
+  const nextPath = safeNextPath(next)
+  if (nextPath) return nextPath
+  if (isAddingAccount && !isReauth) return `${ROUTES.SELECT_WORKSPACE}?from=add-account`
+  const mustChoose = connectedWorkspaceCount === 0 && (workspaceCount > 1 || pendingInviteCount > 0)
+  return mustChoose ? ROUTES.SELECT_WORKSPACE : ROUTES.DASHBOARD
 }

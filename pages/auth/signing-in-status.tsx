@@ -1,3 +1,4 @@
+import { useDocumentTitle, withTitleSuffix } from '@/core/page-meta'
 import { Spinner } from '@/ui/spinner'
 
 /** Shown wherever a page loads while a sign-in completes. */
@@ -8,3 +9,13 @@ export const SigningInStatus = () => (
     <span className="text-muted-foreground">This can take a moment.</span>
   </output>
 )
+
+/** A page that has nothing else to show. */
+export function SigningInPage() {
+  useDocumentTitle(withTitleSuffix('Signing in'))
+  return (
+    <div className="m-auto">
+      <SigningInStatus />
+    </div>
+  )
+}

@@ -6,6 +6,9 @@ declare global {
     readonly VITE_ORVEL_MCP_HOST?: string
     readonly VITE_ORVEL_WEB_ORIGIN?: string
     readonly VITE_ORVEL_WEB_DOMAIN?: string
+    readonly VITE_ORVEL_TERMS_URL?: string
+    readonly VITE_ORVEL_PRIVACY_URL?: string
+    readonly VITE_ORVEL_EXAMPLE_EMAIL?: string
     readonly VITE_ORVEL_OIDC_AUTHORITY?: string
     readonly VITE_ORVEL_OIDC_CLIENT_ID?: string
     readonly VITE_ORVEL_GOOGLE_IDP_ID?: string
@@ -33,6 +36,11 @@ export const deployment = {
   webOrigin: withoutSlash(build.VITE_ORVEL_WEB_ORIGIN || LOCAL_ORIGIN),
   /** The domain that the web application shares with its sister sites, for the signed-in marker cookie. */
   webDomain: build.VITE_ORVEL_WEB_DOMAIN ?? '',
+  /** The operator's terms and privacy policy; without them the pages' own neutral words. */
+  termsUrl: build.VITE_ORVEL_TERMS_URL || '/terms.html',
+  privacyUrl: build.VITE_ORVEL_PRIVACY_URL || '/privacy.html',
+  /** Shown in empty fields for an address. */
+  exampleEmail: build.VITE_ORVEL_EXAMPLE_EMAIL || 'you@company.com',
   /** The identity provider. Without a client id there is no single sign-on. */
   oidcAuthority: withoutSlash(build.VITE_ORVEL_OIDC_AUTHORITY ?? ''),
   oidcClientId: build.VITE_ORVEL_OIDC_CLIENT_ID ?? '',

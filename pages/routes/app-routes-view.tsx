@@ -1,4 +1,4 @@
-import { Suspense, useState } from 'react'
+import { Suspense, useDeferredValue, useState } from 'react'
 import { useRoutes } from 'react-router'
 import { PasskeyOfferCard } from '@/auth/passkey-offer-card'
 import { useAuth } from '@/core/accounts/auth-provider'
@@ -16,7 +16,10 @@ function CurrentPage() {
 /** The page of the current path. Every path waits for the account to load, the public ones too. */
 export function AppRoutesView() {
   const { isLoading } = useAuth()
-  if (isLoading) {
+  // Whoever signed the account in sends the user on in the moment that it has loaded. Showing the pages a blink
+  // later spares the one before a second life.
+  const wasLoading = useDeferredValue(isLoading)
+  if (isLoading || wasLoading) {
     return (
       <FullWindow>
         <TitlebarOverlaySync />

@@ -10,6 +10,7 @@ import {
   setSigningInMarker,
 } from '@/core/accounts/signing-in-marker'
 import { saveOnboardingResume } from '@/core/onboarding-resume'
+import { ThemeModeProvider } from '@/core/theme/theme-mode'
 import { CompanyParamSwitch, RequireAppAccess, RequireAuth } from './guards'
 import { reportedPath } from './route-change-reporter'
 import { routeTable } from './route-table'
@@ -42,7 +43,9 @@ const at = (path: string, facts: Facts, page: React.ReactNode) => (
   <AuthContext value={facts as AuthContextValue}>
     <MemoryRouter initialEntries={[path]}>
       <Address />
-      <Suspense>{page}</Suspense>
+      <ThemeModeProvider>
+        <Suspense>{page}</Suspense>
+      </ThemeModeProvider>
     </MemoryRouter>
   </AuthContext>
 )

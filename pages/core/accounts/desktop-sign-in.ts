@@ -2,6 +2,7 @@
  * Signing in on the desktop: the system browser signs the user in and hands a one-time code back through a
  * deep link. Only the page that began can use the code, for only that page knows the verifier.
  */
+import { bytesToBase64Url } from '../base64-url'
 import { deployment } from '../config'
 import { readStored, writeStored } from '../page-storage'
 import { AuthRequestError, exchangeDesktopCode, type SignInResult } from './sign-in'
@@ -16,16 +17,11 @@ interface DesktopSignInRecord {
   at: number
 }
 
-const base64url = (bytes: Uint8Array): string =>
-  btoa(String.fromCharCode(...bytes))
-    .replaceAll('+', '-')
-    .replaceAll('/', '_')
-    .replaceAll('=', '')
-
-const randomText = (bytes: number): string => base64url(crypto.getRandomValues(new Uint8Array(bytes)))
+const randomText = (bytes: number): string => bytesToBase64Url(crypto.getRandomValues(new Uint8Array(bytes)))
 
 export async function desktopChallenge(verifier: string): Promise<string> {
-  return base64url(new Uint8Array(await crypto.subtle.digest('SHA-256', new TextEncoder().encode(verifier))))
+  const digest = await crypto.subtle.digest('SHA-256', new TextEncoder().encode(verifier))
+  return bytesToBase64Url(new Uint8Array(digest))
 }
 
 /** Resolves with the link to open in the system browser. A link made earlier no longer completes. */

@@ -1,4 +1,5 @@
 import { Predicate } from 'effect'
+import { base64UrlToBytes } from '../base64-url'
 
 const DAY_SECONDS = 86_400
 
@@ -7,9 +8,7 @@ export function decodeJwtPayload(token: string): Record<string, unknown> | null 
   const parts = token.split('.')
   if (parts.length !== 3) return null
   try {
-    const binary = atob(parts[1]!.replaceAll('-', '+').replaceAll('_', '/'))
-    const bytes = Uint8Array.from(binary, (character) => character.charCodeAt(0))
-    const payload: unknown = JSON.parse(new TextDecoder().decode(bytes))
+    const payload: unknown = JSON.parse(new TextDecoder().decode(base64UrlToBytes(parts[1]!)))
     return Predicate.isObject(payload) ? payload : null
   } catch {
     return null // An opaque token tells nothing, which is no failure.

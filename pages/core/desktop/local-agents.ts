@@ -1,4 +1,5 @@
 import type { AgentStatusChange, DesktopBridge } from '@host/bridge'
+import { messageOf } from '../message-of'
 
 export interface LocalAgentStatus {
   status: 'stopped' | 'starting' | 'running' | 'error'
@@ -17,9 +18,6 @@ const LONGEST_RETRY = 60_000
 const STEADY_TIME = 60_000
 const START_FAILED = 'Failed to start agent'
 const STOP_FAILED = 'Failed to stop agent'
-
-const messageOf = (thrown: unknown, otherwise: string) =>
-  (thrown instanceof Error && thrown.message) || otherwise
 
 const wait = (milliseconds: number) => new Promise((resolve) => setTimeout(resolve, milliseconds))
 

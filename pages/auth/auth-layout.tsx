@@ -1,0 +1,152 @@
+/** The frame that every page on the way into the workspace shares: a quiet header, and one column below it. */
+import { ArrowLeft, CircleAlert } from 'lucide-react'
+import { type ReactNode, useLayoutEffect, useRef } from 'react'
+import { Link } from 'react-router'
+import { deployment } from '@/core/config'
+import { isDesktopApp } from '@/core/desktop/bridge'
+import { PageMeta, withTitleSuffix } from '@/core/page-meta'
+import { ROUTES } from '@/core/paths'
+import { Button } from '@/ui/button'
+import { cn } from '@/ui/cn'
+import { FullLogo } from './logo'
+
+interface AuthPageProps {
+  /** The page's own name in the browser tab. */
+  title: string
+  description?: string
+  /** Stands at the left of the header; the logo unless given. */
+  start?: ReactNode
+  /** Stands at the right of the header. */
+  end?: ReactNode
+  /** `AuthCard`s. */
+  children: ReactNode
+}
+
+export function AuthPage({ title, description, start, end, children }: AuthPageProps) {
+  return (
+    <div className="relative isolate flex flex-1 flex-col overflow-clip bg-background">
+      <PageMeta title={withTitleSuffix(title)} description={description} noindex />
+      <header
+        className={cn(
+          'flex h-16 items-center justify-between gap-4 px-4 text-sm text-muted-foreground sm:px-6',
+          // The desktop's window has no title bar of its own here, but the system's buttons in its corner.
+          isDesktopApp() &&
+            'mt-10 [-webkit-app-region:drag] [&_a]:[-webkit-app-region:no-drag] [&_button]:[-webkit-app-region:no-drag]',
+        )}
+      >
+        {start || (
+          <Link to={ROUTES.DASHBOARD} className="-mx-1 rounded-md px-1">
+            <FullLogo />
+          </Link>
+        )}
+        {end && <div className="flex items-center gap-1.5">{end}</div>}
+      </header>
+      {/* Hung from the top, not centred: a step of another height must not move the heading. */}
+      <div className="relative mx-auto flex w-full max-w-104 flex-col gap-4 px-4 pt-[clamp(0.5rem,9vh,7rem)] pb-12">
+        <Orbits />
+        {children}
+      </div>
+    </div>
+  )
+}
+
+/** The dot of the product's mark on wide, thin orbits around the card. */
+const Orbits = () => (
+  <svg
+    viewBox="-700 -700 1400 1400"
+    aria-hidden
+    className="pointer-events-none absolute top-[-26rem] left-1/2 -z-1 size-350 max-w-none -translate-x-1/2 mask-radial-from-50% mask-radial-to-70% text-border-strong"
+  >
+    {[345, 490, 660].map((radius) => (
+      <circle key={radius} r={radius} fill="none" stroke="currentColor" opacity={0.6} />
+    ))}
+    <circle cx="244" cy="-244" r="6" className="fill-primary" />
+    <circle cx="-471" cy="134" r="4" fill="currentColor" />
+  </svg>
+)
+
+interface AuthCardProps {
+  /** A few words above the heading. */
+  caption?: string
+  heading: ReactNode
+  intro?: ReactNode
+  children?: ReactNode
+}
+
+export function AuthCard({ caption, heading, intro, children }: AuthCardProps) {
+  return (
+    <section className="rounded-2xl border bg-surface-raised p-6 shadow-raised sm:p-8">
+      {caption && (
+        <p className="mb-1 text-2xs font-semibold tracking-wider text-faint-foreground uppercase">
+          {caption}
+        </p>
+      )}
+      <h1 className="text-xl font-semibold tracking-tight text-balance">{heading}</h1>
+      {intro && <p className="mt-1 text-pretty text-muted-foreground">{intro}</p>}
+      {children && <div className="mt-6 flex flex-col gap-4">{children}</div>}
+    </section>
+  )
+}
+
+interface AuthFormProps {
+  onSubmit: (form: HTMLFormElement) => void
+  children: ReactNode
+}
+
+/**
+ * A real form, for Enter and for password managers. It opens with the caret in its first field, and the page
+ * says beside a field what is wrong, not the browser.
+ */
+export function AuthForm({ onSubmit, children }: AuthFormProps) {
+  const form = useRef<HTMLFormElement>(null)
+  useLayoutEffect(() => form.current?.querySelector<HTMLElement>('input:not([hidden])')?.focus(), [])
+  return (
+    <form
+      ref={form}
+      noValidate
+      className="flex flex-col gap-4"
+      onSubmit={(event) => {
+        event.preventDefault()
+        onSubmit(event.currentTarget)
+      }}
+    >
+      {children}
+    </form>
+  )
+}
+
+/** What went wrong, when it belongs to no single field; a field says it itself. Draws nothing without a text. */
+export function FormError({ children }: { children?: ReactNode }) {
+  if (!children) return null
+  return (
+    <div role="alert" className="flex gap-2 rounded-lg bg-danger/8 px-3 py-2 text-sm text-danger">
+      <CircleAlert className="mt-0.5" />
+      <span className="min-w-0 break-words">{children}</span>
+    </div>
+  )
+}
+
+export const BackToWorkspace = ({ onClick }: { onClick: () => void }) => (
+  <Button variant="ghost" icon={<ArrowLeft />} className="-ml-2" onClick={onClick}>
+    Back to workspace
+  </Button>
+)
+
+export const authLinkClass = 'rounded-sm font-medium text-primary underline-offset-4 hover:underline'
+
+const quietLinkClass = 'rounded-sm underline underline-offset-2 hover:text-foreground'
+
+/** Links to the terms, which open beside the page. */
+export const LegalNote = ({ act }: { act: 'continuing' | 'creating an account' }) => (
+  <p className="text-center text-xs text-balance text-faint-foreground">
+    By {act} you agree to Orvel's{' '}
+    <a href={deployment.termsUrl} target="_blank" rel="noreferrer" className={quietLinkClass}>
+      Terms
+    </a>{' '}
+    and{' '}
+    <a href={deployment.privacyUrl} target="_blank" rel="noreferrer" className={quietLinkClass}>
+      Privacy Policy
+    </a>
+    .
+  </p>
+)

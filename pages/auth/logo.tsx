@@ -1,0 +1,26 @@
+import { useThemeMode } from '@/core/theme/theme-mode'
+
+/** Files of the deployment, which may bring its own. The square marks have no name, the full ones do. */
+export const LOGO_ASSETS = {
+  logoSqTransparent500: '/logo-sq-transparent-500.png',
+  logoSqTransparent150: '/logo-sq-transparent-150.png',
+  logoSqWhite150: '/logo-sq-white-150.png',
+  logoFullBlack: '/logo-full-black.png',
+  logoFullWhite: '/logo-full-white.png',
+} as const
+
+/** The mark with the product's name, as the display mode needs it. */
+export function FullLogo() {
+  const { resolvedTheme } = useThemeMode()
+  const { logoFullBlack, logoFullWhite } = LOGO_ASSETS
+  return (
+    <img
+      src={resolvedTheme === 'dark' ? logoFullWhite : logoFullBlack}
+      alt="Orvel"
+      width={640}
+      height={200}
+      draggable={false}
+      className="h-8 w-auto"
+    />
+  )
+}
