@@ -29,7 +29,7 @@ export function setupAppUpdater(host: Host): void {
     fetchManifest: updater ? null : () => fetchManifest(runtime, feedUrl),
     platform,
     arch,
-    onState: tellUpdateState(host),
+    onState: createStateHandler(host),
   })
   host.appUpdater = appUpdater
   host.trayController?.setUpdateState(appUpdater.getState())
@@ -54,11 +54,11 @@ async function fetchManifest({ system }: DesktopRuntime, feedUrl: string): Promi
 }
 
 /** Every state reaches the pages; the menus are built anew only when they would say something else. */
-function tellUpdateState(host: Host): (state: AppUpdaterState) => void {
+function createStateHandler(host: Host): (state: AppUpdaterState) => void {
   const notifyUpdateReady = createReadyNotice(host)
   let lastUpdateMenuKey = ''
 
-  return (state) => {
+  return function handleUpdateState(state) {
     const { status, version = '', percent = 0 } = state
     host.bridge.push(host.mainWindow.current(), 'updater.onState', state)
     const key = `${status}:${version}:${Math.floor(percent / 10)}`

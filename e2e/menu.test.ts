@@ -1,0 +1,74 @@
+/** The application menu: where nothing draws it, its keys still work in the window. */
+import { GETTING_STARTED_PATH, GO_MENU_ITEMS, NEW_TOPIC_PATH, SETTINGS_PATH } from '@host/app-menu-template'
+import type { Page } from 'playwright-core'
+import { afterAll, beforeAll, expect, it } from 'vitest'
+
+import { ROUTES } from '@/core/paths'
+
+import { startDesktop, type Desktop } from './kit/desktop'
+
+declare global {
+  interface Window {
+    heard: string[]
+  }
+}
+
+let desktop: Desktop
+let page: Page
+beforeAll(async () => {
+  desktop = await startDesktop()
+  page = desktop.page
+  await page.getByRole('heading', { name: 'Log in to Orvel' }).waitFor()
+})
+afterAll(() => desktop?.stop())
+
+/** What the page hears of the host and of the keyboard while the keys are pressed. */
+async function press(...keys: string[]): Promise<string[]> {
+  await page.evaluate(() => {
+    window.heard = []
+    const hear = (text: string) => void window.heard.push(text)
+    desktopBridge?.onAppNavigate(hear)
+    desktopBridge?.onAppCommand(hear)
+    document.body.addEventListener('keydown', ({ key, ctrlKey }) => {
+      if (ctrlKey && key !== 'Control') hear(`key ${key}`)
+    })
+  })
+  for (const key of keys) await page.keyboard.press(key)
+  const heard = () => page.evaluate(() => window.heard)
+  await expect.poll(async () => (await heard()).length).toBe(keys.length)
+  const found = await heard()
+  await page.reload()
+  return found
+}
+
+it('leads to screens that exist', () => {
+  const paths = [GETTING_STARTED_PATH, NEW_TOPIC_PATH, ...GO_MENU_ITEMS.map(({ path }) => path)]
+  expect(Object.values(ROUTES)).toEqual(expect.arrayContaining(paths))
+  expect(SETTINGS_PATH).toMatch(new RegExp(`^${ROUTES.SETTINGS}/`))
+})
+
+it('takes its own keys and leaves the pages theirs', async () => {
+  expect(await press('Control+3', 'Control+n', 'Control+,', 'Control+[')).toEqual([
+    '/flows',
+    '/topics/new',
+    '/settings/account',
+    'go-back',
+  ])
+  expect(await press('Control+k', 'Control+\\')).toEqual(['key k', 'key \\'])
+})
+
+it('reloads the window on its screen, closes it and ends the application', async () => {
+  const url = page.url()
+  await page.evaluate(() => (document.title = 'old'))
+  await page.keyboard.press('Control+r')
+  await page.waitForFunction(() => document.title !== 'old')
+  await page.getByRole('heading', { name: 'Log in to Orvel' }).waitFor()
+  expect(page.url()).toBe(url)
+
+  await page.keyboard.press('Control+w')
+  await expect.poll(async () => (await desktop.look()).windows[0]?.isVisible).toBe(false)
+  await desktop.act({ do: 'choose menu item', item: 'Toggle Browser' })
+  expect((await desktop.look()).windows[0]).toMatchObject({ isVisible: true, isFocused: true })
+  page.keyboard.press('Control+q').catch(() => {}) // the page goes with the application
+  expect(await desktop.ended).toBe(0)
+})
