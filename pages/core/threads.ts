@@ -49,9 +49,8 @@ type ActivityTimes = Partial<
 export const threadActivityTime = (thread: ActivityTimes): number =>
   timeOf(thread.last_message_at ?? thread.updated_at ?? thread.created_at)
 
-export const sortThreadsByActivity = <Thread extends ActivityTimes>(
-  threads: readonly Thread[],
-): Thread[] => threads.toSorted((a, b) => threadActivityTime(b) - threadActivityTime(a))
+export const sortThreadsByActivity = <Thread extends ActivityTimes>(threads: readonly Thread[]): Thread[] =>
+  threads.toSorted((a, b) => threadActivityTime(b) - threadActivityTime(a))
 
 const STALE_AGE_MS = 300_000
 
@@ -125,3 +124,19 @@ export const gitSessionActions = ({
 }
 
 export const displayBranchName = (branch: string): string => branch.trim().replace(/^orvel\//i, '')
+
+const asAgentType = (type: string | undefined) => (type === 'local' || type === 'cloud' ? type : undefined)
+
+/** Where the agent of a git session runs: as the thread tells that began it, else one that continues it. */
+export function sessionAgentType(
+  threads: readonly AgentThread[],
+  sessionId: string | null | undefined,
+  fallback: AgentThread['agent_type'] = 'cloud',
+): AgentThread['agent_type'] {
+  const id = sessionId?.trim()
+  if (!id) return fallback
+  const onSession = threads.filter((thread) => threadGitSessionId(thread) === id)
+  const owner = threads.find((thread) => thread.session_id?.trim() === id && asAgentType(thread.agent_type))
+  const thread = owner ?? onSession.find((one) => !one.reuse_git_session_id) ?? onSession[0]
+  return asAgentType(thread?.agent_type) ?? fallback
+}

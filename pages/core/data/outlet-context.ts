@@ -4,6 +4,8 @@ import type { AgentThread, OrgGroup, OrgUser, Project, Topic } from '../records'
 /** Whether a new agent was opened; if not, a sentence for the user says why. */
 export type NewAgentOutcome = { started: true } | { started: false; reason: string }
 
+export type ProjectSettingsSection = 'general' | 'members' | 'memory' | 'integrations'
+
 /** What the workspace shell hands to the page that it shows. */
 export interface DashboardOutletContext {
   orgName: string
@@ -29,7 +31,7 @@ export interface DashboardOutletContext {
   openScheduleFromMention: (scheduleId: string) => void
   openFlowFromMention: (flowId: string) => void
   openSettingsDialog: () => void
-  openProjectSettings: (section?: string) => void
+  openProjectSettings: (section?: ProjectSettingsSection) => void
 
   setThreadRunning: (threadId: string, running: boolean) => void
   setThreadPendingApproval: (threadId: string, pending: boolean) => void

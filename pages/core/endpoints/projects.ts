@@ -10,8 +10,7 @@ export interface ProjectMembers {
 
 export const projectsApi = {
   list: () => get<Project[]>(at`/projects`),
-  create: (project: Partial<Project> & { name: string; [member: string]: unknown }) =>
-    post<Project>(at`/projects`, project),
+  create: (project: { name: string; [member: string]: unknown }) => post<Project>(at`/projects`, project),
   get: (projectId: string) => get<Project>(at`/projects/${projectId}`),
   update: (projectId: string, changes: Partial<Project>) => put<Project>(at`/projects/${projectId}`, changes),
   archive: (projectId: string) => post<Project>(at`/projects/${projectId}/archive`, {}),

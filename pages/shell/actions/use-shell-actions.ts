@@ -1,68 +1,55 @@
-import type { DashboardOutletContext } from '@/core/data/outlet-context'
+import { useLayoutEffect, useMemo, useState } from 'react'
+import { useLocation, useNavigate } from 'react-router'
+import { useAuth } from '@/core/accounts/auth-provider'
+import type { ProjectSettingsSection } from '@/core/data/outlet-context'
+import { projectIdFromPath } from '@/core/paths'
+import { useCanSendMessages } from '@/core/permissions'
+import { isNewThreadId } from '@/core/threads'
+import { useLatest } from '@/core/use-latest'
+import { openConversation } from '../lists/open-conversation'
+import { actionState } from './action-state'
+import { agentActions } from './agent-actions'
+import type { LayoutNow, ShellActionsInput } from './layout-access'
+import { threadActions } from './thread-actions'
+import { topicActions } from './topic-actions'
 
-/** What a row says of the conversation that it shows. */
-export interface ThreadRef {
-  threadId: string
-  threadType: 'topic' | 'agent'
-  /** Only agent threads have one. */
-  projectId?: string | undefined
+/** They ask for the layout when they run, so they stay the same functions. */
+const allActions = (layout: LayoutNow) => ({
+  ...threadActions(layout),
+  ...agentActions(layout),
+  ...topicActions(layout),
+  openCreateProjectModal: () => actionState.setState({ isNewProjectOpen: layout().canSendMessages }),
+  openProjectSettings: (section: ProjectSettingsSection = 'general') =>
+    actionState.setState({ projectSettings: section }),
+})
+
+const forgetActions = () => actionState.setState(actionState.getInitialState(), true)
+
+/** What the user can do from every part of the shell, and how far it has come. */
+export function useShellActions(input: ShellActionsInput) {
+  const navigate = useNavigate()
+  const { pathname } = useLocation()
+  const open = openConversation(pathname)
+  const layout: LayoutNow = useLatest({ ...input, navigate, open, canSendMessages: useCanSendMessages() })
+  const [{ createTopic, cancelNewTopic, ...actions }] = useState(() => allActions(layout))
+  const { activeWorkspaceId } = useAuth()
+  useLayoutEffect(() => (activeWorkspaceId ? forgetActions : undefined), [activeWorkspaceId])
+
+  const { archiveUndo, isCreatingThread, draftResetKey, newTopicField } = actionState()
+  const newTopic = useMemo(
+    () => newTopicField && { ...newTopicField, onSubmit: createTopic, onCancel: cancelNewTopic },
+    [newTopicField, createTopic, cancelNewTopic],
+  )
+  return {
+    ...actions,
+    archiveUndo,
+    isCreatingThread,
+    draftResetKey,
+    /** The project of the new agent that is being written, before it has a thread. */
+    draftAgentProjectId: isNewThreadId(open.threadId ?? '') ? projectIdFromPath(pathname) : null,
+    newTopic,
+  }
 }
 
-/** What the actions change in the layout. */
-export interface ShellActionsInput {
-  selectedProjectId: string | null
-  setSelectedProjectId: (projectId: string | null) => void
-  /** Turns the project panel to its threads. */
-  showThreadsPanel: () => void
-  /** Has the files tab load anew. */
-  reloadProjectFiles: () => void
-  unpinThread: (threadId: string) => void
-  /** Expands the sidebar and opens its channels section. */
-  revealChannels: () => void
-}
-
-/** The field in the sidebar in which a new channel is named. */
-export interface NewTopicField {
-  isCreating: boolean
-  error: string | null
-  onSubmit: (title: string) => Promise<void>
-  onCancel: () => void
-}
-
-export interface ArchiveUndo {
-  /** New for every archive. */
-  key: string
-  threadId: string
-}
-
-export interface ShellActions extends Pick<
-  DashboardOutletContext,
-  | 'openNewTopic'
-  | 'openProjectSettings'
-  | 'draftAgentProjectId'
-  | 'draftResetKey'
-  | 'commitDraftAgent'
-  | 'openNewAgent'
-> {
-  /** Rejects when it fails, so that the row becomes usable again. */
-  onArchiveThread: (thread: ThreadRef) => Promise<void>
-  onForkThread: (thread: Pick<ThreadRef, 'threadId' | 'projectId'>) => Promise<void>
-  /** The renames reject when they fail; the field that asked shows why. */
-  onRenameThread: (thread: Pick<ThreadRef, 'threadId' | 'threadType'> & { title: string }) => Promise<void>
-  onRenameProject: (projectId: string, name: string) => Promise<void>
-  onRestoreThread: (threadId: string) => Promise<void>
-  onDeleteThreadPermanently: (threadId: string) => Promise<void>
-  archiveUndo: ArchiveUndo | null
-  onDismissArchiveUndo: () => void
-
-  isCreatingThread: boolean
-  /** Without a project in the selected one. */
-  onCreateAgent: (projectId?: string) => void
-  onCreateAgentOnWorktree: (projectId: string, sessionId: string) => void
-  onMergeWorktree: (projectId: string, sessionId: string, state: { hasPr: boolean }) => void
-  onRenameWorktree: (projectId: string, sessionId: string, branchName: string) => void
-
-  /** Null while no channel is being made. */
-  newTopic: NewTopicField | null
-  openCreateProjectModal: () => void
-}
+export type ShellActions = ReturnType<typeof useShellActions>
+export type NewTopicField = NonNullable<ShellActions['newTopic']>

@@ -24,6 +24,11 @@ export const changeProjects = changeList<Project>(queryKeys.projects.all)
 export const changeTopics = changeList<Topic>(queryKeys.discuss.topics)
 export const changeDms = changeList<DmConversation>(queryKeys.discuss.dms)
 
+export const cachedProject = (projectId: string): Project | undefined =>
+  queryClient
+    .getQueryData<Project[]>(queryKeys.projects.all(authState.getState().activeWorkspaceId))
+    ?.find(({ id }) => id === projectId)
+
 type Entry = { id: string }
 
 /** A known entry stays as it is. */

@@ -24,14 +24,12 @@ export function useLoadTarget(): LoadTarget | null {
   )
 }
 
-export function currentLoadTarget(): LoadTarget | null {
-  const { activeWorkspaceId: companyId, isSwitchingWorkspace } = authState.getState()
-  if (companyId === null || isSwitchingWorkspace) return null
-  return { companyId, reconnectEpoch: atomRegistry.get(socketStatus).reconnectEpoch }
+/** The workspace that the page shows; none while it is being switched. */
+export function shownWorkspaceId(): string | null {
+  const { activeWorkspaceId, isSwitchingWorkspace } = authState.getState()
+  return isSwitchingWorkspace ? null : activeWorkspaceId
 }
 
 /** An answer that comes after the workspace or the connection has changed is not shown. */
-export function isCurrent({ companyId, reconnectEpoch }: LoadTarget): boolean {
-  const current = currentLoadTarget()
-  return current?.companyId === companyId && current.reconnectEpoch === reconnectEpoch
-}
+export const isCurrent = ({ companyId, reconnectEpoch }: LoadTarget): boolean =>
+  shownWorkspaceId() === companyId && atomRegistry.get(socketStatus).reconnectEpoch === reconnectEpoch

@@ -1,0 +1,120 @@
+/**
+ * How a new agent thread begins. Its page, at the route "new", makes the thread with the first message. The
+ * thread may go on in the worktree of an earlier one; the wish for that travels in the route's query, which
+ * outlives a reload, in the navigation's state and in the page's memory.
+ */
+import type { NavigateFunction } from 'react-router'
+import { threadsApi } from '@/core/endpoints/threads'
+import { projectThreadPath } from '@/core/paths'
+import type { AgentThread } from '@/core/records'
+import { DEFAULT_THREAD_TITLE, NEW_THREAD_ID, sessionAgentType } from '@/core/threads'
+
+type AgentType = AgentThread['agent_type']
+
+export interface SessionReuse {
+  reuseGitSessionId: string
+  agentType?: AgentType | undefined
+}
+
+export interface SessionReuseRequest extends SessionReuse {
+  projectId: string
+}
+
+const asAgentType = (value: unknown): AgentType | undefined =>
+  value === 'local' || value === 'cloud' ? value : undefined
+
+let pending: SessionReuseRequest | null = null
+
+export const peekPendingSessionReuse = (projectId: string): SessionReuseRequest | null =>
+  pending?.projectId === projectId.trim() ? pending : null
+
+export function clearPendingSessionReuse(projectId = ''): void {
+  if (!projectId.trim() || peekPendingSessionReuse(projectId)) pending = null
+}
+
+export function sessionReuseThreadPath(
+  projectId: string,
+  { reuseGitSessionId, agentType }: SessionReuse,
+): string {
+  const query = new URLSearchParams({ reuse_session: reuseGitSessionId.trim() })
+  if (asAgentType(agentType)) query.set('agent_type', agentType!)
+  return `${projectThreadPath(projectId, NEW_THREAD_ID)}?${query}`
+}
+
+export function openNewThreadReusingSession({
+  projectId,
+  reuseGitSessionId,
+  navigate,
+  agentType,
+  existingThreads = [],
+}: SessionReuseRequest & {
+  navigate: NavigateFunction
+  existingThreads?: readonly AgentThread[]
+}): void {
+  const sessionId = reuseGitSessionId.trim()
+  if (!sessionId) return
+  const reuse = {
+    reuseGitSessionId: sessionId,
+    agentType: agentType ?? sessionAgentType(existingThreads, sessionId),
+  }
+  pending = projectId.trim() ? { projectId: projectId.trim(), ...reuse } : null
+  void navigate(sessionReuseThreadPath(projectId, reuse), { state: reuse })
+}
+
+/** The first carrier that names a session counts; they are never mixed. */
+export function readSessionReuseRequest(
+  projectId: string,
+  query: URLSearchParams,
+  state: unknown,
+): SessionReuseRequest | null {
+  const id = projectId.trim()
+  if (!id) return null
+  const { reuseGitSessionId, agentType } = (state ?? {}) as Record<string, unknown>
+  const carriers = [
+    [query.get('reuse_session'), query.get('agent_type')],
+    [reuseGitSessionId, agentType],
+  ]
+  for (const [session, type] of carriers) {
+    if (typeof session !== 'string' || !session.trim()) continue
+    return { projectId: id, reuseGitSessionId: session.trim(), agentType: asAgentType(type) }
+  }
+  return peekPendingSessionReuse(id)
+}
+
+/** Makes the thread and opens it; its page then sends the message. Rejects when the thread can't be made. */
+export async function startProjectThread({
+  projectId,
+  message,
+  media = [],
+  agentType,
+  modelType,
+  reuseGitSessionId,
+  navigate,
+  commitDraftAgent,
+}: {
+  projectId: string
+  message: string
+  media?: readonly string[] | undefined
+  agentType: AgentType
+  modelType?: string | undefined
+  reuseGitSessionId?: string | undefined
+  navigate: NavigateFunction
+  commitDraftAgent: (thread: AgentThread) => void
+}): Promise<AgentThread> {
+  const sessionId = reuseGitSessionId?.trim()
+  const thread = await threadsApi.create(projectId, {
+    title: DEFAULT_THREAD_TITLE,
+    agent_type: agentType,
+    ...(sessionId ? { reuse_git_session_id: sessionId } : {}),
+  })
+  clearPendingSessionReuse(projectId)
+  commitDraftAgent(thread)
+  const initialMessage = {
+    content: message,
+    requestId: crypto.randomUUID(),
+    modelType,
+    ...(media.length > 0 ? { media } : {}),
+  }
+  void navigate(projectThreadPath(projectId, thread.id), { replace: true, state: { initialMessage } })
+  return thread
+}

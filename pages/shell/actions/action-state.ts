@@ -1,0 +1,37 @@
+import type { ProjectSettingsSection } from '@/core/data/outlet-context'
+import { createAtomStore } from '@/core/stores/atom-store'
+
+export interface ArchiveUndo {
+  /** New for every archive. */
+  key: string
+  threadId: string
+}
+
+export interface WorktreeToRename {
+  projectId: string
+  sessionId: string
+  branchName: string
+}
+
+interface ActionState {
+  archiveUndo: ArchiveUndo | null
+  isCreatingThread: boolean
+  /** Rises with every new agent that is begun. */
+  draftResetKey: number
+  /** The field for a new channel's name; null while it isn't shown. */
+  newTopicField: { isCreating: boolean; error: string | null } | null
+  isNewProjectOpen: boolean
+  projectSettings: ProjectSettingsSection | null
+  worktreeToRename: WorktreeToRename | null
+}
+
+/** What the actions have under way: the layout and the dialogs show it. */
+export const actionState = createAtomStore<ActionState>(() => ({
+  archiveUndo: null,
+  isCreatingThread: false,
+  draftResetKey: 0,
+  newTopicField: null,
+  isNewProjectOpen: false,
+  projectSettings: null,
+  worktreeToRename: null,
+}))

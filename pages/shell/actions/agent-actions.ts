@@ -1,0 +1,122 @@
+import { useMergePanelStore } from '@/chat/messages/merge-panel'
+import type { DashboardOutletContext, NewAgentOutcome } from '@/core/data/outlet-context'
+import { messageOf } from '@/core/message-of'
+import { projectThreadPath } from '@/core/paths'
+import type { AgentThread } from '@/core/records'
+import { NEW_THREAD_ID } from '@/core/threads'
+import {
+  clearPendingSessionReuse,
+  openNewThreadReusingSession,
+  startProjectThread,
+} from '@/projects/new-thread'
+import { isProjectReady } from '@/projects/readiness'
+import { cachedProject } from '../lists/cached-lists'
+import { shownWorkspaceId } from '../lists/load-target'
+import { activeThreads, listCommittedThread } from '../lists/project-threads'
+import { actionState } from './action-state'
+import type { LayoutNow } from './layout-access'
+import { refreshThreads } from './refresh-threads'
+
+type NewAgentRequest = NonNullable<Parameters<DashboardOutletContext['openNewAgent']>[0]>
+
+const FAILURE = 'Failed to start agent'
+const NOT_STARTED: NewAgentOutcome = { started: false, reason: FAILURE }
+
+const commitDraftAgent = (thread: AgentThread): void => listCommittedThread(thread.project_id, thread)
+
+const beginDraft = () => actionState.setState(({ draftResetKey }) => ({ draftResetKey: draftResetKey + 1 }))
+
+/** New agents, and the worktrees that they work in. */
+export function agentActions(layout: LayoutNow) {
+  /** The project in which an agent may be started now. */
+  function projectForAgent(projectId = layout().selectedProjectId): string | null {
+    if (!shownWorkspaceId() || !layout().canSendMessages || actionState.getState().isCreatingThread)
+      return null
+    const project = projectId ? cachedProject(projectId) : undefined
+    const isReady =
+      !project ||
+      isProjectReady({
+        isGitProject: project.file_system_type === 'git',
+        provisioningStatus: project.git_binding?.provisioning_status,
+      })
+    return isReady ? projectId : null
+  }
+
+  /** Until the thread is listed, no other is started. */
+  async function listNewThread(projectId: string, action: string) {
+    await refreshThreads(projectId, action)
+    actionState.setState({ isCreatingThread: false })
+  }
+
+  /** Opens the page on which a new agent's first message is written. */
+  function openDraft(requested?: string): NewAgentOutcome {
+    const projectId = projectForAgent(requested)
+    if (!projectId) return NOT_STARTED
+    actionState.setState({ isCreatingThread: true })
+    beginDraft()
+    layout().setSelectedProjectId(projectId)
+    clearPendingSessionReuse(projectId)
+    void layout().navigate(projectThreadPath(projectId, NEW_THREAD_ID))
+    void listNewThread(projectId, 'opening new agent')
+    return { started: true }
+  }
+
+  async function start({
+    projectId: requested,
+    message,
+    media,
+    modelType,
+  }: NewAgentRequest & { message: string }): Promise<NewAgentOutcome> {
+    const projectId = projectForAgent(requested)
+    if (!projectId) return NOT_STARTED
+    actionState.setState({ isCreatingThread: true })
+    const { navigate, setSelectedProjectId } = layout()
+    setSelectedProjectId(projectId)
+    try {
+      await startProjectThread({
+        projectId,
+        message,
+        media,
+        modelType,
+        agentType: 'cloud',
+        navigate,
+        commitDraftAgent,
+      })
+    } catch (error) {
+      console.error('[Dashboard] Failed to create agent:', error)
+      actionState.setState({ isCreatingThread: false })
+      return { started: false, reason: messageOf(error, FAILURE) }
+    }
+    void listNewThread(projectId, 'creating agent')
+    return { started: true }
+  }
+
+  return {
+    commitDraftAgent,
+    openNewAgent: async (request: NewAgentRequest = {}): Promise<NewAgentOutcome> => {
+      const message = request.message?.trim()
+      return message ? start({ ...request, message }) : openDraft(request.projectId)
+    },
+    /** Without a project in the selected one. */
+    onCreateAgent: (projectId?: string): void => void openDraft(projectId),
+    onCreateAgentOnWorktree(projectId: string, reuseGitSessionId: string): void {
+      const { canSendMessages, setSelectedProjectId, navigate } = layout()
+      if (!canSendMessages) return
+      beginDraft()
+      setSelectedProjectId(projectId)
+      openNewThreadReusingSession({
+        projectId,
+        reuseGitSessionId,
+        navigate,
+        existingThreads: activeThreads.of(projectId),
+      })
+    },
+    onMergeWorktree(projectId: string, sessionId: string, { hasPr }: { hasPr: boolean }): void {
+      const { openPrPanel, openMergeDialog } = useMergePanelStore.getState()
+      const open = hasPr ? openPrPanel : openMergeDialog
+      open(projectId, sessionId)
+    },
+    onRenameWorktree: (projectId: string, sessionId: string, branchName: string): void =>
+      actionState.setState({ worktreeToRename: { projectId, sessionId, branchName } }),
+  }
+}

@@ -1,0 +1,85 @@
+import { useRef, useState } from 'react'
+import { useNavigate } from 'react-router'
+import { useAuth } from '@/core/accounts/auth-provider'
+import { trackEvent } from '@/core/analytics'
+import { useOrgDirectory } from '@/core/data/shared-lists'
+import { projectsApi } from '@/core/endpoints/projects'
+import { messageOf } from '@/core/message-of'
+import { projectThreadPath } from '@/core/paths'
+import type { Project } from '@/core/records'
+import { NEW_THREAD_ID } from '@/core/threads'
+import { NewProjectDialog } from '@/projects/new-project-dialog'
+import { changeProjects, putEntry } from '../lists/cached-lists'
+import { actionState } from './action-state'
+import { emptyProjectForm, filterAccessCandidates, newProjectRequest } from './new-project-form'
+
+interface NewProjectProps {
+  setSelectedProjectId: (projectId: string) => void
+}
+
+const close = () => actionState.setState({ isNewProjectOpen: false })
+
+/** Every opening begins with an empty form. */
+export function NewProject(props: NewProjectProps) {
+  return actionState((state) => state.isNewProjectOpen) ? <OpenNewProject {...props} /> : null
+}
+
+function OpenNewProject({ setSelectedProjectId }: NewProjectProps) {
+  const navigate = useNavigate()
+  const { dbUser } = useAuth()
+  const { users, groups } = useOrgDirectory()
+  const currentUserId = dbUser?.id ?? null
+  const [form, setForm] = useState(() => emptyProjectForm(currentUserId))
+  const [isCreating, setIsCreating] = useState(false)
+  const [error, setError] = useState<string | null>(null)
+  /** Once the project exists, another try only adds its members. */
+  const created = useRef<Project>(undefined)
+
+  const create = async (meta: Project['meta']): Promise<Project> => {
+    const project = await projectsApi.create(newProjectRequest(form, meta))
+    if (!project?.id) throw new Error('Project created but server returned no project ID')
+    trackEvent('project_created')
+    changeProjects(putEntry(project))
+    return project
+  }
+
+  const addMembers = async (projectId: string) => {
+    const userIds = new Set([...form.userIds, ...(currentUserId ? [currentUserId] : [])])
+    if (userIds.size + form.groupIds.length === 0) return
+    await projectsApi.updateMembers(projectId, {
+      users: [...userIds].map((user_id) => ({ user_id })),
+      groups: form.groupIds.map((group_id) => ({ group_id })),
+    })
+  }
+
+  const submit = async (meta: Project['meta']) => {
+    if (!form.name.trim() || isCreating) return
+    setIsCreating(true)
+    setError(null)
+    try {
+      created.current ??= await create(meta)
+      const { id, onboarding_thread_id } = created.current
+      await addMembers(id)
+      close()
+      setSelectedProjectId(id)
+      void navigate(projectThreadPath(id, onboarding_thread_id || NEW_THREAD_ID))
+    } catch (failure) {
+      console.error('[Dashboard] Failed to create project:', failure)
+      setError(messageOf(failure, 'Failed to create project'))
+      setIsCreating(false)
+    }
+  }
+
+  return (
+    <NewProjectDialog
+      form={form}
+      onChange={(changes) => setForm((before) => ({ ...before, ...changes }))}
+      candidates={filterAccessCandidates(form.search, users, groups)}
+      currentUserId={currentUserId}
+      isCreating={isCreating}
+      error={error}
+      onSubmit={(meta) => void submit(meta)}
+      onClose={close}
+    />
+  )
+}

@@ -1,0 +1,116 @@
+import { projectsApi } from '@/core/endpoints/projects'
+import { threadsApi } from '@/core/endpoints/threads'
+import { topicsApi } from '@/core/endpoints/topics'
+import { projectThreadPath, ROUTES } from '@/core/paths'
+import type { AgentThread, Topic } from '@/core/records'
+import { NEW_THREAD_ID } from '@/core/threads'
+import { changeEntry, changeProjects, changeTopics, putEntry, removeEntry } from '../lists/cached-lists'
+import { shownWorkspaceId } from '../lists/load-target'
+import {
+  forgetArchivedThread,
+  listArchivedThread,
+  listRestoredThread,
+  listThread,
+  updateThreadTitle,
+} from '../lists/project-threads'
+import { expectFork } from '../lists/thread-listings'
+import { actionState } from './action-state'
+import type { LayoutNow } from './layout-access'
+import { refreshThreads } from './refresh-threads'
+
+/** What a row says of the conversation that it shows. */
+export interface ThreadRef {
+  threadId: string
+  threadType: 'topic' | 'agent'
+  /** Only agent threads have one. */
+  projectId?: string | undefined
+}
+
+/** What rows do to the threads, channels and projects that they show. */
+export function threadActions(layout: LayoutNow) {
+  async function archiveTopic(topicId: string) {
+    await topicsApi.delete(topicId)
+    changeTopics(removeEntry(topicId))
+    const { open, navigate } = layout()
+    if (open.topicId === topicId) void navigate(ROUTES.DASHBOARD, { replace: true })
+  }
+
+  async function archiveAgentThread(threadId: string) {
+    const thread = await threadsApi.archive(threadId)
+    listArchivedThread(thread)
+    const { open, navigate } = layout()
+    if (open.threadId === threadId) void navigate(projectThreadPath(thread.project_id, NEW_THREAD_ID))
+    actionState.setState({ archiveUndo: { key: `${threadId}:${Date.now()}`, threadId } })
+  }
+
+  /** The backend may list the fork only a moment later. */
+  async function showFork(projectId: string, fork: AgentThread) {
+    const { selectedProjectId, setSelectedProjectId, showThreadsPanel, navigate } = layout()
+    expectFork(projectId, fork)
+    listThread(projectId, fork)
+    setSelectedProjectId(projectId)
+    showThreadsPanel()
+    void navigate(projectThreadPath(projectId, fork.id))
+    // Selecting another project reads its threads anyway.
+    if (projectId === selectedProjectId) await refreshThreads(projectId, 'fork')
+  }
+
+  return {
+    /** Rejects when it fails, so that the row becomes usable again. */
+    async onArchiveThread({ threadId, threadType }: ThreadRef): Promise<void> {
+      try {
+        await (threadType === 'topic' ? archiveTopic(threadId) : archiveAgentThread(threadId))
+        layout().unpinThread(threadId)
+      } catch (error) {
+        console.error('[Dashboard] Failed to archive thread:', error)
+        throw error
+      }
+    },
+
+    async onForkThread({ threadId, projectId }: Pick<ThreadRef, 'threadId' | 'projectId'>): Promise<void> {
+      const companyId = shownWorkspaceId()
+      if (!companyId || !projectId) return
+      try {
+        const { id, thread } = await threadsApi.fork(threadId)
+        const fork = { ...(thread ?? (await threadsApi.get(id))), project_id: projectId }
+        if (shownWorkspaceId() === companyId) void showFork(projectId, fork)
+      } catch (error) {
+        console.error('[Dashboard] Failed to fork thread:', error)
+      }
+    },
+
+    /** Rejects when it fails; the field that asked says why. So does the next. */
+    async onRenameThread({ threadId, threadType, title }: ThreadRef & { title: string }): Promise<void> {
+      if (threadType === 'topic') {
+        await topicsApi.update(threadId, { title })
+        changeTopics(changeEntry<Topic>(threadId, { title }))
+      } else {
+        await threadsApi.update(threadId, { title })
+        updateThreadTitle(threadId, title)
+      }
+    },
+
+    async onRenameProject(projectId: string, name: string): Promise<void> {
+      changeProjects(putEntry(await projectsApi.update(projectId, { name })))
+    },
+
+    async onRestoreThread(threadId: string): Promise<void> {
+      try {
+        listRestoredThread(await threadsApi.unarchive(threadId))
+      } catch (error) {
+        console.error('[Dashboard] Failed to restore thread:', error)
+      }
+    },
+
+    async onDeleteThreadPermanently(threadId: string): Promise<void> {
+      try {
+        await threadsApi.delete(threadId)
+        forgetArchivedThread(threadId)
+      } catch (error) {
+        console.error('[Dashboard] Failed to permanently delete thread:', error)
+      }
+    },
+
+    onDismissArchiveUndo: () => actionState.setState({ archiveUndo: null }),
+  }
+}

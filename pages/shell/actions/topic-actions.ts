@@ -1,0 +1,39 @@
+import { trackEvent } from '@/core/analytics'
+import { topicsApi } from '@/core/endpoints/topics'
+import { messageOf } from '@/core/message-of'
+import { addEntry, changeTopics } from '../lists/cached-lists'
+import { actionState } from './action-state'
+import type { LayoutNow } from './layout-access'
+
+/** Making a channel in the field that the sidebar shows for its name. */
+export function topicActions(layout: LayoutNow) {
+  const showField = (isCreating: boolean, error: string | null = null) =>
+    actionState.setState({ newTopicField: { isCreating, error } })
+
+  async function createTopic(title: string): Promise<void> {
+    showField(true)
+    try {
+      const created = await topicsApi.create({ title })
+      // It exists, whether or not it can be read back.
+      const topic = await topicsApi.get(created.id).catch(() => created)
+      const member_count = topic.member_count ?? 1
+      changeTopics(addEntry({ ...topic, member_count }))
+      trackEvent('topic_created', { member_count })
+      actionState.setState({ newTopicField: null })
+      void layout().navigate(`/topics/${topic.id}`)
+    } catch (error) {
+      console.error('Failed to create topic:', error)
+      showField(false, messageOf(error, 'Failed to create channel. Try again.'))
+    }
+  }
+
+  return {
+    openNewTopic(): void {
+      if (!layout().canSendMessages) return
+      layout().revealChannels()
+      showField(false)
+    },
+    createTopic,
+    cancelNewTopic: () => actionState.setState({ newTopicField: null }),
+  }
+}

@@ -1,0 +1,73 @@
+import { useEffect } from 'react'
+import { useAuth } from '@/core/accounts/auth-provider'
+import { trackEvent } from '@/core/analytics'
+import { type ProjectMembers, projectsApi } from '@/core/endpoints/projects'
+import { messageOf } from '@/core/message-of'
+import { queryClient } from '@/core/query/query-cache'
+import { queryKeys } from '@/core/query/query-keys'
+import { useCachedMutation } from '@/core/query/use-cached-mutation'
+import { useCachedQuery } from '@/core/query/use-cached-query'
+
+const NOT_LOADED = "Couldn't load current members yet. Close and reopen to retry."
+
+/** Who is in a project. A change shows at once and is taken back when the backend refuses it. */
+export function useProjectMembers(projectId: string, isOpen: boolean) {
+  const { activeWorkspaceId } = useAuth()
+  const queryKey = queryKeys.projects.members(activeWorkspaceId, projectId)
+  const {
+    data,
+    error: loadError,
+    refetch,
+  } = useCachedQuery({
+    queryKey,
+    queryFn: () => projectsApi.getMembers(projectId),
+  })
+  useEffect(() => {
+    if (isOpen) void refetch()
+  }, [isOpen, refetch])
+
+  /** False once a later change shows, whose own answer will tell what holds. */
+  const isShown = (members: ProjectMembers) => queryClient.getQueryData(queryKey) === members
+  const {
+    mutate,
+    error: saveError,
+    reset,
+  } = useCachedMutation({
+    mutationFn: (members: ProjectMembers) => {
+      if (!data) throw new Error(NOT_LOADED)
+      return projectsApi.updateMembers(projectId, members)
+    },
+    onMutate: async (members) => {
+      if (!data) return undefined
+      await queryClient.cancelQueries({ queryKey })
+      queryClient.setQueryData(queryKey, members)
+      return data
+    },
+    onSuccess: (answer, members) => {
+      trackEvent('project_members_updated', {
+        user_count: members.users.length,
+        group_count: members.groups.length,
+      })
+      if (isShown(members)) queryClient.setQueryData(queryKey, answer)
+    },
+    onError: (_error, members, before) => {
+      if (isShown(members)) queryClient.setQueryData(queryKey, before)
+    },
+  })
+
+  const error =
+    (saveError && messageOf(saveError, 'Failed to update project members')) ??
+    (loadError && messageOf(loadError, 'Failed to load project members'))
+  return {
+    userIds: data?.users.map(({ user_id }) => user_id) ?? [],
+    groupIds: data?.groups.map(({ group_id }) => group_id) ?? [],
+    isLoading: !data && !loadError,
+    error,
+    setMembers: (userIds: readonly string[], groupIds: readonly string[]) =>
+      mutate({
+        users: userIds.map((user_id) => ({ user_id })),
+        groups: groupIds.map((group_id) => ({ group_id })),
+      }),
+    forgetError: reset,
+  }
+}
