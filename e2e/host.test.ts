@@ -44,7 +44,7 @@ it('gives its bridge to the top frame alone', async () => {
     const frame = document.createElement('iframe')
     frame.src = '/index.html'
     document.body.append(frame)
-    await new Promise((resolve) => (frame.onload = resolve))
+    await new Promise((resolve) => frame.addEventListener('load', resolve))
     const found = typeof (frame.contentWindow as typeof globalThis & Window).desktopBridge
     frame.remove()
     return found
@@ -71,7 +71,7 @@ it('keeps its window on its own pages and hands links to the system browser', as
 it('writes the warnings of its pages to the log, without credentials', async () => {
   const token = 'a1B2'.repeat(10)
   await page.evaluate((secret) => console.warn(JSON.stringify({ workspace_token: secret })), token)
-  await expect.poll(desktop.readLog).toContain('[renderer WARN] {"workspace_token":"[redacted]"}')
+  await expect.poll(() => desktop.readLog()).toContain('[renderer WARN] {"workspace_token":"[redacted]"}')
   expect(desktop.readLog()).not.toContain(token)
 })
 
@@ -93,7 +93,7 @@ it('loads a crashed page again, three times a minute', async () => {
     debug.send('Page.crash').catch(() => {}) // nobody is left to answer
     await crashing!.waitForEvent('crash')
   }
-  await expect.poll(desktop.readLog).toContain('[renderer] crash loop — not reloading again')
+  await expect.poll(() => desktop.readLog()).toContain('[renderer] crash loop — not reloading again')
 })
 
 it('ends whole from the tray', async () => {
