@@ -22,6 +22,9 @@ export const sharedWebPreferences = (host: WindowHost): WebPreferences => ({
   webSecurity: !host.isDev,
 })
 
+export const isOnScreen = (window: DesktopWindow | null): boolean =>
+  window !== null && window.isVisible() && !window.isMinimized()
+
 export function bringForward(window: DesktopWindow): void {
   if (window.isMinimized()) window.restore()
   window.show()

@@ -5,14 +5,10 @@
 import { join } from 'node:path'
 
 import { refreshAppMenu } from './app-menu'
-import { aboutPanelIconPath, getAppIcon } from './app-windows'
+import { aboutPanelIconPath, getAppIcon, isOnScreen } from './app-windows'
 import { registerBrowserIpc } from './browser/browser-ipc'
 import { registerCallWindows } from './call-windows'
-import {
-  installChromeNativeHost,
-  registerChromeNativeIpc,
-  writeDesktopChromePresence,
-} from './chrome-native/chrome-native-ipc'
+import { installChromeNativeHost, registerChromeNativeIpc } from './chrome-native/chrome-native-ipc'
 import {
   initComputerUse,
   refreshComputerUsePermissions,
@@ -95,7 +91,6 @@ function whenReady(host: Host): void {
   })
   installScreenShare(host)
   registerChromeNativeIpc(host)
-  writeDesktopChromePresence(host)
   void installChromeNativeHost().then((installed) =>
     installed.success
       ? console.log(`[chrome-native] host installed for extensions ${installed.extensionIds.join(', ')}`)
@@ -121,10 +116,7 @@ function whenReady(host: Host): void {
     onUnreadCount: (count) => setUnreadBadge(host, count),
     onNotificationClick: (notificationId) => openInboxNotification(host, notificationId),
     getIcon: () => getAppIcon(runtime),
-    isWindowVisible: () => {
-      const window = mainWindow.current()
-      return host.rendererVisible && !!window?.isVisible() && !window.isMinimized()
-    },
+    isWindowVisible: () => host.rendererVisible && isOnScreen(mainWindow.current()),
     isDesktopEnabled: () => host.desktopNotificationsEnabled,
   })
 

@@ -4,6 +4,9 @@ import { startHost } from './main'
 import { createChromiumRuntime } from './runtime/chromium'
 import { ChromiumMissing } from './runtime/chromium/find-chromium'
 
+// Electron warns of a rejection that nobody handled, and goes on. Node alone would end the application.
+process.on('unhandledRejection', (reason) => console.error('[host] unhandled rejection', reason))
+
 const launch = { env: process.env, commandLine: process.argv }
 
 try {

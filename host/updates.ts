@@ -1,7 +1,7 @@
 /** Keeps the application current: where updates come from, and who hears of them. */
 import { refreshAppMenu } from './app-menu'
 import { createAppUpdater } from './app-updater'
-import { getAppIcon } from './app-windows'
+import { getAppIcon, isOnScreen } from './app-windows'
 import type { AppUpdaterState } from './bridge'
 import type { Host } from './host'
 import type { ReleaseManifest } from './release-manifest'
@@ -81,9 +81,7 @@ function createReadyNotice(host: Host): (version: string) => void {
   return (version) => {
     if (notifiedUpdateVersions.has(version)) return
     notifiedUpdateVersions.add(version)
-    const window = mainWindow.current()
-    const isOnScreen = window?.isVisible() && !window.isMinimized()
-    if (isOnScreen || !runtime.system.notificationsSupported()) return
+    if (isOnScreen(mainWindow.current()) || !runtime.system.notificationsSupported()) return
     const icon = getAppIcon(runtime)
     const notice = runtime.createNotification({
       title: `Orvel ${version} is ready`,
