@@ -1,0 +1,162 @@
+// @vitest-environment happy-dom
+/** The shell's lists and actions of one page, while a colleague works in the same workspace. */
+import { act, cleanup, renderHook, waitFor } from '@testing-library/react'
+import { createElement as h, type ReactNode } from 'react'
+import { MemoryRouter, useLocation, useNavigate } from 'react-router'
+import { afterEach, expect, test, vi } from 'vitest'
+import { WebSocket } from 'ws'
+import { SAMPLE_PASSWORD } from '@practice/workspace/seed/people'
+import { startWorkspace } from '@practice/workspace/testing'
+
+const JONAS = 'jonas@northwind.example'
+const TEO = 'teo@northwind.example'
+
+afterEach(() => {
+  cleanup()
+  vi.unstubAllEnvs()
+  vi.unstubAllGlobals()
+  vi.resetModules()
+  localStorage.clear()
+})
+
+/** Jonas at his page, which reads the service's address when its modules load. */
+async function openPage(serviceUrl: string, path = '/') {
+  vi.stubEnv('VITE_ORVEL_API_HOST', serviceUrl)
+  const sockets: WebSocket[] = []
+  vi.stubGlobal('WebSocket', function open(address: string) {
+    sockets.push(new WebSocket(address))
+    return sockets.at(-1)
+  })
+  const { AuthProvider, useAuth } = await import('@/core/accounts/auth-provider')
+  const { AtomRegistryProvider } = await import('@/core/atom-registry')
+  const { useTopics } = await import('@/core/data/shared-lists')
+  const { WebSocketProvider } = await import('@/core/realtime/web-socket-provider')
+  const { useSubscriptionConfirmed } = await import('@/core/realtime/web-socket-provider')
+  const { useShellActions } = await import('@/shell/actions/use-shell-actions')
+  const { useArchivedThreads, useProjectAgents } = await import('@/shell/lists/project-threads')
+  const { useUnreadByKey } = await import('@/shell/lists/unread')
+  const { useShellLists } = await import('@/shell/lists/use-shell-lists')
+
+  let selectedProjectId: string | null = null
+  const layout = {
+    setSelectedProjectId: (projectId: string | null) => {
+      selectedProjectId = projectId
+    },
+    showThreadsPanel: vi.fn(),
+    reloadProjectFiles: vi.fn(),
+    unpinThread: vi.fn(),
+    revealChannels: vi.fn(),
+  }
+  const wrapper = ({ children }: { children: ReactNode }) =>
+    h(
+      MemoryRouter,
+      { initialEntries: [path] },
+      h(AtomRegistryProvider, null, h(AuthProvider, null, h(WebSocketProvider, null, children))),
+    )
+  const { result } = renderHook(
+    () => ({
+      auth: useAuth(),
+      isListening: useSubscriptionConfirmed('company'),
+      lists: useShellLists(selectedProjectId),
+      actions: useShellActions({ selectedProjectId, ...layout }),
+      threads: Object.values(useProjectAgents()).flat(),
+      archived: useArchivedThreads(selectedProjectId),
+      topics: useTopics().topics,
+      unread: useUnreadByKey(),
+      path: useLocation().pathname,
+      navigate: useNavigate(),
+    }),
+    { wrapper },
+  )
+  const page = () => result.current
+  await waitFor(() => expect(page().auth.isLoading).toBe(false))
+  await act(() => page().auth.signIn(JONAS, SAMPLE_PASSWORD))
+  await waitFor(() => expect(page()).toMatchObject({ isListening: true, lists: { areThreadsLoaded: true } }))
+  return {
+    page,
+    layout,
+    dropConnection: async () => {
+      sockets.at(-1)!.terminate()
+      await waitFor(() => expect(page().isListening).toBe(false))
+    },
+    titles: () => page().threads.map(({ title }) => title),
+    threadOf: (title: string) => page().threads.find((thread) => thread.title === title)!,
+  }
+}
+
+test('a message raises the count and its thread; reading clears the count in every window', async () => {
+  const { url, signIn, listen } = await startWorkspace()
+  const [teo, otherWindow] = [await listen(await signIn(TEO)), await listen(await signIn(JONAS))]
+  otherWindow.send({ type: 'subscribe', channel: 'company' })
+  const { page } = await openPage(url)
+  const { id, session_id } = page().topics.at(-1)!
+  const say = (content: string) => teo.send({ type: 'message', session_id, content })
+  teo.send({ type: 'subscribe', channel: 'chat', session_id })
+  await teo.next('subscribed')
+
+  say('Who has the new logo?')
+  await waitFor(() => expect(page().unread[id]).toBe(1))
+  expect(page().topics[0]!.id).toBe(id)
+  act(() => page().lists.markThreadRead(id))
+  expect(await otherWindow.next('thread_read')).toMatchObject({ thread_key: id })
+  expect(page().unread[id]).toBeUndefined()
+
+  await act(async () => page().navigate(`/topics/${id}`))
+  say('Found it.')
+  expect(await otherWindow.next('thread_read')).toMatchObject({ thread_key: id })
+  expect(page().unread[id]).toBeUndefined()
+})
+
+test('what one does to threads and channels shows in the other’s lists', async () => {
+  const { url, call, signIn, listen } = await startWorkspace()
+  const teo = await signIn(TEO)
+  const hears = await listen(teo)
+  hears.send({ type: 'subscribe', channel: 'company' })
+  const { page, layout, threadOf, titles } = await openPage(url)
+  const { id: threadId, project_id: projectId } = threadOf('Tax rates for 2027')
+  const thread = { threadId, threadType: 'agent', projectId } as const
+
+  await call(`/api/threads/${threadId}`, teo, { title: 'Taxes' }, 'PUT')
+  await waitFor(() => expect(titles()).toContain('Taxes'))
+  await act(() => page().actions.onRenameThread({ ...thread, title: 'Tax rates' }))
+  await hears.next('thread_renamed', ({ title }) => title === 'Tax rates')
+
+  await act(async () => page().navigate(`/p/${projectId}/${threadId}`))
+  await call(`/api/threads/${threadId}/archive`, teo, {})
+  await waitFor(() => expect(page().path).toBe(`/p/${projectId}/new`))
+  expect(titles()).not.toContain('Tax rates')
+  await act(() => page().actions.onRestoreThread(threadId))
+  expect(titles()).toContain('Tax rates')
+  await act(() => page().actions.onArchiveThread(thread))
+  expect(page().actions.archiveUndo).toMatchObject({ threadId })
+  expect(layout.unpinThread).toHaveBeenCalledWith(threadId)
+  await call(`/api/threads/${threadId}/unarchive`, teo, {})
+  await waitFor(() => expect(titles()).toContain('Tax rates'))
+
+  await act(() => page().actions.onForkThread(thread))
+  expect(titles()).toContain('Tax rates (fork)')
+  expect(page().path).toBe(`/p/${projectId}/${threadOf('Tax rates (fork)').id}`)
+
+  const { body: topic } = await call('/api/topics', teo, { title: 'taxes', users: [page().auth.dbUser!.id] })
+  await waitFor(() => expect(page().topics[0]).toMatchObject({ title: 'taxes' }))
+  await act(async () => page().navigate(`/topics/${topic.id}`))
+  await call(`/api/topics/${topic.id}`, teo, undefined, 'DELETE')
+  await waitFor(() => expect(page()).toMatchObject({ path: '/', topics: [{}, {}, {}] }))
+})
+
+test('what happens while the connection is lost is known once it is back', async () => {
+  const { url, call, signIn, listen } = await startWorkspace()
+  const teo = await signIn(TEO)
+  const otherWindow = await listen(await signIn(JONAS))
+  otherWindow.send({ type: 'subscribe', channel: 'company' })
+  const { page, titles, threadOf, dropConnection } = await openPage(url)
+  const { id } = threadOf('Tax rates for 2027')
+  const [unreadId] = Object.keys(page().unread)
+
+  await dropConnection()
+  await call(`/api/threads/${id}`, teo, { title: 'Taxes' }, 'PUT')
+  act(() => page().lists.markThreadRead(unreadId!))
+  await waitFor(() => expect(titles()).toContain('Taxes'), { timeout: 5000 })
+  expect(await otherWindow.next('thread_read')).toMatchObject({ thread_key: unreadId })
+  expect(page().unread).toEqual({})
+})
