@@ -125,6 +125,11 @@ export class ChromiumWindow extends Emitter<WindowEvents> implements DesktopWind
     return this.#isDestroyed
   }
 
+  /** Hidden, but the engine cannot hide it yet. */
+  isStillSeen(): boolean {
+    return !this.#isVisible && !this.#isAway
+  }
+
   setTitleBarOverlay(overlay: TitleBarOverlay): void {
     this.titleBarOverlay = { ...this.titleBarOverlay, ...overlay }
   }

@@ -39,6 +39,8 @@ export class Windows {
       const window = this.of(page)
       // Without a display the system knows no focus: the host's own word holds.
       if (!window || !context.hasCloseButtons) return
+      // A hidden window takes the focus while it opens, and gives it back as soon as it can be hidden.
+      if (this.all().some((one) => one.isStillSeen())) return
       if (hasFocus) this.#focus(window)
       else this.#blur(window)
     })
