@@ -16,13 +16,18 @@ export async function serveDebugging(host: ChildProcess) {
   await once(server, 'listening')
 
   server.on('connection', (socket) => {
+    const client = randomUUID()
+    const tell = (message: ToHost) => void (host.connected && host.send(message))
     const pass = (message: FromHost) => {
-      if (message.kind === 'debug') socket.send(JSON.stringify(message.message))
+      if (message.kind === 'debug' && message.client === client) socket.send(JSON.stringify(message.message))
     }
     host.on('message', pass)
-    socket.on('close', () => host.off('message', pass))
-    socket.on('message', (data: Buffer) => {
-      if (host.connected) host.send({ kind: 'debug', message: JSON.parse(data.toString()) } satisfies ToHost)
+    socket.on('message', (data: Buffer) =>
+      tell({ kind: 'debug', client, message: JSON.parse(data.toString()) }),
+    )
+    socket.on('close', () => {
+      host.off('message', pass)
+      tell({ kind: 'end debugging', client })
     })
   })
 

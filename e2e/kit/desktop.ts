@@ -19,12 +19,18 @@ export interface DesktopOptions {
 export async function startDesktop({ args, env }: DesktopOptions = {}): Promise<Desktop> {
   const practice = await startPracticeWorkspace({ agentPace: 0 })
   // The built pages know their service as port 3001 of this machine.
-  const flags = `--host-resolver-rules=MAP localhost:3001 127.0.0.1:${practice.port} --use-fake-device-for-media-stream`
+  const flags = `--host-resolver-rules=MAP localhost:3001 127.0.0.1:${practice.port}`
   try {
     const host = await launchHost({
       script: resolve('build/host.js'),
       args,
-      env: { ORVEL_API_BASE: practice.url, ORVEL_CHROMIUM_FLAGS: flags, ...env },
+      env: {
+        ORVEL_API_BASE: practice.url,
+        ORVEL_UPDATE_FEED_URL: '',
+        ...practice.agentSettings,
+        ORVEL_CHROMIUM_FLAGS: flags,
+        ...env,
+      },
     })
     return {
       ...host,

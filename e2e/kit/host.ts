@@ -18,6 +18,8 @@ export interface RunningHost {
   readonly page: Page
   /** The pages of all windows. */
   readonly context: BrowserContext
+  /** The same pages anew: Playwright gives up on a page that has crashed once. */
+  connect(): Promise<BrowserContext>
   /** Does what a user of the system would, and answers what the system shows afterwards. */
   act(act: UserAct): Promise<DesktopState>
   look(): Promise<DesktopState>
@@ -73,14 +75,21 @@ export async function launchHost({ script, args = [], env, nodeArgs }: HostOptio
     const failed = ended.then((code) => Promise.reject(new Error(`The host ended with ${code}.`)))
     failed.catch(() => {}) // matters only while the start waits for it
     await Promise.race([act({ do: 'look' }), failed])
-    const browser = await chromium.connectOverCDP(debugging.url)
-    const context = browser.contexts()[0]!
-    const page = context.pages()[0] ?? (await context.waitForEvent('page'))
+    const connect = async () => {
+      // Playwright never shows a page that it met crashed.
+      while ((await act({ do: 'look' })).windows.some(({ hasCrashed }) => hasCrashed)) await wait(50)
+      const browser = await chromium.connectOverCDP(debugging.url)
+      const context = browser.contexts()[0]!
+      if (context.pages().length === 0) await context.waitForEvent('page')
+      return context
+    }
+    const context = await connect()
     return {
       process: host,
       home,
-      page,
+      page: context.pages()[0]!,
       context,
+      connect,
       act,
       look: () => act({ do: 'look' }),
       startAgain: (...given) => exitOf(run(...given)),

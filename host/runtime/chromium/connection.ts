@@ -18,6 +18,9 @@ export class ProtocolError extends Error {
   }
 }
 
+/** The protocol's own code for a session that is no more. */
+const browserGone = (method: string) => new ProtocolError(method, -32001, 'the browser is gone')
+
 export interface Message {
   id?: number
   sessionId?: string
@@ -30,7 +33,7 @@ export interface Message {
 interface Waiting {
   method: string
   resolve: (result: unknown) => void
-  reject: (error: Error) => void
+  reject: (error: ProtocolError) => void
 }
 
 export class Connection {
@@ -69,12 +72,18 @@ export class Connection {
   }
 
   request(method: string, params: unknown, sessionId?: string): Promise<unknown> {
-    if (this.#closed) return Promise.reject(new ProtocolError(method, 0, 'the browser is gone'))
-    return new Promise((resolve, reject) => {
-      const id = ++this.#lastId
-      this.#waiting.set(id, { method, resolve, reject })
-      this.output.write(`${JSON.stringify({ id, method, params, sessionId })}\0`)
-    })
+    return new Promise((resolve, reject) => this.post({ method, params, sessionId }, { resolve, reject }))
+  }
+
+  /** Answers the moment that the answer arrives, in order with the events around it. */
+  post({ method = '', params, sessionId }: Message, answer: Pick<Waiting, 'resolve' | 'reject'>): void {
+    if (this.#closed) {
+      answer.reject(browserGone(method))
+      return
+    }
+    const id = ++this.#lastId
+    this.#waiting.set(id, { method, ...answer })
+    this.output.write(`${JSON.stringify({ id, method, params, sessionId })}\0`)
   }
 
   /** Hears every event of every session. */
@@ -105,8 +114,7 @@ export class Connection {
 
   #close() {
     this.#closed = true
-    for (const { method, reject } of this.#waiting.values())
-      reject(new ProtocolError(method, 0, 'the browser is gone'))
+    for (const { method, reject } of this.#waiting.values()) reject(browserGone(method))
     this.#waiting.clear()
   }
 }

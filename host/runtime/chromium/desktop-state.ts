@@ -18,6 +18,7 @@ export interface DesktopState {
 export interface WindowState {
   id: number
   url: string
+  hasCrashed: boolean
   isVisible: boolean
   isMinimized: boolean
   isFocused: boolean
@@ -40,6 +41,7 @@ export function readDesktopState(system: DesktopSystem, windows: Windows): Deskt
       return {
         id: window.id,
         url: window.page.getURL(),
+        hasCrashed: window.page.hasCrashed,
         isVisible: window.isVisible(),
         isMinimized: window.isMinimized(),
         isFocused: windows.focused === window,

@@ -27,7 +27,7 @@ export function readFacts({ appRoot, isPackaged, env, commandLine }: Installatio
     isPackaged,
     version,
     appRoot,
-    resourcesPath: join(appRoot, 'public'),
+    resourcesPath: join(appRoot, 'build', 'resources'),
     logsPath: folders.logs,
     userDataPath: folders.userData,
     homePath: folders.home,

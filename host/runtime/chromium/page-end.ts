@@ -27,8 +27,8 @@ export const pageScript = (settings: PageSettings, preload: string): string => `
 const __name = (value) => value // Some compilers wrap every function in it.
 const settings = ${JSON.stringify(settings)}
 const post = globalThis[settings.key]
-delete globalThis[settings.key]
-if (!post || window !== window.top) return
+// It cannot be deleted where this script has run before.
+if (!post || !delete globalThis[settings.key] || window !== window.top) return
 const pageTransport = (${String(connectPage)})(settings, post, (${String(createWire)})())
 for (const behave of [${windowBehaviours.map(String).join(',')}]) behave(pageTransport, settings)
 ;${preload}

@@ -35,6 +35,8 @@ export class ChromiumPage extends Emitter<PageEvents & EngineEvents> implements 
   target: string | null = null
   /** Resolves once a document may load: the bridge will stand before its first script. */
   prepared: Promise<unknown> = Promise.resolve()
+  /** Its process has ended, and no document has been loaded since. */
+  hasCrashed = false
   #session: Session | null = null
   #top: PageFrame | null = null
   /** The document that the host itself asked for: it passes the navigation guard. */
@@ -73,6 +75,7 @@ export class ChromiumPage extends Emitter<PageEvents & EngineEvents> implements 
     session.on('Page.lifecycleEvent', ({ name, frameId }) => {
       if (name === 'firstPaint' && frameId === target) this.emit('first-paint')
     })
+    session.on('Inspector.targetCrashed', () => (this.hasCrashed = true))
     session.on('Page.windowOpen', ({ url }) => this.#openedUrls.push(url))
     onConsoleMessage(session, (message) =>
       this.emit('console-message', { ...message, source: addresses.toPublic(message.source) }),
@@ -85,7 +88,8 @@ export class ChromiumPage extends Emitter<PageEvents & EngineEvents> implements 
       session.send('Log.enable'),
       session.send('Page.setLifecycleEventsEnabled', { enabled: true }),
       session.send('Runtime.addBinding', { name: key }),
-      session.send('Page.addScriptToEvaluateOnNewDocument', { source: script }),
+      // A page that another one opens may stay in the empty document with which it began.
+      session.send('Page.addScriptToEvaluateOnNewDocument', { source: script, runImmediately: true }),
     ]).catch((error) => {
       if (!this.#isDestroyed) console.error('[chromium] a page could not be prepared', error)
     })
@@ -177,6 +181,7 @@ export class ChromiumPage extends Emitter<PageEvents & EngineEvents> implements 
     if (id === this.target) {
       this.#unreachableUrl = unreachableUrl ? this.context.addresses.toPublic(unreachableUrl) : null
       this.#isLeaving = false
+      this.hasCrashed = false
     } else if (unreachableUrl) {
       const failed = { url: this.context.addresses.toPublic(unreachableUrl || url), isMainFrame: false }
       this.emit('did-fail-load', { code: netErrors.ERR_FAILED, description: 'ERR_FAILED', ...failed })

@@ -9,10 +9,25 @@ import type { MenuItem } from '../runtime'
 import type { DesktopSystem } from './system'
 import type { Windows } from './windows'
 
-export type ToHost = { kind: 'debug'; message: Message } | { kind: 'ask'; id: number; act: UserAct }
-export type FromHost =
-  | { kind: 'debug'; message: Message }
-  | { kind: 'answer'; id: number; state: DesktopState; failure?: string }
+/** Each debugging client has a session of its own. */
+interface DebugMessage {
+  kind: 'debug'
+  client: string
+  message: Message
+}
+
+/** Each debugging client has a session of its own. */
+interface DebugMessage {
+  kind: 'debug'
+  client: string
+  message: Message
+}
+
+export type ToHost =
+  | DebugMessage
+  | { kind: 'end debugging'; client: string }
+  | { kind: 'ask'; id: number; act: UserAct }
+export type FromHost = DebugMessage | { kind: 'answer'; id: number; state: DesktopState; failure?: string }
 
 /** Menu items go by their id, label or role; the rest by its place in the state. */
 export type UserAct =
@@ -31,11 +46,21 @@ export function isRemotelyUsed(): boolean {
 
 export function serveRemoteUser(connection: Connection, system: DesktopSystem, windows: Windows): void {
   const tell = (message: FromHost) => void process.send?.(message)
-  const debug = openDebugSession(connection, (message) => tell({ kind: 'debug', message }))
+  const debugSessions = new Map<string, DebugSession>()
 
   process.on('message', (message: ToHost) => {
     if (message.kind === 'debug') {
-      debug(message.message)
+      const { client } = message
+      const session =
+        debugSessions.get(client) ??
+        openDebugSession(connection, (answer) => tell({ kind: 'debug', client, message: answer }))
+      debugSessions.set(client, session)
+      void session.receive(message.message)
+      return
+    }
+    if (message.kind === 'end debugging') {
+      void debugSessions.get(message.client)?.end()
+      debugSessions.delete(message.client)
       return
     }
     const { id, act } = message
@@ -79,35 +104,46 @@ function found<Thing>(thing: Thing | undefined): Thing {
   return thing
 }
 
+interface DebugSession {
+  receive(message: Message): Promise<void>
+  end(): Promise<void>
+}
+
 /** A session of the browser's own, apart from the host's, with all the sessions that it opens below. */
-function openDebugSession(
-  connection: Connection,
-  tell: (message: Message) => void,
-): (message: Message) => void {
+function openDebugSession(connection: Connection, tell: (message: Message) => void): DebugSession {
   const sessions = new Set<string>()
-  const root = connection.root.send('Target.attachToBrowserTarget').then(({ sessionId }) => {
-    sessions.add(sessionId)
-    return sessionId
+  let unwatch = () => {}
+
+  const opened = connection.root.send('Target.attachToBrowserTarget').then(({ sessionId: own }) => {
+    sessions.add(own)
+    unwatch = connection.watch((message) => {
+      const { method, params, sessionId } = message
+      if (!sessionId || !sessions.has(sessionId)) return
+      if (method === 'Target.attachedToTarget') sessions.add((params as { sessionId: string }).sessionId)
+      tell({ ...message, sessionId: sessionId === own ? undefined : sessionId })
+    })
+    return own
   })
 
-  connection.watch((message) => {
-    if (!message.sessionId || !sessions.has(message.sessionId)) return
-    if (message.method === 'Target.attachedToTarget')
-      sessions.add((message.params as { sessionId: string }).sessionId)
-    void root.then((own) =>
-      tell({ ...message, sessionId: message.sessionId === own ? undefined : message.sessionId }),
-    )
-  })
-
-  return ({ id, method = '', params, sessionId }) => {
-    // It would make every page believe that it is seen, whatever the window's state.
-    const isIgnored = method === 'Emulation.setFocusEmulationEnabled'
-    const answer = isIgnored
-      ? Promise.resolve({})
-      : root.then((own) => connection.request(method, params, sessionId ?? own))
-    answer.then(
-      (result) => tell({ id, sessionId, result }),
-      (error: ProtocolError) => tell({ id, sessionId, error: { code: error.code, message: error.reason } }),
-    )
+  return {
+    async receive({ id, method, params, sessionId }) {
+      const own = await opened
+      // It would make every page believe that it is seen, whatever the window's state.
+      if (method === 'Emulation.setFocusEmulationEnabled') {
+        tell({ id, sessionId, result: {} })
+        return
+      }
+      connection.post(
+        { method, params, sessionId: sessionId ?? own },
+        {
+          resolve: (result) => tell({ id, sessionId, result }),
+          reject: ({ code, reason }) => tell({ id, sessionId, error: { code, message: reason } }),
+        },
+      )
+    },
+    async end() {
+      unwatch()
+      connection.root.tell('Target.detachFromTarget', { sessionId: await opened })
+    },
   }
 }

@@ -25,8 +25,9 @@ export function chromiumSwitches(choices: SwitchChoices): string[] {
   add('no-startup-window')
   if (choices.headless) {
     add('headless')
-    // Nobody is there to choose a screen or to allow a camera.
+    // No screen, no camera, and nobody to choose one: the engine plays them.
     add('use-fake-ui-for-media-stream')
+    add('use-fake-device-for-media-stream')
   }
   if (choices.isRoot) add('no-sandbox')
   if (!choices.webSecurity) add('disable-web-security')
@@ -47,6 +48,8 @@ const QUIET: [name: string, value?: string][] = [
   ['no-first-run'],
   ['no-default-browser-check'],
   ['no-pings'],
+  ['disable-breakpad'],
+  ['disable-crash-reporter'],
   ['disable-background-networking'],
   ['disable-component-update'],
   ['disable-default-apps'],

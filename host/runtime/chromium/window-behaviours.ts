@@ -49,7 +49,7 @@ function tellWindowState(page: PageTransport): void {
   const tellFocus = () => setTimeout(() => page.send('window:focus', [document.hasFocus()]))
   addEventListener('focus', tellFocus)
   addEventListener('blur', tellFocus)
-  document.addEventListener('visibilitychange', () => page.send('window:visibility', []))
+  addEventListener('visibilitychange', () => page.send('window:visibility', []))
 }
 
 function askBeforeClosing(page: PageTransport, { hasCloseButton }: PageSettings): void {
