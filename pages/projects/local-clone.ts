@@ -1,0 +1,49 @@
+/** The copy of a project's files that the desktop keeps on this computer. */
+import { getAccessToken } from '@/core/accounts/sessions'
+import { desktopBridge } from '@/core/desktop/bridge'
+
+interface LocalClone {
+  workspaceId: string
+  projectId: string
+  fileSystemType: 'git' | 'regular'
+}
+
+/** A copy that was synced this recently is fresh. */
+const FRESH_MS = 30_000
+
+const syncedAt = new Map<string, number>()
+const running = new Map<string, Promise<boolean>>()
+
+async function sync({ workspaceId, projectId, fileSystemType }: LocalClone): Promise<boolean> {
+  try {
+    const authToken = await getAccessToken()
+    const answer = await desktopBridge()!.projectFilesSync({
+      workspaceId,
+      projectId,
+      authToken,
+      fileSystemType,
+    })
+    if (answer.success) return true
+    console.warn(`[project-files] sync failed project=${projectId}`, answer.error)
+  } catch (error) {
+    console.warn('[project-files] sync error', error)
+  }
+  return false
+}
+
+/** Answers whether the copy is fresh; never without a desktop. Who asks meanwhile shares the running sync. */
+export async function syncLocalProjectClone(clone: LocalClone & { force?: boolean }): Promise<boolean> {
+  const { workspaceId, projectId, force = false } = clone
+  if (!desktopBridge()?.projectFilesSync || !workspaceId || !projectId) return false
+  const key = `${workspaceId}::${projectId}`
+  if (!force && Date.now() - (syncedAt.get(key) ?? 0) < FRESH_MS) return true
+  const started =
+    running.get(key) ??
+    sync(clone).then((isFresh) => {
+      running.delete(key)
+      if (isFresh) syncedAt.set(key, Date.now())
+      return isFresh
+    })
+  running.set(key, started)
+  return started
+}

@@ -1,0 +1,47 @@
+/** What a page puts into the title bar, above itself and above its panel. */
+import { PanelRight } from 'lucide-react'
+import { type ReactNode, useLayoutEffect } from 'react'
+import { createPortal } from 'react-dom'
+import { IconButton } from '@/ui/icon-button'
+import { useLayoutStore, useRightPanelStore } from './layout-store'
+
+export const PANEL_WIDTH_TRANSITION_CLASS = 'duration-180 ease-panel motion-safe:transition-[width]'
+
+export function TopBar({ children }: { children: ReactNode }) {
+  const host = useLayoutStore((state) => state.pageHost)
+  return host && createPortal(children, host)
+}
+
+interface SidePanelPortalProps {
+  /** The panel's own. */
+  width: number
+  eased?: boolean
+  children: ReactNode
+}
+
+/** The header of a panel. The title bar has the panel's width before either is painted. */
+export function SidePanelPortal({ width, eased = false, children }: SidePanelPortalProps) {
+  const host = useLayoutStore((state) => state.panelHost)
+  const setPanelWidth = useLayoutStore((state) => state.setPanelWidth)
+  useLayoutEffect(() => setPanelWidth(width, eased), [setPanelWidth, width, eased])
+  useLayoutEffect(() => () => setPanelWidth(null), [setPanelWidth])
+  return host && createPortal(children, host)
+}
+
+interface RightPanelToggleButtonProps {
+  icon?: ReactNode
+  /** What the panel is on this page. */
+  label?: string
+}
+
+export function RightPanelToggleButton({
+  icon = <PanelRight />,
+  label = 'side panel',
+}: RightPanelToggleButtonProps) {
+  const { open, toggle } = useRightPanelStore()
+  return (
+    <IconButton label={`${open ? 'Hide' : 'Show'} ${label}`} pressed={open} onClick={toggle}>
+      {icon}
+    </IconButton>
+  )
+}

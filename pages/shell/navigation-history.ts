@@ -1,0 +1,69 @@
+import { useEffect, useState } from 'react'
+import { type Location, useLocation, useNavigate, useNavigationType } from 'react-router'
+import { isInRouteGroup } from '@/core/paths'
+import { useLatest } from '@/core/use-latest'
+
+export const locationKey = ({ pathname, search, hash }: Location): string => pathname + search + hash
+
+export interface History {
+  /** The pages in the order of the visits. */
+  stack: readonly string[]
+  /** The place of the current one. */
+  index: number
+}
+
+type Visit = ReturnType<typeof useNavigationType>
+
+/** The history after a visit. What the browser's own buttons lead to is looked for among the known pages. */
+export function visit({ stack, index }: History, key: string, type: `${Visit}`): History {
+  if (key === stack[index]) return { stack, index }
+  if (type === 'POP') {
+    const before = stack.lastIndexOf(key, index - 1)
+    const known = index > 0 && before >= 0 ? before : stack.indexOf(key, index + 1)
+    if (known >= 0) return { stack, index: known }
+  }
+  // A page that gives way to another, as a redirect does, leaves nothing to go back to.
+  const kept = stack.slice(0, type === 'REPLACE' ? index : index + 1)
+  return { stack: [...kept, key], index: kept.length }
+}
+
+const pathOfWindow = (): string => /^#(\/[^?#]*)/.exec(location.hash)?.[1] ?? location.pathname
+
+/** Going back and forward among the shell's own pages, whatever came before them in this window. */
+export function useNavigationHistory() {
+  const here = useLocation()
+  const type = useNavigationType()
+  const navigate = useNavigate()
+  const key = locationKey(here)
+  const isShellPage = isInRouteGroup(here.pathname, 'DASHBOARD')
+  const [history, setHistory] = useState<History>({ stack: [key], index: 0 })
+  useEffect(() => {
+    if (isShellPage) setHistory((history) => visit(history, key, type))
+  }, [isShellPage, key, type])
+
+  // The browser's own buttons don't lead out of the shell: before the router hears of it, the page is back.
+  const stay = useLatest(() => {
+    if (!isInRouteGroup(pathOfWindow(), 'DASHBOARD')) void navigate(key, { replace: true })
+  })
+  useEffect(() => {
+    const listening = new AbortController()
+    window.addEventListener('popstate', () => stay()(), { capture: true, signal: listening.signal })
+    return () => listening.abort()
+  }, [stay])
+
+  const { stack, index } = history
+  const go = (step: -1 | 1) => {
+    const target = stack[index + step]
+    if (target === undefined) return
+    setHistory({ stack, index: index + step })
+    void navigate(target)
+  }
+  return {
+    canGoBack: index > 0,
+    canGoForward: index < stack.length - 1,
+    goBack: () => go(-1),
+    goForward: () => go(1),
+  }
+}
+
+export type NavigationHistory = ReturnType<typeof useNavigationHistory>

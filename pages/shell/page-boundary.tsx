@@ -1,0 +1,47 @@
+import { Component, type ReactNode, Suspense } from 'react'
+import { Button } from '@/ui/button'
+import { Spinner } from '@/ui/spinner'
+import { EmptyState, FailureState } from '@/ui/states'
+
+/** The deployed pages have changed since this one was loaded, and took the missing piece with them. */
+export const isChunkLoadError = (error: unknown): boolean =>
+  /dynamically imported module|importing a module script failed|error loading dynamically/i.test(
+    String(error),
+  )
+
+export function RouteErrorBoundary({ error, onReset }: { error: unknown; onReset: () => void }) {
+  if (!isChunkLoadError(error))
+    return <FailureState title="This page hit an unexpected error." onRetry={onReset} />
+  return (
+    <EmptyState
+      title="A newer version of Orvel is available."
+      action={<Button onClick={() => location.reload()}>Reload</Button>}
+    />
+  )
+}
+
+/** Keeps the shell standing while a page loads and when one fails; the failure stays until the user acts. */
+export class PageBoundary extends Component<{ children: ReactNode }, { error?: unknown }> {
+  override state: { error?: unknown } = {}
+
+  static getDerivedStateFromError(error: unknown) {
+    return { error }
+  }
+
+  override render() {
+    const { error } = this.state
+    if (error !== undefined)
+      return <RouteErrorBoundary error={error} onReset={() => this.setState({ error: undefined })} />
+    return (
+      <Suspense
+        fallback={
+          <div className="grid min-h-[50vh] flex-1 place-items-center text-muted-foreground">
+            <Spinner label="Loading" className="size-6" />
+          </div>
+        }
+      >
+        {this.props.children}
+      </Suspense>
+    )
+  }
+}

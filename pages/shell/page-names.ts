@@ -1,0 +1,70 @@
+import { useCallback, useSyncExternalStore } from 'react'
+import { useAuth } from '@/core/accounts/auth-provider'
+import { authState } from '@/core/accounts/auth-state'
+import { atomRegistry } from '@/core/atom-registry'
+import { workspaceSkillsApi } from '@/core/endpoints/skills'
+import { threadsApi } from '@/core/endpoints/threads'
+import { ROUTES } from '@/core/paths'
+import { queryCache, queryClient } from '@/core/query/query-cache'
+import { type QueryKey, stableKeyText } from '@/core/query/query-engine'
+import { queryKeys } from '@/core/query/query-keys'
+import { useCachedQuery } from '@/core/query/use-cached-query'
+import type { AgentThread, DmConversation, Project, Topic, WorkspaceSkill } from '@/core/records'
+import { openConversation } from './lists/open-conversation'
+import { activeThreads } from './lists/project-threads'
+import { pageLabel, type ShellNames } from './page-label'
+
+const { projects, discuss, skills } = queryKeys
+
+const cachedItem = <Item extends { id: string }>(key: QueryKey, id: string): Item | undefined =>
+  queryClient.getQueryData<Item[]>(key)?.find((item) => item.id === id)
+
+const listedThread = (id: string): AgentThread | undefined =>
+  activeThreads.of(activeThreads.projectOf(id) ?? '').find((thread) => thread.id === id)
+
+/** As far as the lists of the active workspace are loaded. */
+export function shellNames(): ShellNames {
+  const { activeWorkspaceId: companyId } = authState.getState()
+  return {
+    project: (id) => cachedItem<Project>(projects.all(companyId), id)?.name,
+    thread: (id) =>
+      (listedThread(id) ?? queryClient.getQueryData<AgentThread>(projects.thread(companyId, id)))?.title,
+    topic: (id) => cachedItem<Topic>(discuss.topics(companyId), id)?.title,
+    dm: (id) => cachedItem<DmConversation>(discuss.dms(companyId), id)?.display_name,
+    skill: (slug) =>
+      queryClient
+        .getQueryData<{ items: WorkspaceSkill[] }>(skills.list(companyId))
+        ?.items.find((skill) => skill.slug === slug)?.name,
+  }
+}
+
+/** What the page is called now. A change of the lists that leaves the name as it is redraws nothing. */
+export function usePageLabel(path: string): string {
+  const { activeWorkspaceId: companyId } = useAuth()
+  const { threadId } = openConversation(path)
+  useCachedQuery({
+    queryKey: projects.thread(companyId, threadId),
+    queryFn: () => threadsApi.get(threadId!),
+    enabled: path.startsWith('/threads/') && threadId !== null && !listedThread(threadId),
+    staleTime: Infinity,
+    retry: false,
+  })
+  useCachedQuery({
+    queryKey: skills.list(companyId),
+    queryFn: workspaceSkillsApi.list,
+    enabled: path.startsWith(`${ROUTES.SKILLS}/`),
+    staleTime: 300_000,
+  })
+  const subscribe = useCallback(
+    (listener: () => void) => {
+      const keys = [projects.all(companyId), discuss.topics(companyId), discuss.dms(companyId)]
+      const stops = keys.map((key) =>
+        atomRegistry.subscribe(queryCache.stateAtom(stableKeyText(key)), listener),
+      )
+      stops.push(activeThreads.store.subscribeToAll(listener))
+      return () => stops.forEach((stop) => stop())
+    },
+    [companyId],
+  )
+  return useSyncExternalStore(subscribe, () => pageLabel(path, shellNames()).label)
+}

@@ -1,0 +1,124 @@
+/** The threads and channels that the user keeps at the top of the sidebar, for each account and workspace. */
+import { Predicate } from 'effect'
+import { useEffect, useLayoutEffect, useMemo } from 'react'
+import { useProjects, useTopics } from '@/core/data/shared-lists'
+import { readStored, writeStored } from '@/core/page-storage'
+import type { AgentThread, Topic } from '@/core/records'
+import { createAtomStore } from '@/core/stores/atom-store'
+import { PINNED_THREADS_KEY } from './layout-constants'
+import { activeThreads, useProjectAgents } from './lists/project-threads'
+import { useWorkspaceKey } from './workspace-key'
+
+export interface PinnedThreadEntry {
+  threadId: string
+  threadType: 'topic' | 'agent'
+  /** Only agent threads have one. */
+  projectId?: string | undefined
+  /** Milliseconds since the epoch. */
+  pinnedAt: number
+}
+
+/** With what it names. */
+export type ResolvedPinnedThread =
+  | { entry: PinnedThreadEntry; topic: Topic }
+  | { entry: PinnedThreadEntry; thread: AgentThread; projectName: string }
+
+const isEntry = (stored: unknown): stored is PinnedThreadEntry => {
+  if (!Predicate.isObject(stored)) return false
+  const { threadId, threadType, pinnedAt } = stored as Partial<PinnedThreadEntry>
+  return (
+    typeof threadId === 'string' &&
+    (threadType === 'topic' || threadType === 'agent') &&
+    typeof pinnedAt === 'number'
+  )
+}
+
+export function readPinnedThreads(storageKey: string): PinnedThreadEntry[] {
+  try {
+    const stored: unknown = JSON.parse(readStored('localStorage', storageKey) ?? '[]')
+    return Array.isArray(stored) ? stored.filter(isEntry) : []
+  } catch {
+    // Damaged text is worth no more than none.
+    return []
+  }
+}
+
+const pins = createAtomStore<{ storageKey: string; entries: readonly PinnedThreadEntry[] }>(() => ({
+  storageKey: PINNED_THREADS_KEY,
+  entries: [],
+}))
+
+type Entries = readonly PinnedThreadEntry[]
+
+/** Changes what is stored, where another window may have pinned something meanwhile. */
+function changePins(change: (entries: Entries) => Entries): void {
+  const { storageKey } = pins.getState()
+  const entries = change(readPinnedThreads(storageKey))
+  pins.setState({ entries })
+  writeStored('localStorage', storageKey, JSON.stringify(entries))
+}
+
+const keepPins = (isKept: (entry: PinnedThreadEntry) => boolean): void => {
+  if (!pins.getState().entries.every(isKept)) changePins((entries) => entries.filter(isKept))
+}
+
+export const unpinThread = (threadId: string): void => keepPins((entry) => entry.threadId !== threadId)
+
+export function togglePin(thread: Omit<PinnedThreadEntry, 'pinnedAt'>): void {
+  const isPinned = pins.getState().entries.some(({ threadId }) => threadId === thread.threadId)
+  if (isPinned) unpinThread(thread.threadId)
+  else changePins((entries) => [...entries, { ...thread, pinnedAt: Date.now() }])
+}
+
+/** For a row: redraws with its own pin alone. */
+export const useIsPinned = (threadId: string): boolean =>
+  pins(({ entries }) => entries.some((entry) => entry.threadId === threadId))
+
+export const usePinnedThreadIds = (): ReadonlySet<string> => {
+  const { entries } = pins()
+  return useMemo(() => new Set(entries.map(({ threadId }) => threadId)), [entries])
+}
+
+/** What was pinned first comes first. A pin whose thread isn't listed is left out. */
+export function useResolvedPinnedThreads(): readonly ResolvedPinnedThread[] {
+  const { entries } = pins()
+  const { topics } = useTopics()
+  const { projects } = useProjects()
+  const threadsByProject = useProjectAgents()
+  return useMemo(
+    () =>
+      entries
+        .toSorted((a, b) => a.pinnedAt - b.pinnedAt)
+        .flatMap((entry): ResolvedPinnedThread[] => {
+          const { threadId, threadType, projectId = '' } = entry
+          if (threadType === 'topic') {
+            const topic = topics.find(({ id }) => id === threadId)
+            return topic ? [{ entry, topic }] : []
+          }
+          const thread = threadsByProject[projectId]?.find(({ id }) => id === threadId)
+          const projectName = projects.find(({ id }) => id === projectId)?.name ?? ''
+          return thread ? [{ entry, thread, projectName }] : []
+        }),
+    [entries, topics, projects, threadsByProject],
+  )
+}
+
+/**
+ * Reads the pins of the present workspace, and forgets those whose thread or channel is gone. That is known only
+ * once the threads of every project and the channels have been read: a read that failed says nothing.
+ */
+export function usePinnedThreadsUpkeep(areThreadsLoaded: boolean): void {
+  const storageKey = useWorkspaceKey(PINNED_THREADS_KEY)
+  useLayoutEffect(() => pins.setState({ storageKey, entries: readPinnedThreads(storageKey) }), [storageKey])
+
+  const { topics, isSuccess } = useTopics()
+  const isLoaded = areThreadsLoaded && isSuccess
+  useEffect(() => {
+    if (!isLoaded) return
+    keepPins(({ threadId, threadType }) =>
+      threadType === 'topic'
+        ? topics.some(({ id }) => id === threadId)
+        : activeThreads.projectOf(threadId) !== undefined,
+    )
+  }, [isLoaded, topics])
+}

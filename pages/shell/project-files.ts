@@ -1,0 +1,76 @@
+/** The files of the selected project: opened beside its page, and kept in step with what happens to them. */
+import { useEffect } from 'react'
+import { ArtifactPanelStore } from '@/chat/messages/artifact-panel'
+import { authState } from '@/core/accounts/auth-state'
+import type { DashboardOutletContext } from '@/core/data/outlet-context'
+import { createAtomStore } from '@/core/stores/atom-store'
+import { markFileExpected, useProjectFileRefreshStore } from '@/projects/file-refresh'
+import { syncLocalProjectClone } from '@/projects/local-clone'
+import { openFile, type OpenFileOptions } from './file-tabs'
+import { useRightPanelStore } from './layout-store'
+import { cachedProject } from './lists/cached-lists'
+import { changeProjectView, projectView, selectProject } from './project-view'
+
+/** The files tab loads anew when one of these rises. */
+export const projectFilesRefresh = createAtomStore(() => ({
+  refreshKey: 0,
+  /** Keeps showing the files while it loads. */
+  silentToken: 0,
+}))
+
+export const reloadProjectFiles = (): void =>
+  projectFilesRefresh.setState(({ refreshKey }) => ({ refreshKey: refreshKey + 1 }))
+
+export const reloadProjectFilesSilently = (): void =>
+  projectFilesRefresh.setState(({ silentToken }) => ({ silentToken: silentToken + 1 }))
+
+const SETTLE_MS = 350
+let settling: ReturnType<typeof setTimeout> | undefined
+
+/** Many files may change in a row; the tab loads once they have settled. */
+export function refreshProjectFiles(): void {
+  clearTimeout(settling)
+  settling = setTimeout(reloadProjectFilesSilently, SETTLE_MS)
+}
+
+export const useProjectFilesCleanup = (): void => useEffect(() => () => clearTimeout(settling), [])
+
+/** Shows the file in place of the project panel; without a path the panel comes back. */
+export function openProjectFile(path: string, options?: OpenFileOptions): void {
+  if (!path) {
+    changeProjectView({ activeTab: null })
+    return
+  }
+  useRightPanelStore.getState().setOpen(true)
+  ArtifactPanelStore.getState().closePanel()
+  changeProjectView(openFile(path, options))
+}
+
+/** The file that an agent wrote is perhaps still on its way here. */
+function expectFile(projectId: string, path: string, sessionId?: string): void {
+  markFileExpected(projectId, path, sessionId)
+  const { activeWorkspaceId: workspaceId } = authState.getState()
+  if (!sessionId && workspaceId) {
+    const fileSystemType = cachedProject(projectId)?.file_system_type === 'git' ? 'git' : 'regular'
+    void syncLocalProjectClone({ workspaceId, projectId, force: true, fileSystemType })
+  }
+  useProjectFileRefreshStore.getState().invalidateFile(projectId, path, sessionId)
+}
+
+export const openFileFromMention: DashboardOutletContext['openFileFromMention'] = (
+  mentioned,
+  mentionedProjectId,
+  { contentChanged = false, sessionId, preferCloud } = {},
+) => {
+  const path = mentioned.replace(/^\/+/, '')
+  if (!path || path.endsWith('/')) return
+  const { selectedProjectId } = projectView.getState()
+  const projectId = mentionedProjectId ?? selectedProjectId
+  if (contentChanged && projectId) expectFile(projectId, path, sessionId)
+  if (projectId !== selectedProjectId) {
+    selectProject(projectId)
+    reloadProjectFiles()
+  } else if (contentChanged) reloadProjectFilesSilently()
+  changeProjectView({ panelMode: 'files' })
+  openProjectFile(path, { sessionId, preferCloud })
+}

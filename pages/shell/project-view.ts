@@ -1,0 +1,107 @@
+/**
+ * Which project is selected, and how the user left its panel and its files. Each project is remembered by itself,
+ * for each account and workspace.
+ */
+import { Predicate } from 'effect'
+import { useLayoutEffect } from 'react'
+import { useLocation } from 'react-router'
+import { useProjects } from '@/core/data/shared-lists'
+import { readStored, writeStored } from '@/core/page-storage'
+import { projectIdFromPath } from '@/core/paths'
+import { createAtomStore } from '@/core/stores/atom-store'
+import { fileTabKey, makeFileTab, type OpenFiles, type ProjectFileTab } from './file-tabs'
+import { PROJECT_TABS_KEY } from './layout-constants'
+import { useWorkspaceKey } from './workspace-key'
+
+export const PANEL_MODES = ['threads', 'files', 'canvas', 'tools'] as const
+export type PanelMode = (typeof PANEL_MODES)[number]
+
+export interface ProjectViewState extends OpenFiles {
+  panelMode: PanelMode
+}
+
+export const EMPTY_PROJECT_VIEW_STATE: ProjectViewState = {
+  tabs: [],
+  activeTab: null,
+  viewMode: 'rendered',
+  panelMode: 'threads',
+}
+
+function normalizeFileTab(stored: unknown): ProjectFileTab[] {
+  const { filePath, sessionId, preferCloud } = (stored ?? {}) as Record<string, unknown>
+  if (typeof filePath !== 'string' || !filePath) return []
+  const session = typeof sessionId === 'string' ? sessionId : undefined
+  return [makeFileTab(filePath, { sessionId: session, preferCloud: preferCloud === true })]
+}
+
+/** Whatever is stored, in a form that can be shown. */
+export function normalizeProjectViewState(stored: unknown): ProjectViewState {
+  const { tabs, activeTab, viewMode, panelMode } = (stored ?? {}) as Record<string, unknown>
+  const known = Array.isArray(tabs) ? tabs.flatMap(normalizeFileTab) : []
+  const keys = known.map(fileTabKey)
+  const active = keys.find((key) => key === activeTab) ?? keys[0] ?? null
+  return {
+    tabs: known,
+    activeTab: activeTab === null ? null : active,
+    viewMode: viewMode === 'raw' ? 'raw' : 'rendered',
+    panelMode: PANEL_MODES.find((mode) => mode === panelMode) ?? 'threads',
+  }
+}
+
+function readProjectViews(storageKey: string): Record<string, unknown> {
+  try {
+    const stored: unknown = JSON.parse(readStored('localStorage', storageKey) ?? '{}')
+    return Predicate.isObject(stored) ? (stored as Record<string, unknown>) : {}
+  } catch {
+    // Damaged text is worth no more than none.
+    return {}
+  }
+}
+
+interface ProjectView extends ProjectViewState {
+  storageKey: string
+  selectedProjectId: string | null
+}
+
+export const projectView = createAtomStore<ProjectView>(() => ({
+  ...EMPTY_PROJECT_VIEW_STATE,
+  storageKey: PROJECT_TABS_KEY,
+  selectedProjectId: null,
+}))
+
+function showProject(storageKey: string, selectedProjectId: string | null): void {
+  const stored = selectedProjectId === null ? null : readProjectViews(storageKey)[selectedProjectId]
+  projectView.setState({ ...normalizeProjectViewState(stored), storageKey, selectedProjectId })
+}
+
+/** Shows the project as the user left it. */
+export function selectProject(projectId: string | null): void {
+  const { storageKey, selectedProjectId } = projectView.getState()
+  if (projectId !== selectedProjectId) showProject(storageKey, projectId)
+}
+
+/** Changes how the selected project shows, and remembers it. */
+export function changeProjectView(
+  change: Partial<ProjectViewState> | ((view: ProjectViewState) => Partial<ProjectViewState>),
+): void {
+  projectView.setState(change)
+  const { storageKey, selectedProjectId, ...view } = projectView.getState()
+  if (selectedProjectId === null) return
+  const views = { ...readProjectViews(storageKey), [selectedProjectId]: view }
+  writeStored('localStorage', storageKey, JSON.stringify(views))
+}
+
+/** Selects the project of each page of one; other pages leave the selection as it is. */
+export function useSelectedProjectId(): string | null {
+  const storageKey = useWorkspaceKey(PROJECT_TABS_KEY)
+  const pathProjectId = projectIdFromPath(useLocation().pathname)
+  useLayoutEffect(() => {
+    if (projectView.getState().storageKey !== storageKey) showProject(storageKey, pathProjectId)
+    else if (pathProjectId) selectProject(pathProjectId)
+  }, [storageKey, pathProjectId])
+
+  const selectedProjectId = projectView((state) => state.selectedProjectId)
+  const { projects, isSuccess } = useProjects()
+  const isGone = isSuccess && !projects.some(({ id }) => id === selectedProjectId)
+  return isGone ? null : selectedProjectId
+}

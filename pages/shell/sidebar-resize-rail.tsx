@@ -1,0 +1,27 @@
+import { PanelResizeRail } from '@/ui/panel-resize-rail'
+import { usePanelResize } from '@/ui/use-panel-resize'
+import { SIDEBAR_MAX_WIDTH } from './layout-constants'
+import { useLayoutStore } from './layout-store'
+import { resizeSidebarByKey, sidebarDrag, useSidebarStore } from './sidebar-width'
+
+/** The sidebar's edge. */
+export function SidebarResizeRail() {
+  const leadWidth = useLayoutStore((state) => state.leadWidth)
+  const { width, isCollapsed, isResizing } = useSidebarStore()
+  const startDrag = usePanelResize(sidebarDrag)
+  if (leadWidth === null) return null
+  return (
+    <PanelResizeRail
+      side="left"
+      name="sidebar"
+      offset={leadWidth}
+      width={isCollapsed && !isResizing ? 0 : width}
+      max={SIDEBAR_MAX_WIDTH}
+      isResizing={isResizing}
+      onPointerDown={startDrag}
+      onKeyDown={(event) => {
+        if (resizeSidebarByKey(event.key)) event.preventDefault()
+      }}
+    />
+  )
+}

@@ -1,0 +1,30 @@
+/** The routes of skills, and what their pages are called. */
+import { ROUTES } from '@/core/paths'
+
+const BELOW_SKILLS = `${ROUTES.SKILLS}/`
+
+/** "ab-testing" reads "Ab Testing". */
+export const formatSkillName = (name: string): string =>
+  name
+    .split(/[-_]/)
+    .map((word) => word.charAt(0).toUpperCase() + word.slice(1))
+    .join(' ')
+
+const segmentsBelowSkills = (path: string): string[] =>
+  path.startsWith(BELOW_SKILLS) ? path.slice(BELOW_SKILLS.length).split('/').filter(Boolean) : []
+
+const isEditorPath = (path: string): boolean => segmentsBelowSkills(path).at(-1) === 'edit'
+
+export const skillSlugFromPath = (path: string): string | undefined =>
+  segmentsBelowSkills(path)
+    .slice(0, isEditorPath(path) ? -1 : undefined)
+    .join('/') || undefined
+
+/** Null outside the skills. */
+export function skillsPageTitle(path: string, skillName = ''): string | null {
+  if (path !== ROUTES.SKILLS && !path.startsWith(BELOW_SKILLS)) return null
+  const slug = skillSlugFromPath(path)
+  if (!slug) return isEditorPath(path) ? 'Edit skill' : 'Skills'
+  const name = formatSkillName(skillName.trim() || slug.split('/').at(-1)!)
+  return isEditorPath(path) ? `Edit ${name}` : name
+}
