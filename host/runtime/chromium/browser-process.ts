@@ -44,7 +44,9 @@ export function startBrowser(executable: string, switches: string[]): BrowserPro
  * over to the browser that runs on the same profile.
  */
 export function openAppWindow(executable: string, profile: string, isRoot: boolean, url: string): void {
-  const switches = [`--user-data-dir=${profile}`, `--app=${url}`, ...(isRoot ? ['--no-sandbox'] : [])]
+  // "test-type" keeps the browser's remarks about its own switches out of the window.
+  const switches = [`--user-data-dir=${profile}`, `--app=${url}`, '--test-type']
+  if (isRoot) switches.push('--no-sandbox')
   spawn(executable, switches, { stdio: 'ignore' }).once('error', (error) =>
     console.error('[chromium] no window could be opened', error),
   )
