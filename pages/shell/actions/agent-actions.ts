@@ -99,7 +99,7 @@ export function agentActions(layout: LayoutNow) {
     },
     /** Without a project in the selected one. */
     onCreateAgent: (projectId?: string): void => void openDraft(projectId),
-    onCreateAgentOnWorktree(projectId: string, reuseGitSessionId: string): void {
+    onCreateAgentOnWorktree: (projectId: string, reuseGitSessionId: string): void => {
       const { canSendMessages, setSelectedProjectId, navigate } = layout()
       if (!canSendMessages) return
       beginDraft()
@@ -111,7 +111,7 @@ export function agentActions(layout: LayoutNow) {
         existingThreads: activeThreads.of(projectId),
       })
     },
-    onMergeWorktree(projectId: string, sessionId: string, { hasPr }: { hasPr: boolean }): void {
+    onMergeWorktree: (projectId: string, sessionId: string, { hasPr }: { hasPr: boolean }): void => {
       const { openPrPanel, openMergeDialog } = useMergePanelStore.getState()
       const open = hasPr ? openPrPanel : openMergeDialog
       open(projectId, sessionId)

@@ -57,7 +57,7 @@ export function threadActions(layout: LayoutNow) {
 
   return {
     /** Rejects when it fails, so that the row becomes usable again. */
-    async onArchiveThread({ threadId, threadType }: ThreadRef): Promise<void> {
+    onArchiveThread: async ({ threadId, threadType }: ThreadRef): Promise<void> => {
       try {
         await (threadType === 'topic' ? archiveTopic(threadId) : archiveAgentThread(threadId))
         layout().unpinThread(threadId)
@@ -67,7 +67,10 @@ export function threadActions(layout: LayoutNow) {
       }
     },
 
-    async onForkThread({ threadId, projectId }: Pick<ThreadRef, 'threadId' | 'projectId'>): Promise<void> {
+    onForkThread: async ({
+      threadId,
+      projectId,
+    }: Pick<ThreadRef, 'threadId' | 'projectId'>): Promise<void> => {
       const companyId = shownWorkspaceId()
       if (!companyId || !projectId) return
       try {
@@ -80,7 +83,7 @@ export function threadActions(layout: LayoutNow) {
     },
 
     /** Rejects when it fails; the field that asked says why. So does the next. */
-    async onRenameThread({ threadId, threadType, title }: ThreadRef & { title: string }): Promise<void> {
+    onRenameThread: async ({ threadId, threadType, title }: ThreadRef & { title: string }): Promise<void> => {
       if (threadType === 'topic') {
         await topicsApi.update(threadId, { title })
         changeTopics(changeEntry<Topic>(threadId, { title }))
@@ -90,11 +93,11 @@ export function threadActions(layout: LayoutNow) {
       }
     },
 
-    async onRenameProject(projectId: string, name: string): Promise<void> {
+    onRenameProject: async (projectId: string, name: string): Promise<void> => {
       changeProjects(putEntry(await projectsApi.update(projectId, { name })))
     },
 
-    async onRestoreThread(threadId: string): Promise<void> {
+    onRestoreThread: async (threadId: string): Promise<void> => {
       try {
         listRestoredThread(await threadsApi.unarchive(threadId))
       } catch (error) {
@@ -102,7 +105,7 @@ export function threadActions(layout: LayoutNow) {
       }
     },
 
-    async onDeleteThreadPermanently(threadId: string): Promise<void> {
+    onDeleteThreadPermanently: async (threadId: string): Promise<void> => {
       try {
         await threadsApi.delete(threadId)
         forgetArchivedThread(threadId)

@@ -28,7 +28,7 @@ export function topicActions(layout: LayoutNow) {
   }
 
   return {
-    openNewTopic(): void {
+    openNewTopic: (): void => {
       if (!layout().canSendMessages) return
       layout().revealChannels()
       showField(false)
