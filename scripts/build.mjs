@@ -1,7 +1,15 @@
-/** Builds what is older than its sources: the pages, the desktop host and the practice workspace. */
+/** Builds what is older than its sources: the pages, the desktop host and what stands in for its surroundings. */
 import { createHash } from 'node:crypto'
-import { existsSync, mkdirSync, readdirSync, readFileSync, statSync, writeFileSync } from 'node:fs'
-import { isAbsolute, join } from 'node:path'
+import {
+  copyFileSync,
+  existsSync,
+  mkdirSync,
+  readdirSync,
+  readFileSync,
+  statSync,
+  writeFileSync,
+} from 'node:fs'
+import { dirname, isAbsolute, join, relative } from 'node:path'
 
 import { ensurePackages, root } from './packages.mjs'
 import { run } from './stop.mjs'
@@ -21,6 +29,13 @@ const parts = [
   script('electron.js', 'host/start-electron.ts'),
   script('preload-electron.cjs', 'host/preload-electron.ts', { format: 'cjs' }),
   script('practice.js', 'practice/workspace/server.ts'),
+  script('agent.js', 'practice/agent/main.ts'),
+  {
+    name: 'resources',
+    sources: ['public'],
+    output: join(builds, 'resources', 'agent'),
+    build: gatherResources,
+  },
 ]
 
 function script(name, entry, output = { format: 'esm' }) {
@@ -95,6 +110,23 @@ async function buildScript(name, entry, output) {
     tsconfig: join(root, 'tsconfig.json'),
     output: { ...output, file: join(builds, name), sourcemap: true },
   })
+}
+
+/** What an installed application finds beside itself: its icons and the program of the local agent. */
+function gatherResources() {
+  const resources = join(builds, 'resources')
+  mkdirSync(resources, { recursive: true })
+  for (const icon of ['icon.icns', 'icon.ico', 'logo-sq-transparent-150.png'])
+    copyFileSync(join(root, 'public', icon), join(resources, icon))
+  // A development run looks for the agent in a place of its own.
+  const development = join(root, 'harness_dist', 'local', `${process.platform}-${process.arch}`)
+  for (const folder of [resources, development]) writeAgentLauncher(join(folder, 'agent'))
+}
+
+function writeAgentLauncher(file) {
+  mkdirSync(dirname(file), { recursive: true })
+  const script = relative(dirname(file), join(builds, 'agent.js'))
+  writeFileSync(file, `#!/bin/sh\nexec node "$(dirname "$0")/${script}"\n`, { mode: 0o755 })
 }
 
 if (process.argv[1] === import.meta.filename)

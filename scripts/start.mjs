@@ -15,6 +15,8 @@ import { run, Stop } from './stop.mjs'
 const PORT = 3001
 const pagesUrl = `http://localhost:${PORT}`
 
+const AGENT_PARTS = ['agent.js', 'resources']
+
 const mode = process.argv[2] ?? 'start'
 const isDev = mode === 'dev'
 
@@ -29,7 +31,7 @@ await run(async () => {
   await buildStale([...(isDev ? [] : ['pages']), ...(service ? [] : ['practice.js']), ...(host?.parts ?? [])])
   const practice = service ? null : await startPractice()
   await servePages(service || practice.url)
-  if (host) startHost(host)
+  if (host) startHost(host, practice)
   greet({ practice, host })
   process.once('SIGINT', () => stop(0))
   process.once('SIGTERM', () => stop(0))
@@ -43,14 +45,16 @@ function hasDisplay() {
 function findHost() {
   if (mode !== 'desktop') {
     const env = { ORVEL_CHROMIUM: ensureChromium() }
-    return { program: process.execPath, script: 'build/host.js', parts: ['host.js', 'preload.js'], env }
+    const parts = ['host.js', 'preload.js', ...AGENT_PARTS]
+    return { program: process.execPath, script: 'build/host.js', parts, env }
   }
   const electron = join(root, 'node_modules', 'electron')
   const path = join(electron, 'path.txt')
   if (!existsSync(path))
     throw new Stop('Electron’s own program is not installed yet. This downloads it: npx install-electron')
   const program = join(electron, 'dist', readFileSync(path, 'utf8'))
-  return { program, script: 'build/electron.js', parts: ['electron.js', 'preload-electron.cjs'], env: {} }
+  const parts = ['electron.js', 'preload-electron.cjs', ...AGENT_PARTS]
+  return { program, script: 'build/electron.js', parts, env: {} }
 }
 
 async function requireFreePort() {
@@ -97,10 +101,16 @@ async function servePages(backend) {
   endings.push(() => server.close())
 }
 
-function startHost({ program, script, env }) {
+function startHost({ program, script, env }, practice) {
   const child = spawn(program, [join(root, script)], {
     cwd: root,
-    env: { ...process.env, ...env, ...(isDev ? { ORVEL_DEV: '1' } : {}) },
+    env: {
+      ORVEL_UPDATE_FEED_URL: '', // Sources are updated by whoever keeps them.
+      ...process.env,
+      ...env,
+      ...practice?.agentSettings,
+      ...(isDev ? { ORVEL_DEV: '1' } : {}),
+    },
     stdio: ['ignore', 'ignore', 'inherit'],
   })
   const ended = new Promise((resolve) => child.once('exit', resolve))

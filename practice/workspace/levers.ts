@@ -5,6 +5,7 @@
 import type { IncomingMessage } from 'node:http'
 import { setTimeout as wait } from 'node:timers/promises'
 
+import { expireCredentials } from './agent-credentials'
 import { Refusal, Reply } from './call'
 import { readPayload } from './exchange'
 import type { Hub } from './hub'
@@ -71,6 +72,8 @@ export function createLevers({ hub, world, reset }: Machine): Levers {
     'POST /practice/expire-tokens': ({ email }) => expireTokens(world(), userId(email)),
     /** { email }: the account's sessions are over; a refresh is refused. */
     'POST /practice/end-sessions': ({ email }) => endAllSessions(world(), userId(email)),
+    /** { email }: what the account's local agents hold expires; their host can fetch new credentials. */
+    'POST /practice/expire-agent-credentials': ({ email }) => expireCredentials(world(), userId(email)),
     'POST /practice/token-lifetime': ({ seconds }) => setTokenLifetime(world(), Number(seconds)),
     /** { frame, email? }: to everyone without an e-mail. */
     'POST /practice/push': ({ frame, email }) =>

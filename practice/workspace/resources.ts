@@ -1,5 +1,6 @@
 /** Every call that the practice workspace answers, one file per resource. */
 import { agent } from './resources/agent'
+import { agentTurns } from './resources/agent-turns'
 import { canvasShares } from './resources/canvas-shares'
 import { canvasCalls } from './resources/canvases'
 import { discussions } from './resources/discussions'
@@ -43,6 +44,7 @@ import { users } from './resources/users'
 
 export const resources = [
   ...agent,
+  ...agentTurns,
   ...canvasShares,
   ...canvasCalls,
   ...discussions,

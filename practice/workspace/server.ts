@@ -34,6 +34,8 @@ export interface PracticeWorkspace {
   readonly port: number
   /** The service's origin: calls are at `/api`, levers at `/practice`. */
   readonly url: string
+  /** What the environment of a desktop host says, for its local agents to work here. */
+  readonly agentSettings: Record<string, string>
   /** Two people who share some workspaces, for whoever wants to try them. */
   readonly sampleAccounts: { email: string; password: string }[]
   /** The present world; a reset replaces it. */
@@ -104,6 +106,11 @@ export async function startPracticeWorkspace(options: PracticeOptions = {}): Pro
   return {
     port: bound,
     url: `http://127.0.0.1:${bound}`,
+    agentSettings: {
+      WORKSPACE_RPC_ADDR: `127.0.0.1:${bound}`,
+      AGENT_SECURE: 'false',
+      OPENAI_BASE_URL: `http://127.0.0.1:${bound}/api/model/v1`,
+    },
     sampleAccounts: [people.yara, people.mina].map(({ email }) => ({ email, password: SAMPLE_PASSWORD })),
     get world() {
       return world

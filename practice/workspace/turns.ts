@@ -41,7 +41,9 @@ const runs = worldPart(() => new Map<string, Run>())
 /** What continues when a person has decided about a tool call, by the tool call's id. */
 const waiting = worldPart(() => new Map<string, (answer: string) => void>())
 
-export const runSteps = (world: World, replyId: string): RunStep[] => runs(world).get(replyId)?.steps ?? []
+export const findRun = (world: World, replyId: string): Run | undefined => runs(world).get(replyId)
+
+export const runSteps = (world: World, replyId: string): RunStep[] => findRun(world, replyId)?.steps ?? []
 
 export const isBusy = (message: StoredMessage): boolean =>
   message.status === 'processing' || message.status === 'paused'

@@ -1,0 +1,90 @@
+/** What a local agent says to the service while it works, and the model that tells it what to do. */
+import { requireCredential } from '../agent-credentials'
+import { movesFor } from '../agent-script'
+import { publicGet, publicPost, Refusal, text } from '../call'
+import type { CallContext } from '../call'
+import type { Conversation } from '../conversation-records'
+import {
+  endLocalTurn,
+  hearRequest,
+  hearTool,
+  hearWords,
+  isWaiting,
+  placeOf,
+  takeLocalTurn,
+} from '../local-turns'
+import { endTool, findRun, presentRun } from '../turns'
+import type { Request, Run } from '../turns'
+
+/** The threads that the agent works for. */
+function ownThreads(context: CallContext): Conversation[] {
+  const { companyId, userId } = requireCredential(context, 'workspace')
+  return [...context.world.conversations.values()].filter(
+    (one) => one.agent_type === 'local' && one.company_id === companyId && one.created_by === userId,
+  )
+}
+
+function requireThread(context: CallContext): Conversation {
+  const thread = ownThreads(context).find(({ session_id }) => session_id === context.params.sessionId)
+  if (!thread) throw new Refusal(404, 'This agent works for no such session.')
+  return thread
+}
+
+function requireTurn(context: CallContext): Run {
+  const threads = ownThreads(context)
+  const run = findRun(context.world, context.params.turnId ?? '')
+  if (!run?.isLocal || !threads.includes(run.conversation)) throw new Refusal(404, 'There is no such turn.')
+  return run
+}
+
+const placeIn = ({ params }: CallContext): number => Number(params.place)
+
+export const agentTurns = [
+  /** The sessions in which something waits for the agent. */
+  publicGet('/agent/sessions', (context) =>
+    ownThreads(context)
+      .filter((thread) => isWaiting(context.world, thread))
+      .map(({ session_id }) => session_id),
+  ),
+
+  publicPost('/agent/sessions/:sessionId/turn', (context) => {
+    const run = takeLocalTurn(context.world, requireThread(context))
+    return run && { id: run.reply.id, question: run.question.content, place: placeOf(run) }
+  }),
+
+  publicPost('/agent/sessions/:sessionId/stop', (context) => {
+    const run = presentRun(context.world, requireThread(context))
+    if (run?.isLocal) run.stop.abort()
+  }),
+
+  publicPost('/agent/turns/:turnId/steps/:place/words', (context) =>
+    hearWords(context.world, requireTurn(context), placeIn(context), text(context.body.text)),
+  ),
+
+  publicPost('/agent/turns/:turnId/steps/:place/tool', (context) => {
+    const { name, input } = context.body
+    hearTool(context.world, requireTurn(context), placeIn(context), text(name), input as object)
+  }),
+
+  publicPost('/agent/turns/:turnId/steps/:place/request', (context) =>
+    hearRequest(context.world, requireTurn(context), placeIn(context), context.body as unknown as Request),
+  ),
+
+  publicPost('/agent/turns/:turnId/steps/:place/result', (context) => {
+    const { result, failed } = context.body
+    const run = requireTurn(context)
+    const step = run.steps[placeIn(context)]
+    if (step?.status === 'running')
+      endTool(context.world, run, step, text(result), failed ? 'failed' : 'completed')
+  }),
+
+  publicPost('/agent/turns/:turnId/end', (context) =>
+    endLocalTurn(context.world, requireTurn(context), 'done'),
+  ),
+
+  /** The gateway to the agent's model. */
+  publicPost('/model/v1/moves', (context) => {
+    requireCredential(context, 'model')
+    return movesFor(text(context.body.message))
+  }),
+]
