@@ -1,7 +1,7 @@
 import { Search } from 'lucide-react'
 import { Command as Primitive } from 'cmdk'
 import { Dialog } from 'radix-ui'
-import type { ReactNode } from 'react'
+import type { KeyboardEventHandler, ReactNode, Ref } from 'react'
 import { cn } from './cn'
 
 interface CommandProps {
@@ -49,16 +49,24 @@ export function CommandDialog({
 interface CommandInputProps {
   value?: string
   onValueChange?: (text: string) => void
-  placeholder: string
+  placeholder?: string
+  onKeyDown?: KeyboardEventHandler<HTMLInputElement>
+  ref?: Ref<HTMLInputElement>
+  /** Stands before the text in place of the magnifier, such as what has been chosen. */
+  leading?: ReactNode
   /** Stands after the text: a spinner, a filter. */
   trailing?: ReactNode
 }
 
-export function CommandInput({ trailing, ...props }: CommandInputProps) {
+export function CommandInput({
+  leading = <Search className="text-muted-foreground" />,
+  trailing,
+  ...props
+}: CommandInputProps) {
   return (
-    <div className="flex h-11 shrink-0 items-center gap-2.5 border-b border-border px-3.5">
-      <Search className="text-muted-foreground" />
-      <Primitive.Input {...props} className="min-w-0 flex-1 text-md outline-none" />
+    <div className="flex min-h-11 shrink-0 flex-wrap items-center gap-x-2.5 gap-y-1 border-b border-border px-3.5 py-2">
+      {leading}
+      <Primitive.Input {...props} className="min-w-16 flex-1 text-md outline-none" />
       {trailing}
     </div>
   )

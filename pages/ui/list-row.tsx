@@ -6,11 +6,13 @@ interface ListRowProps extends ComponentProps<'div'> {
   icon?: ReactNode
   /** Stands at the end: an age, an `UnreadCount`, a mark. */
   trailing?: ReactNode
-  /** Buttons that take the trailing part's place while the row is pointed at or holds the focus. */
+  /** Buttons that take the trailing part's place while the row is pointed at or is focused with the keyboard. */
   actions?: ReactNode
   subtitle?: ReactNode
   /** How deep it stands under the rows above it. */
   level?: number
+  /** Higher, for a list with room for it. */
+  roomy?: boolean
   selected?: boolean
   unread?: boolean
   disabled?: boolean
@@ -24,6 +26,7 @@ export function ListRow({
   actions,
   subtitle,
   level = 0,
+  roomy,
   selected,
   unread,
   disabled,
@@ -38,7 +41,9 @@ export function ListRow({
       {...props}
       className={cn(
         'group/row flex items-center rounded-md has-disabled:opacity-50',
-        selected ? navItemActiveClass : cn(navItemIdleClass, !unread && 'text-muted-foreground'),
+        selected
+          ? navItemActiveClass
+          : cn(navItemIdleClass, 'data-[state=open]:bg-hover', !unread && 'text-muted-foreground'),
         unread && 'font-semibold',
         className,
       )}
@@ -50,7 +55,10 @@ export function ListRow({
         onClick={onClick}
         aria-current={selected || undefined}
         style={level ? { paddingInlineStart: `calc(var(--spacing) * ${2 + level * 5})` } : undefined}
-        className="flex min-h-7 min-w-0 flex-1 items-center gap-2 rounded-md px-2 py-1 text-left select-none focus-visible:-outline-offset-2"
+        className={cn(
+          'flex min-h-7 min-w-0 flex-1 items-center gap-2 rounded-md px-2 py-1 text-left select-none focus-visible:-outline-offset-2',
+          roomy && 'min-h-9 py-1.5',
+        )}
       >
         {icon}
         <span className="min-w-0 flex-1">
@@ -64,7 +72,7 @@ export function ListRow({
             className={cn(
               'flex shrink-0 items-center gap-1.5 text-xs font-normal',
               selected ? 'text-muted-foreground' : 'text-faint-foreground',
-              actions && 'group-focus-within/row:sr-only group-hover/row:sr-only',
+              actions && 'group-hover/row:sr-only group-has-focus-visible/row:sr-only',
             )}
           >
             {trailing}
@@ -72,7 +80,7 @@ export function ListRow({
         )}
       </button>
       {actions && (
-        <div className="hidden shrink-0 items-center pr-1 group-focus-within/row:flex group-hover/row:flex">
+        <div className="hidden shrink-0 items-center pr-1 group-hover/row:flex group-has-focus-visible/row:flex">
           {actions}
         </div>
       )}

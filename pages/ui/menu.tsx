@@ -49,15 +49,18 @@ export function Menu({ trigger, align = 'start', side, open, onOpenChange, child
 
 interface ContextMenuProps {
   items: ReactNode
+  disabled?: boolean
   onOpenChange?: (open: boolean) => void
   /** The one element that answers a secondary click. */
   children: ReactElement
 }
 
-export function ContextMenu({ items, onOpenChange, children }: ContextMenuProps) {
+export function ContextMenu({ items, disabled, onOpenChange, children }: ContextMenuProps) {
   return (
     <Context.Root onOpenChange={onOpenChange} modal={false}>
-      <Context.Trigger asChild>{children}</Context.Trigger>
+      <Context.Trigger asChild disabled={disabled}>
+        {children}
+      </Context.Trigger>
       <Context.Portal>
         <Context.Content collisionPadding={8} className={cn(contentClass, contextHeight)}>
           <MenuParts value={Context}>{items}</MenuParts>
@@ -125,15 +128,17 @@ export function MenuChoices(props: {
 export function MenuChoice({
   value,
   icon,
+  disabled,
   children,
 }: {
   value: string
   icon?: ReactNode
+  disabled?: boolean
   children: ReactNode
 }) {
   const { RadioItem, ItemIndicator } = useContext(MenuParts)
   return (
-    <RadioItem value={value} className={itemClass}>
+    <RadioItem value={value} disabled={disabled} className={itemClass}>
       {icon && <span className="text-muted-foreground">{icon}</span>}
       <span className="min-w-0 flex-1 truncate">{children}</span>
       <ItemIndicator>
@@ -143,12 +148,19 @@ export function MenuChoice({
   )
 }
 
-export function MenuSub({ label, icon, children }: { label: string; icon?: ReactNode; children: ReactNode }) {
+interface MenuSubProps {
+  label: string
+  icon?: ReactNode
+  disabled?: boolean
+  children: ReactNode
+}
+
+export function MenuSub({ label, icon, disabled, children }: MenuSubProps) {
   const parts = useContext(MenuParts)
   const { Sub, SubTrigger, Portal, SubContent } = parts
   return (
     <Sub>
-      <SubTrigger className={itemClass}>
+      <SubTrigger disabled={disabled} className={itemClass}>
         {icon && <span className="text-muted-foreground">{icon}</span>}
         <span className="min-w-0 flex-1 truncate">{label}</span>
         <ChevronRight className="text-muted-foreground" />

@@ -13,8 +13,8 @@ interface SidebarSectionHeadingProps {
     /** The tooltip, where it says more than the label. */
     title?: string
     disabled?: boolean
-    onClick: () => void
-    /** Puts the button inside a menu or a popover. */
+    onClick?: () => void
+    /** Puts the button inside a menu or a popover, which then opens with it. */
     wrap?: (button: ReactElement) => ReactNode
   }
 }

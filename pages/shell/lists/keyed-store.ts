@@ -1,4 +1,4 @@
-import { useCallback, useSyncExternalStore } from 'react'
+import { useCallback, useMemo, useSyncExternalStore } from 'react'
 
 type Listener = () => void
 
@@ -76,4 +76,16 @@ export const useKey = <Value>(
 export const useAllKeys = <Value>(store: KeyedStore<Value>): Readonly<Record<string, Value>> => {
   const subscribe = useCallback((listener: Listener) => store.subscribeToAll(listener), [store])
   return useSyncExternalStore(subscribe, () => store.all())
+}
+
+/** For a row that stands for several keys: those of them that have a value. Redraws when they are others. */
+export const useKeysAmong = <Value>(
+  store: KeyedStore<Value>,
+  keys: readonly string[],
+): ReadonlySet<string> => {
+  const subscribe = useCallback((listener: Listener) => store.subscribeToAll(listener), [store])
+  const found = useSyncExternalStore(subscribe, () =>
+    keys.filter((key) => store.get(key) !== undefined).join(),
+  )
+  return useMemo(() => new Set(found.split(',').filter(Boolean)), [found])
 }

@@ -1,6 +1,6 @@
 /** Which agent threads run, and which wait for the user to allow a tool. */
 import { useMemo } from 'react'
-import { KeyedStore, useAllKeys, useKey } from './keyed-store'
+import { KeyedStore, useAllKeys, useKey, useKeysAmong } from './keyed-store'
 
 /** Nobody tells when an agent's machine vanishes, so the mark lapses unless it is set again. */
 const RUNNING_MARK_MS = 120_000
@@ -34,6 +34,12 @@ export function clearThreadMarks(): void {
 export const useThreadMarks = (threadId: string | null | undefined) => ({
   isRunning: useKey(running, threadId) ?? false,
   isPendingApproval: useKey(pendingApproval, threadId) ?? false,
+})
+
+/** For a row that stands for several threads. */
+export const useMarksAmong = (threadIds: readonly string[]) => ({
+  runningIds: useKeysAmong(running, threadIds),
+  pendingApprovalIds: useKeysAmong(pendingApproval, threadIds),
 })
 
 const useMarkedIds = (marks: KeyedStore<true>): ReadonlySet<string> => {

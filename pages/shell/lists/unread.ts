@@ -6,13 +6,16 @@ import { authState } from '@/core/accounts/auth-state'
 import { isAbortError } from '@/core/api/errors'
 import { unreadApi } from '@/core/endpoints/unread'
 import { socketRegistry } from '@/core/realtime/realtime-socket'
-import { KeyedStore, useAllKeys, useKey } from './keyed-store'
+import { KeyedStore, useAllKeys, useKey, useKeysAmong } from './keyed-store'
 
 const counts = new KeyedStore<number>()
 const lastReads = new KeyedStore<string>()
 
 /** For a row: redraws with this conversation's count alone. */
 export const useUnreadCount = (threadKey: string | null | undefined): number => useKey(counts, threadKey) ?? 0
+
+/** For a row that stands for several conversations. */
+export const useUnreadAmong = (threadKeys: readonly string[]) => useKeysAmong(counts, threadKeys)
 
 /** For a screen that looks at all conversations at once. */
 export const useUnreadByKey = () => useAllKeys(counts)

@@ -1,0 +1,46 @@
+import { useCallback, useMemo } from 'react'
+import { useAuth } from '@/core/accounts/auth-provider'
+import { useNow } from '@/core/clock'
+import { topicsApi } from '@/core/endpoints/topics'
+import { queryClient } from '@/core/query/query-cache'
+import { queryKeys } from '@/core/query/query-keys'
+import { useCachedQuery } from '@/core/query/use-cached-query'
+import type { TopicNotificationPref } from '@/core/records'
+import { type NotificationLevel, topicNotificationState } from './topic-notifications'
+
+const NO_PREFS: readonly TopicNotificationPref[] = []
+
+const fetchPrefs = async () => (await topicsApi.listNotificationPrefs()).prefs
+
+/** The user's own choice for every channel of the workspace. */
+export function useTopicNotificationPrefs() {
+  const { activeWorkspaceId } = useAuth()
+  const { data: prefs = NO_PREFS, isSuccess: loaded } = useCachedQuery({
+    queryKey: queryKeys.discuss.topicNotificationPrefs(activeWorkspaceId),
+    queryFn: fetchPrefs,
+    enabled: activeWorkspaceId !== null,
+  })
+  const hasPause = prefs.some(({ paused_until }) => paused_until)
+  const now = useNow(30_000, hasPause)
+  const prefOf = useMemo(() => new Map(prefs.map((pref) => [pref.topic_id, pref])), [prefs])
+
+  /** Shows at once. Rejects, and shows what holds, when the backend refuses it. */
+  const save = useCallback(
+    async (topicId: string, level: NotificationLevel, pausedUntil: Date | null) => {
+      const queryKey = queryKeys.discuss.topicNotificationPrefs(activeWorkspaceId)
+      const pref = { topic_id: topicId, level, paused_until: pausedUntil?.toISOString() ?? null }
+      queryClient.setQueryData<readonly TopicNotificationPref[]>(queryKey, (prefs = NO_PREFS) => [
+        ...prefs.filter(({ topic_id }) => topic_id !== topicId),
+        pref,
+      ])
+      try {
+        await topicsApi.setNotificationPrefs(topicId, pref)
+      } catch (error) {
+        void queryClient.invalidateQueries({ queryKey })
+        throw error
+      }
+    },
+    [activeWorkspaceId],
+  )
+  return { loaded, prefFor: (topicId: string) => topicNotificationState(prefOf.get(topicId), now), save }
+}

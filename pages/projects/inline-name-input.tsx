@@ -1,0 +1,113 @@
+import {
+  type FocusEvent,
+  type KeyboardEvent,
+  type ReactNode,
+  useEffect,
+  useId,
+  useRef,
+  useState,
+} from 'react'
+import { cn } from '@/ui/cn'
+import { controlClass } from '@/ui/input'
+
+interface InlineNameInputProps {
+  initialName?: string
+  /** Stands before the field, as the icon does in the row whose place it takes. */
+  leading?: ReactNode
+  label: string
+  placeholder: string
+  isSubmitting?: boolean
+  /** Why the last name was refused. */
+  error?: string | null
+  /** What is wrong with a name, in a sentence. */
+  validate?: (name: string) => string | undefined
+  /** Gets a new name, without blanks around it. */
+  onSubmit: (name: string) => void
+  onCancel: () => void
+  /** Pixels, so that the error begins where the name does. */
+  errorIndent?: number
+}
+
+/** Names something in the place where the name stands. Leaving the field keeps a new name. */
+export function InlineNameInput({
+  initialName = '',
+  leading,
+  label,
+  placeholder,
+  isSubmitting = false,
+  error,
+  validate,
+  onSubmit,
+  onCancel,
+  errorIndent,
+}: InlineNameInputProps) {
+  const [name, setName] = useState(initialName)
+  const invalid = validate?.(name)
+  const message = invalid ?? error
+  const errorId = useId()
+
+  const field = useRef<HTMLInputElement>(null)
+  useEffect(() => {
+    // A menu that has just closed gives the focus back first.
+    const timer = setTimeout(() => {
+      field.current?.focus()
+      field.current?.select()
+    })
+    return () => clearTimeout(timer)
+  }, [])
+
+  const submit = () => {
+    if (isSubmitting || invalid) return
+    const trimmed = name.trim()
+    if (trimmed && trimmed !== initialName.trim()) onSubmit(trimmed)
+    else onCancel()
+  }
+
+  const leave = ({ currentTarget }: FocusEvent) => {
+    const isWindowLeft = document.activeElement === currentTarget
+    if (isSubmitting || isWindowLeft) return
+    if (message) onCancel()
+    else submit()
+  }
+
+  const press = (event: KeyboardEvent) => {
+    if (event.nativeEvent.isComposing) return
+    if (event.key === 'Enter') submit()
+    else if (event.key === 'Escape' && !isSubmitting) onCancel()
+    else return
+    event.preventDefault()
+    event.stopPropagation()
+  }
+
+  return (
+    <div onContextMenu={(event) => event.stopPropagation()}>
+      <div className="flex min-h-7 items-center gap-2 pr-1 pl-2">
+        {leading}
+        <input
+          ref={field}
+          value={name}
+          onChange={(event) => setName(event.target.value)}
+          onKeyDown={press}
+          onBlur={leave}
+          readOnly={isSubmitting}
+          aria-busy={isSubmitting}
+          aria-label={label}
+          aria-invalid={message ? true : undefined}
+          aria-describedby={message ? errorId : undefined}
+          placeholder={placeholder}
+          className={cn(controlClass, 'h-6 min-w-0 flex-1 rounded-md px-1.5 read-only:text-muted-foreground')}
+        />
+      </div>
+      {message && (
+        <p
+          id={errorId}
+          role="alert"
+          style={{ paddingInlineStart: errorIndent }}
+          className="py-1 pr-2 pl-2 text-xs text-danger"
+        >
+          {message}
+        </p>
+      )}
+    </div>
+  )
+}

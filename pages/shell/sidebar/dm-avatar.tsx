@@ -1,0 +1,59 @@
+import { presenceStore } from '@/core/realtime/presence'
+import type { DmConversation, OrgUser } from '@/core/records'
+import { UserAvatar } from '@/ui/avatar'
+import { cn } from '@/ui/cn'
+import { orgUserImageUrl } from '@/ui/members'
+import { Tooltip } from '@/ui/tooltip'
+import { dmPeople, type Person } from './dm-people'
+
+interface DmAvatarProps {
+  dm: DmConversation
+  currentUserKey: string | null
+  members: readonly OrgUser[]
+}
+
+/** Whom the conversation is with: one or two faces, or one and how many more. */
+export function DmAvatar({ dm, currentUserKey, members }: DmAvatarProps) {
+  const { others, shown, names, presenceIds } = dmPeople(dm, currentUserKey, members)
+  const isOnline = presenceStore(({ onlineUserIds }) => presenceIds.some((id) => onlineUserIds.has(id)))
+  const [first, second] = others
+  return (
+    <Tooltip label={names} side="right">
+      {/* The empty title keeps that of the row from showing as well. */}
+      <span title="" className="flex items-center -space-x-2">
+        {others.length === 2 ? (
+          <>
+            <Face person={first!} />
+            <Face person={second!} className="ring-2 ring-background" />
+          </>
+        ) : (
+          <Face person={shown} online={isOnline} />
+        )}
+        {others.length > 2 && (
+          <span className="grid size-5 place-items-center rounded-full bg-accent text-[0.5625rem] font-semibold text-muted-foreground ring-2 ring-background">
+            +{others.length - 1}
+          </span>
+        )}
+      </span>
+    </Tooltip>
+  )
+}
+
+const Face = ({
+  person: { member, label },
+  online,
+  className,
+}: {
+  person: Person
+  online?: boolean
+  className?: string
+}) => (
+  <UserAvatar
+    size="xs"
+    label={label}
+    userId={member?.id}
+    imageUrl={orgUserImageUrl(member)}
+    online={online}
+    className={cn('size-5', className)}
+  />
+)

@@ -1,0 +1,39 @@
+import { useActiveTopicJams } from './active-jams'
+import { ChannelsSection } from './channels-section'
+import { DirectMessagesSection } from './direct-messages-section'
+import { PinnedSection } from './pinned-section'
+import { ProjectsSection } from './projects-section'
+import { useRowNavigation } from './row-navigation'
+import type { SidebarProps } from './sidebar'
+
+type HomeNavigationProps = Pick<
+  SidebarProps,
+  'selectedProjectId' | 'setSelectedProjectId' | 'actions' | 'localAgentHostOnline'
+>
+
+export function HomeNavigation({
+  selectedProjectId,
+  setSelectedProjectId,
+  actions,
+  localAgentHostOnline,
+}: HomeNavigationProps) {
+  const navigation = useRowNavigation(setSelectedProjectId)
+  const topicJams = useActiveTopicJams()
+  return (
+    <nav aria-label="Home" className="min-h-0 flex-1 overflow-y-auto px-2 pb-4">
+      <PinnedSection
+        actions={actions}
+        activeJams={topicJams}
+        localAgentHostOnline={localAgentHostOnline}
+        navigation={navigation}
+      />
+      <ProjectsSection
+        selectedProjectId={selectedProjectId}
+        actions={actions}
+        openProject={navigation.openProject}
+      />
+      <ChannelsSection actions={actions} activeJams={topicJams} openPath={navigation.openPath} />
+      <DirectMessagesSection openPath={navigation.openPath} />
+    </nav>
+  )
+}

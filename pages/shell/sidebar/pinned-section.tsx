@@ -1,0 +1,59 @@
+import { useState } from 'react'
+import { useLocation } from 'react-router'
+import { useTopicNotificationPrefs } from '@/chat/use-topic-notification-prefs'
+import type { ShellActions } from '../actions/use-shell-actions'
+import { openConversation } from '../lists/open-conversation'
+import { useResolvedPinnedThreads } from '../pinned-threads'
+import type { ActiveJams } from './active-jams'
+import { PinnedAgentRow } from './pinned-agent-row'
+import type { RowNavigation } from './row-navigation'
+import { SidebarSection } from './sidebar-section'
+import { TopicRow } from './topic-row'
+
+interface PinnedSectionProps {
+  actions: ShellActions
+  activeJams: ActiveJams
+  localAgentHostOnline: boolean
+  navigation: RowNavigation
+}
+
+/** The channels and agent threads that the user keeps at hand. */
+export function PinnedSection({ actions, activeJams, localAgentHostOnline, navigation }: PinnedSectionProps) {
+  const [open, setOpen] = useState(true)
+  const pinned = useResolvedPinnedThreads()
+  const { prefFor } = useTopicNotificationPrefs()
+  const { topicId, threadId } = openConversation(useLocation().pathname)
+  const { onRenameThread, onArchiveThread, onForkThread } = actions
+  if (pinned.length === 0) return null
+  return (
+    <SidebarSection title="Pinned" open={open} onToggle={() => setOpen(!open)}>
+      {pinned.map((item) =>
+        'topic' in item ? (
+          <TopicRow
+            key={item.topic.id}
+            topic={item.topic}
+            isActive={item.topic.id === topicId}
+            isPinned
+            muted={prefFor(item.topic.id).silenced}
+            participantCount={activeJams.get(item.topic.id)}
+            openPath={navigation.openPath}
+            onRenameThread={onRenameThread}
+            onArchiveThread={onArchiveThread}
+          />
+        ) : (
+          <PinnedAgentRow
+            key={item.thread.id}
+            thread={item.thread}
+            projectName={item.projectName}
+            isActive={item.thread.id === threadId}
+            isOffline={item.thread.agent_type === 'local' && !localAgentHostOnline}
+            openThread={navigation.openThread}
+            onRenameThread={onRenameThread}
+            onForkThread={onForkThread}
+            onArchiveThread={onArchiveThread}
+          />
+        ),
+      )}
+    </SidebarSection>
+  )
+}

@@ -1,0 +1,127 @@
+import { MessageSquarePlus, Pencil, Plus } from 'lucide-react'
+import { memo, useMemo, useState } from 'react'
+import type { Project } from '@/core/records'
+import { projectStatusLine } from '@/projects/project-activity'
+import { projectVisual } from '@/projects/project-visual'
+import { isProjectReady } from '@/projects/readiness'
+import { cn } from '@/ui/cn'
+import { DrawnImage } from '@/ui/drawn-image'
+import { IconButton } from '@/ui/icon-button'
+import { ListRow } from '@/ui/list-row'
+import { ContextMenu, MenuItem } from '@/ui/menu'
+import type { ShellActions } from '../actions/use-shell-actions'
+import { useProjectThreads } from '../lists/project-threads'
+import { useMarksAmong } from '../lists/thread-marks'
+import { useUnreadAmong } from '../lists/unread'
+import { RenameField } from '../rename-field'
+import { ThreadAge } from '../thread-age'
+import type { RowNavigation } from './row-navigation'
+
+interface ProjectRowProps extends Pick<ShellActions, 'onCreateAgent' | 'onRenameProject'> {
+  project: Project
+  isSelected: boolean
+  /** Of the project's threads the one that is being read. */
+  openThreadId: string | null
+  onSelect: RowNavigation['openProject']
+}
+
+/** A project with what its agents are doing. */
+export const ProjectRow = memo(function ProjectRow({
+  project,
+  isSelected,
+  openThreadId,
+  onSelect,
+  onCreateAgent,
+  onRenameProject,
+}: ProjectRowProps) {
+  const [isRenaming, setRenaming] = useState(false)
+  const { id, name } = project
+  const threads = useProjectThreads(id)
+  const threadIds = useMemo(() => threads.map(({ id }) => id), [threads])
+  const { runningIds, pendingApprovalIds } = useMarksAmong(threadIds)
+  const status = projectStatusLine(threads, runningIds, pendingApprovalIds)
+  const unreadIds = useUnreadAmong(threadIds)
+  const isUnread = [...unreadIds].some((threadId) => threadId !== openThreadId)
+
+  const provisioningStatus = project.git_binding?.provisioning_status
+  const isReady = isProjectReady({ isGitProject: project.file_system_type === 'git', provisioningStatus })
+  const createAgent = () => onCreateAgent(id)
+
+  if (isRenaming)
+    return (
+      <RenameField
+        name={name}
+        label="Project name"
+        leading={<ProjectTile project={project} />}
+        errorIndent={50}
+        onRename={(newName) => onRenameProject(id, newName)}
+        failure="Couldn't rename the project"
+        onDone={() => setRenaming(false)}
+      />
+    )
+  return (
+    <ContextMenu
+      items={
+        <>
+          <MenuItem icon={<MessageSquarePlus />} disabled={!isReady} onSelect={createAgent}>
+            New thread
+          </MenuItem>
+          <MenuItem icon={<Pencil />} onSelect={() => setRenaming(true)}>
+            Rename
+          </MenuItem>
+        </>
+      }
+    >
+      <ListRow
+        title={name}
+        icon={<ProjectTile project={project} />}
+        subtitle={<StatusText {...status} />}
+        selected={isSelected}
+        unread={isUnread}
+        onClick={() => onSelect(id)}
+        trailing={<ThreadAge time={status.lastActivityAt ?? project.updated_at} />}
+        actions={
+          <IconButton
+            size="sm"
+            label={`New thread in ${name}`}
+            tooltip={isReady ? 'New thread' : NOT_READY[provisioningStatus!]}
+            disabled={!isReady}
+            onClick={createAgent}
+          >
+            <Plus />
+          </IconButton>
+        }
+      >
+        {name}
+      </ListRow>
+    </ContextMenu>
+  )
+})
+
+const NOT_READY: Readonly<Record<string, string>> = {
+  pending: 'Preparing project — threads unlock when ready',
+  failed: 'Repository clone failed',
+}
+
+function ProjectTile({ project }: { project: Project }) {
+  const { Icon, hueClass } = projectVisual(project)
+  return (
+    <span className={cn('grid size-8 shrink-0 place-items-center rounded-lg bg-current/12', hueClass)}>
+      <Icon />
+    </span>
+  )
+}
+
+function StatusText({ kind, text }: Pick<ReturnType<typeof projectStatusLine>, 'kind' | 'text'>) {
+  return (
+    <span className={kind === 'review' ? 'text-warning' : undefined}>
+      {kind === 'running' && (
+        <DrawnImage
+          label="Running"
+          className="mr-1.5 mb-px inline-block size-1.5 rounded-full bg-success motion-safe:animate-pulse"
+        />
+      )}
+      {text || 'No threads yet'}
+    </span>
+  )
+}

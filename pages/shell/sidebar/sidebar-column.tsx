@@ -1,0 +1,56 @@
+import { type ReactNode, useLayoutEffect } from 'react'
+import { cn } from '@/ui/cn'
+import { SIDEBAR_COLLAPSED_WIDTH, SIDEBAR_ICON_STRIP_WIDTH, SIDEBAR_MIN_WIDTH } from '../layout-constants'
+import { PANEL_WIDTH_TRANSITION_CLASS } from '../layout-slots'
+import { useLayoutStore } from '../layout-store'
+import { useSidebarStore } from '../sidebar-width'
+
+interface SidebarColumnProps {
+  label: string
+  /** What is left of the column when it collapses; without it nothing is. */
+  strip?: ReactNode
+  children: ReactNode
+}
+
+/**
+ * The content keeps its width while the column is dragged narrow or collapses, so that nothing in it moves. A drag
+ * redraws the column alone.
+ */
+export function SidebarColumn({ label, strip, children }: SidebarColumnProps) {
+  const { width, isCollapsed, isResizing } = useSidebarStore()
+  const isHidden = isCollapsed && !isResizing
+  const collapsedWidth = strip ? SIDEBAR_ICON_STRIP_WIDTH : SIDEBAR_COLLAPSED_WIDTH
+  const columnWidth = isHidden ? collapsedWidth : width
+
+  const { railWidth, setLeadWidth } = useLayoutStore()
+  useLayoutEffect(() => setLeadWidth(railWidth + columnWidth), [setLeadWidth, railWidth, columnWidth])
+  useLayoutEffect(() => () => setLeadWidth(null), [setLeadWidth])
+
+  return (
+    <aside
+      aria-label={label}
+      style={{ width: columnWidth }}
+      className={cn(
+        'relative shrink-0 overflow-clip bg-background',
+        columnWidth > 0 && 'border-r',
+        !isResizing && PANEL_WIDTH_TRANSITION_CLASS,
+      )}
+    >
+      <div
+        inert={isHidden}
+        style={{ width: Math.max(width, SIDEBAR_MIN_WIDTH) }}
+        className={cn(
+          'flex h-full flex-col transition-opacity duration-140 ease-out',
+          isHidden && 'opacity-0',
+        )}
+      >
+        {children}
+      </div>
+      {isHidden && strip && (
+        <div style={{ width: SIDEBAR_ICON_STRIP_WIDTH }} className="absolute inset-y-0 left-0 flex flex-col">
+          {strip}
+        </div>
+      )}
+    </aside>
+  )
+}

@@ -1,0 +1,52 @@
+import { Bell, BellOff } from 'lucide-react'
+import {
+  formatSnoozeEnd,
+  NOTIFICATION_LEVEL_OPTIONS,
+  type NotificationLevel,
+  SNOOZE_OPTIONS,
+  snoozeUntil,
+} from '@/chat/topic-notifications'
+import { useTopicNotificationPrefs } from '@/chat/use-topic-notification-prefs'
+import { useNow } from '@/core/clock'
+import { MenuChoice, MenuChoices, MenuItem, MenuLabel, MenuSub } from '@/ui/menu'
+
+/** In a channel's menu: what it may notify about, and a pause. */
+export function TopicNotificationMenu({ topicId }: { topicId: string }) {
+  const { loaded, prefFor, save } = useTopicNotificationPrefs()
+  const { level, pausedUntil } = prefFor(topicId)
+  const now = new Date(useNow(30_000))
+  const choose = (level: NotificationLevel, pausedUntil: Date | null) => {
+    save(topicId, level, pausedUntil).catch((error: unknown) => {
+      // The menu is closed by now; the row shows what holds.
+      console.warn('[Dashboard] Failed to save notification preferences:', error)
+    })
+  }
+  return (
+    <>
+      <MenuLabel>Notify me about</MenuLabel>
+      <MenuChoices value={level} onValueChange={(level) => choose(level as NotificationLevel, pausedUntil)}>
+        {NOTIFICATION_LEVEL_OPTIONS.map(({ level, label }) => (
+          <MenuChoice key={level} value={level} disabled={!loaded}>
+            {label}
+          </MenuChoice>
+        ))}
+      </MenuChoices>
+      {pausedUntil ? (
+        <MenuItem icon={<Bell />} onSelect={() => choose(level, null)}>
+          Resume notifications
+          <span className="block text-xs text-muted-foreground">
+            Paused until {formatSnoozeEnd(pausedUntil, now)}
+          </span>
+        </MenuItem>
+      ) : (
+        <MenuSub label="Pause notifications" icon={<BellOff />} disabled={!loaded}>
+          {SNOOZE_OPTIONS.map(({ id, label }) => (
+            <MenuItem key={id} onSelect={() => choose(level, snoozeUntil(id, new Date()))}>
+              {label}
+            </MenuItem>
+          ))}
+        </MenuSub>
+      )}
+    </>
+  )
+}

@@ -1,0 +1,54 @@
+import { memo } from 'react'
+import { ChannelHashIcon } from '@/chat/channel-hash-icon'
+import { prefetchThreadHistory } from '@/chat/engine/thread-history'
+import type { Topic } from '@/core/records'
+import type { ShellActions } from '../actions/use-shell-actions'
+import { useUnreadCount } from '../lists/unread'
+import { togglePin } from '../pinned-threads'
+import { ThreadRow } from '../thread-row'
+import { useDraftKey } from './draft-key'
+import { JamLiveBadge } from './jam-live-badge'
+import type { RowNavigation } from './row-navigation'
+import { TopicNotificationMenu } from './topic-notification-menu'
+
+interface TopicRowProps {
+  topic: Topic
+  isActive: boolean
+  isPinned: boolean
+  /** The channel doesn't notify now. */
+  muted: boolean
+  /** Of the channel's call; none without one. */
+  participantCount: number | undefined
+  openPath: RowNavigation['openPath']
+  onRenameThread: ShellActions['onRenameThread']
+  onArchiveThread: ShellActions['onArchiveThread']
+}
+
+/** A channel. */
+export const TopicRow = memo(function TopicRow({
+  topic,
+  participantCount,
+  openPath,
+  onRenameThread,
+  onArchiveThread,
+  ...state
+}: TopicRowProps) {
+  const thread = { threadId: topic.id, threadType: 'topic' as const }
+  return (
+    <ThreadRow
+      {...state}
+      title={topic.title}
+      leadingIcon={<ChannelHashIcon />}
+      trailing={participantCount !== undefined && <JamLiveBadge count={participantCount} />}
+      unreadCount={useUnreadCount(topic.id)}
+      draftKey={useDraftKey(`topic:${topic.id}`)}
+      onClick={() => openPath(`/topics/${topic.id}`)}
+      onPrefetch={() => prefetchThreadHistory({ threadId: topic.id, isTopic: true })}
+      onTogglePin={() => togglePin(thread)}
+      onRename={(title) => onRenameThread({ ...thread, title })}
+      onArchive={() => onArchiveThread(thread)}
+      showArchiveOnHover={false}
+      menuExtras={<TopicNotificationMenu topicId={topic.id} />}
+    />
+  )
+})

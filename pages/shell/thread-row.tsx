@@ -1,0 +1,259 @@
+import { Archive, Pin } from 'lucide-react'
+import { type MouseEvent, type ReactNode, useCallback, useEffect, useRef, useState } from 'react'
+import { flushSync } from 'react-dom'
+import { useHasDraft } from '@/core/stores/drafts'
+import { cn } from '@/ui/cn'
+import { IconButton } from '@/ui/icon-button'
+import { ListRow } from '@/ui/list-row'
+import { ContextMenu } from '@/ui/menu'
+import { RenameField } from './rename-field'
+import './thread-row.css'
+import { DraftMark, MutedMark, PinnedMark, UnreadDot } from './thread-row-marks'
+import { ThreadRowMenu } from './thread-row-menu'
+
+export interface ThreadRowProps {
+  title: string
+  /** Follows the title, less prominent. */
+  titleSuffix?: string | undefined
+  titleClassName?: string | undefined
+  subtitle?: ReactNode
+  leadingIcon?: ReactNode
+  /** Stands before the row's marks, such as an age. */
+  trailing?: ReactNode
+
+  /** It is the open conversation, which is being read. */
+  isActive?: boolean
+  unreadCount?: number
+  isPinned?: boolean
+  /** The conversation doesn't notify, so it doesn't call for attention either. */
+  muted?: boolean
+  disabled?: boolean
+  /** Under which an unsent text may be stored. */
+  draftKey?: string | null
+
+  onClick: () => void
+  /** Warms the conversation before it opens. */
+  onPrefetch?: (() => void) | undefined
+  onTogglePin?: (() => void) | undefined
+  /** Rejects with the reason when the name is refused. */
+  onRename?: ((title: string) => Promise<void>) | undefined
+  onFork?: (() => void) | undefined
+  /** Rejects when the conversation stays; else its row is taken from the list. */
+  onArchive?: (() => Promise<void>) | undefined
+  /** More items for the menu. */
+  menuExtras?: ReactNode
+  showArchiveOnHover?: boolean
+
+  /** Higher, with a narrower place for the icon. */
+  roomy?: boolean
+  indent?: boolean
+  className?: string
+}
+
+/** One conversation in a list: an agent thread, a channel or a direct message. */
+export function ThreadRow({ leadingIcon, onRename, ...row }: ThreadRowProps) {
+  const [isRenaming, setRenaming] = useState(false)
+  const iconWidth = row.roomy ? 16 : 20
+  const icon = leadingIcon && (
+    <span style={{ minWidth: iconWidth }} className="flex shrink-0 justify-center">
+      {leadingIcon}
+    </span>
+  )
+  if (isRenaming && onRename)
+    return (
+      <RenameField
+        name={row.title}
+        label="Thread name"
+        leading={icon}
+        errorIndent={iconWidth + 16}
+        onRename={onRename}
+        failure="Couldn't rename the thread"
+        onDone={() => setRenaming(false)}
+      />
+    )
+  return <RestingRow {...row} icon={icon} onRename={onRename && (() => setRenaming(true))} />
+}
+
+type RestingRowProps = Omit<ThreadRowProps, 'leadingIcon' | 'onRename'> & {
+  icon: ReactNode
+  onRename: (() => void) | undefined
+}
+
+function RestingRow({
+  title,
+  titleSuffix,
+  titleClassName,
+  subtitle,
+  icon,
+  trailing,
+  isActive = false,
+  unreadCount = 0,
+  isPinned = false,
+  muted = false,
+  disabled = false,
+  draftKey = null,
+  onClick,
+  onPrefetch,
+  onTogglePin,
+  onRename,
+  onFork,
+  onArchive,
+  menuExtras,
+  showArchiveOnHover = true,
+  roomy,
+  indent,
+  className,
+}: RestingRowProps) {
+  const { row, isArchiving, archive } = useArchive(onArchive)
+  const prefetching = usePrefetch(onPrefetch, isActive)
+  const hasDraft = useHasDraft(draftKey)
+  const unread = muted || isActive ? 0 : unreadCount
+  const hasMarks = trailing || hasDraft || isPinned || muted || unread > 0
+  const archiveOnHover = showArchiveOnHover ? archive : undefined
+
+  const listRow = (
+    <ListRow
+      {...prefetching}
+      ref={row}
+      title={title}
+      icon={icon}
+      subtitle={subtitle}
+      selected={isActive}
+      unread={unread > 0}
+      disabled={disabled || isArchiving}
+      level={indent ? 1 : 0}
+      roomy={roomy}
+      onClick={onClick}
+      className={cn(
+        muted && !isActive && 'text-faint-foreground',
+        isArchiving && 'motion-safe:animate-[archive-row-flash_180ms_ease-out]',
+        className,
+      )}
+      trailing={
+        !isArchiving &&
+        hasMarks && (
+          <>
+            {trailing}
+            {hasDraft && <DraftMark />}
+            {isPinned && <PinnedMark />}
+            {muted && <MutedMark />}
+            <UnreadDot count={unread} />
+          </>
+        )
+      }
+      actions={
+        (onTogglePin || archiveOnHover) && (
+          <>
+            {onTogglePin && (
+              <ThreadPinButton isPinned={isPinned} disabled={isArchiving} onClick={onTogglePin} />
+            )}
+            {archiveOnHover && <ThreadArchiveButton disabled={isArchiving} onClick={archiveOnHover} />}
+          </>
+        )
+      }
+    >
+      <span className={titleClassName}>{title}</span>
+      {titleSuffix && <span className="ml-1.5 font-normal text-faint-foreground">{titleSuffix}</span>}
+    </ListRow>
+  )
+
+  if (!(onRename || onFork || onTogglePin || archive || menuExtras)) return listRow
+  return (
+    <ContextMenu
+      disabled={disabled || isArchiving}
+      items={
+        <ThreadRowMenu
+          isPinned={isPinned}
+          onRename={onRename}
+          onFork={onFork}
+          onTogglePin={onTogglePin}
+          extras={menuExtras}
+          onArchive={archive}
+        />
+      }
+    >
+      {listRow}
+    </ContextMenu>
+  )
+}
+
+interface ThreadButtonProps {
+  disabled: boolean
+  onClick: () => void
+}
+
+/** The row around the button, and a link around the row, don't hear of the click. */
+const alone = (act: () => void) => (event: MouseEvent) => {
+  event.preventDefault()
+  event.stopPropagation()
+  act()
+}
+
+export function ThreadPinButton({ isPinned, disabled, onClick }: ThreadButtonProps & { isPinned: boolean }) {
+  const verb = isPinned ? 'Unpin' : 'Pin'
+  return (
+    <IconButton
+      size="sm"
+      label={`${verb} thread`}
+      tooltip={verb}
+      disabled={disabled}
+      onClick={alone(onClick)}
+    >
+      <Pin className={isPinned ? 'fill-current' : undefined} />
+    </IconButton>
+  )
+}
+
+export function ThreadArchiveButton({ disabled, onClick }: ThreadButtonProps) {
+  return (
+    <IconButton
+      size="sm"
+      label="Archive thread"
+      tooltip="Archive"
+      disabled={disabled}
+      onClick={alone(onClick)}
+    >
+      <Archive />
+    </IconButton>
+  )
+}
+
+/** The row flashes, and then its conversation is archived. */
+function useArchive(onArchive: (() => Promise<void>) | undefined) {
+  const row = useRef<HTMLDivElement>(null)
+  const [isArchiving, setArchiving] = useState(false)
+  const archive = async () => {
+    if (isArchiving || !onArchive) return
+    flushSync(() => setArchiving(true))
+    // Where nothing moves, as with reduced motion, there is nothing to wait for.
+    await Promise.allSettled(row.current!.getAnimations().map(({ finished }) => finished))
+    try {
+      await onArchive()
+    } catch {
+      // Whoever archives has told of it; the row can be used again.
+      setArchiving(false)
+    }
+  }
+  return { row, isArchiving, archive: onArchive && (() => void archive()) }
+}
+
+/** Passing over a row opens nothing, so it shouldn't load anything either. */
+export const ROW_PREFETCH_DELAY_MS = 120
+
+function usePrefetch(onPrefetch: (() => void) | undefined, isActive: boolean) {
+  const timer = useRef<ReturnType<typeof setTimeout>>(undefined)
+  const cancel = useCallback(() => clearTimeout(timer.current), [])
+  useEffect(() => cancel, [cancel])
+  if (!onPrefetch || isActive) return {}
+  return {
+    onPointerEnter: () => {
+      cancel()
+      timer.current = setTimeout(onPrefetch, ROW_PREFETCH_DELAY_MS)
+    },
+    onPointerLeave: cancel,
+    onFocusCapture: () => {
+      cancel()
+      onPrefetch()
+    },
+  }
+}
