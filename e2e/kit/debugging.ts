@@ -17,7 +17,9 @@ export async function serveDebugging(host: ChildProcess) {
 
   server.on('connection', (socket) => {
     const client = randomUUID()
-    const tell = (message: ToHost) => void (host.connected && host.send(message))
+    const tell = (message: ToHost) => {
+      if (host.connected) host.send(message)
+    }
     const pass = (message: FromHost) => {
       if (message.kind === 'debug' && message.client === client) socket.send(JSON.stringify(message.message))
     }

@@ -6,11 +6,12 @@ import type { Page, WindowOptions } from '@host/runtime/runtime'
 
 const appRoot = dirname(dirname(import.meta.dirname))
 const launch = { env: process.env, commandLine: process.argv }
-const { app, ipc, scheme, session, system, createWindow } = createChromiumRuntime({
+const runtime = createChromiumRuntime({
   ...launch,
   appRoot,
   isPackaged: true,
 })
+const { app, ipc, scheme, session, system } = runtime
 
 const heard: unknown[] = []
 let isQuitting = false
@@ -89,7 +90,7 @@ app.setApplicationMenu([
   { label: 'File', submenu: [{ label: 'New', accelerator: 'CmdOrCtrl+N', click: () => heard.push('new') }] },
 ])
 
-const window = createWindow({ ...options, show: false })
+const window = runtime.createWindow({ ...options, show: false })
 window.on('ready-to-show', () => window.show())
 window.on('close', (event) => {
   if (isQuitting) return

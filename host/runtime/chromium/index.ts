@@ -90,7 +90,7 @@ export function createChromiumRuntime(installation: Installation): DesktopRuntim
     const { product, jsVersion } = await root.send('Browser.getVersion')
     facts.versions.engine = product.replace(/^.*\//, '')
     facts.versions.script = jsVersion
-    if (isRemotelyUsed()) serveRemoteUser(browser.connection, system, windows)
+    if (isRemotelyUsed()) serveRemoteUser(browser.connection, system, windows, () => app.exit(1))
     app.becomeReady()
   }
   // After the host's own start has run to its end.

@@ -2,7 +2,7 @@
  * Whoever started the host with a channel of their own may play its user: read what the system would show,
  * press what a user would press, and debug the pages in a session beside the host's.
  */
-import type { Connection, Message, ProtocolError } from './connection'
+import type { Connection, Message } from './connection'
 import { readDesktopState, type DesktopState } from './desktop-state'
 import { allItems, chooseItem } from './menu-items'
 import type { MenuItem } from '../runtime'
@@ -44,7 +44,14 @@ export function isRemotelyUsed(): boolean {
   return process.send !== undefined
 }
 
-export function serveRemoteUser(connection: Connection, system: DesktopSystem, windows: Windows): void {
+/** The application ends with whoever uses it. */
+export function serveRemoteUser(
+  connection: Connection,
+  system: DesktopSystem,
+  windows: Windows,
+  onGone: () => void,
+): void {
+  process.once('disconnect', onGone)
   const tell = (message: FromHost) => void process.send?.(message)
   const debugSessions = new Map<string, DebugSession>()
 
