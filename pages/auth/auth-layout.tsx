@@ -42,10 +42,10 @@ export function AuthPage({ title, description, start, end, children }: AuthPageP
         {end && <div className="flex items-center gap-1.5">{end}</div>}
       </header>
       {/* Hung from the top, not centred: a step of another height must not move the heading. */}
-      <div className="relative mx-auto flex w-full max-w-104 flex-col gap-4 px-4 pt-[clamp(0.5rem,9vh,7rem)] pb-12">
+      <main className="relative mx-auto flex w-full max-w-104 flex-col gap-4 px-4 pt-[clamp(0.5rem,9vh,7rem)] pb-12">
         <Orbits />
         {children}
-      </div>
+      </main>
     </div>
   )
 }
@@ -66,6 +66,7 @@ const Orbits = () => (
 )
 
 interface AuthCardProps {
+  icon?: ReactNode
   /** A few words above the heading. */
   caption?: string
   heading: ReactNode
@@ -73,16 +74,17 @@ interface AuthCardProps {
   children?: ReactNode
 }
 
-export function AuthCard({ caption, heading, intro, children }: AuthCardProps) {
+export function AuthCard({ icon, caption, heading, intro, children }: AuthCardProps) {
   return (
     <section className="rounded-2xl border bg-surface-raised p-6 shadow-raised sm:p-8">
+      {icon && <div className="mb-3 [&_.lucide]:size-6">{icon}</div>}
       {caption && (
         <p className="mb-1 text-2xs font-semibold tracking-wider text-faint-foreground uppercase">
           {caption}
         </p>
       )}
       <h1 className="text-xl font-semibold tracking-tight text-balance">{heading}</h1>
-      {intro && <p className="mt-1 text-pretty text-muted-foreground">{intro}</p>}
+      {intro && <p className="mt-1 text-balance text-muted-foreground">{intro}</p>}
       {children && <div className="mt-6 flex flex-col gap-4">{children}</div>}
     </section>
   )
@@ -94,12 +96,12 @@ interface AuthFormProps {
 }
 
 /**
- * A real form, for Enter and for password managers. It opens with the caret in its first field, and the page
- * says beside a field what is wrong, not the browser.
+ * A real form, for Enter and for password managers. It opens with the focus on its first control, and
+ * the page says beside a field what is wrong, not the browser.
  */
 export function AuthForm({ onSubmit, children }: AuthFormProps) {
   const form = useRef<HTMLFormElement>(null)
-  useLayoutEffect(() => form.current?.querySelector<HTMLElement>('input:not([hidden])')?.focus(), [])
+  useLayoutEffect(() => form.current?.querySelector<HTMLElement>('input:not([hidden]), button')?.focus(), [])
   return (
     <form
       ref={form}

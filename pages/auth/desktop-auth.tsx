@@ -1,3 +1,92 @@
-import { PageToCome } from '@/ui/page-to-come'
+import { useEffect, useState } from 'react'
+import { Link, Navigate, useSearchParams } from 'react-router'
+import { useAuth } from '@/core/accounts/auth-provider'
+import { desktopSignInLink } from '@/core/accounts/desktop-sign-in'
+import { authApi } from '@/core/endpoints/account'
+import { messageOf } from '@/core/message-of'
+import { ROUTES } from '@/core/paths'
+import { buttonClass } from '@/ui/button'
+import { cn } from '@/ui/cn'
+import { Spinner } from '@/ui/spinner'
+import { AuthCard, authLinkClass, AuthPage, FormError } from './auth-layout'
+import { loginUrlWithNext } from './sign-in-links'
 
-export const DesktopAuth = () => <PageToCome name="Sign in to the desktop app" />
+/** Hands the browser's sign-in over to the desktop application that sent the user here. */
+export function DesktopAuth() {
+  const { isAuthenticated } = useAuth()
+  const [query] = useSearchParams()
+  const state = query.get('state')
+  const challenge = query.get('challenge')
+  if (!state || !challenge) {
+    return (
+      <AuthPage title="Open Orvel">
+        <AuthCard
+          heading="Open the Orvel app"
+          intro="This page opens from the Orvel desktop app. Start signing in there."
+        />
+      </AuthPage>
+    )
+  }
+  const ownPath = `${ROUTES.DESKTOP_AUTH}?${new URLSearchParams({ state, challenge })}`
+  if (!isAuthenticated) return <Navigate replace to={loginUrlWithNext(ownPath)} />
+  return <HandOver key={ownPath} state={state} challenge={challenge} ownPath={ownPath} />
+}
+
+function HandOver({ state, challenge, ownPath }: { state: string; challenge: string; ownPath: string }) {
+  const [link, setLink] = useState<string>()
+  const [failure, setFailure] = useState<string>()
+
+  useEffect(() => {
+    let isCurrent = true
+    const open = async () => {
+      try {
+        const { code } = await authApi.createDesktopCode(challenge)
+        if (!isCurrent) return
+        const deepLink = desktopSignInLink(code, state)
+        setLink(deepLink)
+        location.assign(deepLink)
+      } catch (error) {
+        if (isCurrent) setFailure(messageOf(error, 'Could not sign in to the app.'))
+      }
+    }
+    void open()
+    return () => {
+      isCurrent = false
+    }
+  }, [state, challenge])
+
+  const another = new URLSearchParams({ mode: 'add-account', next: ownPath })
+  return (
+    <AuthPage title="Open Orvel">
+      <AuthCard
+        heading="Open the Orvel app"
+        intro={failure ? undefined : <HandOverStatus isReady={Boolean(link)} />}
+      >
+        <FormError>{failure}</FormError>
+        {link && (
+          <a href={link} className={buttonClass({ variant: 'primary', size: 'lg' })}>
+            Open Orvel
+          </a>
+        )}
+        <Link to={`${ROUTES.LOGIN}?${another}`} className={cn('self-center text-sm', authLinkClass)}>
+          Not you? Use another account
+        </Link>
+      </AuthCard>
+    </AuthPage>
+  )
+}
+
+function HandOverStatus({ isReady }: { isReady: boolean }) {
+  const email = useAuth().dbUser?.email || 'you'
+  return (
+    <output className="flex items-center gap-2">
+      {isReady ? (
+        `Signed in as ${email}. If the app didn't open, use the button below. You can close this tab afterwards.`
+      ) : (
+        <>
+          <Spinner /> Opening Orvel…
+        </>
+      )}
+    </output>
+  )
+}

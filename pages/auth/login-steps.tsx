@@ -70,14 +70,14 @@ export function PasskeyStep({ email, onChangeEmail, error, busy, onRetry, onUseP
         </div>
       </div>
       <FormError>{error}</FormError>
-      <div className="flex flex-col gap-2">
-        <Button variant="primary" size="lg" busy={busy} onClick={onRetry}>
+      <AuthForm onSubmit={onRetry}>
+        <Button type="submit" variant="primary" size="lg" busy={busy}>
           {busy ? 'Waiting for passkey...' : <Onward>Try again</Onward>}
         </Button>
         <Button variant="ghost" size="lg" disabled={busy} onClick={onUsePassword}>
           Use password instead
         </Button>
-      </div>
+      </AuthForm>
     </>
   )
 }

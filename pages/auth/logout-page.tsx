@@ -1,20 +1,36 @@
 import { useEffect, useRef } from 'react'
 import { useNavigate } from 'react-router'
 import { useAuth } from '@/core/accounts/auth-provider'
+import { useDocumentTitle, withTitleSuffix } from '@/core/page-meta'
 import { ROUTES } from '@/core/paths'
+import { Spinner } from '@/ui/spinner'
 
 /** Signs the active account out. Another account that is signed in takes its place. */
 export function LogoutPage() {
   const { logout } = useAuth()
   const navigate = useNavigate()
-  const started = useRef(false)
+  const isStarted = useRef(false)
+  useDocumentTitle(withTitleSuffix('Signing out'))
 
   useEffect(() => {
-    // Once for each visit: `logout` changes with the account, and the next one must stay signed in.
-    if (started.current) return
-    started.current = true
-    void logout().then((noneLeft) => navigate(noneLeft ? ROUTES.LOGIN : ROUTES.DASHBOARD, { replace: true }))
+    // Once for each visit: the next account must stay signed in.
+    if (isStarted.current) return
+    isStarted.current = true
+    const signOut = async () => {
+      const isNoneLeft = await logout().catch((error: unknown) => {
+        console.error('Logout failed:', error)
+        return true
+      })
+      await navigate(isNoneLeft ? ROUTES.LOGIN : ROUTES.DASHBOARD, { replace: true })
+    }
+    void signOut()
   }, [logout, navigate])
 
-  return <output className="m-auto p-8">Signing you out</output>
+  return (
+    <output className="m-auto flex flex-col items-center p-8 text-center">
+      <Spinner className="mb-4 size-6 text-muted-foreground" />
+      <strong className="text-lg font-semibold">Signing you out...</strong>
+      <span className="text-muted-foreground">Please wait while we complete your sign out.</span>
+    </output>
+  )
 }

@@ -1,2 +1,127 @@
-/** Offers to add a passkey after a sign-in with a password; there is nothing to offer yet. */
-export const PasskeyOfferCard = () => null
+import { KeyRound, X } from 'lucide-react'
+import { useCallback, useEffect, useState } from 'react'
+import { useAuth } from '@/core/accounts/auth-provider'
+import { isWebAuthnSupported } from '@/core/accounts/web-authn'
+import { trackEvent } from '@/core/analytics'
+import { securityApi } from '@/core/endpoints/account'
+import { messageOf } from '@/core/message-of'
+import { Button } from '@/ui/button'
+import { IconButton } from '@/ui/icon-button'
+import { FormError } from './auth-layout'
+import {
+  clearPasskeyOffer,
+  clearPendingPasskeyOffer,
+  optOutOfPasskeyOffer,
+  readPendingPasskeyOffer,
+  recordPasskeyOfferSkip,
+} from './passkey-offer'
+import { createPasskeyCredential } from './passkeys'
+
+const SHOWN_FOR = 5000
+
+/** Offers a passkey to the account that has just signed in with a password, over whichever page comes next. */
+export function PasskeyOfferCard() {
+  const { isAuthenticated, dbUser } = useAuth()
+  const accountId = isAuthenticated ? dbUser?.id || dbUser?.zitadel_user_id : undefined
+  return accountId ? <Offer key={accountId} accountId={accountId} /> : null
+}
+
+function Offer({ accountId }: { accountId: string }) {
+  // An offer to another account waits until that one is shown: the passkey would land on this one.
+  const [isOpen, setOpen] = useState(() => isWebAuthnSupported() && readPendingPasskeyOffer() === accountId)
+  const [isBusy, setBusy] = useState(false)
+  const [failure, setFailure] = useState<string | null>(null)
+  /** The pointer or the focus is on the card. */
+  const [isHeld, setHeld] = useState(false)
+
+  const close = useCallback(() => {
+    clearPendingPasskeyOffer()
+    setOpen(false)
+  }, [])
+
+  useEffect(() => {
+    if (isOpen) trackEvent('passkey_offer', { action: 'shown' })
+    else if (!isWebAuthnSupported()) clearPendingPasskeyOffer()
+  }, [isOpen])
+
+  useEffect(() => {
+    if (!isOpen || isBusy || isHeld) return undefined
+    const timer = setTimeout(close, SHOWN_FOR)
+    return () => clearTimeout(timer)
+  }, [isOpen, isBusy, isHeld, close])
+
+  const accept = async () => {
+    setBusy(true)
+    setFailure(null)
+    try {
+      const started = await securityApi.startPasskeyRegistration()
+      const passkey = await createPasskeyCredential(started.public_key_credential_creation_options)
+      await securityApi.verifyPasskeyRegistration(started.passkey_id, passkey, 'Passkey')
+    } catch (error) {
+      setFailure(messageOf(error, 'Could not add a passkey. Please try again.'))
+      setBusy(false)
+      return
+    }
+    clearPasskeyOffer(accountId)
+    trackEvent('passkey_offer', { action: 'accepted' })
+    close()
+  }
+  const skip = () => {
+    recordPasskeyOfferSkip(accountId)
+    trackEvent('passkey_offer', { action: 'skipped' })
+    close()
+  }
+  const optOut = () => {
+    optOutOfPasskeyOffer(accountId)
+    trackEvent('passkey_offer', { action: 'opted_out' })
+    close()
+  }
+
+  if (!isOpen) return null
+  return (
+    // oxlint-disable-next-line jsx-a11y/no-noninteractive-element-interactions -- it only stays while someone is at it
+    <aside
+      aria-label="Add a passkey"
+      className="floating fixed right-4 bottom-4 flex w-72 max-w-[calc(100vw-2rem)] flex-col gap-3 rounded-xl bg-popover p-4 text-popover-foreground shadow-overlay"
+      onPointerEnter={() => setHeld(true)}
+      onPointerLeave={() => setHeld(false)}
+      onFocus={() => setHeld(true)}
+    >
+      <IconButton
+        label="Dismiss"
+        size="sm"
+        disabled={isBusy}
+        className="absolute top-2 right-2"
+        onClick={skip}
+      >
+        <X />
+      </IconButton>
+      <div className="pr-6">
+        <p className="flex items-center gap-2 font-semibold">
+          <KeyRound className="text-primary" />
+          Sign in faster next time
+        </p>
+        <p className="mt-1 text-sm text-muted-foreground">
+          Add a passkey and use Touch ID or your screen lock instead of a password.
+        </p>
+      </div>
+      <FormError>{failure}</FormError>
+      <div className="flex gap-2">
+        <Button variant="primary" busy={isBusy} onClick={() => void accept()}>
+          {isBusy ? 'Waiting...' : 'Add a passkey'}
+        </Button>
+        <Button variant="ghost" disabled={isBusy} onClick={skip}>
+          Not now
+        </Button>
+      </div>
+      <button
+        type="button"
+        disabled={isBusy}
+        onClick={optOut}
+        className="self-start rounded-sm text-xs text-faint-foreground underline underline-offset-2 hover:text-foreground disabled:opacity-50"
+      >
+        Don't ask again
+      </button>
+    </aside>
+  )
+}

@@ -1,27 +1,91 @@
-import { useNavigate } from 'react-router'
+import { useEffect, useRef, useState } from 'react'
+import { Navigate, useSearchParams } from 'react-router'
 import { useAuth } from '@/core/accounts/auth-provider'
-import { PageMeta, withTitleSuffix } from '@/core/page-meta'
+import { orgsApi } from '@/core/endpoints/organisation'
+import { useDocumentTitle, withTitleSuffix } from '@/core/page-meta'
 import { ROUTES } from '@/core/paths'
-import { Button } from '@/ui/button'
+import { Spinner } from '@/ui/spinner'
+import { type Invite, useEnterJoined } from './pending-invites'
+import { WorkspaceChooser } from './workspace-chooser'
 
-/** Lists the account's workspaces; a click opens one. */
+/**
+ * Where a signed-in person opens a workspace, joins one, or decides which ones stay open. Whoever has nothing to
+ * choose passes through.
+ */
 export function SelectWorkspacePage() {
-  const { workspaces, switchWorkspace } = useAuth()
-  const navigate = useNavigate()
-  const open = (workspaceId: string) => {
-    switchWorkspace(workspaceId)
-    void navigate(ROUTES.DASHBOARD, { replace: true })
-  }
-  return (
-    <section className="m-auto flex w-full max-w-88 flex-col gap-2 p-6">
-      <PageMeta title={withTitleSuffix('Select workspace')} noindex />
-      <h1 className="mb-2 text-xl font-semibold">Select workspace</h1>
-      {workspaces.length === 0 && <p>This account belongs to no workspace yet.</p>}
-      {workspaces.map(({ company_id, company, deactivated }) => (
-        <Button key={company_id} size="lg" disabled={deactivated} onClick={() => open(company_id)}>
-          {company.name}
-        </Button>
-      ))}
-    </section>
-  )
+  const { workspaces, activeWorkspaceId, connectedWorkspaceIds, onboardingStatus, switchWorkspace } =
+    useAuth()
+  const [query] = useSearchParams()
+  const token = query.get('invite') ?? ''
+  const from = query.get('from')
+  const isChooser = token !== '' || from === 'add-account' || from === 'add-workspace'
+  const invites = useInvites(token)
+  const isJoining = useInviteLink(token)
+
+  const open = workspaces.filter(({ deactivated }) => !deactivated)
+  const onlyOne = open.length === 1 && invites?.length === 0 ? open[0]!.company_id : undefined
+  const isActiveConnected = activeWorkspaceId !== null && connectedWorkspaceIds.includes(activeWorkspaceId)
+  const mayPass = !isChooser && invites !== undefined && onboardingStatus !== null
+
+  // Entering the only workspace makes it the active, connected one, and that leads on.
+  const entered = mayPass && !isActiveConnected ? onlyOne : undefined
+  useEffect(() => {
+    if (entered) switchWorkspace(entered, { connect: 'replace' })
+  }, [entered, switchWorkspace])
+
+  if (mayPass && workspaces.length === 0 && invites.length === 0) return <Leaving to={ROUTES.ONBOARDING} />
+  if (mayPass && isActiveConnected) return <Leaving to={ROUTES.DASHBOARD} />
+  if (!invites || isJoining || entered) return <Waiting />
+  return <WorkspaceChooser invites={invites} isChooser={isChooser} from={from} />
+}
+
+function Waiting() {
+  useDocumentTitle(withTitleSuffix('Select workspace'))
+  return <Spinner label="Loading" className="m-auto size-6 text-muted-foreground" />
+}
+
+const Leaving = ({ to }: { to: string }) => (
+  <>
+    <Waiting />
+    <Navigate replace to={to} />
+  </>
+)
+
+/** The invitations that the account may accept; nothing while they load. */
+function useInvites(token: string): Invite[] | undefined {
+  const [invites, setInvites] = useState<Invite[]>()
+  useEffect(() => {
+    let isCurrent = true
+    const load = async () => {
+      const found = await orgsApi.checkOrgOptions(token).catch((error: unknown) => {
+        console.error('Failed to load pending invites:', error)
+        return { invites: [] }
+      })
+      if (isCurrent) setInvites(found.invites)
+    }
+    void load()
+    return () => {
+      isCurrent = false
+    }
+  }, [token])
+  return invites
+}
+
+/** Accepts the invitation of a link, once. True until that has failed. */
+function useInviteLink(token: string): boolean {
+  const enterJoined = useEnterJoined()
+  const isStarted = useRef(false)
+  const [hasFailed, setFailed] = useState(false)
+  useEffect(() => {
+    if (!token || isStarted.current) return
+    isStarted.current = true
+    orgsApi
+      .acceptInvite(token)
+      .then(({ company }) => enterJoined(company.id))
+      .catch((error: unknown) => {
+        console.error('Auto-join from invite link failed:', error)
+        setFailed(true)
+      })
+  }, [token, enterJoined])
+  return token !== '' && !hasFailed
 }

@@ -1,5 +1,5 @@
 /** Decide whether a page may show, must wait, or gives way to another path. Redirects leave no history entry. */
-import { type ReactNode, useEffect, useMemo } from 'react'
+import { type ReactNode, useDeferredValue, useEffect, useMemo } from 'react'
 import { Navigate, useLocation, useSearchParams } from 'react-router'
 import { loginUrlWithNext } from '@/auth/sign-in-links'
 import { useAuth } from '@/core/accounts/auth-provider'
@@ -16,7 +16,9 @@ const Waiting = () => (
 
 function SignInFirst() {
   const { pathname, search } = useLocation()
-  return <Navigate replace to={loginUrlWithNext(pathname + search)} />
+  // A sign-out leads to the sign-in by itself, in the same moment; the next account must not come back to here.
+  const isLeftHere = useDeferredValue(true, false)
+  return isLeftHere ? <Navigate replace to={loginUrlWithNext(pathname + search)} /> : <Waiting />
 }
 
 export function RequireAuth({ children }: { children: ReactNode }) {

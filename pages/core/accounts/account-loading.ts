@@ -60,7 +60,10 @@ export async function loadOnboardingStatus(token?: string): Promise<OnboardingSt
 
 const loadUserAndMemberships = () => Promise.all([authApi.getCurrentUser(), authApi.getUserOrgs()])
 
-/** Loads the active account's user and workspaces. Rejects like `loadOnboardingStatus`. */
+/**
+ * Loads the active account's user and workspaces. Rejects like `loadOnboardingStatus`, and after a fresh sign-in
+ * with any failure: nobody is signed in without an account.
+ */
 export async function fetchUserWithCompany(mode: LoadMode = 'bootstrap'): Promise<void> {
   try {
     const [{ user, company }, memberships] = await loadUserAndMemberships()
@@ -81,6 +84,10 @@ export async function fetchUserWithCompany(mode: LoadMode = 'bootstrap'): Promis
       connectedWorkspaceIds: [],
       activeWorkspaceId: null,
     })
+    if (mode === 'fresh-signin') {
+      void loadAccountSessions()
+      throw error
+    }
   }
   // The list may wait for other accounts; this one is ready.
   void loadAccountSessions()

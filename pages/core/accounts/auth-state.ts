@@ -9,7 +9,8 @@ import {
   readConnectedWorkspaceIds,
   sessionKey,
 } from './connected-workspaces'
-import { getActiveCustomAuthSessionId } from './sessions'
+import { hasStoredUser } from './oidc'
+import { getActiveCustomAuthSessionId, getCustomAuthSessions } from './sessions'
 
 /** Who is signed in to this page, and where. */
 export interface AuthState {
@@ -56,7 +57,8 @@ export function initialAuthState(): AuthState {
     connectedWorkspaceIds: readConnectedWorkspaceIds(account) ?? [],
     activeWorkspaceId: readActiveWorkspaceId(account),
     workspaceOrder: getWorkspaceOrder(account),
-    isLoading: true,
+    // With nobody to bring back, the first thing to show is the page itself.
+    isLoading: getCustomAuthSessions().length > 0 || hasStoredUser(),
     isSwitchingWorkspace: false,
     dataEpoch: 0,
   }

@@ -1,6 +1,7 @@
 /** Signing in through the identity provider. Its client is fetched with the first use. */
 import type { User, UserManager } from 'oidc-client-ts'
 import { deployment } from '../config'
+import { readStored } from '../page-storage'
 import { getCustomAuthSessions } from './sessions'
 
 export const OIDC_ENABLED = deployment.oidcClientId !== ''
@@ -9,6 +10,8 @@ export const MICROSOFT_LOGIN_ENABLED = OIDC_ENABLED && deployment.microsoftIdpId
 
 const SCOPE = 'openid profile email'
 const STORE_PREFIX = 'orvel_oidc.'
+/** The client's own name for it. */
+const STORED_USER_KEY = `${STORE_PREFIX}user:${deployment.oidcAuthority}:${deployment.oidcClientId}`
 
 let manager: Promise<UserManager> | undefined
 
@@ -55,13 +58,15 @@ export async function handleCallback(): Promise<User> {
   return user
 }
 
-/** The identity provider's user, while no stored account has taken over. */
-export async function getUser(): Promise<User | null> {
-  const isStored = () => Object.keys(localStorage).some((key) => key.startsWith(`${STORE_PREFIX}user:`))
-  // Most pages start without one, and need no client to find that out.
-  if (!OIDC_ENABLED || getCustomAuthSessions().length > 0 || !isStored()) return null
-  return (await userManager()).getUser()
-}
+/** Whether the identity provider's user is kept here, while no stored account has taken over. */
+export const hasStoredUser = (): boolean =>
+  OIDC_ENABLED &&
+  getCustomAuthSessions().length === 0 &&
+  readStored('localStorage', STORED_USER_KEY) !== null
+
+/** That user. Most pages start without one, and need no client to find that out. */
+export const getUser = async (): Promise<User | null> =>
+  hasStoredUser() ? (await userManager()).getUser() : null
 
 /** Removes the identity provider's user from this device. */
 export async function forgetUser(): Promise<void> {

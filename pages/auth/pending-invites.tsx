@@ -1,0 +1,64 @@
+import { Users } from 'lucide-react'
+import { useState } from 'react'
+import { useNavigate } from 'react-router'
+import { useAuth } from '@/core/accounts/auth-provider'
+import { orgsApi, type OrgCheckResult } from '@/core/endpoints/organisation'
+import { ROUTES } from '@/core/paths'
+import { Button } from '@/ui/button'
+
+export type Invite = OrgCheckResult['invites'][number]
+
+/** Enters a workspace that the account has just joined. */
+export function useEnterJoined() {
+  const { refreshWorkspaces } = useAuth()
+  const navigate = useNavigate()
+  return async (workspaceId: string) => {
+    await refreshWorkspaces(workspaceId)
+    await navigate(ROUTES.DASHBOARD, { replace: true })
+  }
+}
+
+export function PendingInvites({ invites, hasCaption }: { invites: readonly Invite[]; hasCaption: boolean }) {
+  const enterJoined = useEnterJoined()
+  const [joiningId, setJoiningId] = useState<string | null>(null)
+
+  const join = async ({ invite_id, company }: Invite) => {
+    setJoiningId(company.id)
+    try {
+      await orgsApi.joinOrg(company.id, invite_id)
+      await enterJoined(company.id)
+    } catch (error) {
+      console.error('Failed to join org:', error)
+      setJoiningId(null)
+    }
+  }
+
+  return (
+    <section className="flex flex-col gap-2" aria-label="Pending invitations">
+      {hasCaption && <p className="text-sm text-muted-foreground">Pending invitations</p>}
+      {invites.map((invite) => {
+        const isJoining = joiningId === invite.company.id
+        return (
+          <div
+            key={invite.invite_id}
+            className="flex min-h-12 items-center gap-3 rounded-lg border px-3 py-2"
+          >
+            <Users className="text-muted-foreground" />
+            <div className="min-w-0 flex-1">
+              <p className="truncate font-medium">{invite.company.name}</p>
+              <p className="text-sm text-muted-foreground">You were invited</p>
+            </div>
+            <Button
+              variant="primary"
+              busy={isJoining}
+              disabled={joiningId !== null && !isJoining}
+              onClick={() => void join(invite)}
+            >
+              {isJoining ? 'Joining' : 'Join'}
+            </Button>
+          </div>
+        )
+      })}
+    </section>
+  )
+}

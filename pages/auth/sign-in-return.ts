@@ -1,0 +1,81 @@
+/** How a sign-in ends that left the page: through an identity provider, or from the desktop through the browser. */
+import { Predicate } from 'effect'
+import { getConnectedWorkspaceIds } from '@/core/accounts/connected-workspaces'
+import { completeDesktopSignIn } from '@/core/accounts/desktop-sign-in'
+import { handleCallback } from '@/core/accounts/oidc'
+import { getCustomAuth } from '@/core/accounts/sessions'
+import {
+  AuthRequestError,
+  exchangeOIDCToken,
+  SIGNUP_NOT_ELIGIBLE,
+  type SignInResult,
+} from '@/core/accounts/sign-in'
+import { clearSigningInMarker, setSigningInMarker } from '@/core/accounts/signing-in-marker'
+import { messageOf } from '@/core/message-of'
+import { ROUTES } from '@/core/paths'
+import { inviteDestination, postSignInDestination, safeNextPath } from './sign-in-links'
+
+export type ReturnOutcome = { destination: string } | { failure: string; isInviteOnly: boolean }
+type Enter = (result: SignInResult) => Promise<void>
+
+let latest: { arrival: string; outcome: Promise<ReturnOutcome> } | undefined
+
+/**
+ * Completes the sign-in that the query brings, once for each arrival: the route table takes the page away while
+ * the account loads and may bring it back, but what the query carries works a single time.
+ */
+export function completeReturn(arrival: string, query: string, enter: Enter): Promise<ReturnOutcome> {
+  if (latest?.arrival !== arrival) latest = { arrival, outcome: run(new URLSearchParams(query), enter) }
+  return latest.outcome
+}
+
+async function run(query: URLSearchParams, enter: Enter): Promise<ReturnOutcome> {
+  setSigningInMarker()
+  try {
+    return { destination: await signIn(query, enter) }
+  } catch (error) {
+    console.error('Auth callback error:', error)
+    clearSigningInMarker()
+    return {
+      failure: messageOf(error, 'Authentication failed'),
+      isInviteOnly: error instanceof AuthRequestError && error.code === SIGNUP_NOT_ELIGIBLE,
+    }
+  }
+}
+
+/** Resolves with the page that comes next. */
+async function signIn(query: URLSearchParams, enter: Enter): Promise<string> {
+  const refusal = query.get('error')
+  if (refusal) throw new Error(query.get('error_description') || refusal)
+
+  const desktopCode = query.get('desktop_code')
+  const provided = desktopCode ? null : await returnFromProvider()
+  if (provided === 'finished before') return ROUTES.DASHBOARD
+  const result = await (provided
+    ? exchangeOIDCToken(provided.token)
+    : completeDesktopSignIn(desktopCode!, query.get('state') ?? ''))
+  await enter(result)
+
+  const isSuperAdmin = result.onboarding_status?.is_super_admin === true
+  const invite = provided?.invite || query.get('invite')
+  if (invite && !isSuperAdmin) return inviteDestination(invite)
+  const next = safeNextPath(provided?.next)
+  if (next || isSuperAdmin) return next ?? ROUTES.DASHBOARD
+  return postSignInDestination({
+    workspaceCount: result.workspaces?.length ?? 0,
+    connectedWorkspaceCount: getConnectedWorkspaceIds().length,
+  })
+}
+
+async function returnFromProvider() {
+  const user = await handleCallback().catch((error: unknown) => {
+    // The page was loaded again after it had done its work.
+    if (getCustomAuth()) return null
+    throw error
+  })
+  if (!user) return 'finished before'
+  const token = user.id_token || user.access_token
+  if (!token) throw new Error('No authentication token received')
+  const carried = Predicate.isObject(user.state) ? (user.state as { invite?: string; next?: string }) : {}
+  return { token, invite: carried.invite, next: carried.next }
+}
