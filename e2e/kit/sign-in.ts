@@ -1,4 +1,8 @@
+import { talkTo } from '@practice/workspace/testing'
 import type { Page } from 'playwright-core'
+import { expect } from 'vitest'
+
+import type { Desktop } from './desktop'
 
 /** Signs in with a password on the sign-in page that shows. */
 export async function signIn(page: Page, { email, password }: { email: string; password: string }) {
@@ -6,4 +10,18 @@ export async function signIn(page: Page, { email, password }: { email: string; p
   await page.getByRole('button', { name: 'Continue', exact: true }).click()
   await page.getByLabel('Password', { exact: true }).fill(password)
   await page.getByRole('button', { name: 'Sign in' }).click()
+}
+
+/** Signs in to the desktop application, whose user does so in a browser and comes back through a link. */
+export async function signInToDesktop(
+  { page, look, startAgain, practice }: Desktop,
+  account: { email: string },
+): Promise<void> {
+  await page.getByRole('button', { name: 'Continue in browser' }).click()
+  await expect.poll(async () => (await look()).openedUrls).toHaveLength(1)
+  const [opened] = (await look()).openedUrls
+  const { state, challenge } = Object.fromEntries(new URL(opened!).searchParams)
+  const { signIn, call } = talkTo(practice)
+  const { body } = await call('/api/auth/desktop/code', await signIn(account.email), { challenge })
+  await startAgain(`orvel://auth?${new URLSearchParams({ code: body.code, state: state! })}`)
 }

@@ -1,10 +1,10 @@
-/** A practice workspace for one test, spoken to as the pages do. */
+/** Practice workspaces in tests, spoken to as the pages do. */
 import { onTestFinished } from 'vitest'
 import { WebSocket } from 'ws'
 
 import { SAMPLE_PASSWORD } from './seed/people'
 import { startPracticeWorkspace } from './server'
-import type { PracticeOptions } from './server'
+import type { PracticeOptions, PracticeWorkspace } from './server'
 import type { Frame } from './world'
 
 /** The tests look into answers whose members each resource decides. */
@@ -18,10 +18,14 @@ export interface Person {
   companyId: string
 }
 
+/** One for this test alone. */
 export async function startWorkspace(options: PracticeOptions = {}) {
   const practice = await startPracticeWorkspace({ agentPace: 0, ...options })
   onTestFinished(() => practice.close())
+  return { ...practice, ...talkTo(practice) }
+}
 
+export function talkTo(practice: PracticeWorkspace) {
   /** The answer with its status; a body makes it a POST unless the method says otherwise. */
   async function call(path: string, person?: Partial<Person>, body?: object, method = body ? 'POST' : 'GET') {
     const response = await fetch(`${practice.url}${path}`, {
@@ -81,5 +85,5 @@ export async function startWorkspace(options: PracticeOptions = {}) {
     }
   }
 
-  return { ...practice, call, signIn, listen }
+  return { call, signIn, listen }
 }
