@@ -13,6 +13,7 @@ import { createImage } from './image'
 import { chooseItem } from './menu-items'
 import { PageIpc } from './page-ipc'
 import { ChromiumScheme } from './page-scheme'
+import { prepareProfile } from './profile'
 import { isRemotelyUsed, serveRemoteUser } from './remote-user'
 import { interceptRequests } from './requests'
 import { claimedItems, parseAccelerator } from './shortcuts'
@@ -67,6 +68,7 @@ export function createChromiumRuntime(installation: Installation): DesktopRuntim
   async function start() {
     const profile = join(facts.userDataPath, 'browser')
     const isRoot = process.getuid?.() === 0
+    prepareProfile(profile)
     const browser = startBrowser(
       executable,
       chromiumSwitches({
