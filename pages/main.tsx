@@ -24,7 +24,8 @@ function mount(root: HTMLElement) {
     <StrictMode>
       <CrashBoundary>
         <TooltipProvider>
-          <Router>
+          {/* The shell answers a click at once; what is fetched meanwhile is waited for where it shows. */}
+          <Router useTransitions={false}>
             <AppProviders />
           </Router>
         </TooltipProvider>

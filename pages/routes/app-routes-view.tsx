@@ -1,16 +1,20 @@
 import { Suspense, useDeferredValue, useState } from 'react'
-import { useRoutes } from 'react-router'
+import { useLocation, useRoutes } from 'react-router'
 import { PasskeyOfferCard } from '@/auth/passkey-offer-card'
 import { useAuth } from '@/core/accounts/auth-provider'
 import { isDesktopApp } from '@/core/desktop/bridge'
 import { DeepLinkListener } from '@/core/desktop/deep-links'
 import { TitlebarOverlaySync } from '@/core/desktop/title-bar-overlay'
+import { isInRouteGroup } from '@/core/paths'
 import { FullWindow, RouteLoadingFallback } from './route-loading'
 import { routeTable } from './route-table'
 
+/** A page that is still being fetched doesn't take the place of the one before. The shell sees to its own pages. */
 function CurrentPage() {
   const [routes] = useState(() => routeTable(isDesktopApp()))
-  return useRoutes(routes)
+  const page = useRoutes(routes)
+  const fetchedPage = useDeferredValue(page)
+  return isInRouteGroup(useLocation().pathname, 'DASHBOARD') ? page : fetchedPage
 }
 
 /** The page of the current path. Every path waits for the account to load, the public ones too. */
@@ -30,7 +34,7 @@ export function AppRoutesView() {
   return (
     <div className="flex min-h-dvh flex-col">
       <TitlebarOverlaySync />
-      <main className="flex flex-1 flex-col">
+      <div className="flex flex-1 flex-col">
         <Suspense
           fallback={
             <div className="m-auto">
@@ -42,7 +46,7 @@ export function AppRoutesView() {
           {isDesktopApp() && <DeepLinkListener />}
           <CurrentPage />
         </Suspense>
-      </main>
+      </div>
     </div>
   )
 }

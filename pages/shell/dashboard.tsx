@@ -1,28 +1,38 @@
 import { useState } from 'react'
 import { useLocation } from 'react-router'
+import { BrowserSidePanel } from '@/browser/browser-side-panel'
 import { openFlowArtifact, openScheduleArtifact } from '@/chat/messages/artifact-panel'
 import { useAuth } from '@/core/accounts/auth-provider'
 import { isStandaloneSectionPath, projectIdFromPath } from '@/core/paths'
+import { useVoiceHighlight } from '@/core/voice-highlight'
 import { ActionDialogs } from './actions/action-dialogs'
 import { useShellActions } from './actions/use-shell-actions'
 import { useActiveAgentHosts } from './active-agent-hosts'
+import { useAppCommands } from './desktop-bridges'
 import { useChannelSectionStore } from './layout-store'
+import { openConversation } from './lists/open-conversation'
 import { useShellLists } from './lists/use-shell-lists'
+import { useNarrowWindow } from './narrow-window'
+import { useNavigationHistory } from './navigation-history'
 import { useOrgName } from './org-name'
+import { usePageLabel } from './page-names'
 import { unpinThread } from './pinned-threads'
 import { openFileFromMention, refreshProjectFiles, reloadProjectFiles } from './project-files'
 import { changeProjectView, selectProject, useSelectedProjectId } from './project-view'
+import { useProjectVisit } from './project-visit'
 import { WorkspaceRail } from './rail/workspace-rail'
+import { RightPanel } from './right-panel'
 import { GlobalSearchDialog } from './search/global-search-dialog'
+import { SettingsDialog } from './settings-dialog'
 import { ShellPage } from './shell-page'
+import { useShellShortcuts } from './shell-shortcuts'
+import { ShellUpkeep } from './shell-upkeep'
 import { SidebarResizeRail } from './sidebar-resize-rail'
-import { collapseSidebar } from './sidebar-width'
+import { collapseSidebar, toggleSidebar } from './sidebar-width'
 import { Sidebar } from './sidebar/sidebar'
-
-function revealChannels() {
-  collapseSidebar(false)
-  useChannelSectionStore.setState({ open: true })
-}
+import { AppTitlebar } from './title-bar/app-titlebar'
+import { NotificationDetailDialog } from './title-bar/notification-detail-dialog'
+import { useHomeOnWorkspaceSwitch } from './workspace-switch'
 
 /** What the shell's actions change of the layout. */
 const layout = {
@@ -30,28 +40,61 @@ const layout = {
   showThreadsPanel: () => changeProjectView({ panelMode: 'threads' }),
   reloadProjectFiles,
   unpinThread,
-  revealChannels,
+  revealChannels: () => {
+    collapseSidebar(false)
+    useChannelSectionStore.setState({ open: true })
+  },
 }
 
-/** The workspace's layout. Each concern has a hook or a module of its own; here they meet. */
+/** What pages open of the project's files and artifacts. */
+const openers = {
+  openFileFromMention,
+  refreshProjectFiles,
+  openScheduleFromMention: openScheduleArtifact,
+  openFlowFromMention: openFlowArtifact,
+}
+
+/** The signed-in layout: each concern of it has a hook or a part of its own, and here they meet. */
 export function Dashboard() {
   const { pathname } = useLocation()
   const { logout } = useAuth()
-  const orgName = useOrgName()
+  const workspaceName = useOrgName()
+  const pageLabel = usePageLabel(pathname)
+  const navigation = useNavigationHistory()
   const [isSearchOpen, setIsSearchOpen] = useState(false)
   const [isSettingsOpen, setIsSettingsOpen] = useState(false)
   const openSearch = () => setIsSearchOpen(true)
 
   const selectedProjectId = useSelectedProjectId()
-  const { areThreadsLoaded, isLoadingThreads, ...lists } = useShellLists(selectedProjectId)
+  const { areThreadsLoaded, isLoadingThreads: _, ...lists } = useShellLists(selectedProjectId)
   const actions = useShellActions({ selectedProjectId, ...layout })
-  const { hasActiveHost, hasLoaded } = useActiveAgentHosts()
+  const agentHosts = useActiveAgentHosts()
+
+  useHomeOnWorkspaceSwitch()
+  useProjectVisit(selectedProjectId, openConversation(pathname).threadId)
+  useNarrowWindow()
+  useShellShortcuts({ toggleSearch: () => setIsSearchOpen((isOpen) => !isOpen), toggleSidebar })
+  useAppCommands({ openSearch, toggleSidebar, ...navigation })
 
   const hasSidebar = !isStandaloneSectionPath(pathname)
   return (
     <div className="relative isolate flex h-dvh flex-col overflow-clip bg-surface-chrome">
+      <ShellUpkeep workspaceName={workspaceName} areThreadsLoaded={areThreadsLoaded} />
+      {useVoiceHighlight().highlightTarget && (
+        <div className="pointer-events-none absolute inset-0 z-1302 animate-[veil-in_300ms] bg-black/60" />
+      )}
       {hasSidebar && <SidebarResizeRail />}
+      <AppTitlebar
+        workspaceName={workspaceName}
+        pageLabel={pageLabel}
+        hasSidebar={hasSidebar}
+        navigation={navigation}
+        areListsLoaded={areThreadsLoaded}
+        onOpenSearch={openSearch}
+      />
+      <NotificationDetailDialog />
       <GlobalSearchDialog open={isSearchOpen} onOpenChange={setIsSearchOpen} />
+      <SettingsDialog open={isSettingsOpen} onOpenChange={setIsSettingsOpen} />
       <ActionDialogs
         selectedProjectId={selectedProjectId}
         onRenameProject={actions.onRenameProject}
@@ -59,31 +102,33 @@ export function Dashboard() {
       />
       <div className="flex min-h-0 flex-1">
         <WorkspaceRail />
-        <div className="flex min-w-0 flex-1 overflow-clip rounded-tl-xl bg-background">
+        <div className="relative flex min-w-0 flex-1 overflow-clip rounded-tl-xl bg-background after:pointer-events-none after:absolute after:inset-0 after:z-1 after:rounded-tl-xl after:border-t after:border-l">
           {hasSidebar && (
             <Sidebar
-              orgName={orgName}
+              orgName={workspaceName}
               selectedProjectId={projectIdFromPath(pathname) && selectedProjectId}
               setSelectedProjectId={selectProject}
               actions={actions}
-              localAgentHostOnline={hasActiveHost || !hasLoaded}
+              localAgentHostOnline={agentHosts.hasActiveHost || !agentHosts.hasLoaded}
               onOpenSearch={openSearch}
-              onLogout={() => void logout().catch((error: unknown) => console.error('Logout failed:', error))}
+              onLogout={() => {
+                logout().catch((error: unknown) => console.error('Logout failed:', error))
+              }}
             />
           )}
           <ShellPage
-            operations={{
+            label={pageLabel}
+            shell={{
               ...lists,
-              orgName,
-              selectedProjectId,
-              openFileFromMention,
-              refreshProjectFiles,
-              openScheduleFromMention: openScheduleArtifact,
-              openFlowFromMention: openFlowArtifact,
-              openSettingsDialog: () => setIsSettingsOpen(true),
               ...actions,
+              ...openers,
+              orgName: workspaceName,
+              selectedProjectId,
+              openSettingsDialog: () => setIsSettingsOpen(true),
             }}
           />
+          <RightPanel selectedProjectId={selectedProjectId} isSettingsOpen={isSettingsOpen} />
+          <BrowserSidePanel />
         </div>
       </div>
     </div>

@@ -35,11 +35,12 @@ export function useNavigationHistory() {
   const type = useNavigationType()
   const navigate = useNavigate()
   const key = locationKey(here)
-  const isShellPage = isInRouteGroup(here.pathname, 'DASHBOARD')
   const [history, setHistory] = useState<History>({ stack: [key], index: 0 })
-  useEffect(() => {
-    if (isShellPage) setHistory((history) => visit(history, key, type))
-  }, [isShellPage, key, type])
+  const [shownKey, setShownKey] = useState(key)
+  if (shownKey !== key) {
+    setShownKey(key)
+    if (isInRouteGroup(here.pathname, 'DASHBOARD')) setHistory(visit(history, key, type))
+  }
 
   // The browser's own buttons don't lead out of the shell: before the router hears of it, the page is back.
   const stay = useLatest(() => {

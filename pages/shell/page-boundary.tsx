@@ -20,8 +20,20 @@ export function RouteErrorBoundary({ error, onReset }: { error: unknown; onReset
   )
 }
 
+const Loading = () => (
+  <div className="grid min-h-[50vh] flex-1 place-items-center text-muted-foreground">
+    <Spinner label="Loading" className="size-6" />
+  </div>
+)
+
+interface PageBoundaryProps {
+  /** Stands in until the page has loaded. */
+  loading?: ReactNode
+  children: ReactNode
+}
+
 /** Keeps the shell standing while a page loads and when one fails; the failure stays until the user acts. */
-export class PageBoundary extends Component<{ children: ReactNode }, { error?: unknown }> {
+export class PageBoundary extends Component<PageBoundaryProps, { error?: unknown }> {
   override state: { error?: unknown } = {}
 
   static getDerivedStateFromError(error: unknown) {
@@ -32,16 +44,7 @@ export class PageBoundary extends Component<{ children: ReactNode }, { error?: u
     const { error } = this.state
     if (error !== undefined)
       return <RouteErrorBoundary error={error} onReset={() => this.setState({ error: undefined })} />
-    return (
-      <Suspense
-        fallback={
-          <div className="grid min-h-[50vh] flex-1 place-items-center text-muted-foreground">
-            <Spinner label="Loading" className="size-6" />
-          </div>
-        }
-      >
-        {this.props.children}
-      </Suspense>
-    )
+    const { loading = <Loading />, children } = this.props
+    return <Suspense fallback={loading}>{children}</Suspense>
   }
 }

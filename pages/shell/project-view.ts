@@ -51,7 +51,7 @@ export function normalizeProjectViewState(stored: unknown): ProjectViewState {
 function readProjectViews(storageKey: string): Record<string, unknown> {
   try {
     const stored: unknown = JSON.parse(readStored('localStorage', storageKey) ?? '{}')
-    return Predicate.isObject(stored) ? (stored as Record<string, unknown>) : {}
+    return Predicate.isObject(stored) ? stored : {}
   } catch {
     // Damaged text is worth no more than none.
     return {}

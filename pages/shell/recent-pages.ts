@@ -1,11 +1,12 @@
 /** The pages that were visited last in this browser, of all accounts and workspaces. */
-import { useEffect, useState } from 'react'
+import { useEffect } from 'react'
 import { useLocation, useNavigate } from 'react-router'
 import { useAuth } from '@/core/accounts/auth-provider'
 import { readStored, writeStored } from '@/core/page-storage'
+import { createAtomStore } from '@/core/stores/atom-store'
 import { NAV_HISTORY_KEY } from './layout-constants'
 import { locationKey } from './navigation-history'
-import { type PageLabel, pageLabel } from './page-label'
+import { pageLabel, type ShellNames } from './page-label'
 import { shellNames } from './page-names'
 
 export const RECENT_PAGES_LIMIT = 12
@@ -44,18 +45,28 @@ export function readRecentPages(): RecentPageEntry[] {
 const isSameContext = (a: PageContext, b: PageContext): boolean =>
   a.sessionId === b.sessionId && a.companyId === b.companyId
 
-/** Puts the visited page first, and gives the others of its workspace the names that are known by now. */
-export function withVisit(
-  pages: readonly RecentPageEntry[],
-  visited: RecentPageEntry,
-  labelOf: (path: string) => PageLabel,
-): RecentPageEntry[] {
-  const others = pages.filter((page) => page.path !== visited.path || !isSameContext(page, visited))
-  const renamed = others.map((page) => {
-    const { label, isKnown } = labelOf(page.path.replace(/[?#].*/, ''))
-    return isKnown && isSameContext(page, visited) ? { ...page, label } : page
+type Pages = readonly RecentPageEntry[]
+
+export const withVisit = (pages: Pages, visited: RecentPageEntry): Pages =>
+  [visited, ...pages.filter((page) => page.path !== visited.path || !isSameContext(page, visited))].slice(
+    0,
+    RECENT_PAGES_LIMIT,
+  )
+
+/** Gives the pages of one workspace the names that are known by now. */
+export const withKnownLabels = (pages: Pages, context: PageContext, names: ShellNames): Pages =>
+  pages.map((page) => {
+    const { label, isKnown } = pageLabel(page.path.replace(/[?#].*/, ''), names)
+    return isKnown && isSameContext(page, context) ? { ...page, label } : page
   })
-  return [visited, ...renamed].slice(0, RECENT_PAGES_LIMIT)
+
+const recentPages = createAtomStore<{ pages: Pages }>(() => ({ pages: readRecentPages() }))
+
+/** Changes what is stored, where another window may have recorded pages meanwhile. */
+function changeRecentPages(change: (pages: Pages) => Pages): void {
+  const pages = change(readRecentPages())
+  writeStored('localStorage', NAV_HISTORY_KEY, JSON.stringify(pages))
+  recentPages.setState({ pages })
 }
 
 /** Whether the entry can be opened without leaving the present account and workspace. */
@@ -63,21 +74,21 @@ export const isEntryContextCurrent = (entry: PageContext, current: PageContext):
   (entry.sessionId ?? current.sessionId) === current.sessionId &&
   (entry.companyId ?? current.companyId) === current.companyId
 
-/** Records each page under its name, and again when it is known by another or when the lists have loaded. */
+/** Records each page under the name that it has, and names the others once the lists have loaded. */
 export function useRecentPages(label: string, areListsLoaded: boolean) {
   const { company, activeAccountSessionId: sessionId, activeWorkspaceId: companyId, ...auth } = useAuth()
   const path = locationKey(useLocation())
   const navigate = useNavigate()
   const companyName = company?.name ?? null
 
-  const [recentPages, setRecentPages] = useState(readRecentPages)
   useEffect(() => {
     const visited = { path, label, sessionId, companyId, companyName, visitedAt: Date.now() }
-    const names = shellNames()
-    const pages = withVisit(readRecentPages(), visited, (path) => pageLabel(path, names))
-    writeStored('localStorage', NAV_HISTORY_KEY, JSON.stringify(pages))
-    setRecentPages(pages)
-  }, [path, label, sessionId, companyId, companyName, areListsLoaded])
+    changeRecentPages((pages) => withVisit(pages, visited))
+  }, [path, label, sessionId, companyId, companyName])
+  useEffect(() => {
+    if (areListsLoaded)
+      changeRecentPages((pages) => withKnownLabels(pages, { sessionId, companyId }, shellNames()))
+  }, [areListsLoaded, sessionId, companyId])
 
   /** Another account or workspace opens at its own home. */
   const openRecentPage = (entry: RecentPageEntry) => {
@@ -86,5 +97,10 @@ export function useRecentPages(label: string, areListsLoaded: boolean) {
       void auth.switchAccountSession(entry.sessionId, entry.companyId ?? undefined)
     else if (entry.companyId) auth.switchWorkspace(entry.companyId)
   }
-  return { recentPages, openRecentPage }
+  return {
+    recentPages: recentPages((state) => state.pages),
+    openRecentPage,
+    isCurrentPage: (page: RecentPageEntry) =>
+      page.path === path && isSameContext(page, { sessionId, companyId }),
+  }
 }

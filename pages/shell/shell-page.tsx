@@ -1,5 +1,8 @@
-import { Outlet, useLocation } from 'react-router'
+import { useDeferredValue } from 'react'
+import { useLocation, useOutlet } from 'react-router'
+import { useAuth } from '@/core/accounts/auth-provider'
 import type { DashboardOutletContext } from '@/core/data/outlet-context'
+import { PageMeta, withTitleSuffix } from '@/core/page-meta'
 import { isFullHeightPagePath } from '@/core/paths'
 import { cn } from '@/ui/cn'
 import { isMainSurfaceRoute } from '@/ui/page-layout'
@@ -7,29 +10,42 @@ import { useOutletLists } from './lists/use-shell-lists'
 import { PageBoundary } from './page-boundary'
 import { useIsSidebarCollapsed } from './sidebar-width'
 
-type ShellOperations = Omit<DashboardOutletContext, keyof ReturnType<typeof useOutletLists>>
-
-/** Hands the page the lists of the workspace, which change with every event, apart from the rest of the shell. */
-function RoutedPage({ operations }: { operations: ShellOperations }) {
-  const { pathname } = useLocation()
-  const lists = useOutletLists()
-  return <Outlet key={pathname} context={{ ...lists, ...operations } satisfies DashboardOutletContext} />
+interface ShellPageProps {
+  label: string
+  /** All that the page gets of the shell, except for the lists. */
+  shell: Omit<DashboardOutletContext, keyof ReturnType<typeof useOutletLists>>
 }
 
-/** The page area. */
-export function ShellPage({ operations }: { operations: ShellOperations }) {
+/**
+ * The page of the current path, made anew for each path. It gets the lists of the workspace here, as they change with
+ * every event. A page that is still being fetched doesn't take the place of the one before.
+ */
+function RoutedPage({ label, shell }: ShellPageProps) {
   const { pathname } = useLocation()
-  return (
-    <main
-      data-sidebar-collapsed={useIsSidebarCollapsed()}
+  const outlet = useOutlet({ ...useOutletLists(), ...shell } satisfies DashboardOutletContext)
+  const page = (
+    <div
+      key={pathname}
       className={cn(
-        'flex min-w-0 flex-1 flex-col',
+        'flex min-h-0 flex-1 flex-col',
         isFullHeightPagePath(pathname) ? 'overflow-clip' : 'overflow-y-auto',
         isMainSurfaceRoute(pathname) && 'bg-surface-main',
       )}
     >
+      <PageMeta title={withTitleSuffix(label)} />
+      {outlet}
+    </div>
+  )
+  return useDeferredValue(page)
+}
+
+/** The page area. Nothing of a page stays when its workspace is left. */
+export function ShellPage(props: ShellPageProps) {
+  const { activeWorkspaceId } = useAuth()
+  return (
+    <main data-sidebar-collapsed={useIsSidebarCollapsed()} className="flex min-w-0 flex-1 flex-col">
       <PageBoundary>
-        <RoutedPage operations={operations} />
+        <RoutedPage key={activeWorkspaceId} {...props} />
       </PageBoundary>
     </main>
   )

@@ -1,4 +1,5 @@
 import { useDocumentTitle, withTitleSuffix } from '@/core/page-meta'
+import { EmptyState } from './states'
 
 /** Stands at the place of a page that the application does not have yet. */
 export function PageToCome({ name }: { name: string }) {
@@ -10,3 +11,8 @@ export function PageToCome({ name }: { name: string }) {
     </section>
   )
 }
+
+/** The same for what shows in a panel, a dialog or a popover. */
+export const PanelToCome = ({ name }: { name: string }) => (
+  <EmptyState title={name} description="This isn’t part of the application yet." />
+)

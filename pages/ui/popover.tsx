@@ -11,6 +11,8 @@ interface PopoverProps {
   onOpenChange?: (open: boolean) => void
   align?: 'start' | 'center' | 'end'
   side?: 'top' | 'right' | 'bottom' | 'left'
+  /** Pixels between the trigger and the popover. */
+  sideOffset?: number
   className?: string
   children: ReactNode
 }
@@ -22,6 +24,7 @@ export function Popover({
   onOpenChange,
   align = 'start',
   side,
+  sideOffset = 4,
   className,
   children,
 }: PopoverProps) {
@@ -33,7 +36,7 @@ export function Popover({
           aria-label={label}
           align={align}
           side={side}
-          sideOffset={4}
+          sideOffset={sideOffset}
           collisionPadding={8}
           className={cn(
             'floating max-h-(--radix-popover-content-available-height) w-72 overflow-y-auto rounded-lg bg-popover p-3',

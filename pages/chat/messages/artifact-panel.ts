@@ -142,6 +142,9 @@ export const ArtifactPanelStore = createAtomStore<ArtifactPanelState>((set, get)
   },
 }))
 
+/** For a screen. */
+export const useArtifactPanel = ArtifactPanelStore
+
 const normalId = (id: string): string => id.replaceAll(/\s+/g, '_').toLowerCase()
 
 /** Shows what has a viewer of its own and is told by its id alone. A tab that is open already comes to the front. */

@@ -11,5 +11,12 @@ export const desktopBridge = (): DesktopBridge | undefined => globalThis.desktop
 /** Whether the pages run inside the desktop host. */
 export const isDesktopApp = (): boolean => desktopBridge() !== undefined
 
+/** Where the system's window buttons stand in the top left corner of the page. */
+export const isMacDesktopApp = (): boolean => desktopBridge()?.platform === 'darwin'
+
 /** Whether the system draws its window buttons over the page: the desktop on Windows. */
 export const usesTitleBarOverlay = (): boolean => desktopBridge()?.platform === 'win32'
+
+/** How much of the page's top edge those buttons take from the right. */
+export const titleBarOverlayInset =
+  'calc(100vw - env(titlebar-area-x, 0px) - env(titlebar-area-width, 100vw))'

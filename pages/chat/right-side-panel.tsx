@@ -1,0 +1,99 @@
+import { type KeyboardEvent, type ReactNode, useState } from 'react'
+import { createPortal } from 'react-dom'
+import {
+  clampRightPanelWidth,
+  isRightPanelCollapseWidth,
+  RESIZE_KEY_STEP,
+  RIGHT_PANEL_MIN_WIDTH,
+  rightPanelMaxWidth,
+} from '@/shell/layout-constants'
+import { PANEL_WIDTH_TRANSITION_CLASS, SidePanelPortal } from '@/shell/layout-slots'
+import { useLayoutStore, useRightPanelStore } from '@/shell/layout-store'
+import { cn } from '@/ui/cn'
+import { PanelResizeRail } from '@/ui/panel-resize-rail'
+import { usePanelResize } from '@/ui/use-panel-resize'
+
+interface RightSidePanelProps {
+  /** Its name for screen readers. */
+  label: string
+  /** Stands above the panel, in the title bar. */
+  header: ReactNode
+  children: ReactNode
+}
+
+/** The panel at the right of a page. All pages that have one share its width, and whether it is open. */
+export function RightSidePanel({ label, header, children }: RightSidePanelProps) {
+  const { open, width: storedWidth, setOpen, setWidth } = useRightPanelStore()
+  const leadWidth = useLayoutStore((state) => state.leadWidth) ?? 0
+  const [dragWidth, setDragWidth] = useState<number | null>(null)
+  const isResizing = dragWidth !== null
+  const shownWidth = dragWidth ?? (open ? storedWidth : 0)
+  const max = rightPanelMaxWidth(window.innerWidth, leadWidth)
+  // Less the border. The content doesn't move while the panel opens and closes.
+  const contentStyle = { width: Math.max(dragWidth ?? storedWidth, RIGHT_PANEL_MIN_WIDTH) - 1 }
+
+  const startDrag = usePanelResize({
+    direction: -1,
+    min: 0,
+    max,
+    getWidth: () => storedWidth,
+    setWidth: setDragWidth,
+    onResizeStart: () => setDragWidth(storedWidth),
+    onResizeEnd: (width) => {
+      setDragWidth(null)
+      if (isRightPanelCollapseWidth(width)) setOpen(false)
+      else setWidth(clampRightPanelWidth(width))
+    },
+  })
+
+  const resizeByKey = (event: KeyboardEvent) => {
+    const wanted = {
+      Enter: 0,
+      ' ': 0,
+      ArrowLeft: storedWidth + RESIZE_KEY_STEP,
+      ArrowRight: storedWidth - RESIZE_KEY_STEP,
+      Home: RIGHT_PANEL_MIN_WIDTH,
+      End: max,
+    }[event.key]
+    if (wanted === undefined) return
+    event.preventDefault()
+    if (wanted < RIGHT_PANEL_MIN_WIDTH) setOpen(false)
+    else setWidth(Math.min(wanted, max))
+  }
+
+  return (
+    <aside
+      aria-label={label}
+      inert={!open && !isResizing}
+      style={{ width: shownWidth }}
+      className={cn(
+        'shrink-0 overflow-clip bg-background',
+        shownWidth > 0 && 'border-l',
+        !isResizing && PANEL_WIDTH_TRANSITION_CLASS,
+      )}
+    >
+      <SidePanelPortal width={shownWidth} eased={!isResizing}>
+        <div style={contentStyle} className="flex shrink-0 items-center px-3">
+          {header}
+        </div>
+      </SidePanelPortal>
+      <div style={contentStyle} className="flex h-full flex-col overflow-y-auto">
+        {children}
+      </div>
+      {shownWidth > 0 &&
+        createPortal(
+          <PanelResizeRail
+            side="right"
+            name="side panel"
+            offset={shownWidth}
+            width={shownWidth}
+            max={max}
+            isResizing={isResizing}
+            onPointerDown={startDrag}
+            onKeyDown={resizeByKey}
+          />,
+          document.body,
+        )}
+    </aside>
+  )
+}

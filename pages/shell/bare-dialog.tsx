@@ -1,0 +1,33 @@
+import { Dialog as Primitive } from 'radix-ui'
+import type { ReactNode } from 'react'
+import { cn } from '@/ui/cn'
+
+interface BareDialogProps {
+  open: boolean
+  onOpenChange: (open: boolean) => void
+  /** For screen readers; the content shows a heading of its own. */
+  title: string
+  className?: string
+  children: ReactNode
+}
+
+export function BareDialog({ open, onOpenChange, title, className, children }: BareDialogProps) {
+  return (
+    <Primitive.Root open={open} onOpenChange={onOpenChange}>
+      <Primitive.Portal>
+        <Primitive.Overlay className="veil grid place-items-center overflow-hidden p-4">
+          <Primitive.Content
+            aria-describedby={undefined}
+            className={cn(
+              'floating flex w-full flex-col overflow-y-auto rounded-xl bg-surface-main shadow-overlay outline-none',
+              className,
+            )}
+          >
+            <Primitive.Title className="sr-only">{title}</Primitive.Title>
+            {children}
+          </Primitive.Content>
+        </Primitive.Overlay>
+      </Primitive.Portal>
+    </Primitive.Root>
+  )
+}

@@ -1,0 +1,33 @@
+import { useEffect } from 'react'
+import { useAuth } from '@/core/accounts/auth-provider'
+import { useProjects } from '@/core/data/shared-lists'
+import { projectsApi } from '@/core/endpoints/projects'
+import { isNewThreadId, saveLastThreadId } from '@/core/threads'
+import { syncLocalProjectClone } from '@/projects/local-clone'
+import { ensureCloudFilesOnVisit, forceLocalSyncOnVisit } from '@/projects/readiness'
+
+/** Has the files of a project ready when the user comes to it, and remembers its thread for the next time. */
+export function useProjectVisit(projectId: string | null, openThreadId: string | null): void {
+  const { activeWorkspaceId: workspaceId } = useAuth()
+  const type = useProjects().projects.find(({ id }) => id === projectId)?.file_system_type
+  useEffect(() => {
+    if (!projectId || !type || !workspaceId) return
+    const isGitProject = type === 'git'
+    if (ensureCloudFilesOnVisit({ isGitProject }))
+      projectsApi
+        .projectGitAction(projectId, { action: 'list_directory', payload: { path: '' } })
+        .catch((error: unknown) =>
+          console.warn('[project-files] cloud ensure/list on visit failed', projectId, error),
+        )
+    void syncLocalProjectClone({
+      workspaceId,
+      projectId,
+      force: forceLocalSyncOnVisit({ isGitProject }),
+      fileSystemType: isGitProject ? 'git' : 'regular',
+    })
+  }, [projectId, type, workspaceId])
+
+  useEffect(() => {
+    if (projectId && openThreadId && !isNewThreadId(openThreadId)) saveLastThreadId(projectId, openThreadId)
+  }, [projectId, openThreadId])
+}

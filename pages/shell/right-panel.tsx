@@ -1,0 +1,110 @@
+import { lazy } from 'react'
+import { useLocation } from 'react-router'
+import { useProfilePopover } from '@/chat/cards/profile-popover'
+import { useArtifactPanel } from '@/chat/messages/artifact-panel'
+import { useDiscussionPanelStore } from '@/chat/messages/discussion-panel'
+import { useBrowserPanelStore } from '@/core/browser-panel'
+import { useProjects } from '@/core/data/shared-lists'
+import { isDesktopApp } from '@/core/desktop/bridge'
+import { isProjectThreadPath, projectIdFromPath } from '@/core/paths'
+import { closeFileTab } from './file-tabs'
+import { useFileViewerWidth } from './file-viewer-width'
+import { useRightPanelStore } from './layout-store'
+import { openConversation } from './lists/open-conversation'
+import { PageBoundary } from './page-boundary'
+import { ProjectPanel } from './project-panel'
+import { changeProjectView, projectView } from './project-view'
+
+const UserProfilePanel = lazy(async () => ({
+  default: (await import('./user-profile-panel')).UserProfilePanel,
+}))
+const DiscussionPanel = lazy(async () => ({ default: (await import('./discussion-panel')).DiscussionPanel }))
+const ArtifactsPanel = lazy(async () => ({
+  default: (await import('@/projects/artifacts-panel')).ArtifactsPanel,
+}))
+const FileEditorPanel = lazy(async () => ({
+  default: (await import('@/projects/file-editor-panel')).FileEditorPanel,
+}))
+
+interface PanelWishes {
+  path: string
+  isBrowserOpen: boolean
+  isProfileOpen: boolean
+  /** The agent thread of the message that is being discussed. */
+  discussedThreadId: string | null
+  areArtifactsOpen: boolean
+  isSettingsOpen: boolean
+  /** Whether the selected project is loaded. */
+  hasProject: boolean
+  isFileOpen: boolean
+}
+
+type Panel = 'profile' | 'discussion' | 'artifacts' | 'file' | 'project'
+
+/** Several panels may be wanted at once; there is room for one. The first that applies wins. */
+export function choosePanel(wishes: PanelWishes): Panel | null {
+  const { path, discussedThreadId } = wishes
+  // It has a place of its own beside this one.
+  if (wishes.isBrowserOpen) return null
+  if (wishes.isProfileOpen) return 'profile'
+  if (discussedThreadId && discussedThreadId === openConversation(path).threadId) return 'discussion'
+  if (wishes.areArtifactsOpen && isProjectThreadPath(path)) return 'artifacts'
+  if (!projectIdFromPath(path) || wishes.isSettingsOpen || !wishes.hasProject) return null
+  return wishes.isFileOpen ? 'file' : 'project'
+}
+
+interface RightPanelProps {
+  selectedProjectId: string | null
+  isSettingsOpen: boolean
+}
+
+function ChosenPanel({ selectedProjectId, isSettingsOpen }: RightPanelProps) {
+  const { pathname: path } = useLocation()
+  const project = useProjects().projects.find(({ id }) => id === selectedProjectId)
+  const { threadId: discussedThreadId, messageId } = useDiscussionPanelStore()
+  const isWanted = useRightPanelStore((state) => state.open)
+  const { tabs, activeTab, panelMode } = projectView()
+  const viewer = useFileViewerWidth()
+
+  const panel = choosePanel({
+    path,
+    isBrowserOpen: useBrowserPanelStore((state) => state.open) && isDesktopApp(),
+    isProfileOpen: useProfilePopover((state) => state.open),
+    discussedThreadId,
+    areArtifactsOpen: useArtifactPanel((state) => state.panelOpen),
+    isSettingsOpen,
+    hasProject: project !== undefined,
+    isFileOpen: isWanted && activeTab !== null && tabs.length > 0,
+  })
+  if (panel === 'profile') return <UserProfilePanel />
+  if (panel === 'discussion') return <DiscussionPanel key={messageId} />
+  if (panel === 'artifacts') return <ArtifactsPanel />
+  if (panel === 'file' && activeTab !== null)
+    return (
+      <FileEditorPanel
+        tabs={tabs}
+        activeTab={activeTab}
+        onTabChange={(key) => changeProjectView({ activeTab: key })}
+        onCloseTab={(key) => changeProjectView(closeFileTab(key))}
+        onCloseAll={() => changeProjectView({ tabs: [], activeTab: null })}
+        onBack={() => changeProjectView({ activeTab: null })}
+        {...viewer}
+      />
+    )
+  if (panel === 'project' && project)
+    return (
+      <ProjectPanel
+        mode={panelMode}
+        onModeChange={(mode) => changeProjectView({ panelMode: mode })}
+        project={project}
+      />
+    )
+  return null
+}
+
+/** The one panel at the right of the page. */
+export const RightPanel = (props: RightPanelProps) => (
+  <PageBoundary loading={null}>
+    <ChosenPanel {...props} />
+  </PageBoundary>
+)

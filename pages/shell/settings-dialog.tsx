@@ -1,0 +1,18 @@
+import { lazy, Suspense } from 'react'
+import { BareDialog } from './bare-dialog'
+
+const SettingsPage = lazy(async () => ({ default: (await import('@/settings/settings-page')).SettingsPage }))
+
+interface SettingsDialogProps {
+  open: boolean
+  onOpenChange: (open: boolean) => void
+}
+
+/** The settings over whatever page shows. */
+export const SettingsDialog = (props: SettingsDialogProps) => (
+  <BareDialog {...props} title="Settings" className="h-[92vh] max-w-320">
+    <Suspense>
+      <SettingsPage />
+    </Suspense>
+  </BareDialog>
+)

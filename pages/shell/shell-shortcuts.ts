@@ -1,0 +1,21 @@
+import { useEffect } from 'react'
+import { useLatest } from '@/core/use-latest'
+
+/** The keys of the whole shell, wherever the focus is. */
+export function useShellShortcuts(actions: { toggleSearch: () => void; toggleSidebar: () => void }): void {
+  const latest = useLatest(actions)
+  useEffect(() => {
+    const listen = (event: KeyboardEvent) => {
+      if (!(event.metaKey || event.ctrlKey)) return
+      if (event.key.toLowerCase() === 'k') {
+        event.preventDefault()
+        latest().toggleSearch()
+      } else if (event.key === '\\' && !event.altKey && !event.shiftKey) {
+        event.preventDefault()
+        latest().toggleSidebar()
+      }
+    }
+    window.addEventListener('keydown', listen)
+    return () => window.removeEventListener('keydown', listen)
+  }, [latest])
+}

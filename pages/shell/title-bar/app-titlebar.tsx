@@ -1,0 +1,156 @@
+import { ArrowLeft, ArrowRight, PanelLeft, Search } from 'lucide-react'
+import { useLayoutEffect } from 'react'
+import { useLocation } from 'react-router'
+import {
+  isDesktopApp,
+  isMacDesktopApp,
+  titleBarOverlayInset,
+  usesTitleBarOverlay,
+} from '@/core/desktop/bridge'
+import { useTitlebarStore } from '@/core/desktop/title-bar-overlay'
+import { ROUTES } from '@/core/paths'
+import { useUnreadCount } from '@/notifications/inbox'
+import { cn } from '@/ui/cn'
+import { IconButton } from '@/ui/icon-button'
+import { headerTitleClass } from '@/ui/text-styles'
+import { SEARCH_SHORTCUT_LABEL, SIDEBAR_TOGGLE_SHORTCUT_LABEL } from '../layout-constants'
+import { PANEL_WIDTH_TRANSITION_CLASS } from '../layout-slots'
+import { useLayoutStore } from '../layout-store'
+import type { NavigationHistory } from '../navigation-history'
+import { toggleSidebar, useIsSidebarCollapsed, useSidebarStore } from '../sidebar-width'
+import { NotificationBell } from './notification-bell'
+import { RecentPagesMenu } from './recent-pages-menu'
+import { UpdateAvailablePill } from './update-available-pill'
+
+interface AppTitlebarProps {
+  workspaceName: string
+  pageLabel: string
+  hasSidebar: boolean
+  navigation: NavigationHistory
+  areListsLoaded: boolean
+  onOpenSearch: () => void
+}
+
+/** In the desktop application the bar moves the window, except where there is something to press. */
+const dragRegionClass =
+  '[-webkit-app-region:drag] [&_:is(a,button,input,[tabindex])]:[-webkit-app-region:no-drag]'
+
+/** The strip across the top of the shell: its own buttons, then what the page and the panel below put there. */
+export function AppTitlebar(props: AppTitlebarProps) {
+  const isHome = useLocation().pathname === ROUTES.DASHBOARD
+  const setAppTitlebarMounted = useTitlebarStore((state) => state.setAppTitlebarMounted)
+  useLayoutEffect(() => {
+    setAppTitlebarMounted(true)
+    return () => setAppTitlebarMounted(false)
+  }, [setAppTitlebarMounted])
+  return (
+    <header className={cn('relative z-1300 flex h-11 shrink-0', isDesktopApp() && dragRegionClass)}>
+      <LeadCluster {...props} />
+      <PageSlot label={isHome ? '' : props.pageLabel} />
+      <PanelSlot />
+    </header>
+  )
+}
+
+function SidebarToggle() {
+  const isCollapsed = useIsSidebarCollapsed()
+  return (
+    <IconButton
+      label={isCollapsed ? 'Expand sidebar' : 'Collapse sidebar'}
+      shortcut={SIDEBAR_TOGGLE_SHORTCUT_LABEL}
+      pressed={!isCollapsed}
+      onClick={toggleSidebar}
+      className="aria-pressed:bg-transparent"
+    >
+      <PanelLeft />
+    </IconButton>
+  )
+}
+
+/** Ends where the sidebar below it does. */
+function LeadCluster({
+  workspaceName,
+  pageLabel,
+  hasSidebar,
+  navigation,
+  areListsLoaded,
+  onOpenSearch,
+}: AppTitlebarProps) {
+  const { pathname } = useLocation()
+  const leadWidth = useLayoutStore((state) => state.leadWidth)
+  const isResizing = useSidebarStore((state) => state.isResizing)
+  const { canGoBack, canGoForward, goBack, goForward } = navigation
+  return (
+    <div
+      style={{ minWidth: (hasSidebar && leadWidth) || undefined }}
+      className={cn(
+        'flex shrink-0 items-center gap-1 pr-2',
+        isMacDesktopApp() ? 'pl-[5.375rem]' : 'pl-5',
+        hasSidebar && 'border-r',
+        !isResizing && 'duration-180 ease-panel motion-safe:transition-[min-width]',
+      )}
+    >
+      {hasSidebar && <SidebarToggle />}
+      <IconButton label="Back" disabled={!canGoBack} onClick={goBack}>
+        <ArrowLeft />
+      </IconButton>
+      <IconButton label="Forward" disabled={!canGoForward} onClick={goForward}>
+        <ArrowRight />
+      </IconButton>
+      <RecentPagesMenu pageLabel={pageLabel} areListsLoaded={areListsLoaded} />
+      <div className="ml-auto flex items-center gap-1">
+        {isDesktopApp() && <UpdateAvailablePill />}
+        {!hasSidebar && (
+          <IconButton
+            label={`Search ${workspaceName}`}
+            shortcut={SEARCH_SHORTCUT_LABEL}
+            onClick={onOpenSearch}
+          >
+            <Search />
+          </IconButton>
+        )}
+        <NotificationBell
+          active={pathname.startsWith(ROUTES.NOTIFICATIONS)}
+          hasUnread={useUnreadCount() > 0}
+        />
+      </div>
+    </div>
+  )
+}
+
+/** Shows the page's name until the page puts something of its own there. */
+function PageSlot({ label }: { label: string }) {
+  const setPageHost = useLayoutStore((state) => state.setPageHost)
+  const hasPanel = useLayoutStore((state) => Boolean(state.panelWidth))
+  return (
+    <div
+      style={{ paddingRight: usesTitleBarOverlay() && !hasPanel ? titleBarOverlayInset : undefined }}
+      className="flex min-w-0 flex-1"
+    >
+      <div ref={setPageHost} className="peer flex min-w-0 flex-1 items-center gap-2 px-4 empty:hidden" />
+      <span className={cn('hidden self-center truncate px-4 peer-empty:block', headerTitleClass)}>
+        {label}
+      </span>
+    </div>
+  )
+}
+
+/** As wide as the panel below it. */
+function PanelSlot() {
+  const { panelWidth, panelEased, setPanelHost } = useLayoutStore()
+  return (
+    <div
+      ref={setPanelHost}
+      hidden={panelWidth === null}
+      style={{
+        width: panelWidth ?? undefined,
+        paddingRight: usesTitleBarOverlay() && panelWidth ? titleBarOverlayInset : undefined,
+      }}
+      className={cn(
+        'flex shrink-0 items-center overflow-clip',
+        Boolean(panelWidth) && 'border-l',
+        panelEased && PANEL_WIDTH_TRANSITION_CLASS,
+      )}
+    />
+  )
+}

@@ -1,0 +1,62 @@
+import { Bell } from 'lucide-react'
+import { lazy, Suspense } from 'react'
+import { useInboxSections, useInvalidateNotifications } from '@/notifications/inbox'
+import { useNotificationUiStore } from '@/notifications/notification-ui'
+import { IconButton } from '@/ui/icon-button'
+import { Popover } from '@/ui/popover'
+
+const NotificationsList = lazy(async () => ({
+  default: (await import('@/notifications/notifications-list')).NotificationsList,
+}))
+
+interface NotificationBellProps {
+  /** The notifications have a page, and it shows. */
+  active: boolean
+  hasUnread: boolean
+}
+
+function bellLabel(needCount: number, hasUnread: boolean): string {
+  if (needCount > 0) return `Notifications, ${needCount} need you`
+  return hasUnread ? 'Notifications, unread' : 'Notifications'
+}
+
+export function NotificationBell({ active, hasUnread }: NotificationBellProps) {
+  const { inboxOpen, setInboxOpen } = useNotificationUiStore()
+  const needCount = useInboxSections().needs.length
+  const invalidate = useInvalidateNotifications()
+  return (
+    <Popover
+      label="Notifications"
+      open={inboxOpen}
+      onOpenChange={(open) => {
+        setInboxOpen(open)
+        if (open) invalidate()
+      }}
+      sideOffset={8}
+      className="max-h-[min(42rem,calc(100vh-4rem))] w-[min(27.5rem,calc(100vw-1rem))] p-0"
+      trigger={
+        <IconButton
+          label={bellLabel(needCount, hasUnread)}
+          tooltip="Notifications"
+          pressed={active || undefined}
+          className="relative"
+        >
+          <Bell />
+          {needCount > 0 ? (
+            <span className="absolute top-0 right-0 grid h-3.5 min-w-3.5 place-items-center rounded-full bg-primary px-1 text-[0.625rem] leading-none font-semibold text-primary-foreground tabular-nums ring-2 ring-surface-chrome">
+              {needCount}
+            </span>
+          ) : (
+            hasUnread && (
+              <span className="absolute top-1 right-1 size-2 rounded-full bg-primary ring-2 ring-surface-chrome" />
+            )
+          )}
+        </IconButton>
+      }
+    >
+      <Suspense>
+        <NotificationsList variant="popover" />
+      </Suspense>
+    </Popover>
+  )
+}

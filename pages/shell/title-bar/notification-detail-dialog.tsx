@@ -1,0 +1,44 @@
+import { lazy, Suspense } from 'react'
+import { useLocation, useNavigate } from 'react-router'
+import { ROUTES } from '@/core/paths'
+import { useNotificationUiStore } from '@/notifications/notification-ui'
+import { Skeleton } from '@/ui/skeleton'
+import { BareDialog } from '../bare-dialog'
+
+const NotificationDetail = lazy(async () => ({
+  default: (await import('@/notifications/notification-detail')).NotificationDetail,
+}))
+
+/** Shows one notification over whatever page shows. */
+export function NotificationDetailDialog() {
+  const { detailId, closeDetail } = useNotificationUiStore()
+  const { pathname } = useLocation()
+  const navigate = useNavigate()
+  const close = () => {
+    closeDetail()
+    if (pathname.startsWith(`${ROUTES.NOTIFICATIONS}/`))
+      void navigate(ROUTES.NOTIFICATIONS, { replace: true })
+  }
+  return (
+    <BareDialog
+      open={detailId !== null}
+      onOpenChange={close}
+      title="Notification"
+      className="max-h-[85vh] max-w-[36rem]"
+    >
+      <Suspense
+        fallback={
+          <div className="flex flex-col gap-3 p-6">
+            <output className="sr-only">Loading</output>
+            <Skeleton className="h-5 w-2/5" />
+            <Skeleton className="h-4 w-4/5" />
+          </div>
+        }
+      >
+        {detailId && (
+          <NotificationDetail notificationId={detailId} onLeave={() => closeDetail({ leaving: true })} />
+        )}
+      </Suspense>
+    </BareDialog>
+  )
+}
