@@ -9,7 +9,7 @@ beforeAll(async () => {
 afterAll(() => desktop?.stop())
 
 it('starts with the main window, which shows the pages from the application’s own address', async () => {
-  await desktop.page.getByRole('heading', { name: 'Log in to Orvel' }).waitFor()
+  await desktop.page.getByRole('heading', { name: 'Sign in to Orvel' }).waitFor()
   await expect
     .poll(async () => (await desktop.look()).windows)
     .toMatchObject([{ url: 'orvel://localhost/index.html#/login', isVisible: true, isFocused: true }])

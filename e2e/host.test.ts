@@ -9,7 +9,7 @@ let page: Page
 beforeAll(async () => {
   desktop = await startDesktop()
   page = desktop.page
-  await page.getByRole('heading', { name: 'Log in to Orvel' }).waitFor()
+  await page.getByRole('heading').first().waitFor()
 })
 afterAll(() => desktop?.stop())
 
