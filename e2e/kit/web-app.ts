@@ -1,14 +1,14 @@
-/** The web application in a Chromium, with a practice workspace of its own. Several run side by side. */
+/** The web application in a Chromium. Several run side by side, each with a practice workspace unless given one. */
 import type { AddressInfo } from 'node:net'
 import { chromium, type Page } from 'playwright-core'
 import { preview } from 'vite'
-import { startPracticeWorkspace } from '@practice/workspace/server'
+import { type PracticeWorkspace, startPracticeWorkspace } from '@practice/workspace/server'
 
 /** Where the built pages look for their service; the browser is told where that really is. */
 const PAGES_URL = 'http://localhost:3001'
 
-export const startWebApp = async () => {
-  const practice = await startPracticeWorkspace({ agentPace: 0 })
+export const startWebApp = async (given?: PracticeWorkspace) => {
+  const practice = given ?? (await startPracticeWorkspace({ agentPace: 0 }))
   const server = await preview({
     logLevel: 'silent',
     preview: { port: 0, strictPort: true, proxy: { '/api': { target: practice.url, ws: true } } },
@@ -25,7 +25,7 @@ export const startWebApp = async () => {
     stop: async () => {
       await browser.close()
       await server.close()
-      await practice.close()
+      if (!given) await practice.close()
     },
   }
 }

@@ -2,7 +2,7 @@
 import { Predicate } from 'effect'
 import { getConnectedWorkspaceIds } from '@/core/accounts/connected-workspaces'
 import { completeDesktopSignIn } from '@/core/accounts/desktop-sign-in'
-import { handleCallback } from '@/core/accounts/oidc'
+import { forgetUser, handleCallback } from '@/core/accounts/oidc'
 import { getCustomAuth } from '@/core/accounts/sessions'
 import {
   AuthRequestError,
@@ -36,6 +36,8 @@ async function run(query: URLSearchParams, enter: Enter): Promise<ReturnOutcome>
   } catch (error) {
     console.error('Auth callback error:', error)
     clearSigningInMarker()
+    // The provider's user alone counts as signed in with the next start, and would find no account anywhere.
+    await forgetUser().catch(() => {})
     return {
       failure: messageOf(error, 'Authentication failed'),
       isInviteOnly: error instanceof AuthRequestError && error.code === SIGNUP_NOT_ELIGIBLE,
