@@ -166,7 +166,11 @@ export class ChromiumWindow extends Emitter<WindowEvents> implements DesktopWind
   async #engineState() {
     if (!this.#engine) return null
     const { session, windowId } = this.#engine
-    return (await session.send('Browser.getWindowBounds', { windowId })).bounds.windowState
+    const answer = session.send('Browser.getWindowBounds', { windowId })
+    return answer.then(
+      ({ bounds }) => bounds.windowState,
+      () => null, // it has closed since
+    )
   }
 
   #setEngineState(windowState: Protocol.Browser.WindowState) {
