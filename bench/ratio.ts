@@ -6,12 +6,24 @@ async function timeOf(work: () => unknown): Promise<number> {
   return performance.now() - begun
 }
 
+/** How long some work takes, measured by other work in the same run. */
+export const medianRatio = (work: () => unknown, yardstick: () => unknown): Promise<number> =>
+  medianRatioOf(
+    () => timeOf(work),
+    () => timeOf(yardstick),
+    ROUNDS,
+  )
+
 /**
- * How long some work takes, measured by other work in the same run. The two take turns, so that what else the
- * machine does meets both alike, and the middle of many rounds counts.
+ * The same for times that the two tell themselves. They take turns, so that what else the machine does meets
+ * both alike, and the middle of many rounds counts.
  */
-export async function medianRatio(work: () => unknown, yardstick: () => unknown): Promise<number> {
+export async function medianRatioOf(
+  measure: () => Promise<number>,
+  yardstick: () => Promise<number>,
+  rounds: number,
+): Promise<number> {
   const ratios: number[] = []
-  for (let round = 0; round < ROUNDS; round++) ratios.push((await timeOf(work)) / (await timeOf(yardstick)))
-  return ratios.toSorted((a, b) => a - b)[Math.floor(ROUNDS / 2)]!
+  for (let round = 0; round < rounds; round++) ratios.push((await measure()) / (await yardstick()))
+  return ratios.toSorted((a, b) => a - b)[Math.floor(rounds / 2)]!
 }

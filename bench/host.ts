@@ -1,0 +1,81 @@
+/** The desktop host beside the bare Chromium under it. */
+import { resolve } from 'node:path'
+import { setTimeout as wait } from 'node:timers/promises'
+
+import type { Session } from '@host/runtime/chromium/connection'
+import { preview } from 'vite'
+
+import { launchHost } from '../e2e/kit/host'
+import { openBarePage } from './bare-chromium'
+import { medianRatioOf } from './ratio'
+
+const script = resolve('build/host.js')
+
+/** In the clock that all processes share. */
+const now = () => performance.timeOrigin + performance.now()
+
+/** Until its window first paints, by the time until the same page does in a Chromium that opens it by itself. */
+export async function coldStartRatio(): Promise<number> {
+  const server = await preview({ logLevel: 'silent', preview: { port: 0, host: '127.0.0.1' } })
+  const [url] = server.resolvedUrls!.local
+  try {
+    return await medianRatioOf(paintOfHost, () => paintOfChromium(url!), 9)
+  } finally {
+    await server.close()
+  }
+}
+
+async function paintOfHost(): Promise<number> {
+  const begun = now()
+  const host = await launchHost({ script })
+  const painted = await firstPaint((expression) => host.page.evaluate(expression))
+  await host.stop()
+  return painted - begun
+}
+
+async function paintOfChromium(url: string): Promise<number> {
+  const begun = now()
+  const { page, close } = await openBarePage(url)
+  const painted = await firstPaint((expression) => evaluate(page, expression))
+  await close()
+  return painted - begun
+}
+
+/** Asks until there is an answer: the page may only be loading yet. */
+async function firstPaint(ask: (expression: string) => Promise<unknown>): Promise<number> {
+  const read = `performance.timeOrigin + performance.getEntriesByName('first-paint')[0]?.startTime`
+  for (;;) {
+    const painted = await ask(read).catch(() => null)
+    if (typeof painted === 'number' && painted > 0) return painted
+    await wait(20)
+  }
+}
+
+async function evaluate(page: Session, expression: string): Promise<unknown> {
+  return (await page.send('Runtime.evaluate', { expression, returnByValue: true })).result.value
+}
+
+const ASKED = 500
+
+/** A request of the bridge and its answer, by an evaluation over the debugging protocol and its answer. */
+export async function bridgeRequestRatio(): Promise<number> {
+  const host = await launchHost({ script })
+  const bare = await openBarePage('about:blank')
+  const requests = () =>
+    host.page.evaluate(async (count) => {
+      const begun = performance.now()
+      for (let asked = 0; asked < count; asked++) await desktopBridge!.takeDeepLink()
+      return performance.now() - begun
+    }, ASKED)
+  const evaluations = async () => {
+    const begun = performance.now()
+    for (let asked = 0; asked < ASKED; asked++) await evaluate(bare.page, '0')
+    return performance.now() - begun
+  }
+  try {
+    return await medianRatioOf(requests, evaluations, 15)
+  } finally {
+    await host.stop()
+    await bare.close()
+  }
+}

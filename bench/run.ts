@@ -1,0 +1,23 @@
+/** Compares speeds side by side in one run. Nothing fails by a slow machine: the ratios are for reading. */
+import { queryCacheRatio } from './cache'
+import { frameRoutingRatio } from './frames'
+import { bridgeRequestRatio, coldStartRatio } from './host'
+import { shellFrameRatio } from './shell-frames'
+import { signedOutScriptSize } from './size'
+
+const measures: [what: string, limit: number, measure: () => Promise<number>][] = [
+  ['Start to first paint, by Chromium opening the page itself', 1.5, coldStartRatio],
+  ['Bridge request, by a bare debugging evaluation', 3, bridgeRequestRatio],
+  ['Query cache, by a well-known one', 1, queryCacheRatio],
+  ['Frame to its listeners, by parsing its text', 2, frameRoutingRatio],
+  ['Thread event among 5,000 threads, by one among 500', 2, shellFrameRatio],
+  ['Script of a signed-out start, in kB', 230, async () => (await signedOutScriptSize()) / 1000],
+]
+
+const wanted = process.argv[2]?.toLowerCase() ?? ''
+for (const [what, limit, measure] of measures) {
+  if (!what.toLowerCase().includes(wanted)) continue
+  const measured = await measure()
+  console.log(`${what.padEnd(60)} ${measured.toFixed(2).padStart(7)}  (at most ${limit})`)
+}
+process.exit()
