@@ -20,13 +20,13 @@ interface SidebarState {
   isResizing: boolean
 }
 
-const storedWidth = Number(readStored('localStorage', SIDEBAR_WIDTH_KEY))
-
-export const useSidebarStore = createAtomStore<SidebarState>(() => ({
-  width: clampSidebarWidth(storedWidth || SIDEBAR_DEFAULT_WIDTH),
+export const readSidebar = (): SidebarState => ({
+  width: clampSidebarWidth(Number(readStored('localStorage', SIDEBAR_WIDTH_KEY)) || SIDEBAR_DEFAULT_WIDTH),
   isCollapsed: readStored('localStorage', SIDEBAR_COLLAPSED_KEY) === 'true',
   isResizing: false,
-}))
+})
+
+export const useSidebarStore = createAtomStore(readSidebar)
 
 /** Whether it is collapsed or, while it is dragged, would be. */
 export const useIsSidebarCollapsed = (): boolean =>

@@ -1,0 +1,38 @@
+import { expect, it } from 'vitest'
+import { choosePanel } from './right-panel'
+
+const all = {
+  path: '/p/a/t',
+  isBrowserOpen: true,
+  isProfileOpen: true,
+  discussedThreadId: 't',
+  areArtifactsOpen: true,
+  isSettingsOpen: false,
+  hasProject: true,
+  isFileOpen: true,
+}
+
+it('gives the one place to the first panel that applies', () => {
+  const steps = [
+    [{}, null],
+    [{ isBrowserOpen: false }, 'profile'],
+    [{ isProfileOpen: false }, 'discussion'],
+    [{ discussedThreadId: 'another' }, 'artifacts'],
+    [{ areArtifactsOpen: false }, 'file'],
+    [{ isFileOpen: false }, 'project'],
+    [{ hasProject: false }, null],
+  ] as const
+  let wishes = all
+  for (const [change, panel] of steps) {
+    wishes = { ...wishes, ...change }
+    expect(choosePanel(wishes)).toBe(panel)
+  }
+})
+
+it.each([
+  ['no artifacts outside of a project’s thread', { path: '/topics/t', discussedThreadId: null }],
+  ['no project panel beside another page', { path: '/', areArtifactsOpen: false }],
+  ['nor under the settings', { isSettingsOpen: true, areArtifactsOpen: false, discussedThreadId: null }],
+])('shows %s', (_case, change) => {
+  expect(choosePanel({ ...all, isBrowserOpen: false, isProfileOpen: false, ...change })).toBeNull()
+})
