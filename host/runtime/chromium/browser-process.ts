@@ -43,11 +43,18 @@ export function startBrowser(executable: string, switches: string[]): BrowserPro
  * A window without tabs or an address field. Only a start of the program can ask for one: it hands the wish
  * over to the browser that runs on the same profile.
  */
-export function openAppWindow(executable: string, profile: string, isRoot: boolean, url: string): void {
+export function openAppWindow(
+  browser: BrowserProcess,
+  executable: string,
+  profile: string,
+  isRoot: boolean,
+  url: string,
+): void {
   // "test-type" keeps the browser's remarks about its own switches out of the window.
   const switches = [`--user-data-dir=${profile}`, `--app=${url}`, '--test-type']
   if (isRoot) switches.push('--no-sandbox')
-  spawn(executable, switches, { stdio: 'ignore' }).once('error', (error) =>
-    console.error('[chromium] no window could be opened', error),
-  )
+  const start = spawn(executable, switches, { stdio: 'ignore' })
+  start.once('error', (error) => console.error('[chromium] no window could be opened', error))
+  // Without a browser to hand the wish to, it would become one itself.
+  void browser.ended.then(() => start.kill('SIGKILL'))
 }
