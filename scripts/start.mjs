@@ -111,10 +111,16 @@ function startHost({ program, script, env }, practice) {
       ...practice?.agentSettings,
       ...(isDev ? { ORVEL_DEV: '1' } : {}),
     },
-    stdio: ['ignore', 'ignore', 'inherit'],
+    stdio: ['ignore', 'ignore', 'pipe'],
   })
-  const ended = new Promise((resolve) => child.once('exit', resolve))
-  void ended.then((code) => stop(code ?? 0))
+  // The application keeps a log of its own: the terminal hears of it only when it fails.
+  let complaints = ''
+  child.stderr.on('data', (text) => (complaints = `${complaints}${text}`.slice(-4000)))
+  const ended = new Promise((resolve) => child.once('close', resolve))
+  void ended.then((code) => {
+    if (code) console.error(complaints)
+    return stop(code ?? 0)
+  })
   endings.push(async () => {
     child.kill()
     const late = setTimeout(() => child.kill('SIGKILL'), 5000)
