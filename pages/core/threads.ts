@@ -49,8 +49,19 @@ type ActivityTimes = Partial<
 export const threadActivityTime = (thread: ActivityTimes): number =>
   timeOf(thread.last_message_at ?? thread.updated_at ?? thread.created_at)
 
+/** Reading times is most of the work of sorting. Records are replaced, never changed, so once is enough. */
+const knownTimes = new WeakMap<object, number>()
+
+function knownActivityTime(thread: ActivityTimes): number {
+  const known = knownTimes.get(thread)
+  if (known !== undefined) return known
+  const time = threadActivityTime(thread)
+  knownTimes.set(thread, time)
+  return time
+}
+
 export const sortThreadsByActivity = <Thread extends ActivityTimes>(threads: readonly Thread[]): Thread[] =>
-  threads.toSorted((a, b) => threadActivityTime(b) - threadActivityTime(a))
+  threads.toSorted((a, b) => knownActivityTime(b) - knownActivityTime(a))
 
 const STALE_AGE_MS = 300_000
 

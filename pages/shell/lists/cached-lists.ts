@@ -40,17 +40,18 @@ export const addEntry =
 /** A known entry keeps its place and gets the members; an unknown one changes nothing. */
 export const changeEntry =
   <Item extends Entry>(id: string, members: Partial<Item>): Change<Item> =>
-  (list) =>
-    list.some((item) => item.id === id)
-      ? list.map((item) => (item.id === id ? { ...item, ...members } : item))
-      : list
+  (list) => {
+    const at = list.findIndex((item) => item.id === id)
+    return at < 0 ? list : list.with(at, { ...list[at]!, ...members })
+  }
 
+/** A known entry is replaced, a new one comes first. */
 export const putEntry =
   <Item extends Entry>(item: Item): Change<Item> =>
-  (list) =>
-    list.some(({ id }) => id === item.id)
-      ? list.map((known) => (known.id === item.id ? item : known))
-      : [item, ...list]
+  (list) => {
+    const at = list.findIndex(({ id }) => id === item.id)
+    return at < 0 ? [item, ...list] : list.with(at, item)
+  }
 
 export const removeEntry =
   <Item extends Entry>(id: string): Change<Item> =>
