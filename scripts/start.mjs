@@ -33,8 +33,7 @@ await run(async () => {
   await servePages(service || practice.url)
   if (host) startHost(host, practice)
   greet({ practice, host })
-  process.once('SIGINT', () => stop(0))
-  process.once('SIGTERM', () => stop(0))
+  for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP']) process.once(signal, () => stop(0))
 })
 
 function hasDisplay() {
@@ -112,6 +111,8 @@ function startHost({ program, script, env }, practice) {
       ...(isDev ? { ORVEL_DEV: '1' } : {}),
     },
     stdio: ['ignore', 'ignore', 'pipe'],
+    // A group of its own: Ctrl+C reaches this script alone, which then ends the host in order.
+    detached: process.platform !== 'win32',
   })
   // The application keeps a log of its own: the terminal hears of it only when it fails.
   let complaints = ''
