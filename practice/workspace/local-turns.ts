@@ -24,6 +24,17 @@ import type { World } from './world'
 /** What people decided about the requests of local agents, by tool call. */
 const answers = worldPart(() => new Map<string, string>())
 
+/** The threads that a person's local agent works for. */
+export const localThreads = (world: World, companyId: string, userId: string): Conversation[] =>
+  [...world.conversations.values()].filter(
+    (one) => one.agent_type === 'local' && one.company_id === companyId && one.created_by === userId,
+  )
+
+/** Calls the person's agent to every message that waits: it may have missed the first call. */
+export function callAgain(world: World, companyId: string, userId: string): void {
+  for (const thread of localThreads(world, companyId, userId)) takeNextTurn(world, thread)
+}
+
 export const isWaiting = (world: World, conversation: Conversation): boolean =>
   presentRun(world, conversation)?.isLocal ?? nextQuestion(world, conversation) !== undefined
 

@@ -10,6 +10,7 @@ import {
   hearTool,
   hearWords,
   isWaiting,
+  localThreads,
   placeOf,
   takeLocalTurn,
 } from '../local-turns'
@@ -19,9 +20,7 @@ import type { Request, Run } from '../turns'
 /** The threads that the agent works for. */
 function ownThreads(context: CallContext): Conversation[] {
   const { companyId, userId } = requireCredential(context, 'workspace')
-  return [...context.world.conversations.values()].filter(
-    (one) => one.agent_type === 'local' && one.company_id === companyId && one.created_by === userId,
-  )
+  return localThreads(context.world, companyId, userId)
 }
 
 function requireThread(context: CallContext): Conversation {

@@ -2,6 +2,7 @@
 import { issueCredential } from '../agent-credentials'
 import { endHeartbeat, noteHeartbeat } from '../agent-hosts'
 import { del, get, post } from '../call'
+import { callAgain } from '../local-turns'
 import { requireCompany } from '../people'
 
 export const agent = [
@@ -15,9 +16,12 @@ export const agent = [
     }
   }),
 
-  post('/agent/heartbeat', (context) =>
-    noteHeartbeat(context.world, requireCompany(context), context.userId),
-  ),
+  post('/agent/heartbeat', (context) => {
+    const { world, userId } = context
+    const companyId = requireCompany(context)
+    noteHeartbeat(world, companyId, userId)
+    callAgain(world, companyId, userId)
+  }),
 
   del('/agent/heartbeat', (context) => endHeartbeat(context.world, requireCompany(context), context.userId)),
 ]

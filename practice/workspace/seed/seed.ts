@@ -122,7 +122,7 @@ export function seedWorld(world: World): void {
   }
 
   function seedThreads() {
-    for (const { project, title, lines, unread, isArchived } of threads) {
+    for (const { project, title, lines, unread, isArchived, isLocal } of threads) {
       const starter = lines[0]?.[1]
       const thread = addConversation(world, {
         id: stableId(`thread ${project} ${title}`),
@@ -130,6 +130,7 @@ export function seedWorld(world: World): void {
         company_id: companyId(projects[project].workspace),
         kind: 'agent',
         project_id: projectId(project),
+        agent_type: isLocal ? 'local' : 'cloud',
         title,
         created_by: userId(starter && starter !== 'agent' ? starter : VIEWER),
         created_at: minutesAgo(lines[0]?.[0] ?? 0),

@@ -54,6 +54,8 @@ interface ThreadSeed {
   /** How many of the last messages the first sample account has not read. */
   unread?: number
   isArchived?: boolean
+  /** Its agent runs on the computer of whoever began it, where there is one. */
+  isLocal?: boolean
 }
 
 export const threads: readonly ThreadSeed[] = [
@@ -82,6 +84,7 @@ export const threads: readonly ThreadSeed[] = [
   {
     project: 'storefront',
     title: 'Tax rates for 2027',
+    isLocal: true,
     lines: [
       [3 * HOUR + 20, 'yara', 'Which of our tax rates change in January?'],
       [
