@@ -146,6 +146,9 @@ export function createLocalAgents(host: Host, spawnAgent = spawn): LocalAgents {
     return { success: true }
   }
 
+  const getLocalAgentStatus = (workspaceId: string): HostAgentStatus =>
+    workspaceAgents.get(workspaceId)?.status ?? { running: false }
+
   function stopAllLocalAgents(): void {
     for (const record of workspaceAgents.values()) remove(record)
     updateAgentStatus('*', { running: false })
@@ -216,7 +219,7 @@ export function createLocalAgents(host: Host, spawnAgent = spawn): LocalAgents {
     return { success: true }
   })
   bridge.trustedHandle('agentStatus', (_, workspaceId) => {
-    if (workspaceId) return workspaceAgents.get(workspaceId)?.status ?? { running: false }
+    if (workspaceId) return getLocalAgentStatus(workspaceId)
     const count = [...workspaceAgents.values()].filter(({ status }) => status.running).length
     return { running: count > 0, count }
   })

@@ -2,7 +2,7 @@
 import { mkdirSync, readdirSync, rmSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 
-export interface Checkpoint {
+export interface AgentCheckpoint {
   session_id: string
   tool_call_id: string
   kind: 'ask' | 'run_tool'
@@ -14,7 +14,7 @@ export function createCheckpoints(workspaceRoot: string) {
   const prefix = (sessionId: string) => `${encodeURIComponent(sessionId)}.`
 
   return {
-    save(checkpoint: Checkpoint): void {
+    save(checkpoint: AgentCheckpoint): void {
       const { session_id, tool_call_id } = checkpoint
       writeFileSync(join(folder, `${prefix(session_id)}${tool_call_id}.json`), JSON.stringify(checkpoint))
     },

@@ -3,7 +3,7 @@ import { setTimeout as wait } from 'node:timers/promises'
 
 import type { Move } from '@practice/workspace/agent-script'
 
-import type { Checkpoint } from './checkpoints'
+import type { AgentCheckpoint } from './checkpoints'
 import type { Service } from './service'
 
 export interface Turn {
@@ -23,7 +23,7 @@ export async function carryOutTurn(
   { id, place, question }: Turn,
   { workspace, model }: { workspace: Service; model: Service },
   signal: AbortSignal,
-): Promise<Omit<Checkpoint, 'session_id'> | null> {
+): Promise<Omit<AgentCheckpoint, 'session_id'> | null> {
   const pause = (milliseconds: number) => wait(milliseconds, undefined, { signal })
   const report = <Answer>(place: number, what: string, body: object) => {
     signal.throwIfAborted()
