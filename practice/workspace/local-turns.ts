@@ -35,6 +35,7 @@ export function callAgain(world: World, companyId: string, userId: string): void
   for (const thread of localThreads(world, companyId, userId)) takeNextTurn(world, thread)
 }
 
+/** Whether there is a turn to go on with, or a message to take up. */
 export const isWaiting = (world: World, conversation: Conversation): boolean =>
   presentRun(world, conversation)?.isLocal ?? nextQuestion(world, conversation) !== undefined
 
