@@ -83,7 +83,14 @@ export const useKeysAmong = <Value>(
   store: KeyedStore<Value>,
   keys: readonly string[],
 ): ReadonlySet<string> => {
-  const subscribe = useCallback((listener: Listener) => store.subscribeToAll(listener), [store])
+  const wanted = keys.join()
+  const subscribe = useCallback(
+    (listener: Listener) => {
+      const removals = wanted.split(',').map((key) => store.subscribe(key, listener))
+      return () => removals.forEach((remove) => remove())
+    },
+    [store, wanted],
+  )
   const found = useSyncExternalStore(subscribe, () =>
     keys.filter((key) => store.get(key) !== undefined).join(),
   )

@@ -31,7 +31,7 @@ const putFirst = (threads: Threads, thread: AgentThread): Threads => [thread, ..
 
 /** A thread that is listed already keeps its entry. */
 export const listThread = (projectId: string, thread: AgentThread): void =>
-  activeThreads.change(projectId, (threads) => upsertThread(threads, thread))
+  activeThreads.change(projectId, (threads) => upsertThread(dropStaleEmptyThreads(threads), thread))
 
 /** Lists a thread in place of what was known of it, and lets the drafts go that it leaves behind. */
 export const listCommittedThread = (projectId: string, thread: AgentThread): void =>

@@ -1,0 +1,177 @@
+// @vitest-environment happy-dom
+import { act, cleanup, fireEvent, screen, waitFor } from '@testing-library/react'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { projectsApi } from '@/core/endpoints/projects'
+import { threadsApi } from '@/core/endpoints/threads'
+import { topicsApi } from '@/core/endpoints/topics'
+import { usersApi } from '@/core/endpoints/users'
+import type { Project, Topic } from '@/core/records'
+import { activeThreads } from '../lists/project-threads'
+import { showPage, thread, topicIds } from '../lists/testing'
+import { ActionDialogs } from './action-dialogs'
+import { useShellActions } from './use-shell-actions'
+
+const layout = {
+  selectedProjectId: 'P',
+  setSelectedProjectId: vi.fn(),
+  showThreadsPanel: vi.fn(),
+  reloadProjectFiles: vi.fn(),
+  unpinThread: vi.fn(),
+  revealChannels: vi.fn(),
+}
+const repository = (provisioning_status: 'ready' | 'pending') => ({
+  id: `git-${provisioning_status}`,
+  file_system_type: 'git',
+  git_binding: { default_branch: 'main', provisioning_status },
+})
+const lists = {
+  projects: [{ id: 'P', name: 'Shop' }, repository('pending'), repository('ready')],
+  topics: [{ id: 'c' }, { id: 'd' }],
+}
+const onRenameProject = vi.fn()
+function showActions(path?: string) {
+  const screen = <ActionDialogs {...layout} onRenameProject={onRenameProject} />
+  const { value: actions, ...page } = showPage(() => useShellActions(layout), { path, ...lists, screen })
+  return { actions, ...page }
+}
+const type = (label: string, value: string) =>
+  fireEvent.change(screen.getByLabelText(label), { target: { value } })
+const press = (name: string) => act(async () => fireEvent.click(screen.getByRole('button', { name })))
+
+beforeEach(() => {
+  vi.spyOn(console, 'error').mockReturnValue()
+  vi.spyOn(usersApi, 'list').mockResolvedValue([])
+  vi.spyOn(usersApi, 'listGroups').mockResolvedValue([{ id: 'leads', name: 'Leads' }])
+  vi.spyOn(projectsApi, 'getMembers').mockResolvedValue({ users: [{ user_id: 'me' }], groups: [] })
+  vi.spyOn(threadsApi, 'listByProject').mockResolvedValue([thread('t')])
+})
+afterEach(() => {
+  cleanup()
+  activeThreads.keepOnly([])
+  vi.restoreAllMocks()
+})
+
+test('a new agent starts with its message; who asked for it learns when it doesn’t', async () => {
+  const create = vi.spyOn(threadsApi, 'create').mockResolvedValue(thread('t'))
+  const { actions, path } = showActions()
+  const start = (request: { projectId?: string; message?: string }) =>
+    act(() => actions().openNewAgent(request))
+  const reason = 'Failed to start agent'
+
+  expect(await start({ projectId: 'git-pending', message: 'Hi' })).toEqual({ started: false, reason })
+  create.mockRejectedValueOnce(new Error('')).mockRejectedValueOnce(new Error('Out of credits'))
+  expect(await start({ message: 'Hi' })).toEqual({ started: false, reason })
+  expect(await start({ message: 'Hi' })).toEqual({ started: false, reason: 'Out of credits' })
+  expect([path(), actions().isCreatingThread]).toEqual(['/', false])
+
+  const [first, second] = await act(() =>
+    Promise.all([actions().openNewAgent({ message: ' Hi ' }), actions().openNewAgent({ message: 'Hi' })]),
+  )
+  expect([first, second, path()]).toEqual([{ started: true }, { started: false, reason }, '/p/P/t'])
+  expect(activeThreads.of('P')).toMatchObject([{ id: 't' }])
+})
+
+test('without a message a new agent’s page opens, empty', async () => {
+  const { actions, path } = showActions()
+  const { draftResetKey } = actions()
+  expect(await act(() => actions().openNewAgent({ projectId: 'git-ready' }))).toEqual({ started: true })
+  expect(path()).toBe('/p/git-ready/new')
+  expect(actions()).toMatchObject({ draftAgentProjectId: 'git-ready', draftResetKey: draftResetKey + 1 })
+  expect(layout.setSelectedProjectId).toHaveBeenLastCalledWith('git-ready')
+})
+
+test('archiving leaves the page of what is archived and unpins it; a failure reaches the row', async () => {
+  const topic = { threadId: 'c', threadType: 'topic' } as const
+  vi.spyOn(topicsApi, 'delete').mockRejectedValueOnce(new Error('403')).mockResolvedValue(null)
+  const { actions, path } = showActions('/topics/c')
+  await expect(act(() => actions().onArchiveThread(topic))).rejects.toThrow('403')
+  expect([path(), topicIds()]).toEqual(['/topics/c', ['c', 'd']])
+  await act(() => actions().onArchiveThread(topic))
+  expect([path(), topicIds()]).toEqual(['/', ['d']])
+  expect(layout.unpinThread.mock.calls).toEqual([['c']])
+})
+
+test('a fork opens at once in its project, before the backend lists it', async () => {
+  const fork = thread('f', { project_id: '' })
+  vi.spyOn(threadsApi, 'fork').mockResolvedValue({ id: 'f' })
+  vi.spyOn(threadsApi, 'get').mockResolvedValue(fork)
+  const { actions, path } = showActions()
+  await act(() => actions().onForkThread({ threadId: 'a', projectId: 'Q' }))
+  expect([path(), activeThreads.of('Q')]).toEqual(['/p/Q/f', [{ ...fork, project_id: 'Q' }]])
+  expect(layout.setSelectedProjectId).toHaveBeenLastCalledWith('Q')
+  expect(layout.showThreadsPanel).toHaveBeenCalled()
+})
+
+test('a new channel opens; until then its field says what is wrong', async () => {
+  const topic = { id: 'e', title: 'sales' } as Topic
+  vi.spyOn(topicsApi, 'create').mockRejectedValueOnce(new Error('Taken')).mockResolvedValue(topic)
+  vi.spyOn(topicsApi, 'get').mockRejectedValue(new Error('503'))
+  const { actions, path } = showActions()
+  act(() => actions().openNewTopic())
+  expect(layout.revealChannels).toHaveBeenCalled()
+  await act(() => actions().newTopic!.onSubmit('sales'))
+  expect(actions().newTopic).toMatchObject({ isCreating: false, error: 'Taken' })
+  await act(() => actions().newTopic!.onSubmit('sales'))
+  expect([actions().newTopic, path(), topicIds()]).toEqual([null, '/topics/e', ['e', 'c', 'd']])
+})
+
+test('a project whose members could not be added is not made twice', async () => {
+  const project = { id: 'N', name: 'Garden' } as Project
+  const create = vi.spyOn(projectsApi, 'create').mockResolvedValue(project)
+  const addMembers = vi
+    .spyOn(projectsApi, 'updateMembers')
+    .mockRejectedValueOnce(new Error('Try again later'))
+    .mockResolvedValue({ users: [], groups: [] })
+  const { actions, path } = showActions()
+  act(() => actions().openCreateProjectModal())
+  type('Project name', ' Garden ')
+  fireEvent.click(await screen.findByLabelText('Leads'))
+  await press('Create project')
+  await screen.findByText('Try again later')
+  await press('Create project')
+  expect(path()).toBe('/p/N/new')
+  expect(create.mock.calls).toEqual([[{ name: 'Garden', file_system_type: 'regular', meta: {} }]])
+  const members = { users: [{ user_id: 'me' }], groups: [{ group_id: 'leads' }] }
+  expect(addMembers.mock.calls).toEqual([
+    ['N', members],
+    ['N', members],
+  ])
+  expect(screen.queryByRole('dialog')).toBeNull()
+})
+
+test('members change at once, and back when the backend refuses', async () => {
+  const update = vi.spyOn(projectsApi, 'updateMembers').mockRejectedValue(new Error('Not allowed'))
+  const { actions } = showActions()
+  act(() => actions().openProjectSettings('members'))
+  const leads = await screen.findByLabelText('Leads')
+  fireEvent.click(leads)
+  await waitFor(() => expect(update).toHaveBeenCalled())
+  await screen.findByText('Not allowed')
+  expect(leads.getAttribute('aria-checked')).toBe('false')
+})
+
+test.each([
+  ['on the web', undefined, false],
+  ['on the desktop', vi.fn().mockResolvedValue({ success: true }), true],
+])('a worktree’s branch is renamed %s, unless its name is the same', async (_place, rename, isLocal) => {
+  if (rename) vi.stubGlobal('desktopBridge', { gitSessionRenameBranch: rename })
+  const patch = vi.spyOn(projectsApi, 'renameGitSessionBranch').mockResolvedValue({} as never)
+  const { actions } = showActions()
+  act(() => actions().onRenameWorktree('P', 's', 'old'))
+  type('Name', ' old ')
+  await press('Save')
+  expect(patch).not.toHaveBeenCalled()
+  type('Name', ' new ')
+  await press('Save')
+  expect(patch.mock.calls).toEqual([['P', 's', { branch_name: 'new', branch_renamed_locally: isLocal }]])
+  if (rename)
+    expect(rename).toHaveBeenCalledWith({
+      workspaceId: 'W',
+      projectId: 'P',
+      sessionId: 's',
+      oldBranchName: 'old',
+      newBranchName: 'new',
+    })
+  expect(screen.queryByRole('dialog')).toBeNull()
+  vi.unstubAllGlobals()
+})

@@ -1,0 +1,54 @@
+// @vitest-environment happy-dom
+import { cleanup } from '@testing-library/react'
+import { afterEach, expect, test, vi } from 'vitest'
+import { socketRegistry } from '@/core/realtime/realtime-socket'
+import { forgetJamCallWindow } from '@/jam/call-windows'
+import { company, showPage, user } from './testing'
+import { useCallEvents } from './use-call-events'
+
+afterEach(() => {
+  cleanup()
+  socketRegistry.reset()
+  forgetJamCallWindow('topic', 'c')
+  vi.restoreAllMocks()
+  vi.unstubAllGlobals()
+})
+
+const secondsAgo = (seconds: number) => new Date(Date.now() - seconds * 1000).toISOString()
+const call = { anchor_type: 'topic', anchor_id: 'c', status: 'active', started_by: 'you', participants: [] }
+
+test.each([
+  ['of somebody else', {}, 1],
+  ['that the user began', { started_by: 'me' }, 0],
+  ['that the user has left', { left_by: 'me' }, 0],
+  ['that the user is in', { participants: [{ user_id: 'me' }] }, 0],
+  ['that has ended', { status: 'ended' }, 0],
+  ['that began long ago', { started_at: secondsAgo(40) }, 0],
+  ['of nothing that rings', { anchor_type: 'thread' }, 0],
+])('a call %s rings %#', (name, fields, times) => {
+  const open = vi.spyOn(window, 'open').mockReturnValue({ closed: false, focus: () => {} } as Window)
+  showPage(useCallEvents)
+  const frame = { ...call, jam_id: name, started_at: secondsAgo(1), ...fields }
+  company('jam_update', frame)
+  user('jam_update', frame)
+  expect(open).toHaveBeenCalledTimes(times)
+})
+
+test('somebody can ring again, unless the window is open; the desktop tells when it is closed', () => {
+  let close: (kind: 'topic', id: string) => void = () => {}
+  const openJamCallWindow = vi.fn()
+  vi.stubGlobal('desktopBridge', {
+    openJamCallWindow,
+    onJamCallWindowClosed: (listener: typeof close) => {
+      close = listener
+      return () => {}
+    },
+  })
+  showPage(useCallEvents)
+  user('jam_ring', call)
+  user('jam_ring', call)
+  expect(openJamCallWindow.mock.calls).toEqual([['topic', 'c']])
+  close('topic', 'c')
+  user('jam_ring', call)
+  expect(openJamCallWindow).toHaveBeenCalledTimes(2)
+})

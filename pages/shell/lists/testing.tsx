@@ -1,0 +1,73 @@
+/** A page of the workspace "W" for tests: its account is "me", its socket says what the test wants. */
+import { act, renderHook } from '@testing-library/react'
+import type { ReactNode } from 'react'
+import { MemoryRouter, useLocation } from 'react-router'
+import { AuthContext, type AuthContextValue } from '@/core/accounts/auth-provider'
+import { authState } from '@/core/accounts/auth-state'
+import { AtomRegistryProvider } from '@/core/atom-registry'
+import { queryClient } from '@/core/query/query-cache'
+import { queryKeys } from '@/core/query/query-keys'
+import { socketRegistry } from '@/core/realtime/realtime-socket'
+import { WebSocketProvider } from '@/core/realtime/web-socket-provider'
+import type { AgentThread, CurrentUser, Project, Topic } from '@/core/records'
+import { TooltipProvider } from '@/ui/tooltip'
+
+export const thread = (id: string, fields: Partial<AgentThread> = {}): AgentThread =>
+  ({ id, title: id, project_id: 'P', session_id: `${id}-session`, ...fields }) as AgentThread
+
+interface PageOptions {
+  path?: string | undefined
+  projects?: Partial<Project>[]
+  topics?: Partial<Topic>[]
+  /** Shown beside what the hook does. */
+  screen?: ReactNode
+}
+
+export function showPage<Result>(
+  hook: () => Result,
+  { path = '/', projects = [], topics = [], screen }: PageOptions = {},
+) {
+  const account = {
+    activeWorkspaceId: 'W',
+    isSwitchingWorkspace: false,
+    dbUser: { id: 'me' } as CurrentUser,
+  }
+  authState.setState(account)
+  queryClient.setQueryData(queryKeys.projects.all('W'), projects)
+  queryClient.setQueryData(queryKeys.discuss.topics('W'), topics)
+  queryClient.setQueryData(queryKeys.discuss.dms('W'), [])
+  const wrapper = ({ children }: { children: ReactNode }) => (
+    <MemoryRouter initialEntries={[path]}>
+      <AtomRegistryProvider>
+        <AuthContext value={account as AuthContextValue}>
+          <WebSocketProvider>
+            {children}
+            <TooltipProvider>{screen}</TooltipProvider>
+          </WebSocketProvider>
+        </AuthContext>
+      </AtomRegistryProvider>
+    </MemoryRouter>
+  )
+  const { result, rerender, unmount } = renderHook(() => ({ value: hook(), path: useLocation().pathname }), {
+    wrapper,
+  })
+  return { value: () => result.current.value, path: () => result.current.path, rerender, unmount }
+}
+
+export const topicIds = () =>
+  queryClient.getQueryData<Topic[]>(queryKeys.discuss.topics('W'))!.map(({ id }) => id)
+
+const receive = (channel: string) => (type: string, fields: object) =>
+  act(() => socketRegistry.handleMessage(JSON.stringify({ type, channel, company_id: 'W', ...fields })))
+
+/** What the workspace tells everybody, and what it tells the user alone. */
+export const company = receive('company')
+export const user = receive('user')
+
+/** The frames that the page sends from now on. */
+export function connect(): Record<string, unknown>[] {
+  const sent: Record<string, unknown>[] = []
+  const socket = { readyState: 1, send: (text: string) => void sent.push(JSON.parse(text)) }
+  act(() => socketRegistry.attach(socket as never, 'W'))
+  return sent
+}

@@ -1,0 +1,128 @@
+// @vitest-environment happy-dom
+import { act, cleanup } from '@testing-library/react'
+import { afterEach, expect, test, vi } from 'vitest'
+import { socketRegistry } from '@/core/realtime/realtime-socket'
+import { activeThreads, archivedThreads } from './project-threads'
+import { company, connect, showPage, thread, topicIds, user } from './testing'
+import { setThreadRunning, usePendingApprovalThreadIds, useRunningThreadIds } from './thread-marks'
+import { forgetUnread, markThreadRead, useLastReadAtByKey, useUnreadByKey } from './unread'
+import { useThreadEvents } from './use-thread-events'
+
+const old = '2026-01-01T00:00:00Z'
+const older = '2025-01-01T00:00:00Z'
+
+/** The lists as they stand after loading: two threads and two channels. */
+function showLists(path?: string) {
+  activeThreads.change('P', () => [
+    thread('a', { last_message_at: old }),
+    thread('b', { last_message_at: older }),
+  ])
+  const topics = [
+    { id: 'c', last_message_at: old },
+    { id: 'd', last_message_at: older },
+  ]
+  const page = showPage(
+    () => {
+      useThreadEvents('P')
+      return {
+        unread: useUnreadByKey(),
+        lastReads: useLastReadAtByKey(),
+        waiting: usePendingApprovalThreadIds(),
+      }
+    },
+    { path, topics, projects: [{ id: 'P' }] },
+  )
+  return { ...page, unread: () => page.value().unread }
+}
+const ids = (lists = activeThreads) => lists.of('P').map(({ id }) => id)
+
+afterEach(() => {
+  cleanup()
+  forgetUnread()
+  activeThreads.keepOnly([])
+  archivedThreads.keepOnly([])
+  socketRegistry.reset()
+})
+
+test('a message of somebody else counts once and moves its thread or channel to the top', () => {
+  const { unread } = showLists()
+  const message = { thread_key: ' b ', message_id: 'm1', sender_user_id: 'you' }
+  company('thread_activity', message)
+  company('thread_activity', message)
+  company('thread_activity', { ...message, message_id: 'm2', sender_user_id: 'me' })
+  company('thread_activity', { ...message, message_id: 'm3', company_id: 'W2' })
+  company('thread_activity', { thread_key: 'd', last_message_at: '2026-02-02T00:00:00Z' })
+  company('thread_activity', { thread_key: ' ' })
+  expect(unread()).toEqual({ b: 1, d: 1 })
+  expect([ids(), topicIds()]).toEqual([
+    ['b', 'a'],
+    ['d', 'c'],
+  ])
+  company('thread_read', { thread_key: 'b', user_id: 'you' })
+  company('thread_read', { thread_key: 'd', user_id: 'me', last_read_at: old })
+  expect(unread()).toEqual({ b: 1 })
+})
+
+test.each(['/p/P/b', '/threads/b', '/topics/b', '/dms/b'])('what comes while %s is open is read', (path) => {
+  const { unread, value } = showLists(path)
+  const sent = connect()
+  company('thread_activity', { thread_key: 'b', message_id: 'm1', sender_user_id: 'you' })
+  company('thread_activity', { thread_key: 'b', message_id: 'm2', sender_user_id: 'me' })
+  expect(sent.filter(({ type }) => type === 'mark_read')).toEqual([
+    { type: 'mark_read', thread_key: 'b', last_read_message_id: 'm1' },
+  ])
+  expect([unread(), Object.keys(value().lastReads)]).toEqual([{}, ['b']])
+})
+
+test('an approval marks its thread until it is given, and counts once', () => {
+  const { unread, value } = showLists('/p/P/a')
+  for (const thread_key of ['a', 'b', 'b'])
+    company('thread_pending_approval', { thread_key, pending: true, tool_call_id: `call-${thread_key}` })
+  expect([unread(), [...value().waiting]]).toEqual([{ b: 1 }, ['a', 'b']])
+  company('thread_pending_approval', { thread_key: 'b', pending: false })
+  expect([unread(), [...value().waiting]]).toEqual([{ b: 1 }, ['a']])
+})
+
+test('a running mark lapses two minutes after it was last set', () => {
+  vi.useFakeTimers()
+  const { value } = showPage(useRunningThreadIds)
+  const isRunning = () => value().has('a')
+  act(() => setThreadRunning('a', true))
+  act(() => vi.advanceTimersByTime(119_999))
+  act(() => setThreadRunning('a', true))
+  act(() => vi.advanceTimersByTime(119_999))
+  expect(isRunning()).toBe(true)
+  act(() => vi.advanceTimersByTime(1))
+  expect(isRunning()).toBe(false)
+  vi.useRealTimers()
+})
+
+test('threads and channels come, change their names, and go', () => {
+  const { path } = showLists('/p/P/b')
+  company('thread_created', { thread: thread('mine', { created_by: ' me ' }) })
+  company('thread_created', { thread: thread('new', { created_at: new Date().toISOString() }) })
+  company('thread_created', { thread: thread('e', { thread_type: 'topic' }) })
+  user('thread_added', { thread: thread('shared', { created_by: 'me', project_id: '' }), project_id: 'P' })
+  user('topic_added', { thread: { id: 'c' } })
+  expect([ids(), topicIds()]).toEqual([
+    ['new', 'a', 'b', 'shared'],
+    ['e', 'c', 'd'],
+  ])
+  company('thread_renamed', { thread_id: 'a', title: 'Renamed' })
+  expect(activeThreads.of('P')[1]!.title).toBe('Renamed')
+
+  company('thread_archived', { thread: thread('b') })
+  expect([path(), ids(archivedThreads), ids()]).toEqual(['/p/P/new', ['b'], ['new', 'a', 'shared']])
+  company('thread_restored', { thread: thread('b', { last_message_at: older }) })
+  expect([ids(archivedThreads), ids()]).toEqual([[], ['new', 'a', 'b', 'shared']])
+  user('project_removed', { project_id: 'P' })
+  expect(path()).toBe('/')
+})
+
+test('a removed channel closes its page', () => {
+  const { path } = showLists('/topics/c')
+  user('topic_removed', { topic_id: 'd' })
+  expect([path(), topicIds()]).toEqual(['/topics/c', ['c']])
+  user('topic_removed', { topic_id: 'c' })
+  expect([path(), topicIds()]).toEqual(['/', []])
+})

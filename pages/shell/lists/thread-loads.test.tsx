@@ -1,0 +1,111 @@
+// @vitest-environment happy-dom
+import { act, cleanup, waitFor } from '@testing-library/react'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { authState } from '@/core/accounts/auth-state'
+import { threadsApi } from '@/core/endpoints/threads'
+import { unreadApi } from '@/core/endpoints/unread'
+import { socketRegistry } from '@/core/realtime/realtime-socket'
+import type { AgentThread } from '@/core/records'
+import { activeThreads } from './project-threads'
+import { connect, showPage, thread } from './testing'
+import { expectFork, readProjectThreads } from './thread-listings'
+import { clearUnread, countUnread, forgetUnread, useUnreadByKey } from './unread'
+import { useThreadLoads } from './use-thread-loads'
+import { useUnread } from './use-unread'
+
+const ids = (projectId = 'P') => activeThreads.of(projectId).map(({ id }) => id)
+const minutesAgo = (minutes: number) => new Date(Date.now() - minutes * 60_000).toISOString()
+const draft = (id: string, fields: Partial<AgentThread> = {}) =>
+  thread(id, { title: ' new AGENT', session_id: '', created_at: minutesAgo(6), ...fields })
+const always = () => true
+
+beforeEach(() => {
+  vi.spyOn(threadsApi, 'listByProjects').mockResolvedValue({ P: [thread('a')] })
+  vi.spyOn(threadsApi, 'listByProject').mockResolvedValue([])
+  vi.spyOn(threadsApi, 'delete').mockResolvedValue(null)
+})
+afterEach(() => {
+  cleanup()
+  activeThreads.keepOnly([])
+  forgetUnread()
+  socketRegistry.reset()
+  vi.restoreAllMocks()
+})
+
+test('only drafts that nobody used for five minutes are deleted', async () => {
+  vi.spyOn(console, 'error').mockReturnValue()
+  vi.mocked(threadsApi.delete).mockRejectedValueOnce(new Error('503'))
+  vi.mocked(threadsApi.listByProject).mockResolvedValue([
+    draft('unused'),
+    draft('undated', { title: 'Untitled', created_at: '' }),
+    draft('fresh', { created_at: minutesAgo(4) }),
+    draft('answered', { last_message_at: minutesAgo(9) }),
+    draft('session', { session_id: 's' }),
+    draft('fork', { title: 'New agent (fork)' }),
+    draft('named', { title: 'New agents' }),
+  ])
+  await readProjectThreads('P', always)
+  expect(vi.mocked(threadsApi.delete).mock.calls).toEqual([['unused'], ['undated']])
+  expect(ids()).toEqual(['fresh', 'session', 'fork', 'named', 'answered'])
+  expect(console.error).toHaveBeenCalledWith(
+    '[Dashboard] Failed to delete unsaved agent unused:',
+    expect.any(Error),
+  )
+})
+
+test('a fork stays listed until the backend lists it, and is no draft', async () => {
+  const fork = draft('fork')
+  expectFork('P', fork)
+  await readProjectThreads('P', always)
+  expect(ids()).toEqual(['fork'])
+  vi.mocked(threadsApi.listByProject).mockResolvedValueOnce([fork])
+  await readProjectThreads('P', always)
+  await readProjectThreads('P', always)
+  expect([ids(), vi.mocked(threadsApi.delete).mock.calls]).toEqual([[], []])
+})
+
+test('a failed read leaves the lists and doesn’t pass for loaded', async () => {
+  const projects = [{ id: 'P' }, { id: 'Q' }]
+  const { value } = showPage(() => useThreadLoads(null), { projects })
+  await waitFor(() => expect(value().areThreadsLoaded).toBe(true))
+  expect(vi.mocked(threadsApi.listByProjects).mock.calls).toEqual([[['P', 'Q']]])
+
+  connect()
+  vi.mocked(threadsApi.listByProjects).mockRejectedValueOnce(new Error('503'))
+  socketRegistry.reset()
+  connect()
+  await act(async () => {})
+  expect([value().areThreadsLoaded, ids()]).toEqual([false, ['a']])
+  socketRegistry.reset()
+  connect()
+  await waitFor(() => expect(value().areThreadsLoaded).toBe(true))
+})
+
+test('an answer for a workspace that the page has left is not shown', async () => {
+  let answer: (threads: AgentThread[]) => void
+  vi.mocked(threadsApi.listByProject).mockReturnValueOnce(new Promise((resolve) => (answer = resolve)))
+  const { value } = showPage(() => useThreadLoads('P'), { projects: [{ id: 'P' }] })
+  expect(value().isLoadingThreads).toBe(true)
+  await waitFor(() => expect(ids()).toEqual(['a']))
+  act(() => authState.setState({ activeWorkspaceId: 'W2' }))
+  await act(async () => answer([thread('late')]))
+  expect(ids()).toEqual(['a'])
+})
+
+test('the unread summary doesn’t undo what was read while it was on its way', async () => {
+  let answer: (entries: Awaited<ReturnType<typeof unreadApi.summary>>) => void
+  vi.spyOn(unreadApi, 'summary').mockReturnValue(new Promise((resolve) => (answer = resolve)))
+  const { value } = showPage(() => {
+    useUnread()
+    return useUnreadByKey()
+  })
+  const entry = (thread_key: string, unread_count: number) => ({
+    thread_key,
+    unread_count,
+    last_read_at: null,
+  })
+  act(() => clearUnread('read'))
+  act(() => countUnread('gone'))
+  await act(async () => answer([entry('read', 4), entry('a', 2), entry('b', 0), entry('c', -1)]))
+  expect(value()).toEqual({ a: 2 })
+})
