@@ -43,8 +43,8 @@ export function agentActions(layout: LayoutNow) {
   }
 
   /** Until the thread is listed, no other is started. */
-  async function listNewThread(projectId: string, action: string) {
-    await refreshThreads(projectId, action)
+  async function listNewThread(projectId: string, failure: string) {
+    await refreshThreads(projectId, failure)
     actionState.setState({ isCreatingThread: false })
   }
 
@@ -57,7 +57,7 @@ export function agentActions(layout: LayoutNow) {
     layout().setSelectedProjectId(projectId)
     clearPendingSessionReuse(projectId)
     void layout().navigate(projectThreadPath(projectId, NEW_THREAD_ID))
-    void listNewThread(projectId, 'opening new agent')
+    void listNewThread(projectId, '[Dashboard] Failed to refresh agents after opening new agent:')
     return { started: true }
   }
 
@@ -87,7 +87,7 @@ export function agentActions(layout: LayoutNow) {
       actionState.setState({ isCreatingThread: false })
       return { started: false, reason: messageOf(error, FAILURE) }
     }
-    void listNewThread(projectId, 'creating agent')
+    void listNewThread(projectId, '[Dashboard] Failed to refresh agents after creating agent:')
     return { started: true }
   }
 

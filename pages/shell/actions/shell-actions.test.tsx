@@ -49,6 +49,7 @@ afterEach(() => {
   cleanup()
   activeThreads.keepOnly([])
   vi.restoreAllMocks()
+  vi.unstubAllGlobals()
 })
 
 test('a new agent starts with its message; who asked for it learns when it doesn’t', async () => {
@@ -150,11 +151,14 @@ test('members change at once, and back when the backend refuses', async () => {
   expect(leads.getAttribute('aria-checked')).toBe('false')
 })
 
+const local = { workspaceId: 'W', projectId: 'P', sessionId: 's', oldBranchName: 'old', newBranchName: 'new' }
+
 test.each([
-  ['on the web', undefined, false],
-  ['on the desktop', vi.fn().mockResolvedValue({ success: true }), true],
-])('a worktree’s branch is renamed %s, unless its name is the same', async (_place, rename, isLocal) => {
-  if (rename) vi.stubGlobal('desktopBridge', { gitSessionRenameBranch: rename })
+  ['on the web', false, []],
+  ['on the desktop, in its own worktree first', true, [[local]]],
+])('a worktree’s branch is renamed %s', async (_place, isDesktop, localCalls) => {
+  const gitSessionRenameBranch = vi.fn().mockResolvedValue({ success: true })
+  vi.stubGlobal('desktopBridge', isDesktop ? { gitSessionRenameBranch } : undefined)
   const patch = vi.spyOn(projectsApi, 'renameGitSessionBranch').mockResolvedValue({} as never)
   const { actions } = showActions()
   act(() => actions().onRenameWorktree('P', 's', 'old'))
@@ -163,15 +167,22 @@ test.each([
   expect(patch).not.toHaveBeenCalled()
   type('Name', ' new ')
   await press('Save')
-  expect(patch.mock.calls).toEqual([['P', 's', { branch_name: 'new', branch_renamed_locally: isLocal }]])
-  if (rename)
-    expect(rename).toHaveBeenCalledWith({
-      workspaceId: 'W',
-      projectId: 'P',
-      sessionId: 's',
-      oldBranchName: 'old',
-      newBranchName: 'new',
-    })
+  expect(patch.mock.calls).toEqual([['P', 's', { branch_name: 'new', branch_renamed_locally: isDesktop }]])
+  expect(gitSessionRenameBranch.mock.calls).toEqual(localCalls)
   expect(screen.queryByRole('dialog')).toBeNull()
-  vi.unstubAllGlobals()
+})
+
+test('a worktree that can’t be renamed locally keeps its name everywhere', async () => {
+  const gitSessionRenameBranch = vi.fn().mockResolvedValue({ success: false, error: 'Branch exists' })
+  vi.stubGlobal('desktopBridge', { gitSessionRenameBranch })
+  const alert = vi.fn()
+  vi.stubGlobal('alert', alert)
+  const patch = vi.spyOn(projectsApi, 'renameGitSessionBranch')
+  const { actions } = showActions()
+  act(() => actions().onRenameWorktree('P', 's', 'old'))
+  type('Name', 'new')
+  await press('Save')
+  expect(alert).toHaveBeenCalledWith('Branch exists')
+  expect(patch).not.toHaveBeenCalled()
+  expect(screen.getByRole('dialog')).toBeTruthy()
 })

@@ -52,7 +52,8 @@ export function threadActions(layout: LayoutNow) {
     showThreadsPanel()
     void navigate(projectThreadPath(projectId, fork.id))
     // Selecting another project reads its threads anyway.
-    if (projectId === selectedProjectId) await refreshThreads(projectId, 'fork')
+    if (projectId === selectedProjectId)
+      await refreshThreads(projectId, '[Dashboard] Failed to refresh agents after fork:')
   }
 
   return {

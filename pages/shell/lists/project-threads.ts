@@ -11,7 +11,7 @@ import { useAllKeys, useKey } from './keyed-store'
 import { NO_THREADS, ThreadLists, type Threads } from './thread-lists'
 
 export const activeThreads = new ThreadLists()
-export const archivedThreads = new ThreadLists()
+export const archivedProjectThreads = new ThreadLists()
 
 type ProjectId = string | null | undefined
 
@@ -20,7 +20,7 @@ export const useProjectThreads = (projectId: ProjectId): Threads =>
   useKey(activeThreads.store, projectId) ?? NO_THREADS
 
 export const useArchivedThreads = (projectId: ProjectId): Threads =>
-  useKey(archivedThreads.store, projectId) ?? NO_THREADS
+  useKey(archivedProjectThreads.store, projectId) ?? NO_THREADS
 
 /** For a screen that shows threads of all projects at once, by project id. */
 export const useProjectAgents = () => useAllKeys(activeThreads.store)
@@ -41,19 +41,19 @@ export const listCommittedThread = (projectId: string, thread: AgentThread): voi
 
 export function listArchivedThread(thread: AgentThread): void {
   activeThreads.change(thread.project_id, (threads) => without(threads, thread.id))
-  archivedThreads.change(thread.project_id, (threads) =>
+  archivedProjectThreads.change(thread.project_id, (threads) =>
     threads.some(({ id }) => id === thread.id) ? threads : [thread, ...threads],
   )
 }
 
 export function listRestoredThread(thread: AgentThread): void {
-  archivedThreads.change(thread.project_id, (threads) => without(threads, thread.id))
+  archivedProjectThreads.change(thread.project_id, (threads) => without(threads, thread.id))
   activeThreads.change(thread.project_id, (threads) => sortThreadsByActivity(putFirst(threads, thread)))
 }
 
 export function forgetArchivedThread(threadId: string): void {
-  const projectId = archivedThreads.projectOf(threadId)
-  if (projectId) archivedThreads.change(projectId, (threads) => without(threads, threadId))
+  const projectId = archivedProjectThreads.projectOf(threadId)
+  if (projectId) archivedProjectThreads.change(projectId, (threads) => without(threads, threadId))
 }
 
 /** Moves the thread to the top of its project. The answer tells whether any project lists it. */

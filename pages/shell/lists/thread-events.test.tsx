@@ -2,10 +2,10 @@
 import { act, cleanup } from '@testing-library/react'
 import { afterEach, expect, test, vi } from 'vitest'
 import { socketRegistry } from '@/core/realtime/realtime-socket'
-import { activeThreads, archivedThreads } from './project-threads'
+import { activeThreads, archivedProjectThreads } from './project-threads'
 import { company, connect, showPage, thread, topicIds, user } from './testing'
 import { setThreadRunning, usePendingApprovalThreadIds, useRunningThreadIds } from './thread-marks'
-import { forgetUnread, markThreadRead, useLastReadAtByKey, useUnreadByKey } from './unread'
+import { forgetUnread, useLastReadAtByKey, useUnreadByKey } from './unread'
 import { useThreadEvents } from './use-thread-events'
 
 const old = '2026-01-01T00:00:00Z'
@@ -40,7 +40,7 @@ afterEach(() => {
   cleanup()
   forgetUnread()
   activeThreads.keepOnly([])
-  archivedThreads.keepOnly([])
+  archivedProjectThreads.keepOnly([])
   socketRegistry.reset()
 })
 
@@ -87,12 +87,13 @@ test('a running mark lapses two minutes after it was last set', () => {
   vi.useFakeTimers()
   const { value } = showPage(useRunningThreadIds)
   const isRunning = () => value().has('a')
+  const pass = (time: number) => act(() => void vi.advanceTimersByTime(time))
   act(() => setThreadRunning('a', true))
-  act(() => vi.advanceTimersByTime(119_999))
+  pass(119_999)
   act(() => setThreadRunning('a', true))
-  act(() => vi.advanceTimersByTime(119_999))
+  pass(119_999)
   expect(isRunning()).toBe(true)
-  act(() => vi.advanceTimersByTime(1))
+  pass(1)
   expect(isRunning()).toBe(false)
   vi.useRealTimers()
 })
@@ -112,9 +113,9 @@ test('threads and channels come, change their names, and go', () => {
   expect(activeThreads.of('P')[1]!.title).toBe('Renamed')
 
   company('thread_archived', { thread: thread('b') })
-  expect([path(), ids(archivedThreads), ids()]).toEqual(['/p/P/new', ['b'], ['new', 'a', 'shared']])
+  expect([path(), ids(archivedProjectThreads), ids()]).toEqual(['/p/P/new', ['b'], ['new', 'a', 'shared']])
   company('thread_restored', { thread: thread('b', { last_message_at: older }) })
-  expect([ids(archivedThreads), ids()]).toEqual([[], ['new', 'a', 'b', 'shared']])
+  expect([ids(archivedProjectThreads), ids()]).toEqual([[], ['new', 'a', 'b', 'shared']])
   user('project_removed', { project_id: 'P' })
   expect(path()).toBe('/')
 })

@@ -3,7 +3,7 @@ import { isAbortError } from '@/core/api/errors'
 import { threadsApi } from '@/core/endpoints/threads'
 import type { AgentThread } from '@/core/records'
 import { isStaleEmptyThread, sortThreadsByActivity, upsertThread } from '@/core/threads'
-import { activeThreads, archivedThreads } from './project-threads'
+import { activeThreads, archivedProjectThreads } from './project-threads'
 import type { Threads } from './thread-lists'
 
 /** By project id, forks that no listing has held yet: the backend may list them a moment later. */
@@ -33,7 +33,7 @@ export const readProjectThreads = (projectId: string, isWanted: () => boolean): 
 
 export async function readArchivedThreads(projectId: string, isWanted: () => boolean): Promise<void> {
   try {
-    await archivedThreads.read(async () => {
+    await archivedProjectThreads.read(async () => {
       const threads = await threadsApi.listByProject(projectId, 'archived')
       return isWanted() ? new Map([[projectId, threads]]) : null
     })
