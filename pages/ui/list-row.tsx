@@ -1,4 +1,4 @@
-import type { ComponentProps, ReactNode } from 'react'
+import { type ComponentProps, type ReactNode, useState } from 'react'
 import { cn } from './cn'
 import { navItemActiveClass, navItemIdleClass } from './text-styles'
 
@@ -36,6 +36,9 @@ export function ListRow({
   children,
   ...props
 }: ListRowProps) {
+  // Most rows of a long list are never reached, and buttons with tooltips are dear.
+  const [isReached, setReached] = useState(false)
+  const reach = () => setReached(true)
   return (
     <div
       {...props}
@@ -53,6 +56,8 @@ export function ListRow({
         title={title}
         disabled={disabled}
         onClick={onClick}
+        onPointerEnter={reach}
+        onFocus={reach}
         aria-current={selected || undefined}
         style={level ? { paddingInlineStart: `calc(var(--spacing) * ${2 + level * 5})` } : undefined}
         className={cn(
@@ -79,7 +84,7 @@ export function ListRow({
           </span>
         )}
       </button>
-      {actions && (
+      {actions && isReached && (
         <div className="hidden shrink-0 items-center pr-1 group-hover/row:flex group-has-focus-visible/row:flex">
           {actions}
         </div>

@@ -1,6 +1,15 @@
 import { Check, ChevronRight } from 'lucide-react'
-import { ContextMenu as Context, DropdownMenu as Dropdown } from 'radix-ui'
-import { createContext, type ReactElement, type ReactNode, useContext } from 'react'
+import { ContextMenu as Context, DropdownMenu as Dropdown, Slot } from 'radix-ui'
+import {
+  createContext,
+  type MouseEvent,
+  type ReactElement,
+  type ReactNode,
+  useContext,
+  useRef,
+  useState,
+} from 'react'
+import { flushSync } from 'react-dom'
 import { cn } from './cn'
 
 /** Both menus take the same items; each item draws itself with the parts of the menu that it stands in. */
@@ -55,18 +64,41 @@ interface ContextMenuProps {
   children: ReactElement
 }
 
+/**
+ * The menu itself is made with the first secondary click: until then a row in a list of hundreds costs no more
+ * than this one listener.
+ */
 export function ContextMenu({ items, disabled, onOpenChange, children }: ContextMenuProps) {
+  const [isMade, setMade] = useState(false)
+  const [isOpen, setOpen] = useState(false)
+  const trigger = useRef<HTMLSpanElement>(null)
+
+  const open = (event: MouseEvent) => {
+    if (disabled || event.defaultPrevented) return
+    event.preventDefault()
+    flushSync(() => setMade(true))
+    trigger.current!.dispatchEvent(new window.MouseEvent('contextmenu', event.nativeEvent))
+  }
+  const change = (isOpen: boolean) => {
+    setOpen(isOpen)
+    onOpenChange?.(isOpen)
+  }
   return (
-    <Context.Root onOpenChange={onOpenChange} modal={false}>
-      <Context.Trigger asChild disabled={disabled}>
+    <>
+      <Slot.Root onContextMenu={open} data-state={isOpen ? 'open' : 'closed'}>
         {children}
-      </Context.Trigger>
-      <Context.Portal>
-        <Context.Content collisionPadding={8} className={cn(contentClass, contextHeight)}>
-          <MenuParts value={Context}>{items}</MenuParts>
-        </Context.Content>
-      </Context.Portal>
-    </Context.Root>
+      </Slot.Root>
+      {isMade && (
+        <Context.Root onOpenChange={change} modal={false}>
+          <Context.Trigger ref={trigger} hidden />
+          <Context.Portal>
+            <Context.Content collisionPadding={8} className={cn(contentClass, contextHeight)}>
+              <MenuParts value={Context}>{items}</MenuParts>
+            </Context.Content>
+          </Context.Portal>
+        </Context.Root>
+      )}
+    </>
   )
 }
 

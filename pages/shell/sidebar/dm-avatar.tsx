@@ -20,7 +20,7 @@ export function DmAvatar({ dm, currentUserKey, members }: DmAvatarProps) {
   return (
     <Tooltip label={names} side="right">
       {/* The empty title keeps that of the row from showing as well. */}
-      <span title="" className="flex items-center -space-x-2">
+      <span title="" className="flex items-center -space-x-1.5">
         {others.length === 2 ? (
           <>
             <Face person={first!} />

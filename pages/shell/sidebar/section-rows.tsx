@@ -1,8 +1,8 @@
-import type { ReactNode } from 'react'
+import { Fragment, type ReactNode } from 'react'
 import type { QueryResult } from '@/core/query/use-cached-query'
 import { Button } from '@/ui/button'
 import { ShowMoreToggle, SidebarNote } from '@/ui/sidebar-list'
-import { useUnreadCount } from '../lists/unread'
+import { useUnreadAmong } from '../lists/unread'
 
 const PREVIEW_COUNT = 5
 
@@ -32,38 +32,21 @@ export function SectionRows<Item extends { id: string }>({
   onToggleAll,
   children,
 }: SectionRowsProps<Item>) {
+  const unreadIds = useUnreadAmong(items.map(({ id }) => id))
   if (items.length === 0) {
     if (query.isError) return <FailedRead name={name} onRetry={() => void query.refetch()} />
     return <SidebarNote>{query.isPending ? `Loading ${name}…` : none}</SidebarNote>
   }
+  const isShown = ({ id }: Item, index: number) =>
+    showAll || index < PREVIEW_COUNT || id === activeId || unreadIds.has(id)
   return (
     <>
-      {items.map((item, index) => (
-        <RowPlace
-          key={item.id}
-          threadKey={item.id}
-          isKept={showAll || index < PREVIEW_COUNT || item.id === activeId}
-        >
-          {children(item)}
-        </RowPlace>
+      {items.filter(isShown).map((item) => (
+        <Fragment key={item.id}>{children(item)}</Fragment>
       ))}
       {items.length > PREVIEW_COUNT && <ShowMoreToggle expanded={showAll} onToggle={onToggleAll} />}
     </>
   )
-}
-
-/** Each place looks after itself, so that a message redraws one of them and not the section. */
-function RowPlace({
-  threadKey,
-  isKept,
-  children,
-}: {
-  threadKey: string
-  isKept: boolean
-  children: ReactNode
-}) {
-  const isUnread = useUnreadCount(threadKey) > 0
-  return (isKept || isUnread) && children
 }
 
 const FailedRead = ({ name, onRetry }: { name: string; onRetry: () => void }) => (

@@ -1,0 +1,38 @@
+import { expect, test } from 'vitest'
+import type { DmConversation, OrgUser } from '@/core/records'
+import { dmPeople, isSelfDm } from './dm-people'
+import { touchDm } from './use-dm-events'
+
+const dm = (participants: string, more: Partial<DmConversation> = {}): DmConversation => ({
+  id: participants,
+  display_name: 'Somebody',
+  participant_user_ids: participants.split(''),
+  ...more,
+})
+const members = ['m', 'a', 'b', 'c'].map(
+  (id) => ({ id, email: `${id}@x`, name: id.toUpperCase() }) as OrgUser,
+)
+
+test.each([
+  ['m', 'M', 'M', 'm'],
+  ['ma', 'A', 'You and A', 'a'],
+  ['mx', 'Somebody', 'You and Someone', 'x'],
+  ['mxb', 'B', 'You, Someone, and B', ''],
+  ['mabc', 'A', 'You, A, B, and C', ''],
+])('a conversation of %s shows %s', (participants, shown, names, presence) => {
+  const people = dmPeople(dm(participants), 'm', members)
+  expect([people.shown.label, people.names, people.presenceIds.join('')]).toEqual([shown, names, presence])
+})
+
+test('notes to oneself are told apart unless they have a name', () =>
+  expect(
+    [dm('m', { title: ' ' }), dm('m', { title: 'Notes' }), dm('ma')].map((one) => isSelfDm(one, 'm')),
+  ).toEqual([true, false, false]))
+
+test('a message moves its conversation to the front', () => {
+  const dms = [dm('ma', { last_message_at: '1' }), dm('mb'), dm('mc')]
+  expect(touchDm('mc', '2')(dms).map(({ id }) => id)).toEqual(['mc', 'ma', 'mb'])
+  expect(touchDm('ma', '2')(dms)[0]).toMatchObject({ id: 'ma', last_message_at: '2' })
+  expect(touchDm('ma', '1')(dms)).toBe(dms)
+  expect(touchDm('other', '2')(dms)).toBe(dms)
+})
