@@ -26,9 +26,10 @@ export const dms = [
       throw new Refusal(404, 'One of these people is not in this workspace.')
     const people = user_ids.toSorted().join()
     const known = conversationsOf(context, 'dm').find((dm) => dm.user_ids.toSorted().join() === people)
+    if (known) return dmRecord(world, known, userId)
     const title = text(body.title).trim()
-    const dm =
-      known ?? addConversation(world, { company_id, kind: 'dm', title, user_ids, created_by: userId })
+    const dm = addConversation(world, { company_id, kind: 'dm', title, user_ids, created_by: userId })
+    for (const participant of user_ids) world.announce.toUser(company_id, participant, { type: 'dm_added' })
     return dmRecord(world, dm, userId)
   }),
 

@@ -1,0 +1,123 @@
+import type { Page } from 'playwright-core'
+import { afterAll, beforeAll, expect, it } from 'vitest'
+import type { DmConversation } from '@/core/records'
+import { talkTo } from '@practice/workspace/testing'
+import { signIn } from './kit/sign-in'
+import { startWebApp, type WebApp } from './kit/web-app'
+
+let app: WebApp
+beforeAll(async () => {
+  app = await startWebApp()
+})
+afterAll(() => app.stop())
+
+/** The sidebar of somebody who has just come in. */
+async function enter(email: string) {
+  const page = await app.newPage()
+  await page.goto('/login')
+  await signIn(page, { ...app.practice.sampleAccounts[0]!, email })
+  await page.getByRole('button', { name: 'Northwind' }).click()
+  const sidebar = page.getByRole('complementary', { name: 'Home' })
+  const section = (name: string) => sidebar.getByRole('region', { name, exact: true })
+  await section('Channels').getByTitle('launch').waitFor()
+  return {
+    page,
+    row: (title: string) => sidebar.getByTitle(title, { exact: true }),
+    section,
+    titles: (name: string) =>
+      section(name)
+        .locator('button[title]')
+        .evaluateAll((rows) => rows.map((row) => row.getAttribute('title'))),
+    chooseFor: async (title: string, item: string) => {
+      await sidebar.getByTitle(title, { exact: true }).click({ button: 'right' })
+      await page.getByRole('menuitem', { name: item, exact: true }).click()
+    },
+  }
+}
+const YARA = 'yara@northwind.example'
+const MINA = 'mina@northwind.example'
+const JONAS = 'jonas@northwind.example'
+const pathOf = (page: Page) => new URL(page.url()).pathname
+
+it('shows everybody what one person does to a channel', async () => {
+  const [yara, mina] = [await enter(YARA), await enter(MINA)]
+  await yara.chooseFor('design', 'Rename')
+  await yara.page.keyboard.type('brand')
+  await yara.page.keyboard.press('Enter')
+  await mina.row('brand').waitFor()
+
+  await mina.row('support').click()
+  await yara.chooseFor('support', 'Archive')
+  await mina.row('support').waitFor({ state: 'detached' })
+  expect([await yara.titles('Channels'), pathOf(mina.page)]).toEqual([['launch', 'brand', 'finance'], '/'])
+
+  await yara.page.getByRole('button', { name: 'New channel' }).click()
+  await yara.page.keyboard.type('ideas')
+  await yara.page.keyboard.press('Enter')
+  await yara.row('ideas').and(yara.page.locator('[aria-current]')).waitFor()
+  expect(await yara.titles('Channels')).toEqual(['ideas', 'launch', 'brand', 'finance'])
+})
+
+it('brings up whoever writes, and shows a new conversation to all who are in it', async () => {
+  const { call, signIn, listen } = talkTo(app.practice)
+  const [yara, mina] = [await enter(YARA), await enter(MINA)]
+  const jonas = await signIn(JONAS)
+  const { body: dms } = await call('/api/dms', jonas)
+  const { session_id } = dms.find(({ display_name }: DmConversation) => display_name === 'Yara Olsen')
+  const phone = await listen(jonas)
+  phone.send({ type: 'subscribe', channel: 'chat', session_id })
+  await phone.next('subscribed')
+  phone.send({ type: 'message', session_id, content: 'Lunch?' })
+  await yara.row('Jonas Oduya').getByRole('img', { name: '1 unread' }).waitFor()
+  expect((await yara.titles('Direct messages'))[0]).toBe('Jonas Oduya')
+
+  await yara.page.getByRole('button', { name: 'New direct message' }).click()
+  for (const name of ['mina', 'jonas', '']) {
+    await yara.page.keyboard.type(name)
+    await yara.page.keyboard.press('Enter')
+  }
+  await yara.row('Mina Kovacs, Jonas Oduya').and(yara.page.locator('[aria-current]')).waitFor()
+  await mina.row('Yara Olsen, Jonas Oduya').waitFor()
+})
+
+it('lets a pinned thread be renamed, forked and archived, and a new project join the others', async () => {
+  const [yara, elsewhere] = [await enter(YARA), await enter(YARA)]
+  const { page, row, section, chooseFor } = yara
+  await chooseFor('launch', 'Pin')
+  await pinThread(page, 'Faster checkout page')
+  await row('Faster checkout page').waitFor()
+  expect(await yara.titles('Pinned')).toEqual(['launch', 'Faster checkout page'])
+
+  await chooseFor('Faster checkout page', 'Rename')
+  await page.keyboard.type('Quick checkout')
+  await page.keyboard.press('Enter')
+  await elsewhere.row('Storefront').getByText('Quick checkout').waitFor()
+
+  await chooseFor('Quick checkout', 'Fork')
+  await row('Storefront').getByText('Quick checkout (fork)').waitFor()
+  expect(pathOf(page)).toMatch(/^\/p\//)
+
+  await row('Quick checkout').hover()
+  await section('Pinned').getByRole('button', { name: 'Archive thread' }).click()
+  await row('Quick checkout').waitFor({ state: 'detached' })
+  expect(await yara.titles('Pinned')).toEqual(['launch'])
+
+  await page.getByRole('button', { name: 'New project' }).click()
+  await page.getByRole('textbox', { name: 'Project name' }).fill('Winter sale')
+  await page.getByRole('button', { name: 'Create project' }).click()
+  await row('Winter sale').and(page.locator('[aria-current]')).waitFor()
+  await elsewhere.row('Winter sale').waitFor()
+})
+
+/** As its project's panel does, beside what is pinned already. */
+async function pinThread(page: Page, title: string) {
+  const thread = [...app.practice.world.conversations.values()].find((one) => one.title === title)!
+  await page.evaluate(
+    (pin) => {
+      const key = Object.keys(localStorage).find((name) => name.startsWith('orvel:dashboard-pinned-threads'))!
+      localStorage.setItem(key, JSON.stringify([...JSON.parse(localStorage.getItem(key)!), pin]))
+    },
+    { threadId: thread.id, threadType: 'agent', projectId: thread.project_id, pinnedAt: Date.now() },
+  )
+  await page.reload()
+}
