@@ -1,5 +1,5 @@
-import { Suspense, useDeferredValue, useState } from 'react'
-import { useLocation, useRoutes } from 'react-router'
+import { Suspense, useContext, useDeferredValue, useState } from 'react'
+import { UNSAFE_LocationContext as LocationContext, useRoutes } from 'react-router'
 import { PasskeyOfferCard } from '@/auth/passkey-offer-card'
 import { useAuth } from '@/core/accounts/auth-provider'
 import { isDesktopApp } from '@/core/desktop/bridge'
@@ -9,12 +9,24 @@ import { isInRouteGroup } from '@/core/paths'
 import { FullWindow, RouteLoadingFallback } from './route-loading'
 import { routeTable } from './route-table'
 
-/** A page that is still being fetched doesn't take the place of the one before. The shell sees to its own pages. */
+/**
+ * A page that is still being fetched doesn't take the place of the one before, which meanwhile keeps its location
+ * too. The shell sees to its own pages.
+ */
 function CurrentPage() {
+  const latest = useContext(LocationContext)
+  const fetched = useDeferredValue(latest)
+  const isShell = isInRouteGroup(latest.location.pathname, 'DASHBOARD')
+  return (
+    <LocationContext value={isShell ? latest : fetched}>
+      <PageOfLocation />
+    </LocationContext>
+  )
+}
+
+function PageOfLocation() {
   const [routes] = useState(() => routeTable(isDesktopApp()))
-  const page = useRoutes(routes)
-  const fetchedPage = useDeferredValue(page)
-  return isInRouteGroup(useLocation().pathname, 'DASHBOARD') ? page : fetchedPage
+  return useRoutes(routes)
 }
 
 /** The page of the current path. Every path waits for the account to load, the public ones too. */
