@@ -9,6 +9,7 @@ declare global {
     readonly VITE_ORVEL_TERMS_URL?: string
     readonly VITE_ORVEL_PRIVACY_URL?: string
     readonly VITE_ORVEL_EXAMPLE_EMAIL?: string
+    readonly VITE_ORVEL_SUPPORT_EMAIL?: string
     readonly VITE_ORVEL_OIDC_AUTHORITY?: string
     readonly VITE_ORVEL_OIDC_CLIENT_ID?: string
     readonly VITE_ORVEL_GOOGLE_IDP_ID?: string
@@ -41,6 +42,8 @@ export const deployment = {
   privacyUrl: build.VITE_ORVEL_PRIVACY_URL || '/privacy.html',
   /** Shown in empty fields for an address. */
   exampleEmail: build.VITE_ORVEL_EXAMPLE_EMAIL || 'you@company.com',
+  /** Where users write for help. */
+  supportEmail: build.VITE_ORVEL_SUPPORT_EMAIL || 'support@orvel.example',
   /** The identity provider. Without a client id there is no single sign-on. */
   oidcAuthority: withoutSlash(build.VITE_ORVEL_OIDC_AUTHORITY ?? ''),
   oidcClientId: build.VITE_ORVEL_OIDC_CLIENT_ID ?? '',

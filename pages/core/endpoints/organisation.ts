@@ -28,10 +28,12 @@ export const orgsApi = {
   checkOrgOptions: (invite?: string) =>
     get<OrgCheckResult>(at`/orgs/check`, query({ invite: invite || undefined })),
   transferOwnership: (userId: string) => post(at`/orgs/ownership/transfer`, { user_id: userId }),
-  joinOrg: (companyId: string, inviteId: string) =>
+  /** Without an invitation: by the domain of the account's address. */
+  joinOrg: (companyId: string, inviteId?: string) =>
     post(at`/orgs/join`, { company_id: companyId, invite_id: inviteId }),
   acceptInvite: (token: string) => post<{ company: { id: string } }>(at`/orgs/join`, { token }),
-  createOrg: (name: string, domain: string) => post<Company>(at`/orgs/create`, { name, domain }),
+  createOrg: (name: string, domain?: string) =>
+    post<{ company: { id: string } }>(at`/orgs/create`, { name, domain }),
   updateOrg: (name: string) => patch(at`/orgs`, { name }),
   uploadWorkspaceImage: (file: Blob) => post<{ image_url: string }>(at`/orgs/image`, imageForm(file)),
   deleteWorkspaceImage: () => del(at`/orgs/image`),
