@@ -15,6 +15,9 @@ import { CompanyParamSwitch, RequireAppAccess, RequireAuth } from './guards'
 import { reportedPath } from './route-change-reporter'
 import { routeTable } from './route-table'
 
+/** The shell has tests of its own; here it is only the place of its pages. */
+vi.mock('@/shell/dashboard', async () => ({ Dashboard: (await import('react-router')).Outlet }))
+
 type Facts = Partial<AuthContextValue>
 
 const company = (id: string, deactivated = false) =>
