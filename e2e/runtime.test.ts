@@ -5,13 +5,17 @@ import { resolve } from 'node:path'
 import type { PageTransport } from '@host/runtime/page-transport'
 import { afterEach, beforeEach, expect, it } from 'vitest'
 
+import { canOpenDisplay, openDisplay } from './kit/display'
 import { launchHost, type RunningHost } from './kit/host'
 
 declare const transport: PageTransport
 
+const launch = (env?: Record<string, string>) =>
+  launchHost({ script: resolve('e2e/runtime/host.ts'), nodeArgs: ['--import', 'tsx'], env })
+
 let host: RunningHost
 beforeEach(async () => {
-  host = await launchHost({ script: resolve('e2e/runtime/host.ts'), nodeArgs: ['--import', 'tsx'] })
+  host = await launch()
   await host.page.getByRole('heading', { name: 'Sample' }).waitFor()
 })
 afterEach(() => host?.stop())
@@ -171,6 +175,27 @@ it('shares a screen only when the page’s own choice is one of the sources', as
 it('hands a second start over to the first', async () => {
   expect(await host.startAgain('sample://localhost/link?a=1')).toBe(0)
   await expect.poll(heard).toContain('started again sample://localhost/link?a=1')
+})
+
+it.runIf(canOpenDisplay)('asks the host before a window’s own button closes it', async () => {
+  const display = await openDisplay()
+  const shown = await launch({ ORVEL_HEADLESS: '', DISPLAY: display.name })
+  try {
+    const { page } = shown
+    await page.getByRole('heading', { name: 'Sample' }).waitFor()
+    page.on('dialog', () => {}) // the runtime answers, not Playwright
+    await page.evaluate(() => (location.href = '/next'))
+    await page.waitForURL('**/next')
+    await page.getByRole('heading', { name: 'Sample' }).waitFor()
+    const windows = async () => (await shown.look()).windows
+    await expect.poll(windows).toMatchObject([{ isVisible: true }])
+    await page.close({ runBeforeUnload: true })
+    await expect.poll(windows).toMatchObject([{ isVisible: false }])
+    expect(await page.evaluate(() => document.title)).toBe('/next')
+  } finally {
+    await shown.stop()
+    display.close()
+  }
 })
 
 it.runIf(process.platform === 'linux')('ends with its browser, and leaves nothing running', async () => {

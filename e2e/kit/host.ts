@@ -19,16 +19,16 @@ export interface RunningHost {
   /** The pages of all windows. */
   readonly context: BrowserContext
   /** The same pages anew: Playwright gives up on a page that has crashed once. */
-  connect(): Promise<BrowserContext>
+  readonly connect: () => Promise<BrowserContext>
   /** Does what a user of the system would, and answers what the system shows afterwards. */
-  act(act: UserAct): Promise<DesktopState>
-  look(): Promise<DesktopState>
+  readonly act: (act: UserAct) => Promise<DesktopState>
+  readonly look: () => Promise<DesktopState>
   /** Starts the application once more beside this one; answers how that start ended. */
-  startAgain(...args: string[]): Promise<number | null>
-  readLog(): string
+  readonly startAgain: (...args: string[]) => Promise<number | null>
+  readonly readLog: () => string
   /** Resolves with the host's exit code. */
   readonly ended: Promise<number | null>
-  stop(): Promise<void>
+  readonly stop: () => Promise<void>
 }
 
 export interface HostOptions {

@@ -1,5 +1,6 @@
 /** What the system would show of the application, as plain data. */
 import type { MenuItem, TitleBarOverlay, WindowOptions } from '../runtime'
+import type { NotificationCentre } from './notification'
 import type { DesktopSystem } from './system'
 import type { Windows } from './windows'
 
@@ -33,8 +34,14 @@ export interface MenuState extends Omit<MenuItem, 'click' | 'submenu'> {
   submenu?: MenuState[]
 }
 
-export function readDesktopState(system: DesktopSystem, windows: Windows): DesktopState {
-  const { badge, beeps, openedUrls, protocolClients, menu, notifications, messageBoxes } = system
+export interface Desktop {
+  system: DesktopSystem
+  windows: Windows
+  notifications: NotificationCentre
+}
+
+export function readDesktopState({ system, windows, notifications }: Desktop): DesktopState {
+  const { badge, beeps, openedUrls, protocolClients, menu, messageBoxes } = system
   const [tray] = system.trays
   return {
     windows: windows.all().map((window) => {
@@ -53,7 +60,7 @@ export function readDesktopState(system: DesktopSystem, windows: Windows): Deskt
     }),
     menu: menuState(menu),
     tray: tray ? { toolTip: tray.toolTip, menu: menuState(tray.menu) } : null,
-    notifications: notifications.map(({ options: { title, subtitle, body }, isOpen }) => ({
+    notifications: notifications.shown.map(({ options: { title, subtitle, body }, isOpen }) => ({
       title,
       subtitle,
       body,

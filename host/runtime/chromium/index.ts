@@ -11,6 +11,7 @@ import { readFacts, type Installation } from './facts'
 import { findChromium } from './find-chromium'
 import { createImage } from './image'
 import { chooseItem } from './menu-items'
+import { NotificationCentre } from './notification'
 import { PageIpc } from './page-ipc'
 import { ChromiumScheme } from './page-scheme'
 import { prepareProfile } from './profile'
@@ -56,6 +57,7 @@ export function createChromiumRuntime(installation: Installation): DesktopRuntim
     onFocus: (window) => app.emit('browser-window-focus', window),
     onAllClosed: () => app.windowsClosed(),
   })
+  const notifications = new NotificationCentre(ipc, () => (hasDisplay ? windows.all()[0]?.page : undefined))
 
   const shortcuts = () =>
     claimedItems(system.menu).map(({ accelerator }) => parseAccelerator(accelerator, facts.platform))
@@ -92,7 +94,8 @@ export function createChromiumRuntime(installation: Installation): DesktopRuntim
     const { product, jsVersion } = await root.send('Browser.getVersion')
     facts.versions.engine = product.replace(/^.*\//, '')
     facts.versions.script = jsVersion
-    if (isRemotelyUsed()) serveRemoteUser(browser.connection, system, windows, () => app.exit(1))
+    if (isRemotelyUsed())
+      serveRemoteUser(browser.connection, { system, windows, notifications }, () => app.exit(1))
     app.becomeReady()
   }
   // After the host's own start has run to its end.
@@ -111,7 +114,7 @@ export function createChromiumRuntime(installation: Installation): DesktopRuntim
     windows: () => windows.all(),
     windowOf: (page) => windows.of(page),
     createTray: (image) => system.createTray(image),
-    createNotification: (options) => system.createNotification(options),
+    createNotification: (options) => notifications.create(options),
     createImage,
   }
 }

@@ -182,6 +182,9 @@ export class ChromiumPage extends Emitter<PageEvents & EngineEvents> implements 
       this.#unreachableUrl = unreachableUrl ? this.context.addresses.toPublic(unreachableUrl) : null
       this.#isLeaving = false
       this.hasCrashed = false
+      // The engine asks before it closes a page only if the user has touched it.
+      if (this.context.hasCloseButtons)
+        this.#session?.tell('Runtime.evaluate', { expression: '0', userGesture: true })
     } else if (unreachableUrl) {
       const failed = { url: this.context.addresses.toPublic(unreachableUrl || url), isMainFrame: false }
       this.emit('did-fail-load', { code: netErrors.ERR_FAILED, description: 'ERR_FAILED', ...failed })
@@ -217,10 +220,6 @@ export class ChromiumPage extends Emitter<PageEvents & EngineEvents> implements 
     })
     session.on('Page.frameStoppedLoading', ({ frameId }) => {
       if (frameId === target) this.#isLeaving = false
-    })
-    session.on('Page.domContentEventFired', () => {
-      // The engine asks only for pages that the user has touched.
-      session.tell('Runtime.evaluate', { expression: '0', userGesture: true })
     })
     session.on('Page.javascriptDialogOpening', ({ type }) => {
       if (type !== 'beforeunload') return

@@ -3,11 +3,9 @@
  * press what a user would press, and debug the pages in a session beside the host's.
  */
 import type { Connection, Message } from './connection'
-import { readDesktopState, type DesktopState } from './desktop-state'
+import { readDesktopState, type Desktop, type DesktopState } from './desktop-state'
 import { allItems, chooseItem } from './menu-items'
 import type { MenuItem } from '../runtime'
-import type { DesktopSystem } from './system'
-import type { Windows } from './windows'
 
 /** Each debugging client has a session of its own. */
 interface DebugMessage {
@@ -45,12 +43,7 @@ export function isRemotelyUsed(): boolean {
 }
 
 /** The application ends with whoever uses it. */
-export function serveRemoteUser(
-  connection: Connection,
-  system: DesktopSystem,
-  windows: Windows,
-  onGone: () => void,
-): void {
+export function serveRemoteUser(connection: Connection, desktop: Desktop, onGone: () => void): void {
   process.once('disconnect', onGone)
   const tell = (message: FromHost) => void process.send?.(message)
   const debugSessions = new Map<string, DebugSession>()
@@ -73,15 +66,15 @@ export function serveRemoteUser(
     const { id, act } = message
     let failure: string | undefined
     try {
-      perform(act, system, windows)
+      perform(act, desktop)
     } catch (error) {
       failure = String(error)
     }
-    tell({ kind: 'answer', id, state: readDesktopState(system, windows), failure })
+    tell({ kind: 'answer', id, state: readDesktopState(desktop), failure })
   })
 }
 
-function perform(act: UserAct, system: DesktopSystem, windows: Windows): void {
+function perform(act: UserAct, { system, windows, notifications }: Desktop): void {
   const windowOf = (id: number) => found(windows.all().find((window) => window.id === id))
   const choose = (menu: MenuItem[], name: string) => {
     const item = found(allItems(menu).find(({ id, label, role }) => [id, label, role].includes(name)))
@@ -97,8 +90,8 @@ function perform(act: UserAct, system: DesktopSystem, windows: Windows): void {
       act.item,
     )
   else if (act.do === 'click tray') for (const tray of trays) tray.emit('click')
-  else if (act.do === 'click notification') found(system.notifications[act.index]).emit('click')
-  else if (act.do === 'close notification') found(system.notifications[act.index]).close()
+  else if (act.do === 'click notification') found(notifications.shown[act.index]).emit('click')
+  else if (act.do === 'close notification') found(notifications.shown[act.index]).close()
   else if (act.do === 'press button') found(system.messageBoxes[act.messageBox]).press(act.button)
   else if (act.do === 'close window') windowOf(act.id).close()
   else if (act.do === 'focus window') windowOf(act.id).show()

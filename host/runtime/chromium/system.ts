@@ -1,24 +1,23 @@
 /**
- * What only the operating system can show, and a browser cannot: the menu, the tray, notifications, message
- * boxes, the badge. It is kept here as it stands, and whoever tests the application plays the user's part.
+ * What only the operating system can show, and a browser cannot: the menu, the tray, message boxes, the badge.
+ * It is kept here as it stands, and whoever tests the application plays the user's part.
  */
 import { spawn } from 'node:child_process'
 
-import { Emitter } from '../emitter'
 import type {
   AboutPanelOptions,
   CaptureSource,
   MenuItem,
   MessageBoxOptions,
   NativeImage,
-  Notification,
-  NotificationOptions,
   Platform,
   Rectangle,
   SystemServices,
   Tray,
 } from '../runtime'
 import { createImage } from './image'
+import { RecordedMessageBox } from './message-box'
+import { RecordedTray } from './tray'
 
 export class DesktopSystem implements SystemServices {
   aboutPanel: AboutPanelOptions | null = null
@@ -27,7 +26,6 @@ export class DesktopSystem implements SystemServices {
   dockIcon: NativeImage | null = null
   menu: MenuItem[] = []
   readonly trays = new Set<RecordedTray>()
-  readonly notifications: RecordedNotification[] = []
   readonly openedUrls: string[] = []
   readonly messageBoxes: RecordedMessageBox[] = []
   readonly protocolClients: { scheme: string; command: string[] }[] = []
@@ -87,80 +85,10 @@ export class DesktopSystem implements SystemServices {
     this.trays.add(tray)
     return tray
   }
-
-  createNotification(options: NotificationOptions): Notification {
-    return new RecordedNotification(options, (shown) => this.notifications.push(shown))
-  }
 }
 
 const openers: Record<Platform, [program: string, ...args: string[]]> = {
   linux: ['xdg-open'],
   darwin: ['open'],
   win32: ['rundll32', 'url.dll,FileProtocolHandler'],
-}
-
-export class RecordedMessageBox {
-  answer: number | null = null
-
-  constructor(
-    readonly options: MessageBoxOptions,
-    private readonly onAnswer: (button: number) => void,
-  ) {}
-
-  press(button: number): void {
-    this.answer ??= button
-    this.onAnswer(button)
-  }
-}
-
-export class RecordedTray extends Emitter<{ click: () => void }> implements Tray {
-  toolTip = ''
-  menu: MenuItem[] = []
-
-  constructor(
-    public image: NativeImage,
-    readonly destroy: () => void,
-  ) {
-    super()
-  }
-
-  setToolTip(text: string): void {
-    this.toolTip = text
-  }
-
-  setContextMenu(menu: MenuItem[]): void {
-    this.menu = menu
-  }
-
-  setImage(image: NativeImage): void {
-    this.image = image
-  }
-}
-
-interface NotificationEvents {
-  click: () => void
-  close: () => void
-  failed: (error: string) => void
-}
-
-export class RecordedNotification extends Emitter<NotificationEvents> implements Notification {
-  isOpen = false
-
-  constructor(
-    readonly options: NotificationOptions,
-    private readonly onShown: (notification: RecordedNotification) => void,
-  ) {
-    super()
-  }
-
-  show(): void {
-    this.isOpen = true
-    this.onShown(this)
-  }
-
-  close(): void {
-    if (!this.isOpen) return
-    this.isOpen = false
-    this.emit('close')
-  }
 }

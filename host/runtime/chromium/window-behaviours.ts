@@ -12,6 +12,7 @@ export const windowBehaviours: ((page: PageTransport, settings: PageSettings) =>
   askBeforeClosing,
   askBeforeOpeningWindows,
   askBeforeSharingScreens,
+  showNotifications,
 ]
 
 function claimMenuShortcuts(page: PageTransport): void {
@@ -92,4 +93,18 @@ function askBeforeSharingScreens(page: PageTransport): void {
       throw new DOMException('Permission denied', 'NotAllowedError')
     return capture.call(this, { ...options, audio: false })
   }
+}
+
+function showNotifications(page: PageTransport): void {
+  const shown = new Map<unknown, Notification>()
+  page.on('window:notify', (id, title, options) => {
+    const notification = new Notification(String(title), options as NotificationOptions)
+    shown.set(id, notification)
+    for (const event of ['click', 'close', 'error'])
+      notification.addEventListener(event, () => {
+        if (event !== 'click') shown.delete(id)
+        page.send('window:notification', [id, event])
+      })
+  })
+  page.on('window:withdraw', (id) => shown.get(id)?.close())
 }

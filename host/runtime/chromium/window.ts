@@ -10,6 +10,8 @@ export class ChromiumWindow extends Emitter<WindowEvents> implements DesktopWind
   titleBarOverlay: TitleBarOverlay
   alwaysOnTop: string | false = false
   onAllWorkspaces = false
+  /** Settles once the latest change by the user is known. */
+  stateRead: Promise<void> = Promise.resolve()
   #isVisible: boolean
   #isMinimized = false
   #isDestroyed = false
@@ -85,7 +87,11 @@ export class ChromiumWindow extends Emitter<WindowEvents> implements DesktopWind
   }
 
   /** Takes over what the user did through the system: minimised the window, or brought it back. */
-  async readState(): Promise<void> {
+  readState(): void {
+    this.stateRead = this.#readState()
+  }
+
+  async #readState() {
     const isAway = (await this.#engineState()) === 'minimized'
     if (isAway === this.#isAway) return
     this.#isAway = isAway

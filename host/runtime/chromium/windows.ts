@@ -33,17 +33,9 @@ export class Windows {
     const { ipc } = context
     ipc.on('window:opened', (_, workArea) => (this.workArea = workArea as Rectangle))
     ipc.on('window:close', ({ page }) => this.of(page)?.close())
-    ipc.on('window:visibility', ({ page }) => void this.of(page)?.readState())
+    ipc.on('window:visibility', ({ page }) => this.of(page)?.readState())
     ipc.on('window:open', ({ page }, url) => void this.of(page)?.page.answerWindowOpen(String(url)))
-    ipc.on('window:focus', ({ page }, hasFocus) => {
-      const window = this.of(page)
-      // Without a display the system knows no focus: the host's own word holds.
-      if (!window || !context.hasCloseButtons) return
-      // A hidden window takes the focus while it opens, and gives it back as soon as it can be hidden.
-      if (this.all().some((one) => one.isStillSeen())) return
-      if (hasFocus) this.#focus(window)
-      else this.#blur(window)
-    })
+    ipc.on('window:focus', ({ page }, hasFocus) => void this.#focusMoved(page, hasFocus === true))
   }
 
   connect(connection: Connection, open: OpenWindow): void {
@@ -101,6 +93,18 @@ export class Windows {
   /** Another application takes the focus. */
   blur(): void {
     if (this.focused) this.#blur(this.focused)
+  }
+
+  async #focusMoved(page: Page, hasFocus: boolean) {
+    const window = this.of(page)
+    // Without a display the system knows no focus: the host's own word holds.
+    if (!window || !this.context.hasCloseButtons) return
+    // A hidden window takes the focus while it opens, and gives it back as soon as it can be hidden.
+    if (this.all().some((one) => one.isStillSeen())) return
+    // The user may just have brought it back; one that stays hidden has no focus, whatever its page says.
+    await window.stateRead
+    if (hasFocus && window.isVisible()) this.#focus(window)
+    else this.#blur(window)
   }
 
   async #attached(sessionId: string, { targetId, url, openerId }: Protocol.Target.TargetInfo) {

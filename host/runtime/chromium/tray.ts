@@ -1,0 +1,26 @@
+import { Emitter } from '../emitter'
+import type { MenuItem, NativeImage, Tray } from '../runtime'
+
+export class RecordedTray extends Emitter<{ click: () => void }> implements Tray {
+  toolTip = ''
+  menu: MenuItem[] = []
+
+  constructor(
+    public image: NativeImage,
+    readonly destroy: () => void,
+  ) {
+    super()
+  }
+
+  setToolTip(text: string): void {
+    this.toolTip = text
+  }
+
+  setContextMenu(menu: MenuItem[]): void {
+    this.menu = menu
+  }
+
+  setImage(image: NativeImage): void {
+    this.image = image
+  }
+}
