@@ -3,6 +3,7 @@ import { queryCacheRatio } from './cache'
 import { frameRoutingRatio } from './frames'
 import { bridgeRequestRatio, coldStartRatio } from './host'
 import { shellFrameRatio } from './shell-frames'
+import { sidebarDragRatio } from './sidebar-drag'
 import { signedOutScriptSize } from './size'
 
 const measures: [what: string, limit: number, measure: () => Promise<number>][] = [
@@ -11,6 +12,7 @@ const measures: [what: string, limit: number, measure: () => Promise<number>][] 
   ['Query cache, by a well-known one', 1, queryCacheRatio],
   ['Frame to its listeners, by parsing its text', 2, frameRoutingRatio],
   ['Thread event among 5,000 threads, by one among 500', 2, shellFrameRatio],
+  ['Frames of a sidebar drag, by those of a bare page', 1.1, sidebarDragRatio],
   ['Script of a signed-out start, in kB', 230, async () => (await signedOutScriptSize()) / 1000],
 ]
 

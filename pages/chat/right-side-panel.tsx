@@ -13,6 +13,9 @@ import { cn } from '@/ui/cn'
 import { PanelResizeRail } from '@/ui/panel-resize-rail'
 import { usePanelResize } from '@/ui/use-panel-resize'
 
+/** As the window and the sidebar are now. */
+const maxWidth = (): number => rightPanelMaxWidth(window.innerWidth, useLayoutStore.getState().leadWidth ?? 0)
+
 interface RightSidePanelProps {
   /** Its name for screen readers. */
   label: string
@@ -24,18 +27,18 @@ interface RightSidePanelProps {
 /** The panel at the right of a page. All pages that have one share its width, and whether it is open. */
 export function RightSidePanel({ label, header, children }: RightSidePanelProps) {
   const { open, width: storedWidth, setOpen, setWidth } = useRightPanelStore()
-  const leadWidth = useLayoutStore((state) => state.leadWidth) ?? 0
   const [dragWidth, setDragWidth] = useState<number | null>(null)
   const isResizing = dragWidth !== null
   const shownWidth = dragWidth ?? (open ? storedWidth : 0)
-  const max = rightPanelMaxWidth(window.innerWidth, leadWidth)
   // Less the border. The content doesn't move while the panel opens and closes.
   const contentStyle = { width: Math.max(dragWidth ?? storedWidth, RIGHT_PANEL_MIN_WIDTH) - 1 }
 
   const startDrag = usePanelResize({
     direction: -1,
     min: 0,
-    max,
+    get max() {
+      return maxWidth()
+    },
     getWidth: () => storedWidth,
     setWidth: setDragWidth,
     onResizeStart: () => setDragWidth(storedWidth),
@@ -53,12 +56,12 @@ export function RightSidePanel({ label, header, children }: RightSidePanelProps)
       ArrowLeft: storedWidth + RESIZE_KEY_STEP,
       ArrowRight: storedWidth - RESIZE_KEY_STEP,
       Home: RIGHT_PANEL_MIN_WIDTH,
-      End: max,
+      End: maxWidth(),
     }[event.key]
     if (wanted === undefined) return
     event.preventDefault()
     if (wanted < RIGHT_PANEL_MIN_WIDTH) setOpen(false)
-    else setWidth(Math.min(wanted, max))
+    else setWidth(Math.min(wanted, maxWidth()))
   }
 
   return (
@@ -87,7 +90,7 @@ export function RightSidePanel({ label, header, children }: RightSidePanelProps)
             name="side panel"
             offset={shownWidth}
             width={shownWidth}
-            max={max}
+            max={maxWidth()}
             isResizing={isResizing}
             onPointerDown={startDrag}
             onKeyDown={resizeByKey}

@@ -1,5 +1,5 @@
-import { useDeferredValue } from 'react'
-import { useLocation, useOutlet } from 'react-router'
+import { useContext, useDeferredValue } from 'react'
+import { UNSAFE_LocationContext as LocationContext, useOutlet } from 'react-router'
 import { useAuth } from '@/core/accounts/auth-provider'
 import type { DashboardOutletContext } from '@/core/data/outlet-context'
 import { PageMeta, withTitleSuffix } from '@/core/page-meta'
@@ -18,25 +18,28 @@ interface ShellPageProps {
 
 /**
  * The page of the current path, made anew for each path. It gets the lists of the workspace here, as they change with
- * every event. A page that is still being fetched doesn't take the place of the one before.
+ * every event. A page that is still being fetched doesn't take the place of the one before, which meanwhile keeps its
+ * location too.
  */
 function RoutedPage({ label, shell }: ShellPageProps) {
-  const { pathname } = useLocation()
+  const here = useContext(LocationContext)
+  const { pathname } = here.location
   const outlet = useOutlet({ ...useOutletLists(), ...shell } satisfies DashboardOutletContext)
-  const page = (
-    <div
-      key={pathname}
-      className={cn(
-        'flex min-h-0 flex-1 flex-col',
-        isFullHeightPagePath(pathname) ? 'overflow-clip' : 'overflow-y-auto',
-        isMainSurfaceRoute(pathname) && 'bg-surface-main',
-      )}
-    >
-      <PageMeta title={withTitleSuffix(label)} />
-      {outlet}
-    </div>
+  return useDeferredValue(
+    <LocationContext value={here}>
+      <div
+        key={pathname}
+        className={cn(
+          'flex min-h-0 flex-1 flex-col',
+          isFullHeightPagePath(pathname) ? 'overflow-clip' : 'overflow-y-auto',
+          isMainSurfaceRoute(pathname) && 'bg-surface-main',
+        )}
+      >
+        <PageMeta title={withTitleSuffix(label)} />
+        {outlet}
+      </div>
+    </LocationContext>,
   )
-  return useDeferredValue(page)
 }
 
 /** The page area. Nothing of a page stays when its workspace is left. */

@@ -40,7 +40,7 @@ export const usePanelResize = (options: PanelResizeOptions) => {
       frame = null
       if (latestX === null) return
       const { direction, min, max, setWidth } = current.current
-      const next = Math.min(max, Math.max(min, startWidth + direction * (latestX - startX)))
+      const next = Math.min(max, Math.max(min, Math.round(startWidth + direction * (latestX - startX))))
       latestX = null
       if (next === width) return
       width = next

@@ -1,5 +1,5 @@
 import { ArrowLeft, ArrowRight, PanelLeft, Search } from 'lucide-react'
-import { useLayoutEffect } from 'react'
+import { type ReactNode, useLayoutEffect } from 'react'
 import { useLocation } from 'react-router'
 import {
   isDesktopApp,
@@ -32,12 +32,20 @@ interface AppTitlebarProps {
 }
 
 /** In the desktop application the bar moves the window, except where there is something to press. */
-const dragRegionClass =
+export const dragRegionClass =
   '[-webkit-app-region:drag] [&_:is(a,button,input,[tabindex])]:[-webkit-app-region:no-drag]'
 
 /** The strip across the top of the shell: its own buttons, then what the page and the panel below put there. */
-export function AppTitlebar(props: AppTitlebarProps) {
-  const isHome = useLocation().pathname === ROUTES.DASHBOARD
+export function AppTitlebar({
+  workspaceName,
+  pageLabel,
+  hasSidebar,
+  navigation,
+  areListsLoaded,
+  onOpenSearch,
+}: AppTitlebarProps) {
+  const { pathname } = useLocation()
+  const { canGoBack, canGoForward, goBack, goForward } = navigation
   const setAppTitlebarMounted = useTitlebarStore((state) => state.setAppTitlebarMounted)
   useLayoutEffect(() => {
     setAppTitlebarMounted(true)
@@ -45,8 +53,33 @@ export function AppTitlebar(props: AppTitlebarProps) {
   }, [setAppTitlebarMounted])
   return (
     <header className={cn('relative z-1300 flex h-11 shrink-0', isDesktopApp() && dragRegionClass)}>
-      <LeadCluster {...props} />
-      <PageSlot label={isHome ? '' : props.pageLabel} />
+      <LeadCluster hasSidebar={hasSidebar}>
+        {hasSidebar && <SidebarToggle />}
+        <IconButton label="Back" disabled={!canGoBack} onClick={goBack}>
+          <ArrowLeft />
+        </IconButton>
+        <IconButton label="Forward" disabled={!canGoForward} onClick={goForward}>
+          <ArrowRight />
+        </IconButton>
+        <RecentPagesMenu pageLabel={pageLabel} areListsLoaded={areListsLoaded} />
+        <div className="ml-auto flex items-center gap-1">
+          {isDesktopApp() && <UpdateAvailablePill />}
+          {!hasSidebar && (
+            <IconButton
+              label={`Search ${workspaceName}`}
+              shortcut={SEARCH_SHORTCUT_LABEL}
+              onClick={onOpenSearch}
+            >
+              <Search />
+            </IconButton>
+          )}
+          <NotificationBell
+            active={pathname.startsWith(ROUTES.NOTIFICATIONS)}
+            hasUnread={useUnreadCount() > 0}
+          />
+        </div>
+      </LeadCluster>
+      <PageSlot label={pathname === ROUTES.DASHBOARD ? '' : pageLabel} />
       <PanelSlot />
     </header>
   )
@@ -67,19 +100,10 @@ function SidebarToggle() {
   )
 }
 
-/** Ends where the sidebar below it does. */
-function LeadCluster({
-  workspaceName,
-  pageLabel,
-  hasSidebar,
-  navigation,
-  areListsLoaded,
-  onOpenSearch,
-}: AppTitlebarProps) {
-  const { pathname } = useLocation()
+/** Ends where the sidebar below it does. Dragging that redraws none of the buttons. */
+function LeadCluster({ hasSidebar, children }: { hasSidebar: boolean; children: ReactNode }) {
   const leadWidth = useLayoutStore((state) => state.leadWidth)
   const isResizing = useSidebarStore((state) => state.isResizing)
-  const { canGoBack, canGoForward, goBack, goForward } = navigation
   return (
     <div
       style={{ minWidth: (hasSidebar && leadWidth) || undefined }}
@@ -90,30 +114,7 @@ function LeadCluster({
         !isResizing && 'duration-180 ease-panel motion-safe:transition-[min-width]',
       )}
     >
-      {hasSidebar && <SidebarToggle />}
-      <IconButton label="Back" disabled={!canGoBack} onClick={goBack}>
-        <ArrowLeft />
-      </IconButton>
-      <IconButton label="Forward" disabled={!canGoForward} onClick={goForward}>
-        <ArrowRight />
-      </IconButton>
-      <RecentPagesMenu pageLabel={pageLabel} areListsLoaded={areListsLoaded} />
-      <div className="ml-auto flex items-center gap-1">
-        {isDesktopApp() && <UpdateAvailablePill />}
-        {!hasSidebar && (
-          <IconButton
-            label={`Search ${workspaceName}`}
-            shortcut={SEARCH_SHORTCUT_LABEL}
-            onClick={onOpenSearch}
-          >
-            <Search />
-          </IconButton>
-        )}
-        <NotificationBell
-          active={pathname.startsWith(ROUTES.NOTIFICATIONS)}
-          hasUnread={useUnreadCount() > 0}
-        />
-      </div>
+      {children}
     </div>
   )
 }
@@ -137,7 +138,9 @@ function PageSlot({ label }: { label: string }) {
 
 /** As wide as the panel below it. */
 function PanelSlot() {
-  const { panelWidth, panelEased, setPanelHost } = useLayoutStore()
+  const panelWidth = useLayoutStore((state) => state.panelWidth)
+  const panelEased = useLayoutStore((state) => state.panelEased)
+  const setPanelHost = useLayoutStore((state) => state.setPanelHost)
   return (
     <div
       ref={setPanelHost}

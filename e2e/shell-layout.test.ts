@@ -1,0 +1,111 @@
+import type { Page } from 'playwright-core'
+import { afterAll, beforeAll, expect, it } from 'vitest'
+import { signIn } from './kit/sign-in'
+import { startWebApp, type WebApp } from './kit/web-app'
+
+let app: WebApp
+beforeAll(async () => {
+  app = await startWebApp()
+})
+afterAll(() => app.stop())
+
+async function enterWorkspace(): Promise<Page> {
+  const page = await app.newPage()
+  await page.goto('/login')
+  await signIn(page, app.practice.sampleAccounts[0]!)
+  await page.getByRole('button', { name: 'Northwind' }).click()
+  await sidebar(page).getByText('Storefront').waitFor()
+  return page
+}
+
+const sidebar = (page: Page) => page.getByRole('complementary', { name: 'Home' })
+const stored = (page: Page, key: string) => page.evaluate((key) => localStorage.getItem(key), key)
+const pathOf = (page: Page) => new URL(page.url()).pathname
+
+/** Drags the sidebar's edge until it is this wide. */
+async function dragSidebar(page: Page, width: number) {
+  const edge = page.getByRole('separator', { name: 'Resize sidebar' })
+  await edge.hover()
+  const { x } = (await edge.boundingBox())!
+  const start = x + 6
+  const end = start + width - Number(await edge.getAttribute('aria-valuenow'))
+  await page.mouse.down()
+  await page.mouse.move((start + end) / 2, 300)
+  await page.mouse.move(end, 300)
+  await page.mouse.up()
+}
+
+it('keeps the sidebar as wide as it was left', async () => {
+  const page = await enterWorkspace()
+  await dragSidebar(page, 230)
+  expect(await stored(page, 'orvel:dashboard-sidebar-width')).toBe('240')
+  await dragSidebar(page, 330)
+  await dragSidebar(page, 150)
+  await page.reload()
+  await page.getByRole('button', { name: 'Expand sidebar' }).click()
+  await expect.poll(async () => (await sidebar(page).boundingBox())?.width).toBe(330)
+  await page.keyboard.press('Control+\\')
+  await expect.poll(async () => (await sidebar(page).boundingBox())?.width).toBe(0)
+})
+
+it('goes back and forward among its own pages, and lists the latest', async () => {
+  const page = await enterWorkspace()
+  for (const name of ['launch', 'support', 'design', 'finance', 'Mina Kovacs', 'Jonas Oduya'])
+    await sidebar(page).getByTitle(name, { exact: true }).click()
+  const last = pathOf(page)
+  await page.getByRole('button', { name: 'Back' }).click()
+  await expect.poll(() => pathOf(page)).not.toBe(last)
+  await page.getByRole('button', { name: 'Forward' }).click()
+  await expect.poll(() => pathOf(page)).toBe(last)
+
+  await page.goto('/settings/account')
+  const sections = ['Appearance', 'Security', 'MCP Connections', 'Notifications', 'Team Members', 'Groups']
+  for (const name of sections) await page.getByRole('link', { name }).click()
+  await page.getByRole('button', { name: 'History' }).click()
+  const recent = page.getByRole('dialog', { name: 'Recent' })
+  expect(await recent.getByRole('button').allTextContents()).toEqual([
+    ...sections.toReversed(),
+    'Account',
+    'Jonas Oduya',
+    'Mina Kovacs',
+    'finance',
+    'design',
+    'support',
+  ])
+  await recent.getByText('finance').click()
+  await page.getByRole('banner').getByText('finance').waitFor()
+})
+
+it('leaves a workspace by its home, without asking the next one for anything of the last', async () => {
+  const page = await enterWorkspace()
+  await sidebar(page).getByText('Storefront').click()
+  await page.getByRole('tab', { name: 'Files' }).click()
+  const refusals: string[] = []
+  page.on('response', (answer) => {
+    if (answer.status() >= 400) refusals.push(answer.url())
+  })
+  await page.getByRole('button', { name: /^Harbor Supply/ }).click()
+  await expect.poll(() => pathOf(page)).toBe('/')
+  await sidebar(page).getByText('Search Harbor Supply').waitFor()
+  await page.waitForLoadState('networkidle')
+  expect(refusals).toEqual([])
+})
+
+it('keeps the pins though a list can’t be read', async () => {
+  const page = await enterWorkspace()
+  await sidebar(page).getByText('design').click({ button: 'right' })
+  await page.getByRole('menuitem', { name: 'Pin' }).click()
+  await sidebar(page).getByRole('button', { name: 'Pinned', exact: true }).waitFor()
+  const fail = (path: string) =>
+    fetch(`${app.practice.url}/practice/next-calls`, {
+      method: 'POST',
+      body: JSON.stringify({ path, method: 'GET', status: 503 }),
+    })
+  for (const path of ['/topics', '/projects', '/threads']) {
+    await fail(path)
+    await page.reload()
+    await page.waitForLoadState('networkidle')
+  }
+  await page.reload()
+  await expect.poll(() => sidebar(page).getByRole('button', { name: 'Pinned', exact: true }).count()).toBe(1)
+})
