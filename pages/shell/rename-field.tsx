@@ -1,4 +1,5 @@
-import { type ReactNode, useState } from 'react'
+import { type ReactNode, useRef, useState } from 'react'
+import { flushSync } from 'react-dom'
 import { messageOf } from '@/core/message-of'
 import { InlineNameInput } from '@/projects/inline-name-input'
 
@@ -42,4 +43,16 @@ export function RenameField({ name, label, onRename, failure, onDone, ...field }
       onCancel={onDone}
     />
   )
+}
+
+/** For a row that gives its place to a `RenameField` and then takes it back, with the focus that the field had. */
+export function useRenaming() {
+  const row = useRef<HTMLDivElement>(null)
+  const [isRenaming, setRenaming] = useState(false)
+  const endRenaming = () => {
+    const focused = document.activeElement
+    flushSync(() => setRenaming(false))
+    if (!focused?.isConnected) row.current?.querySelector('button')?.focus()
+  }
+  return { row, isRenaming, startRenaming: () => setRenaming(true), endRenaming }
 }

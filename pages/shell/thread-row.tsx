@@ -1,12 +1,20 @@
 import { Archive, Pin } from 'lucide-react'
-import { type MouseEvent, type ReactNode, useCallback, useEffect, useRef, useState } from 'react'
+import {
+  type MouseEvent,
+  type ReactNode,
+  type RefObject,
+  useCallback,
+  useEffect,
+  useRef,
+  useState,
+} from 'react'
 import { flushSync } from 'react-dom'
 import { useHasDraft } from '@/core/stores/drafts'
 import { cn } from '@/ui/cn'
 import { IconButton } from '@/ui/icon-button'
 import { ListRow } from '@/ui/list-row'
 import { ContextMenu } from '@/ui/menu'
-import { RenameField } from './rename-field'
+import { RenameField, useRenaming } from './rename-field'
 import './thread-row.css'
 import { DraftMark, MutedMark, PinnedMark, UnreadDot } from './thread-row-marks'
 import { ThreadRowMenu } from './thread-row-menu'
@@ -51,9 +59,9 @@ export interface ThreadRowProps {
 }
 
 /** One conversation in a list: an agent thread, a channel or a direct message. */
-export function ThreadRow({ leadingIcon, onRename, ...row }: ThreadRowProps) {
-  const [isRenaming, setRenaming] = useState(false)
-  const iconWidth = row.roomy ? 16 : 20
+export function ThreadRow({ leadingIcon, onRename, ...props }: ThreadRowProps) {
+  const { row, isRenaming, startRenaming, endRenaming } = useRenaming()
+  const iconWidth = props.roomy ? 16 : 20
   const icon = leadingIcon && (
     <span style={{ minWidth: iconWidth }} className="flex shrink-0 justify-center">
       {leadingIcon}
@@ -62,24 +70,26 @@ export function ThreadRow({ leadingIcon, onRename, ...row }: ThreadRowProps) {
   if (isRenaming && onRename)
     return (
       <RenameField
-        name={row.title}
+        name={props.title}
         label="Thread name"
         leading={icon}
         errorIndent={iconWidth + 16}
         onRename={onRename}
         failure="Couldn't rename the thread"
-        onDone={() => setRenaming(false)}
+        onDone={endRenaming}
       />
     )
-  return <RestingRow {...row} icon={icon} onRename={onRename && (() => setRenaming(true))} />
+  return <RestingRow {...props} row={row} icon={icon} onRename={onRename && startRenaming} />
 }
 
 type RestingRowProps = Omit<ThreadRowProps, 'leadingIcon' | 'onRename'> & {
+  row: RefObject<HTMLDivElement | null>
   icon: ReactNode
   onRename: (() => void) | undefined
 }
 
 function RestingRow({
+  row,
   title,
   titleSuffix,
   titleClassName,
@@ -104,7 +114,7 @@ function RestingRow({
   indent,
   className,
 }: RestingRowProps) {
-  const { row, isArchiving, archive } = useArchive(onArchive)
+  const { isArchiving, archive } = useArchive(row, onArchive)
   const prefetching = usePrefetch(onPrefetch, isActive)
   const hasDraft = useHasDraft(draftKey)
   const unread = muted || isActive ? 0 : unreadCount
@@ -219,8 +229,7 @@ export function ThreadArchiveButton({ disabled, onClick }: ThreadButtonProps) {
 }
 
 /** The row flashes, and then its conversation is archived. */
-function useArchive(onArchive: (() => Promise<void>) | undefined) {
-  const row = useRef<HTMLDivElement>(null)
+function useArchive(row: RestingRowProps['row'], onArchive: ThreadRowProps['onArchive']) {
   const [isArchiving, setArchiving] = useState(false)
   const archive = async () => {
     if (isArchiving || !onArchive) return
@@ -234,7 +243,7 @@ function useArchive(onArchive: (() => Promise<void>) | undefined) {
       setArchiving(false)
     }
   }
-  return { row, isArchiving, archive: onArchive && (() => void archive()) }
+  return { isArchiving, archive: onArchive && (() => void archive()) }
 }
 
 /** Passing over a row opens nothing, so it shouldn't load anything either. */

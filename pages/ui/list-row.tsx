@@ -43,7 +43,7 @@ export function ListRow({
     <div
       {...props}
       className={cn(
-        'group/row flex items-center rounded-md has-disabled:opacity-50',
+        'group/row relative flex items-center rounded-md has-disabled:opacity-50',
         selected
           ? navItemActiveClass
           : cn(navItemIdleClass, 'data-[state=open]:bg-hover', !unread && 'text-muted-foreground'),
@@ -66,7 +66,7 @@ export function ListRow({
         )}
       >
         {icon}
-        <span className="min-w-0 flex-1">
+        <span className="min-w-0 flex-auto">
           <span className="block truncate">{children}</span>
           {subtitle && (
             <span className="block truncate text-xs font-normal text-muted-foreground">{subtitle}</span>
@@ -75,9 +75,11 @@ export function ListRow({
         {trailing && (
           <span
             className={cn(
-              'flex shrink-0 items-center gap-1.5 text-xs font-normal',
+              // Its parts stand beside the title, so that one which may shrink does so before the title.
+              'contents text-xs font-normal whitespace-nowrap',
               selected ? 'text-muted-foreground' : 'text-faint-foreground',
-              actions && 'group-hover/row:sr-only group-has-focus-visible/row:sr-only',
+              actions &&
+                'group-hover/row:sr-only group-hover/row:block group-has-focus-visible/row:sr-only group-has-focus-visible/row:block',
             )}
           >
             {trailing}
@@ -85,8 +87,9 @@ export function ListRow({
         )}
       </button>
       {actions && isReached && (
-        <div className="hidden shrink-0 items-center pr-1 group-hover/row:flex group-has-focus-visible/row:flex">
-          {actions}
+        // Never quite hidden, or the Tab key would lose its way from the row to them.
+        <div className="sr-only shrink-0 group-hover/row:not-sr-only group-has-focus-visible/row:not-sr-only">
+          <div className="flex items-center pr-1">{actions}</div>
         </div>
       )}
     </div>

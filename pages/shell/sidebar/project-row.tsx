@@ -1,5 +1,5 @@
 import { MessageSquarePlus, Pencil, Plus } from 'lucide-react'
-import { memo, useMemo, useState } from 'react'
+import { memo, useMemo } from 'react'
 import type { Project } from '@/core/records'
 import { projectStatusLine } from '@/projects/project-activity'
 import { projectVisual } from '@/projects/project-visual'
@@ -13,7 +13,7 @@ import type { ShellActions } from '../actions/use-shell-actions'
 import { useProjectThreads } from '../lists/project-threads'
 import { useMarksAmong } from '../lists/thread-marks'
 import { useUnreadAmong } from '../lists/unread'
-import { RenameField } from '../rename-field'
+import { RenameField, useRenaming } from '../rename-field'
 import { ThreadAge } from '../thread-age'
 import type { RowNavigation } from './row-navigation'
 
@@ -34,7 +34,7 @@ export const ProjectRow = memo(function ProjectRow({
   onCreateAgent,
   onRenameProject,
 }: ProjectRowProps) {
-  const [isRenaming, setRenaming] = useState(false)
+  const { row, isRenaming, startRenaming, endRenaming } = useRenaming()
   const { id, name } = project
   const threads = useProjectThreads(id)
   const threadIds = useMemo(() => threads.map(({ id }) => id), [threads])
@@ -56,7 +56,7 @@ export const ProjectRow = memo(function ProjectRow({
         errorIndent={50}
         onRename={(newName) => onRenameProject(id, newName)}
         failure="Couldn't rename the project"
-        onDone={() => setRenaming(false)}
+        onDone={endRenaming}
       />
     )
   return (
@@ -66,13 +66,14 @@ export const ProjectRow = memo(function ProjectRow({
           <MenuItem icon={<MessageSquarePlus />} disabled={!isReady} onSelect={createAgent}>
             New thread
           </MenuItem>
-          <MenuItem icon={<Pencil />} onSelect={() => setRenaming(true)}>
+          <MenuItem icon={<Pencil />} onSelect={startRenaming}>
             Rename
           </MenuItem>
         </>
       }
     >
       <ListRow
+        ref={row}
         title={name}
         icon={<ProjectTile project={project} />}
         subtitle={<StatusText {...status} />}

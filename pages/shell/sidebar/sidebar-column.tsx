@@ -37,11 +37,10 @@ export function SidebarColumn({ label, strip, children }: SidebarColumnProps) {
       )}
     >
       <div
-        inert={isHidden}
         style={{ width: Math.max(width, SIDEBAR_MIN_WIDTH) }}
         className={cn(
-          'flex h-full flex-col transition-opacity duration-140 ease-out',
-          isHidden && 'opacity-0',
+          'flex h-full flex-col transition-[opacity,visibility] duration-140 ease-out',
+          isHidden && 'invisible opacity-0',
         )}
       >
         {children}
