@@ -1,43 +1,81 @@
-import { Window } from 'happy-dom'
-import { createServer } from 'vite'
-import { medianRatio } from './ratio'
-import type * as ShellPage from './shell-page'
+import { setTimeout as wait } from 'node:timers/promises'
+import { addProject } from '@practice/workspace/companies'
+import { addConversation } from '@practice/workspace/conversations'
+import type { World } from '@practice/workspace/world'
+import { signIn } from '../e2e/kit/sign-in'
+import { startWebApp } from '../e2e/kit/web-app'
+import { medianRatioOf } from './ratio'
 
-const EVENTS = 200
+const ROUNDS = 9
+const EVENTS = 40
+const THREADS_OF_PROJECT = 25
 
-/** All modules of a page share one state, so each page loads modules of its own. */
-async function openPage(projects: number, channels: number) {
-  const modules = await createServer({
-    configFile: false,
-    logLevel: 'error',
-    resolve: { tsconfigPaths: true },
-    optimizeDeps: { noDiscovery: true },
-    server: { middlewareMode: true, ws: false, watch: null },
-    appType: 'custom',
-  })
-  const { openPage: open } = (await modules.ssrLoadModule('/bench/shell-page.ts')) as typeof ShellPage
-  const { write, close } = open(projects, channels)
+/** Fills the account's workspace; answers the ids of its new channels and threads. */
+function fill(world: World, email: string, projects: number, channels: number): string[] {
+  const { id: userId } = [...world.accounts.values()].find((account) => account.email === email)!
+  const { id: company_id } = [...world.companies.values()].find(({ name }) => name === 'Northwind')!
+  const given = { company_id, created_by: userId }
+  const ids: string[] = []
+  for (let n = 0; n < channels; n++)
+    ids.push(addConversation(world, { ...given, kind: 'topic', title: `c${n}`, user_ids: [userId] }).id)
+  for (let n = 0; n < projects; n++) {
+    const { id: project_id } = addProject(world, { ...given, name: `Project ${n}` })
+    for (let m = 0; m < THREADS_OF_PROJECT; m++)
+      ids.push(addConversation(world, { ...given, kind: 'agent', title: `Thread ${m}`, project_id }).id)
+  }
+  return ids
+}
+
+/** The application in a workspace of that size, with all projects and channels on show. */
+async function openWorkspace(projects: number, channels: number) {
+  const app = await startWebApp()
+  const { world, sampleAccounts } = app.practice
+  const [account] = sampleAccounts as [(typeof sampleAccounts)[0]]
+  const threadKeys = fill(world, account.email, projects, channels)
+  const { id: companyId } = [...world.companies.values()].find(({ name }) => name === 'Northwind')!
+
+  const page = await app.newPage()
+  await page.goto('/login')
+  await signIn(page, account)
+  await page.getByRole('button', { name: 'Northwind' }).click()
+  for (const section of ['Projects', 'Channels'])
+    await page.getByRole('region', { name: section }).getByRole('button', { name: 'Show more' }).click()
+  const browser = await page.context().newCDPSession(page)
+  await browser.send('Performance.enable')
+
+  /** Seconds that the page has worked so far. */
+  const worked = async () => {
+    const { metrics } = await browser.send('Performance.getMetrics')
+    return metrics.find(({ name }) => name === 'TaskDuration')!.value
+  }
+  let told = 0
+  const tell = () => {
+    // Steps through all parts of the lists.
+    const thread_key = threadKeys[(told * 37) % threadKeys.length]
+    const message = { message_id: `message ${told++}`, last_message_at: new Date().toISOString() }
+    world.announce.toCompany(companyId, { type: 'thread_activity', thread_key, ...message })
+  }
   return {
-    receive: (kind: ShellPage.Kind) => () => {
-      const redrawn = write(kind, EVENTS)
-      if (redrawn > EVENTS) throw new Error(`${EVENTS} events have redrawn ${redrawn} rows.`)
-    },
-    close: () => {
-      close()
-      return modules.close()
+    stop: app.stop,
+    /** The work that a number of messages makes, each in another thread or channel. */
+    measure: async () => {
+      const before = await worked()
+      for (let n = 0; n < EVENTS; n++) {
+        tell()
+        await wait(10)
+      }
+      await wait(100)
+      return (await worked()) - before
     },
   }
 }
 
-/** What a message somewhere costs a page that lists a large workspace, measured by one with a tenth of the lists. */
+/** What a message somewhere costs a page that lists a large workspace, by one with a tenth of the lists. */
 export async function shellFrameRatio(): Promise<number> {
-  process.env.NODE_ENV = 'production'
-  const window = new Window({ url: 'http://localhost' })
-  Object.assign(globalThis, { window, document: window.document, navigator: window.navigator })
-
-  const [large, small] = [await openPage(200, 500), await openPage(20, 50)]
-  const inThreads = await medianRatio(large.receive('thread'), small.receive('thread'))
-  const inChannels = await medianRatio(large.receive('channel'), small.receive('channel'))
-  await Promise.all([large.close(), small.close()])
-  return Math.max(inThreads, inChannels)
+  const [large, small] = [await openWorkspace(200, 500), await openWorkspace(20, 50)]
+  try {
+    return await medianRatioOf(large.measure, small.measure, ROUNDS)
+  } finally {
+    await Promise.all([large.stop(), small.stop()])
+  }
 }

@@ -83,7 +83,8 @@ export const useKeysAmong = <Value>(
   store: KeyedStore<Value>,
   keys: readonly string[],
 ): ReadonlySet<string> => {
-  const wanted = keys.join()
+  // Sorted, so that a list that is merely reordered stays subscribed.
+  const wanted = keys.toSorted().join()
   const subscribe = useCallback(
     (listener: Listener) => {
       const removals = wanted.split(',').map((key) => store.subscribe(key, listener))

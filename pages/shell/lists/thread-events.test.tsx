@@ -1,11 +1,18 @@
 // @vitest-environment happy-dom
 import { act, cleanup } from '@testing-library/react'
+import { memo, useLayoutEffect } from 'react'
 import { afterEach, expect, test, vi } from 'vitest'
 import { socketRegistry } from '@/core/realtime/realtime-socket'
-import { activeThreads, archivedProjectThreads } from './project-threads'
+import { activeThreads, archivedProjectThreads, useProjectThreads } from './project-threads'
 import { company, connect, showPage, thread, topicIds, user } from './testing'
-import { setThreadRunning, usePendingApprovalThreadIds, useRunningThreadIds } from './thread-marks'
-import { forgetUnread, useLastReadAtByKey, useUnreadByKey } from './unread'
+import {
+  clearThreadMarks,
+  setThreadRunning,
+  usePendingApprovalThreadIds,
+  useRunningThreadIds,
+  useThreadMarks,
+} from './thread-marks'
+import { forgetUnread, useLastReadAtByKey, useUnreadByKey, useUnreadCount } from './unread'
 import { useThreadEvents } from './use-thread-events'
 
 const old = '2026-01-01T00:00:00Z'
@@ -41,6 +48,7 @@ afterEach(() => {
   forgetUnread()
   activeThreads.keepOnly([])
   archivedProjectThreads.keepOnly([])
+  clearThreadMarks()
   socketRegistry.reset()
 })
 
@@ -81,6 +89,26 @@ test('an approval marks its thread until it is given, and counts once', () => {
   expect([unread(), [...value().waiting]]).toEqual([{ b: 1 }, ['a', 'b']])
   company('thread_pending_approval', { thread_key: 'b', pending: false })
   expect([unread(), [...value().waiting]]).toEqual([{ b: 1 }, ['a']])
+})
+
+test('a message redraws the row of its thread alone', () => {
+  const drawn: string[] = []
+  const Row = memo(function Row({ id }: { id: string }) {
+    const { isRunning } = useThreadMarks(id)
+    const unread = useUnreadCount(id)
+    useLayoutEffect(() => void drawn.push(`${id} ${unread} ${isRunning}`))
+    return null
+  })
+  const Project = ({ id }: { id: string }) =>
+    useProjectThreads(id).map((one) => <Row key={one.id} id={one.id} />)
+  activeThreads.change('P', () => [thread('a'), thread('b')])
+  activeThreads.change('Q', () => [thread('c')])
+  const screen = [<Project key="P" id="P" />, <Project key="Q" id="Q" />]
+  showPage(() => useThreadEvents(null), { screen })
+  drawn.length = 0
+  company('thread_activity', { thread_key: 'b' })
+  act(() => setThreadRunning('c', true))
+  expect(drawn).toEqual(['b 1 false', 'c 0 true'])
 })
 
 test('a running mark lapses two minutes after it was last set', () => {
