@@ -31,7 +31,7 @@ export const ChoiceRow = ({
     aria-pressed={pressed}
     onClick={onClick}
     className={cn(
-      'flex min-h-12 w-full items-center gap-3 rounded-lg border px-3 py-2 text-left transition-colors select-none hover:bg-hover',
+      'flex min-h-12 w-full items-center gap-3 rounded-lg border border-border-strong px-3 py-2 text-left transition-colors select-none hover:bg-hover',
       highlighted && 'border-primary bg-primary-soft hover:bg-primary-soft',
       faded && 'border-dashed text-muted-foreground',
     )}

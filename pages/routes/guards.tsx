@@ -18,7 +18,7 @@ function SignInFirst() {
   const { pathname, search } = useLocation()
   // A sign-out leads to the sign-in by itself, in the same moment; the next account must not come back to here.
   const isLeftHere = useDeferredValue(true, false)
-  return isLeftHere ? <Navigate replace to={loginUrlWithNext(pathname + search)} /> : <Waiting />
+  return isLeftHere && <Navigate replace to={loginUrlWithNext(pathname + search)} />
 }
 
 export function RequireAuth({ children }: { children: ReactNode }) {

@@ -7,6 +7,7 @@ export const controlClass = cn(
   'w-full rounded-lg border border-border-control bg-surface-main text-base text-foreground transition-colors',
   'disabled:bg-surface-sunken disabled:text-muted-foreground aria-invalid:border-danger',
   'focus-visible:border-ring focus-visible:outline-1 focus-visible:outline-offset-0',
+  'aria-invalid:focus-visible:border-danger aria-invalid:focus-visible:outline-danger',
 )
 
 interface InputProps extends ComponentProps<'input'> {
