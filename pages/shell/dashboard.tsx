@@ -10,14 +10,18 @@ import { useShellActions } from './actions/use-shell-actions'
 import { useActiveAgentHosts } from './active-agent-hosts'
 import { useAppCommands } from './desktop-bridges'
 import { useChannelSectionStore } from './layout-store'
-import { openConversation } from './lists/open-conversation'
 import { useShellLists } from './lists/use-shell-lists'
 import { useNarrowWindow } from './narrow-window'
 import { useNavigationHistory } from './navigation-history'
 import { useOrgName } from './org-name'
 import { usePageLabel } from './page-names'
 import { unpinThread } from './pinned-threads'
-import { openFileFromMention, refreshProjectFiles, reloadProjectFiles } from './project-files'
+import {
+  openFileFromMention,
+  refreshProjectFiles,
+  reloadProjectFiles,
+  useProjectFilesRefresh,
+} from './project-files'
 import { changeProjectView, selectProject, useSelectedProjectId } from './project-view'
 import { useProjectVisit } from './project-visit'
 import { WorkspaceRail } from './rail/workspace-rail'
@@ -66,12 +70,13 @@ export function Dashboard() {
   const openSearch = () => setIsSearchOpen(true)
 
   const selectedProjectId = useSelectedProjectId()
-  const { areThreadsLoaded, isLoadingThreads: _, ...lists } = useShellLists(selectedProjectId)
+  const lists = useShellLists(selectedProjectId)
   const actions = useShellActions({ selectedProjectId, ...layout })
   const agentHosts = useActiveAgentHosts()
 
   useHomeOnWorkspaceSwitch()
-  useProjectVisit(selectedProjectId, openConversation(pathname).threadId)
+  useProjectVisit(selectedProjectId)
+  useProjectFilesRefresh()
   useNarrowWindow()
   useShellShortcuts({ toggleSearch: () => setIsSearchOpen((isOpen) => !isOpen), toggleSidebar })
   useAppCommands({ openSearch, toggleSidebar, ...navigation })
@@ -79,7 +84,7 @@ export function Dashboard() {
   const hasSidebar = !isStandaloneSectionPath(pathname)
   return (
     <div className="relative isolate flex h-dvh flex-col overflow-clip bg-surface-chrome">
-      <ShellUpkeep workspaceName={workspaceName} areThreadsLoaded={areThreadsLoaded} />
+      <ShellUpkeep workspaceName={workspaceName} areThreadsLoaded={lists.areThreadsLoaded} />
       {useVoiceHighlight().highlightTarget && (
         <div className="pointer-events-none absolute inset-0 z-1302 animate-[veil-in_300ms] bg-black/60" />
       )}
@@ -89,7 +94,7 @@ export function Dashboard() {
         pageLabel={pageLabel}
         hasSidebar={hasSidebar}
         navigation={navigation}
-        areListsLoaded={areThreadsLoaded}
+        areListsLoaded={lists.areThreadsLoaded}
         onOpenSearch={openSearch}
       />
       <NotificationDetailDialog />
@@ -102,7 +107,7 @@ export function Dashboard() {
       />
       <div className="flex min-h-0 flex-1">
         <WorkspaceRail />
-        <div className="relative flex min-w-0 flex-1 overflow-clip rounded-tl-xl bg-background after:pointer-events-none after:absolute after:inset-0 after:z-1 after:rounded-tl-xl after:border-t after:border-l">
+        <div className="-ml-px flex min-w-0 flex-1 overflow-clip rounded-tl-xl border-t border-l bg-background">
           {hasSidebar && (
             <Sidebar
               orgName={workspaceName}

@@ -1,6 +1,7 @@
 /** The files of the selected project: opened beside its page, and kept in step with what happens to them. */
 import { useEffect } from 'react'
 import { ArtifactPanelStore } from '@/chat/messages/artifact-panel'
+import { useFileConflictStore } from '@/chat/messages/file-conflicts'
 import { authState } from '@/core/accounts/auth-state'
 import type { DashboardOutletContext } from '@/core/data/outlet-context'
 import { createAtomStore } from '@/core/stores/atom-store'
@@ -33,7 +34,14 @@ export function refreshProjectFiles(): void {
   settling = setTimeout(reloadProjectFilesSilently, SETTLE_MS)
 }
 
-export const useProjectFilesCleanup = (): void => useEffect(() => () => clearTimeout(settling), [])
+/** Also follows the conflicts that the user settles. */
+export function useProjectFilesRefresh(): void {
+  const conflictNonce = useFileConflictStore((state) => state.refreshNonce)
+  useEffect(() => {
+    if (conflictNonce > 0) reloadProjectFiles()
+  }, [conflictNonce])
+  useEffect(() => () => clearTimeout(settling), [])
+}
 
 /** Shows the file in place of the project panel; without a path the panel comes back. */
 export function openProjectFile(path: string, options?: OpenFileOptions): void {

@@ -1,13 +1,16 @@
 import { useEffect } from 'react'
+import { useLocation } from 'react-router'
 import { useAuth } from '@/core/accounts/auth-provider'
 import { useProjects } from '@/core/data/shared-lists'
 import { projectsApi } from '@/core/endpoints/projects'
+import { projectIdFromPath } from '@/core/paths'
 import { isNewThreadId, saveLastThreadId } from '@/core/threads'
 import { syncLocalProjectClone } from '@/projects/local-clone'
 import { ensureCloudFilesOnVisit, forceLocalSyncOnVisit } from '@/projects/readiness'
+import { openConversation } from './lists/open-conversation'
 
 /** Has the files of a project ready when the user comes to it, and remembers its thread for the next time. */
-export function useProjectVisit(projectId: string | null, openThreadId: string | null): void {
+export function useProjectVisit(projectId: string | null): void {
   const { activeWorkspaceId: workspaceId } = useAuth()
   const type = useProjects().projects.find(({ id }) => id === projectId)?.file_system_type
   useEffect(() => {
@@ -27,7 +30,10 @@ export function useProjectVisit(projectId: string | null, openThreadId: string |
     })
   }, [projectId, type, workspaceId])
 
+  const { pathname } = useLocation()
   useEffect(() => {
-    if (projectId && openThreadId && !isNewThreadId(openThreadId)) saveLastThreadId(projectId, openThreadId)
-  }, [projectId, openThreadId])
+    const pathProjectId = projectIdFromPath(pathname)
+    const { threadId } = openConversation(pathname)
+    if (pathProjectId && threadId && !isNewThreadId(threadId)) saveLastThreadId(pathProjectId, threadId)
+  }, [pathname])
 }

@@ -145,30 +145,49 @@ export const ArtifactPanelStore = createAtomStore<ArtifactPanelState>((set, get)
 /** For a screen. */
 export const useArtifactPanel = ArtifactPanelStore
 
-const normalId = (id: string): string => id.replaceAll(/\s+/g, '_').toLowerCase()
+/** The ids of things that are told by their own id, however that is written. */
+export const artifactIdOf = (...parts: string[]): string =>
+  parts.join(':').replaceAll(/\s+/g, '_').toLowerCase()
 
-/** Shows what has a viewer of its own and is told by its id alone. A tab that is open already comes to the front. */
-function openById(
-  kind: string,
-  type: string,
-  thingId: string,
-  members: Partial<Artifact> & { title: string },
-) {
+/** Shows what has a viewer of its own. A tab that is open already comes to the front. */
+function openThing(id: string, thing: Pick<Artifact, 'identifier' | 'type' | 'title'> & Partial<Artifact>) {
   const { artifacts, setArtifact, openArtifact } = ArtifactPanelStore.getState()
-  const id = normalId(`${kind}:${thingId}`)
-  if (!artifacts.has(id)) {
-    const artifact = { id, identifier: kind, type, content: '', lastUpdateTime: Date.now(), ...members }
-    setArtifact(artifact, { fromUser: true })
-  }
+  if (!artifacts.has(id))
+    setArtifact({ id, content: '', lastUpdateTime: Date.now(), ...thing }, { fromUser: true })
   openArtifact(id)
 }
 
 export function openScheduleArtifact(id: string): void {
   const scheduleId = id.trim()
-  if (scheduleId) openById('schedule', ARTIFACT_TYPES.SCHEDULE, scheduleId, { title: 'Schedule', scheduleId })
+  if (!scheduleId) return
+  openThing(artifactIdOf('schedule', scheduleId), {
+    identifier: 'schedule',
+    type: ARTIFACT_TYPES.SCHEDULE,
+    title: 'Schedule',
+    scheduleId,
+  })
 }
 
 export function openFlowArtifact(id: string): void {
   const flowId = id.trim()
-  if (flowId) openById('flow', ARTIFACT_TYPES.FLOW, flowId, { title: 'Flow', flowId })
+  if (!flowId) return
+  openThing(artifactIdOf('flow', flowId), {
+    identifier: 'flow',
+    type: ARTIFACT_TYPES.FLOW,
+    title: 'Flow',
+    flowId,
+  })
+}
+
+export function openPullRequestArtifact(projectId: string, sessionId: string): void {
+  const prProjectId = projectId.trim()
+  const prSessionId = sessionId.trim()
+  if (!prProjectId || !prSessionId) return
+  openThing(artifactIdOf('pr', prProjectId, prSessionId), {
+    identifier: 'pull-request',
+    type: ARTIFACT_TYPES.PR,
+    title: 'Pull request',
+    prProjectId,
+    prSessionId,
+  })
 }

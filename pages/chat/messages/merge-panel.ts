@@ -1,4 +1,5 @@
 import { createAtomStore } from '@/core/stores/atom-store'
+import { openPullRequestArtifact } from './artifact-panel'
 
 interface MergePanelState {
   activeProjectId: string | null
@@ -10,15 +11,16 @@ interface MergePanelState {
 }
 
 /** The git session whose changes are being merged or reviewed. */
-export const useMergePanelStore = createAtomStore<MergePanelState>((setState) => {
-  const show = (dialogOpen: boolean) => (activeProjectId: string, activeSessionId: string) =>
-    setState({ activeProjectId, activeSessionId, dialogOpen })
-  return {
-    activeProjectId: null,
-    activeSessionId: null,
-    dialogOpen: false,
-    openMergeDialog: show(true),
-    openPrPanel: show(false),
-    closeMergeDialog: () => setState({ dialogOpen: false }),
-  }
-})
+export const useMergePanelStore = createAtomStore<MergePanelState>((setState) => ({
+  activeProjectId: null,
+  activeSessionId: null,
+  dialogOpen: false,
+  openMergeDialog: (activeProjectId, activeSessionId) =>
+    setState({ activeProjectId, activeSessionId, dialogOpen: true }),
+  /** The pull request shows among the artifacts beside the conversation. */
+  openPrPanel: (activeProjectId, activeSessionId) => {
+    setState({ activeProjectId, activeSessionId, dialogOpen: false })
+    openPullRequestArtifact(activeProjectId, activeSessionId)
+  },
+  closeMergeDialog: () => setState({ dialogOpen: false }),
+}))
