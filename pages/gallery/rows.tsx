@@ -6,6 +6,7 @@ import { IconButton } from '@/ui/icon-button'
 import { ListRow } from '@/ui/list-row'
 import { PageHeader } from '@/ui/page-header'
 import { PanelResizeRail } from '@/ui/panel-resize-rail'
+import { ShowMoreToggle, SidebarDivider, SidebarNote } from '@/ui/sidebar-list'
 import { SidebarSectionHeading } from '@/ui/sidebar-section-heading'
 import { usePanelResize } from '@/ui/use-panel-resize'
 import { Chapter, Specimen } from './specimen'
@@ -74,6 +75,13 @@ export function Rows() {
             </div>
           )}
         </nav>
+      </Specimen>
+      <Specimen name="ShowMoreToggle, SidebarNote, SidebarDivider">
+        <div className="w-64 rounded-lg bg-background p-2">
+          <SidebarNote>No channels yet</SidebarNote>
+          <SidebarDivider />
+          <ShowMoreToggle expanded={!open} onToggle={() => setOpen(!open)} />
+        </div>
       </Specimen>
       <Specimen name="PanelResizeRail, usePanelResize">
         <ResizableSample />
