@@ -16,13 +16,22 @@ interface AuthPageProps {
   description?: string
   /** Stands at the left of the header; the logo unless given. */
   start?: ReactNode
+  /** Where the logo leads. */
+  home?: string
   /** Stands at the right of the header. */
   end?: ReactNode
   /** `AuthCard`s. */
   children: ReactNode
 }
 
-export function AuthPage({ title, description, start, end, children }: AuthPageProps) {
+export function AuthPage({
+  title,
+  description,
+  start,
+  home = ROUTES.DASHBOARD,
+  end,
+  children,
+}: AuthPageProps) {
   return (
     <div className="relative isolate flex flex-1 flex-col overflow-clip bg-background">
       <PageMeta title={withTitleSuffix(title)} description={description} noindex />
@@ -35,7 +44,7 @@ export function AuthPage({ title, description, start, end, children }: AuthPageP
         )}
       >
         {start || (
-          <Link to={ROUTES.DASHBOARD} className="-mx-1 rounded-md px-1">
+          <Link to={home} className="-mx-1 rounded-md px-1">
             <FullLogo />
           </Link>
         )}
@@ -50,12 +59,15 @@ export function AuthPage({ title, description, start, end, children }: AuthPageP
   )
 }
 
-/** The dot of the product's mark on wide, thin orbits around the card. */
-const Orbits = () => (
+/** The dot of the product's mark on wide, thin orbits, around the card unless placed elsewhere. */
+export const Orbits = ({ className }: { className?: string }) => (
   <svg
     viewBox="-700 -700 1400 1400"
     aria-hidden
-    className="pointer-events-none absolute top-[-26rem] left-1/2 -z-1 size-350 max-w-none -translate-x-1/2 mask-radial-from-50% mask-radial-to-70% text-border-strong"
+    className={cn(
+      'pointer-events-none absolute top-[-26rem] left-1/2 -z-1 size-350 max-w-none -translate-x-1/2 mask-radial-from-50% mask-radial-to-70% text-border-strong',
+      className,
+    )}
   >
     {[345, 490, 660].map((radius) => (
       <circle key={radius} r={radius} fill="none" stroke="currentColor" opacity={0.6} />
@@ -117,6 +129,25 @@ export function AuthForm({ onSubmit, children }: AuthFormProps) {
   )
 }
 
+interface AuthNoteProps {
+  icon: ReactNode
+  title: string
+  children: ReactNode
+}
+
+/** Tells where the user stands, above what there is to do. */
+export const AuthNote = ({ icon, title, children }: AuthNoteProps) => (
+  <div className="flex gap-3 rounded-lg border bg-surface-sunken p-4">
+    <span className="mt-0.5 text-primary">{icon}</span>
+    <div className="min-w-0">
+      <p className="font-medium" aria-live="polite">
+        {title}
+      </p>
+      <p className="mt-0.5 text-sm break-words text-muted-foreground">{children}</p>
+    </div>
+  </div>
+)
+
 /** What went wrong, when it belongs to no single field; a field says it itself. Draws nothing without a text. */
 export function FormError({ children }: { children?: ReactNode }) {
   if (!children) return null
@@ -127,6 +158,13 @@ export function FormError({ children }: { children?: ReactNode }) {
     </div>
   )
 }
+
+/** Between two ways to go on. */
+export const OrDivider = () => (
+  <div className="flex items-center gap-3 text-xs text-faint-foreground before:h-px before:flex-1 before:bg-border after:h-px after:flex-1 after:bg-border">
+    Or
+  </div>
+)
 
 export const BackToWorkspace = ({ onClick }: { onClick: () => void }) => (
   <Button variant="ghost" icon={<ArrowLeft />} className="-ml-2" onClick={onClick}>

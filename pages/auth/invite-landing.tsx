@@ -1,3 +1,80 @@
-import { PageToCome } from '@/ui/page-to-come'
+import { useEffect, useState } from 'react'
+import { Navigate, useNavigate, useSearchParams } from 'react-router'
+import { useAuth } from '@/core/accounts/auth-provider'
+import { orgsApi } from '@/core/endpoints/organisation'
+import { messageOf } from '@/core/message-of'
+import { useDocumentTitle, withTitleSuffix } from '@/core/page-meta'
+import { ROUTES } from '@/core/paths'
+import { Button } from '@/ui/button'
+import { Spinner } from '@/ui/spinner'
+import { AuthCard, AuthPage } from './auth-layout'
+import { useInviteLink } from './select-workspace-page'
+import { authPageUrl, inviteDestination } from './sign-in-links'
 
-export const InviteLanding = () => <PageToCome name="Invitation" />
+/** Where an invitation's link leads: into the workspace, or to the way in for whom it invites. */
+export function InviteLanding() {
+  const token = useSearchParams()[0].get('invite')?.trim()
+  const { isAuthenticated } = useAuth()
+  if (!token) return <InviteUnavailable reason="This invite link is missing a token." />
+  return isAuthenticated ? <Joining token={token} /> : <Resolving token={token} />
+}
+
+function Joining({ token }: { token: string }) {
+  const isJoining = useInviteLink(token)
+  // The selection shows what else the account may do with the invitation.
+  return isJoining ? <OpeningInvite /> : <Navigate replace to={inviteDestination(token)} />
+}
+
+function Resolving({ token }: { token: string }) {
+  const navigate = useNavigate()
+  const [failure, setFailure] = useState<string>()
+  useEffect(() => {
+    let isCurrent = true
+    const resolve = async () => {
+      try {
+        const { email, account_exists } = await orgsApi.resolveInvite(token)
+        const wayIn = account_exists ? ROUTES.LOGIN : ROUTES.REGISTER
+        const destination = authPageUrl(wayIn, { invite: token, email: email?.trim() })
+        if (isCurrent) void navigate(destination, { replace: true })
+      } catch (error) {
+        if (isCurrent) setFailure(messageOf(error, 'Failed to open invite'))
+      }
+    }
+    void resolve()
+    return () => {
+      isCurrent = false
+    }
+  }, [token, navigate])
+
+  if (!failure) return <OpeningInvite />
+  const isGone = /not found|expired/i.test(failure)
+  return <InviteUnavailable reason={isGone ? 'This invite link is invalid or has expired.' : failure} />
+}
+
+function OpeningInvite() {
+  useDocumentTitle(withTitleSuffix('Opening invite'))
+  return (
+    <output className="m-auto flex flex-col items-center gap-4 p-8 text-muted-foreground">
+      <Spinner className="size-6" />
+      Opening invite…
+    </output>
+  )
+}
+
+function InviteUnavailable({ reason }: { reason: string }) {
+  const navigate = useNavigate()
+  return (
+    <AuthPage title="Invite">
+      <AuthCard heading="Invite unavailable" intro={<span role="alert">{reason}</span>}>
+        <div className="grid grid-cols-2 gap-2">
+          <Button variant="primary" size="lg" onClick={() => void navigate(ROUTES.LOGIN)}>
+            Log in
+          </Button>
+          <Button size="lg" onClick={() => void navigate(ROUTES.REGISTER)}>
+            Create account
+          </Button>
+        </div>
+      </AuthCard>
+    </AuthPage>
+  )
+}

@@ -1,5 +1,5 @@
 import { useRef, useState } from 'react'
-import { Link, Navigate, useLocation, useNavigate, useSearchParams } from 'react-router'
+import { Link, useLocation, useNavigate, useSearchParams } from 'react-router'
 import { useAuth } from '@/core/accounts/auth-provider'
 import { getConnectedWorkspaceIds } from '@/core/accounts/connected-workspaces'
 import {
@@ -17,30 +17,20 @@ import { AuthCard, authLinkClass, AuthPage, BackToWorkspace, FormError, LegalNot
 import { IdentifierStep, PasskeyStep, PasswordStep } from './login-steps'
 import { setPendingPasskeyOffer, shouldOfferPasskey } from './passkey-offer'
 import { getPasskeyAssertion } from './passkeys'
-import { authPageUrl, inviteDestination, postSignInDestination, safeNextPath } from './sign-in-links'
-import { SigningInPage } from './signing-in-status'
+import { authPageUrl, postSignInDestination, safeNextPath } from './sign-in-links'
+import { SignedInAlready } from './signed-in-already'
 import { SsoButtons } from './sso-buttons'
 
 /** Signs in a first account, a further one, or one again whose session has ended. */
 export function LoginPage() {
-  const { isAuthenticated, activeWorkspaceId } = useAuth()
+  const { isAuthenticated } = useAuth()
   const [query] = useSearchParams()
   const isAdding = ['add-account', 'reauth'].includes(query.get('mode') ?? '')
-  if (!isAuthenticated || isAdding) return <LoginForm isAdding={isAdding} />
-
-  const invite = query.get('invite')
-  const next = safeNextPath(query.get('next'))
-  const home = activeWorkspaceId ? ROUTES.DASHBOARD : ROUTES.SELECT_WORKSPACE
-  return (
-    <>
-      <SigningInPage />
-      <Navigate replace to={invite ? inviteDestination(invite) : (next ?? home)} />
-    </>
-  )
+  return isAuthenticated && !isAdding ? <SignedInAlready /> : <LoginForm isAdding={isAdding} />
 }
 
 /** What a sign-in leaves for the next page when its account did not load. */
-interface Interruption {
+export interface Interruption {
   step: 'passkey' | 'password'
   email: string
   failure: string

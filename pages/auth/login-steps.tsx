@@ -8,7 +8,7 @@ import { Button } from '@/ui/button'
 import { Field } from '@/ui/field'
 import { Input } from '@/ui/input'
 import { PasswordInput } from '@/ui/password-input'
-import { AuthForm, authLinkClass, FormError } from './auth-layout'
+import { AuthForm, authLinkClass, AuthNote, FormError } from './auth-layout'
 
 interface IdentifierStepProps {
   email: string
@@ -57,18 +57,10 @@ export function PasskeyStep({ email, onChangeEmail, error, busy, onRetry, onUseP
   return (
     <>
       <Identity email={email} onChange={onChangeEmail} disabled={busy} />
-      <div className="flex gap-3 rounded-lg border bg-surface-sunken p-4">
-        <KeyRound className="mt-0.5 text-primary" />
-        <div>
-          <p className="font-medium" aria-live="polite">
-            {busy ? 'Waiting for your passkey…' : 'Use your passkey'}
-          </p>
-          <p className="mt-0.5 text-sm text-muted-foreground">
-            Your device will ask for Touch ID, Face ID, your screen lock, or a key saved to iCloud Keychain or
-            your Chrome profile.
-          </p>
-        </div>
-      </div>
+      <AuthNote icon={<KeyRound />} title={busy ? 'Waiting for your passkey…' : 'Use your passkey'}>
+        Your device will ask for Touch ID, Face ID, your screen lock, or a key saved to iCloud Keychain or
+        your Chrome profile.
+      </AuthNote>
       <FormError>{error}</FormError>
       <AuthForm onSubmit={onRetry}>
         <Button type="submit" variant="primary" size="lg" busy={busy}>
@@ -162,7 +154,7 @@ const Identity = ({
     type="button"
     disabled={disabled}
     onClick={onChange}
-    className="flex h-9 items-center gap-2 rounded-lg border px-3 text-left transition-colors hover:bg-hover"
+    className="flex h-9 items-center gap-2 rounded-lg border border-border-strong px-3 text-left transition-colors hover:bg-hover"
   >
     <Mail className="text-muted-foreground" />
     <span className="min-w-0 flex-1 truncate">{email}</span>

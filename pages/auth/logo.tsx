@@ -24,3 +24,17 @@ export function FullLogo() {
     />
   )
 }
+
+/** The mark alone. It decorates unless it is given a name. */
+export function SquareLogo({ name = '', className }: { name?: string; className: string }) {
+  const { resolvedTheme } = useThemeMode()
+  const { logoSqWhite150, logoSqTransparent500 } = LOGO_ASSETS
+  return (
+    <img
+      src={resolvedTheme === 'dark' ? logoSqWhite150 : logoSqTransparent500}
+      alt={name}
+      draggable={false}
+      className={className}
+    />
+  )
+}

@@ -5,6 +5,7 @@ import { useAuth } from '@/core/accounts/auth-provider'
 import { orgsApi, type OrgCheckResult } from '@/core/endpoints/organisation'
 import { ROUTES } from '@/core/paths'
 import { Button } from '@/ui/button'
+import { FramedRow } from './framed-row'
 
 export type Invite = OrgCheckResult['invites'][number]
 
@@ -39,24 +40,22 @@ export function PendingInvites({ invites, hasCaption }: { invites: readonly Invi
       {invites.map((invite) => {
         const isJoining = joiningId === invite.company.id
         return (
-          <div
+          <FramedRow
             key={invite.invite_id}
-            className="flex min-h-12 items-center gap-3 rounded-lg border px-3 py-2"
-          >
-            <Users className="text-muted-foreground" />
-            <div className="min-w-0 flex-1">
-              <p className="truncate font-medium">{invite.company.name}</p>
-              <p className="text-sm text-muted-foreground">You were invited</p>
-            </div>
-            <Button
-              variant="primary"
-              busy={isJoining}
-              disabled={joiningId !== null && !isJoining}
-              onClick={() => void join(invite)}
-            >
-              {isJoining ? 'Joining' : 'Join'}
-            </Button>
-          </div>
+            icon={<Users />}
+            title={invite.company.name}
+            hint="You were invited"
+            action={
+              <Button
+                variant="primary"
+                busy={isJoining}
+                disabled={joiningId !== null && !isJoining}
+                onClick={() => void join(invite)}
+              >
+                {isJoining ? 'Joining' : 'Join'}
+              </Button>
+            }
+          />
         )
       })}
     </section>

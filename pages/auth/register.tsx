@@ -1,3 +1,160 @@
-import { PageToCome } from '@/ui/page-to-come'
+import { useEffect, useState } from 'react'
+import { Link, useNavigate, useSearchParams } from 'react-router'
+import { useAuth } from '@/core/accounts/auth-provider'
+import { getConnectedWorkspaceIds } from '@/core/accounts/connected-workspaces'
+import { completeSignupWithCredentials } from '@/core/accounts/sign-in'
+import { clearSigningInMarker, setSigningInMarker } from '@/core/accounts/signing-in-marker'
+import { trackEvent, trackSignUp } from '@/core/analytics'
+import { orgsApi } from '@/core/endpoints/organisation'
+import { messageOf } from '@/core/message-of'
+import { ROUTES } from '@/core/paths'
+import { useLatest } from '@/core/use-latest'
+import { AuthCard, authLinkClass, AuthPage, BackToWorkspace, LegalNote } from './auth-layout'
+import type { Interruption } from './login-page'
+import { CodeStep, DetailsStep, EmailStep, type PersonDetails } from './register-steps'
+import { authPageUrl, postSignInDestination } from './sign-in-links'
+import { SignedInAlready } from './signed-in-already'
 
-export const Register = () => <PageToCome name="Create account" />
+/** Creates an account with a password: the address, the code that was sent there, the person. */
+export function Register() {
+  const { isAuthenticated } = useAuth()
+  const [query] = useSearchParams()
+  const isAdding = query.get('mode') === 'add-account'
+  return isAuthenticated && !isAdding ? <SignedInAlready /> : <SignUpForm isAdding={isAdding} />
+}
+
+function SignUpForm({ isAdding }: { isAdding: boolean }) {
+  const { completeMfaSignIn } = useAuth()
+  const navigate = useNavigate()
+  const [query] = useSearchParams()
+  const invite = query.get('invite')
+  const givenEmail = query.get('email')?.trim() ?? ''
+  const isLocked = Boolean(invite && givenEmail)
+
+  const [step, setStep] = useState<'email' | 'otp' | 'details'>('email')
+  const [email, setEmail] = useState(givenEmail)
+  const [pendingId, setPendingId] = useState('')
+  const [isKnown, setKnown] = useState(false)
+
+  const loginUrl = (address: string) =>
+    authPageUrl(ROUTES.LOGIN, { ...(isAdding && { mode: 'add-account' }), invite, email: address })
+
+  useInvitedAddress(isAdding || givenEmail ? null : invite, (address, hasAccount) => {
+    if (hasAccount) void navigate(loginUrl(address), { replace: true })
+    else setEmail((typed) => typed || address)
+  })
+
+  const changeEmail = (address: string) => {
+    setEmail(address)
+    setKnown(false)
+  }
+
+  const showKnown = () => {
+    setKnown(true)
+    setStep('email')
+  }
+
+  const createAccount = async ({ firstName, lastName, password }: PersonDetails) => {
+    const about = { method: 'password', has_invite: Boolean(invite) } as const
+    const result = await completeSignupWithCredentials(pendingId, firstName, lastName, password, email).catch(
+      (error: unknown) => {
+        trackEvent('signup_failed', { ...about, error: messageOf(error, 'unknown') })
+        throw error
+      },
+    )
+    trackEvent('signup_succeeded', about)
+    trackSignUp({ method: 'password' })
+
+    setSigningInMarker()
+    try {
+      await completeMfaSignIn(result)
+    } catch (error) {
+      // The account exists. The sign-in page goes on with it as soon as it can be loaded.
+      clearSigningInMarker()
+      const state: Interruption = { step: 'password', email, failure: messageOf(error, 'Sign in failed') }
+      void navigate(loginUrl(email), { replace: true, state })
+      return
+    }
+    const destination = postSignInDestination({
+      inviteToken: invite,
+      isAddingAccount: isAdding,
+      connectedWorkspaceCount: getConnectedWorkspaceIds().length,
+      pendingInviteCount: result.pending_invites?.length ?? 0,
+      workspaceCount: result.workspaces?.length ?? 0,
+    })
+    void navigate(destination, { replace: true })
+  }
+
+  const home = invite ? `${ROUTES.DASHBOARD}?${new URLSearchParams({ invite })}` : ROUTES.DASHBOARD
+  return (
+    <AuthPage
+      title="Create account"
+      description="Create your Orvel account and start a workspace where your team and agents share context."
+      start={isAdding && <BackToWorkspace onClick={() => void navigate(home, { replace: true })} />}
+      end={
+        <>
+          <span className="max-sm:sr-only">Already have an account?</span>
+          <Link to={loginUrl(email || givenEmail)} className={authLinkClass}>
+            Log in
+          </Link>
+        </>
+      }
+    >
+      <AuthCard
+        caption="Welcome to the future"
+        heading="Create your Orvel workspace"
+        intro="Set up your team and workspace in under 5 minutes."
+      >
+        {step === 'email' && (
+          <EmailStep
+            email={email}
+            onEmail={changeEmail}
+            isLocked={isLocked}
+            inviteToken={invite}
+            loginUrl={isKnown ? loginUrl(email) : null}
+            onKnown={showKnown}
+            onSent={(id) => {
+              setPendingId(id)
+              setStep('otp')
+            }}
+          />
+        )}
+        {step === 'otp' && (
+          <CodeStep
+            email={email}
+            pendingId={pendingId}
+            onKnown={showKnown}
+            onVerified={() => setStep('details')}
+            onChangeEmail={isLocked ? undefined : () => setStep('email')}
+          />
+        )}
+        {step === 'details' && <DetailsStep email={email} onCreate={createAccount} />}
+      </AuthCard>
+      {step === 'email' && <LegalNote act="creating an account" />}
+    </AuthPage>
+  )
+}
+
+/** Tells once whom an invitation is for, unless it is for anyone. */
+function useInvitedAddress(
+  token: string | null,
+  onAddress: (address: string, hasAccount: boolean) => void,
+): void {
+  const latest = useLatest(onAddress)
+  useEffect(() => {
+    if (!token) return undefined
+    let isCurrent = true
+    orgsApi.resolveInvite(token).then(
+      ({ email, account_exists }) => {
+        const address = email?.trim()
+        if (isCurrent && address) latest()(address, account_exists)
+      },
+      () => {
+        // The user types the address then.
+      },
+    )
+    return () => {
+      isCurrent = false
+    }
+  }, [token, latest])
+}

@@ -1,3 +1,171 @@
-import { PageToCome } from '@/ui/page-to-come'
+import { CircleCheck } from 'lucide-react'
+import { useEffect, useState } from 'react'
+import { Link, useNavigate, useSearchParams } from 'react-router'
+import { confirmPasswordReset, requestPasswordReset } from '@/core/accounts/sign-in'
+import { deployment } from '@/core/config'
+import { messageOf } from '@/core/message-of'
+import { ROUTES } from '@/core/paths'
+import { Button } from '@/ui/button'
+import { cn } from '@/ui/cn'
+import { Field } from '@/ui/field'
+import { Input } from '@/ui/input'
+import { PasswordInput } from '@/ui/password-input'
+import { AuthCard, AuthForm, authLinkClass, AuthPage, FormError } from './auth-layout'
+import { useSubmission } from './use-submission'
 
-export const ResetPassword = () => <PageToCome name="Reset password" />
+/** Sends a link to whoever forgot the password; the link opens this page again, for a new one. */
+export function ResetPassword() {
+  const token = useSearchParams()[0].get('token')
+  return (
+    <AuthPage title="Reset password" home={ROUTES.LOGIN}>
+      {token ? <ResetConfirmForm token={token} /> : <ResetRequestForm />}
+    </AuthPage>
+  )
+}
+
+function ResetRequestForm() {
+  const { isBusy, failure, submit } = useSubmission()
+  const [email, setEmail] = useState('')
+  const [isSent, setSent] = useState(false)
+
+  const request = async () => {
+    await requestPasswordReset(email.trim().toLowerCase())
+    setSent(true)
+  }
+
+  if (isSent) {
+    return (
+      <AuthCard
+        icon={<CircleCheck className="text-success" />}
+        heading="Check your inbox"
+        intro={
+          <>
+            If <strong className="font-semibold break-words text-foreground">{email}</strong> is registered,
+            you'll receive a reset link shortly. It expires in 1 hour.
+          </>
+        }
+      >
+        <p className="text-muted-foreground">
+          Didn't get it? Check your spam folder or{' '}
+          <button type="button" className={authLinkClass} onClick={() => setSent(false)}>
+            try again
+          </button>
+          .
+        </p>
+        <BackToSignIn />
+      </AuthCard>
+    )
+  }
+  return (
+    <AuthCard
+      caption="Account recovery"
+      heading="Reset your password"
+      intro="Enter your email and we'll send you a reset link."
+    >
+      <AuthForm
+        onSubmit={(form) => void submit(form, request, (error) => messageOf(error, 'Something went wrong'))}
+      >
+        <Field label="Email address" error={failure?.message}>
+          <Input
+            type="email"
+            name="email"
+            autoComplete="email"
+            placeholder={deployment.exampleEmail}
+            required
+            readOnly={isBusy}
+            value={email}
+            onChange={(event) => setEmail(event.target.value)}
+            className="h-9"
+          />
+        </Field>
+        <Button type="submit" variant="primary" size="lg" busy={isBusy}>
+          {isBusy ? 'Sending…' : 'Send reset link'}
+        </Button>
+      </AuthForm>
+      <BackToSignIn />
+    </AuthCard>
+  )
+}
+
+const BackToSignIn = () => (
+  <Link to={ROUTES.LOGIN} className={cn('self-center text-sm', authLinkClass)}>
+    Back to sign in
+  </Link>
+)
+
+/** Long enough to read that it worked. */
+const NOTICE = 2500
+
+function ResetConfirmForm({ token }: { token: string }) {
+  const navigate = useNavigate()
+  const { isBusy, failure, submit } = useSubmission()
+  const [password, setPassword] = useState('')
+  const [repeated, setRepeated] = useState('')
+  const [isDone, setDone] = useState(false)
+  const errorOf = (field: string) => failure?.field === field && failure.message
+
+  useEffect(() => {
+    if (!isDone) return undefined
+    const timer = setTimeout(() => void navigate(ROUTES.LOGIN, { replace: true }), NOTICE)
+    return () => clearTimeout(timer)
+  }, [isDone, navigate])
+
+  const confirm = async () => {
+    await confirmPasswordReset(token, password)
+    setDone(true)
+  }
+
+  if (isDone) {
+    return (
+      <AuthCard
+        icon={<CircleCheck className="text-success" />}
+        heading="Password updated!"
+        intro={<output>Redirecting you to sign in…</output>}
+      />
+    )
+  }
+  return (
+    <AuthCard
+      caption="Account recovery"
+      heading="Choose a new password"
+      intro="Pick a strong password — at least 8 characters with uppercase, lowercase, a number, and a symbol."
+    >
+      <AuthForm
+        onSubmit={(form) => {
+          const fault = password === repeated ? '' : 'Passwords do not match'
+          form.querySelector<HTMLInputElement>('[name=repeated]')?.setCustomValidity(fault)
+          void submit(form, confirm, (error) => messageOf(error, 'Password reset failed'))
+        }}
+      >
+        <Field label="New password" error={errorOf('password')}>
+          <PasswordInput
+            name="password"
+            autoComplete="new-password"
+            placeholder="New password"
+            required
+            readOnly={isBusy}
+            value={password}
+            onChange={(event) => setPassword(event.target.value)}
+            className="h-9"
+          />
+        </Field>
+        <Field label="Confirm password" error={errorOf('repeated')}>
+          <PasswordInput
+            name="repeated"
+            autoComplete="new-password"
+            placeholder="Confirm new password"
+            required
+            readOnly={isBusy}
+            value={repeated}
+            onChange={(event) => setRepeated(event.target.value)}
+            className="h-9"
+          />
+        </Field>
+        <FormError>{!failure?.field && failure?.message}</FormError>
+        <Button type="submit" variant="primary" size="lg" busy={isBusy}>
+          {isBusy ? 'Updating…' : 'Set new password'}
+        </Button>
+      </AuthForm>
+    </AuthCard>
+  )
+}

@@ -72,7 +72,7 @@ function useInvites(token: string): Invite[] | undefined {
 }
 
 /** Accepts the invitation of a link, once. True until that has failed. */
-function useInviteLink(token: string): boolean {
+export function useInviteLink(token: string): boolean {
   const enterJoined = useEnterJoined()
   const isStarted = useRef(false)
   const [hasFailed, setFailed] = useState(false)

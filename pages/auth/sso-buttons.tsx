@@ -1,10 +1,10 @@
 import { type ReactNode, useEffect, useRef, useState } from 'react'
 import { GOOGLE_LOGIN_ENABLED, MICROSOFT_LOGIN_ENABLED, signInWithProvider } from '@/core/accounts/oidc'
-import { useThemeMode } from '@/core/theme/theme-mode'
 import { Button } from '@/ui/button'
 import { cn } from '@/ui/cn'
+import { OrDivider } from './auth-layout'
 import { GoogleLogo, MicrosoftLogo } from './brand-marks'
-import { LOGO_ASSETS } from './logo'
+import { SquareLogo } from './logo'
 
 type Provider = 'google' | 'microsoft'
 
@@ -62,8 +62,8 @@ export function SsoButtons({ inviteToken, next, onError, disabled = false, class
   if (providers.length === 0) return null
   return (
     <div className={cn('flex flex-col gap-2', className)}>
-      <div className="mb-2 flex items-center gap-3 text-xs text-faint-foreground before:h-px before:flex-1 before:bg-border after:h-px after:flex-1 after:bg-border">
-        Or
+      <div className="mb-2">
+        <OrDivider />
       </div>
       {providers.map(({ id, name, logo }) => (
         <Button
@@ -90,22 +90,18 @@ export function SsoButtons({ inviteToken, next, onError, disabled = false, class
 }
 
 /** From here to the provider. */
-function SsoConnectingMark({ logo }: { logo: ReactNode }) {
-  const { resolvedTheme } = useThemeMode()
-  const { logoSqWhite150, logoSqTransparent500 } = LOGO_ASSETS
-  return (
-    <span className="flex items-center gap-2">
-      <img src={resolvedTheme === 'dark' ? logoSqWhite150 : logoSqTransparent500} alt="" className="size-4" />
-      <span className="flex gap-1">
-        {[0, 200, 400].map((delay) => (
-          <span
-            key={delay}
-            className="size-1 animate-pulse rounded-full bg-muted-foreground [animation-duration:1s]"
-            style={{ animationDelay: `${delay}ms` }}
-          />
-        ))}
-      </span>
-      {logo}
+const SsoConnectingMark = ({ logo }: { logo: ReactNode }) => (
+  <span className="flex items-center gap-2">
+    <SquareLogo className="size-4" />
+    <span className="flex gap-1">
+      {[0, 200, 400].map((delay) => (
+        <span
+          key={delay}
+          className="size-1 animate-pulse rounded-full bg-muted-foreground [animation-duration:1s]"
+          style={{ animationDelay: `${delay}ms` }}
+        />
+      ))}
     </span>
-  )
-}
+    {logo}
+  </span>
+)

@@ -1,3 +1,106 @@
-import { PageToCome } from '@/ui/page-to-come'
+import { ArrowRight, Building2 } from 'lucide-react'
+import { useRef, useState } from 'react'
+import { useNavigate, useSearchParams } from 'react-router'
+import { useAuth } from '@/core/accounts/auth-provider'
+import { trackEvent } from '@/core/analytics'
+import { orgsApi } from '@/core/endpoints/organisation'
+import { messageOf } from '@/core/message-of'
+import { ROUTES } from '@/core/paths'
+import { Button } from '@/ui/button'
+import { cn } from '@/ui/cn'
+import { Field } from '@/ui/field'
+import { Input } from '@/ui/input'
+import { AuthForm } from '../auth-layout'
+import { useSubmission } from '../use-submission'
+import { OnboardingLayout } from './onboarding-layout'
 
-export const CreateOrg = () => <PageToCome name="Create a workspace" />
+const FITTING_LENGTH = 50
+
+export function CreateOrg() {
+  const { dbUser, refreshWorkspaces, refreshOnboardingStatus } = useAuth()
+  const navigate = useNavigate()
+  const [query] = useSearchParams()
+  const isAdding = query.get('mode') === 'add-workspace'
+  const { isBusy, failure, submit } = useSubmission()
+  const [name, setName] = useState(dbUser?.name ? `${dbUser.name}'s Workspace` : '')
+  /** A second attempt goes on with the workspace that the first one made. */
+  const createdId = useRef<string>(undefined)
+
+  const create = async () => {
+    if (!createdId.current) {
+      const { company } = await orgsApi.createOrg(name.trim())
+      createdId.current = company.id
+      trackEvent('onboarding_workspace_created', { name_length: name.trim().length })
+    }
+    await refreshWorkspaces(createdId.current)
+    if (!(await refreshOnboardingStatus())) throw new Error('Failed to open the workspace. Please try again.')
+    // In place of this page: coming back to it would make another workspace.
+    await navigate(ROUTES.ONBOARDING_ROLE, { replace: true })
+  }
+
+  const explain = (error: unknown) => {
+    console.error('Failed to create org:', error)
+    trackEvent('onboarding_workspace_create_failed', { error: messageOf(error, 'unknown') })
+    return messageOf(error, 'Failed to create organization')
+  }
+
+  const goBack = () => {
+    if (query.get('from') === 'workspace-selector') {
+      void navigate(`${ROUTES.SELECT_WORKSPACE}?from=add-workspace`)
+    } else {
+      void navigate(ROUTES.ONBOARDING + (isAdding ? '?mode=add-workspace' : ''))
+    }
+  }
+
+  return (
+    <OnboardingLayout
+      currentStep="org"
+      title={isAdding ? 'Sign in to another workspace' : 'Name your workspace'}
+      subtitle={
+        isAdding
+          ? "Create another workspace for this account. You'll be able to switch to it from the sidebar."
+          : 'Give your workspace a unique identity. This is usually your company or team name'
+      }
+    >
+      <AuthForm onSubmit={(form) => void submit(form, create, explain)}>
+        <Field
+          label="Workspace Name"
+          error={failure?.message}
+          hint={
+            <span className="flex justify-between">
+              Choose something memorable and unique
+              <span className={cn('tabular-nums', lengthColor(name.length))}>{name.length}/100</span>
+            </span>
+          }
+          className="group"
+        >
+          <Input
+            icon={<Building2 className="transition-colors group-focus-within:text-primary" />}
+            name="name"
+            placeholder="Enter your workspace name"
+            readOnly={isBusy}
+            value={name}
+            onChange={(event) => setName(event.target.value)}
+            className="h-9"
+          />
+        </Field>
+        <Button type="submit" variant="primary" size="lg" busy={isBusy} disabled={!name.trim()}>
+          {isBusy ? (
+            'Creating workspace...'
+          ) : (
+            <>
+              Create Workspace
+              <ArrowRight />
+            </>
+          )}
+        </Button>
+      </AuthForm>
+      <Button variant="ghost" size="lg" disabled={isBusy} onClick={goBack}>
+        Go back
+      </Button>
+    </OnboardingLayout>
+  )
+}
+
+const lengthColor = (length: number): string | false =>
+  length > FITTING_LENGTH ? 'text-danger' : length > 0 && 'text-primary'

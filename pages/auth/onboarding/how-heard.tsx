@@ -1,3 +1,56 @@
-import { PageToCome } from '@/ui/page-to-come'
+import { MessageCircle, Newspaper, Search, Users } from 'lucide-react'
+import { useState } from 'react'
+import { FaLinkedinIn, FaXTwitter, FaYoutube } from 'react-icons/fa6'
+import { useNavigate } from 'react-router'
+import { trackEvent } from '@/core/analytics'
+import { ROUTES } from '@/core/paths'
+import { AuthForm, FormError } from '../auth-layout'
+import { ChoiceGrid } from './choice-grid'
+import { ContinueButton, OnboardingLayout } from './onboarding-layout'
 
-export const HowHeard = () => <PageToCome name="How you heard of Orvel" />
+const REFERRAL_SOURCES = [
+  { id: 'search', title: 'Search engine', icon: <Search /> },
+  { id: 'referral', title: 'Friend or colleague', icon: <Users /> },
+  { id: 'twitter', title: 'Twitter / X', icon: <FaXTwitter className="size-4" /> },
+  { id: 'linkedin', title: 'LinkedIn', icon: <FaLinkedinIn className="size-4" /> },
+  { id: 'youtube', title: 'YouTube', icon: <FaYoutube className="size-4" /> },
+  { id: 'hackernews', title: 'Hacker News', icon: <Newspaper /> },
+  { id: 'reddit', title: 'Reddit', icon: <MessageCircle /> },
+  { id: 'other', title: 'Other', icon: <MessageCircle /> },
+]
+
+export function HowHeard() {
+  const navigate = useNavigate()
+  const [source, setSource] = useState<string>()
+  const [failure, setFailure] = useState<string>()
+
+  const submit = () => {
+    if (!source) return
+    try {
+      sessionStorage.setItem('onboarding_source', source)
+    } catch {
+      setFailure('Failed to save your preference. Please try again.')
+      return
+    }
+    trackEvent('onboarding_source_selected', { source })
+    void navigate(ROUTES.ONBOARDING_GOALS)
+  }
+  return (
+    <OnboardingLayout
+      currentStep="source"
+      title="How did you hear about us?"
+      subtitle="Help us understand where our users come from"
+    >
+      <AuthForm onSubmit={submit}>
+        <ChoiceGrid
+          label="Where you heard about us"
+          choices={REFERRAL_SOURCES}
+          chosen={source ? [source] : []}
+          onChange={(chosen) => setSource(chosen.at(-1) ?? source)}
+        />
+        <FormError>{failure}</FormError>
+        <ContinueButton disabled={!source} />
+      </AuthForm>
+    </OnboardingLayout>
+  )
+}

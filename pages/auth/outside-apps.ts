@@ -1,0 +1,53 @@
+/** Apps of others that ask to work in a workspace, and those that may. */
+import { oauthConsentApi } from '@/core/endpoints/oauth-consent'
+import { queryClient } from '@/core/query/query-cache'
+import { queryKeys } from '@/core/query/query-keys'
+import { useCachedMutation } from '@/core/query/use-cached-mutation'
+import { useCachedQuery } from '@/core/query/use-cached-query'
+
+const PARAMETERS = [
+  'client_id',
+  'redirect_uri',
+  'response_type',
+  'code_challenge',
+  'code_challenge_method',
+  'resource',
+  'scope',
+  'state',
+] as const
+
+/** What the app asks for. The service checks it; the pages only pass it on. */
+export type OAuthConsentParams = Partial<Record<(typeof PARAMETERS)[number], string>>
+
+export const readConsentParams = (query: URLSearchParams): OAuthConsentParams =>
+  Object.fromEntries(PARAMETERS.map((name) => [name, query.get(name)]).filter(([, value]) => value))
+
+export interface OAuthConsentDecision {
+  company_id: string
+  scopes: string[]
+  deny: boolean
+}
+
+export function useOAuthConsent(params: OAuthConsentParams, enabled: boolean) {
+  const preview = useCachedQuery({
+    queryKey: queryKeys.oauth.consent(params.client_id ?? '', params.redirect_uri ?? ''),
+    queryFn: () => oauthConsentApi.previewConsent(params),
+    enabled,
+    retry: false,
+  })
+  const decide = useCachedMutation({
+    mutationFn: (decision: OAuthConsentDecision) => oauthConsentApi.consent({ ...params, ...decision }),
+    onSuccess: ({ redirect_to }) => location.assign(redirect_to),
+  })
+  return { preview, decide }
+}
+
+export function useConnectedApps() {
+  const queryKey = queryKeys.oauth.grants()
+  const { data: apps = [], ...query } = useCachedQuery({ queryKey, queryFn: oauthConsentApi.listGrants })
+  const disconnect = useCachedMutation({
+    mutationFn: (grantId: string) => oauthConsentApi.revokeGrant(grantId),
+    onSuccess: () => queryClient.invalidateQueries({ queryKey }),
+  })
+  return { ...query, apps, disconnect }
+}

@@ -1,0 +1,277 @@
+/** What the sign-up page shows in its card, one step after the other. */
+import { CircleCheck, Lock, Mail, ShieldCheck } from 'lucide-react'
+import { type ChangeEvent, useRef, useState } from 'react'
+import { useNavigate } from 'react-router'
+import { useAuth } from '@/core/accounts/auth-provider'
+import { useInterval } from '@/core/clock'
+import { deployment } from '@/core/config'
+import { messageOf } from '@/core/message-of'
+import { Button } from '@/ui/button'
+import { cn } from '@/ui/cn'
+import { Field } from '@/ui/field'
+import { Input } from '@/ui/input'
+import { PasswordInput } from '@/ui/password-input'
+import { AuthForm, AuthNote, authLinkClass, FormError } from './auth-layout'
+import { SsoButtons } from './sso-buttons'
+import { useSubmission } from './use-submission'
+
+interface EmailStepProps {
+  email: string
+  onEmail: (email: string) => void
+  /** An invitation names the address that it is for. */
+  isLocked: boolean
+  inviteToken: string | null
+  /** Where the account signs in that the address already has; null while none is known. */
+  loginUrl: string | null
+  onKnown: () => void
+  onSent: (pendingId: string) => void
+}
+
+export function EmailStep({
+  email,
+  onEmail,
+  isLocked,
+  inviteToken,
+  loginUrl,
+  onKnown,
+  onSent,
+}: EmailStepProps) {
+  const { initiateSignup } = useAuth()
+  const navigate = useNavigate()
+  const { isBusy, failure, submit } = useSubmission()
+  const [ssoFailure, setSsoFailure] = useState<string | null>(null)
+
+  const sendCode = async () => {
+    const { pending_id, account_exists } = await initiateSignup(email)
+    if (account_exists) onKnown()
+    else if (pending_id) onSent(pending_id)
+    else throw new Error('Failed to send code')
+  }
+
+  const knownNote = loginUrl && (
+    <span className="flex justify-between gap-2 text-foreground">
+      An account with this email already exists.
+      <button
+        type="button"
+        className={authLinkClass}
+        onClick={() => void navigate(loginUrl, { replace: true })}
+      >
+        Log in
+      </button>
+    </span>
+  )
+  return (
+    <>
+      <AuthForm
+        onSubmit={(form) => void submit(form, sendCode, (error) => messageOf(error, 'Failed to send code'))}
+      >
+        <Field label="Work email" hint={knownNote} error={failure?.message}>
+          <Input
+            icon={<Mail />}
+            type="email"
+            name="email"
+            autoComplete="email"
+            placeholder={deployment.exampleEmail}
+            required
+            readOnly={isLocked || isBusy}
+            value={email}
+            onChange={(event) => onEmail(event.target.value)}
+            className="h-9"
+          />
+        </Field>
+        <Button type="submit" variant="primary" size="lg" busy={isBusy}>
+          {isBusy ? 'Sending code...' : 'Send verification code'}
+        </Button>
+      </AuthForm>
+      <SsoButtons inviteToken={inviteToken} onError={setSsoFailure} disabled={isBusy} />
+      <FormError>{ssoFailure}</FormError>
+    </>
+  )
+}
+
+const CODE_LENGTH = 6
+const RESEND_AFTER = 60
+
+interface CodeStepProps {
+  email: string
+  pendingId: string
+  /** Meanwhile the address has got an account. */
+  onKnown: () => void
+  onVerified: () => void
+  /** None when the address is an invitation's. */
+  onChangeEmail: (() => void) | undefined
+}
+
+export function CodeStep({ email, pendingId, onKnown, onVerified, onChangeEmail }: CodeStepProps) {
+  const { verifySignup, resendSignupOtp } = useAuth()
+  const { isBusy, failure, setFailure, submit } = useSubmission()
+  const [code, setCode] = useState('')
+  const codeField = useRef<HTMLInputElement>(null)
+  const [secondsLeft, setSecondsLeft] = useState(RESEND_AFTER)
+  const isWaiting = secondsLeft > 0
+  useInterval(() => setSecondsLeft((seconds) => seconds - 1), 1000, {
+    enabled: isWaiting,
+    runInBackground: true,
+  })
+
+  const verify = async () => {
+    await verifySignup(pendingId, code)
+    onVerified()
+  }
+
+  const resend = async () => {
+    setFailure(null)
+    setSecondsLeft(RESEND_AFTER)
+    codeField.current?.focus()
+    codeField.current?.select()
+    try {
+      const { account_exists } = await resendSignupOtp(pendingId)
+      if (account_exists) onKnown()
+    } catch (error) {
+      setSecondsLeft(0)
+      setFailure({ message: messageOf(error, 'Failed to resend code') })
+    }
+  }
+
+  return (
+    <>
+      <AuthNote icon={<ShieldCheck />} title="Check your email">
+        We sent a 6-digit code to {email}
+      </AuthNote>
+      <AuthForm
+        onSubmit={(form) => void submit(form, verify, (error) => messageOf(error, 'Verification failed'))}
+      >
+        <Field label="Verification code" error={failure?.message}>
+          <Input
+            ref={codeField}
+            name="code"
+            inputMode="numeric"
+            autoComplete="one-time-code"
+            placeholder="000000"
+            value={code}
+            onChange={(event) => setCode(event.target.value.replace(/\D/g, '').slice(0, CODE_LENGTH))}
+            className="h-12 text-center indent-[0.4em] text-xl tracking-[0.4em] tabular-nums"
+          />
+        </Field>
+        <Button type="submit" variant="primary" size="lg" busy={isBusy} disabled={code.length < CODE_LENGTH}>
+          {isBusy ? 'Verifying...' : 'Verify email'}
+        </Button>
+      </AuthForm>
+      <div className="-mx-3.5 flex justify-between">
+        {onChangeEmail && (
+          <Button variant="ghost" onClick={onChangeEmail}>
+            Use a different email
+          </Button>
+        )}
+        <Button
+          variant="ghost"
+          disabled={isWaiting}
+          className="ml-auto tabular-nums"
+          onClick={() => void resend()}
+        >
+          {isWaiting ? `Resend in ${secondsLeft}s` : 'Resend code'}
+        </Button>
+      </div>
+    </>
+  )
+}
+
+export interface PersonDetails {
+  firstName: string
+  lastName: string
+  password: string
+}
+
+export function DetailsStep({
+  email,
+  onCreate,
+}: {
+  email: string
+  onCreate: (details: PersonDetails) => Promise<void>
+}) {
+  const { isBusy, failure, submit } = useSubmission()
+  const [details, setDetails] = useState<PersonDetails>({ firstName: '', lastName: '', password: '' })
+  const errorOf = (field: string) => failure?.field === field && failure.message
+  const bind = (name: keyof PersonDetails) => ({
+    name,
+    value: details[name],
+    readOnly: isBusy,
+    onChange: (event: ChangeEvent<HTMLInputElement>) =>
+      setDetails({ ...details, [name]: event.target.value }),
+    className: 'h-9',
+  })
+
+  return (
+    <>
+      <AuthNote icon={<CircleCheck className="text-success" />} title="Email verified">
+        {email}
+      </AuthNote>
+      <AuthForm
+        onSubmit={(form) => {
+          const isStrong = PASSWORD_CHECKS.every(({ rule }) => rule.test(details.password))
+          const fault = isStrong ? '' : 'Password does not meet all requirements'
+          form.querySelector<HTMLInputElement>('[name=password]')?.setCustomValidity(fault)
+          void submit(
+            form,
+            () => onCreate(details),
+            (error) => messageOf(error, 'Account creation failed'),
+          )
+        }}
+      >
+        {/* Tells password managers whose password this is. */}
+        <input type="email" name="email" autoComplete="username" value={email} readOnly hidden />
+        <div className="grid grid-cols-2 gap-3">
+          <Field label="First name" error={errorOf('firstName')}>
+            <Input {...bind('firstName')} autoComplete="given-name" placeholder="Robin" required />
+          </Field>
+          <Field label="Last name">
+            <Input {...bind('lastName')} autoComplete="family-name" placeholder="Meyer" />
+          </Field>
+        </div>
+        <div>
+          <Field label="Password" error={errorOf('password')}>
+            <PasswordInput
+              {...bind('password')}
+              icon={<Lock />}
+              autoComplete="new-password"
+              placeholder="Min. 8 characters"
+              required
+            />
+          </Field>
+          {details.password && <PasswordChecklist password={details.password} />}
+        </div>
+        <FormError>{!failure?.field && failure?.message}</FormError>
+        <Button type="submit" variant="primary" size="lg" busy={isBusy}>
+          {isBusy ? 'Creating account...' : 'Create account'}
+        </Button>
+      </AuthForm>
+      <p className="text-center text-xs text-balance text-faint-foreground">
+        By creating an account you agree to Orvel's Terms and Privacy Policy.
+      </p>
+    </>
+  )
+}
+
+const PASSWORD_CHECKS = [
+  { key: 'length', label: '8+ characters', rule: /^.{8}/su },
+  { key: 'upper', label: 'Uppercase letter', rule: /[A-Z]/ },
+  { key: 'lower', label: 'Lowercase letter', rule: /[a-z]/ },
+  { key: 'digit', label: 'Number', rule: /[0-9]/ },
+  { key: 'symbol', label: 'Symbol (!@#$…)', rule: /[^A-Za-z0-9]/ },
+]
+
+/** Opens softly below the field: what stands under it must not jump while the user types. */
+const PasswordChecklist = ({ password }: { password: string }) => (
+  <div className="grid grid-rows-[1fr] transition-[grid-template-rows] duration-150 motion-reduce:transition-none starting:grid-rows-[0fr]">
+    <ul className="grid grid-cols-2 gap-x-3 overflow-hidden text-sm text-muted-foreground">
+      {PASSWORD_CHECKS.map(({ key, label, rule }) => {
+        const isMet = rule.test(password)
+        return (
+          <li key={key} className={cn('first:mt-2 nth-2:mt-2', isMet && 'text-success')}>
+            <span className="inline-block w-3.5">{isMet ? '✓' : '○'}</span> {label}
+          </li>
+        )
+      })}
+    </ul>
+  </div>
+)
