@@ -78,17 +78,28 @@ it('goes back and forward among its own pages, and lists the latest', async () =
 
 it('leaves a workspace by its home, without asking the next one for anything of the last', async () => {
   const page = await enterWorkspace()
-  await sidebar(page).getByText('Storefront').click()
+  await page.getByRole('link', { name: 'Add workspace' }).click()
+  await page.getByText('Harbor Supply').click()
+  await page.getByRole('button', { name: 'Done' }).click()
+  const workspaces = page.getByRole('navigation', { name: 'Workspaces' })
+  await workspaces.getByRole('button', { name: 'Northwind' }).click()
+  await sidebar(page).getByTitle('Storefront').click()
   await page.getByRole('tab', { name: 'Files' }).click()
+
   const refusals: string[] = []
   page.on('response', (answer) => {
     if (answer.status() >= 400) refusals.push(answer.url())
   })
-  await page.getByRole('button', { name: /^Harbor Supply/ }).click()
-  await expect.poll(() => pathOf(page)).toBe('/')
+  await workspaces.getByRole('button', { name: 'Harbor Supply' }).click()
   await sidebar(page).getByText('Search Harbor Supply').waitFor()
+  expect(pathOf(page)).toBe('/')
   await page.waitForLoadState('networkidle')
   expect(refusals).toEqual([])
+
+  await page.getByRole('button', { name: 'History' }).click()
+  await page.getByRole('dialog', { name: 'Recent' }).getByText('Faster checkout page').click()
+  await sidebar(page).getByText('Search Northwind').waitFor()
+  expect(pathOf(page)).toBe('/')
 })
 
 it('keeps the pins though a list can’t be read', async () => {

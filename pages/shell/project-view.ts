@@ -100,8 +100,11 @@ export function useSelectedProjectId(): string | null {
     else if (pathProjectId) selectProject(pathProjectId)
   }, [storageKey, pathProjectId])
 
-  const selectedProjectId = projectView((state) => state.selectedProjectId)
+  // Until that has run, the selection may be one of another workspace.
+  const projectId = projectView((state) =>
+    state.storageKey === storageKey ? state.selectedProjectId : pathProjectId,
+  )
   const { projects, isSuccess } = useProjects()
-  const isGone = isSuccess && !projects.some(({ id }) => id === selectedProjectId)
-  return isGone ? null : selectedProjectId
+  const isGone = isSuccess && !projects.some(({ id }) => id === projectId)
+  return isGone ? null : projectId
 }
