@@ -45,9 +45,7 @@ export function startBrowser(executable: string, switches: string[]): BrowserPro
  */
 export function openAppWindow(
   browser: BrowserProcess,
-  executable: string,
-  profile: string,
-  isRoot: boolean,
+  { executable, profile, isRoot }: { executable: string; profile: string; isRoot: boolean },
   url: string,
 ): void {
   // "test-type" keeps the browser's remarks about its own switches out of the window.

@@ -12,23 +12,22 @@ export function registerDeepLinkClient(
 ): void {
   const folder = join(env.XDG_DATA_HOME || join(home, '.local', 'share'), 'applications')
   const file = `${scheme}-links.desktop`
-  const entry = [
-    '[Desktop Entry]',
-    'Type=Application',
-    'Name=Orvel',
-    `Exec=${command.map(quoted).join(' ')} %u`,
-    'NoDisplay=true',
-    `MimeType=x-scheme-handler/${scheme};`,
-    '',
-  ]
   mkdirSync(folder, { recursive: true })
-  writeFileSync(join(folder, file), entry.join('\n'))
+  writeFileSync(join(folder, file), desktopEntry(scheme, command))
   spawn('xdg-mime', ['default', file, `x-scheme-handler/${scheme}`], { stdio: 'ignore', env })
     .on('error', () => {}) // a system without desktop tools: its links are registered by hand
     .unref()
 }
 
-/** As the keys of a desktop entry want it: in double quotes, with a percent sign doubled. */
+export const desktopEntry = (scheme: string, command: string[]): string => `[Desktop Entry]
+Type=Application
+Name=Orvel
+Exec=${command.map(quoted).join(' ')} %u
+NoDisplay=true
+MimeType=x-scheme-handler/${scheme};
+`
+
+/** Each part in double quotes, escaped once for them and once more as every text of the file. */
 const quoted = (part: string) =>
   `"${part
     .replace(/["`$\\]/g, '\\$&')

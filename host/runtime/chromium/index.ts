@@ -51,7 +51,7 @@ export function createChromiumRuntime(installation: Installation): DesktopRuntim
     addresses,
     ipc,
     key: `orvel-${randomUUID()}`,
-    hasCloseButtons: hasDisplay,
+    hasDisplay,
     facts,
     onPageCreated: (page) => app.emit('web-contents-created', page),
     onFocus: (window) => app.emit('browser-window-focus', window),
@@ -88,7 +88,7 @@ export function createChromiumRuntime(installation: Installation): DesktopRuntim
     session.connect(root)
     interceptRequests(root, { addresses, scheme, session, windows })
     windows.connect(browser.connection, (url, { width, height }) => {
-      if (hasDisplay) openAppWindow(browser, executable, profile, isRoot, url)
+      if (hasDisplay) openAppWindow(browser, { executable, profile, isRoot }, url)
       else root.tell('Target.createTarget', { url, newWindow: true, width, height })
     })
     const { product, jsVersion } = await root.send('Browser.getVersion')

@@ -18,8 +18,8 @@ export interface PageSettings {
   /** The global under which the page finds its way to the host, and afterwards the host its way to the page. */
   key: string
   facts: Pick<PageTransport, 'platform' | 'versions'>
-  /** The user can close the window, so the page has to ask the host first. */
-  hasCloseButton: boolean
+  /** The user may close the window, so the page has to ask the host first. */
+  hasDisplay: boolean
 }
 
 /** What every document of a window runs before its own scripts. Only the top frame gets the preload script. */

@@ -18,14 +18,15 @@ export interface PageContext {
   readonly ipc: PageIpc
   /** The global that joins the two ends of the wire. */
   readonly key: string
-  /** The user can close windows, so each page asks before it goes. */
-  readonly hasCloseButtons: boolean
+  /** Somebody sees the windows, and may move, minimise and close them. */
+  readonly hasDisplay: boolean
 }
 
 interface EngineEvents {
   'first-paint': () => void
   /** The user closes the window; the page has been kept for now. */
   'close-asked': () => void
+  'dev-tools-wanted': () => void
 }
 
 type WindowOpenHandler = Parameters<Page['setWindowOpenHandler']>[0]
@@ -37,6 +38,7 @@ export class ChromiumPage extends Emitter<PageEvents & EngineEvents> implements 
   prepared: Promise<unknown> = Promise.resolve()
   /** Its process has ended, and no document has been loaded since. */
   hasCrashed = false
+  wantsDevTools = false
   #session: Session | null = null
   #top: PageFrame | null = null
   /** The document that the host itself asked for: it passes the navigation guard. */
@@ -47,7 +49,6 @@ export class ChromiumPage extends Emitter<PageEvents & EngineEvents> implements 
   #isLeaving = false
   #openedUrls: string[] = []
   #isDestroyed = false
-  #wantsDevTools = false
   #openHandler: WindowOpenHandler = () => ({ action: 'deny' })
 
   constructor(
@@ -61,7 +62,7 @@ export class ChromiumPage extends Emitter<PageEvents & EngineEvents> implements 
 
   /** Takes over the page of a new window before it loads anything. */
   attach(session: Session, target: string, script: string): void {
-    const { key, addresses, ipc, hasCloseButtons } = this.context
+    const { key, addresses, ipc, hasDisplay } = this.context
     this.#session = session
     this.target = target
     const frames = new FrameTree(session, key, addresses, (frame) => this.#navigated(frame))
@@ -80,7 +81,7 @@ export class ChromiumPage extends Emitter<PageEvents & EngineEvents> implements 
     onConsoleMessage(session, (message) =>
       this.emit('console-message', { ...message, source: addresses.toPublic(message.source) }),
     )
-    if (hasCloseButtons) this.#askBeforeClosing(session, target)
+    if (hasDisplay) this.#askBeforeClosing(session, target)
 
     this.prepared = Promise.all([
       session.send('Page.enable'),
@@ -93,7 +94,6 @@ export class ChromiumPage extends Emitter<PageEvents & EngineEvents> implements 
     ]).catch((error) => {
       if (!this.#isDestroyed) console.error('[chromium] a page could not be prepared', error)
     })
-    if (this.#wantsDevTools) this.openDevTools()
   }
 
   getURL(): string {
@@ -127,10 +127,8 @@ export class ChromiumPage extends Emitter<PageEvents & EngineEvents> implements 
   }
 
   openDevTools(): void {
-    this.#wantsDevTools = true
-    // Without a display there is nowhere to show them.
-    if (this.target && this.context.hasCloseButtons)
-      this.#session?.tell('Target.openDevTools', { targetId: this.target })
+    this.wantsDevTools = true
+    this.emit('dev-tools-wanted')
   }
 
   send(name: string, ...values: unknown[]): void {
@@ -183,7 +181,7 @@ export class ChromiumPage extends Emitter<PageEvents & EngineEvents> implements 
       this.#isLeaving = false
       this.hasCrashed = false
       // The engine asks before it closes a page only if the user has touched it.
-      if (this.context.hasCloseButtons)
+      if (this.context.hasDisplay)
         this.#session?.tell('Runtime.evaluate', { expression: '0', userGesture: true })
     } else if (unreachableUrl) {
       const failed = { url: this.context.addresses.toPublic(unreachableUrl || url), isMainFrame: false }

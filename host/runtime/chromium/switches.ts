@@ -53,6 +53,7 @@ const QUIET: [name: string, value?: string][] = [
   ['disable-background-networking'],
   ['disable-component-update'],
   ['disable-default-apps'],
+  ['disable-popup-blocking'],
   ['disable-extensions'],
   ['disable-sync'],
   ['disable-search-engine-choice-screen'],

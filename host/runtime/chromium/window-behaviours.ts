@@ -53,9 +53,9 @@ function tellWindowState(page: PageTransport): void {
   addEventListener('visibilitychange', () => page.send('window:visibility', []))
 }
 
-function askBeforeClosing(page: PageTransport, { hasCloseButton }: PageSettings): void {
+function askBeforeClosing(page: PageTransport, { hasDisplay }: PageSettings): void {
   window.close = () => page.send('window:close', [])
-  if (hasCloseButton) addEventListener('beforeunload', (event) => event.preventDefault())
+  if (hasDisplay) addEventListener('beforeunload', (event) => event.preventDefault())
 }
 
 /** A window for a foreign page never opens here, so the host is asked without one appearing for a moment. */

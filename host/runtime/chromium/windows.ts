@@ -86,6 +86,7 @@ export class Windows {
       closed: (closed) => this.#closed(closed),
     })
     this.#windows.add(window)
+    window.page.on('dev-tools-wanted', () => this.#openDevTools(window.page))
     this.context.onPageCreated(window.page)
     return window
   }
@@ -98,7 +99,7 @@ export class Windows {
   async #focusMoved(page: Page, hasFocus: boolean) {
     const window = this.of(page)
     // Without a display the system knows no focus: the host's own word holds.
-    if (!window || !this.context.hasCloseButtons) return
+    if (!window || !this.context.hasDisplay) return
     // A hidden window takes the focus while it opens, and gives it back as soon as it can be hidden.
     if (this.all().some((one) => one.isStillSeen())) return
     // The user may just have brought it back; one that stays hidden has no focus, whatever its page says.
@@ -117,16 +118,20 @@ export class Windows {
     }
     const session = connection.session(sessionId)
     const preload = window.options.webPreferences?.preload
-    const { key, facts, hasCloseButtons } = this.context
-    const script = pageScript(
-      { key, facts, hasCloseButton: hasCloseButtons },
-      preload ? readScript(preload) : '',
-    )
+    const { key, facts, hasDisplay } = this.context
+    const script = pageScript({ key, facts, hasDisplay }, preload ? readScript(preload) : '')
     window.page.attach(session, targetId, script)
     const attached = window.attach(session)
     session.tell('Runtime.runIfWaitingForDebugger')
     await attached
     if (window.isVisible()) window.focus()
+    this.#openDevTools(window.page)
+  }
+
+  /** Without a display there is nowhere to show them. */
+  #openDevTools({ wantsDevTools, target }: ChromiumPage) {
+    if (wantsDevTools && target && this.context.hasDisplay)
+      this.#engine?.connection.root.tell('Target.openDevTools', { targetId: target })
   }
 
   async #expected(url: string, openerId?: string): Promise<ChromiumWindow | null> {
