@@ -7,9 +7,22 @@ import { SectionRows } from './section-rows'
 
 afterEach(cleanup)
 
-const query = { isPending: false, isError: false, refetch: async () => ({ data: undefined, error: null }) }
+const query = {
+  isPending: false,
+  isError: false,
+  isFetching: false,
+  refetch: async () => ({ data: undefined, error: null }),
+}
 
-function Section({ ids, ...state }: { ids: string; isPending?: boolean; isError?: boolean }) {
+function Section({
+  ids,
+  ...state
+}: {
+  ids: string
+  isPending?: boolean
+  isError?: boolean
+  isFetching?: boolean
+}) {
   const [showAll, setShowAll] = useState(false)
   return (
     <SectionRows
@@ -46,6 +59,7 @@ test.each([
   ['is empty', {}, 'No channels yet'],
   ['is loading', { isPending: true }, 'Loading channels…'],
   ['could not be read', { isError: true }, 'Couldn’t load channels'],
+  ['is read once more', { isError: true, isFetching: true }, 'Loading channels…'],
 ])('a section whose list %s says so', (_case, state, text) => {
   render(<Section ids="" {...state} />)
   expect(screen.getByText(text)).toBeTruthy()

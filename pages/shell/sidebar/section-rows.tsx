@@ -9,7 +9,7 @@ const PREVIEW_COUNT = 5
 interface SectionRowsProps<Item> {
   items: readonly Item[]
   /** The read that gives the items. */
-  query: Pick<QueryResult<unknown>, 'isError' | 'isPending' | 'refetch'>
+  query: Pick<QueryResult<unknown>, 'isError' | 'isFetching' | 'isPending' | 'refetch'>
   /** What the items are: "channels". */
   name: string
   /** Said when there are none: "No channels yet". */
@@ -34,8 +34,9 @@ export function SectionRows<Item extends { id: string }>({
 }: SectionRowsProps<Item>) {
   const unreadIds = useUnreadAmong(items.map(({ id }) => id))
   if (items.length === 0) {
-    if (query.isError) return <FailedRead name={name} onRetry={() => void query.refetch()} />
-    return <SidebarNote>{query.isPending ? `Loading ${name}…` : none}</SidebarNote>
+    const { isPending, isError, isFetching, refetch } = query
+    if (isError && !isFetching) return <FailedRead name={name} onRetry={() => void refetch()} />
+    return <SidebarNote>{isPending || isError ? `Loading ${name}…` : none}</SidebarNote>
   }
   const isShown = ({ id }: Item, index: number) =>
     showAll || index < PREVIEW_COUNT || id === activeId || unreadIds.has(id)
