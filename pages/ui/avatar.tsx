@@ -83,6 +83,7 @@ function ImageOverInitials({
 const frameClass = 'relative inline-flex shrink-0 overflow-hidden'
 
 const userSizes = {
+  '2xs': { box: 'size-5', text: 'text-[0.5625rem]' },
   xs: { box: 'size-6', text: 'text-[0.5625rem]' },
   sm: { box: 'size-6', text: 'text-2xs' },
   md: { box: 'size-9', text: 'text-xs' },

@@ -1,7 +1,6 @@
 import { presenceStore } from '@/core/realtime/presence'
 import type { DmConversation, OrgUser } from '@/core/records'
 import { UserAvatar } from '@/ui/avatar'
-import { cn } from '@/ui/cn'
 import { orgUserImageUrl } from '@/ui/members'
 import { Tooltip } from '@/ui/tooltip'
 import { dmPeople, type Person } from './dm-people'
@@ -14,8 +13,8 @@ interface DmAvatarProps {
 
 /** Whom the conversation is with: one or two faces, or one and how many more. */
 export function DmAvatar({ dm, currentUserKey, members }: DmAvatarProps) {
-  const { others, shown, names, presenceIds } = dmPeople(dm, currentUserKey, members)
-  const isOnline = presenceStore(({ onlineUserIds }) => presenceIds.some((id) => onlineUserIds.has(id)))
+  const { others, shown, names, presenceId } = dmPeople(dm, currentUserKey, members)
+  const isOnline = presenceStore(({ onlineUserIds }) => onlineUserIds.has(presenceId ?? ''))
   const [first, second] = others
   return (
     <Tooltip label={names} side="right">
@@ -30,7 +29,7 @@ export function DmAvatar({ dm, currentUserKey, members }: DmAvatarProps) {
           <Face person={shown} online={isOnline} />
         )}
         {others.length > 2 && (
-          <span className="grid size-5 place-items-center rounded-full bg-accent text-[0.5625rem] font-semibold text-muted-foreground ring-2 ring-background">
+          <span className="relative grid size-5 place-items-center rounded-full bg-accent text-[0.5625rem] font-semibold text-muted-foreground ring-2 ring-background">
             +{others.length - 1}
           </span>
         )}
@@ -49,11 +48,11 @@ const Face = ({
   className?: string
 }) => (
   <UserAvatar
-    size="xs"
+    size="2xs"
     label={label}
     userId={member?.id}
     imageUrl={orgUserImageUrl(member)}
     online={online}
-    className={cn('size-5', className)}
+    className={className}
   />
 )

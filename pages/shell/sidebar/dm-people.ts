@@ -25,8 +25,8 @@ export function dmPeople(
     /** Stands for them all. */
     shown,
     names: others.length > 0 ? joinNamesWithAnd(['You', ...others.map(({ label }) => label)]) : shown.label,
-    /** One of them online makes the conversation so: the other one, or the user in notes to themselves. */
-    presenceIds: otherIds.length > 1 ? [] : otherIds.length === 1 ? otherIds : participant_user_ids,
+    /** Who is online or not for the whole conversation; nobody among several. */
+    presenceId: otherIds.length > 1 ? null : (otherIds[0] ?? currentUserKey),
   }
 }
 

@@ -17,11 +17,11 @@ test.each([
   ['m', 'M', 'M', 'm'],
   ['ma', 'A', 'You and A', 'a'],
   ['mx', 'Somebody', 'You and Someone', 'x'],
-  ['mxb', 'B', 'You, Someone, and B', ''],
-  ['mabc', 'A', 'You, A, B, and C', ''],
+  ['mxb', 'B', 'You, Someone, and B', null],
+  ['mabc', 'A', 'You, A, B, and C', null],
 ])('a conversation of %s shows %s', (participants, shown, names, presence) => {
   const people = dmPeople(dm(participants), 'm', members)
-  expect([people.shown.label, people.names, people.presenceIds.join('')]).toEqual([shown, names, presence])
+  expect([people.shown.label, people.names, people.presenceId]).toEqual([shown, names, presence])
 })
 
 test('notes to oneself are told apart unless they have a name', () =>
