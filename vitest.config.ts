@@ -15,7 +15,14 @@ export default defineConfig({
       },
       {
         ...shared,
-        test: { name: 'scenarios', include: ['e2e/**/*.test.ts'], testTimeout: 60_000, hookTimeout: 60_000 },
+        test: {
+          name: 'scenarios',
+          include: ['e2e/**/*.test.ts'],
+          testTimeout: 60_000,
+          hookTimeout: 60_000,
+          // Browsers of several scenarios share the machine.
+          expect: { poll: { timeout: 15_000 } },
+        },
       },
     ],
   },

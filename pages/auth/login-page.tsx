@@ -1,14 +1,7 @@
 import { useRef, useState } from 'react'
 import { Link, useLocation, useNavigate, useSearchParams } from 'react-router'
 import { useAuth } from '@/core/accounts/auth-provider'
-import { getConnectedWorkspaceIds } from '@/core/accounts/connected-workspaces'
-import {
-  completePasskeySignIn,
-  signInWithCredentials,
-  type SignInResult,
-  startPasskeySignIn,
-} from '@/core/accounts/sign-in'
-import { clearSigningInMarker, setSigningInMarker } from '@/core/accounts/signing-in-marker'
+import { completePasskeySignIn, signInWithCredentials, startPasskeySignIn } from '@/core/accounts/sign-in'
 import { isWebAuthnSupported } from '@/core/accounts/web-authn'
 import { trackEvent } from '@/core/analytics'
 import { messageOf } from '@/core/message-of'
@@ -17,9 +10,10 @@ import { AuthCard, authLinkClass, AuthPage, BackToWorkspace, FormError, LegalNot
 import { IdentifierStep, PasskeyStep, PasswordStep } from './login-steps'
 import { setPendingPasskeyOffer, shouldOfferPasskey } from './passkey-offer'
 import { getPasskeyAssertion } from './passkeys'
-import { authPageUrl, postSignInDestination, safeNextPath } from './sign-in-links'
+import { authPageUrl, safeNextPath } from './sign-in-links'
 import { SignedInAlready } from './signed-in-already'
 import { SsoButtons } from './sso-buttons'
+import { type Interruption, useEnterAccount } from './use-enter-account'
 
 /** Signs in a first account, a further one, or one again whose session has ended. */
 export function LoginPage() {
@@ -29,22 +23,13 @@ export function LoginPage() {
   return isAuthenticated && !isAdding ? <SignedInAlready /> : <LoginForm isAdding={isAdding} />
 }
 
-/** What a sign-in leaves for the next page when its account did not load. */
-export interface Interruption {
-  step: 'passkey' | 'password'
-  email: string
-  failure: string
-}
-
 function LoginForm({ isAdding }: { isAdding: boolean }) {
-  const { completeMfaSignIn, refreshWorkspaces } = useAuth()
+  const enterAccount = useEnterAccount()
   const navigate = useNavigate()
   const interruption = useLocation().state as Interruption | null
   const [query] = useSearchParams()
   const invite = query.get('invite')
   const givenEmail = query.get('email')?.trim() ?? ''
-  const next = query.get('next')
-  const isReauth = query.get('mode') === 'reauth'
 
   const [step, setStep] = useState<'identifier' | 'passkey' | 'password'>(interruption?.step ?? 'identifier')
   const [email, setEmail] = useState(interruption?.email ?? givenEmail)
@@ -63,33 +48,7 @@ function LoginForm({ isAdding }: { isAdding: boolean }) {
     setStep(nextStep)
   }
 
-  /** Loads the account and goes on. The route table takes this page away meanwhile. */
-  const enter = async (result: SignInResult, method: Interruption['step']) => {
-    setSigningInMarker()
-    try {
-      await completeMfaSignIn(result)
-    } catch (error) {
-      const state: Interruption = { step: method, email, failure: messageOf(error, 'Sign in failed') }
-      void navigate({ search: query.toString() }, { replace: true, state })
-      throw error
-    }
-    trackEvent('login_succeeded', { method })
-    const company = query.get('company')
-    if (isReauth && company) void refreshWorkspaces(company)
-    const destination = postSignInDestination({
-      inviteToken: invite,
-      next,
-      isAddingAccount: isAdding,
-      isReauth,
-      connectedWorkspaceCount: getConnectedWorkspaceIds().length,
-      pendingInviteCount: result.pending_invites?.length ?? 0,
-      workspaceCount: result.workspaces?.length ?? 0,
-    })
-    void navigate(destination, { replace: true })
-  }
-
   const fail = (method: Interruption['step'], error: unknown, otherwise: string) => {
-    clearSigningInMarker()
     trackEvent('login_failed', { method, error: messageOf(error, 'unknown') })
     setFailure(messageOf(error, otherwise))
   }
@@ -104,7 +63,9 @@ function LoginForm({ isAdding }: { isAdding: boolean }) {
       goTo('passkey')
       try {
         const assertion = await getPasskeyAssertion(challenge.publicKeyCredentialRequestOptions)
-        await enter(await completePasskeySignIn(challenge.sessionId, assertion, email), 'passkey')
+        const result = await completePasskeySignIn(challenge.sessionId, assertion, email)
+        await enterAccount(result, 'passkey', email)
+        trackEvent('login_succeeded', { method: 'passkey' })
       } catch (error) {
         fail('passkey', error, 'Passkey sign-in failed. Please try again.')
       }
@@ -135,7 +96,8 @@ function LoginForm({ isAdding }: { isAdding: boolean }) {
       if (shouldOfferPasskey(accountId, hasPasskey === true, isWebAuthnSupported())) {
         setPendingPasskeyOffer(accountId)
       }
-      await enter(result, 'password')
+      await enterAccount(result, 'password', email)
+      trackEvent('login_succeeded', { method: 'password' })
     } catch (error) {
       fail('password', error, 'Sign in failed')
       setSigningIn(false)
@@ -192,7 +154,7 @@ function LoginForm({ isAdding }: { isAdding: boolean }) {
             />
             <SsoButtons
               inviteToken={invite}
-              next={safeNextPath(next)}
+              next={safeNextPath(query.get('next'))}
               onError={setSsoFailure}
               disabled={isPasskeyBusy}
             />

@@ -1,19 +1,17 @@
 import { useEffect, useState } from 'react'
 import { Link, useNavigate, useSearchParams } from 'react-router'
 import { useAuth } from '@/core/accounts/auth-provider'
-import { getConnectedWorkspaceIds } from '@/core/accounts/connected-workspaces'
 import { completeSignupWithCredentials } from '@/core/accounts/sign-in'
-import { clearSigningInMarker, setSigningInMarker } from '@/core/accounts/signing-in-marker'
 import { trackEvent, trackSignUp } from '@/core/analytics'
 import { orgsApi } from '@/core/endpoints/organisation'
 import { messageOf } from '@/core/message-of'
 import { ROUTES } from '@/core/paths'
 import { useLatest } from '@/core/use-latest'
 import { AuthCard, authLinkClass, AuthPage, BackToWorkspace, LegalNote } from './auth-layout'
-import type { Interruption } from './login-page'
 import { CodeStep, DetailsStep, EmailStep, type PersonDetails } from './register-steps'
-import { authPageUrl, postSignInDestination } from './sign-in-links'
+import { authPageUrl } from './sign-in-links'
 import { SignedInAlready } from './signed-in-already'
+import { useEnterAccount } from './use-enter-account'
 
 /** Creates an account with a password: the address, the code that was sent there, the person. */
 export function Register() {
@@ -24,7 +22,7 @@ export function Register() {
 }
 
 function SignUpForm({ isAdding }: { isAdding: boolean }) {
-  const { completeMfaSignIn } = useAuth()
+  const enterAccount = useEnterAccount()
   const navigate = useNavigate()
   const [query] = useSearchParams()
   const invite = query.get('invite')
@@ -64,25 +62,7 @@ function SignUpForm({ isAdding }: { isAdding: boolean }) {
     )
     trackEvent('signup_succeeded', about)
     trackSignUp({ method: 'password' })
-
-    setSigningInMarker()
-    try {
-      await completeMfaSignIn(result)
-    } catch (error) {
-      // The account exists. The sign-in page goes on with it as soon as it can be loaded.
-      clearSigningInMarker()
-      const state: Interruption = { step: 'password', email, failure: messageOf(error, 'Sign in failed') }
-      void navigate(loginUrl(email), { replace: true, state })
-      return
-    }
-    const destination = postSignInDestination({
-      inviteToken: invite,
-      isAddingAccount: isAdding,
-      connectedWorkspaceCount: getConnectedWorkspaceIds().length,
-      pendingInviteCount: result.pending_invites?.length ?? 0,
-      workspaceCount: result.workspaces?.length ?? 0,
-    })
-    void navigate(destination, { replace: true })
+    await enterAccount(result, 'password', email)
   }
 
   const home = invite ? `${ROUTES.DASHBOARD}?${new URLSearchParams({ invite })}` : ROUTES.DASHBOARD
