@@ -1,8 +1,19 @@
 import { Search } from 'lucide-react'
 import { Command as Primitive } from 'cmdk'
 import { Dialog } from 'radix-ui'
-import type { KeyboardEventHandler, ReactNode, Ref } from 'react'
+import {
+  createContext,
+  type KeyboardEventHandler,
+  type ReactNode,
+  type Ref,
+  useContext,
+  useLayoutEffect,
+  useRef,
+  useState,
+} from 'react'
 import { cn } from './cn'
+
+const SelectContext = createContext<(entry: string) => void>(() => {})
 
 interface CommandProps {
   /** What the list is for, for screen readers. */
@@ -16,10 +27,20 @@ interface CommandProps {
 
 /** A text field whose list is walked with the arrow keys while the caret stays in the text. */
 export function Command({ label, filter = false, className, children }: CommandProps) {
+  const [selected, select] = useState('')
   return (
-    <Primitive label={label} shouldFilter={filter} loop className={cn('flex min-h-0 flex-col', className)}>
-      {children}
-    </Primitive>
+    <SelectContext value={select}>
+      <Primitive
+        label={label}
+        value={selected}
+        onValueChange={select}
+        shouldFilter={filter}
+        loop
+        className={cn('flex min-h-0 flex-col', className)}
+      >
+        {children}
+      </Primitive>
+    </SelectContext>
   )
 }
 
@@ -27,17 +48,19 @@ export function Command({ label, filter = false, className, children }: CommandP
 export function CommandDialog({
   open,
   onOpenChange,
+  description,
   ...command
-}: CommandProps & { open: boolean; onOpenChange: (open: boolean) => void }) {
+}: CommandProps & { open: boolean; onOpenChange: (open: boolean) => void; description?: string }) {
   return (
     <Dialog.Root open={open} onOpenChange={onOpenChange}>
       <Dialog.Portal>
         <Dialog.Overlay className="veil flex items-start justify-center px-6 pt-[12vh] pb-6">
           <Dialog.Content
-            aria-describedby={undefined}
+            {...(description ? {} : { 'aria-describedby': undefined })}
             className="floating flex max-h-full w-full max-w-160 flex-col overflow-hidden rounded-xl bg-popover text-popover-foreground shadow-overlay outline-none"
           >
             <Dialog.Title className="sr-only">{command.label}</Dialog.Title>
+            {description && <Dialog.Description className="sr-only">{description}</Dialog.Description>}
             <Command {...command} />
           </Dialog.Content>
         </Dialog.Overlay>
@@ -72,9 +95,22 @@ export function CommandInput({
   )
 }
 
-export function CommandList({ className, children }: { className?: string; children: ReactNode }) {
+interface CommandListProps {
+  /** What the entries were made of, where they don't follow from the text alone. Of a new answer the first is selected. */
+  answer?: unknown
+  className?: string
+  children: ReactNode
+}
+
+export function CommandList({ answer, className, children }: CommandListProps) {
+  const list = useRef<HTMLDivElement>(null)
+  const select = useContext(SelectContext)
+  useLayoutEffect(() => {
+    const first = list.current!.querySelector('[cmdk-item]')
+    if (answer && first) select(first.getAttribute('data-value')!)
+  }, [answer, select])
   return (
-    <Primitive.List className={cn('max-h-96 min-h-0 scroll-py-2 overflow-y-auto p-2', className)}>
+    <Primitive.List ref={list} className={cn('max-h-96 min-h-0 scroll-py-2 overflow-y-auto p-2', className)}>
       {children}
     </Primitive.List>
   )

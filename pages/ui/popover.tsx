@@ -13,6 +13,8 @@ interface PopoverProps {
   side?: 'top' | 'right' | 'bottom' | 'left'
   /** Pixels between the trigger and the popover. */
   sideOffset?: number
+  /** Takes the focus when it closes, in place of the trigger. */
+  returnFocus?: () => void
   className?: string
   children: ReactNode
 }
@@ -25,6 +27,7 @@ export function Popover({
   align = 'start',
   side,
   sideOffset = 4,
+  returnFocus,
   className,
   children,
 }: PopoverProps) {
@@ -38,6 +41,11 @@ export function Popover({
           side={side}
           sideOffset={sideOffset}
           collisionPadding={8}
+          onCloseAutoFocus={(event) => {
+            if (!returnFocus) return
+            event.preventDefault()
+            returnFocus()
+          }}
           className={cn(
             'floating max-h-(--radix-popover-content-available-height) w-72 overflow-y-auto rounded-lg bg-popover p-3',
             'text-popover-foreground shadow-overlay outline-none',

@@ -9,10 +9,33 @@ export interface SearchOptions {
   since?: string
 }
 
+export interface SearchHit<Source> {
+  id: string
+  source: Source
+  /** By field: pieces of its text, in which "em" tags surround what was found. */
+  highlight?: Partial<Record<keyof Source, string[]>>
+}
+
+type Text = string | null
+
+export type ThreadHit = SearchHit<{
+  thread_type?: string
+  title?: Text
+  description?: Text
+  project_id?: Text
+}>
+export type MessageHit = SearchHit<{
+  content?: Text
+  sender_name?: Text
+  sender_user_id?: Text
+  thread_id?: Text
+}>
+export type UserHit = SearchHit<{ name?: Text; email?: Text; profile_image_url?: Text }>
+
 export interface SearchResults {
-  threads?: Record<string, unknown>[]
-  messages?: Record<string, unknown>[]
-  users?: Record<string, unknown>[]
+  threads?: ThreadHit[]
+  messages?: MessageHit[]
+  users?: UserHit[]
   total?: number
 }
 

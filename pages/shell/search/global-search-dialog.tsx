@@ -1,14 +1,169 @@
-import { Dialog } from '@/ui/dialog'
+import { History } from 'lucide-react'
+import { useRef, useState } from 'react'
+import { useNavigate } from 'react-router'
+import { useAuth } from '@/core/accounts/auth-provider'
+import { useOrgDirectory, useProjects, useTopics } from '@/core/data/shared-lists'
+import { dmsApi } from '@/core/endpoints/dms'
+import type { MessageHit, UserHit } from '@/core/endpoints/search'
+import { Button } from '@/ui/button'
+import {
+  CommandDialog,
+  CommandEmpty,
+  CommandGroup,
+  CommandInput,
+  CommandItem,
+  CommandList,
+} from '@/ui/command'
+import { Kbd } from '@/ui/kbd'
+import { Spinner } from '@/ui/spinner'
+import { keepEnter } from './keep-enter'
+import {
+  clearRecentSearches,
+  readRecentSearches,
+  type RecentSearch,
+  saveRecentSearch,
+} from './recent-searches'
+import { SearchFilterBar } from './search-filter-bar'
+import { messagePath, threadPath } from './search-hits'
+import { SearchResultsList } from './search-results'
+import { useSearch } from './use-search'
 
-export interface GlobalSearchDialogProps {
+interface GlobalSearchDialogProps {
   open: boolean
   onOpenChange: (open: boolean) => void
 }
 
+/** Finds channels, agents, messages and people of the active workspace. */
 export function GlobalSearchDialog({ open, onOpenChange }: GlobalSearchDialogProps) {
+  const { activeWorkspaceId } = useAuth()
   return (
-    <Dialog open={open} onOpenChange={onOpenChange} title="Global Search">
-      <p className="text-muted-foreground">Search isn’t part of the application yet.</p>
-    </Dialog>
+    <CommandDialog
+      open={open}
+      onOpenChange={onOpenChange}
+      label="Global Search"
+      description="Search across channels, agents, messages, and people."
+    >
+      <SearchPalette
+        key={activeWorkspaceId}
+        companyId={activeWorkspaceId}
+        onClose={() => onOpenChange(false)}
+      />
+    </CommandDialog>
+  )
+}
+
+/** Begins anew each time the dialog opens. */
+function SearchPalette({ companyId, onClose }: { companyId: string | null; onClose: () => void }) {
+  const navigate = useNavigate()
+  const input = useRef<HTMLInputElement>(null)
+  const { projects } = useProjects()
+  const { topics: channels } = useTopics()
+  const { users, groups } = useOrgDirectory()
+  const search = useSearch(companyId)
+  const { filters, results } = search
+
+  const searchedText = search.text || search.query
+  const remember = () => saveRecentSearch(companyId, searchedText, filters)
+  const leaveFor = (path: string | null) => {
+    remember()
+    onClose()
+    if (path) void navigate(path)
+  }
+  const openUser = async ({ id }: UserHit) => {
+    remember()
+    try {
+      const dm = await dmsApi.createOrOpen([id])
+      onClose()
+      void navigate(`/dms/${dm.id}`)
+    } catch (error) {
+      console.error('Failed to open conversation from search:', error)
+    }
+  }
+
+  return (
+    <>
+      <CommandInput
+        ref={input}
+        value={search.text}
+        onValueChange={search.setText}
+        placeholder="Search channels, agents, messages, and people…"
+        trailing={search.isFetching && <Spinner className="text-muted-foreground" />}
+      />
+      <SearchFilterBar
+        filters={filters}
+        onChange={search.setFilters}
+        canFilterByMe={search.currentUserId !== null}
+        projects={projects}
+        returnFocus={() => input.current?.focus()}
+      />
+      <CommandList answer={results} className="h-96">
+        {search.isIdle ? (
+          <RecentSearches companyId={companyId} onChoose={search.repeat} />
+        ) : (
+          <>
+            <CommandEmpty>{search.status}</CommandEmpty>
+            {results && (
+              <SearchResultsList
+                results={results}
+                lookups={{ users, groups, channels }}
+                onOpenThread={(hit) => leaveFor(threadPath(hit))}
+                onOpenMessage={(hit: MessageHit) => leaveFor(messagePath(hit, searchedText))}
+                onOpenUser={(hit) => void openUser(hit)}
+              />
+            )}
+          </>
+        )}
+      </CommandList>
+      <footer className="flex shrink-0 gap-4 border-t px-3.5 py-2 text-xs text-muted-foreground">
+        <KeyHint keys="↑↓">Select</KeyHint>
+        <KeyHint keys="↵">Open</KeyHint>
+        <KeyHint keys="Esc">Close</KeyHint>
+      </footer>
+    </>
+  )
+}
+
+const KeyHint = ({ keys, children }: { keys: string; children: string }) => (
+  <span className="flex items-center gap-1.5">
+    <Kbd>{keys}</Kbd> {children}
+  </span>
+)
+
+interface RecentSearchesProps {
+  companyId: string | null
+  onChoose: (search: RecentSearch) => void
+}
+
+function RecentSearches({ companyId, onChoose }: RecentSearchesProps) {
+  const [searches, setSearches] = useState(() => readRecentSearches(companyId))
+  if (searches.length === 0) return <CommandEmpty>Recent searches will appear here.</CommandEmpty>
+  const clear = () => {
+    clearRecentSearches(companyId)
+    setSearches([])
+  }
+  return (
+    <div className="relative">
+      <CommandGroup label="Recent searches">
+        {searches.map((search) => (
+          <CommandItem
+            key={search.timestamp}
+            value={String(search.timestamp)}
+            icon={<History />}
+            onSelect={() => onChoose(search)}
+          >
+            {search.query}
+          </CommandItem>
+        ))}
+      </CommandGroup>
+      <Button
+        variant="ghost"
+        size="sm"
+        onClick={clear}
+        onKeyDown={keepEnter}
+        className="absolute top-0 right-0"
+      >
+        Clear
+      </Button>
+    </div>
   )
 }

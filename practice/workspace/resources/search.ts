@@ -1,6 +1,7 @@
 /** Search over conversations, messages and people, with the found words marked. */
 import { get } from '../call'
 import { audienceOf, messagesOf } from '../conversations'
+import { AGENT_NAME } from '../git-sessions'
 import { orgUserRecord, requireCompany } from '../people'
 
 const MOST_HITS = 20
@@ -66,7 +67,13 @@ export const search = [
         thread_type: kind,
       }))
     const messages = conversations
-      .flatMap((one) => messagesOf(world, one).map((message) => ({ ...message, thread_id: one.id })))
+      .flatMap((one) =>
+        messagesOf(world, one).map((message) => ({
+          ...message,
+          sender_name: message.sender_name ?? AGENT_NAME,
+          thread_id: one.id,
+        })),
+      )
       .filter((message) => message.timestamp >= since && (!senderId || message.sender_user_id === senderId))
       .sort((a, b) => b.timestamp.localeCompare(a.timestamp))
     const people = world.members

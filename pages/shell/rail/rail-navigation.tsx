@@ -1,0 +1,152 @@
+import {
+  Blocks,
+  CalendarDays,
+  Ellipsis,
+  House,
+  LayoutGrid,
+  type LucideIcon,
+  Sparkles,
+  Workflow,
+} from 'lucide-react'
+import { useState } from 'react'
+import { Link, useLocation } from 'react-router'
+import { isHomeSectionPath, ROUTES } from '@/core/paths'
+import { useVoiceHighlight } from '@/core/voice-highlight'
+import { cn } from '@/ui/cn'
+import { Popover } from '@/ui/popover'
+import { navItemActiveClass, navItemIdleClass } from '@/ui/text-styles'
+import { useUnreadTotal } from '../lists/unread'
+import { RailButton, RailLink, UnreadMark } from './rail-tile'
+
+interface NavigationItem {
+  /** Also what a voice answer calls it when it points at it. */
+  id: string
+  label: string
+  path: string
+  Icon: LucideIcon
+  isActive: (path: string) => boolean
+}
+
+const isAtOrBelow = (section: string) => (path: string) => path === section || path.startsWith(`${section}/`)
+
+export const WORKSPACE_NAV_SECTION: readonly NavigationItem[] = [
+  { id: 'home', label: 'Home', path: ROUTES.DASHBOARD, Icon: House, isActive: isHomeSectionPath },
+  {
+    id: 'integrations',
+    label: 'Integrations',
+    path: ROUTES.INTEGRATIONS,
+    Icon: Blocks,
+    isActive: isAtOrBelow(ROUTES.INTEGRATIONS),
+  },
+  {
+    id: 'skills',
+    label: 'Skills',
+    path: ROUTES.SKILLS,
+    Icon: Sparkles,
+    isActive: (path) => path === ROUTES.SKILLS,
+  },
+  { id: 'flows', label: 'Flows', path: ROUTES.FLOWS, Icon: Workflow, isActive: isAtOrBelow(ROUTES.FLOWS) },
+  {
+    id: 'schedules',
+    label: 'Schedules',
+    path: ROUTES.SCHEDULES,
+    Icon: CalendarDays,
+    isActive: isAtOrBelow(ROUTES.SCHEDULES),
+  },
+  {
+    id: 'canvas',
+    label: 'Canvas',
+    path: ROUTES.CANVASES,
+    Icon: LayoutGrid,
+    isActive: isAtOrBelow(ROUTES.CANVASES),
+  },
+]
+
+/** Follows every message of the workspace, and so stands alone. */
+const HomeMark = ({ className }: { className?: string }) =>
+  useUnreadTotal() > 0 && <UnreadMark className={className} />
+
+interface RailNavigationProps {
+  homePath: string
+  /** How many of the sections have room; the rest is under "More". */
+  shownCount: number
+  isNarrow: boolean
+}
+
+export function RailNavigation({ homePath, shownCount, isNarrow }: RailNavigationProps) {
+  const { pathname } = useLocation()
+  const { highlightTarget } = useVoiceHighlight()
+  const pathOf = ({ id, path }: NavigationItem) => (id === 'home' ? homePath : path)
+  return (
+    <>
+      {WORKSPACE_NAV_SECTION.slice(0, shownCount).map((item) => (
+        <RailLink
+          key={item.id}
+          to={pathOf(item)}
+          label={item.label}
+          icon={<item.Icon className="size-[18px]" />}
+          mark={item.id === 'home' && <HomeMark className="absolute -top-0.5 -right-1" />}
+          isActive={item.isActive(pathname)}
+          isNarrow={isNarrow}
+          // Above the veil that dims everything else.
+          className={
+            item.id === highlightTarget
+              ? 'relative z-1303 bg-surface-raised text-foreground ring-2 ring-ring'
+              : ''
+          }
+        />
+      ))}
+      <MoreSections items={WORKSPACE_NAV_SECTION.slice(shownCount)} pathOf={pathOf} />
+    </>
+  )
+}
+
+function MoreSections({
+  items,
+  pathOf,
+}: {
+  items: readonly NavigationItem[]
+  pathOf: (item: NavigationItem) => string
+}) {
+  const [isOpen, setOpen] = useState(false)
+  const { pathname } = useLocation()
+  if (items.length === 0) return null
+  return (
+    <Popover
+      open={isOpen}
+      onOpenChange={setOpen}
+      label="More navigation options"
+      side="right"
+      className="w-48 p-1"
+      trigger={
+        <RailButton
+          label="More"
+          aria-label="More navigation options"
+          icon={<Ellipsis className="size-[18px]" />}
+          isNarrow
+          isActive={isOpen || items.some(({ isActive }) => isActive(pathname))}
+        />
+      }
+    >
+      {items.map((item) => {
+        const isActive = item.isActive(pathname)
+        return (
+          <Link
+            key={item.id}
+            to={pathOf(item)}
+            onClick={() => setOpen(false)}
+            aria-current={isActive ? 'page' : undefined}
+            className={cn(
+              'flex min-h-8 items-center gap-2 rounded-md px-2 focus-visible:-outline-offset-2',
+              isActive ? navItemActiveClass : navItemIdleClass,
+            )}
+          >
+            <item.Icon className="text-muted-foreground" />
+            <span className="flex-1">{item.label}</span>
+            {item.id === 'home' && <HomeMark />}
+          </Link>
+        )
+      })}
+    </Popover>
+  )
+}

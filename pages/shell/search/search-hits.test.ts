@@ -1,0 +1,53 @@
+import { expect, test } from 'vitest'
+import { messagePath, messageTexts, threadPath, threadTexts, userTexts } from './search-hits'
+
+const LONG = 'word '.repeat(20)
+
+test.each([
+  [
+    'the found piece',
+    { highlight: { title: ['New <em>log</em>o'] }, source: { title: 'x', description: LONG } },
+    ['New logo', `${LONG.slice(0, 79)}…`],
+  ],
+  ['its title', { source: { title: 'Logo' } }, ['Logo', '']],
+  ['that it has none', { source: { title: null } }, ['(untitled thread)', '']],
+])('a thread shows %s', (_case, hit, texts) =>
+  expect(Object.values(threadTexts({ id: 't', ...hit }))).toEqual(texts),
+)
+
+const lookups = { users: [{ id: 'u', name: 'Mina' }] }
+
+test.each([
+  [
+    'the found piece, without the mention that it cuts',
+    { highlight: { content: ['er:x>> ask\n<<user:u>> <em>now</em>'] }, source: { sender_name: 'Teo' } },
+    ['ask @Mina now', 'Teo'],
+  ],
+  ['its beginning', { source: { content: LONG, sender_user_id: 'u2' } }, [`${LONG.slice(0, 79)}…`, 'u2']],
+  ['that it is empty', { source: { content: ' ' } }, ['(empty message)', 'Unknown']],
+])('a message shows %s', (_case, hit, texts) =>
+  expect(Object.values(messageTexts({ id: 'm', ...hit }, lookups))).toEqual(texts),
+)
+
+test('a person without a name is called by their address', () => {
+  expect(userTexts({ id: 'u', source: { email: 'a@b' } })).toEqual({
+    label: 'a@b',
+    title: 'a@b',
+    detail: 'a@b',
+  })
+  expect(userTexts({ id: 'u', source: {} }).title).toBe('(unnamed user)')
+})
+
+test('hits lead to their conversations', () => {
+  const thread = (source: object) => threadPath({ id: 't', source })
+  expect([
+    thread({ thread_type: 'topic', project_id: 'p' }),
+    thread({ project_id: 'p' }),
+    thread({}),
+  ]).toEqual(['/topics/t', '/p/p/t', '/threads/t'])
+  expect(messagePath({ id: 'm', source: { thread_id: 't' } }, 'new logo')).toBe(
+    '/threads/t?messageId=m&q=new%20logo',
+  )
+  expect(messagePath({ id: 'm', source: { thread_id: 't' } }, '')).toBe('/threads/t?messageId=m')
+  expect(messagePath({ id: 'm', source: {} }, 'x')).toBeNull()
+})
