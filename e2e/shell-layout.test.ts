@@ -58,6 +58,14 @@ it('goes back and forward among its own pages, and lists the latest', async () =
   await page.getByRole('button', { name: 'Forward' }).click()
   await expect.poll(() => pathOf(page)).toBe(last)
 
+  // A page outside of the shell, before the present one.
+  await page.evaluate((here) => {
+    for (const path of ['/login', here]) history.pushState(null, '', path)
+  }, last)
+  await page.goBack()
+  await expect.poll(() => pathOf(page)).toBe(last)
+  await sidebar(page).waitFor()
+
   await page.goto('/settings/account')
   const sections = ['Appearance', 'Security', 'MCP Connections', 'Notifications', 'Team Members', 'Groups']
   for (const name of sections) await page.getByRole('link', { name }).click()

@@ -42,13 +42,14 @@ export function useNavigationHistory() {
     if (isInRouteGroup(here.pathname, 'DASHBOARD')) setHistory(visit(history, key, type))
   }
 
-  // The browser's own buttons don't lead out of the shell: before the router hears of it, the page is back.
-  const stay = useLatest(() => {
-    if (!isInRouteGroup(pathOfWindow(), 'DASHBOARD')) void navigate(key, { replace: true })
+  // The browser's own buttons don't lead out of the shell: before the router hears of it, the page is back. What the
+  // application itself tells the router, as at a sign-out, is no event of the user's.
+  const stay = useLatest((event: PopStateEvent) => {
+    if (event.isTrusted && !isInRouteGroup(pathOfWindow(), 'DASHBOARD')) void navigate(key, { replace: true })
   })
   useEffect(() => {
     const listening = new AbortController()
-    window.addEventListener('popstate', () => stay()(), { capture: true, signal: listening.signal })
+    window.addEventListener('popstate', (event) => stay()(event), { capture: true, signal: listening.signal })
     return () => listening.abort()
   }, [stay])
 

@@ -1,0 +1,31 @@
+import { afterAll, beforeAll, expect, it } from 'vitest'
+import { type Desktop, startDesktop } from './kit/desktop'
+import { signInToDesktop } from './kit/sign-in'
+
+let desktop: Desktop
+beforeAll(async () => {
+  desktop = await startDesktop()
+})
+afterAll(() => desktop?.stop())
+
+const trayLabels = async () => (await desktop.look()).tray?.menu.map(({ label }) => label) ?? []
+
+it('is led by the tray and the menu of the desktop, and leaves the tray empty', async () => {
+  const { page, act, practice } = desktop
+  await signInToDesktop(desktop, practice.sampleAccounts[0]!)
+  await page.getByRole('button', { name: 'Northwind' }).click()
+  await page.getByTitle('Storefront').waitFor()
+  await expect.poll(trayLabels).toEqual(expect.arrayContaining(['Faster checkout page', 'Storefront']))
+
+  await act({ do: 'choose tray item', item: 'Faster checkout page' })
+  await page.getByRole('banner').getByText('Faster checkout page').waitFor()
+  await act({ do: 'choose menu item', item: 'Toggle Sidebar' })
+  await page.getByRole('button', { name: 'Expand sidebar' }).waitFor()
+  await act({ do: 'choose menu item', item: 'Back' })
+  await page.getByRole('heading', { name: 'Home' }).waitFor()
+
+  await page.getByRole('link', { name: 'Settings', exact: true }).click()
+  await page.getByRole('button', { name: 'Sign out' }).click()
+  await page.getByRole('button', { name: 'Continue in browser' }).waitFor()
+  await expect.poll(trayLabels).toEqual(expect.arrayContaining(['No recent agents', 'No projects']))
+})
