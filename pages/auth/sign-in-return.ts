@@ -36,7 +36,8 @@ async function run(query: URLSearchParams, enter: Enter): Promise<ReturnOutcome>
   } catch (error) {
     console.error('Auth callback error:', error)
     clearSigningInMarker()
-    // The provider's user alone counts as signed in with the next start, and would find no account anywhere.
+    // The provider's user would count as signed in with the next start, without an account. What fails here
+    // changes nothing for this page.
     await forgetUser().catch(() => {})
     return {
       failure: messageOf(error, 'Authentication failed'),
@@ -50,34 +51,32 @@ async function signIn(query: URLSearchParams, enter: Enter): Promise<string> {
   const refusal = query.get('error')
   if (refusal) throw new Error(query.get('error_description') || refusal)
 
+  let result: SignInResult
+  let carried: { invite?: string; next?: string } = {}
   const desktopCode = query.get('desktop_code')
-  const provided = desktopCode ? null : await returnFromProvider()
-  if (provided === 'finished before') return ROUTES.DASHBOARD
-  const result = await (provided
-    ? exchangeOIDCToken(provided.token)
-    : completeDesktopSignIn(desktopCode!, query.get('state') ?? ''))
+  if (desktopCode) {
+    result = await completeDesktopSignIn(desktopCode, query.get('state') ?? '')
+  } else {
+    const user = await handleCallback().catch((error: unknown) => {
+      if (getCustomAuth()) return null
+      throw error
+    })
+    // The page was loaded again after it had done its work.
+    if (!user) return ROUTES.DASHBOARD
+    const token = user.id_token || user.access_token
+    if (!token) throw new Error('No authentication token received')
+    result = await exchangeOIDCToken(token)
+    if (Predicate.isObject(user.state)) carried = user.state
+  }
   await enter(result)
 
   const isSuperAdmin = result.onboarding_status?.is_super_admin === true
-  const invite = provided?.invite || query.get('invite')
+  const invite = carried.invite || query.get('invite')
   if (invite && !isSuperAdmin) return inviteDestination(invite)
-  const next = safeNextPath(provided?.next)
+  const next = safeNextPath(carried.next)
   if (next || isSuperAdmin) return next ?? ROUTES.DASHBOARD
   return postSignInDestination({
     workspaceCount: result.workspaces?.length ?? 0,
     connectedWorkspaceCount: getConnectedWorkspaceIds().length,
   })
-}
-
-async function returnFromProvider() {
-  const user = await handleCallback().catch((error: unknown) => {
-    // The page was loaded again after it had done its work.
-    if (getCustomAuth()) return null
-    throw error
-  })
-  if (!user) return 'finished before'
-  const token = user.id_token || user.access_token
-  if (!token) throw new Error('No authentication token received')
-  const carried = Predicate.isObject(user.state) ? (user.state as { invite?: string; next?: string }) : {}
-  return { token, invite: carried.invite, next: carried.next }
 }
