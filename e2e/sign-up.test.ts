@@ -1,3 +1,4 @@
+import { talkTo } from '@practice/workspace/testing'
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, beforeEach, expect, it } from 'vitest'
 import { signIn } from './kit/sign-in'
@@ -92,8 +93,71 @@ it('keeps the details when the account could not be made, and goes on when it co
   await page.route('**/api/auth/{me,orgs}', (route) => route.abort())
   await button(page, 'Create account').click()
   await page.getByText('Network error — check your connection and try again.').waitFor()
-  expect(pathOf(page)).toBe('/login?email=kim%40acme.example')
+  expect(pathOf(page)).toBe('/login')
   await page.unrouteAll()
   await page.evaluate(() => dispatchEvent(new Event('online')))
   await expect.poll(() => pathOf(page)).toBe('/onboarding')
+})
+
+it('leads whoever opens an invitation to the workspace', async () => {
+  const { call, signIn: signInByCall } = talkTo(app.practice)
+  const owner = await signInByCall('yara@northwind.example')
+  const invite = async (email: string) => {
+    const { body } = await call('/api/orgs/invites', owner, { email })
+    return new URL(body.invite_url)
+  }
+  const page = await app.newPage()
+  const link = await invite('kim@acme.example')
+  await page.goto(link.pathname + link.search)
+  await page.getByLabel('Work email').waitFor()
+  expect(await page.getByLabel('Work email').getAttribute('readonly')).not.toBeNull()
+  await confirmAddress(page)
+  await createAccount(page)
+  await page.getByText('Search Northwind').waitFor()
+
+  const other = await invite('ravi@harborsupply.example')
+  await page.goto(other.pathname + other.search)
+  await page.getByRole('heading', { name: 'Welcome, Kim' }).waitFor()
+  await button(page, 'Sign out').click()
+  await page.waitForURL('**/login')
+  await page.goto(other.pathname + other.search)
+  await button(page, 'Continue').click()
+  await page.getByLabel('Password', { exact: true }).fill(app.practice.sampleAccounts[0]!.password)
+  await button(page, 'Sign in').click()
+  await page.getByText('Search Northwind').waitFor()
+  await page.goto('/logout')
+  await page.waitForURL('**/login')
+  await page.goto(link.pathname + link.search)
+  await page.getByText('This invite link is invalid or has expired.').waitFor()
+})
+
+it('sets a new password with a link that comes by mail', async () => {
+  const page = await app.newPage()
+  await page.goto('/reset-password?token=')
+  await page.getByLabel('Email address').fill('Mina@Northwind.example')
+  await page.keyboard.press('Enter')
+  await page.getByText('If Mina@Northwind.example is registered').waitFor()
+  await button(page, 'try again').click()
+  expect(await page.getByLabel('Email address').inputValue()).toBe('Mina@Northwind.example')
+
+  const { pathname, search } = new URL(mails().at(-1)!.link!)
+  await page.goto(pathname + search)
+  const [password, repeated] = [page.getByLabel('New password'), page.getByLabel('Confirm password')]
+  await password.fill(PASSWORD)
+  await repeated.fill('another')
+  await page.keyboard.press('Enter')
+  await page.getByText('Passwords do not match').waitFor()
+  await page.keyboard.type(PASSWORD)
+  expect(await repeated.inputValue()).toBe(PASSWORD)
+  await page.keyboard.press('Enter')
+  await page.getByText('Password updated!').waitFor()
+  await page.waitForURL('**/login')
+  await signIn(page, { email: 'mina@northwind.example', password: PASSWORD })
+  await page.getByRole('heading', { name: 'Welcome, Mina Kovacs' }).waitFor()
+
+  await page.goto(pathname + search)
+  await password.fill(PASSWORD)
+  await repeated.fill(PASSWORD)
+  await page.keyboard.press('Enter')
+  await page.getByText('This link has expired. Ask for a new one.').waitFor()
 })

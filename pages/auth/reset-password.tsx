@@ -45,12 +45,14 @@ function ResetRequestForm() {
           </>
         }
       >
-        <p className="text-muted-foreground">
+        <p className="text-balance text-muted-foreground">
           Didn't get it? Check your spam folder or{' '}
-          <button type="button" className={authLinkClass} onClick={() => setSent(false)}>
-            try again
-          </button>
-          .
+          <span className="whitespace-nowrap">
+            <button type="button" className={authLinkClass} onClick={() => setSent(false)}>
+              try again
+            </button>
+            .
+          </span>
         </p>
         <BackToSignIn />
       </AuthCard>

@@ -21,7 +21,7 @@ export function useSubmission() {
     const faulty = form.querySelector<HTMLInputElement>('input:invalid')
     if (faulty) {
       setFailure({ message: faulty.validationMessage, field: faulty.name })
-      faulty.focus()
+      putCaretInto(faulty)
       return
     }
     setFailure(null)
@@ -35,9 +35,14 @@ export function useSubmission() {
         setBusy(false)
       })
       const refused = form.querySelector<HTMLInputElement>('input[aria-invalid]')
-      refused?.focus()
-      refused?.select()
+      if (refused) putCaretInto(refused)
     }
   }
   return { isBusy, failure, setFailure, submit }
+}
+
+function putCaretInto(field: HTMLInputElement): void {
+  field.focus()
+  // Passwords and codes are typed anew, not mended.
+  if (/password|code/.test(field.autocomplete)) field.select()
 }
