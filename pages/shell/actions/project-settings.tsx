@@ -1,4 +1,5 @@
 import { useOrgDirectory, useProjects } from '@/core/data/shared-lists'
+import type { Project } from '@/core/records'
 import { ProjectSettingsDialog } from '@/projects/project-settings-dialog'
 import { orgUsersInGroup } from '@/ui/members'
 import { actionState } from './action-state'
@@ -9,15 +10,22 @@ interface ProjectSettingsProps {
   onRenameProject: (projectId: string, name: string) => Promise<void>
 }
 
-/** The settings of the selected project. */
+/** The settings of the selected project, once it is known to be one of the workspace. */
 export function ProjectSettings({ projectId, onRenameProject }: ProjectSettingsProps) {
-  const section = actionState((state) => state.projectSettings)
   const project = useProjects().projects.find(({ id }) => id === projectId)
+  return project && <KnownProjectSettings project={project} onRenameProject={onRenameProject} />
+}
+
+function KnownProjectSettings({
+  project,
+  onRenameProject,
+}: Pick<ProjectSettingsProps, 'onRenameProject'> & { project: Project }) {
+  const section = actionState((state) => state.projectSettings)
   const { users, groups } = useOrgDirectory()
-  const { forgetError, ...members } = useProjectMembers(projectId, section !== null)
+  const { forgetError, ...members } = useProjectMembers(project.id, section !== null)
   const throughGroups = members.groupIds.flatMap((id) => orgUsersInGroup(users, id).map((user) => user.id))
 
-  if (!section || !project) return null
+  if (!section) return null
   return (
     <ProjectSettingsDialog
       section={section}

@@ -64,10 +64,10 @@ const receive = (channel: string) => (type: string, fields: object) =>
 export const company = receive('company')
 export const user = receive('user')
 
-/** The frames that the page sends from now on. */
-export function connect(): Record<string, unknown>[] {
+/** A connection, with the frames that the page sends on it. */
+export function connect() {
   const sent: Record<string, unknown>[] = []
-  const socket = { readyState: 1, send: (text: string) => void sent.push(JSON.parse(text)) }
-  act(() => socketRegistry.attach(socket as never, 'W'))
-  return sent
+  const socket = { readyState: 1, send: (text: string) => void sent.push(JSON.parse(text)) } as never
+  act(() => socketRegistry.attach(socket, 'W'))
+  return { sent, lose: () => act(() => socketRegistry.detach(socket)) }
 }

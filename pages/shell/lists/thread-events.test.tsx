@@ -73,7 +73,7 @@ test('a message of somebody else counts once and moves its thread or channel to 
 
 test.each(['/p/P/b', '/threads/b', '/topics/b', '/dms/b'])('what comes while %s is open is read', (path) => {
   const { unread, value } = showLists(path)
-  const sent = connect()
+  const { sent } = connect()
   company('thread_activity', { thread_key: 'b', message_id: 'm1', sender_user_id: 'you' })
   company('thread_activity', { thread_key: 'b', message_id: 'm2', sender_user_id: 'me' })
   expect(sent.filter(({ type }) => type === 'mark_read')).toEqual([
