@@ -22,4 +22,3 @@ for (const [what, limit, measure] of measures) {
   const measured = await measure()
   console.log(`${what.padEnd(60)} ${measured.toFixed(2).padStart(7)}  (at most ${limit})`)
 }
-process.exit()
