@@ -110,6 +110,38 @@ it('leaves a workspace by its home, without asking the next one for anything of 
   expect(pathOf(page)).toBe('/')
 })
 
+it('opens a project as it was left', async () => {
+  const page = await enterWorkspace()
+  await sidebar(page).getByTitle('Storefront').click()
+  await page.getByRole('tab', { name: 'Files' }).click()
+  await page.reload()
+  await page.getByRole('tab', { name: 'Files', selected: true }).waitFor()
+
+  // As a page leaves it that can open files.
+  await page.evaluate(() => {
+    const key = Object.keys(localStorage).find((key) => key.startsWith('orvel:dashboard-project-tabs:'))!
+    const views = JSON.parse(localStorage.getItem(key)!)
+    for (const view of Object.values<object>(views))
+      Object.assign(view, {
+        tabs: [{ filePath: 'src/app.ts' }, { filePath: 'README.md' }],
+        activeTab: 'README.md',
+      })
+    localStorage.setItem(key, JSON.stringify(views))
+  })
+  await page.reload()
+  await page.getByRole('tab', { name: 'README.md', selected: true }).waitFor()
+  await page.getByRole('separator', { name: 'Resize file viewer' }).press('ArrowLeft')
+  expect(await stored(page, 'orvel:dashboard-file-viewer-width')).toBe('612')
+  await page.getByRole('button', { name: 'Close README.md' }).click()
+  await page.getByRole('tab', { name: 'app.ts', selected: true }).waitFor()
+  await page.setViewportSize({ width: 1099, height: 700 })
+  await page.getByRole('tab', { name: 'app.ts' }).waitFor({ state: 'hidden' })
+  await page.setViewportSize({ width: 1280, height: 700 })
+  await page.getByRole('tab', { name: 'app.ts' }).waitFor()
+  await page.getByRole('button', { name: 'Back to files' }).click()
+  await page.getByRole('tab', { name: 'Files', selected: true }).waitFor()
+})
+
 it('keeps the pins though a list can’t be read', async () => {
   const page = await enterWorkspace()
   await sidebar(page).getByText('design').click({ button: 'right' })
