@@ -35,9 +35,9 @@ async function paintOfHost(): Promise<number> {
 
 async function paintOfChromium(url: string): Promise<number> {
   const begun = now()
-  const { page, close } = await openBarePage(url)
-  const painted = await firstPaint((expression) => evaluate(page, expression))
-  await close()
+  const bare = await openBarePage(url)
+  const painted = await firstPaint((expression) => evaluate(bare.page, expression))
+  await bare.close()
   return painted - begun
 }
 
