@@ -91,7 +91,7 @@ export function RailNavigation({ homePath, shownCount, isNarrow }: RailNavigatio
           // Above the veil that dims everything else.
           className={
             item.id === highlightTarget
-              ? 'relative z-1303 bg-surface-raised text-foreground ring-2 ring-ring'
+              ? 'relative z-1303 bg-surface-raised text-foreground shadow-raised outline-2 outline-ring'
               : ''
           }
         />

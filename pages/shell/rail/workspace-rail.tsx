@@ -46,7 +46,7 @@ export function WorkspaceRail() {
         </nav>
       </div>
       <nav
-        aria-label="Sections"
+        aria-label="Workspace"
         className={cn(
           'flex flex-col items-center gap-[8px]',
           hasTwoColumns

@@ -1,0 +1,89 @@
+import { talkTo } from '@practice/workspace/testing'
+import type { Page } from 'playwright-core'
+import { afterAll, beforeAll, expect, it } from 'vitest'
+import { signIn } from './kit/sign-in'
+import { startWebApp, type WebApp } from './kit/web-app'
+
+let app: WebApp
+beforeAll(async () => {
+  app = await startWebApp()
+})
+afterAll(() => app.stop())
+
+/** Opens the search, and notes what it asks for. */
+async function openSearch() {
+  const page: Page = await app.newPage()
+  await page.goto('/login')
+  await signIn(page, app.practice.sampleAccounts[0]!)
+  await page.getByRole('button', { name: 'Northwind' }).click()
+  await page.getByText('Search Northwind').waitFor()
+  const asked: string[] = []
+  page.on('request', (request) => {
+    const { pathname, search } = new URL(request.url())
+    if (pathname === '/api/search') asked.push(decodeURIComponent(search))
+  })
+  await page.keyboard.press('Control+k')
+  const palette = page.getByRole('dialog', { name: 'Global Search' })
+  await palette.getByText('Recent searches will appear here.').waitFor()
+  return { page, palette, asked }
+}
+
+it('searches once the typing pauses, opens what was found, and remembers the search', async () => {
+  const { page, palette, asked } = await openSearch()
+  await page.keyboard.type('p')
+  await palette.getByText('Type at least 2 characters to search.').waitFor()
+  await page.keyboard.type('arka socks')
+  await palette.getByText('No matches for “parka socks”.').waitFor()
+  expect(asked).toEqual(['?q=parka+socks'])
+
+  for (const _ of ' socks') await page.keyboard.press('Backspace')
+  await palette.getByRole('option', { name: 'Ines Marchetti' }).waitFor()
+  await page.keyboard.press('ArrowDown')
+  await page.keyboard.press('Enter')
+  await expect.poll(() => page.url()).toMatch(/\/threads\/[^/]+\?messageId=[^&]+&q=parka$/)
+
+  await page.keyboard.press('Control+k')
+  await palette.getByRole('option', { name: 'parka' }).click()
+  await palette.getByRole('option', { name: 'Ines Marchetti' }).waitFor()
+  expect(asked).toEqual(['?q=parka+socks', '?q=parka'])
+})
+
+it('says when the search is down, whatever it still finds', async () => {
+  const { page, palette, asked } = await openSearch()
+  const user = { id: 'u', source: { name: 'Abel' } }
+  await talkTo(app.practice).call(
+    '/practice/next-calls',
+    {},
+    {
+      path: '/search',
+      status: 200,
+      body: { users: [user], total: 1 },
+      headers: { 'X-Search-Degraded': 'true' },
+    },
+  )
+  await page.keyboard.type('ab')
+  await palette.getByText('Search is unavailable right now.').waitFor()
+  expect(await palette.getByRole('option').count()).toBe(0)
+  expect(asked).toEqual(['?q=ab'])
+})
+
+it('narrows the search without leaving the text', async () => {
+  const { page, palette, asked } = await openSearch()
+  await page.keyboard.type('la')
+  await palette.getByRole('option', { name: 'launch' }).waitFor()
+  await palette.getByRole('button', { name: 'More search filters' }).click()
+  await page
+    .getByRole('dialog', { name: 'Search filters' })
+    .getByRole('button', { name: 'Storefront' })
+    .click()
+  await page.keyboard.press('Escape')
+  await palette.getByRole('button', { name: 'People' }).click()
+  await page.keyboard.type('x')
+  await palette.getByText('No matches for “lax”.').waitFor()
+  expect(asked.map((query) => query.replace(/project_id=.+/, 'project_id'))).toEqual([
+    '?q=la',
+    '?q=la&types=threads,messages&project_id',
+    '?q=la&types=users&project_id',
+    '?q=lax&types=users&project_id',
+  ])
+})

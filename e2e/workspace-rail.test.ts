@@ -1,0 +1,103 @@
+import { talkTo } from '@practice/workspace/testing'
+import type { Page } from 'playwright-core'
+import { afterAll, beforeAll, beforeEach, expect, it } from 'vitest'
+import { signIn } from './kit/sign-in'
+import { startWebApp, type WebApp } from './kit/web-app'
+
+let app: WebApp
+beforeAll(async () => {
+  app = await startWebApp()
+})
+beforeEach(() => fetch(`${app.practice.url}/practice/reset`, { method: 'POST' }))
+afterAll(() => app.stop())
+
+const rail = (page: Page) => page.getByRole('navigation', { name: 'Workspaces' })
+const tiles = (page: Page) => rail(page).getByRole('listitem').getByRole('button')
+const tile = (page: Page, name: string) => rail(page).getByRole('button', { name })
+const sidebar = (page: Page) => page.getByRole('complementary', { name: 'Home' })
+
+const initials = async (page: Page) => (await tiles(page).allTextContents()).join(' ')
+
+/** Yara in Northwind, with all her workspaces in the rail. */
+async function enterAll(workspaces: readonly string[]): Promise<Page> {
+  const page = await app.newPage()
+  await page.goto('/login')
+  await signIn(page, app.practice.sampleAccounts[0]!)
+  await page.getByRole('button', { name: 'Northwind' }).click()
+  await page.getByRole('link', { name: 'Add workspace' }).click()
+  for (const name of workspaces) await page.getByRole('button', { name }).click()
+  await page.getByRole('button', { name: 'Done' }).click()
+  await expect.poll(() => tiles(page).count()).toBe(Math.min(4, workspaces.length + 1))
+  return page
+}
+
+it('puts a held tile in another place, where it stays', async () => {
+  const { call, signIn } = talkTo(app.practice)
+  const yara = await signIn(app.practice.sampleAccounts[0]!.email)
+  const founded = ['Tidal Works', 'Quill House', 'Ember Studio']
+  for (const name of founded) await call('/api/orgs/create', yara, { name })
+  const page = await enterAll(['Harbor Supply', 'Lumen Labs', ...founded])
+  expect(await initials(page)).toBe('N HS LL TW')
+
+  const { x, y } = (await tile(page, 'Lumen Labs').boundingBox())!
+  const drag = async (hold: number, distance: number) => {
+    await page.mouse.move(x + 20, y + 20)
+    await page.mouse.down()
+    await page.waitForTimeout(hold)
+    await page.mouse.move(x + 20, y + 20 + distance, { steps: 4 })
+    await page.waitForTimeout(300)
+    await page.mouse.up()
+  }
+  await drag(0, 40)
+  expect(await initials(page)).toBe('N HS LL TW')
+  await drag(300, -90)
+  expect(await initials(page)).toBe('LL N HS TW')
+  await tile(page, 'Harbor Supply').press('Alt+ArrowUp')
+  expect(await initials(page)).toBe('LL HS N TW')
+  await sidebar(page).getByText('Search Northwind').waitFor()
+
+  await page.reload()
+  await expect.poll(() => initials(page)).toBe('LL HS N TW')
+  await page.getByRole('button', { name: 'Show 2 more workspaces' }).click()
+  expect(await initials(page)).toBe('LL HS N TW QH ES')
+})
+
+it('follows a change of mind while a workspace loads', async () => {
+  const page = await enterAll(['Harbor Supply', 'Lumen Labs'])
+  const refusals: string[] = []
+  page.on('response', (answer) => {
+    if (answer.status() >= 400) refusals.push(answer.url())
+  })
+  const { call } = talkTo(app.practice)
+  await call('/practice/next-calls', {}, { path: '/topics', delay: 700 })
+  await tile(page, 'Harbor Supply').click()
+  await sidebar(page).getByText('Search Harbor Supply').waitFor()
+  await tile(page, 'Lumen Labs').click()
+  await sidebar(page).getByText('Search Lumen Labs').waitFor()
+  await page.waitForTimeout(1000)
+  const lumen = [...app.practice.world.conversations.values()].filter(
+    ({ kind, company_id }) =>
+      kind === 'topic' && app.practice.world.companies.get(company_id)?.name === 'Lumen Labs',
+  )
+  for (const { title } of lumen) await sidebar(page).getByTitle(title, { exact: true }).waitFor()
+  expect(refusals).toEqual([])
+})
+
+it('offers an expired account for a new sign-in, and leaves the other one alone', async () => {
+  const page = await enterAll(['Lumen Labs'])
+  const [, mina] = app.practice.sampleAccounts
+  await page.goto('/login?mode=add-account')
+  await signIn(page, mina!)
+  await page.getByRole('button', { name: 'Harbor Supply' }).click()
+  await tile(page, 'Northwind').click()
+  await sidebar(page).getByText('Search Northwind').waitFor()
+
+  await talkTo(app.practice).call('/practice/end-sessions', {}, { email: mina!.email })
+  await page.reload()
+  await tile(page, 'Northwind (active workspace)').waitFor()
+  await sidebar(page).getByText('Storefront').waitFor()
+  await tile(page, `Harbor Supply (signed out — sign in as ${mina!.email})`).click()
+  expect(await page.getByLabel('Email').inputValue()).toBe(mina!.email)
+  await signIn(page, mina!)
+  await tile(page, 'Harbor Supply (active workspace)').waitFor()
+})
