@@ -4,7 +4,7 @@ import { topicsApi } from '@/core/endpoints/topics'
 import { projectThreadPath, ROUTES } from '@/core/paths'
 import type { AgentThread, Topic } from '@/core/records'
 import { NEW_THREAD_ID } from '@/core/threads'
-import { changeEntry, changeProjects, changeTopics, putEntry, removeEntry } from '../lists/cached-lists'
+import { changeEntry, changeProjects, changeTopics, forgetTopic, putEntry } from '../lists/cached-lists'
 import { shownWorkspaceId } from '../lists/load-target'
 import {
   forgetArchivedThread,
@@ -30,7 +30,7 @@ export interface ThreadRef {
 export function threadActions(layout: LayoutNow) {
   async function archiveTopic(topicId: string) {
     await topicsApi.delete(topicId)
-    changeTopics(removeEntry(topicId))
+    forgetTopic(topicId)
     const { open, navigate } = layout()
     if (open.topicId === topicId) void navigate(ROUTES.DASHBOARD, { replace: true })
   }

@@ -52,4 +52,3 @@ export function useShellActions(input: ShellActionsInput) {
 }
 
 export type ShellActions = ReturnType<typeof useShellActions>
-export type NewTopicField = NonNullable<ShellActions['newTopic']>

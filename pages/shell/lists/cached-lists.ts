@@ -8,6 +8,7 @@ import type { QueryKey } from '@/core/query/query-engine'
 import { queryKeys } from '@/core/query/query-keys'
 import type { DmConversation, Project, Topic } from '@/core/records'
 import { sortThreadsByActivity } from '@/core/threads'
+import { clearUnread } from './unread'
 
 type Change<Item> = (list: Item[]) => Item[]
 
@@ -65,3 +66,9 @@ export const touchTopic =
     const touched = changeEntry<Topic>(id, { last_message_at: time, updated_at: time })(topics)
     return touched === topics ? topics : sortThreadsByActivity(touched)
   }
+
+/** The channel is gone, and with it what was unread there. */
+export function forgetTopic(topicId: string): void {
+  changeTopics(removeEntry(topicId))
+  clearUnread(topicId)
+}

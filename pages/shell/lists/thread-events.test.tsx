@@ -149,9 +149,10 @@ test('threads and channels come, change their names, and go', () => {
 })
 
 test('a removed channel closes its page', () => {
-  const { path } = showLists('/topics/c')
+  const { path, unread } = showLists('/topics/c')
+  company('thread_activity', { thread_key: 'd' })
   user('topic_removed', { topic_id: 'd' })
-  expect([path(), topicIds()]).toEqual(['/topics/c', ['c']])
+  expect([path(), topicIds(), unread()]).toEqual(['/topics/c', ['c'], {}])
   user('topic_removed', { topic_id: 'c' })
   expect([path(), topicIds()]).toEqual(['/', []])
 })

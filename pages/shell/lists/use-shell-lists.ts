@@ -46,8 +46,6 @@ export function useShellLists(selectedProjectId: string | null) {
   return { ...operations, ...loads }
 }
 
-export type ShellLists = ReturnType<typeof useShellLists>
-
 /**
  * The lists as the routed page gets them. It redraws with every event of the workspace, so only the component
  * that hands them on uses it; rows read their own thread (`useProjectThreads`, `useThreadMarks`,

@@ -11,12 +11,14 @@ import {
   changeEntry,
   changeProjects,
   changeTopics,
+  forgetTopic,
   putEntry,
   removeEntry,
   touchTopic,
 } from './cached-lists'
 import { openConversation } from './open-conversation'
 import {
+  activeThreads,
   listArchivedThread,
   listRestoredThread,
   listThread,
@@ -58,7 +60,7 @@ export function useThreadEvents(selectedProjectId: string | null): void {
         changeTopics(touchTopic(threadKey, last_message_at ?? new Date().toISOString()))
     },
     onThreadRead: ({ thread_key, user_id, last_read_at }) => {
-      if (thread_key && user_id === me) clearUnread(thread_key, last_read_at)
+      if (thread_key && user_id === me) clearUnread(thread_key, last_read_at || undefined)
     },
     onThreadRenamed: ({ thread_id, title }) => {
       if (!thread_id || title === undefined) return
@@ -92,6 +94,7 @@ export function useThreadEvents(selectedProjectId: string | null): void {
     onProjectRemoved: ({ project_id }) => {
       if (!project_id) return
       changeProjects(removeEntry(project_id))
+      for (const { id } of activeThreads.of(project_id)) clearUnread(id)
       if (project_id === selectedProjectId) void navigate(ROUTES.DASHBOARD, { replace: true })
     },
     onThreadAdded: ({ thread, project_id }) => addThread(thread, project_id),
@@ -100,7 +103,7 @@ export function useThreadEvents(selectedProjectId: string | null): void {
     },
     onTopicRemoved: ({ topic_id }) => {
       if (!topic_id) return
-      changeTopics(removeEntry(topic_id))
+      forgetTopic(topic_id)
       if (topic_id === open.topicId) void navigate(ROUTES.DASHBOARD, { replace: true })
     },
   })

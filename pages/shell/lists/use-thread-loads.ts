@@ -1,7 +1,7 @@
 import { useEffect, useState } from 'react'
 import { useProjects } from '@/core/data/shared-lists'
 import { isCurrent, useLoadTarget } from './load-target'
-import { activeThreads } from './project-threads'
+import { activeThreads, archivedProjectThreads } from './project-threads'
 import { readAllThreads, readArchivedThreads, readProjectThreads } from './thread-listings'
 
 const ignoreFailure = () => {
@@ -18,6 +18,7 @@ export function useThreadLoads(selectedProjectId: string | null) {
   useEffect(() => {
     const ids = projectIds.split(',').filter(Boolean)
     activeThreads.keepOnly(ids)
+    archivedProjectThreads.keepOnly(ids)
     if (!target) return undefined
     let isOver = false
     const isWanted = () => !isOver && isCurrent(target)
