@@ -1,6 +1,8 @@
+import { X } from 'lucide-react'
 import { Dialog as Primitive } from 'radix-ui'
 import type { ReactNode } from 'react'
 import { cn } from '@/ui/cn'
+import { IconButton } from '@/ui/icon-button'
 
 interface BareDialogProps {
   open: boolean
@@ -19,12 +21,17 @@ export function BareDialog({ open, onOpenChange, title, className, children }: B
           <Primitive.Content
             aria-describedby={undefined}
             className={cn(
-              'floating flex w-full flex-col overflow-y-auto rounded-xl bg-surface-main shadow-overlay outline-none',
+              'floating relative flex w-full flex-col overflow-y-auto rounded-xl bg-surface-main shadow-overlay outline-none',
               className,
             )}
           >
             <Primitive.Title className="sr-only">{title}</Primitive.Title>
             {children}
+            <Primitive.Close asChild>
+              <IconButton label="Close" className="absolute top-3.5 right-3.5">
+                <X />
+              </IconButton>
+            </Primitive.Close>
           </Primitive.Content>
         </Primitive.Overlay>
       </Primitive.Portal>

@@ -1,5 +1,5 @@
 import { useEffect, useState } from 'react'
-import { type Location, useLocation, useNavigate, useNavigationType } from 'react-router'
+import { type Location, type NavigationType, useLocation, useNavigate, useNavigationType } from 'react-router'
 import { isInRouteGroup } from '@/core/paths'
 import { useLatest } from '@/core/use-latest'
 
@@ -12,14 +12,12 @@ export interface History {
   index: number
 }
 
-type Visit = ReturnType<typeof useNavigationType>
-
 /** The history after a visit. What the browser's own buttons lead to is looked for among the known pages. */
-export function visit({ stack, index }: History, key: string, type: `${Visit}`): History {
+export function visit({ stack, index }: History, key: string, type: `${NavigationType}`): History {
   if (key === stack[index]) return { stack, index }
   if (type === 'POP') {
-    const before = stack.lastIndexOf(key, index - 1)
-    const known = index > 0 && before >= 0 ? before : stack.indexOf(key, index + 1)
+    const before = stack.slice(0, index).lastIndexOf(key)
+    const known = before >= 0 ? before : stack.indexOf(key, index + 1)
     if (known >= 0) return { stack, index: known }
   }
   // A page that gives way to another, as a redirect does, leaves nothing to go back to.

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { pageLabel } from './page-label'
+import { shellPageLabel } from './page-label'
 
 const nameOf = (names: Record<string, string>) => (id: string) => names[id]
 const names = {
@@ -37,5 +37,5 @@ it.each([
   ['/dms/d9', 'Direct message', false],
   ['/some/other', 'some / other'],
 ])('%s is called %s', (path, label, isKnown = true) => {
-  expect(pageLabel(path, names)).toEqual({ label, isKnown })
+  expect(shellPageLabel(path, names)).toEqual({ label, isKnown })
 })

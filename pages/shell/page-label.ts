@@ -50,7 +50,7 @@ const always = (label: string): PageLabel => ({ label, isKnown: true })
 const named = (name: string | null | undefined, fallback: string): PageLabel =>
   name?.trim() ? always(name.trim()) : { label: fallback, isKnown: false }
 
-export function pageLabel(path: string, names: ShellNames): PageLabel {
+export function shellPageLabel(path: string, names: ShellNames): PageLabel {
   const page = PAGES[path] ?? skillsPageTitle(path, names.skill(skillSlugFromPath(path) ?? '') ?? '')
   if (page) return always(page)
 

@@ -12,7 +12,7 @@ import { useCachedQuery } from '@/core/query/use-cached-query'
 import type { AgentThread, DmConversation, Project, Topic, WorkspaceSkill } from '@/core/records'
 import { openConversation } from './lists/open-conversation'
 import { activeThreads } from './lists/project-threads'
-import { pageLabel, type ShellNames } from './page-label'
+import { type ShellNames, shellPageLabel } from './page-label'
 
 const { projects, discuss, skills } = queryKeys
 
@@ -66,5 +66,5 @@ export function usePageLabel(path: string): string {
     },
     [companyId],
   )
-  return useSyncExternalStore(subscribe, () => pageLabel(path, shellNames()).label)
+  return useSyncExternalStore(subscribe, () => shellPageLabel(path, shellNames()).label)
 }

@@ -6,7 +6,7 @@ import { readStored, writeStored } from '@/core/page-storage'
 import { createAtomStore } from '@/core/stores/atom-store'
 import { NAV_HISTORY_KEY } from './layout-constants'
 import { locationKey } from './navigation-history'
-import { pageLabel, type ShellNames } from './page-label'
+import { type ShellNames, shellPageLabel } from './page-label'
 import { shellNames } from './page-names'
 
 export const RECENT_PAGES_LIMIT = 12
@@ -56,7 +56,7 @@ export const withVisit = (pages: Pages, visited: RecentPageEntry): Pages =>
 /** Gives the pages of one workspace the names that are known by now. */
 export const withKnownLabels = (pages: Pages, context: PageContext, names: ShellNames): Pages =>
   pages.map((page) => {
-    const { label, isKnown } = pageLabel(page.path.replace(/[?#].*/, ''), names)
+    const { label, isKnown } = shellPageLabel(page.path.replace(/[?#].*/, ''), names)
     return isKnown && isSameContext(page, context) ? { ...page, label } : page
   })
 

@@ -6,6 +6,7 @@ import { PageMeta, withTitleSuffix } from '@/core/page-meta'
 import { isFullHeightPagePath } from '@/core/paths'
 import { cn } from '@/ui/cn'
 import { isMainSurfaceRoute } from '@/ui/page-layout'
+import { Spinner } from '@/ui/spinner'
 import { useOutletLists } from './lists/use-shell-lists'
 import { PageBoundary } from './page-boundary'
 import { useIsSidebarCollapsed } from './sidebar-width'
@@ -25,7 +26,8 @@ function RoutedPage({ label, shell }: ShellPageProps) {
   const here = useContext(LocationContext)
   const { pathname } = here.location
   const outlet = useOutlet({ ...useOutletLists(), ...shell } satisfies DashboardOutletContext)
-  return useDeferredValue(
+  const isFetching = useDeferredValue(here) !== here
+  const page = useDeferredValue(
     <LocationContext value={here}>
       <div
         key={pathname}
@@ -40,13 +42,24 @@ function RoutedPage({ label, shell }: ShellPageProps) {
       </div>
     </LocationContext>,
   )
+  return (
+    <>
+      {isFetching && (
+        <Spinner
+          label="Loading"
+          className="absolute top-4 right-4 z-1 animate-[spin_1s_linear_infinite,veil-in_100ms_300ms_both]"
+        />
+      )}
+      {page}
+    </>
+  )
 }
 
 /** The page area. Nothing of a page stays when its workspace is left. */
 export function ShellPage(props: ShellPageProps) {
   const { activeWorkspaceId } = useAuth()
   return (
-    <main data-sidebar-collapsed={useIsSidebarCollapsed()} className="flex min-w-0 flex-1 flex-col">
+    <main data-sidebar-collapsed={useIsSidebarCollapsed()} className="relative flex min-w-0 flex-1 flex-col">
       <PageBoundary>
         <RoutedPage key={activeWorkspaceId} {...props} />
       </PageBoundary>

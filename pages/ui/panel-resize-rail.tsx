@@ -30,7 +30,7 @@ export function PanelResizeRail({
       data-app-titlebar-handle
       style={{ [side]: offset }}
       className={cn(
-        'absolute inset-y-0 z-1301 w-0',
+        'absolute inset-y-0 z-1301 w-0 [-webkit-app-region:no-drag]',
         !isResizing && 'duration-180 ease-panel motion-safe:transition-[left,right]',
       )}
     >
