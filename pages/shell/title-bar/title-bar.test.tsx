@@ -1,0 +1,57 @@
+// @vitest-environment happy-dom
+import { act, cleanup, fireEvent, render, screen } from '@testing-library/react'
+import type { ReactNode } from 'react'
+import { afterEach, expect, it, vi } from 'vitest'
+import type { AppUpdaterState } from '@host/bridge'
+import { AuthContext, type AuthContextValue } from '@/core/accounts/auth-provider'
+import { InboxContext } from '@/notifications/inbox'
+import { TooltipProvider } from '@/ui/tooltip'
+import { NotificationBell } from './notification-bell'
+import { UpdateAvailablePill } from './update-available-pill'
+
+afterEach(() => {
+  cleanup()
+  vi.unstubAllGlobals()
+})
+
+const wrapper = ({ children }: { children: ReactNode }) => (
+  <AuthContext value={{ activeWorkspaceId: 'w' } as AuthContextValue}>
+    <TooltipProvider>{children}</TooltipProvider>
+  </AuthContext>
+)
+
+it.each([
+  [3, false, 'Notifications, 3 need you', '3'],
+  [0, true, 'Notifications, unread', ''],
+  [0, false, 'Notifications', ''],
+])('the bell tells that %i need the user', (count, hasUnread, name, badge) => {
+  const needs = Array.from({ length: count }, (_, n) => ({ id: `${n}` }))
+  render(
+    <InboxContext value={{ unreadCount: 0, needs }}>
+      <NotificationBell active={false} hasUnread={hasUnread} />
+    </InboxContext>,
+    { wrapper },
+  )
+  expect(screen.getByRole('button', { name }).textContent).toBe(badge)
+})
+
+it.each<[AppUpdaterState['status'], string | null, 'install' | 'openDownload' | null]>([
+  ['ready', 'Restart to update', 'install'],
+  ['manual', 'Update available', 'openDownload'],
+  ['downloading', null, null],
+  ['error', null, null],
+])('the pill for an updater that is %s', async (status, name, action) => {
+  const updater = {
+    onState: () => () => {},
+    getState: async () => ({ status, currentVersion: '1.0.0', version: '1.1.0' }),
+    install: vi.fn(),
+    openDownload: vi.fn(),
+  }
+  vi.stubGlobal('desktopBridge', { updater })
+  // Until the updater has answered.
+  await act(async () => void render(<UpdateAvailablePill />, { wrapper }))
+  expect(screen.queryAllByRole('button')).toHaveLength(name ? 1 : 0)
+  if (!name || !action) return
+  fireEvent.click(screen.getByRole('button', { name }))
+  expect(updater[action]).toHaveBeenCalledOnce()
+})
