@@ -1,7 +1,7 @@
 /** What the sign-up page shows in its card, one step after the other. */
 import { CircleCheck, Lock, Mail, ShieldCheck } from 'lucide-react'
 import { type ChangeEvent, useRef, useState } from 'react'
-import { useNavigate } from 'react-router'
+import { Link } from 'react-router'
 import { useAuth } from '@/core/accounts/auth-provider'
 import { useInterval } from '@/core/clock'
 import { deployment } from '@/core/config'
@@ -37,7 +37,6 @@ export function EmailStep({
   onSent,
 }: EmailStepProps) {
   const { initiateSignup } = useAuth()
-  const navigate = useNavigate()
   const { isBusy, failure, submit } = useSubmission()
   const [ssoFailure, setSsoFailure] = useState<string | null>(null)
 
@@ -51,13 +50,9 @@ export function EmailStep({
   const knownNote = loginUrl && (
     <span className="flex justify-between gap-2 text-foreground">
       An account with this email already exists.
-      <button
-        type="button"
-        className={authLinkClass}
-        onClick={() => void navigate(loginUrl, { replace: true })}
-      >
+      <Link replace to={loginUrl} className={authLinkClass}>
         Log in
-      </button>
+      </Link>
     </span>
   )
   return (

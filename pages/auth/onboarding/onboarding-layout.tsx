@@ -38,7 +38,7 @@ export function OnboardingLayout({ currentStep, title, subtitle, children }: Onb
       <PageMeta title={withTitleSuffix(name)} noindex />
       {isDesktopApp() && <div className="fixed inset-x-0 top-0 h-8 [-webkit-app-region:drag]" />}
       <aside className="sticky top-0 isolate flex h-dvh w-96 flex-col items-start overflow-clip border-r bg-surface-chrome p-8 max-lg:hidden">
-        <Orbits className="top-[-9rem] left-full" />
+        <Orbits className="top-auto bottom-[-50rem] left-full" />
         <FullLogo />
         <StepList current={index} />
         <div className="mt-auto flex w-full flex-col gap-4">
