@@ -1,0 +1,49 @@
+// @vitest-environment happy-dom
+import { cleanup, fireEvent, render, screen } from '@testing-library/react'
+import { afterEach, expect, it } from 'vitest'
+import { AtomRegistryProvider } from '@/core/atom-registry'
+import { useLayoutStore, useRightPanelStore } from '@/shell/layout-store'
+import { RightSidePanel } from './right-side-panel'
+
+afterEach(cleanup)
+
+/** The panel's edge in a window of 1280 pixels, whose page begins at 344. */
+function openPanel(width: number): HTMLElement {
+  window.innerWidth = 1280
+  useLayoutStore.getState().setLeadWidth(344)
+  useRightPanelStore.setState({ open: true, width })
+  render(
+    <RightSidePanel label="Panel" header="Header">
+      Body
+    </RightSidePanel>,
+    { wrapper: AtomRegistryProvider },
+  )
+  return screen.getByRole('separator', { name: 'Resize side panel' })
+}
+
+const shown = () => {
+  const { open, width } = useRightPanelStore.getState()
+  return [open, width]
+}
+
+it.each<[key: string, width: number, after: [boolean, number]]>([
+  ['ArrowLeft', 320, [true, 332]],
+  ['ArrowRight', 285, [false, 285]],
+  ['Home', 320, [true, 280]],
+  ['End', 320, [true, 560]],
+  ['Enter', 320, [false, 320]],
+])('%s on the edge at %i', (key, width, after) => {
+  fireEvent.keyDown(openPanel(width), { key })
+  expect(shown()).toEqual(after)
+})
+
+it.each<[end: number, after: [boolean, number]]>([
+  [240, [false, 320]],
+  [260, [true, 280]],
+  [400, [true, 400]],
+])('a drag to %i', (end, after) => {
+  fireEvent.pointerDown(openPanel(320), { clientX: 960, pointerId: 1 })
+  fireEvent.pointerMove(window, { clientX: 1280 - end, pointerId: 1 })
+  fireEvent.pointerUp(window, { pointerId: 1 })
+  expect(shown()).toEqual(after)
+})
