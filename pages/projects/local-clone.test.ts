@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { syncLocalProjectClone } from './local-clone'
 
-vi.mock('@/core/accounts/sessions', () => ({ getAccessToken: () => Promise.resolve('token') }))
+vi.mock('@/core/accounts/auth-state', () => ({ getPageAccessToken: () => Promise.resolve('token') }))
 
 const projectFilesSync = vi.fn(async () => ({ success: true }))
 beforeEach(() => {

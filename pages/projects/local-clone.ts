@@ -1,5 +1,5 @@
 /** The copy of a project's files that the desktop keeps on this computer. */
-import { getAccessToken } from '@/core/accounts/sessions'
+import { getPageAccessToken } from '@/core/accounts/auth-state'
 import { desktopBridge } from '@/core/desktop/bridge'
 
 interface LocalClone {
@@ -16,7 +16,7 @@ const running = new Map<string, Promise<boolean>>()
 
 async function sync({ workspaceId, projectId, fileSystemType }: LocalClone): Promise<boolean> {
   try {
-    const authToken = await getAccessToken()
+    const authToken = await getPageAccessToken()
     const answer = await desktopBridge()!.projectFilesSync({
       workspaceId,
       projectId,

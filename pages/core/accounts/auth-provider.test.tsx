@@ -8,7 +8,12 @@ import { useCachedQuery } from '../query/use-cached-query'
 import { type AuthContextValue, AuthProvider, useAuth } from './auth-provider'
 import { authState, initialAuthState } from './auth-state'
 import { saveKnownAccount } from './known-accounts'
-import { getCustomAuthSessions, storeAccountSession } from './sessions'
+import {
+  getCustomAuthSessions,
+  removeCustomAuthSession,
+  setActiveCustomAuthSession,
+  storeAccountSession,
+} from './sessions'
 
 /** A workspace service that knows accounts by name: "ada-token" is Ada's token, "ada-refresh" renews it. */
 const service = {
@@ -273,6 +278,40 @@ describe('signing out', () => {
   })
 })
 
+describe('another window', () => {
+  const inOtherWindow = async (change: () => unknown) => {
+    change()
+    window.dispatchEvent(new StorageEvent('storage', { key: 'orvel_auth_sessions' }))
+    await settle()
+  }
+  beforeEach(async () => {
+    signIn('bob')
+    signIn('ada')
+    await open()
+    service.calls = []
+  })
+
+  it('may show another account, in whose name nothing goes out from here', async () => {
+    await inOtherWindow(() => setActiveCustomAuthSession('bob'))
+    apiFetch('/messages', { method: 'POST' }).catch(() => {})
+    await settle()
+    expect(service.calls).toEqual(['POST /messages ada bolt'])
+  })
+
+  it('signs accounts in and out for this one too', async () => {
+    await inOtherWindow(() => signIn('carl'))
+    expect(auth.accountSessions.map(({ sessionId }) => sessionId)).toEqual(['carl', 'ada', 'bob'])
+    expect(auth.activeAccountSessionId).toBe('ada')
+    await inOtherWindow(() => removeCustomAuthSession('carl'))
+    await inOtherWindow(() => removeCustomAuthSession('ada'))
+    expect(auth).toMatchObject({ activeAccountSessionId: 'bob', company: { id: 'core' } })
+    await inOtherWindow(() => removeCustomAuthSession('bob'))
+    expect(auth).toMatchObject({ isAuthenticated: false, accountSessions: [] })
+    expect(location.pathname).toBe('/login')
+    expect(service.calls.filter((call) => call.includes('logout'))).toEqual([])
+  })
+})
+
 describe('another workspace', () => {
   beforeEach(() => {
     service.members.ada = ['acme', 'bolt', 'barred!']
@@ -360,6 +399,19 @@ describe('another workspace', () => {
     await settle()
     expect(auth.activeWorkspaceId).toBe(active)
     expect(location.pathname).toBe(path)
+  })
+
+  it('that the user chose in time stays, though the one before turns out to be barred', async () => {
+    service.members.ada = ['acme', 'bolt', 'cove']
+    await open()
+    service.answers['/x'] = () =>
+      json(403, { error: 'You were deactivated and removed from this organization' })
+    apiFetch('/x').catch(() => {})
+    await act(() => vi.advanceTimersByTimeAsync(1))
+    expect(service.calls.at(-1)).toBe('GET /auth/orgs ada acme')
+    act(() => auth.switchWorkspace('cove'))
+    await settle()
+    expect(auth.activeWorkspaceId).toBe('cove')
   })
 
   it('is entered once its membership has arrived', async () => {

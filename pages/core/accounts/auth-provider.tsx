@@ -12,7 +12,12 @@ import { fetchUserWithCompany, loadOnboardingStatus, refreshWorkspaces } from '.
 import { accountKey, authState, SIGNED_OUT } from './auth-state'
 import { getWorkspaceOrder, setWorkspaceOrder } from './connected-workspaces'
 import { login, register, userManager } from './oidc'
-import { getCustomAuthSessions, namedFirst, reorderCustomAuthSessions } from './sessions'
+import {
+  getCustomAuthSessions,
+  namedFirst,
+  onSessionsStoredElsewhere,
+  reorderCustomAuthSessions,
+} from './sessions'
 import {
   completeSignupWithCredentials,
   initiateSignupWithCredentials,
@@ -21,7 +26,13 @@ import {
   type SignInResult,
   verifySignupWithOTP,
 } from './sign-in'
-import { disconnectWorkspace, handleAuthEvent, logout, signOutSession } from './sign-out'
+import {
+  disconnectWorkspace,
+  followStoredAccounts,
+  handleAuthEvent,
+  logout,
+  signOutSession,
+} from './sign-out'
 import { completeSignIn, recheckAccount, restoreAccount } from './start-up'
 import { onWorkspaceSwitch, setConnectedWorkspaces, switchAccountSession, switchWorkspace } from './switching'
 
@@ -132,6 +143,7 @@ export function AuthProvider({ children }: { children?: ReactNode }) {
     void restoreAccount()
   }, [])
   useEffect(recheckOnReturn, [])
+  useEffect(() => onSessionsStoredElsewhere(() => void followStoredAccounts()), [])
   const isOidcUser = value.user !== null
   useEffect(() => (isOidcUser ? followOidcUser() : undefined), [isOidcUser])
 

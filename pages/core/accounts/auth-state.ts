@@ -1,4 +1,5 @@
 import type { User } from 'oidc-client-ts'
+import { NoAuthToken } from '../api/errors'
 import type { OnboardingStatus } from '../endpoints/account'
 import type { Company, CurrentUser, OrgMembership } from '../records'
 import { createAtomStore } from '../stores/atom-store'
@@ -10,7 +11,7 @@ import {
   sessionKey,
 } from './connected-workspaces'
 import { hasStoredUser } from './oidc'
-import { getActiveCustomAuthSessionId, getCustomAuthSessions } from './sessions'
+import { getAccessToken, getActiveCustomAuthSessionId, getCustomAuthSessions } from './sessions'
 
 /** Who is signed in to this page, and where. */
 export interface AuthState {
@@ -68,3 +69,11 @@ export const authState = createAtomStore<AuthState>(initialAuthState)
 
 /** The account that this page shows, which another window may have left for another one. */
 export const accountKey = (): string => authState.getState().activeAccountSessionId ?? sessionKey()
+
+/** That account's token. Nothing may go out from here in another account's name. */
+export async function getPageAccessToken(): Promise<string> {
+  if (!authState.getState().hasStoredSession) return getAccessToken()
+  const session = getCustomAuthSessions().find(({ sessionId }) => sessionId === accountKey())
+  if (!session) throw new NoAuthToken()
+  return session.token
+}

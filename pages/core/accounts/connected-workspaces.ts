@@ -62,10 +62,12 @@ export function reconcileConnectedWorkspaces(
   workspaceIds: readonly string[],
   mode: 'fresh-signin' | 'bootstrap',
 ): string[] {
-  const kept = readConnectedWorkspaceIds(sessionId)?.filter((id) => workspaceIds.includes(id))
-  const isChoiceOpen = mode === 'fresh-signin' ? !kept?.length : !kept
-  const unchosen = mode === 'fresh-signin' && workspaceIds.length > 1 ? [] : [...workspaceIds]
-  const connected = isChoiceOpen ? unchosen : kept!
+  const stored = readConnectedWorkspaceIds(sessionId)
+  const kept = (stored ?? []).filter((id) => workspaceIds.includes(id))
+  const isFresh = mode === 'fresh-signin'
+  const isChosen = isFresh ? kept.length > 0 : stored !== null
+  const unchosen = isFresh && workspaceIds.length > 1 ? [] : [...workspaceIds]
+  const connected = isChosen ? kept : unchosen
   writeConnectedWorkspaceIds(sessionId, connected)
   return connected
 }

@@ -40,36 +40,33 @@ async function createManager(): Promise<UserManager> {
 }
 
 /** A page or a provider out of reach fails with a `TypeError` whose text helps nobody. */
-const inWords = (cause: unknown): never => {
-  throw cause instanceof TypeError ? new NetworkError({ path: deployment.oidcAuthority, cause }) : cause
+async function withClient<Result>(step: (client: UserManager) => Promise<Result>): Promise<Result> {
+  try {
+    return await step(await userManager())
+  } catch (cause) {
+    throw cause instanceof TypeError ? new NetworkError({ path: deployment.oidcAuthority, cause }) : cause
+  }
 }
 
 // Each of these sends the window to the identity provider; `state` comes back with its user.
 
-export async function login(): Promise<void> {
-  await (await userManager()).signinRedirect()
-}
+export const login = (): Promise<void> => withClient((client) => client.signinRedirect())
 
 /** Opens the sign-up form. */
-export async function register(state?: unknown): Promise<void> {
-  await (await userManager()).signinRedirect({ state, extraQueryParams: { prompt: 'create' } })
-}
+export const register = (state?: unknown): Promise<void> =>
+  withClient((client) => client.signinRedirect({ state, extraQueryParams: { prompt: 'create' } }))
 
 /** Passes straight on to Google or Microsoft. */
-export async function signInWithProvider(provider: 'google' | 'microsoft', state?: unknown): Promise<void> {
+export function signInWithProvider(provider: 'google' | 'microsoft', state?: unknown): Promise<void> {
   const idpId = provider === 'google' ? deployment.googleIdpId : deployment.microsoftIdpId
   const scope = `${SCOPE} urn:zitadel:iam:org:idp:id:${idpId}`
-  await userManager()
-    .then((client) => client.signinRedirect({ state, scope }))
-    .catch(inWords)
+  return withClient((client) => client.signinRedirect({ state, scope }))
 }
 
 /** Completes the redirect on the callback page. */
 export async function handleCallback(): Promise<User> {
   // A silent renewal returns to the same page, in a hidden frame: it is answered here and signs nobody in.
-  const user = await userManager()
-    .then((client) => client.signinCallback())
-    .catch(inWords)
+  const user = await withClient((client) => client.signinCallback())
   if (!user) throw new Error('Authentication failed')
   return user
 }

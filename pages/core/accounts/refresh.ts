@@ -8,7 +8,7 @@ import {
   SessionTokens,
 } from '../api/session-tokens'
 import { isFilledText } from '../filled-text'
-import { latestToken, markReplaced } from './replaced-tokens'
+import { awaitReplacement, markReplaced } from './replaced-tokens'
 import {
   type AccountSession,
   getCustomAuthSessions,
@@ -35,7 +35,7 @@ export async function refreshAccessToken(refusedToken: string, post: Post): Prom
   const sessionId = sessionIdForToken(getCustomAuthSessions(), refusedToken)
   const stored = () => getCustomAuthSessions().find((session) => session.sessionId === sessionId)
   return exclusively(`orvel-auth-refresh:${sessionId}`, async () => {
-    await latestToken(() => stored()?.token)
+    await awaitReplacement(() => stored()?.token)
     const session = stored()
     if (!session) throw new RefreshRejectedError(sessionId, 'No session to refresh.')
     if (refusedToken !== session.token) return { token: session.token, previousToken: refusedToken }

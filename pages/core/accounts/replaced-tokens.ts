@@ -21,11 +21,11 @@ export async function markReplaced(token: string): Promise<void> {
   })
 }
 
-/** Resolves with the token that `read` finds once it is none that another window has replaced. */
-export async function latestToken(read: () => string | undefined): Promise<string | undefined> {
+/** Resolves once the token that `read` finds is none that another window has replaced. */
+export async function awaitReplacement(read: () => string | undefined): Promise<void> {
   const token = read()
   const held = (await globalThis.navigator?.locks?.query())?.held ?? []
-  if (token === undefined || !held.some(({ name }) => name === lockName(token))) return token
+  if (token === undefined || !held.some(({ name }) => name === lockName(token))) return
   await new Promise<void>((resolve) => {
     const listening = new AbortController()
     const stop = () => {
@@ -40,5 +40,4 @@ export async function latestToken(read: () => string | undefined): Promise<strin
     window.addEventListener('storage', check, listening)
     check()
   })
-  return read()
 }

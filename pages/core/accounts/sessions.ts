@@ -3,6 +3,7 @@
  * storage anew, so that a window sees at once what another one changed.
  */
 import { Predicate } from 'effect'
+import { isFilledText } from '../filled-text'
 import { readStored, writeStored } from '../page-storage'
 import { decodeJwtPayload, tokenExpiry } from './jwt'
 import { writeSignedInCookie } from './signed-in-cookie'
@@ -50,6 +51,7 @@ export function getCustomAuth(): AccountSession | null {
   return first ?? null
 }
 
+/** For what a page sends there is `getPageAccessToken`: it may show another account than the active one. */
 export async function getAccessToken(): Promise<string> {
   const session = getCustomAuth()
   if (!session) throw new Error('No authentication token found. Please log in again.')
@@ -145,12 +147,22 @@ export function updateSessionToken(sessionId: string, token: string, refreshToke
   storeSessions(sessions.map((session) => (session === target ? updated : session)))
 }
 
+/** The token tells whose it is, if it can: another window may have made another account the active one. */
 export const updateActiveSessionToken = (token: string, refreshToken?: string): void =>
-  updateSessionToken(getActiveCustomAuthSessionId() ?? '', token, refreshToken)
+  updateSessionToken(sessionIdForToken(getCustomAuthSessions(), token), token, refreshToken)
 
 export function clearCustomAuth(): void {
   removeAllSessions()
   writeSignedInCookie(false)
+}
+
+/** Calls back when another window has signed an account in or out, or renewed one. Returns the removal. */
+export function onSessionsStoredElsewhere(listener: () => void): () => void {
+  const follow = ({ key }: StorageEvent) => {
+    if (key === SESSIONS_KEY || key === null) listener()
+  }
+  window.addEventListener('storage', follow)
+  return () => window.removeEventListener('storage', follow)
 }
 
 export const syncSignedInCookie = (): void => writeSignedInCookie(getCustomAuth() !== null)
@@ -162,9 +174,9 @@ const sessionIdOf = (user: Partial<AccountSession['user']>): string =>
 
 const isSession = (value: unknown): value is AccountSession =>
   Predicate.isObject(value) &&
-  Boolean(value.token) &&
-  Predicate.isObject(value.user) &&
-  Boolean(value.sessionId)
+  isFilledText(value.token) &&
+  isFilledText(value.sessionId) &&
+  Predicate.isObject(value.user)
 
 function readSessions(): AccountSession[] {
   const text = readStored('localStorage', SESSIONS_KEY)

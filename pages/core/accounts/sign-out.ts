@@ -22,6 +22,7 @@ import {
 } from './sessions'
 import { clearSigningInMarker } from './signing-in-marker'
 import { connectedOf, enterAccount, setConnected, switchWorkspace } from './switching'
+import { userKeyOf } from './user-key'
 
 const FAREWELL_PATIENCE = 2000
 
@@ -42,7 +43,7 @@ async function signOutActiveAccount(): Promise<boolean> {
   clearSigningInMarker()
   interruptInFlightRequests()
   const { dbUser, activeAccountSessionId } = authState.getState()
-  clearStoredDrafts(dbUser?.id || dbUser?.zitadel_user_id || dbUser?.email)
+  clearStoredDrafts(userKeyOf(dbUser))
   draftPresenceStore.getState().reset()
   void clearChatSnapshots()
 
@@ -86,6 +87,16 @@ export async function signOutSession(sessionId: string): Promise<void> {
   await loadAccountSessions()
 }
 
+/** Accounts are signed in and out for all windows at once. */
+export async function followStoredAccounts(): Promise<void> {
+  const { hasStoredSession, accountSessions } = authState.getState()
+  if (!hasStoredSession) return
+  const stored = getCustomAuthSessions().map(({ sessionId }) => sessionId)
+  const listed = accountSessions.filter(({ needsReauth }) => !needsReauth).map(({ sessionId }) => sessionId)
+  if (!stored.includes(accountKey())) await logout()
+  else if (String(stored) !== String(listed)) await loadAccountSessions()
+}
+
 /** Closes a workspace here. An account leaves with its last one. */
 export async function disconnectWorkspace(workspaceId: string, sessionId: string): Promise<void> {
   const { accountSessions, activeWorkspaceId } = authState.getState()
@@ -127,6 +138,8 @@ async function leaveRestrictedWorkspace(companyId: string | null): Promise<void>
   isLeaving = true
   const workspaces = await authApi.getUserOrgs().catch(() => known)
   isLeaving = false
+  // The user may have gone elsewhere meanwhile, even to another account.
+  if (authState.getState().activeWorkspaceId !== companyId) return
   authState.setState({ workspaces })
   const open = workspaces.filter(({ company_id, deactivated }) => !deactivated && company_id !== companyId)
   const next = open.find(({ company_id }) => connectedWorkspaceIds.includes(company_id)) ?? open[0]

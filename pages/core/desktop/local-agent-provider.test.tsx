@@ -2,10 +2,10 @@
 import type { AgentStatusChange, DesktopBridge } from '@host/bridge'
 import { act, cleanup, renderHook } from '@testing-library/react'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { getAccessToken } from '../accounts/sessions'
+import { getPageAccessToken } from '../accounts/auth-state'
 import { LocalAgentProvider, useLocalAgent } from './local-agent-provider'
 
-vi.mock('../accounts/sessions')
+vi.mock('../accounts/auth-state')
 
 const MINUTE = 60_000
 let push: (change: AgentStatusChange) => void
@@ -34,7 +34,7 @@ const show = () =>
 beforeEach(() => {
   vi.useFakeTimers()
   vi.spyOn(console, 'info').mockReturnValue()
-  vi.mocked(getAccessToken).mockResolvedValue('T')
+  vi.mocked(getPageAccessToken).mockResolvedValue('T')
   globalThis.desktopBridge = host as unknown as DesktopBridge
   signedIn = true
 })
@@ -63,7 +63,7 @@ test('the host gets a fresh token at once and every five minutes, while somebody
   const warned = vi.spyOn(console, 'warn').mockReturnValue()
   const { rerender } = show()
   await pass(0)
-  vi.mocked(getAccessToken).mockRejectedValueOnce(new Error('no'))
+  vi.mocked(getPageAccessToken).mockRejectedValueOnce(new Error('no'))
   await pass(10 * MINUTE)
   expect(host.agentSetAuthToken.mock.calls).toEqual([['T'], ['T']])
   expect(warned).toHaveBeenCalledOnce()

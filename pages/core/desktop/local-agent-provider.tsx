@@ -1,5 +1,5 @@
 import { createContext, type ReactNode, useContext, useEffect, useMemo, useState } from 'react'
-import { getAccessToken } from '../accounts/sessions'
+import { getPageAccessToken } from '../accounts/auth-state'
 import { useAsyncInterval } from '../clock'
 import { desktopBridge } from './bridge'
 import { LocalAgents, type LocalAgentStatus, type LocalAgentStatuses, STOPPED } from './local-agents'
@@ -33,7 +33,7 @@ export function LocalAgentProvider({
 }: LocalAgentProviderProps) {
   const [bridge] = useState(desktopBridge)
   const [statuses, setStatuses] = useState<LocalAgentStatuses>(new Map())
-  const [agents] = useState(() => new LocalAgents(bridge, getAccessToken, setStatuses))
+  const [agents] = useState(() => new LocalAgents(bridge, getPageAccessToken, setStatuses))
   const isDesktopEnv = bridge !== undefined
 
   useEffect(() => bridge?.onAgentStatus?.(agents.receive), [bridge, agents])
@@ -44,7 +44,7 @@ export function LocalAgentProvider({
 
   const pushToken = async () => {
     try {
-      const token = await getAccessToken()
+      const token = await getPageAccessToken()
       if (token) await bridge?.agentSetAuthToken?.(token)
     } catch (error) {
       console.warn('[agent] token push failed', error)
