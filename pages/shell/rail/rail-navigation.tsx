@@ -123,7 +123,6 @@ function MoreSections({
           label="More"
           aria-label="More navigation options"
           icon={<Ellipsis className="size-[18px]" />}
-          isNarrow
           isActive={isOpen || items.some(({ isActive }) => isActive(pathname))}
         />
       }

@@ -64,17 +64,17 @@ export function RailLink({
   )
 }
 
+/** Opens something beside the rail. */
 export function RailButton({
   label,
   icon,
-  isNarrow = false,
   isActive = false,
   ...button
-}: RailTileProps & ComponentProps<'button'>) {
+}: Omit<RailTileProps, 'isNarrow' | 'mark'> & ComponentProps<'button'>) {
   return (
     <RailTooltip label={label}>
-      <button type="button" {...button} className={tileClass(isNarrow, isActive)}>
-        <TileContent label={label} icon={icon} isNarrow={isNarrow} />
+      <button type="button" {...button} className={tileClass(true, isActive)}>
+        <TileContent label={label} icon={icon} isNarrow />
       </button>
     </RailTooltip>
   )

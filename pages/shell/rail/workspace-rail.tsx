@@ -39,7 +39,10 @@ export function WorkspaceRail() {
     >
       <div
         ref={scroller}
-        className={cn('overflow-y-auto [scrollbar-width:none]', isDesktopApp() && dragRegionClass)}
+        className={cn(
+          'scroll-py-2 overflow-y-auto [scrollbar-width:none]',
+          isDesktopApp() && dragRegionClass,
+        )}
       >
         <nav ref={workspaces} aria-label="Workspaces" className="flex flex-col items-center gap-2 py-1.5">
           <WorkspaceList homePath={homePath} scroller={scroller} />

@@ -73,7 +73,7 @@ export function WorkspaceTile({
               isMarked || 'hover:scale-105',
               isMarked && 'ring-2 ring-ring ring-offset-2 ring-offset-surface-chrome',
               !isActive && !isAlone && 'opacity-85 hover:opacity-100',
-              needsReauth && 'opacity-50 grayscale',
+              needsReauth && 'opacity-60 grayscale',
             )}
           >
             <span style={companyImageUrl ? undefined : initialsStyle(companyId)} className="flex rounded-xl">
