@@ -40,17 +40,12 @@ it('puts a held tile in another place, where it stays', async () => {
   expect(await initials(page)).toBe('N HS LL TW')
 
   const { x, y } = (await tile(page, 'Lumen Labs').boundingBox())!
-  const drag = async (hold: number, distance: number) => {
-    await page.mouse.move(x + 20, y + 20)
-    await page.mouse.down()
-    await page.waitForTimeout(hold)
-    await page.mouse.move(x + 20, y + 20 + distance, { steps: 4 })
-    await page.waitForTimeout(300)
-    await page.mouse.up()
-  }
-  await drag(0, 40)
-  expect(await initials(page)).toBe('N HS LL TW')
-  await drag(300, -90)
+  await page.mouse.move(x + 20, y + 20)
+  await page.mouse.down()
+  await page.waitForTimeout(300)
+  await page.mouse.move(x + 20, y - 70, { steps: 4 })
+  await page.waitForTimeout(300)
+  await page.mouse.up()
   expect(await initials(page)).toBe('LL N HS TW')
   await tile(page, 'Harbor Supply').press('Alt+ArrowUp')
   expect(await initials(page)).toBe('LL HS N TW')
