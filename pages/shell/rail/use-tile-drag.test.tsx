@@ -31,6 +31,10 @@ function measure(this: Element) {
   return this.tagName === 'LI' ? new DOMRect(0, 100 + place * 48, 40, 40) : new DOMRect(0, 0, 72, 600)
 }
 
+const pass = (time: number) => {
+  act(() => void vi.advanceTimersByTime(time))
+}
+
 beforeEach(() => {
   vi.useFakeTimers()
   vi.spyOn(Element.prototype, 'getBoundingClientRect').mockImplementation(measure)
@@ -38,15 +42,12 @@ beforeEach(() => {
   render(<Column />)
 })
 afterEach(() => {
+  pass(1)
   cleanup()
   vi.restoreAllMocks()
   vi.clearAllMocks()
   vi.useRealTimers()
 })
-
-const pass = (time: number) => {
-  act(() => void vi.advanceTimersByTime(time))
-}
 
 /** Presses the first tile, moves the pointer after `hold`, and lets go after `rest`. */
 function press(
