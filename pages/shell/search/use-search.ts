@@ -31,8 +31,8 @@ export function useSearch(companyId: string | null) {
     staleTime: FRESH_TIME,
   })
   const [latest, setLatest] = useState(data)
-  if (data && data !== latest) setLatest(data)
   const answer = isLoading ? latest : data
+  if (answer !== latest) setLatest(answer)
   useSearchReport(data?.data.total)
 
   const statusLine = () => {
