@@ -4,6 +4,7 @@
  */
 import { createContext, type ReactNode, useContext, useMemo } from 'react'
 import { useAuth } from './accounts/auth-provider'
+import { useProvided } from './provided'
 import { isAdminRole, isOwnerRole } from './roles'
 
 export const computePermissions = (
@@ -68,11 +69,8 @@ export function PermissionsProvider({ children }: { children: ReactNode }) {
   return <PermissionsContext value={value}>{children}</PermissionsContext>
 }
 
-export const usePermissions = (): PermissionsValue => {
-  const value = useContext(PermissionsContext)
-  if (!value) throw new Error('usePermissions must be used within a PermissionsProvider')
-  return value
-}
+export const usePermissions = (): PermissionsValue =>
+  useProvided(PermissionsContext, 'usePermissions must be used within a PermissionsProvider')
 
 export const useCan = (flag: PermissionFlag): boolean => usePermissions().can(flag)
 

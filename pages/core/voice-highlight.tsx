@@ -1,5 +1,6 @@
 /** Names one part of the screen to highlight for a few seconds. */
-import { createContext, type ReactNode, useCallback, useContext, useMemo, useRef, useState } from 'react'
+import { createContext, type ReactNode, useCallback, useMemo, useRef, useState } from 'react'
+import { useProvided } from './provided'
 
 export interface VoiceHighlight {
   highlightTarget: string | null
@@ -27,8 +28,5 @@ export function VoiceHighlightProvider({ children }: { children: ReactNode }) {
   return <VoiceHighlightContext value={value}>{children}</VoiceHighlightContext>
 }
 
-export const useVoiceHighlight = (): VoiceHighlight => {
-  const value = useContext(VoiceHighlightContext)
-  if (!value) throw new Error('useVoiceHighlight must be used within a VoiceHighlightProvider')
-  return value
-}
+export const useVoiceHighlight = (): VoiceHighlight =>
+  useProvided(VoiceHighlightContext, 'useVoiceHighlight must be used within a VoiceHighlightProvider')

@@ -1,8 +1,9 @@
 import { Effect, Stream } from 'effect'
-import { createContext, type ReactNode, useContext, useEffect, useMemo, useRef } from 'react'
+import { createContext, type ReactNode, useEffect, useMemo, useRef } from 'react'
 import { identifyAnalyticsUser, setAnalyticsWorkspace } from '../analytics'
 import { AuthEvents } from '../api/auth-events'
 import { setActiveWorkspaceId } from '../api/workspace'
+import { useProvided } from '../provided'
 import { queryCache, queryClient } from '../query/query-cache'
 import type { QueryKey } from '../query/query-engine'
 import type { CurrentUser, OrgMembership } from '../records'
@@ -115,11 +116,8 @@ export type AuthContextValue = ReturnType<typeof useAuthState>
 export const AuthContext = createContext<AuthContextValue | null>(null)
 
 /** Who is signed in, and all that changes it. */
-export function useAuth(): AuthContextValue {
-  const value = useContext(AuthContext)
-  if (!value) throw new Error('useAuth must be used within an AuthProvider')
-  return value
-}
+export const useAuth = (): AuthContextValue =>
+  useProvided(AuthContext, 'useAuth must be used within an AuthProvider')
 
 const followAuthEvents = AuthEvents.use(({ stream }) =>
   Stream.runForEach(stream, (event) =>

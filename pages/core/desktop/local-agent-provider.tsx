@@ -1,6 +1,7 @@
-import { createContext, type ReactNode, useContext, useEffect, useMemo, useState } from 'react'
+import { createContext, type ReactNode, useEffect, useMemo, useState } from 'react'
 import { getPageAccessToken } from '../accounts/auth-state'
 import { useAsyncInterval } from '../clock'
+import { useProvided } from '../provided'
 import { desktopBridge } from './bridge'
 import { LocalAgents, type LocalAgentStatus, type LocalAgentStatuses, STOPPED } from './local-agents'
 
@@ -12,11 +13,8 @@ interface LocalAgentContextValue
 const LocalAgentContext = createContext<LocalAgentContextValue | null>(null)
 
 /** The active workspace's agent on this machine. */
-export function useLocalAgent(): LocalAgentContextValue {
-  const value = useContext(LocalAgentContext)
-  if (!value) throw new Error('useLocalAgent must be used within a LocalAgentProvider')
-  return value
-}
+export const useLocalAgent = (): LocalAgentContextValue =>
+  useProvided(LocalAgentContext, 'useLocalAgent must be used within a LocalAgentProvider')
 
 const TOKEN_INTERVAL = 5 * 60_000
 

@@ -147,7 +147,11 @@ export class LocalAgents {
   }
 
   private setStatus(workspaceId: string, status: LocalAgentStatus['status'], error?: string): void {
-    this.statuses = new Map(this.statuses).set(workspaceId, { status, error: error || null })
+    const before = this.statusOf(workspaceId)
+    const next = { status, error: error || null }
+    // The host repeats itself, and a repetition must not put off the next step.
+    if (before.status === next.status && before.error === next.error) return
+    this.statuses = new Map(this.statuses).set(workspaceId, next)
     this.onChange(this.statuses)
     if (workspaceId === this.activeWorkspace) this.planNextStep()
   }

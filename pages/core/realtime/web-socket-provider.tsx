@@ -1,8 +1,9 @@
 import { useAtomValue } from '@effect/atom-react'
 import { Atom } from 'effect/reactivity'
-import { createContext, type ReactNode, useContext, useEffect, useMemo } from 'react'
+import { createContext, type ReactNode, useEffect, useMemo } from 'react'
 import { useAuth } from '../accounts/auth-provider'
 import { pageRuntime } from '../page-runtime'
+import { useProvided } from '../provided'
 import { channelKey } from './frame-routes'
 import { presenceStore } from './presence'
 import {
@@ -25,11 +26,8 @@ const operations = {
 
 const WebSocketContext = createContext<typeof operations | null>(null)
 
-function useOperations() {
-  const value = useContext(WebSocketContext)
-  if (!value) throw new Error('useWebSocket must be used within WebSocketProvider')
-  return value
-}
+const useOperations = () =>
+  useProvided(WebSocketContext, 'useWebSocket must be used within WebSocketProvider')
 
 /** The page's realtime connection; a change of `reconnectEpoch` means that events may have been missed. */
 export function useWebSocket() {

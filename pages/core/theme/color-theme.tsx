@@ -1,4 +1,5 @@
-import { createContext, type ReactNode, useContext, useMemo } from 'react'
+import { createContext, type ReactNode, useMemo } from 'react'
+import { useProvided } from '../provided'
 import { type ColorThemeId, currentColorTheme } from './catalogue'
 import { useDocumentSetting } from './document-setting'
 
@@ -19,8 +20,5 @@ export function ColorThemeProvider({ children }: { children: ReactNode }) {
   return <ColorThemeContext value={value}>{children}</ColorThemeContext>
 }
 
-export const useColorTheme = (): ColorThemeValue => {
-  const value = useContext(ColorThemeContext)
-  if (!value) throw new Error('useColorTheme must be used within a ColorThemeProvider')
-  return value
-}
+export const useColorTheme = (): ColorThemeValue =>
+  useProvided(ColorThemeContext, 'useColorTheme must be used within a ColorThemeProvider')

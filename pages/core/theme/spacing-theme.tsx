@@ -1,4 +1,5 @@
-import { createContext, type ReactNode, useContext, useMemo } from 'react'
+import { createContext, type ReactNode, useMemo } from 'react'
+import { useProvided } from '../provided'
 import { currentSpacingTheme, type SpacingThemeId } from './catalogue'
 import { useDocumentSetting } from './document-setting'
 
@@ -19,8 +20,5 @@ export function SpacingThemeProvider({ children }: { children: ReactNode }) {
   return <SpacingThemeContext value={value}>{children}</SpacingThemeContext>
 }
 
-export const useSpacingTheme = (): SpacingThemeValue => {
-  const value = useContext(SpacingThemeContext)
-  if (!value) throw new Error('useSpacingTheme must be used within a SpacingThemeProvider')
-  return value
-}
+export const useSpacingTheme = (): SpacingThemeValue =>
+  useProvided(SpacingThemeContext, 'useSpacingTheme must be used within a SpacingThemeProvider')

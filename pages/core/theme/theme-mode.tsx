@@ -2,7 +2,6 @@
 import {
   createContext,
   type ReactNode,
-  useContext,
   useEffect,
   useLayoutEffect,
   useMemo,
@@ -11,6 +10,7 @@ import {
 } from 'react'
 import { desktopBridge } from '../desktop/bridge'
 import { readStored, writeStored } from '../page-storage'
+import { useProvided } from '../provided'
 
 const STORAGE_KEY = 'theme'
 
@@ -77,11 +77,8 @@ export function ThemeModeProvider({ children }: { children: ReactNode }) {
   return <ThemeModeContext value={value}>{children}</ThemeModeContext>
 }
 
-export const useThemeMode = (): ThemeModeValue => {
-  const value = useContext(ThemeModeContext)
-  if (!value) throw new Error('useThemeMode must be used within a ThemeModeProvider')
-  return value
-}
+export const useThemeMode = (): ThemeModeValue =>
+  useProvided(ThemeModeContext, 'useThemeMode must be used within a ThemeModeProvider')
 
 /** Keeps the host's new-tab pages in the same mode; "system" lets them follow the system by themselves. */
 export const useNewTabThemeSync = (): void => {
