@@ -1,10 +1,13 @@
 // @vitest-environment happy-dom
 import { fireEvent, render, screen, waitFor } from '@testing-library/react'
 import { expect, it, vi } from 'vitest'
+import { reportCrash } from '@/core/error-reports'
 import { CrashBoundary } from './crash-boundary'
-import { reportCrash } from './error-reports'
 
-vi.mock('./error-reports', () => ({ takesCrashReports: true, reportCrash: vi.fn<() => Promise<void>>() }))
+vi.mock('@/core/error-reports', () => ({
+  takesErrorReports: true,
+  reportCrash: vi.fn<() => Promise<void>>(),
+}))
 
 function Broken(): never {
   throw new Error('broken')

@@ -1,8 +1,8 @@
 import { Component, type FormEvent, type ReactNode, useState } from 'react'
+import { reportCrash, takesErrorReports } from '@/core/error-reports'
 import { Button } from '@/ui/button'
 import { Field } from '@/ui/field'
 import { Input, TextArea } from '@/ui/input'
-import { reportCrash, takesCrashReports } from './error-reports'
 
 /** Drawn by the browser itself, not by the kit's dialog: little can fail in it after the rest has. */
 function CrashReportDialog() {
@@ -71,7 +71,7 @@ export class CrashBoundary extends Component<{ children: ReactNode }, { crashed:
     return (
       <>
         <p className="p-8 text-center">Something went wrong</p>
-        {takesCrashReports && <CrashReportDialog />}
+        {takesErrorReports && <CrashReportDialog />}
       </>
     )
   }

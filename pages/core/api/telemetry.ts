@@ -1,16 +1,7 @@
 import { Cause, Context, Effect, Layer } from 'effect'
-import { deployment } from '../config'
+import { reportFailure } from '../error-reports'
 
 type Extra = Record<string, unknown>
-
-/** Goes to the operator, when the deployment names a collector. Its client is loaded with the first error. */
-function report(error: unknown, extra: Extra): void {
-  if (!deployment.errorReportsDsn) return
-  import('../error-client').then(
-    ({ sendFailure }) => sendFailure(error, extra),
-    (failure: unknown) => console.warn('The error could not be reported', failure),
-  )
-}
 
 export class Telemetry extends Context.Service<
   Telemetry,
@@ -24,8 +15,8 @@ export class Telemetry extends Context.Service<
     reportCause: (cause, extra) =>
       Effect.sync(() => {
         if (Cause.hasInterruptsOnly(cause)) return
-        report(Cause.squash(cause), { ...extra, cause: Cause.pretty(cause) })
+        reportFailure(Cause.squash(cause), { ...extra, cause: Cause.pretty(cause) })
       }),
-    reportError: (error, extra) => Effect.sync(() => report(error, extra)),
+    reportError: (error, extra) => Effect.sync(() => reportFailure(error, extra)),
   })
 }
