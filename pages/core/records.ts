@@ -19,8 +19,6 @@ export interface Company {
   suspended: boolean
 }
 
-export type OrgRole = 'owner' | 'admin' | 'member'
-
 export interface OrgMembership {
   company_id: string
   company: Company

@@ -15,7 +15,7 @@ export class Unauthorized extends Data.TaggedError('Unauthorized')<
   Answered & { readonly notProvisioned: boolean }
 > {}
 
-export type ForbiddenReason = 'AccountDeactivated' | 'WorkspaceRestricted' | 'Other'
+type ForbiddenReason = 'AccountDeactivated' | 'WorkspaceRestricted' | 'Other'
 
 export class Forbidden extends Data.TaggedError('Forbidden')<
   Answered & { readonly reason: ForbiddenReason; readonly companyId: string | null }

@@ -60,7 +60,7 @@ const BY_ID: ReadonlySet<string> = new Set<ById>([
   'thread',
 ])
 
-export const parseConnectionValue = (value: string): { id: string; provider?: string } => {
+const parseConnectionValue = (value: string): { id: string; provider?: string } => {
   const colon = value.indexOf(':')
   return colon > 0 && colon < value.length - 1
     ? { provider: value.slice(0, colon), id: value.slice(colon + 1) }

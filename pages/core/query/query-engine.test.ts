@@ -242,5 +242,7 @@ test('data that nobody has read for five minutes is forgotten', async () => {
   await vi.advanceTimersByTimeAsync(4 * MINUTE)
   expect(cache.getData(KEY)).toBe('data')
   await vi.advanceTimersByTimeAsync(5 * MINUTE + 2000)
+  await cache.invalidate()
+  expect(cache.keys.size).toBe(0)
   expect(cache.getState(KEY)).toMatchObject({ data: undefined, status: 'pending' })
 })

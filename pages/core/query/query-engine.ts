@@ -271,6 +271,10 @@ export class QueryCache {
   async invalidate(prefix?: QueryKey, filters: QueryFilters = {}): Promise<void> {
     const texts = this.matching(prefix, filters.exact, filters.predicate)
     for (const text of texts) {
+      if (this.isDropped(text)) {
+        this.keys.delete(text)
+        continue
+      }
       this.setState(text, (state) => ({ ...state, isInvalidated: true }))
       const running = this.inflight.get(text)
       if (running) running.isOutdated = true
@@ -316,6 +320,11 @@ export class QueryCache {
   async ensure<Data>(options: FetchOptions<Data>): Promise<Data> {
     const { queryKey, staleTime = 0 } = options
     return this.isStale(queryKey, staleTime) ? this.fetch(options) : this.getData<Data>(queryKey)!
+  }
+
+  /** Nobody has read its state for so long that it will begin anew, which is as good as invalidated. */
+  private isDropped(text: string): boolean {
+    return !this.registry.getNodes().has(this.stateAtom(text)) && !this.observers.has(text)
   }
 
   private observedOptions(text: string): FetchOptions | undefined {

@@ -37,7 +37,7 @@ export interface MutationCallbacks<Data, Variables> {
 const IDLE = { status: 'idle', data: undefined, error: null, variables: undefined } as const
 
 /** One run from start to end. A failure of a callback counts as the mutation's own. */
-export async function runMutation<Data, Variables, Context>(
+async function runMutation<Data, Variables, Context>(
   options: MutationOptions<Data, Variables, Context>,
   variables: Variables,
   call: MutationCallbacks<Data, Variables>,
