@@ -1,5 +1,6 @@
 import { useEffect, useState } from 'react'
 import { type Location, type NavigationType, useLocation, useNavigate, useNavigationType } from 'react-router'
+import { useAuth } from '@/core/accounts/auth-provider'
 import { isInRouteGroup } from '@/core/paths'
 import { useLatest } from '@/core/use-latest'
 
@@ -22,22 +23,25 @@ export function visit({ stack, index }: History, key: string, type: `${Navigatio
   }
   // A page that gives way to another, as a redirect does, leaves nothing to go back to.
   const kept = stack.slice(0, type === 'REPLACE' ? index : index + 1)
-  return { stack: [...kept, key], index: kept.length }
+  const visited = kept.at(-1) === key ? kept : [...kept, key]
+  return { stack: visited, index: visited.length - 1 }
 }
 
 const pathOfWindow = (): string => /^#(\/[^?#]*)/.exec(location.hash)?.[1] ?? location.pathname
 
-/** Going back and forward among the shell's own pages, whatever came before them in this window. */
+/** Going back and forward among the shell's own pages of one workspace, whatever came before them in this window. */
 export function useNavigationHistory() {
   const here = useLocation()
   const type = useNavigationType()
   const navigate = useNavigate()
   const key = locationKey(here)
+  const { activeWorkspaceId: workspaceId } = useAuth()
   const [history, setHistory] = useState<History>({ stack: [key], index: 0 })
-  const [shownKey, setShownKey] = useState(key)
-  if (shownKey !== key) {
-    setShownKey(key)
-    if (isInRouteGroup(here.pathname, 'DASHBOARD')) setHistory(visit(history, key, type))
+  const [shown, setShown] = useState({ key, workspaceId })
+  if (shown.key !== key || shown.workspaceId !== workspaceId) {
+    setShown({ key, workspaceId })
+    if (shown.workspaceId !== workspaceId) setHistory({ stack: [key], index: 0 })
+    else if (isInRouteGroup(here.pathname, 'DASHBOARD')) setHistory(visit(history, key, type))
   }
 
   // The browser's own buttons don't lead out of the shell: before the router hears of it, the page is back. What the

@@ -1,0 +1,34 @@
+// @vitest-environment happy-dom
+import { createRoot } from 'react-dom/client'
+import { BrowserRouter, useLocation } from 'react-router'
+import { expect, test, vi } from 'vitest'
+import { authState } from '@/core/accounts/auth-state'
+import { switchWorkspace } from '@/core/accounts/switching'
+import { AtomRegistryProvider } from '@/core/atom-registry'
+import type { OrgMembership } from '@/core/records'
+import { useHomeOnWorkspaceSwitch } from './workspace-switch'
+
+test('no page of the workspace before is ever shown in the next one', async () => {
+  const member = (id: string) => ({ company_id: id, company: { id, name: id } }) as OrgMembership
+  authState.setState({ workspaces: [member('old'), member('new')], activeWorkspaceId: 'old' })
+  history.replaceState(null, '', '/topics/1')
+  const seen: string[] = []
+  function Page() {
+    useHomeOnWorkspaceSwitch()
+    seen.push(`${authState((state) => state.activeWorkspaceId)} ${useLocation().pathname}`)
+    return null
+  }
+  createRoot(document.createElement('div')).render(
+    <BrowserRouter useTransitions={false}>
+      <AtomRegistryProvider>
+        <Page />
+      </AtomRegistryProvider>
+    </BrowserRouter>,
+  )
+  await vi.waitFor(() => expect(seen).toEqual(['old /topics/1']))
+
+  // As after a request: what a click does is drawn at once in any case.
+  setTimeout(() => switchWorkspace('new'))
+  await vi.waitFor(() => expect(seen).toContain('new /'))
+  expect(seen).toEqual(['old /topics/1', 'new /'])
+})
