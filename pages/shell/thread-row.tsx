@@ -61,11 +61,8 @@ export interface ThreadRowProps {
 /** One conversation in a list: an agent thread, a channel or a direct message. */
 export function ThreadRow({ leadingIcon, onRename, ...props }: ThreadRowProps) {
   const { row, isRenaming, startRenaming, endRenaming } = useRenaming()
-  const iconWidth = props.roomy ? 16 : 20
   const icon = leadingIcon && (
-    <span style={{ minWidth: iconWidth }} className="flex shrink-0 justify-center">
-      {leadingIcon}
-    </span>
+    <span className={cn('flex shrink-0 justify-center', props.roomy ? 'w-5' : 'w-8')}>{leadingIcon}</span>
   )
   if (isRenaming && onRename)
     return (
@@ -73,7 +70,7 @@ export function ThreadRow({ leadingIcon, onRename, ...props }: ThreadRowProps) {
         name={props.title}
         label="Thread name"
         leading={icon}
-        errorIndent={iconWidth + 16}
+        errorIndent={props.roomy ? 38 : 50}
         onRename={onRename}
         failure="Couldn't rename the thread"
         onDone={endRenaming}

@@ -15,9 +15,9 @@ export const archivedProjectThreads = new ThreadLists()
 
 type ProjectId = string | null | undefined
 
-/** For a screen that shows one project's threads; those of others don't redraw it. */
-export const useProjectThreads = (projectId: ProjectId): Threads =>
-  useKey(activeThreads.store, projectId) ?? NO_THREADS
+/** For a screen that shows one project's threads; those of others don't redraw it. None until they have been read. */
+export const useProjectThreads = (projectId: ProjectId): Threads | undefined =>
+  useKey(activeThreads.store, projectId)
 
 export const useArchivedThreads = (projectId: ProjectId): Threads =>
   useKey(archivedProjectThreads.store, projectId) ?? NO_THREADS

@@ -100,7 +100,7 @@ test('a message redraws the row of its thread alone', () => {
     return null
   })
   const Project = ({ id }: { id: string }) =>
-    useProjectThreads(id).map((one) => <Row key={one.id} id={one.id} />)
+    useProjectThreads(id)?.map((one) => <Row key={one.id} id={one.id} />)
   activeThreads.change('P', () => [thread('a'), thread('b')])
   activeThreads.change('Q', () => [thread('c')])
   const screen = [<Project key="P" id="P" />, <Project key="Q" id="Q" />]

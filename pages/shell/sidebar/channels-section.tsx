@@ -38,12 +38,12 @@ export function ChannelsSection({ actions, activeJams, openPath }: ChannelsSecti
     >
       {newTopic && (
         <InlineNameInput
-          leading={<ChannelHashIcon className="mx-0.5" />}
+          leading={<ChannelHashIcon className="mx-2" />}
           label="New channel name"
           placeholder="Channel name"
           isSubmitting={newTopic.isCreating}
           error={newTopic.error}
-          errorIndent={36}
+          errorIndent={50}
           onSubmit={newTopic.onSubmit}
           onCancel={newTopic.onCancel}
         />

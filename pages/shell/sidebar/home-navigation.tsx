@@ -20,7 +20,7 @@ export function HomeNavigation({
   const navigation = useRowNavigation(setSelectedProjectId)
   const topicJams = useActiveTopicJams()
   return (
-    <nav aria-label="Home" className="min-h-0 flex-1 overflow-y-auto px-2 pt-1 pb-4">
+    <nav aria-label="Home" className="min-h-0 flex-1 overflow-y-auto px-2 pb-4">
       <PinnedSection
         actions={actions}
         activeJams={topicJams}

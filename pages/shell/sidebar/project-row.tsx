@@ -1,7 +1,7 @@
 import { MessageSquarePlus, Pencil, Plus } from 'lucide-react'
 import { memo, useMemo } from 'react'
 import type { Project } from '@/core/records'
-import { projectStatusLine } from '@/projects/project-activity'
+import { type ProjectStatusLine, projectStatusLine } from '@/projects/project-activity'
 import { projectVisual } from '@/projects/project-visual'
 import { isProjectReady } from '@/projects/readiness'
 import { cn } from '@/ui/cn'
@@ -11,6 +11,7 @@ import { ListRow } from '@/ui/list-row'
 import { ContextMenu, MenuItem } from '@/ui/menu'
 import type { ShellActions } from '../actions/use-shell-actions'
 import { useProjectThreads } from '../lists/project-threads'
+import { NO_THREADS } from '../lists/thread-lists'
 import { useMarksAmong } from '../lists/thread-marks'
 import { useUnreadAmong } from '../lists/unread'
 import { RenameField, useRenaming } from '../rename-field'
@@ -36,7 +37,8 @@ export const ProjectRow = memo(function ProjectRow({
 }: ProjectRowProps) {
   const { row, isRenaming, startRenaming, endRenaming } = useRenaming()
   const { id, name } = project
-  const threads = useProjectThreads(id)
+  const known = useProjectThreads(id)
+  const threads = known ?? NO_THREADS
   const threadIds = useMemo(() => threads.map(({ id }) => id), [threads])
   const { runningIds, pendingApprovalIds } = useMarksAmong(threadIds)
   const status = projectStatusLine(threads, runningIds, pendingApprovalIds)
@@ -76,7 +78,7 @@ export const ProjectRow = memo(function ProjectRow({
         ref={row}
         title={name}
         icon={<ProjectTile project={project} />}
-        subtitle={<StatusText {...status} />}
+        subtitle={<StatusText {...status} none={known ? 'No threads yet' : '\u00A0'} />}
         selected={isSelected}
         unread={isUnread}
         onClick={() => onSelect(id)}
@@ -113,7 +115,7 @@ function ProjectTile({ project }: { project: Project }) {
   )
 }
 
-function StatusText({ kind, text }: Pick<ReturnType<typeof projectStatusLine>, 'kind' | 'text'>) {
+function StatusText({ kind, text, none }: ProjectStatusLine & { none: string }) {
   return (
     <span className={kind === 'review' ? 'text-warning' : undefined}>
       {kind === 'running' && (
@@ -122,7 +124,7 @@ function StatusText({ kind, text }: Pick<ReturnType<typeof projectStatusLine>, '
           className="mr-1.5 mb-px inline-block size-1.5 rounded-full bg-success motion-safe:animate-pulse"
         />
       )}
-      {text || 'No threads yet'}
+      {text || none}
     </span>
   )
 }

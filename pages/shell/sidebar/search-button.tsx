@@ -45,7 +45,7 @@ export function SidebarSearchButton({ workspaceName, onOpen }: SidebarSearchButt
         onDragLeave={dragLeave}
         onDrop={drop}
         className={cn(
-          'm-2 mb-0 flex h-8 shrink-0 items-center gap-2 rounded-lg border px-2 text-left text-muted-foreground transition-colors',
+          'm-2 mb-1 flex h-8 shrink-0 items-center gap-2 rounded-lg border px-2 text-left text-muted-foreground transition-colors',
           isDropTarget
             ? 'border-primary bg-primary-soft text-primary'
             : 'bg-surface-main hover:border-border-strong hover:text-foreground',

@@ -45,7 +45,9 @@ export function SectionRows<Item extends { id: string }>({
       {items.filter(isShown).map((item) => (
         <Fragment key={item.id}>{children(item)}</Fragment>
       ))}
-      {items.length > PREVIEW_COUNT && <ShowMoreToggle expanded={showAll} onToggle={onToggleAll} />}
+      {items.length > PREVIEW_COUNT && (
+        <ShowMoreToggle expanded={showAll} onToggle={onToggleAll} className="gap-4 pl-4" />
+      )}
     </>
   )
 }
