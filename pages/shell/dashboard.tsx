@@ -88,7 +88,6 @@ export function Dashboard() {
       {useVoiceHighlight().highlightTarget && (
         <div className="pointer-events-none absolute inset-0 z-1302 animate-[veil-in_300ms] bg-black/60" />
       )}
-      {hasSidebar && <SidebarResizeRail />}
       <AppTitlebar
         workspaceName={workspaceName}
         pageLabel={pageLabel}
@@ -105,7 +104,8 @@ export function Dashboard() {
         onRenameProject={actions.onRenameProject}
         {...layout}
       />
-      <div className="flex min-h-0 flex-1">
+      <div className="relative flex min-h-0 flex-1">
+        {hasSidebar && <SidebarResizeRail />}
         <WorkspaceRail />
         <div className="-ml-px flex min-w-0 flex-1 overflow-clip rounded-tl-xl border-t border-l bg-background">
           {hasSidebar && (
