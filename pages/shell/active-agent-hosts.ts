@@ -57,5 +57,10 @@ export function useActiveAgentHosts() {
   }, [isConnected, refresh])
   useInterval(refresh, ASK_AGAIN_MS, { enabled: isConnected })
 
-  return { ...hosts, hasActiveHost: hosts.activeUserIds.length > 0 }
+  return {
+    ...hosts,
+    hasActiveHost: hosts.activeUserIds.length > 0,
+    isLoading: companyId !== null && !hosts.hasLoaded,
+    refresh,
+  }
 }

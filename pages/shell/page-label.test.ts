@@ -4,7 +4,7 @@ import { shellPageLabel } from './page-label'
 const nameOf = (names: Record<string, string>) => (id: string) => names[id]
 const names = {
   project: nameOf({ p1: ' Storefront ' }),
-  thread: nameOf({ t1: 'Faster checkout', t2: 'untitled' }),
+  thread: nameOf({ t1: 'Faster checkout', t2: '' }),
   topic: nameOf({ c1: 'launch' }),
   dm: nameOf({ d1: 'Mina' }),
   skill: nameOf({ 'writing/notes': 'release-notes' }),

@@ -64,7 +64,9 @@ export function shellPageLabel(path: string, names: ShellNames): PageLabel {
       if (!threadId) return project
       if (isNewThreadId(threadId)) return always(DEFAULT_THREAD_TITLE)
       const title = names.thread(threadId)
-      return named(title && threadDisplayTitle(title), project.label)
+      return title === undefined
+        ? { label: project.label, isKnown: false }
+        : always(threadDisplayTitle(title))
     }
     case 'topics':
       return named(names.topic(id), 'Channel')

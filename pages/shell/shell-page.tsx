@@ -1,5 +1,5 @@
 import { useContext, useDeferredValue } from 'react'
-import { UNSAFE_LocationContext as LocationContext, useOutlet } from 'react-router'
+import { UNSAFE_LocationContext as LocationContext, useLocation, useOutlet } from 'react-router'
 import { useAuth } from '@/core/accounts/auth-provider'
 import type { DashboardOutletContext } from '@/core/data/outlet-context'
 import { PageMeta, withTitleSuffix } from '@/core/page-meta'
@@ -34,7 +34,7 @@ function RoutedPage({ label, shell }: ShellPageProps) {
         className={cn(
           'flex min-h-0 flex-1 flex-col',
           isFullHeightPagePath(pathname) ? 'overflow-clip' : 'overflow-y-auto',
-          isMainSurfaceRoute(pathname) && 'bg-surface-main',
+          surfaceClass(pathname),
         )}
       >
         <PageMeta title={withTitleSuffix(label)} />
@@ -55,11 +55,18 @@ function RoutedPage({ label, shell }: ShellPageProps) {
   )
 }
 
+const surfaceClass = (path: string): string =>
+  isMainSurfaceRoute(path) ? 'bg-surface-main' : 'bg-background'
+
 /** The page area. Nothing of a page stays when its workspace is left. */
 export function ShellPage(props: ShellPageProps) {
   const { activeWorkspaceId } = useAuth()
+  const { pathname } = useLocation()
   return (
-    <main data-sidebar-collapsed={useIsSidebarCollapsed()} className="relative flex min-w-0 flex-1 flex-col">
+    <main
+      data-sidebar-collapsed={useIsSidebarCollapsed()}
+      className={cn('relative flex min-w-0 flex-1 flex-col', surfaceClass(pathname))}
+    >
       <PageBoundary>
         <RoutedPage key={activeWorkspaceId} {...props} />
       </PageBoundary>

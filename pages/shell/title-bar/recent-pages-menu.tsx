@@ -5,9 +5,9 @@ import {
   CalendarDays,
   CircleCheck,
   CircleUserRound,
+  Clock,
   FolderKanban,
   Hash,
-  History,
   House,
   KeyRound,
   type LucideIcon,
@@ -58,7 +58,7 @@ export function RecentPagesMenu(props: { pageLabel: string; areListsLoaded: bool
       className="p-1"
       trigger={
         <IconButton label="History">
-          <History />
+          <Clock />
         </IconButton>
       }
     >
