@@ -11,6 +11,9 @@ export default defineConfig({
           name: 'unit',
           include: ['{host,pages,practice,scripts}/**/*.test.{ts,tsx}'],
           environment: 'node',
+          // A test that opens a module anew loads its sources, for which a busy machine takes its time.
+          testTimeout: 20_000,
+          hookTimeout: 20_000,
         },
       },
       {

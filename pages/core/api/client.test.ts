@@ -131,6 +131,19 @@ describe('repeats', () => {
   })
 })
 
+it.each([
+  ['/projects/p/files?path=a', '/projects/p/files'],
+  ['/orgs/invites/resolve?token=secret', '/orgs/invites/resolve'],
+  ['/public/jams/link/secret/requests/r', '/public/jams/link/…/requests/r'],
+  ['/canvas-shares/secret', '/canvas-shares/…'],
+])('reports the failure of %s without what opens anything', async (path, reported) => {
+  const page = open(() => json(500, {}))
+  const failed = failure(page.request({ path, method: 'PUT' }))
+  await vi.runAllTimersAsync()
+  await failed
+  expect(page.reports).toMatchObject([{ method: 'PUT', path: reported }])
+})
+
 describe('a request', () => {
   const sentBy = async (request: ApiRequest, companyId: string | null = 'acme') => {
     let sent: Parameters<Backend>[1] | undefined

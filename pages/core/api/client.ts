@@ -9,6 +9,7 @@ import {
   isRepeatable,
   methodOf,
   readAnswer,
+  reportedPath,
   timeoutOf,
   toRequestInit,
 } from './request'
@@ -77,13 +78,14 @@ export class ApiClient extends Context.Service<
           }),
         )
 
-      const checkShape = Effect.fnUntraced(function* ({ schema, path }: ApiRequest, data: unknown) {
+      const checkShape = Effect.fnUntraced(function* (request: ApiRequest, data: unknown) {
+        const { schema, path } = request
         if (!schema) return
         const checked = yield* Effect.promise(async () => schema['~standard'].validate(data))
         if (!checked.issues) return
         const message = `Unexpected response shape from ${path}`
         const error = new DecodeError({ message, path, cause: checked.issues })
-        yield* decodeMode === 'strict' ? error : telemetry.reportError(error, { path })
+        yield* decodeMode === 'strict' ? error : telemetry.reportError(error, { path: reportedPath(request) })
       })
 
       /** Renews the refused token and repeats the request once, for the same account. */
@@ -129,7 +131,7 @@ export class ApiClient extends Context.Service<
         (request.companyId === undefined ? workspace.scoped(exchange(request)) : exchange(request)).pipe(
           Effect.tapCause((cause) =>
             shouldReportFailure(cause)
-              ? telemetry.reportCause(cause, { method: methodOf(request), path: request.path })
+              ? telemetry.reportCause(cause, { method: methodOf(request), path: reportedPath(request) })
               : Effect.void,
           ),
         ) as Effect.Effect<ApiAnswer<Data>, ApiError>

@@ -40,6 +40,10 @@ export interface ApiAnswer<Data> {
 
 export const methodOf = (request: ApiRequest): string => request.method ?? 'GET'
 
+/** The path as it may leave the application: links and invitations hold tokens that open what they lead to. */
+export const reportedPath = ({ path }: ApiRequest): string =>
+  path.replace(/\?.*/s, '').replace(/(?<=\/(link|canvas-shares)\/)[^/]+/, '…')
+
 export const isRepeatable = (request: ApiRequest): boolean =>
   request.retry ?? ['GET', 'HEAD'].includes(methodOf(request))
 
