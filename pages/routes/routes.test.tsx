@@ -118,7 +118,7 @@ describe('the route table', () => {
     sessionStorage.setItem('orvel:last-thread:y', 't7')
     await act(async () => show(path, member, <Table />))
     // The first page of a run is loaded from its sources, which a busy machine takes its time for.
-    await vi.waitFor(() => expect(address()).toBe(end), 4000)
+    await vi.waitFor(() => expect(address()).toBe(end), 15_000)
   })
 })
 
