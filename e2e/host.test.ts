@@ -68,10 +68,15 @@ it('keeps its window on its own pages and hands links to the system browser', as
   )
 })
 
-it('writes the warnings of its pages to the log, without credentials', async () => {
+it('logs the warnings of its pages, without credentials and with nobody at the terminal', async () => {
+  desktop.process.stdout?.destroy()
   const token = 'a1B2'.repeat(10)
-  await page.evaluate((secret) => console.warn(JSON.stringify({ workspace_token: secret })), token)
-  await expect.poll(() => desktop.readLog()).toContain('[renderer WARN] {"workspace_token":"[redacted]"}')
+  for (let count = 1; count <= 3; count++) {
+    await page.evaluate((secret) => console.warn(JSON.stringify({ workspace_token: secret })), token)
+    const written = () =>
+      desktop.readLog().split('[renderer WARN] {"workspace_token":"[redacted]"}').length - 1
+    await expect.poll(written).toBe(count)
+  }
   expect(desktop.readLog()).not.toContain(token)
 })
 

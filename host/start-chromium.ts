@@ -1,9 +1,11 @@
 import { dirname, join } from 'node:path'
 
 import { startHost } from './main'
+import { outliveConsole } from './main-log'
 import { createChromiumRuntime } from './runtime/chromium'
 import { ChromiumMissing } from './runtime/chromium/find-chromium'
 
+outliveConsole()
 // Electron warns of a rejection that nobody handled, and goes on. Node alone would end the application.
 process.on('unhandledRejection', (reason) => console.error('[host] unhandled rejection', reason))
 
