@@ -48,9 +48,7 @@ export class ChromiumApplication extends Emitter<ApplicationEvents> implements A
   /** From now on, the application and the browser end together. */
   attach(browser: BrowserProcess): void {
     this.#browser = browser
-    void browser.ended.then(({ code, signal }) =>
-      this.browserEnded(`The browser has ended (${signal ?? `status ${code}`}).`),
-    )
+    void browser.ended.then((reason) => this.browserEnded(`The browser has ended (${reason}).`))
   }
 
   becomeReady(): void {
@@ -88,8 +86,8 @@ export class ChromiumApplication extends Emitter<ApplicationEvents> implements A
     const { facts, env, commandLine, hasDisplay, system } = this.context
     const command = executable ? [executable, ...(args ?? [])] : commandLine.slice(0, 2)
     system.protocolClients.push({ scheme, command })
-    if (facts.platform === 'linux' && hasDisplay) registerDeepLinkClient(scheme, command, facts.homePath, env)
-    return true
+    if (facts.platform !== 'linux' || !hasDisplay) return true
+    return registerDeepLinkClient(scheme, command, facts.homePath, env)
   }
 
   appendSwitch(name: string, value: string): void {

@@ -5,8 +5,8 @@ import { Connection } from './connection'
 
 export interface BrowserProcess {
   readonly connection: Connection
-  /** Resolves when the process has ended, whatever ended it. */
-  readonly ended: Promise<{ code: number | null; signal: NodeJS.Signals | null }>
+  /** Resolves with the reason when the process has ended, or could not be started. */
+  readonly ended: Promise<string>
   /** Ends the process and all that it started. */
   kill(signal: NodeJS.Signals): void
 }
@@ -21,9 +21,9 @@ export function startBrowser(executable: string, switches: string[]): BrowserPro
     stdio: ['ignore', 'ignore', 'ignore', 'pipe', 'pipe'],
     detached: process.platform !== 'win32',
   })
-  const ended = new Promise<{ code: number | null; signal: NodeJS.Signals | null }>((resolve) => {
-    child.once('exit', (code, signal) => resolve({ code, signal }))
-    child.once('error', () => resolve({ code: null, signal: null }))
+  const ended = new Promise<string>((resolve) => {
+    child.once('exit', (code, signal) => resolve(signal ?? `status ${code}`))
+    child.once('error', ({ message }) => resolve(message))
   })
   return {
     connection: new Connection(child.stdio[3] as Writable, child.stdio[4] as Readable),

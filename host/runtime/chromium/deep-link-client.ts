@@ -3,20 +3,28 @@ import { spawn } from 'node:child_process'
 import { mkdirSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 
-/** Only desktops on Linux are told by a file; elsewhere an installer registers schemes. */
+/** Whether it worked. Only desktops on Linux are told by a file; elsewhere an installer registers schemes. */
 export function registerDeepLinkClient(
   scheme: string,
   command: string[],
   home: string,
   env: NodeJS.ProcessEnv,
-): void {
+): boolean {
   const folder = join(env.XDG_DATA_HOME || join(home, '.local', 'share'), 'applications')
   const file = `${scheme}-links.desktop`
-  mkdirSync(folder, { recursive: true })
-  writeFileSync(join(folder, file), desktopEntry(scheme, command))
+  try {
+    mkdirSync(folder, { recursive: true })
+    writeFileSync(join(folder, file), desktopEntry(scheme, command))
+  } catch (error) {
+    console.warn(
+      `[chromium] links of ${scheme} stay with whoever opens them now: ${(error as Error).message}`,
+    )
+    return false
+  }
   spawn('xdg-mime', ['default', file, `x-scheme-handler/${scheme}`], { stdio: 'ignore', env })
     .on('error', () => {}) // a system without desktop tools: its links are registered by hand
     .unref()
+  return true
 }
 
 export const desktopEntry = (scheme: string, command: string[]): string => `[Desktop Entry]

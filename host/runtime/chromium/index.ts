@@ -99,7 +99,9 @@ export function createChromiumRuntime(installation: Installation): DesktopRuntim
     app.becomeReady()
   }
   // After the host's own start has run to its end.
-  setImmediate(() => void start().catch((error) => app.browserEnded(`The browser did not start: ${error}.`)))
+  setImmediate(() => {
+    start().catch(({ message }: Error) => app.browserEnded(`The browser did not start: ${message}.`))
+  })
 
   return {
     facts,

@@ -3,9 +3,21 @@ import { existsSync, mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 
-import { expect, it } from 'vitest'
+import { expect, it, vi } from 'vitest'
 
 import { takeInstanceLock } from './instance-lock'
+
+it('leaves its command line to an instance that is too busy to answer', async () => {
+  const folder = mkdtempSync(join(tmpdir(), 'orvel-lock-'))
+  const heard: string[][] = []
+  const lock = takeInstanceLock(folder, [], (commandLine) => heard.push(commandLine))
+  const link = ['orvel', '--flag', 'orvel://auth?code=ö "c"']
+  // This process does nothing else until the call comes back.
+  expect(takeInstanceLock(folder, link, () => {})).toBeNull()
+  await vi.waitFor(() => expect(heard).toEqual([link]))
+  lock?.release()
+  rmSync(folder, { recursive: true })
+})
 
 it('takes over from an instance that was killed', () => {
   const folder = mkdtempSync(join(tmpdir(), 'orvel-lock-'))

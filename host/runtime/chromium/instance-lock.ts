@@ -13,7 +13,7 @@ export interface InstanceLock {
   release(): void
 }
 
-/** None when another instance runs; it has taken the command line. */
+/** None when another instance runs; it gets the command line. */
 export function takeInstanceLock(
   folder: string,
   commandLine: string[],
@@ -21,7 +21,12 @@ export function takeInstanceLock(
 ): InstanceLock | null {
   const address = socketAddress(folder)
   const onWindows = process.platform === 'win32'
-  if (!onWindows) mkdirSync(dirname(address), { recursive: true, mode: 0o700 })
+  try {
+    if (!onWindows) mkdirSync(dirname(address), { recursive: true, mode: 0o700 })
+  } catch {
+    // The browser needs the folder too, and its start tells why there is none.
+    return { release() {} }
+  }
   let server = listen(address, onSecondInstance)
   if (!server) {
     if (handOver(address, commandLine)) return null
@@ -36,14 +41,11 @@ export function takeInstanceLock(
 function listen(address: string, onSecondInstance: (commandLine: string[]) => void): Server | null {
   const server = createServer((socket) => {
     let text = ''
-    socket.setEncoding('utf8').on('data', (part) => {
-      text += part
-      if (!text.endsWith('\n')) return
-      socket.end('taken')
-      const commandLine: unknown = JSON.parse(text)
-      if (Array.isArray(commandLine)) onSecondInstance(commandLine.map(String))
-    })
-    socket.on('error', () => {}) // the other start has gone
+    socket
+      .setEncoding('utf8')
+      .on('data', (part) => (text += part))
+      .on('end', () => onSecondInstance(text.split('\0')))
+      .on('error', () => {}) // the other start has gone
   })
   server.on('error', () => {}) // told by the answer below
   server.listen(address)
@@ -51,14 +53,18 @@ function listen(address: string, onSecondInstance: (commandLine: string[]) => vo
   return server.listening ? server : null
 }
 
-/** The application starts without waiting for anything, so a process of its own does the talking. */
+/**
+ * Whether somebody listens, however busy: the system keeps the words until they are read. The application
+ * starts without waiting for anything, so a process of its own does the talking.
+ */
 function handOver(address: string, commandLine: string[]): boolean {
   const talk = `
-    const socket = require('node:net').connect(process.argv[1], () => socket.write(process.argv[2] + '\\n'))
-    socket.on('data', () => process.exit(0)).on('error', () => process.exit(1))
-    setTimeout(() => process.exit(1), 3000)`
-  const { status } = spawnSync(process.execPath, ['-e', talk, address, JSON.stringify(commandLine)])
-  return status === 0
+    const [, address, ...commandLine] = process.argv
+    require('node:net').connect(address)
+      .on('error', () => process.exit(1))
+      .on('finish', () => process.exit(0))
+      .end(commandLine.join('\\0'))`
+  return spawnSync(process.execPath, ['-e', talk, '--', address, ...commandLine]).status === 0
 }
 
 /** Systems allow about a hundred characters for the path of a socket. */
