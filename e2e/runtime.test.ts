@@ -25,6 +25,9 @@ const heard = () => host.page.evaluate(() => transport.invoke('heard', [])) as P
 it('carries requests, failures and pushes between the host and the top frame alone', async () => {
   const { page } = host
   const answers = await page.evaluate(async () => {
+    transport.on('counted', (count) => {
+      if (count === 0) throw new Error('a fault of the page')
+    })
     const counted: unknown[] = []
     const counting = new Promise((resolve) =>
       transport.on('counted', (count, bytes) => {
@@ -53,6 +56,7 @@ it('carries requests, failures and pushes between the host and the top frame alo
     failure: 'the very words',
     sender: 'sample://localhost/start',
   })
+  await expect.poll(heard).toContainEqual(expect.stringContaining('a fault of the page'))
 
   await page.evaluate(() => {
     location.hash = '#/elsewhere'

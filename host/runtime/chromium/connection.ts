@@ -56,13 +56,13 @@ export class Connection {
         const text = Buffer.concat([...parts, chunk.subarray(start, end)]).toString()
         parts = []
         start = end + 1
-        this.#receive(JSON.parse(text))
+        this.#read(text)
       }
       if (start < chunk.length) parts.push(chunk.subarray(start))
     })
     input.on('close', () => this.#close())
     // The browser is gone: the closing of its output tells it.
-    output.on('error', () => {})
+    for (const pipe of [input, output]) pipe.on('error', () => {})
   }
 
   session(id: string): Session {
@@ -95,6 +95,15 @@ export class Connection {
   /** Ends the browser, which takes the end of its input as a request to quit. */
   end(): void {
     this.output.end()
+  }
+
+  /** A listener that fails costs neither the messages behind its own nor the whole application. */
+  #read(text: string) {
+    try {
+      this.#receive(JSON.parse(text))
+    } catch (error) {
+      console.error('[chromium] a listener failed', error)
+    }
   }
 
   #receive(message: Message) {

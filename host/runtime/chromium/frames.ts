@@ -28,7 +28,6 @@ export class PageFrame implements Frame {
       functionDeclaration: `function (text) { globalThis[${JSON.stringify(this.key)}]?.(text) }`,
       arguments: [{ value: encode(message) }],
       uniqueContextId: this.context,
-      silent: true,
     })
   }
 

@@ -41,10 +41,19 @@ function connectPage({ key, facts }: PageSettings, post: (text: string) => void,
 
   const tell = (message: ToHost) => post(wire.encode(message))
 
+  /** A listener that fails is told as any script that fails, and the others still hear. */
+  function hand(values: unknown[], listener: (...values: unknown[]) => void) {
+    try {
+      listener(...values)
+    } catch (error) {
+      reportError(error)
+    }
+  }
+
   function receive(text: string) {
     const message = wire.decode(text) as ToPage
     if (message[0] === 'push') {
-      for (const { listener } of listeners.get(message[1]) ?? []) listener(...message[2])
+      for (const { listener } of listeners.get(message[1]) ?? []) hand(message[2], listener)
       return
     }
     const request = waiting.get(message[1])

@@ -22,10 +22,11 @@ export class PageIpc implements Ipc {
     const sender = { page, frame }
     if (message[0] === 'invoke') {
       const [, id, name, args] = message
-      this.#answer(sender, name, args).then(
-        (answer) => frame?.tell(['answer', id, answer]),
-        (error) => frame?.tell(['failure', id, error instanceof Error ? error.message : String(error)]),
-      )
+      this.#answer(sender, name, args)
+        .then((answer) => frame?.tell(['answer', id, answer]))
+        .catch((error) =>
+          frame?.tell(['failure', id, error instanceof Error ? error.message : String(error)]),
+        )
       return
     }
     const [, name, args] = message

@@ -24,7 +24,7 @@ export function interceptRequests(engine: Session, context: RequestContext): voi
     })
   })
   const ownPages = [...addresses.schemes].map((name) => ({ urlPattern: `http://${name}.localhost/*` }))
-  void engine.send('Fetch.enable', {
+  engine.tell('Fetch.enable', {
     patterns: [...ownPages, { urlPattern: '*', resourceType: 'Document' }],
   })
 

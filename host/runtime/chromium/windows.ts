@@ -53,7 +53,7 @@ export class Windows {
     })
     // Without it the engine keeps crashes to itself.
     connection.root.tell('Target.setDiscoverTargets', { discover: true, filter: [{ type: 'page' }] })
-    void connection.root.send('Target.setAutoAttach', {
+    connection.root.tell('Target.setAutoAttach', {
       autoAttach: true,
       waitForDebuggerOnStart: true,
       flatten: true,

@@ -1,0 +1,29 @@
+import { PassThrough } from 'node:stream'
+
+import { expect, it, vi } from 'vitest'
+
+import { Connection } from './connection'
+
+it('brings every message, however it is cut, even after a listener that fails', async () => {
+  const log = vi.spyOn(console, 'error').mockReturnValue()
+  const fromBrowser = new PassThrough()
+  const { root } = new Connection(new PassThrough(), fromBrowser)
+  const heard: string[] = []
+  root.on('Target.targetDestroyed', () => {
+    throw new Error('a fault')
+  })
+  root.on('Target.targetCrashed', ({ status }) => heard.push(status))
+
+  const messages = [
+    { method: 'Target.targetDestroyed' },
+    { method: 'Target.targetCrashed', params: { status: 'größer' } },
+    { method: 'Target.targetCrashed', params: { status: 'second' } },
+  ]
+  const bytes = Buffer.from(messages.map((message) => `${JSON.stringify(message)}\0`).join(''))
+  const withinLetter = bytes.indexOf('ß') + 1
+  fromBrowser.write(bytes.subarray(0, withinLetter))
+  fromBrowser.write(bytes.subarray(withinLetter))
+  await vi.waitFor(() => expect(heard).toEqual(['größer', 'second']))
+  expect(log).toHaveBeenCalledOnce()
+  log.mockRestore()
+})
