@@ -20,3 +20,11 @@ test('lines are whole, whatever the chunks', () => {
   reader.end()
   expect(lines.at(-1)).toBe('last')
 })
+
+test('output without any newline fills no memory', () => {
+  let given = 0
+  const reader = createLineReader((line) => (given += line.length))
+  const chunk = 'x'.repeat(64 * 1024)
+  for (let count = 0; count < 100; count++) reader.read(chunk)
+  expect(given).toBeGreaterThan(90 * chunk.length - 1024 * 1024)
+})
