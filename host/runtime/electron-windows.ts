@@ -78,6 +78,7 @@ function adaptWindow(window: Electron.BrowserWindow): DesktopWindow {
 }
 
 function adaptPage(contents: WebContents): Page {
+  contents.setWindowOpenHandler(() => ({ action: 'deny' }))
   const events: { [Name in keyof PageEvents]: (listener: PageEvents[Name]) => void } = {
     'did-finish-load': (listener) => contents.on('did-finish-load', () => listener()),
     'did-fail-load': (listener) =>

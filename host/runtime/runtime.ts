@@ -142,6 +142,7 @@ export interface Page {
   openDevTools(): void
   /** Sends a push to the top frame. */
   send(name: string, ...values: unknown[]): void
+  /** Without one the page opens no windows. */
   setWindowOpenHandler(
     handler: (url: string) => { action: 'deny' } | { action: 'allow'; options: WindowOptions },
   ): void
