@@ -147,6 +147,18 @@ test('a mini window that paints too late stays hidden behind its focused call wi
   expect(late.visible).toBe(false)
 })
 
+test('a mini window that the user closed is not shown by registering again', async () => {
+  const host = await calling()
+  const { window, bridge, mini } = await inCall(host)
+  window.blur()
+  waitOutBlur()
+  mini.close()
+  await bridge.jamMiniRegister()
+  const next = host.runtime.windows().at(-1)!
+  next.emit('ready-to-show')
+  expect([next === mini, next.visible]).toEqual([false, false])
+})
+
 test('each mini window acts on its own call alone', async () => {
   const host = await calling()
   const [mine, other] = [await inCall(host), await inCall(host)]

@@ -106,7 +106,10 @@ export function registerJamMiniWindows(host: Host): void {
       if (call.images.length > 0) bridge.push(mini, 'onJamMiniBgImages', call.images)
     })
     mini.on('closed', () => {
-      if (call.mini === mini) call.mini = null
+      if (call.mini === mini) {
+        call.mini = null
+        call.isMiniWanted = false
+      }
       tellVisibility(call, false)
     })
     mini.page.on('console-message', (line) => logPageLine('jam-mini', line))
