@@ -71,10 +71,8 @@ export async function launchHost({ script, args = [], env, nodeArgs }: HostOptio
   }
 
   try {
-    const act = userOf(host)
-    const failed = ended.then((code) => Promise.reject(new Error(`The host ended with ${code}.`)))
-    failed.catch(() => {}) // matters only while the start waits for it
-    await Promise.race([act({ do: 'look' }), failed])
+    const act = userOf(host, ended)
+    await act({ do: 'look' })
     const connect = async () => {
       // Playwright never shows a page that it met crashed.
       while ((await act({ do: 'look' })).windows.some(({ hasCrashed }) => hasCrashed)) await wait(50)
@@ -119,8 +117,10 @@ function readLog(home: string): string {
 
 type Answer = Extract<FromHost, { kind: 'answer' }>
 
-function userOf(host: ChildProcess): (act: UserAct) => Promise<DesktopState> {
+function userOf(host: ChildProcess, ended: RunningHost['ended']): RunningHost['act'] {
   const waiting = new Map<number, (answer: Answer) => void>()
+  const gone = ended.then((code) => Promise.reject(new Error(`The host ended with ${code}.`)))
+  gone.catch(() => {}) // matters only to those who wait for an answer
   let lastId = 0
   host.on('message', (message: FromHost) => {
     if (message.kind === 'answer') waiting.get(message.id)?.(message)
@@ -128,8 +128,8 @@ function userOf(host: ChildProcess): (act: UserAct) => Promise<DesktopState> {
   return async (act) => {
     const id = ++lastId
     const answered = new Promise<Answer>((resolve) => waiting.set(id, resolve))
-    host.send({ kind: 'ask', id, act } satisfies ToHost)
-    const { state, failure } = await answered
+    host.send({ kind: 'ask', id, act } satisfies ToHost, () => {}) // its end tells why it hears nothing
+    const { state, failure } = await Promise.race([answered, gone])
     waiting.delete(id)
     if (failure) throw new Error(failure)
     return state
