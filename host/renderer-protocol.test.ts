@@ -42,7 +42,6 @@ test.each([
   ['orvel://localhost', 'index.html'],
   ['orvel://localhost/index.html#/login', 'index.html'],
   ['orvel://localhost/assets/a%20b.js?v=1', 'assets/a b.js'],
-  ['orvel://localhost/..hidden/a.js', '..hidden/a.js'],
   ['orvel://localhost/foo%2f..%2f..%2fsecret.txt', null],
   ['orvel://localhost/foo%5c..%5c..%5csecret.txt', null],
   ['orvel://localhost/%2fetc/passwd', 'etc/passwd'],

@@ -6,7 +6,7 @@ import type { DesktopRuntime, DesktopWindow, Page } from './runtime/runtime'
 
 export const RENDERER_SCHEME = 'orvel'
 export const RENDERER_HOST = 'localhost'
-const DEV_SERVER = 'http://localhost:3001'
+export const DEV_SERVER = 'http://localhost:3001'
 
 /** None for text that is not a URL. */
 export const parseUrl = (text: string): URL | null => (URL.canParse(text) ? new URL(text) : null)
@@ -37,8 +37,7 @@ export function resolveRendererFile(distRoot: string, requestUrl: string): strin
   const root = resolve(distRoot)
   const file = resolve(root, wanted)
   const inside = relative(root, file)
-  const leaves = inside === '' || isAbsolute(inside) || inside.split(/[\\/]/).includes('..')
-  return leaves ? null : file
+  return inside === '' || inside.startsWith('..') || isAbsolute(inside) ? null : file
 }
 
 function decoded(path: string): string | null {

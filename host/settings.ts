@@ -1,5 +1,6 @@
 /** What a deployment of the application decides, and how the environment overrides it. */
 import type { Host } from './host'
+import { DEV_SERVER } from './renderer-protocol'
 
 export const WEBSITE_URL = 'https://orvel.example'
 export const SUPPORT_URL = 'https://orvel.example/support'
@@ -14,7 +15,7 @@ export const ownershipNotice = (year: number): string => `© ${year} Orvel`
 
 /** The backend's base address; empty when the configured one is unusable. */
 export function getApiBaseUrl({ isDev, env }: Pick<Host, 'isDev' | 'env'>): string {
-  if (isDev) return 'http://localhost:3001'
+  if (isDev) return DEV_SERVER
   return normalizeApiBaseUrl(env.ORVEL_API_BASE || env.VITE_ORVEL_API_HOST || DEFAULT_API_BASE)
 }
 

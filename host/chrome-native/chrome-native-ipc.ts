@@ -38,7 +38,7 @@ export function writeDesktopChromePresence({ runtime }: Host, fields: Record<str
     mkdirSync(folder, { recursive: true })
     writeFileSync(join(folder, 'desktop-chrome.json'), `${JSON.stringify(presence, null, 2)}\n`)
   } catch (error) {
-    console.warn('[chrome-native] presence file not written:', error)
+    console.warn(`[chrome-native] presence file not written: ${(error as Error).message}`)
   }
 }
 

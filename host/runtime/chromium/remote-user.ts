@@ -14,13 +14,6 @@ interface DebugMessage {
   message: Message
 }
 
-/** Each debugging client has a session of its own. */
-interface DebugMessage {
-  kind: 'debug'
-  client: string
-  message: Message
-}
-
 export type ToHost =
   | DebugMessage
   | { kind: 'end debugging'; client: string }
