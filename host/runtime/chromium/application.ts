@@ -35,7 +35,8 @@ export class ChromiumApplication extends Emitter<ApplicationEvents> implements A
   #browser: BrowserProcess | null = null
   #isReady = false
   #isEnding = false
-  #startsAgain = false
+  /** The command line with which the application starts again once it has ended. */
+  #next: string[] | null = null
   #settleReady: { resolve: () => void; reject: (error: Error) => void } | null = null
   readonly #whenReady = new Promise<void>((resolve, reject) => (this.#settleReady = { resolve, reject }))
 
@@ -76,9 +77,11 @@ export class ChromiumApplication extends Emitter<ApplicationEvents> implements A
 
   requestSingleInstanceLock(): boolean {
     const { facts, commandLine } = this.context
-    this.#lock ??= takeInstanceLock(facts.userDataPath, commandLine, (other) =>
-      this.emit('second-instance', other),
-    )
+    this.#lock ??= takeInstanceLock(facts.userDataPath, commandLine, (other) => {
+      // Who starts the application while it ends wants it to run.
+      if (this.#isEnding) this.#next = other
+      else this.emit('second-instance', other)
+    })
     return this.#lock !== null
   }
 
@@ -129,12 +132,12 @@ export class ChromiumApplication extends Emitter<ApplicationEvents> implements A
   exit(code: number): void {
     this.#lock?.release()
     this.#browser?.kill('SIGTERM')
-    if (this.#startsAgain) this.#startAgain()
+    if (this.#next) this.#startAgain(this.#next)
     process.exit(code)
   }
 
   relaunch(): void {
-    this.#startsAgain = true
+    this.#next = this.context.commandLine
   }
 
   windowsClosed(): void {
@@ -161,8 +164,8 @@ export class ChromiumApplication extends Emitter<ApplicationEvents> implements A
     this.exit(code)
   }
 
-  #startAgain() {
-    const { env, commandLine } = this.context
+  #startAgain(commandLine: string[]) {
+    const { env } = this.context
     // The interpreter of an AppImage lies inside it, and is gone by then.
     const [program = process.execPath, ...args] = env.APPIMAGE
       ? [env.APPIMAGE, ...commandLine.slice(2)]

@@ -1,0 +1,36 @@
+import { existsSync, mkdtempSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+
+import { expect, it, vi } from 'vitest'
+
+import { ChromiumApplication, type ApplicationContext } from './application'
+import type { BrowserProcess } from './browser-process'
+import { takeInstanceLock } from './instance-lock'
+
+it('runs again for a start that came while it ended', async () => {
+  const folder = mkdtempSync(join(tmpdir(), 'orvel-application-'))
+  const exit = vi.spyOn(process, 'exit').mockReturnValue(undefined as never)
+  const app = new ChromiumApplication({
+    facts: { userDataPath: folder },
+    env: process.env,
+    commandLine: ['/nowhere/orvel'],
+    windows: () => [],
+  } as unknown as ApplicationContext)
+  let endBrowser = (_: string) => {}
+  const ended = new Promise<string>((resolve) => (endBrowser = resolve))
+  app.attach({ connection: { end() {} }, kill() {}, ended } as unknown as BrowserProcess)
+  expect(app.requestSingleInstanceLock()).toBe(true)
+
+  app.quit()
+  const proof = join(folder, 'proof')
+  expect(takeInstanceLock(folder, ['/usr/bin/env', 'touch', proof], () => {})).toBeNull()
+  // A few turns, in which the words of the other start arrive.
+  for (let turn = 0; turn < 20; turn++) await new Promise((resolve) => setImmediate(resolve))
+  endBrowser('status 0')
+  await vi.waitFor(() => expect(existsSync(proof)).toBe(true), 5000)
+  expect(exit).toHaveBeenCalledWith(0)
+
+  exit.mockRestore()
+  rmSync(folder, { recursive: true })
+})
