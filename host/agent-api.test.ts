@@ -31,6 +31,7 @@ test('the configuration is asked for as protocol 2', async () => {
       'X-Orvel-Company-Id': 'company',
       'X-Orvel-Agent-Protocol': '2',
     },
+    signal: expect.any(AbortSignal),
   })
 })
 

@@ -16,6 +16,9 @@ export interface AgentApi {
   deleteAgentHeartbeat(accessToken: string, companyId: string): Promise<void>
 }
 
+/** A connection that died in the machine's sleep answers nothing, and would hold up every later refresh. */
+const CALL_LIMIT_MS = 30_000
+
 export const agentApiHeaders = (accessToken: string, companyId: string) => ({
   Authorization: `Bearer ${accessToken}`,
   'Content-Type': 'application/json',
@@ -23,17 +26,16 @@ export const agentApiHeaders = (accessToken: string, companyId: string) => ({
 })
 
 export function createAgentApi(host: Pick<Host, 'isDev' | 'env'>): AgentApi {
+  const call = (path: string, init: RequestInit) =>
+    fetch(`${getApiBaseUrl(host)}/api/agent/${path}`, { ...init, signal: AbortSignal.timeout(CALL_LIMIT_MS) })
+
   const heartbeat = (method: 'POST' | 'DELETE', accessToken: string, companyId: string) =>
-    fetch(`${getApiBaseUrl(host)}/api/agent/heartbeat`, {
-      method,
-      headers: agentApiHeaders(accessToken, companyId),
-    })
+    call('heartbeat', { method, headers: agentApiHeaders(accessToken, companyId) })
 
   return {
     async fetchAgentConfig(accessToken, companyId) {
-      const base = getApiBaseUrl(host)
-      if (!base) throw new Error('API base URL not configured')
-      const response = await fetch(`${base}/api/agent/config`, {
+      if (!getApiBaseUrl(host)) throw new Error('API base URL not configured')
+      const response = await call('config', {
         // Protocol 2: the host replaces the model key while the agent runs, so a short-lived one will do.
         headers: { ...agentApiHeaders(accessToken, companyId), 'X-Orvel-Agent-Protocol': '2' },
       })
