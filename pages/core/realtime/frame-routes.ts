@@ -39,3 +39,5 @@ export function routeFrameKeys(frame: RealtimeFrame): string[] {
   if (channel !== 'chat' || parent === '' || child === '' || parent === child) return [primary]
   return [...new Set([primary, channelKey('chat', parent), channelKey('chat', child)])]
 }
+
+export const primaryFrameKey = (frame: RealtimeFrame): string => routeFrameKeys(frame)[0]!

@@ -122,7 +122,26 @@ test('a server that answers keeps its connection, also when the clock is set bac
 
   vi.setSystemTime(Date.now() - 3600 * SECOND)
   vi.spyOn(console, 'warn').mockReturnValueOnce()
-  await pass(17 * SECOND)
+  await pass(32 * SECOND)
+  expect(sockets).toHaveLength(2)
+})
+
+test('a hidden page, whose beats come a minute apart, keeps a connection that answers', async () => {
+  await setTarget({ enabled: true, companyId: null })
+  const [socket] = sockets as [PlayedSocket]
+  socket.open()
+  for (let beat = 0; beat < 5; beat++) {
+    vi.setSystemTime(Date.now() + 45 * SECOND)
+    await pass(15 * SECOND)
+    socket.receive('{"type":"pong"}')
+  }
+  expect([socket.sent.length, sockets.length]).toEqual([5, 1])
+  vi.spyOn(console, 'warn').mockReturnValueOnce()
+  for (let beat = 0; beat < 2; beat++) {
+    vi.setSystemTime(Date.now() + 45 * SECOND)
+    await pass(15 * SECOND)
+  }
+  await pass(2 * SECOND)
   expect(sockets).toHaveLength(2)
 })
 

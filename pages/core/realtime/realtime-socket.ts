@@ -69,12 +69,18 @@ const listen = <Type extends keyof WebSocketEventMap>(
     () => Effect.sync(() => socket.removeEventListener(type, handler)),
   )
 
-/** Ends when the server has been silent for too long. */
+/**
+ * Ends when the server has been silent for too long. Only a ping without an answer tells of silence: the beats of
+ * a hidden page may come a minute apart, and the machine may have slept.
+ */
 const watchHeartbeat = Effect.fnUntraced(function* (registry: SocketRegistry) {
+  let signBeforePing = 0
   while (true) {
     yield* Effect.sleep(HEARTBEAT)
     // A clock that was set back must not hide the silence either.
-    if (Math.abs(Date.now() - registry.lastPongAt) > LONGEST_SILENCE) break
+    const silence = Math.abs(Date.now() - registry.lastPongAt)
+    if (registry.lastPongAt === signBeforePing && silence > LONGEST_SILENCE) break
+    signBeforePing = registry.lastPongAt
     registry.sendRaw({ type: 'ping' })
   }
   console.warn('[ChatWS] no pong within timeout; forcing reconnect')

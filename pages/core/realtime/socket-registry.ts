@@ -1,6 +1,6 @@
 import { Predicate } from 'effect'
 import { desktopBridge } from '../desktop/bridge'
-import { channelKey, type RealtimeFrame, routeFrameKeys } from './frame-routes'
+import { channelKey, primaryFrameKey, type RealtimeFrame, routeFrameKeys } from './frame-routes'
 
 export type RealtimeListener = (text: string, frame: RealtimeFrame) => void
 
@@ -49,7 +49,6 @@ export class SocketRegistry {
   private readonly pendingSubscribe = new Set<string>()
   private readonly serverSubscribed = new Set<string>()
   private readonly unsubscribeTimers = new Map<string, unknown>()
-
   private readonly hooks: Required<SocketRegistryHooks>
 
   constructor(hooks: SocketRegistryHooks) {
@@ -82,9 +81,9 @@ export class SocketRegistry {
     this.hooks.onConfirmedChange()
   }
 
+  /** A socket that another one has replaced changes nothing any more. */
   detach(socket: RegistrySocket): void {
-    if (socket !== this.ws) return
-    this.disconnect()
+    if (socket === this.ws) this.disconnect()
   }
 
   /** Forgets the connection for good: what was queued was meant for it. */
@@ -194,12 +193,15 @@ export class SocketRegistry {
   }
 
   private dispatch(text: string, frame: RealtimeFrame): void {
-    const [own, ...others] = routeFrameKeys(frame).map((id) => this.subscribers.get(id)?.listeners ?? [])
-    deliver(text, frame, others.length === 0 ? own! : new Set([own!, ...others].flat()))
+    const listeners = new Set<RealtimeListener>()
+    for (const id of routeFrameKeys(frame)) {
+      for (const listener of this.subscribers.get(id)?.listeners ?? []) listeners.add(listener)
+    }
+    deliver(text, frame, listeners)
   }
 
   private setConfirmed(frame: RealtimeFrame, isConfirmed: boolean): void {
-    const [id] = routeFrameKeys(frame) as [string]
+    const id = primaryFrameKey(frame)
     this.pendingSubscribe.delete(id)
     if (isConfirmed) this.serverSubscribed.add(id)
     else this.serverSubscribed.delete(id)
@@ -223,9 +225,7 @@ export class SocketRegistry {
       if (id.startsWith(channelKey(channel, ''))) this.pendingSubscribe.delete(id)
     }
     this.hooks.onConfirmedChange()
-    const concerned = [...this.subscribers.values()].filter(
-      (subscription) => subscription.channel === channel,
-    )
+    const concerned = [...this.subscribers.values()].filter((other) => other.channel === channel)
     deliver(text, frame, new Set(concerned.flatMap(({ listeners }) => listeners)))
   }
 
