@@ -1,7 +1,5 @@
 import { talkTo } from '@practice/workspace/testing'
-import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, it } from 'vitest'
-import { signIn } from './kit/sign-in'
 import { startWebApp, type WebApp } from './kit/web-app'
 
 let app: WebApp
@@ -12,11 +10,7 @@ afterAll(() => app.stop())
 
 /** Opens the search, and notes what it asks for. */
 async function openSearch() {
-  const page: Page = await app.newPage()
-  await page.goto('/login')
-  await signIn(page, app.practice.sampleAccounts[0]!)
-  await page.getByRole('button', { name: 'Northwind' }).click()
-  await page.getByText('Search Northwind').waitFor()
+  const page = await app.enter()
   const asked: string[] = []
   page.on('request', (request) => {
     const { pathname, search } = new URL(request.url())

@@ -1,6 +1,5 @@
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, it } from 'vitest'
-import { signIn } from './kit/sign-in'
 import { startWebApp, type WebApp } from './kit/web-app'
 
 let app: WebApp
@@ -8,15 +7,6 @@ beforeAll(async () => {
   app = await startWebApp()
 })
 afterAll(() => app.stop())
-
-async function enterWorkspace(): Promise<Page> {
-  const page = await app.newPage()
-  await page.goto('/login')
-  await signIn(page, app.practice.sampleAccounts[0]!)
-  await page.getByRole('button', { name: 'Northwind' }).click()
-  await sidebar(page).getByText('Storefront').waitFor()
-  return page
-}
 
 const sidebar = (page: Page) => page.getByRole('complementary', { name: 'Home' })
 const stored = (page: Page, key: string) => page.evaluate((key) => localStorage.getItem(key), key)
@@ -36,7 +26,7 @@ async function dragSidebar(page: Page, width: number) {
 }
 
 it('keeps the sidebar as wide as it was left', async () => {
-  const page = await enterWorkspace()
+  const page = await app.enter()
   await dragSidebar(page, 230)
   expect(await stored(page, 'orvel:dashboard-sidebar-width')).toBe('240')
   await dragSidebar(page, 330)
@@ -46,10 +36,15 @@ it('keeps the sidebar as wide as it was left', async () => {
   await expect.poll(async () => (await sidebar(page).boundingBox())?.width).toBe(330)
   await page.keyboard.press('Control+\\')
   await expect.poll(async () => (await sidebar(page).boundingBox())?.width).toBe(0)
+
+  // Its edge now lies below the buttons of the title bar.
+  await page.getByRole('link', { name: 'Settings', exact: true }).click()
+  await page.getByRole('button', { name: 'History' }).click()
+  await page.getByRole('dialog', { name: 'Recent' }).waitFor()
 })
 
 it('goes back and forward among its own pages, and lists the latest', async () => {
-  const page = await enterWorkspace()
+  const page = await app.enter()
   for (const name of ['launch', 'support', 'design', 'finance', 'Mina Kovacs', 'Jonas Oduya'])
     await sidebar(page).getByTitle(name, { exact: true }).click()
   const last = pathOf(page)
@@ -85,7 +80,7 @@ it('goes back and forward among its own pages, and lists the latest', async () =
 })
 
 it('leaves a workspace by its home, without asking the next one for anything of the last', async () => {
-  const page = await enterWorkspace()
+  const page = await app.enter()
   await page.getByRole('link', { name: 'Add workspace' }).click()
   await page.getByText('Harbor Supply').click()
   await page.getByRole('button', { name: 'Done' }).click()
@@ -111,7 +106,7 @@ it('leaves a workspace by its home, without asking the next one for anything of 
 })
 
 it('opens a project as it was left', async () => {
-  const page = await enterWorkspace()
+  const page = await app.enter()
   await sidebar(page).getByTitle('Storefront').click()
   await page.getByRole('tab', { name: 'Files' }).click()
   await page.reload()
@@ -140,23 +135,4 @@ it('opens a project as it was left', async () => {
   await page.getByRole('tab', { name: 'app.ts' }).waitFor()
   await page.getByRole('button', { name: 'Back to files' }).click()
   await page.getByRole('tab', { name: 'Files', selected: true }).waitFor()
-})
-
-it('keeps the pins though a list can’t be read', async () => {
-  const page = await enterWorkspace()
-  await sidebar(page).getByText('design').click({ button: 'right' })
-  await page.getByRole('menuitem', { name: 'Pin' }).click()
-  await sidebar(page).getByRole('button', { name: 'Pinned', exact: true }).waitFor()
-  const fail = (path: string) =>
-    fetch(`${app.practice.url}/practice/next-calls`, {
-      method: 'POST',
-      body: JSON.stringify({ path, method: 'GET', status: 503 }),
-    })
-  for (const path of ['/topics', '/projects', '/threads']) {
-    await fail(path)
-    await page.reload()
-    await page.waitForLoadState('networkidle')
-  }
-  await page.reload()
-  await expect.poll(() => sidebar(page).getByRole('button', { name: 'Pinned', exact: true }).count()).toBe(1)
 })

@@ -2,7 +2,6 @@ import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, it } from 'vitest'
 import type { DmConversation } from '@/core/records'
 import { talkTo } from '@practice/workspace/testing'
-import { signIn } from './kit/sign-in'
 import { startWebApp, type WebApp } from './kit/web-app'
 
 let app: WebApp
@@ -13,13 +12,9 @@ afterAll(() => app.stop())
 
 /** The sidebar of somebody who has just come in. */
 async function enter(email: string) {
-  const page = await app.newPage()
-  await page.goto('/login')
-  await signIn(page, { ...app.practice.sampleAccounts[0]!, email })
-  await page.getByRole('button', { name: 'Northwind' }).click()
+  const page = await app.enter(email)
   const sidebar = page.getByRole('complementary', { name: 'Home' })
   const section = (name: string) => sidebar.getByRole('region', { name, exact: true })
-  await section('Channels').getByTitle('launch').waitFor()
   return {
     page,
     row: (title: string) => sidebar.getByTitle(title, { exact: true }),

@@ -1,8 +1,9 @@
 /** The web application in a Chromium. Several run side by side, each with a practice workspace unless given one. */
 import type { AddressInfo } from 'node:net'
-import { chromium, type Page } from 'playwright-core'
+import { type BrowserContext, chromium, type Page } from 'playwright-core'
 import { preview } from 'vite'
 import { type PracticeWorkspace, startPracticeWorkspace } from '@practice/workspace/server'
+import { signIn } from './sign-in'
 
 /** Where the built pages look for their service; the browser is told where that really is. */
 const PAGES_URL = 'http://localhost:3001'
@@ -18,10 +19,29 @@ export const startWebApp = async (given?: PracticeWorkspace) => {
     executablePath: process.env.ORVEL_CHROMIUM ?? '/usr/bin/chromium',
     args: [`--host-resolver-rules=MAP localhost:3001 localhost:${port}`],
   })
+  type Memory = Awaited<ReturnType<BrowserContext['storageState']>>
+  const newPage = (storageState?: Memory): Promise<Page> =>
+    browser.newPage({ baseURL: PAGES_URL, storageState })
+  /** What a browser remembers of everybody who has signed in, by their address. */
+  const signedIn = new Map<string, Memory>()
+
   return {
     practice,
     /** A window of its own, without any memory of the others. */
-    newPage: (): Promise<Page> => browser.newPage({ baseURL: PAGES_URL }),
+    newPage: () => newPage(),
+    /** The same for somebody who is at work in Northwind; for Yara unless told otherwise. */
+    enter: async (email = practice.sampleAccounts[0]!.email): Promise<Page> => {
+      const memory = signedIn.get(email)
+      const page = await newPage(memory)
+      await page.goto(memory ? '/' : '/login')
+      if (!memory) {
+        await signIn(page, { ...practice.sampleAccounts[0]!, email })
+        await page.getByRole('button', { name: 'Northwind' }).click()
+      }
+      await page.getByTitle('Storefront').waitFor()
+      if (!memory) signedIn.set(email, await page.context().storageState())
+      return page
+    },
     stop: async () => {
       await browser.close()
       await server.close()

@@ -1,0 +1,52 @@
+// @vitest-environment happy-dom
+import { act } from '@testing-library/react'
+import { expect, test, vi } from 'vitest'
+import { topicsApi } from '@/core/endpoints/topics'
+import { queryClient } from '@/core/query/query-cache'
+import { queryKeys } from '@/core/query/query-keys'
+import type { Topic } from '@/core/records'
+import { activeThreads } from './lists/project-threads'
+import { showPage, thread } from './lists/testing'
+import {
+  type PinnedThreadEntry,
+  readPinnedThreads,
+  usePinnedThreadIds,
+  usePinnedThreadsUpkeep,
+} from './pinned-threads'
+
+const topics = { queryKey: queryKeys.discuss.topics('W') }
+const STORAGE_KEY = 'orvel:dashboard-pinned-threads:none:W'
+
+const pin = (threadId: string, threadType: PinnedThreadEntry['threadType']) => ({
+  threadId,
+  threadType,
+  pinnedAt: 1,
+})
+
+/** Reads the channels anew, as after a reload. */
+const readTopics = (answer: () => Promise<Topic[]>) =>
+  act(async () => {
+    vi.spyOn(topicsApi, 'list').mockImplementation(answer)
+    queryClient.removeQueries(topics)
+    await queryClient.invalidateQueries(topics)
+  })
+
+test('a pin goes with its thread or channel, and stays while a list can’t be read', async () => {
+  const pins = [pin('thread', 'agent'), pin('gone', 'agent'), pin('channel', 'topic')]
+  localStorage.setItem(STORAGE_KEY, JSON.stringify([...pins, 'damaged']))
+  activeThreads.change('P', () => [thread('thread')])
+  let areThreadsLoaded = false
+  const { value, rerender } = showPage(() => {
+    usePinnedThreadsUpkeep(areThreadsLoaded)
+    return [...usePinnedThreadIds()]
+  })
+  expect(value()).toEqual(['thread', 'gone', 'channel'])
+  await readTopics(() => Promise.reject(new Error('503')))
+  areThreadsLoaded = true
+  rerender()
+  expect(value()).toEqual(['thread', 'gone', 'channel'])
+
+  await readTopics(async () => [])
+  expect(value()).toEqual(['thread'])
+  expect(readPinnedThreads(STORAGE_KEY)).toEqual([pin('thread', 'agent')])
+})
