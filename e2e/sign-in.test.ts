@@ -97,9 +97,15 @@ it.each(['with', 'without'])('signs in with a passkey in a browser %s JSON conve
   // A device that has lost the passkey answers as a dismissed prompt does.
   await device.send('WebAuthn.clearCredentials', { authenticatorId })
   await comeAgain()
-  await page.getByText('Passkey action was cancelled or timed out. Please try again.').waitFor()
+  const cancelled = page.getByText('Passkey action was cancelled or timed out. Please try again.')
+  await cancelled.waitFor()
   await button(page, 'Use password instead').click()
-  await page.getByLabel('Password', { exact: true }).fill(yara().password)
+  const password = page.getByLabel('Password', { exact: true })
+  await password.fill(yara().password)
+  await button(page, 'Try passkey again').click()
+  await cancelled.waitFor()
+  await button(page, 'Use password instead').click()
+  expect(await password.inputValue()).toBe(yara().password)
   await button(page, 'Sign in').click()
   await page.waitForURL('**/select-workspace')
 })
@@ -128,6 +134,8 @@ it('adds a second account, comes back to the first, and signs them out one by on
   await signIn(page, yara())
   await page.getByRole('heading', { name: 'Welcome, Yara Olsen' }).waitFor()
   expect(await page.title()).toBe('Select workspace · Orvel')
+  // Screen readers say where the user is now.
+  expect(await page.locator(':focus').innerText()).toContain('Welcome, Yara Olsen')
   await button(page, 'Northwind').click()
   await page.waitForURL((url) => url.pathname === '/')
 

@@ -1,5 +1,5 @@
 /** The frame that every page on the way into the workspace shares: a quiet header, and one column below it. */
-import { ArrowLeft, CircleAlert } from 'lucide-react'
+import { ArrowLeft, ArrowRight, CircleAlert } from 'lucide-react'
 import { type ReactNode, useLayoutEffect, useRef } from 'react'
 import { Link } from 'react-router'
 import { deployment } from '@/core/config'
@@ -77,6 +77,27 @@ export const Orbits = ({ className }: { className?: string }) => (
   </svg>
 )
 
+/**
+ * Brings a page that has just opened into view from its top. Where no form takes the focus it is here, so that
+ * screen readers say what has come.
+ */
+export function PageHeading({ className, children }: { className: string; children: ReactNode }) {
+  const heading = useRef<HTMLHeadingElement>(null)
+  useLayoutEffect(() => {
+    scrollTo(0, 0)
+    if (document.activeElement === document.body) heading.current?.focus({ preventScroll: true })
+  }, [])
+  return (
+    <h1
+      ref={heading}
+      tabIndex={-1}
+      className={cn('font-semibold tracking-tight text-balance outline-none', className)}
+    >
+      {children}
+    </h1>
+  )
+}
+
 interface AuthCardProps {
   icon?: ReactNode
   /** A few words above the heading. */
@@ -95,7 +116,7 @@ export function AuthCard({ icon, caption, heading, intro, children }: AuthCardPr
           {caption}
         </p>
       )}
-      <h1 className="text-xl font-semibold tracking-tight text-balance">{heading}</h1>
+      <PageHeading className="text-xl">{heading}</PageHeading>
       {intro && <p className="mt-1 text-balance text-muted-foreground">{intro}</p>}
       {children && <div className="mt-6 flex flex-col gap-4">{children}</div>}
     </section>
@@ -103,7 +124,7 @@ export function AuthCard({ icon, caption, heading, intro, children }: AuthCardPr
 }
 
 interface AuthFormProps {
-  onSubmit: (form: HTMLFormElement) => void
+  onSubmit: (form: HTMLFormElement) => void | Promise<void>
   children: ReactNode
 }
 
@@ -121,7 +142,7 @@ export function AuthForm({ onSubmit, children }: AuthFormProps) {
       className="flex flex-col gap-4"
       onSubmit={(event) => {
         event.preventDefault()
-        onSubmit(event.currentTarget)
+        void onSubmit(event.currentTarget)
       }}
     >
       {children}
@@ -159,6 +180,14 @@ export function FormError({ children }: { children?: ReactNode }) {
   )
 }
 
+/** The text of a button that leads to the next step. */
+export const Onward = ({ children }: { children: ReactNode }) => (
+  <>
+    {children}
+    <ArrowRight />
+  </>
+)
+
 /** Between two ways to go on. */
 export const OrDivider = () => (
   <div className="flex items-center gap-3 text-xs text-faint-foreground before:h-px before:flex-1 before:bg-border after:h-px after:flex-1 after:bg-border">
@@ -167,7 +196,7 @@ export const OrDivider = () => (
 )
 
 export const BackToWorkspace = ({ onClick }: { onClick: () => void }) => (
-  <Button variant="ghost" icon={<ArrowLeft />} className="-ml-2" onClick={onClick}>
+  <Button variant="ghost" icon={<ArrowLeft />} className="-mx-3.5" onClick={onClick}>
     Back to workspace
   </Button>
 )
@@ -176,9 +205,11 @@ export const authLinkClass = 'rounded-sm font-medium text-primary underline-offs
 
 const quietLinkClass = 'rounded-sm underline underline-offset-2 hover:text-foreground'
 
+export const legalClass = 'text-center text-xs text-balance text-faint-foreground'
+
 /** Links to the terms, which open beside the page. */
 export const LegalNote = ({ act }: { act: 'continuing' | 'creating an account' }) => (
-  <p className="text-center text-xs text-balance text-faint-foreground">
+  <p className={legalClass}>
     By {act} you agree to Orvel's{' '}
     <a href={deployment.termsUrl} target="_blank" rel="noreferrer" className={quietLinkClass}>
       Terms

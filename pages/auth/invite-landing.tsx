@@ -3,7 +3,7 @@ import { Navigate, useNavigate, useSearchParams } from 'react-router'
 import { useAuth } from '@/core/accounts/auth-provider'
 import { orgsApi } from '@/core/endpoints/organisation'
 import { messageOf } from '@/core/message-of'
-import { useDocumentTitle, withTitleSuffix } from '@/core/page-meta'
+import { PageMeta, withTitleSuffix } from '@/core/page-meta'
 import { ROUTES } from '@/core/paths'
 import { Button } from '@/ui/button'
 import { Spinner } from '@/ui/spinner'
@@ -51,15 +51,13 @@ function Resolving({ token }: { token: string }) {
   return <InviteUnavailable reason={isGone ? 'This invite link is invalid or has expired.' : failure} />
 }
 
-function OpeningInvite() {
-  useDocumentTitle(withTitleSuffix('Opening invite'))
-  return (
-    <output className="m-auto flex flex-col items-center gap-4 p-8 text-muted-foreground">
-      <Spinner className="size-6" />
-      Opening invite…
-    </output>
-  )
-}
+const OpeningInvite = () => (
+  <output className="m-auto flex flex-col items-center gap-4 p-8 text-muted-foreground">
+    <PageMeta title={withTitleSuffix('Opening invite')} noindex />
+    <Spinner className="size-6" />
+    Opening invite…
+  </output>
+)
 
 function InviteUnavailable({ reason }: { reason: string }) {
   const navigate = useNavigate()

@@ -1,19 +1,28 @@
-import { useRef, useState } from 'react'
+import { useEffect, useState } from 'react'
 import { Link, useLocation, useNavigate, useSearchParams } from 'react-router'
 import { useAuth } from '@/core/accounts/auth-provider'
-import { completePasskeySignIn, signInWithCredentials, startPasskeySignIn } from '@/core/accounts/sign-in'
+import {
+  completePasskeySignIn,
+  signInWithCredentials,
+  type SignInResult,
+  startPasskeySignIn,
+} from '@/core/accounts/sign-in'
+import { clearSigningInMarker } from '@/core/accounts/signing-in-marker'
 import { isWebAuthnSupported } from '@/core/accounts/web-authn'
 import { trackEvent } from '@/core/analytics'
 import { messageOf } from '@/core/message-of'
 import { ROUTES } from '@/core/paths'
-import { AuthCard, authLinkClass, AuthPage, BackToWorkspace, FormError, LegalNote } from './auth-layout'
-import { IdentifierStep, PasskeyStep, PasswordStep } from './login-steps'
+import { AddressStep } from './address-step'
+import { AuthCard, authLinkClass, AuthPage, BackToWorkspace, LegalNote, Onward } from './auth-layout'
+import { PasskeyStep, PasswordStep } from './login-steps'
 import { setPendingPasskeyOffer, shouldOfferPasskey } from './passkey-offer'
 import { getPasskeyAssertion } from './passkeys'
 import { authPageUrl, safeNextPath } from './sign-in-links'
 import { SignedInAlready } from './signed-in-already'
-import { SsoButtons } from './sso-buttons'
 import { type Interruption, useEnterAccount } from './use-enter-account'
+import { useSubmission } from './use-submission'
+
+const PASSKEY_FAILED = 'Passkey sign-in failed. Please try again.'
 
 /** Signs in a first account, a further one, or one again whose session has ended. */
 export function LoginPage() {
@@ -34,76 +43,15 @@ function LoginForm({ isAdding }: { isAdding: boolean }) {
   const [step, setStep] = useState<'identifier' | 'passkey' | 'password'>(interruption?.step ?? 'identifier')
   const [email, setEmail] = useState(interruption?.email ?? givenEmail)
   const [password, setPassword] = useState('')
-  const [failure, setFailure] = useState<string | null>(interruption?.failure ?? null)
-  const [ssoFailure, setSsoFailure] = useState<string | null>(null)
-  const [isSigningIn, setSigningIn] = useState(false)
-  const [isPasskeyBusy, setPasskeyBusy] = useState(false)
   /** The backend's last answer; none while it has not answered. */
   const [hasPasskey, setHasPasskey] = useState<boolean>()
-  const passwordField = useRef<HTMLInputElement>(null)
+  const { isBusy, failure, setFailure, run, submit } = useSubmission(interruption?.failure)
+  // An earlier sign-in may have led to a page that asks for this one.
+  useEffect(clearSigningInMarker, [])
 
   const goTo = (nextStep: typeof step) => {
     setFailure(null)
-    setSsoFailure(null)
     setStep(nextStep)
-  }
-
-  const fail = (method: Interruption['step'], error: unknown, otherwise: string) => {
-    trackEvent('login_failed', { method, error: messageOf(error, 'unknown') })
-    setFailure(messageOf(error, otherwise))
-  }
-
-  /** Signs in with the account's passkey; without one the password is next. */
-  const tryPasskey = async () => {
-    setFailure(null)
-    setPasskeyBusy(true)
-    const challenge = await startPasskeySignIn(email).catch(() => null)
-    if (challenge) setHasPasskey(challenge.hasPasskey)
-    if (challenge?.hasPasskey) {
-      goTo('passkey')
-      try {
-        const assertion = await getPasskeyAssertion(challenge.publicKeyCredentialRequestOptions)
-        const result = await completePasskeySignIn(challenge.sessionId, assertion, email)
-        await enterAccount(result, 'passkey', email)
-        trackEvent('login_succeeded', { method: 'passkey' })
-      } catch (error) {
-        fail('passkey', error, 'Passkey sign-in failed. Please try again.')
-      }
-    } else {
-      goTo('password')
-    }
-    setPasskeyBusy(false)
-  }
-
-  const submitEmail = async (form: HTMLFormElement) => {
-    const field = form.elements.namedItem('email') as HTMLInputElement
-    if (!email.trim() || !field.checkValidity()) {
-      setFailure(email.trim() ? field.validationMessage : 'Enter your email')
-      field.focus()
-    } else if (isWebAuthnSupported()) {
-      await tryPasskey()
-    } else {
-      goTo('password')
-    }
-  }
-
-  const submitPassword = async () => {
-    setFailure(null)
-    setSigningIn(true)
-    try {
-      const result = await signInWithCredentials(email, password)
-      const accountId = result.user?.id || result.user?.zitadel_user_id || ''
-      if (shouldOfferPasskey(accountId, hasPasskey === true, isWebAuthnSupported())) {
-        setPendingPasskeyOffer(accountId)
-      }
-      await enterAccount(result, 'password', email)
-      trackEvent('login_succeeded', { method: 'password' })
-    } catch (error) {
-      fail('password', error, 'Sign in failed')
-      setSigningIn(false)
-      passwordField.current?.focus()
-      passwordField.current?.select()
-    }
   }
 
   const changeEmail = () => {
@@ -111,6 +59,47 @@ function LoginForm({ isAdding }: { isAdding: boolean }) {
     setHasPasskey(undefined)
     goTo('identifier')
   }
+
+  const enter = async (method: Interruption['step'], signIn: () => Promise<SignInResult>) => {
+    try {
+      await enterAccount(await signIn(), method, email)
+      trackEvent('login_succeeded', { method })
+    } catch (error) {
+      trackEvent('login_failed', { method, error: messageOf(error, 'unknown') })
+      throw error
+    }
+  }
+
+  /** Signs in with the account's passkey; without one the password is next. */
+  const tryPasskey = async () => {
+    const challenge = isWebAuthnSupported() && (await startPasskeySignIn(email).catch(() => null))
+    if (challenge) setHasPasskey(challenge.hasPasskey)
+    if (!challenge || !challenge.hasPasskey) {
+      setStep('password')
+      return
+    }
+    setStep('passkey')
+    await enter('passkey', async () => {
+      const assertion = await getPasskeyAssertion(challenge.publicKeyCredentialRequestOptions)
+      return completePasskeySignIn(challenge.sessionId, assertion, email)
+    })
+  }
+
+  const signInWithPassword = () =>
+    enter('password', async () => {
+      const result = await signInWithCredentials(email, password)
+      const accountId = result.user?.id || result.user?.zitadel_user_id || ''
+      if (shouldOfferPasskey(accountId, hasPasskey === true, isWebAuthnSupported())) {
+        setPendingPasskeyOffer(accountId)
+      }
+      return result
+    })
+
+  const retryPasskey = () => {
+    setStep('passkey')
+    void run(tryPasskey, PASSKEY_FAILED)
+  }
+  const submitPasskey = (form: HTMLFormElement) => submit(form, tryPasskey, PASSKEY_FAILED)
 
   const signUpUrl = authPageUrl(ROUTES.REGISTER, {
     ...(isAdding && { mode: 'add-account' }),
@@ -143,31 +132,28 @@ function LoginForm({ isAdding }: { isAdding: boolean }) {
         }
       >
         {step === 'identifier' && (
-          <>
-            <IdentifierStep
-              email={email}
-              onEmail={setEmail}
-              isLocked={Boolean(invite && givenEmail)}
-              error={failure}
-              busy={isPasskeyBusy}
-              onSubmit={(form) => void submitEmail(form)}
-            />
-            <SsoButtons
-              inviteToken={invite}
-              next={safeNextPath(query.get('next'))}
-              onError={setSsoFailure}
-              disabled={isPasskeyBusy}
-            />
-            <FormError>{ssoFailure}</FormError>
-          </>
+          <AddressStep
+            label="Email"
+            autoComplete="username webauthn"
+            email={email}
+            onEmail={setEmail}
+            isLocked={Boolean(invite && givenEmail)}
+            error={failure?.message}
+            isBusy={isBusy}
+            onSubmit={submitPasskey}
+            inviteToken={invite}
+            next={safeNextPath(query.get('next'))}
+          >
+            {isBusy ? 'Checking for a passkey...' : <Onward>Continue</Onward>}
+          </AddressStep>
         )}
         {step === 'passkey' && (
           <PasskeyStep
             email={email}
             onChangeEmail={changeEmail}
-            error={failure}
-            busy={isPasskeyBusy}
-            onRetry={() => void tryPasskey()}
+            error={failure?.message}
+            isBusy={isBusy}
+            onSubmit={submitPasskey}
             onUsePassword={() => goTo('password')}
           />
         )}
@@ -177,12 +163,10 @@ function LoginForm({ isAdding }: { isAdding: boolean }) {
             onChangeEmail={changeEmail}
             password={password}
             onPassword={setPassword}
-            passwordRef={passwordField}
-            error={failure}
-            busy={isSigningIn}
-            onSubmit={() => void submitPassword()}
-            onTryPasskey={isWebAuthnSupported() && hasPasskey !== false ? () => void tryPasskey() : undefined}
-            isPasskeyBusy={isPasskeyBusy}
+            error={failure?.message}
+            isBusy={isBusy}
+            onSubmit={(form) => submit(form, signInWithPassword, 'Sign in failed')}
+            onTryPasskey={isWebAuthnSupported() && hasPasskey !== false ? retryPasskey : undefined}
           />
         )}
       </AuthCard>

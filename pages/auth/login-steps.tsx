@@ -1,72 +1,41 @@
-/** What the sign-in page shows in its card, one step after the other. */
-import { ArrowRight, KeyRound, Lock, Mail } from 'lucide-react'
-import type { ReactNode, Ref } from 'react'
+/** What follows the address on the sign-in page: a passkey or a password. */
+import { KeyRound, Lock, Mail } from 'lucide-react'
 import { Link } from 'react-router'
-import { deployment } from '@/core/config'
 import { ROUTES } from '@/core/paths'
 import { Button } from '@/ui/button'
 import { Field } from '@/ui/field'
-import { Input } from '@/ui/input'
 import { PasswordInput } from '@/ui/password-input'
-import { AuthForm, authLinkClass, AuthNote, FormError } from './auth-layout'
+import { AuthForm, authLinkClass, AuthNote, FormError, Onward } from './auth-layout'
 
-interface IdentifierStepProps {
-  email: string
-  onEmail: (email: string) => void
-  /** An invitation names the address that it is for. */
-  isLocked: boolean
-  error: string | null
-  busy: boolean
-  onSubmit: (form: HTMLFormElement) => void
-}
-
-export function IdentifierStep({ email, onEmail, isLocked, error, busy, onSubmit }: IdentifierStepProps) {
-  return (
-    <AuthForm onSubmit={onSubmit}>
-      <Field label="Email" error={error}>
-        <Input
-          icon={<Mail />}
-          type="email"
-          name="email"
-          autoComplete="username webauthn"
-          placeholder={deployment.exampleEmail}
-          required
-          readOnly={isLocked || busy}
-          value={email}
-          onChange={(event) => onEmail(event.target.value)}
-          className="h-9"
-        />
-      </Field>
-      <Button type="submit" variant="primary" size="lg" busy={busy}>
-        {busy ? 'Checking for a passkey...' : <Onward>Continue</Onward>}
-      </Button>
-    </AuthForm>
-  )
-}
-
-interface PasskeyStepProps {
+interface StepProps {
   email: string
   onChangeEmail: () => void
-  error: string | null
-  busy: boolean
-  onRetry: () => void
-  onUsePassword: () => void
+  error: string | undefined
+  isBusy: boolean
+  onSubmit: (form: HTMLFormElement) => Promise<void>
 }
 
-export function PasskeyStep({ email, onChangeEmail, error, busy, onRetry, onUsePassword }: PasskeyStepProps) {
+export function PasskeyStep({
+  email,
+  onChangeEmail,
+  error,
+  isBusy,
+  onSubmit,
+  onUsePassword,
+}: StepProps & { onUsePassword: () => void }) {
   return (
     <>
-      <Identity email={email} onChange={onChangeEmail} disabled={busy} />
-      <AuthNote icon={<KeyRound />} title={busy ? 'Waiting for your passkey…' : 'Use your passkey'}>
+      <Identity email={email} onChange={onChangeEmail} disabled={isBusy} />
+      <AuthNote icon={<KeyRound />} title={isBusy ? 'Waiting for your passkey…' : 'Use your passkey'}>
         Your device will ask for Touch ID, Face ID, your screen lock, or a key saved to iCloud Keychain or
         your Chrome profile.
       </AuthNote>
       <FormError>{error}</FormError>
-      <AuthForm onSubmit={onRetry}>
-        <Button type="submit" variant="primary" size="lg" busy={busy}>
-          {busy ? 'Waiting for passkey...' : <Onward>Try again</Onward>}
+      <AuthForm onSubmit={onSubmit}>
+        <Button type="submit" variant="primary" size="lg" busy={isBusy}>
+          {isBusy ? 'Waiting for passkey...' : <Onward>Try again</Onward>}
         </Button>
-        <Button variant="ghost" size="lg" disabled={busy} onClick={onUsePassword}>
+        <Button variant="ghost" size="lg" disabled={isBusy} onClick={onUsePassword}>
           Use password instead
         </Button>
       </AuthForm>
@@ -74,18 +43,11 @@ export function PasskeyStep({ email, onChangeEmail, error, busy, onRetry, onUseP
   )
 }
 
-interface PasswordStepProps {
-  email: string
-  onChangeEmail: () => void
+interface PasswordStepProps extends StepProps {
   password: string
   onPassword: (password: string) => void
-  passwordRef: Ref<HTMLInputElement>
-  error: string | null
-  busy: boolean
-  onSubmit: () => void
   /** None when a passkey is out of the question. */
   onTryPasskey: (() => void) | undefined
-  isPasskeyBusy: boolean
 }
 
 export function PasswordStep({
@@ -93,16 +55,14 @@ export function PasswordStep({
   onChangeEmail,
   password,
   onPassword,
-  passwordRef,
   error,
-  busy,
+  isBusy,
   onSubmit,
   onTryPasskey,
-  isPasskeyBusy,
 }: PasswordStepProps) {
   return (
     <>
-      <Identity email={email} onChange={onChangeEmail} disabled={busy} />
+      <Identity email={email} onChange={onChangeEmail} disabled={isBusy} />
       <AuthForm onSubmit={onSubmit}>
         {/* Tells password managers whose password this is. */}
         <input type="email" name="email" autoComplete="username" value={email} readOnly hidden />
@@ -116,7 +76,6 @@ export function PasswordStep({
           error={error}
         >
           <PasswordInput
-            ref={passwordRef}
             icon={<Lock />}
             name="password"
             autoComplete="current-password"
@@ -127,13 +86,13 @@ export function PasswordStep({
             className="h-9"
           />
         </Field>
-        <Button type="submit" variant="primary" size="lg" busy={busy}>
-          {busy ? 'Signing in...' : <Onward>Sign in</Onward>}
+        <Button type="submit" variant="primary" size="lg" busy={isBusy}>
+          {isBusy ? 'Signing in...' : <Onward>Sign in</Onward>}
         </Button>
       </AuthForm>
       {onTryPasskey && (
-        <Button variant="ghost" size="lg" busy={isPasskeyBusy} disabled={busy} onClick={onTryPasskey}>
-          {isPasskeyBusy ? 'Waiting for passkey...' : 'Try passkey again'}
+        <Button variant="ghost" size="lg" disabled={isBusy} onClick={onTryPasskey}>
+          Try passkey again
         </Button>
       )}
     </>
@@ -160,11 +119,4 @@ const Identity = ({
     <span className="min-w-0 flex-1 truncate">{email}</span>
     <span className="text-sm text-muted-foreground">Not you?</span>
   </button>
-)
-
-const Onward = ({ children }: { children: ReactNode }) => (
-  <>
-    {children}
-    <ArrowRight />
-  </>
 )

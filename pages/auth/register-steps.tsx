@@ -1,86 +1,62 @@
 /** What the sign-up page shows in its card, one step after the other. */
-import { CircleCheck, Lock, Mail, ShieldCheck } from 'lucide-react'
+import { CircleCheck, Lock, ShieldCheck } from 'lucide-react'
 import { type ChangeEvent, useRef, useState } from 'react'
 import { Link } from 'react-router'
 import { useAuth } from '@/core/accounts/auth-provider'
 import { useInterval } from '@/core/clock'
-import { deployment } from '@/core/config'
 import { messageOf } from '@/core/message-of'
 import { Button } from '@/ui/button'
 import { cn } from '@/ui/cn'
 import { Field } from '@/ui/field'
 import { Input } from '@/ui/input'
 import { PasswordInput } from '@/ui/password-input'
-import { AuthForm, AuthNote, authLinkClass, FormError } from './auth-layout'
-import { SsoButtons } from './sso-buttons'
-import { useSubmission } from './use-submission'
+import { AddressStep } from './address-step'
+import { AuthForm, authLinkClass, AuthNote, FormError } from './auth-layout'
+import { useSubmission, withFault } from './use-submission'
 
 interface EmailStepProps {
   email: string
   onEmail: (email: string) => void
-  /** An invitation names the address that it is for. */
   isLocked: boolean
   inviteToken: string | null
   /** Where the account signs in that the address already has; null while none is known. */
   loginUrl: string | null
-  onKnown: () => void
+  onKnown: (isKnown: boolean) => void
   onSent: (pendingId: string) => void
 }
 
-export function EmailStep({
-  email,
-  onEmail,
-  isLocked,
-  inviteToken,
-  loginUrl,
-  onKnown,
-  onSent,
-}: EmailStepProps) {
+export function EmailStep({ loginUrl, onKnown, onSent, ...address }: EmailStepProps) {
   const { initiateSignup } = useAuth()
   const { isBusy, failure, submit } = useSubmission()
-  const [ssoFailure, setSsoFailure] = useState<string | null>(null)
 
   const sendCode = async () => {
-    const { pending_id, account_exists } = await initiateSignup(email)
-    if (account_exists) onKnown()
+    onKnown(false)
+    const { pending_id, account_exists } = await initiateSignup(address.email)
+    if (account_exists) onKnown(true)
     else if (pending_id) onSent(pending_id)
     else throw new Error('Failed to send code')
   }
 
   const knownNote = loginUrl && (
-    <span className="flex justify-between gap-2 text-foreground">
+    <span role="alert" className="flex justify-between gap-2 text-foreground">
       An account with this email already exists.
-      <Link replace to={loginUrl} className={authLinkClass}>
+      <Link replace to={loginUrl} className={cn('shrink-0', authLinkClass)}>
         Log in
       </Link>
     </span>
   )
   return (
-    <>
-      <AuthForm
-        onSubmit={(form) => void submit(form, sendCode, (error) => messageOf(error, 'Failed to send code'))}
-      >
-        <Field label="Work email" hint={knownNote} error={failure?.message}>
-          <Input
-            icon={<Mail />}
-            type="email"
-            name="email"
-            autoComplete="email"
-            placeholder={deployment.exampleEmail}
-            required
-            readOnly={isLocked || isBusy}
-            value={email}
-            onChange={(event) => onEmail(event.target.value)}
-            className="h-9"
-          />
-        </Field>
-        <Button type="submit" variant="primary" size="lg" busy={isBusy}>
-          {isBusy ? 'Sending code...' : 'Send verification code'}
-        </Button>
-      </AuthForm>
-      <SsoButtons inviteToken={inviteToken} onError={setSsoFailure} disabled={isBusy} />
-      <FormError>{ssoFailure}</FormError>
-    </>
+    <AddressStep
+      {...address}
+      label="Work email"
+      autoComplete="email"
+      hint={knownNote}
+      error={failure?.message}
+      isBusy={isBusy}
+      onSubmit={(form) => submit(form, sendCode, 'Failed to send code')}
+    >
+      {isBusy ? 'Sending code...' : 'Send verification code'}
+    </AddressStep>
   )
 }
 
@@ -133,9 +109,7 @@ export function CodeStep({ email, pendingId, onKnown, onVerified, onChangeEmail 
       <AuthNote icon={<ShieldCheck />} title="Check your email">
         We sent a 6-digit code to {email}
       </AuthNote>
-      <AuthForm
-        onSubmit={(form) => void submit(form, verify, (error) => messageOf(error, 'Verification failed'))}
-      >
+      <AuthForm onSubmit={(form) => submit(form, verify, 'Verification failed')}>
         <Field label="Verification code" error={failure?.message}>
           <Input
             ref={codeField}
@@ -186,6 +160,7 @@ export function DetailsStep({
 }) {
   const { isBusy, failure, submit } = useSubmission()
   const [details, setDetails] = useState<PersonDetails>({ firstName: '', lastName: '', password: '' })
+  const isStrong = PASSWORD_CHECKS.every(({ rule }) => rule.test(details.password))
   const errorOf = (field: string) => failure?.field === field && failure.message
   const bind = (name: keyof PersonDetails) => ({
     name,
@@ -201,18 +176,7 @@ export function DetailsStep({
       <AuthNote icon={<CircleCheck className="text-success" />} title="Email verified">
         {email}
       </AuthNote>
-      <AuthForm
-        onSubmit={(form) => {
-          const isStrong = PASSWORD_CHECKS.every(({ rule }) => rule.test(details.password))
-          const fault = isStrong ? '' : 'Password does not meet all requirements'
-          form.querySelector<HTMLInputElement>('[name=password]')?.setCustomValidity(fault)
-          void submit(
-            form,
-            () => onCreate(details),
-            (error) => messageOf(error, 'Account creation failed'),
-          )
-        }}
-      >
+      <AuthForm onSubmit={(form) => submit(form, () => onCreate(details), 'Account creation failed')}>
         {/* Tells password managers whose password this is. */}
         <input type="email" name="email" autoComplete="username" value={email} readOnly hidden />
         <div className="grid grid-cols-2 gap-3">
@@ -227,6 +191,7 @@ export function DetailsStep({
           <Field label="Password" error={errorOf('password')}>
             <PasswordInput
               {...bind('password')}
+              ref={withFault(!isStrong && 'Password does not meet all requirements')}
               icon={<Lock />}
               autoComplete="new-password"
               placeholder="Min. 8 characters"
@@ -240,9 +205,6 @@ export function DetailsStep({
           {isBusy ? 'Creating account...' : 'Create account'}
         </Button>
       </AuthForm>
-      <p className="text-center text-xs text-balance text-faint-foreground">
-        By creating an account you agree to Orvel's Terms and Privacy Policy.
-      </p>
     </>
   )
 }

@@ -7,7 +7,7 @@ import { orgsApi } from '@/core/endpoints/organisation'
 import { messageOf } from '@/core/message-of'
 import { ROUTES } from '@/core/paths'
 import { useLatest } from '@/core/use-latest'
-import { AuthCard, authLinkClass, AuthPage, BackToWorkspace, LegalNote } from './auth-layout'
+import { AuthCard, authLinkClass, AuthPage, BackToWorkspace, legalClass, LegalNote } from './auth-layout'
 import { CodeStep, DetailsStep, EmailStep, type PersonDetails } from './register-steps'
 import { authPageUrl } from './sign-in-links'
 import { SignedInAlready } from './signed-in-already'
@@ -22,6 +22,7 @@ export function Register() {
 }
 
 function SignUpForm({ isAdding }: { isAdding: boolean }) {
+  const { isAuthenticated } = useAuth()
   const enterAccount = useEnterAccount()
   const navigate = useNavigate()
   const [query] = useSearchParams()
@@ -37,7 +38,7 @@ function SignUpForm({ isAdding }: { isAdding: boolean }) {
   const loginUrl = (address: string) =>
     authPageUrl(ROUTES.LOGIN, { ...(isAdding && { mode: 'add-account' }), invite, email: address })
 
-  useInvitedAddress(isAdding || givenEmail ? null : invite, (address, hasAccount) => {
+  useInvitedAddress(isAuthenticated || givenEmail ? null : invite, (address, hasAccount) => {
     if (hasAccount) void navigate(loginUrl(address), { replace: true })
     else setEmail((typed) => typed || address)
   })
@@ -45,11 +46,6 @@ function SignUpForm({ isAdding }: { isAdding: boolean }) {
   const changeEmail = (address: string) => {
     setEmail(address)
     setKnown(false)
-  }
-
-  const showKnown = () => {
-    setKnown(true)
-    setStep('email')
   }
 
   const createAccount = async ({ firstName, lastName, password }: PersonDetails) => {
@@ -92,7 +88,7 @@ function SignUpForm({ isAdding }: { isAdding: boolean }) {
             isLocked={isLocked}
             inviteToken={invite}
             loginUrl={isKnown ? loginUrl(email) : null}
-            onKnown={showKnown}
+            onKnown={setKnown}
             onSent={(id) => {
               setPendingId(id)
               setStep('otp')
@@ -103,7 +99,10 @@ function SignUpForm({ isAdding }: { isAdding: boolean }) {
           <CodeStep
             email={email}
             pendingId={pendingId}
-            onKnown={showKnown}
+            onKnown={() => {
+              setKnown(true)
+              setStep('email')
+            }}
             onVerified={() => setStep('details')}
             onChangeEmail={isLocked ? undefined : () => setStep('email')}
           />
@@ -111,6 +110,9 @@ function SignUpForm({ isAdding }: { isAdding: boolean }) {
         {step === 'details' && <DetailsStep email={email} onCreate={createAccount} />}
       </AuthCard>
       {step === 'email' && <LegalNote act="creating an account" />}
+      {step === 'details' && (
+        <p className={legalClass}>By creating an account you agree to Orvel's Terms and Privacy Policy.</p>
+      )}
     </AuthPage>
   )
 }

@@ -3,7 +3,6 @@ import { useEffect, useState } from 'react'
 import { Link, useNavigate, useSearchParams } from 'react-router'
 import { confirmPasswordReset, requestPasswordReset } from '@/core/accounts/sign-in'
 import { deployment } from '@/core/config'
-import { messageOf } from '@/core/message-of'
 import { ROUTES } from '@/core/paths'
 import { Button } from '@/ui/button'
 import { cn } from '@/ui/cn'
@@ -11,7 +10,7 @@ import { Field } from '@/ui/field'
 import { Input } from '@/ui/input'
 import { PasswordInput } from '@/ui/password-input'
 import { AuthCard, AuthForm, authLinkClass, AuthPage, FormError } from './auth-layout'
-import { useSubmission } from './use-submission'
+import { useSubmission, withFault } from './use-submission'
 
 /** Sends a link to whoever forgot the password; the link opens this page again, for a new one. */
 export function ResetPassword() {
@@ -36,6 +35,7 @@ function ResetRequestForm() {
   if (isSent) {
     return (
       <AuthCard
+        key="done"
         icon={<CircleCheck className="text-success" />}
         heading="Check your inbox"
         intro={
@@ -64,9 +64,7 @@ function ResetRequestForm() {
       heading="Reset your password"
       intro="Enter your email and we'll send you a reset link."
     >
-      <AuthForm
-        onSubmit={(form) => void submit(form, request, (error) => messageOf(error, 'Something went wrong'))}
-      >
+      <AuthForm onSubmit={(form) => submit(form, request)}>
         <Field label="Email address" error={failure?.message}>
           <Input
             type="email"
@@ -120,6 +118,7 @@ function ResetConfirmForm({ token }: { token: string }) {
   if (isDone) {
     return (
       <AuthCard
+        key="done"
         icon={<CircleCheck className="text-success" />}
         heading="Password updated!"
         intro={<output>Redirecting you to sign in…</output>}
@@ -132,13 +131,7 @@ function ResetConfirmForm({ token }: { token: string }) {
       heading="Choose a new password"
       intro="Pick a strong password — at least 8 characters with uppercase, lowercase, a number, and a symbol."
     >
-      <AuthForm
-        onSubmit={(form) => {
-          const fault = password === repeated ? '' : 'Passwords do not match'
-          form.querySelector<HTMLInputElement>('[name=repeated]')?.setCustomValidity(fault)
-          void submit(form, confirm, (error) => messageOf(error, 'Password reset failed'))
-        }}
-      >
+      <AuthForm onSubmit={(form) => submit(form, confirm, 'Password reset failed')}>
         <Field label="New password" error={errorOf('password')}>
           <PasswordInput
             name="password"
@@ -153,6 +146,7 @@ function ResetConfirmForm({ token }: { token: string }) {
         </Field>
         <Field label="Confirm password" error={errorOf('repeated')}>
           <PasswordInput
+            ref={withFault(password !== repeated && 'Passwords do not match')}
             name="repeated"
             autoComplete="new-password"
             placeholder="Confirm new password"

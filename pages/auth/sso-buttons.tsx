@@ -1,5 +1,6 @@
 import { type ReactNode, useEffect, useRef, useState } from 'react'
 import { GOOGLE_LOGIN_ENABLED, MICROSOFT_LOGIN_ENABLED, signInWithProvider } from '@/core/accounts/oidc'
+import { messageOf } from '@/core/message-of'
 import { Button } from '@/ui/button'
 import { cn } from '@/ui/cn'
 import { OrDivider } from './auth-layout'
@@ -54,7 +55,7 @@ export function SsoButtons({ inviteToken, next, onError, disabled = false, class
       await signInWithProvider(provider, inviteToken || next ? state : undefined)
     } catch (error) {
       setStarting(null)
-      onError((error instanceof Error && error.message) || 'Could not start sign-in. Please try again.')
+      onError(messageOf(error, 'Could not start sign-in. Please try again.'))
     }
   }
 

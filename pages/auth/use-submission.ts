@@ -1,48 +1,57 @@
 import { useState } from 'react'
 import { flushSync } from 'react-dom'
+import { messageOf } from '@/core/message-of'
 
-export interface SubmissionFailure {
+interface Failure {
   message: string
   /** The name of the control that holds the fault; none when the request itself failed. */
   field?: string
 }
 
 /** What a form sends: one request at a time, and what is wrong until the next one. */
-export function useSubmission() {
+export function useSubmission(firstFailure?: string) {
   const [isBusy, setBusy] = useState(false)
-  const [failure, setFailure] = useState<SubmissionFailure | null>(null)
+  const [failure, setFailure] = useState<Failure | null>(firstFailure ? { message: firstFailure } : null)
+
+  /** Keeps what the failure says for itself, else the given words. */
+  const run = async (send: () => Promise<void>, otherwise = 'Something went wrong'): Promise<void> => {
+    const page = location.href
+    setFailure(null)
+    setBusy(true)
+    try {
+      await send()
+      // A page that is being left stays as it is until the next one has loaded.
+      if (location.href !== page) return
+    } catch (error) {
+      setFailure({ message: messageOf(error, otherwise) })
+    }
+    flushSync(() => setBusy(false))
+  }
 
   /** Sends what the browser finds no fault with. The caret then waits in the field that the failure stands at. */
-  const submit = async (
-    form: HTMLFormElement,
-    send: () => Promise<void>,
-    explain: (error: unknown) => string,
-  ): Promise<void> => {
+  const submit = async (form: HTMLFormElement, ...request: Parameters<typeof run>): Promise<void> => {
     const faulty = form.querySelector<HTMLInputElement>('input:invalid')
     if (faulty) {
       setFailure({ message: faulty.validationMessage, field: faulty.name })
       putCaretInto(faulty)
       return
     }
-    setFailure(null)
-    setBusy(true)
-    try {
-      await send()
-      setBusy(false)
-    } catch (error) {
-      flushSync(() => {
-        setFailure({ message: explain(error) })
-        setBusy(false)
-      })
-      const refused = form.querySelector<HTMLInputElement>('input[aria-invalid]')
-      if (refused) putCaretInto(refused)
-    }
+    await run(...request)
+    const refused = form.querySelector<HTMLInputElement>('input[aria-invalid]')
+    if (refused) putCaretInto(refused)
   }
-  return { isBusy, failure, setFailure, submit }
+  return { isBusy, failure, setFailure, run, submit }
 }
 
 function putCaretInto(field: HTMLInputElement): void {
   field.focus()
+  field.scrollIntoView({ block: 'nearest' })
   // Passwords and codes are typed anew, not mended.
   if (/password|code/.test(field.autocomplete)) field.select()
 }
+
+/** A `ref` for a field whose value has a fault that the browser cannot know of. */
+export const withFault =
+  (fault: string | false) =>
+  (field: HTMLInputElement | null): void =>
+    field?.setCustomValidity(fault || '')

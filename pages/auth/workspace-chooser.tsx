@@ -1,5 +1,5 @@
 import { Building2, LogOut, Plus, UserPlus } from 'lucide-react'
-import { useState } from 'react'
+import { type ReactNode, useState } from 'react'
 import { useNavigate } from 'react-router'
 import { useAuth } from '@/core/accounts/auth-provider'
 import { setAddAccountReturnSession, takeAddAccountReturnSession } from '@/core/add-account-return'
@@ -32,10 +32,9 @@ export function WorkspaceChooser({ invites, isChooser, from }: WorkspaceChooserP
   const active = groups.find(({ isActive }) => isActive)
   const isMulti = isChooser && active !== undefined && openWorkspaceIds(active).length > 0
   const shown = groups.filter(({ isActive }) => isMulti || isActive)
-  const signedIn = shown.filter(({ needsReauth }) => !needsReauth)
   const selectionOf = (group: AccountGroup) => ticked[group.sessionId] ?? openWorkspaceIds(group)
-  const selectedCount = signedIn.flatMap(selectionOf).length
-  const totalCount = signedIn.flatMap((group) => group.workspaces).length
+  const selectedCount = shown.flatMap(selectionOf).length
+  const totalCount = shown.flatMap(({ workspaces }) => workspaces).length
 
   /** Goes home, to the account that was active before this one was added. */
   const leave = async () => {
@@ -59,7 +58,8 @@ export function WorkspaceChooser({ invites, isChooser, from }: WorkspaceChooserP
   }
 
   const confirm = () => {
-    for (const group of signedIn) {
+    for (const group of shown) {
+      if (group.needsReauth) continue
       const selection = selectionOf(group)
       const activate = selection.find((id) => id === activeWorkspaceId) ?? selection[0]
       auth.setConnectedWorkspaces(selection, group.isActive ? { activate } : { sessionId: group.sessionId })
@@ -90,6 +90,7 @@ export function WorkspaceChooser({ invites, isChooser, from }: WorkspaceChooserP
           icon={<LogOut />}
           busy={isSigningOut}
           disabled={isSigningOut}
+          className="-mr-3.5"
           onClick={signOut}
         >
           Sign out
@@ -148,8 +149,15 @@ export function WorkspaceChooser({ invites, isChooser, from }: WorkspaceChooserP
   )
 }
 
-function introOf(isMulti: boolean, hasInvites: boolean, hasWorkspaces: boolean): string {
-  if (isMulti) return 'Choose which workspaces stay open — unselect any you no longer need'
+function introOf(isMulti: boolean, hasInvites: boolean, hasWorkspaces: boolean): ReactNode {
+  if (isMulti) {
+    return (
+      <>
+        Choose which workspaces stay <span className="whitespace-nowrap">open —</span> unselect any you no
+        longer need
+      </>
+    )
+  }
   if (!hasInvites) return 'Select a workspace to continue'
   return hasWorkspaces
     ? 'Select a workspace or accept an invitation'

@@ -1,8 +1,9 @@
-/** The three controls that are on or off. Each carries its text, so that the text can be pressed too. */
+/** The three controls that are on or off, each with its text. */
 import { Check, Minus } from 'lucide-react'
 import {
   Checkbox as CheckboxPrimitive,
   RadioGroup as RadioPrimitive,
+  Slot,
   Switch as SwitchPrimitive,
 } from 'radix-ui'
 import { type ReactNode, useId } from 'react'
@@ -20,17 +21,19 @@ interface ToggleProps extends TextProps {
   disabled?: boolean
 }
 
-/** A control with its text beside it; the whole of it answers a press. */
-function WithText({
-  id,
-  children,
-  hint,
-  control,
-  end,
-}: TextProps & { id: string; control: ReactNode; end?: boolean }) {
+interface WithTextProps extends TextProps {
+  control: ReactNode
+  end?: boolean
+}
+
+/** A control with its text beside it; the text can be pressed too. */
+function WithText({ children, hint, control, end }: WithTextProps) {
+  const id = useId()
   return (
     <div className={cn('flex items-start gap-2 has-disabled:opacity-50', end && 'flex-row-reverse gap-4')}>
-      {control}
+      <Slot.Root id={id} aria-describedby={hint ? `${id}-hint` : undefined}>
+        {control}
+      </Slot.Root>
       <div className="min-w-0 flex-1">
         <label htmlFor={id}>{children}</label>
         {hint && (
@@ -55,18 +58,14 @@ export function Checkbox({
   disabled,
   ...text
 }: Omit<ToggleProps, 'checked'> & { checked: boolean | 'indeterminate' }) {
-  const id = useId()
   return (
     <WithText
       {...text}
-      id={id}
       control={
         <CheckboxPrimitive.Root
-          id={id}
           checked={checked}
           onCheckedChange={(next) => onCheckedChange(next === true)}
           disabled={disabled}
-          aria-describedby={text.hint ? `${id}-hint` : undefined}
           className={cn(markClass, 'rounded-sm')}
         >
           <CheckboxPrimitive.Indicator className="text-primary-foreground">
@@ -84,19 +83,15 @@ export function Checkbox({
 
 /** Takes effect at once. Its text stands first and it lies at the end of the row, as in a list of settings. */
 export function Switch({ checked, onCheckedChange, disabled, ...text }: ToggleProps) {
-  const id = useId()
   return (
     <WithText
       {...text}
-      id={id}
       end
       control={
         <SwitchPrimitive.Root
-          id={id}
           checked={checked}
           onCheckedChange={onCheckedChange}
           disabled={disabled}
-          aria-describedby={text.hint ? `${id}-hint` : undefined}
           className="mt-px flex h-4.5 w-7.5 shrink-0 items-center rounded-full bg-border-control px-0.5 transition-colors data-[state=checked]:bg-primary"
         >
           <SwitchPrimitive.Thumb className="size-3.5 rounded-full bg-surface-main transition-transform data-[state=checked]:translate-x-3" />
@@ -128,19 +123,11 @@ export function RadioGroup<Value extends string>({ onValueChange, label, ...prop
 }
 
 export function Radio({ value, disabled, ...text }: TextProps & { value: string; disabled?: boolean }) {
-  const id = useId()
   return (
     <WithText
       {...text}
-      id={id}
       control={
-        <RadioPrimitive.Item
-          id={id}
-          value={value}
-          disabled={disabled}
-          aria-describedby={text.hint ? `${id}-hint` : undefined}
-          className={cn(markClass, 'rounded-full')}
-        >
+        <RadioPrimitive.Item value={value} disabled={disabled} className={cn(markClass, 'rounded-full')}>
           <RadioPrimitive.Indicator className="size-1.5 rounded-full bg-primary-foreground" />
         </RadioPrimitive.Item>
       }

@@ -6,9 +6,41 @@ import { IconButton } from './icon-button'
 
 const widths = { sm: 'max-w-100', md: 'max-w-130', lg: 'max-w-180', xl: 'max-w-240' }
 
-interface DialogProps {
+interface FrameProps {
   open: boolean
   onOpenChange: (open: boolean) => void
+  isDescribed?: boolean
+  className?: string
+  children?: ReactNode
+}
+
+function Frame({ open, onOpenChange, isDescribed = false, className, children }: FrameProps) {
+  return (
+    <Primitive.Root open={open} onOpenChange={onOpenChange}>
+      <Primitive.Portal>
+        <Primitive.Overlay className="veil grid place-items-center overflow-hidden p-4">
+          <Primitive.Content
+            className={cn(
+              'floating relative flex max-h-full w-full flex-col rounded-xl bg-surface-raised shadow-overlay outline-none',
+              className,
+            )}
+            {...(isDescribed ? {} : { 'aria-describedby': undefined })}
+          >
+            {children}
+            {/* Last, so that the focus starts in the content. */}
+            <Primitive.Close asChild>
+              <IconButton label="Close" className="absolute top-3.5 right-3.5">
+                <X />
+              </IconButton>
+            </Primitive.Close>
+          </Primitive.Content>
+        </Primitive.Overlay>
+      </Primitive.Portal>
+    </Primitive.Root>
+  )
+}
+
+interface DialogProps extends Pick<FrameProps, 'open' | 'onOpenChange' | 'children'> {
   title: string
   description?: ReactNode
   size?: keyof typeof widths
@@ -16,7 +48,6 @@ interface DialogProps {
   footer?: ReactNode
   /** The content brings its own padding and scrolls by itself. */
   flush?: boolean
-  children?: ReactNode
 }
 
 export function Dialog({
@@ -30,46 +61,46 @@ export function Dialog({
   children,
 }: DialogProps) {
   return (
-    <Primitive.Root open={open} onOpenChange={onOpenChange}>
-      <Primitive.Portal>
-        <Primitive.Overlay className="veil grid place-items-center overflow-hidden p-6">
-          <Primitive.Content
-            className={cn(
-              'floating relative flex max-h-full w-full flex-col rounded-xl bg-surface-raised shadow-overlay outline-none',
-              widths[size],
-            )}
-            {...(description ? {} : { 'aria-describedby': undefined })}
-          >
-            <header className="pt-4 pr-14 pb-3 pl-5">
-              <Primitive.Title className="text-md font-semibold">{title}</Primitive.Title>
-              {description && (
-                <Primitive.Description className="mt-0.5 text-muted-foreground">
-                  {description}
-                </Primitive.Description>
-              )}
-            </header>
-            <div
-              className={cn(
-                'min-h-0 flex-1 empty:hidden',
-                flush ? 'flex flex-col' : 'overflow-y-auto px-5 pt-1 pb-5',
-              )}
-            >
-              {children}
-            </div>
-            {footer && (
-              <footer className="flex flex-wrap items-center justify-end gap-2 border-t border-border px-5 py-3">
-                {footer}
-              </footer>
-            )}
-            {/* Last, so that the focus starts in the content. */}
-            <Primitive.Close asChild>
-              <IconButton label="Close" className="absolute top-3.5 right-3.5">
-                <X />
-              </IconButton>
-            </Primitive.Close>
-          </Primitive.Content>
-        </Primitive.Overlay>
-      </Primitive.Portal>
-    </Primitive.Root>
+    <Frame
+      open={open}
+      onOpenChange={onOpenChange}
+      isDescribed={Boolean(description)}
+      className={widths[size]}
+    >
+      <header className="pt-4 pr-14 pb-3 pl-5">
+        <Primitive.Title className="text-md font-semibold">{title}</Primitive.Title>
+        {description && (
+          <Primitive.Description className="mt-0.5 text-muted-foreground">
+            {description}
+          </Primitive.Description>
+        )}
+      </header>
+      <div
+        className={cn(
+          'min-h-0 flex-1 empty:hidden',
+          flush ? 'flex flex-col' : 'overflow-y-auto px-5 pt-1 pb-5',
+        )}
+      >
+        {children}
+      </div>
+      {footer && (
+        <footer className="flex flex-wrap items-center justify-end gap-2 border-t border-border px-5 py-3">
+          {footer}
+        </footer>
+      )}
+    </Frame>
   )
 }
+
+/** For a page that also stands by itself: it brings its own heading, and the title is for screen readers. */
+export const BareDialog = ({
+  title,
+  className,
+  children,
+  ...frame
+}: Omit<FrameProps, 'isDescribed'> & { title: string }) => (
+  <Frame {...frame} className={cn('overflow-y-auto bg-surface-main', className)}>
+    <Primitive.Title className="sr-only">{title}</Primitive.Title>
+    {children}
+  </Frame>
+)

@@ -45,14 +45,17 @@ export function Field({ label, hideLabel, aside, hint, error, className, childre
         {aside}
       </div>
       <FieldContext value={control}>{children}</FieldContext>
-      {/* Always there, so that a screen reader hears an error when it appears. */}
-      <div
-        id={`${id}-note`}
-        aria-live="polite"
-        className={cn('text-sm empty:-mt-1.5', error ? 'text-danger' : 'text-muted-foreground')}
-      >
-        {note}
-      </div>
+      {note && (
+        <div
+          // An element of its own: screen readers speak an alert when it appears.
+          key={error ? 'error' : 'hint'}
+          id={`${id}-note`}
+          role={error ? 'alert' : undefined}
+          className={cn('text-sm', error ? 'text-danger' : 'text-muted-foreground')}
+        >
+          {note}
+        </div>
+      )}
     </div>
   )
 }

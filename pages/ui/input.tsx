@@ -4,7 +4,8 @@ import { useFieldControl } from './field'
 
 /** The frame that every control with a value shares. */
 export const controlClass = cn(
-  'w-full rounded-lg border border-border-control bg-surface-main text-base text-foreground transition-colors',
+  // Scrolled into view it brings its label and its note along.
+  'w-full scroll-my-16 rounded-lg border border-border-control bg-surface-main text-base text-foreground transition-colors',
   'disabled:bg-surface-sunken disabled:text-muted-foreground aria-invalid:border-danger',
   'focus-visible:border-ring focus-visible:outline-1 focus-visible:outline-offset-0',
   'aria-invalid:focus-visible:border-danger aria-invalid:focus-visible:outline-danger',

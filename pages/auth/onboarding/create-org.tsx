@@ -1,4 +1,4 @@
-import { ArrowRight, Building2 } from 'lucide-react'
+import { Building2 } from 'lucide-react'
 import { useRef, useState } from 'react'
 import { useNavigate, useSearchParams } from 'react-router'
 import { useAuth } from '@/core/accounts/auth-provider'
@@ -10,7 +10,7 @@ import { Button } from '@/ui/button'
 import { cn } from '@/ui/cn'
 import { Field } from '@/ui/field'
 import { Input } from '@/ui/input'
-import { AuthForm } from '../auth-layout'
+import { AuthForm, Onward } from '../auth-layout'
 import { useSubmission } from '../use-submission'
 import { OnboardingLayout } from './onboarding-layout'
 
@@ -27,21 +27,22 @@ export function CreateOrg() {
   const createdId = useRef<string>(undefined)
 
   const create = async () => {
-    if (!createdId.current) {
-      const { company } = await orgsApi.createOrg(name.trim())
-      createdId.current = company.id
-      trackEvent('onboarding_workspace_created', { name_length: name.trim().length })
+    try {
+      if (!createdId.current) {
+        const { company } = await orgsApi.createOrg(name.trim())
+        createdId.current = company.id
+        trackEvent('onboarding_workspace_created', { name_length: name.trim().length })
+      }
+      await refreshWorkspaces(createdId.current)
+      if (!(await refreshOnboardingStatus()))
+        throw new Error('Failed to open the workspace. Please try again.')
+    } catch (error) {
+      console.error('Failed to create org:', error)
+      trackEvent('onboarding_workspace_create_failed', { error: messageOf(error, 'unknown') })
+      throw error
     }
-    await refreshWorkspaces(createdId.current)
-    if (!(await refreshOnboardingStatus())) throw new Error('Failed to open the workspace. Please try again.')
     // In place of this page: coming back to it would make another workspace.
     await navigate(ROUTES.ONBOARDING_ROLE, { replace: true })
-  }
-
-  const explain = (error: unknown) => {
-    console.error('Failed to create org:', error)
-    trackEvent('onboarding_workspace_create_failed', { error: messageOf(error, 'unknown') })
-    return messageOf(error, 'Failed to create organization')
   }
 
   const goBack = () => {
@@ -62,7 +63,7 @@ export function CreateOrg() {
           : 'Give your workspace a unique identity. This is usually your company or team name'
       }
     >
-      <AuthForm onSubmit={(form) => void submit(form, create, explain)}>
+      <AuthForm onSubmit={(form) => submit(form, create, 'Failed to create organization')}>
         <Field
           label="Workspace Name"
           error={failure?.message}
@@ -76,7 +77,8 @@ export function CreateOrg() {
         >
           <Input
             icon={<Building2 className="transition-colors group-focus-within:text-primary" />}
-            name="name"
+            name="organization"
+            autoComplete="organization"
             placeholder="Enter your workspace name"
             readOnly={isBusy}
             value={name}
@@ -85,14 +87,7 @@ export function CreateOrg() {
           />
         </Field>
         <Button type="submit" variant="primary" size="lg" busy={isBusy} disabled={!name.trim()}>
-          {isBusy ? (
-            'Creating workspace...'
-          ) : (
-            <>
-              Create Workspace
-              <ArrowRight />
-            </>
-          )}
+          {isBusy ? 'Creating workspace...' : <Onward>Create Workspace</Onward>}
         </Button>
       </AuthForm>
       <Button variant="ghost" size="lg" disabled={isBusy} onClick={goBack}>

@@ -33,7 +33,7 @@ export function Goals() {
 
   const save = async () => {
     const how_heard = readStored('sessionStorage', 'onboarding_source') || 'other'
-    await authApi.saveOnboarding({ job_role: role || 'other', how_heard, goals: text })
+    await authApi.saveOnboarding({ job_role: role || 'other', how_heard, goals: text }).catch(explain)
     trackEvent('onboarding_goals_selected', { goals: chosen.join(','), has_note: note.trim() !== '' })
     writeStored('sessionStorage', 'onboarding_role', null)
     writeStored('sessionStorage', 'onboarding_source', null)
@@ -47,11 +47,6 @@ export function Goals() {
     }
   }
 
-  const explain = (error: unknown) => {
-    console.error('Failed to save goals:', error)
-    return 'Failed to save your goals. Please try again.'
-  }
-
   const roleLabel = goalRoleLabel(role)
   return (
     <OnboardingLayout
@@ -63,7 +58,7 @@ export function Goals() {
           : 'Pick what you want help with. A note is optional.'
       }
     >
-      <AuthForm onSubmit={(form) => void submit(form, save, explain)}>
+      <AuthForm onSubmit={(form) => submit(form, save)}>
         <ChoiceGrid label="Your goals" choices={goals} chosen={chosen} onChange={setChosen} />
         <Field
           label="Anything more specific?"
@@ -87,4 +82,9 @@ export function Goals() {
       </AuthForm>
     </OnboardingLayout>
   )
+}
+
+function explain(error: unknown): never {
+  console.error('Failed to save goals:', error)
+  throw new Error('Failed to save your goals. Please try again.', { cause: error })
 }

@@ -11,9 +11,9 @@ import { ContinueButton, OnboardingLayout } from './onboarding-layout'
 const REFERRAL_SOURCES = [
   { id: 'search', title: 'Search engine', icon: <Search /> },
   { id: 'referral', title: 'Friend or colleague', icon: <Users /> },
-  { id: 'twitter', title: 'Twitter / X', icon: <FaXTwitter className="size-4" /> },
-  { id: 'linkedin', title: 'LinkedIn', icon: <FaLinkedinIn className="size-4" /> },
-  { id: 'youtube', title: 'YouTube', icon: <FaYoutube className="size-4" /> },
+  { id: 'twitter', title: 'Twitter / X', icon: <FaXTwitter aria-hidden className="size-4" /> },
+  { id: 'linkedin', title: 'LinkedIn', icon: <FaLinkedinIn aria-hidden className="size-4" /> },
+  { id: 'youtube', title: 'YouTube', icon: <FaYoutube aria-hidden className="size-4" /> },
   { id: 'hackernews', title: 'Hacker News', icon: <Newspaper /> },
   { id: 'reddit', title: 'Reddit', icon: <MessageCircle /> },
   { id: 'other', title: 'Other', icon: <MessageCircle /> },

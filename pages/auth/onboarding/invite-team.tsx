@@ -1,5 +1,5 @@
 import { Check, Copy, Info, Link2, Mail, Plus, X } from 'lucide-react'
-import { useEffect, useState } from 'react'
+import { useEffect, useRef, useState } from 'react'
 import { useNavigate } from 'react-router'
 import { useAuth } from '@/core/accounts/auth-provider'
 import { trackEvent } from '@/core/analytics'
@@ -26,8 +26,10 @@ export function InviteTeam() {
 
 function InviteForm({ onSent }: { onSent: (created: CreatedInvite[]) => void }) {
   const { isBusy, failure, submit } = useSubmission()
-  const { isFinishing, finishFailure, finish } = useFinish()
+  const skipping = useSubmission()
+  const finish = useFinish()
   const [emails, setEmails] = useState([''])
+  const addButton = useRef<HTMLButtonElement>(null)
 
   const send = async () => {
     const valid = emails.map((email) => email.trim()).filter((email) => email.includes('@'))
@@ -38,9 +40,14 @@ function InviteForm({ onSent }: { onSent: (created: CreatedInvite[]) => void }) 
     onSent(created)
   }
 
+  const remove = (row: number) => {
+    setEmails(emails.toSpliced(row, 1))
+    addButton.current?.focus()
+  }
+
   const skip = () => {
     trackEvent('onboarding_invites_skipped')
-    void finish()
+    void skipping.run(finish)
   }
 
   return (
@@ -49,7 +56,7 @@ function InviteForm({ onSent }: { onSent: (created: CreatedInvite[]) => void }) 
       title="Invite your team"
       subtitle="Collaboration is better together"
     >
-      <AuthForm onSubmit={(form) => void submit(form, send, (error) => messageOf(error, ''))}>
+      <AuthForm onSubmit={(form) => submit(form, send)}>
         {emails.map((email, row) => (
           <div key={row} className="flex items-center gap-1">
             <Field label={`Email address ${row + 1}`} hideLabel className="flex-1">
@@ -67,9 +74,10 @@ function InviteForm({ onSent }: { onSent: (created: CreatedInvite[]) => void }) 
             </Field>
             {emails.length > 1 && (
               <IconButton
-                label="Remove"
+                label={`Remove email address ${row + 1}`}
+                tooltip="Remove"
                 disabled={isBusy}
-                onClick={() => setEmails(emails.toSpliced(row, 1))}
+                onClick={() => remove(row)}
               >
                 <X />
               </IconButton>
@@ -77,6 +85,7 @@ function InviteForm({ onSent }: { onSent: (created: CreatedInvite[]) => void }) 
           </div>
         ))}
         <Button
+          ref={addButton}
           variant="ghost"
           icon={<Plus />}
           disabled={isBusy}
@@ -85,12 +94,12 @@ function InviteForm({ onSent }: { onSent: (created: CreatedInvite[]) => void }) 
         >
           Add another email
         </Button>
-        <FormError>{failure?.message ?? finishFailure}</FormError>
+        <FormError>{(failure ?? skipping.failure)?.message}</FormError>
         <Button type="submit" variant="primary" size="lg" busy={isBusy}>
           {isBusy ? 'Sending invites...' : 'Send Invites'}
         </Button>
       </AuthForm>
-      <Button variant="ghost" size="lg" busy={isFinishing} disabled={isBusy} onClick={skip}>
+      <Button variant="ghost" size="lg" busy={skipping.isBusy} disabled={isBusy} onClick={skip}>
         Skip for now
       </Button>
     </OnboardingLayout>
@@ -110,7 +119,8 @@ async function createInvite(email: string): Promise<CreatedInvite> {
 const COPIED_FOR = 2000
 
 function InvitesSent({ created }: { created: readonly CreatedInvite[] }) {
-  const { isFinishing, finishFailure, finish } = useFinish()
+  const { isBusy, failure, run } = useSubmission()
+  const finish = useFinish()
   const [copiedId, setCopiedId] = useState<string>()
   useEffect(() => {
     if (!copiedId) return undefined
@@ -126,7 +136,7 @@ function InvitesSent({ created }: { created: readonly CreatedInvite[] }) {
 
   const goOn = () => {
     trackEvent('onboarding_invites_done')
-    void finish()
+    void run(finish)
   }
 
   return (
@@ -156,12 +166,10 @@ function InvitesSent({ created }: { created: readonly CreatedInvite[] }) {
       <AuthNote icon={<Info />} title="Invites expire in 7 days">
         You can always create more invites from the dashboard.
       </AuthNote>
-      <AuthForm onSubmit={goOn}>
-        <FormError>{finishFailure}</FormError>
-        <Button type="submit" variant="primary" size="lg" busy={isFinishing}>
-          {isFinishing ? 'Finishing...' : 'Continue'}
-        </Button>
-      </AuthForm>
+      <FormError>{failure?.message}</FormError>
+      <Button variant="primary" size="lg" busy={isBusy} onClick={goOn}>
+        {isBusy ? 'Finishing...' : 'Continue'}
+      </Button>
     </OnboardingLayout>
   )
 }
@@ -170,18 +178,9 @@ function InvitesSent({ created }: { created: readonly CreatedInvite[] }) {
 function useFinish() {
   const { refreshOnboardingStatus } = useAuth()
   const navigate = useNavigate()
-  const [isFinishing, setFinishing] = useState(false)
-  const [finishFailure, setFinishFailure] = useState<string>()
-
-  const finish = async () => {
-    setFinishFailure(undefined)
-    setFinishing(true)
-    if (await refreshOnboardingStatus().catch(() => null)) {
-      await navigate(ROUTES.DASHBOARD, { replace: true })
-    } else {
-      setFinishFailure('Failed to complete onboarding. Please try again.')
-      setFinishing(false)
-    }
+  return async () => {
+    if (!(await refreshOnboardingStatus().catch(() => null)))
+      throw new Error('Failed to complete onboarding. Please try again.')
+    await navigate(ROUTES.DASHBOARD, { replace: true })
   }
-  return { isFinishing, finishFailure, finish }
 }

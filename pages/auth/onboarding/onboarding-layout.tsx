@@ -1,5 +1,5 @@
 /** The frame of every step between a new account and its workspace. */
-import { ArrowLeft, ArrowRight, Check, LogOut } from 'lucide-react'
+import { ArrowLeft, Check, LogOut } from 'lucide-react'
 import { type ReactNode, useEffect } from 'react'
 import { Link, useLocation, useNavigate } from 'react-router'
 import { useAuth } from '@/core/accounts/auth-provider'
@@ -11,7 +11,7 @@ import { ROUTES } from '@/core/paths'
 import { Button } from '@/ui/button'
 import { cn } from '@/ui/cn'
 import { IconButton } from '@/ui/icon-button'
-import { authLinkClass, Orbits } from '../auth-layout'
+import { authLinkClass, Onward, Orbits, PageHeading } from '../auth-layout'
 import { FullLogo } from '../logo'
 
 const ONBOARDING_STEPS = [
@@ -63,7 +63,7 @@ export function OnboardingLayout({ currentStep, title, subtitle, children }: Onb
       </header>
       {/* Hung from the top, not centred: the heading stays in its place from step to step. */}
       <main className="mx-auto flex w-full max-w-128 flex-col px-4 pt-[clamp(2rem,11vh,8rem)] pb-12">
-        <h1 className="text-center text-2xl font-semibold tracking-tight text-balance">{title}</h1>
+        <PageHeading className="text-center text-2xl">{title}</PageHeading>
         {subtitle && <p className="mt-1 text-center text-balance text-muted-foreground">{subtitle}</p>}
         <div className="mt-8 flex flex-col gap-4">{children}</div>
       </main>
@@ -150,13 +150,6 @@ function Help() {
 /** Sends the step's form. */
 export const ContinueButton = ({ disabled, busy }: { disabled: boolean; busy?: boolean }) => (
   <Button type="submit" variant="primary" size="lg" disabled={disabled} busy={busy}>
-    {busy ? (
-      'Saving...'
-    ) : (
-      <>
-        Continue
-        <ArrowRight />
-      </>
-    )}
+    {busy ? 'Saving...' : <Onward>Continue</Onward>}
   </Button>
 )

@@ -1,4 +1,3 @@
-import { ArrowRight } from 'lucide-react'
 import { useEffect, useState } from 'react'
 import { useNavigate, useSearchParams } from 'react-router'
 import { useAuth } from '@/core/accounts/auth-provider'
@@ -8,7 +7,7 @@ import { clearOnboardingResume, readOnboardingResume } from '@/core/onboarding-r
 import { ROUTES } from '@/core/paths'
 import { Button } from '@/ui/button'
 import { Spinner } from '@/ui/spinner'
-import { FormError } from '../auth-layout'
+import { FormError, Onward } from '../auth-layout'
 import { SquareLogo } from '../logo'
 import { JoinTeam } from './join-team'
 import { OnboardingLayout } from './onboarding-layout'
@@ -27,7 +26,7 @@ export function OrgCheck() {
   if (invites.length > 0 || match) {
     return <JoinTeam invites={invites} match={match} isAdding={isAdding} onCreate={create} />
   }
-  if (!isAdding && onboardingStatus && workspaces.length > 0) return <Onward />
+  if (!isAdding && onboardingStatus && workspaces.length > 0) return <SentOn />
   return hasFailed ? <CheckFailed /> : <NothingToJoin isAdding={isAdding} onCreate={create} />
 }
 
@@ -62,7 +61,7 @@ function useOffers(invite: string): Offers | undefined {
 }
 
 /** The application's gate doesn't stand before these pages: this one leads to where the gate would. */
-function Onward() {
+function SentOn() {
   const { workspaces, onboardingStatus, activeWorkspaceId, dbUser } = useAuth()
   const navigate = useNavigate()
   const userId = dbUser?.id
@@ -117,12 +116,13 @@ const NothingToJoin = ({ isAdding, onCreate }: { isAdding: boolean; onCreate: ()
       <SquareLogo name="Orvel Logo" className="size-10" />
       <div>
         <h2 className="font-semibold">Welcome to Orvel</h2>
-        <p className="text-muted-foreground">Create a workspace where your team and agents share context.</p>
+        <p className="text-pretty text-muted-foreground">
+          Create a workspace where your team and agents share context.
+        </p>
       </div>
     </div>
     <Button variant="primary" size="lg" onClick={onCreate}>
-      Create Workspace
-      <ArrowRight />
+      <Onward>Create Workspace</Onward>
     </Button>
   </OnboardingLayout>
 )
