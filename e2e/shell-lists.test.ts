@@ -33,20 +33,11 @@ async function openPage(serviceUrl: string, path = '/') {
   const { WebSocketProvider } = await import('@/core/realtime/web-socket-provider')
   const { useSubscriptionConfirmed } = await import('@/core/realtime/web-socket-provider')
   const { useShellActions } = await import('@/shell/actions/use-shell-actions')
-  const { useArchivedThreads, useProjectAgents } = await import('@/shell/lists/project-threads')
+  const { useProjectAgents } = await import('@/shell/lists/project-threads')
   const { useUnreadByKey } = await import('@/shell/lists/unread')
   const { useShellLists } = await import('@/shell/lists/use-shell-lists')
+  const { useSelectedProjectId } = await import('@/shell/project-view')
 
-  let selectedProjectId: string | null = null
-  const layout = {
-    setSelectedProjectId: (projectId: string | null) => {
-      selectedProjectId = projectId
-    },
-    showThreadsPanel: vi.fn(),
-    reloadProjectFiles: vi.fn(),
-    unpinThread: vi.fn(),
-    revealChannels: vi.fn(),
-  }
   const wrapper = ({ children }: { children: ReactNode }) =>
     h(
       MemoryRouter,
@@ -54,18 +45,20 @@ async function openPage(serviceUrl: string, path = '/') {
       h(AtomRegistryProvider, null, h(AuthProvider, null, h(WebSocketProvider, null, children))),
     )
   const { result } = renderHook(
-    () => ({
-      auth: useAuth(),
-      isListening: useSubscriptionConfirmed('company'),
-      lists: useShellLists(selectedProjectId),
-      actions: useShellActions({ selectedProjectId, ...layout }),
-      threads: Object.values(useProjectAgents()).flat(),
-      archived: useArchivedThreads(selectedProjectId),
-      topics: useTopics().topics,
-      unread: useUnreadByKey(),
-      path: useLocation().pathname,
-      navigate: useNavigate(),
-    }),
+    () => {
+      const selectedProjectId = useSelectedProjectId()
+      return {
+        auth: useAuth(),
+        isListening: useSubscriptionConfirmed('company'),
+        lists: useShellLists(selectedProjectId),
+        actions: useShellActions(selectedProjectId),
+        threads: Object.values(useProjectAgents()).flat(),
+        topics: useTopics().topics,
+        unread: useUnreadByKey(),
+        path: useLocation().pathname,
+        navigate: useNavigate(),
+      }
+    },
     { wrapper },
   )
   const page = () => result.current
@@ -74,7 +67,6 @@ async function openPage(serviceUrl: string, path = '/') {
   await waitFor(() => expect(page()).toMatchObject({ isListening: true, lists: { areThreadsLoaded: true } }))
   return {
     page,
-    layout,
     dropConnection: async () => {
       sockets.at(-1)!.terminate()
       await waitFor(() => expect(page().isListening).toBe(false))
@@ -112,7 +104,7 @@ test('what one does to threads and channels shows in the other’s lists', async
   const teo = await signIn(TEO)
   const hears = await listen(teo)
   hears.send({ type: 'subscribe', channel: 'company' })
-  const { page, layout, threadOf, titles } = await openPage(url)
+  const { page, threadOf, titles } = await openPage(url)
   const { id: threadId, project_id: projectId } = threadOf('Tax rates for 2027')
   const thread = { threadId, threadType: 'agent', projectId } as const
 
@@ -129,7 +121,6 @@ test('what one does to threads and channels shows in the other’s lists', async
   expect(titles()).toContain('Tax rates')
   await act(() => page().actions.onArchiveThread(thread))
   expect(page().actions.archiveUndo).toMatchObject({ threadId })
-  expect(layout.unpinThread).toHaveBeenCalledWith(threadId)
   await call(`/api/threads/${threadId}/unarchive`, teo, {})
   await waitFor(() => expect(titles()).toContain('Tax rates'))
 

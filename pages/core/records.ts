@@ -63,6 +63,12 @@ export interface OrgGroup {
 
 // Projects, threads and git sessions
 
+/** What was chosen for a project; the rest follows from its id. */
+export interface ProjectMeta {
+  icon?: Maybe<string>
+  color?: Maybe<string>
+}
+
 export interface Project {
   id: string
   name: string
@@ -71,7 +77,7 @@ export interface Project {
   /** "git" for a repository; any other value is a file-store project. */
   file_system_type: string
   git_binding?: Maybe<{ default_branch: string; provisioning_status: 'ready' | 'pending' | 'failed' }>
-  meta?: Maybe<{ icon?: Maybe<string>; color?: Maybe<string> }>
+  meta?: Maybe<ProjectMeta>
   /** The thread that a new project opens with. */
   onboarding_thread_id?: Maybe<string>
   /** "active" or "archived". */

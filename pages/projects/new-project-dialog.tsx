@@ -1,4 +1,4 @@
-import type { OrgGroup, OrgUser, Project } from '@/core/records'
+import type { OrgGroup, OrgUser, ProjectMeta } from '@/core/records'
 import { Button } from '@/ui/button'
 import { Dialog } from '@/ui/dialog'
 import { Field } from '@/ui/field'
@@ -21,7 +21,7 @@ interface NewProjectDialogProps {
   currentUserId: string | null
   isCreating: boolean
   error: string | null
-  onSubmit: (meta: Project['meta']) => void
+  onSubmit: (meta: ProjectMeta) => void
   onClose: () => void
 }
 

@@ -2,27 +2,19 @@ import { useState } from 'react'
 import { useLocation } from 'react-router'
 import { BrowserSidePanel } from '@/browser/browser-side-panel'
 import { openFlowArtifact, openScheduleArtifact } from '@/chat/messages/artifact-panel'
-import { useAuth } from '@/core/accounts/auth-provider'
 import { isStandaloneSectionPath, projectIdFromPath } from '@/core/paths'
 import { useVoiceHighlight } from '@/core/voice-highlight'
 import { ActionDialogs } from './actions/action-dialogs'
 import { useShellActions } from './actions/use-shell-actions'
 import { useActiveAgentHosts } from './active-agent-hosts'
 import { useAppCommands } from './desktop-bridges'
-import { useChannelSectionStore } from './layout-store'
 import { useShellLists } from './lists/use-shell-lists'
 import { useNarrowWindow } from './narrow-window'
 import { useNavigationHistory } from './navigation-history'
 import { useOrgName } from './org-name'
 import { usePageLabel } from './page-names'
-import { unpinThread } from './pinned-threads'
-import {
-  openFileFromMention,
-  refreshProjectFiles,
-  reloadProjectFiles,
-  useProjectFilesRefresh,
-} from './project-files'
-import { changeProjectView, selectProject, useSelectedProjectId } from './project-view'
+import { openFileFromMention, refreshProjectFiles, useProjectFilesRefresh } from './project-files'
+import { useSelectedProjectId } from './project-view'
 import { useProjectVisit } from './project-visit'
 import { WorkspaceRail } from './rail/workspace-rail'
 import { RightPanel } from './right-panel'
@@ -32,36 +24,16 @@ import { ShellPage } from './shell-page'
 import { useShellShortcuts } from './shell-shortcuts'
 import { ShellUpkeep } from './shell-upkeep'
 import { SidebarResizeRail } from './sidebar-resize-rail'
-import { collapseSidebar, toggleSidebar } from './sidebar-width'
+import { toggleSidebar } from './sidebar-width'
 import { Sidebar } from './sidebar/sidebar'
 import { AppTitlebar } from './title-bar/app-titlebar'
 import { NotificationDetailDialog } from './title-bar/notification-detail-dialog'
 import { useHomeOnWorkspaceSwitch } from './workspace-switch'
 
-/** What the shell's actions change of the layout. */
-const layout = {
-  setSelectedProjectId: selectProject,
-  showThreadsPanel: () => changeProjectView({ panelMode: 'threads' }),
-  reloadProjectFiles,
-  unpinThread,
-  revealChannels: () => {
-    collapseSidebar(false)
-    useChannelSectionStore.setState({ open: true })
-  },
-}
-
-/** What pages open of the project's files and artifacts. */
-const openers = {
-  openFileFromMention,
-  refreshProjectFiles,
-  openScheduleFromMention: openScheduleArtifact,
-  openFlowFromMention: openFlowArtifact,
-}
-
 /** The signed-in layout: each concern of it has a hook or a part of its own, and here they meet. */
 export function Dashboard() {
   const { pathname } = useLocation()
-  const { logout } = useAuth()
+  const { highlightTarget } = useVoiceHighlight()
   const workspaceName = useOrgName()
   const pageLabel = usePageLabel(pathname)
   const navigation = useNavigationHistory()
@@ -71,7 +43,7 @@ export function Dashboard() {
 
   const selectedProjectId = useSelectedProjectId()
   const lists = useShellLists(selectedProjectId)
-  const actions = useShellActions({ selectedProjectId, ...layout })
+  const actions = useShellActions(selectedProjectId)
   const agentHosts = useActiveAgentHosts()
 
   useHomeOnWorkspaceSwitch()
@@ -85,7 +57,7 @@ export function Dashboard() {
   return (
     <div className="relative isolate flex h-dvh flex-col overflow-clip bg-surface-chrome">
       <ShellUpkeep workspaceName={workspaceName} areThreadsLoaded={lists.areThreadsLoaded} />
-      {useVoiceHighlight().highlightTarget && (
+      {highlightTarget && (
         <div className="pointer-events-none absolute inset-0 z-1302 animate-[veil-in_300ms] bg-black/60" />
       )}
       <AppTitlebar
@@ -99,11 +71,7 @@ export function Dashboard() {
       <NotificationDetailDialog />
       <GlobalSearchDialog open={isSearchOpen} onOpenChange={setIsSearchOpen} />
       <SettingsDialog open={isSettingsOpen} onOpenChange={setIsSettingsOpen} />
-      <ActionDialogs
-        selectedProjectId={selectedProjectId}
-        onRenameProject={actions.onRenameProject}
-        {...layout}
-      />
+      <ActionDialogs selectedProjectId={selectedProjectId} onRenameProject={actions.onRenameProject} />
       <div className="relative flex min-h-0 flex-1">
         {hasSidebar && <SidebarResizeRail />}
         <WorkspaceRail />
@@ -112,13 +80,9 @@ export function Dashboard() {
             <Sidebar
               orgName={workspaceName}
               selectedProjectId={projectIdFromPath(pathname) && selectedProjectId}
-              setSelectedProjectId={selectProject}
               actions={actions}
               localAgentHostOnline={agentHosts.hasActiveHost || !agentHosts.hasLoaded}
               onOpenSearch={openSearch}
-              onLogout={() => {
-                logout().catch((error: unknown) => console.error('Logout failed:', error))
-              }}
             />
           )}
           <ShellPage
@@ -126,9 +90,12 @@ export function Dashboard() {
             shell={{
               ...lists,
               ...actions,
-              ...openers,
               orgName: workspaceName,
               selectedProjectId,
+              openFileFromMention,
+              refreshProjectFiles,
+              openScheduleFromMention: openScheduleArtifact,
+              openFlowFromMention: openFlowArtifact,
               openSettingsDialog: () => setIsSettingsOpen(true),
             }}
           />

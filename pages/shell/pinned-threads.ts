@@ -70,10 +70,6 @@ export function togglePin(thread: Omit<PinnedThreadEntry, 'pinnedAt'>): void {
   else changePins((entries) => [...entries, { ...thread, pinnedAt: Date.now() }])
 }
 
-/** For a row: redraws with its own pin alone. */
-export const useIsPinned = (threadId: string): boolean =>
-  pins(({ entries }) => entries.some((entry) => entry.threadId === threadId))
-
 export const usePinnedThreadIds = (): ReadonlySet<string> => {
   const { entries } = pins()
   return useMemo(() => new Set(entries.map(({ threadId }) => threadId)), [entries])

@@ -10,20 +10,22 @@ import { syncLocalProjectClone } from '@/projects/local-clone'
 import { openFile, type OpenFileOptions } from './file-tabs'
 import { useRightPanelStore } from './layout-store'
 import { cachedProject } from './lists/cached-lists'
-import { changeProjectView, projectView, selectProject } from './project-view'
+import { changeProjectView, projectView, setSelectedProjectId } from './project-view'
 
 /** The files tab loads anew when one of these rises. */
 export const projectFilesRefresh = createAtomStore(() => ({
-  refreshKey: 0,
+  projectFilesRefreshKey: 0,
   /** Keeps showing the files while it loads. */
-  silentToken: 0,
+  projectFilesSilentRefreshToken: 0,
 }))
 
 export const reloadProjectFiles = (): void =>
-  projectFilesRefresh.setState(({ refreshKey }) => ({ refreshKey: refreshKey + 1 }))
+  projectFilesRefresh.setState(({ projectFilesRefreshKey: key }) => ({ projectFilesRefreshKey: key + 1 }))
 
 export const reloadProjectFilesSilently = (): void =>
-  projectFilesRefresh.setState(({ silentToken }) => ({ silentToken: silentToken + 1 }))
+  projectFilesRefresh.setState(({ projectFilesSilentRefreshToken: token }) => ({
+    projectFilesSilentRefreshToken: token + 1,
+  }))
 
 const SETTLE_MS = 350
 let settling: ReturnType<typeof setTimeout> | undefined
@@ -76,7 +78,7 @@ export const openFileFromMention: DashboardOutletContext['openFileFromMention'] 
   const projectId = mentionedProjectId ?? selectedProjectId
   if (contentChanged && projectId) expectFile(projectId, path, sessionId)
   if (projectId !== selectedProjectId) {
-    selectProject(projectId)
+    setSelectedProjectId(projectId)
     reloadProjectFiles()
   } else if (contentChanged) reloadProjectFilesSilently()
   changeProjectView({ panelMode: 'files' })

@@ -6,7 +6,7 @@ import {
   EMPTY_PROJECT_VIEW_STATE,
   normalizeProjectViewState,
   projectView,
-  selectProject,
+  setSelectedProjectId,
 } from './project-view'
 
 const tab = (filePath: string, sessionId?: string) => ({ filePath, ...(sessionId ? { sessionId } : {}) })
@@ -45,13 +45,13 @@ it.each([
 })
 
 it('shows each project as it was left, whatever has been stored of it', () => {
-  selectProject('a')
+  setSelectedProjectId('a')
   changeProjectView(openFile('src/app.ts'))
   changeProjectView({ panelMode: 'files' })
-  selectProject('b')
+  setSelectedProjectId('b')
   expect(projectView.getState()).toMatchObject(EMPTY_PROJECT_VIEW_STATE)
   changeProjectView({ panelMode: 'tools' })
-  selectProject('a')
+  setSelectedProjectId('a')
   expect(projectView.getState()).toMatchObject({
     activeTab: 'src/app.ts',
     viewMode: 'raw',
@@ -60,7 +60,7 @@ it('shows each project as it was left, whatever has been stored of it', () => {
 })
 
 it('opens a file once, and a worktree’s file beside it', () => {
-  selectProject('a')
+  setSelectedProjectId('a')
   changeProjectView(openFile('a.md'))
   changeProjectView(openFile('a.md', { sessionId: 's' }))
   changeProjectView(openFile('a.md', { sessionId: 's', preferCloud: true }))

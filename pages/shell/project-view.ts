@@ -75,7 +75,7 @@ function showProject(storageKey: string, selectedProjectId: string | null): void
 }
 
 /** Shows the project as the user left it. */
-export function selectProject(projectId: string | null): void {
+export function setSelectedProjectId(projectId: string | null): void {
   const { storageKey, selectedProjectId } = projectView.getState()
   if (projectId !== selectedProjectId) showProject(storageKey, projectId)
 }
@@ -97,7 +97,7 @@ export function useSelectedProjectId(): string | null {
   const pathProjectId = projectIdFromPath(useLocation().pathname)
   useLayoutEffect(() => {
     if (projectView.getState().storageKey !== storageKey) showProject(storageKey, pathProjectId)
-    else if (pathProjectId) selectProject(pathProjectId)
+    else if (pathProjectId) setSelectedProjectId(pathProjectId)
   }, [storageKey, pathProjectId])
 
   // Until that has run, the selection may be one of another workspace.

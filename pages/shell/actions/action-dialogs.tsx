@@ -1,25 +1,17 @@
-import type { ShellActionsInput } from './layout-access'
 import { NewProject } from './new-project'
 import { ProjectSettings } from './project-settings'
 import { RenameWorktree } from './rename-worktree'
 import type { ShellActions } from './use-shell-actions'
 
-type ActionDialogsProps = Pick<
-  ShellActionsInput,
-  'selectedProjectId' | 'setSelectedProjectId' | 'reloadProjectFiles'
-> &
-  Pick<ShellActions, 'onRenameProject'>
+interface ActionDialogsProps extends Pick<ShellActions, 'onRenameProject'> {
+  selectedProjectId: string | null
+}
 
 /** The dialogs that the shell's actions open. */
-export function ActionDialogs({
-  selectedProjectId,
-  setSelectedProjectId,
-  reloadProjectFiles,
-  onRenameProject,
-}: ActionDialogsProps) {
+export function ActionDialogs({ selectedProjectId, onRenameProject }: ActionDialogsProps) {
   return (
     <>
-      <NewProject setSelectedProjectId={setSelectedProjectId} />
+      <NewProject />
       {selectedProjectId && (
         <ProjectSettings
           key={selectedProjectId}
@@ -27,7 +19,7 @@ export function ActionDialogs({
           onRenameProject={onRenameProject}
         />
       )}
-      <RenameWorktree reloadProjectFiles={reloadProjectFiles} />
+      <RenameWorktree />
     </>
   )
 }

@@ -13,8 +13,9 @@ import { isProjectReady } from '@/projects/readiness'
 import { cachedProject } from '../lists/cached-lists'
 import { shownWorkspaceId } from '../lists/load-target'
 import { activeThreads, listCommittedThread } from '../lists/project-threads'
+import { setSelectedProjectId } from '../project-view'
 import { actionState } from './action-state'
-import type { LayoutNow } from './layout-access'
+import type { ShellNow } from './shell-now'
 import { refreshThreads } from './refresh-threads'
 
 type NewAgentRequest = NonNullable<Parameters<DashboardOutletContext['openNewAgent']>[0]>
@@ -27,10 +28,10 @@ const commitDraftAgent = (thread: AgentThread): void => listCommittedThread(thre
 const beginDraft = () => actionState.setState(({ draftResetKey }) => ({ draftResetKey: draftResetKey + 1 }))
 
 /** New agents, and the worktrees that they work in. */
-export function agentActions(layout: LayoutNow) {
+export function agentActions(shell: ShellNow) {
   /** The project in which an agent may be started now. */
-  function projectForAgent(projectId = layout().selectedProjectId): string | null {
-    if (!shownWorkspaceId() || !layout().canSendMessages || actionState.getState().isCreatingThread)
+  function projectForAgent(projectId = shell().selectedProjectId): string | null {
+    if (!shownWorkspaceId() || !shell().canSendMessages || actionState.getState().isCreatingThread)
       return null
     const project = projectId ? cachedProject(projectId) : undefined
     const isReady =
@@ -54,9 +55,9 @@ export function agentActions(layout: LayoutNow) {
     if (!projectId) return NOT_STARTED
     actionState.setState({ isCreatingThread: true })
     beginDraft()
-    layout().setSelectedProjectId(projectId)
+    setSelectedProjectId(projectId)
     clearPendingSessionReuse(projectId)
-    void layout().navigate(projectThreadPath(projectId, NEW_THREAD_ID))
+    void shell().navigate(projectThreadPath(projectId, NEW_THREAD_ID))
     void listNewThread(projectId, '[Dashboard] Failed to refresh agents after opening new agent:')
     return { started: true }
   }
@@ -70,7 +71,6 @@ export function agentActions(layout: LayoutNow) {
     const projectId = projectForAgent(requested)
     if (!projectId) return NOT_STARTED
     actionState.setState({ isCreatingThread: true })
-    const { navigate, setSelectedProjectId } = layout()
     setSelectedProjectId(projectId)
     try {
       await startProjectThread({
@@ -79,7 +79,7 @@ export function agentActions(layout: LayoutNow) {
         media,
         modelType,
         agentType: 'cloud',
-        navigate,
+        navigate: shell().navigate,
         commitDraftAgent,
       })
     } catch (error) {
@@ -100,7 +100,7 @@ export function agentActions(layout: LayoutNow) {
     /** Without a project in the selected one. */
     onCreateAgent: (projectId?: string): void => void openDraft(projectId),
     onCreateAgentOnWorktree: (projectId: string, reuseGitSessionId: string): void => {
-      const { canSendMessages, setSelectedProjectId, navigate } = layout()
+      const { canSendMessages, navigate } = shell()
       if (!canSendMessages) return
       beginDraft()
       setSelectedProjectId(projectId)

@@ -1,5 +1,5 @@
 import type { GitRepository } from '@/core/endpoints/git-providers'
-import type { OrgGroup, OrgUser, Project } from '@/core/records'
+import type { OrgGroup, OrgUser, ProjectMeta } from '@/core/records'
 
 export interface NewProjectForm {
   name: string
@@ -22,7 +22,7 @@ export const emptyProjectForm = (currentUserId: string | null): NewProjectForm =
   search: '',
 })
 
-export function newProjectRequest(form: NewProjectForm, meta: Project['meta']) {
+export function newProjectRequest(form: NewProjectForm, meta: ProjectMeta) {
   const { fileSystemType, connectionId, repository } = form
   const project = { name: form.name.trim(), file_system_type: fileSystemType, meta }
   if (fileSystemType !== 'git' || !connectionId || !repository) return project

@@ -6,25 +6,22 @@ import { useOrgDirectory } from '@/core/data/shared-lists'
 import { projectsApi } from '@/core/endpoints/projects'
 import { messageOf } from '@/core/message-of'
 import { projectThreadPath } from '@/core/paths'
-import type { Project } from '@/core/records'
+import type { Project, ProjectMeta } from '@/core/records'
 import { NEW_THREAD_ID } from '@/core/threads'
 import { NewProjectDialog } from '@/projects/new-project-dialog'
 import { changeProjects, putEntry } from '../lists/cached-lists'
+import { setSelectedProjectId } from '../project-view'
 import { actionState } from './action-state'
 import { emptyProjectForm, filterAccessCandidates, newProjectRequest } from './new-project-form'
-
-interface NewProjectProps {
-  setSelectedProjectId: (projectId: string) => void
-}
 
 const close = () => actionState.setState({ isNewProjectOpen: false })
 
 /** Every opening begins with an empty form. */
-export function NewProject(props: NewProjectProps) {
-  return actionState((state) => state.isNewProjectOpen) ? <OpenNewProject {...props} /> : null
+export function NewProject() {
+  return actionState((state) => state.isNewProjectOpen) ? <OpenNewProject /> : null
 }
 
-function OpenNewProject({ setSelectedProjectId }: NewProjectProps) {
+function OpenNewProject() {
   const navigate = useNavigate()
   const { dbUser } = useAuth()
   const { users, groups } = useOrgDirectory()
@@ -35,7 +32,7 @@ function OpenNewProject({ setSelectedProjectId }: NewProjectProps) {
   /** Once the project exists, another try only adds its members. */
   const created = useRef<Project>(undefined)
 
-  const create = async (meta: Project['meta']): Promise<Project> => {
+  const create = async (meta: ProjectMeta): Promise<Project> => {
     const project = await projectsApi.create(newProjectRequest(form, meta))
     if (!project?.id) throw new Error('Project created but server returned no project ID')
     trackEvent('project_created')
@@ -52,7 +49,7 @@ function OpenNewProject({ setSelectedProjectId }: NewProjectProps) {
     })
   }
 
-  const submit = async (meta: Project['meta']) => {
+  const submit = async (meta: ProjectMeta) => {
     if (!form.name.trim() || isCreating) return
     setIsCreating(true)
     setError(null)

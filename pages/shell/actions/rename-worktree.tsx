@@ -4,6 +4,7 @@ import { desktopBridge } from '@/core/desktop/bridge'
 import { projectsApi } from '@/core/endpoints/projects'
 import { messageOf } from '@/core/message-of'
 import { shownWorkspaceId } from '../lists/load-target'
+import { reloadProjectFiles } from '../project-files'
 import { actionState, type WorktreeToRename } from './action-state'
 
 const FAILURE = 'Failed to rename worktree'
@@ -24,21 +25,14 @@ async function renameBranch(worktree: WorktreeToRename, branch_name: string): Pr
   await projectsApi.renameGitSessionBranch(projectId, sessionId, { branch_name, branch_renamed_locally })
 }
 
-interface RenameWorktreeProps {
-  reloadProjectFiles: () => void
-}
-
-export function RenameWorktree(props: RenameWorktreeProps) {
+export function RenameWorktree() {
   const worktree = actionState((state) => state.worktreeToRename)
-  return worktree && <OpenRenameWorktree key={worktree.sessionId} worktree={worktree} {...props} />
+  return worktree && <OpenRenameWorktree key={worktree.sessionId} worktree={worktree} />
 }
 
 const close = () => actionState.setState({ worktreeToRename: null })
 
-function OpenRenameWorktree({
-  worktree,
-  reloadProjectFiles,
-}: RenameWorktreeProps & { worktree: WorktreeToRename }) {
+function OpenRenameWorktree({ worktree }: { worktree: WorktreeToRename }) {
   const [name, setName] = useState(worktree.branchName)
   const [isSaving, setIsSaving] = useState(false)
 

@@ -7,18 +7,14 @@ import { topicsApi } from '@/core/endpoints/topics'
 import { usersApi } from '@/core/endpoints/users'
 import type { Project, Topic } from '@/core/records'
 import { activeThreads } from '../lists/project-threads'
+import { PINNED_THREADS_KEY } from '../layout-constants'
 import { showPage, thread, topicIds } from '../lists/testing'
+import { readPinnedThreads, togglePin } from '../pinned-threads'
+import { changeProjectView, projectView } from '../project-view'
+import { collapseSidebar, useSidebarStore } from '../sidebar-width'
 import { ActionDialogs } from './action-dialogs'
 import { useShellActions } from './use-shell-actions'
 
-const layout = {
-  selectedProjectId: 'P',
-  setSelectedProjectId: vi.fn(),
-  showThreadsPanel: vi.fn(),
-  reloadProjectFiles: vi.fn(),
-  unpinThread: vi.fn(),
-  revealChannels: vi.fn(),
-}
 const repository = (provisioning_status: 'ready' | 'pending') => ({
   id: `git-${provisioning_status}`,
   file_system_type: 'git',
@@ -30,8 +26,8 @@ const lists = {
 }
 const onRenameProject = vi.fn()
 function showActions(path?: string) {
-  const screen = <ActionDialogs {...layout} onRenameProject={onRenameProject} />
-  const { value: actions, ...page } = showPage(() => useShellActions(layout), { path, ...lists, screen })
+  const screen = <ActionDialogs selectedProjectId="P" onRenameProject={onRenameProject} />
+  const { value: actions, ...page } = showPage(() => useShellActions('P'), { path, ...lists, screen })
   return { actions, ...page }
 }
 const type = (label: string, value: string) =>
@@ -78,7 +74,7 @@ test('without a message a new agent’s page opens, empty', async () => {
   expect(await act(() => actions().openNewAgent({ projectId: 'git-ready' }))).toEqual({ started: true })
   expect(path()).toBe('/p/git-ready/new')
   expect(actions()).toMatchObject({ draftAgentProjectId: 'git-ready', draftResetKey: draftResetKey + 1 })
-  expect(layout.setSelectedProjectId).toHaveBeenLastCalledWith('git-ready')
+  expect(projectView.getState().selectedProjectId).toBe('git-ready')
 })
 
 test('archiving leaves the page of what is archived and unpins it; a failure reaches the row', async () => {
@@ -87,9 +83,10 @@ test('archiving leaves the page of what is archived and unpins it; a failure rea
   const { actions, path } = showActions('/topics/c')
   await expect(act(() => actions().onArchiveThread(topic))).rejects.toThrow('403')
   expect([path(), topicIds()]).toEqual(['/topics/c', ['c', 'd']])
+  togglePin(topic)
   await act(() => actions().onArchiveThread(topic))
   expect([path(), topicIds()]).toEqual(['/', ['d']])
-  expect(layout.unpinThread.mock.calls).toEqual([['c']])
+  expect(readPinnedThreads(PINNED_THREADS_KEY)).toEqual([])
 })
 
 test('a fork opens at once in its project, before the backend lists it', async () => {
@@ -97,10 +94,10 @@ test('a fork opens at once in its project, before the backend lists it', async (
   vi.spyOn(threadsApi, 'fork').mockResolvedValue({ id: 'f' })
   vi.spyOn(threadsApi, 'get').mockResolvedValue(fork)
   const { actions, path } = showActions()
+  changeProjectView({ panelMode: 'files' })
   await act(() => actions().onForkThread({ threadId: 'a', projectId: 'Q' }))
   expect([path(), activeThreads.of('Q')]).toEqual(['/p/Q/f', [{ ...fork, project_id: 'Q' }]])
-  expect(layout.setSelectedProjectId).toHaveBeenLastCalledWith('Q')
-  expect(layout.showThreadsPanel).toHaveBeenCalled()
+  expect(projectView.getState()).toMatchObject({ selectedProjectId: 'Q', panelMode: 'threads' })
 })
 
 test('a new channel opens; until then its field says what is wrong', async () => {
@@ -108,8 +105,9 @@ test('a new channel opens; until then its field says what is wrong', async () =>
   vi.spyOn(topicsApi, 'create').mockRejectedValueOnce(new Error('Taken')).mockResolvedValue(topic)
   vi.spyOn(topicsApi, 'get').mockRejectedValue(new Error('503'))
   const { actions, path } = showActions()
+  collapseSidebar(true)
   act(() => actions().openNewTopic())
-  expect(layout.revealChannels).toHaveBeenCalled()
+  expect(useSidebarStore.getState().isCollapsed).toBe(false)
   await act(() => actions().newTopic!.onSubmit('sales'))
   expect(actions().newTopic).toMatchObject({ isCreating: false, error: 'Taken' })
   await act(() => actions().newTopic!.onSubmit('sales'))

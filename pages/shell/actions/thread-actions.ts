@@ -14,8 +14,10 @@ import {
   updateThreadTitle,
 } from '../lists/project-threads'
 import { expectFork } from '../lists/thread-listings'
+import { unpinThread } from '../pinned-threads'
+import { changeProjectView, setSelectedProjectId } from '../project-view'
 import { actionState } from './action-state'
-import type { LayoutNow } from './layout-access'
+import type { ShellNow } from './shell-now'
 import { refreshThreads } from './refresh-threads'
 
 /** What a row says of the conversation that it shows. */
@@ -27,29 +29,29 @@ export interface ThreadRef {
 }
 
 /** What rows do to the threads, channels and projects that they show. */
-export function threadActions(layout: LayoutNow) {
+export function threadActions(shell: ShellNow) {
   async function archiveTopic(topicId: string) {
     await topicsApi.delete(topicId)
     forgetTopic(topicId)
-    const { open, navigate } = layout()
+    const { open, navigate } = shell()
     if (open.topicId === topicId) void navigate(ROUTES.DASHBOARD, { replace: true })
   }
 
   async function archiveAgentThread(threadId: string) {
     const thread = await threadsApi.archive(threadId)
     listArchivedThread(thread)
-    const { open, navigate } = layout()
+    const { open, navigate } = shell()
     if (open.threadId === threadId) void navigate(projectThreadPath(thread.project_id, NEW_THREAD_ID))
     actionState.setState({ archiveUndo: { key: `${threadId}:${Date.now()}`, threadId } })
   }
 
   /** The backend may list the fork only a moment later. */
   async function showFork(projectId: string, fork: AgentThread) {
-    const { selectedProjectId, setSelectedProjectId, showThreadsPanel, navigate } = layout()
+    const { selectedProjectId, navigate } = shell()
     expectFork(projectId, fork)
     listThread(projectId, fork)
     setSelectedProjectId(projectId)
-    showThreadsPanel()
+    changeProjectView({ panelMode: 'threads' })
     void navigate(projectThreadPath(projectId, fork.id))
     // Selecting another project reads its threads anyway.
     if (projectId === selectedProjectId)
@@ -61,7 +63,7 @@ export function threadActions(layout: LayoutNow) {
     onArchiveThread: async ({ threadId, threadType }: ThreadRef): Promise<void> => {
       try {
         await (threadType === 'topic' ? archiveTopic(threadId) : archiveAgentThread(threadId))
-        layout().unpinThread(threadId)
+        unpinThread(threadId)
       } catch (error) {
         console.error('[Dashboard] Failed to archive thread:', error)
         throw error

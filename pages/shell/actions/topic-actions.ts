@@ -1,12 +1,14 @@
 import { trackEvent } from '@/core/analytics'
 import { topicsApi } from '@/core/endpoints/topics'
 import { messageOf } from '@/core/message-of'
+import { useChannelSectionStore } from '../layout-store'
 import { addEntry, changeTopics } from '../lists/cached-lists'
+import { collapseSidebar } from '../sidebar-width'
 import { actionState } from './action-state'
-import type { LayoutNow } from './layout-access'
+import type { ShellNow } from './shell-now'
 
 /** Making a channel in the field that the sidebar shows for its name. */
-export function topicActions(layout: LayoutNow) {
+export function topicActions(shell: ShellNow) {
   const showField = (isCreating: boolean, error: string | null = null) =>
     actionState.setState({ newTopicField: { isCreating, error } })
 
@@ -20,7 +22,7 @@ export function topicActions(layout: LayoutNow) {
       changeTopics(addEntry({ ...topic, member_count }))
       trackEvent('topic_created', { member_count })
       actionState.setState({ newTopicField: null })
-      void layout().navigate(`/topics/${topic.id}`)
+      void shell().navigate(`/topics/${topic.id}`)
     } catch (error) {
       console.error('Failed to create topic:', error)
       showField(false, messageOf(error, 'Failed to create channel. Try again.'))
@@ -29,8 +31,9 @@ export function topicActions(layout: LayoutNow) {
 
   return {
     openNewTopic: (): void => {
-      if (!layout().canSendMessages) return
-      layout().revealChannels()
+      if (!shell().canSendMessages) return
+      collapseSidebar(false)
+      useChannelSectionStore.setState({ open: true })
       showField(false)
     },
     createTopic,

@@ -9,16 +9,16 @@ import { useLatest } from '@/core/use-latest'
 import { openConversation } from '../lists/open-conversation'
 import { actionState } from './action-state'
 import { agentActions } from './agent-actions'
-import type { LayoutNow, ShellActionsInput } from './layout-access'
+import type { ShellNow } from './shell-now'
 import { threadActions } from './thread-actions'
 import { topicActions } from './topic-actions'
 
 /** They ask for the layout when they run, so they stay the same functions. */
-const allActions = (layout: LayoutNow) => ({
-  ...threadActions(layout),
-  ...agentActions(layout),
-  ...topicActions(layout),
-  openCreateProjectModal: () => actionState.setState({ isNewProjectOpen: layout().canSendMessages }),
+const allActions = (shell: ShellNow) => ({
+  ...threadActions(shell),
+  ...agentActions(shell),
+  ...topicActions(shell),
+  openCreateProjectModal: () => actionState.setState({ isNewProjectOpen: shell().canSendMessages }),
   openProjectSettings: (section: ProjectSettingsSection = 'general') =>
     actionState.setState({ projectSettings: section }),
 })
@@ -26,12 +26,13 @@ const allActions = (layout: LayoutNow) => ({
 const forgetActions = () => actionState.setState(actionState.getInitialState(), true)
 
 /** What the user can do from every part of the shell, and how far it has come. */
-export function useShellActions(input: ShellActionsInput) {
+export function useShellActions(selectedProjectId: string | null) {
   const navigate = useNavigate()
   const { pathname } = useLocation()
   const open = openConversation(pathname)
-  const layout: LayoutNow = useLatest({ ...input, navigate, open, canSendMessages: useCanSendMessages() })
-  const [{ createTopic, cancelNewTopic, ...actions }] = useState(() => allActions(layout))
+  const canSendMessages = useCanSendMessages()
+  const shell: ShellNow = useLatest({ selectedProjectId, open, navigate, canSendMessages })
+  const [{ createTopic, cancelNewTopic, ...actions }] = useState(() => allActions(shell))
   const { activeWorkspaceId } = useAuth()
   useLayoutEffect(() => (activeWorkspaceId ? forgetActions : undefined), [activeWorkspaceId])
 

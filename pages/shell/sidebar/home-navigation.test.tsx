@@ -56,12 +56,7 @@ beforeEach(async () => {
         <AuthContext value={account as AuthContextValue}>
           <WebSocketProvider>
             <TooltipProvider>
-              <HomeNavigation
-                selectedProjectId={null}
-                setSelectedProjectId={() => {}}
-                actions={{} as ShellActions}
-                localAgentHostOnline
-              />
+              <HomeNavigation selectedProjectId={null} actions={{} as ShellActions} localAgentHostOnline />
             </TooltipProvider>
           </WebSocketProvider>
         </AuthContext>

@@ -6,18 +6,10 @@ import { ProjectsSection } from './projects-section'
 import { useRowNavigation } from './row-navigation'
 import type { SidebarProps } from './sidebar'
 
-type HomeNavigationProps = Pick<
-  SidebarProps,
-  'selectedProjectId' | 'setSelectedProjectId' | 'actions' | 'localAgentHostOnline'
->
+type HomeNavigationProps = Pick<SidebarProps, 'selectedProjectId' | 'actions' | 'localAgentHostOnline'>
 
-export function HomeNavigation({
-  selectedProjectId,
-  setSelectedProjectId,
-  actions,
-  localAgentHostOnline,
-}: HomeNavigationProps) {
-  const navigation = useRowNavigation(setSelectedProjectId)
+export function HomeNavigation({ selectedProjectId, actions, localAgentHostOnline }: HomeNavigationProps) {
+  const navigation = useRowNavigation()
   const topicJams = useActiveTopicJams()
   return (
     <nav aria-label="Home" className="min-h-0 flex-1 overflow-y-auto px-2 pb-4">

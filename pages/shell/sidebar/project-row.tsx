@@ -54,7 +54,11 @@ export const ProjectRow = memo(function ProjectRow({
       <RenameField
         name={name}
         label="Project name"
-        leading={<ProjectTile project={project} />}
+        leading={
+          <span className="py-1.5">
+            <ProjectTile project={project} />
+          </span>
+        }
         errorIndent={50}
         onRename={(newName) => onRenameProject(id, newName)}
         failure="Couldn't rename the project"

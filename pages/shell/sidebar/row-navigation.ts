@@ -4,21 +4,22 @@ import { projectThreadPath } from '@/core/paths'
 import { readLastThreadId, resolveThreadId } from '@/core/threads'
 import { useLatest } from '@/core/use-latest'
 import { activeThreads } from '../lists/project-threads'
+import { setSelectedProjectId } from '../project-view'
 
 /** Opens what a row stands for. The functions stay the same from page to page, so that no row is redrawn for them. */
-export function useRowNavigation(setSelectedProjectId: (projectId: string) => void) {
-  const latest = useLatest({ navigate: useNavigate(), setSelectedProjectId })
+export function useRowNavigation() {
+  const navigate = useLatest(useNavigate())
   return useMemo(() => {
-    const openPath = (path: string): void => void latest().navigate(path)
+    const openPath = (path: string): void => void navigate()(path)
     const openThread = (projectId: string, threadId: string): void => {
-      latest().setSelectedProjectId(projectId)
+      setSelectedProjectId(projectId)
       openPath(projectThreadPath(projectId, threadId))
     }
     /** At the thread that this window had open last in it, else at its newest. */
     const openProject = (projectId: string): void =>
       openThread(projectId, resolveThreadId(readLastThreadId(projectId), activeThreads.store.get(projectId)))
     return { openPath, openThread, openProject }
-  }, [latest])
+  }, [navigate])
 }
 
 export type RowNavigation = ReturnType<typeof useRowNavigation>

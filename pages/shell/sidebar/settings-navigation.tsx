@@ -1,6 +1,7 @@
 import { LogOut } from 'lucide-react'
 import type { ReactElement } from 'react'
 import { Link, useMatch } from 'react-router'
+import { useAuth } from '@/core/accounts/auth-provider'
 import { usePermissions } from '@/core/permissions'
 import {
   findSettingsSection,
@@ -14,13 +15,9 @@ import { SidebarDivider } from '@/ui/sidebar-list'
 import { navItemActiveClass, navItemIdleClass } from '@/ui/text-styles'
 import { Tooltip } from '@/ui/tooltip'
 
-interface SettingsNavigationProps {
-  /** For the strip that a collapsed sidebar leaves: every entry is its icon. */
-  iconsOnly?: boolean
-  onLogout: () => void
-}
-
-export function SettingsNavigation({ iconsOnly = false, onLogout }: SettingsNavigationProps) {
+/** For the strip that a collapsed sidebar leaves, every entry is its icon. */
+export function SettingsNavigation({ iconsOnly = false }: { iconsOnly?: boolean }) {
+  const { logout } = useAuth()
   const workspaceSections = visibleWorkspaceSettingsSections(usePermissions().permissions)
   const help = findSettingsSection('help')!
   const list = (sections: readonly SettingsSectionDef[]) =>
@@ -43,7 +40,9 @@ export function SettingsNavigation({ iconsOnly = false, onLogout }: SettingsNavi
         <Entry label="Sign out" iconOnly={iconsOnly}>
           <button
             type="button"
-            onClick={onLogout}
+            onClick={() => {
+              logout().catch((error: unknown) => console.error('Logout failed:', error))
+            }}
             className={cn(entryClass(iconsOnly), navItemIdleClass, iconsOnly && 'text-danger')}
           >
             <LogOut />

@@ -10,22 +10,20 @@ export interface SidebarProps {
   orgName: string
   /** None while no page of a project shows. */
   selectedProjectId: string | null
-  setSelectedProjectId: (projectId: string | null) => void
   actions: ShellActions
   /** Unless one is, agents on people's own computers can't answer. */
   localAgentHostOnline: boolean
   onOpenSearch: () => void
-  onLogout: () => void
 }
 
 /** The workspace's navigation beside the page; on the settings pages that of the settings. */
-export function Sidebar({ orgName, onOpenSearch, onLogout, ...home }: SidebarProps) {
+export function Sidebar({ orgName, onOpenSearch, ...home }: SidebarProps) {
   const isSettings = useLocation().pathname.startsWith(ROUTES.SETTINGS)
   const search = <SidebarSearchButton workspaceName={orgName} onOpen={onOpenSearch} />
   return isSettings ? (
-    <SidebarColumn label="Settings" strip={<SettingsNavigation iconsOnly onLogout={onLogout} />}>
+    <SidebarColumn label="Settings" strip={<SettingsNavigation iconsOnly />}>
       {search}
-      <SettingsNavigation onLogout={onLogout} />
+      <SettingsNavigation />
     </SidebarColumn>
   ) : (
     <SidebarColumn label="Home">

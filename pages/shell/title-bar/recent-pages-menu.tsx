@@ -43,7 +43,7 @@ const ICONS: readonly (readonly [start: string, icon: LucideIcon])[] = [
   ['/jam/', Hash],
 ]
 
-export const recentPageIcon = (path: string): LucideIcon =>
+const recentPageIcon = (path: string): LucideIcon =>
   path === '/' ? House : (ICONS.find(([start]) => path.startsWith(start))?.[1] ?? FolderKanban)
 
 /** The pages that were visited last; visits are recorded here, under the name that the page has. */
