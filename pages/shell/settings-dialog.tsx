@@ -1,5 +1,5 @@
 import { lazy, Suspense } from 'react'
-import { BareDialog } from './bare-dialog'
+import { BareDialog } from '@/ui/dialog'
 
 const SettingsPage = lazy(async () => ({ default: (await import('@/settings/settings-page')).SettingsPage }))
 

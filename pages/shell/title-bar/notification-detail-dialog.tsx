@@ -2,8 +2,8 @@ import { lazy, Suspense } from 'react'
 import { useLocation, useNavigate } from 'react-router'
 import { ROUTES } from '@/core/paths'
 import { useNotificationUiStore } from '@/notifications/notification-ui'
+import { BareDialog } from '@/ui/dialog'
 import { Skeleton } from '@/ui/skeleton'
-import { BareDialog } from '../bare-dialog'
 
 const NotificationDetail = lazy(async () => ({
   default: (await import('@/notifications/notification-detail')).NotificationDetail,
