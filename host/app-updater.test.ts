@@ -29,7 +29,7 @@ function create(options: Partial<AppUpdaterOptions>) {
 test('in place: a release is downloaded, waits through later checks, and is installed when asked', async () => {
   const client = new TestUpdateClient()
   const { updater, states } = create({ updater: client })
-  expect(client).toMatchObject({
+  expect(client.settings).toMatchObject({
     autoDownload: true,
     autoInstallOnAppQuit: true,
     allowPrerelease: false,
@@ -117,5 +117,5 @@ test('without a feed nothing is ever asked', async () => {
   updater.onFocus()
   await vi.advanceTimersByTimeAsync(120 * MINUTE)
   expect(await updater.check()).toEqual({ status: 'unsupported', currentVersion: '0.2.0' })
-  expect([client.checks, client.feedUrl]).toEqual([0, ''])
+  expect([client.checks, client.settings]).toEqual([0, null])
 })

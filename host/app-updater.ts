@@ -62,11 +62,13 @@ export function createAppUpdater({
   const handle = (event: UpdaterEvent) => setState(reduceUpdaterEvent(state, event, now()))
 
   if (isEnabled && updater) {
-    updater.autoDownload = true
-    updater.autoInstallOnAppQuit = true
-    updater.allowPrerelease = false
-    updater.logger = log
-    updater.setFeedURL({ provider: 'generic', url: feedUrl })
+    updater.configure({
+      feedUrl,
+      autoDownload: true,
+      autoInstallOnAppQuit: true,
+      allowPrerelease: false,
+      logger: log,
+    })
     updater.on('checking-for-update', () => handle({ type: 'checking-for-update' }))
     updater.on('update-available', ({ version }) => handle({ type: 'update-available', version }))
     updater.on('update-not-available', () => handle({ type: 'update-not-available' }))

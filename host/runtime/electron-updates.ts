@@ -7,7 +7,7 @@ import { requireSecureSource } from './update-source'
 /** The client that replaces the application in place. */
 export function createElectronUpdateClient(): AutoUpdateClient {
   const { autoUpdater } = electronUpdater
-  let feedUrl = ''
+  let source = ''
   const events: { [Name in keyof UpdateEvents]: (listener: UpdateEvents[Name]) => void } = {
     'checking-for-update': (listener) => autoUpdater.on('checking-for-update', () => listener()),
     'update-available': (listener) => autoUpdater.on('update-available', (release) => listener(release)),
@@ -17,37 +17,14 @@ export function createElectronUpdateClient(): AutoUpdateClient {
     error: (listener) => autoUpdater.on('error', (error) => listener(error)),
   }
   return {
-    get autoDownload() {
-      return autoUpdater.autoDownload
-    },
-    set autoDownload(on) {
-      autoUpdater.autoDownload = on
-    },
-    get autoInstallOnAppQuit() {
-      return autoUpdater.autoInstallOnAppQuit
-    },
-    set autoInstallOnAppQuit(on) {
-      autoUpdater.autoInstallOnAppQuit = on
-    },
-    get allowPrerelease() {
-      return autoUpdater.allowPrerelease
-    },
-    set allowPrerelease(on) {
-      autoUpdater.allowPrerelease = on
-    },
-    get logger() {
-      return autoUpdater.logger
-    },
-    set logger(logger) {
-      autoUpdater.logger = logger
-    },
-    setFeedURL(feed) {
-      feedUrl = feed.url
-      autoUpdater.setFeedURL(feed)
+    configure({ feedUrl, ...settings }) {
+      source = feedUrl
+      Object.assign(autoUpdater, settings)
+      autoUpdater.setFeedURL({ provider: 'generic', url: feedUrl })
     },
     on: (name, listener) => listen(listener, events[name]),
     async checkForUpdates() {
-      requireSecureSource(feedUrl)
+      requireSecureSource(source)
       const found = await autoUpdater.checkForUpdates()
       found?.downloadPromise?.catch(() => {}) // the error event tells it
     },

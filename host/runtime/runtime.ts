@@ -373,12 +373,18 @@ export interface UpdateEvents {
   error: (error: Error) => void
 }
 
-export interface AutoUpdateClient {
+export interface UpdateSettings {
+  /** The folder of a generic feed. */
+  feedUrl: string
   autoDownload: boolean
   autoInstallOnAppQuit: boolean
   allowPrerelease: boolean
-  logger: Pick<Console, 'info' | 'warn' | 'error'> | null
-  setFeedURL(feed: { provider: 'generic'; url: string }): void
+  logger: Pick<Console, 'info' | 'warn' | 'error'>
+}
+
+export interface AutoUpdateClient {
+  /** Before the first check. */
+  configure(settings: UpdateSettings): void
   on<Name extends keyof UpdateEvents>(name: Name, listener: UpdateEvents[Name]): Remove
   checkForUpdates(): Promise<void>
   quitAndInstall(silent: boolean, startAgain: boolean): void

@@ -33,6 +33,7 @@ import type {
   TitleBarOverlay,
   Tray,
   UpdateEvents,
+  UpdateSettings,
   WindowEvents,
   WindowOptions,
 } from './runtime'
@@ -562,16 +563,12 @@ export class TestTray extends Emitter<{ click: () => void }> implements Tray {
 }
 
 export class TestUpdateClient extends Emitter<UpdateEvents> implements AutoUpdateClient {
-  autoDownload = false
-  autoInstallOnAppQuit = false
-  allowPrerelease = true
-  logger: AutoUpdateClient['logger'] = null
-  feedUrl = ''
+  settings: UpdateSettings | null = null
   checks = 0
   installs: { silent: boolean; startAgain: boolean }[] = []
 
-  setFeedURL(feed: { provider: 'generic'; url: string }): void {
-    this.feedUrl = feed.url
+  configure(settings: UpdateSettings): void {
+    this.settings = settings
   }
   async checkForUpdates(): Promise<void> {
     this.checks++

@@ -47,9 +47,12 @@ async function check(served: string) {
   const { app } = new TestRuntime()
   const appImage = join(folder, 'Orvel.AppImage')
   const client = new UpdateClient({ app, appImage, version: '0.2.0', arch: 'x64' })
-  client.setFeedURL({
-    provider: 'generic',
-    url: `http://127.0.0.1:${(server.address() as AddressInfo).port}/latest`,
+  client.configure({
+    feedUrl: `http://127.0.0.1:${(server.address() as AddressInfo).port}/latest`,
+    autoDownload: true,
+    autoInstallOnAppQuit: true,
+    allowPrerelease: false,
+    logger: console,
   })
   const outcome = new Promise<string>((resolve) => {
     client.on('update-not-available', () => resolve('none'))

@@ -9,7 +9,7 @@ import { chmod, open, rm } from 'node:fs/promises'
 import { load } from 'js-yaml'
 
 import { Emitter } from '../emitter'
-import type { Application, AutoUpdateClient, UpdateEvents } from '../runtime'
+import type { Application, AutoUpdateClient, UpdateEvents, UpdateSettings } from '../runtime'
 import { requireSecureSource } from '../update-source'
 import { compareVersions } from '../versions'
 
@@ -29,11 +29,7 @@ interface Release {
 }
 
 export class UpdateClient extends Emitter<UpdateEvents> implements AutoUpdateClient {
-  autoDownload = true
-  autoInstallOnAppQuit = true
-  allowPrerelease = false
-  logger: AutoUpdateClient['logger'] = console
-  #feedUrl = ''
+  #settings!: UpdateSettings
   #download: 'none' | 'running' | 'complete' = 'none'
   #isInstallAsked = false
   /** Beside the application, so that one step puts it in its place. */
@@ -45,21 +41,21 @@ export class UpdateClient extends Emitter<UpdateEvents> implements AutoUpdateCli
     context.app.on('will-quit', () => this.#install())
   }
 
-  setFeedURL(feed: { provider: 'generic'; url: string }): void {
-    this.#feedUrl = feed.url
+  configure(settings: UpdateSettings): void {
+    this.#settings = settings
   }
 
   async checkForUpdates(): Promise<void> {
     if (this.#download !== 'none') return
     this.emit('checking-for-update')
     const release = await this.#readFeed()
-    const isWanted = this.allowPrerelease || !release.version.includes('-')
+    const isWanted = this.#settings.allowPrerelease || !release.version.includes('-')
     if (!isWanted || compareVersions(release.version, this.context.version) <= 0) {
       this.emit('update-not-available')
       return
     }
     this.emit('update-available', release)
-    if (this.autoDownload) void this.#take(release)
+    if (this.#settings.autoDownload) void this.#take(release)
   }
 
   quitAndInstall(_silent: boolean, startAgain: boolean): void {
@@ -71,7 +67,7 @@ export class UpdateClient extends Emitter<UpdateEvents> implements AutoUpdateCli
   async #readFeed(): Promise<Release> {
     const { arch } = this.context
     const feedFile = arch === 'x64' ? 'latest-linux.yml' : `latest-linux-${arch}.yml`
-    const response = await get(new URL(`${this.#feedUrl}/${feedFile}`))
+    const response = await get(new URL(`${this.#settings.feedUrl}/${feedFile}`))
     const feed = load(await response.text()) as {
       version?: string
       files?: { url: string; size?: number; sha512?: string }[]
@@ -91,7 +87,7 @@ export class UpdateClient extends Emitter<UpdateEvents> implements AutoUpdateCli
       this.emit('update-downloaded', release)
     } catch (error) {
       this.#download = 'none'
-      await rm(this.#file, { force: true }).catch((reason) => this.logger?.warn('[updater]', reason))
+      await rm(this.#file, { force: true }).catch((reason) => this.#settings.logger.warn('[updater]', reason))
       this.emit('error', error as Error)
     }
   }
@@ -118,11 +114,12 @@ export class UpdateClient extends Emitter<UpdateEvents> implements AutoUpdateCli
   }
 
   #install() {
-    if (this.#download !== 'complete' || !(this.autoInstallOnAppQuit || this.#isInstallAsked)) return
+    if (this.#download !== 'complete' || !(this.#settings.autoInstallOnAppQuit || this.#isInstallAsked))
+      return
     try {
       renameSync(this.#file, this.context.appImage)
     } catch (error) {
-      this.logger?.error('[updater] the update could not be installed:', error)
+      this.#settings.logger.error('[updater] the update could not be installed:', error)
     }
   }
 }
