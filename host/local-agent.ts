@@ -197,7 +197,7 @@ export function createLocalAgents(host: Host, spawnAgent = spawn): LocalAgents {
   }
 
   bridge.trustedHandle('agentStart', async (_, { workspaceId, authToken, workspaceRpcAddr }) => {
-    console.log(`[agent] start workspace=${workspaceId} rpc=${workspaceRpcAddr}`)
+    console.log(`[agent] start workspace=${workspaceId} rpc=${workspaceRpcAddr ?? 'default'}`)
     activeWorkspaceId = workspaceId
     try {
       return startLocalAgent(workspaceId, authToken, await api.fetchAgentConfig(authToken, workspaceId))

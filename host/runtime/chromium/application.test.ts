@@ -17,7 +17,7 @@ it('runs again for a start that came while it ended', async () => {
     commandLine: ['/nowhere/orvel'],
     windows: () => [],
   } as unknown as ApplicationContext)
-  let endBrowser = (_: string) => {}
+  let endBrowser!: (reason: string) => void
   const ended = new Promise<string>((resolve) => (endBrowser = resolve))
   app.attach({ connection: { end() {} }, kill() {}, ended } as unknown as BrowserProcess)
   expect(app.requestSingleInstanceLock()).toBe(true)
