@@ -67,6 +67,15 @@ export const touchTopic =
     return touched === topics ? topics : sortThreadsByActivity(touched)
   }
 
+/** Something was said in the conversation, which brings it to the front. */
+export const touchDm =
+  (id: string, time: string): Change<DmConversation> =>
+  (dms) => {
+    const dm = dms.find((one) => one.id === id)
+    if (!dm || (dm === dms[0] && dm.last_message_at === time)) return dms
+    return [{ ...dm, last_message_at: time }, ...dms.filter((one) => one !== dm)]
+  }
+
 /** The channel is gone, and with it what was unread there. */
 export function forgetTopic(topicId: string): void {
   changeTopics(removeEntry(topicId))

@@ -9,7 +9,7 @@ import { queryClient } from '@/core/query/query-cache'
 import { queryKeys } from '@/core/query/query-keys'
 import { socketRegistry } from '@/core/realtime/realtime-socket'
 import { WebSocketProvider } from '@/core/realtime/web-socket-provider'
-import type { AgentThread, CurrentUser, Project, Topic } from '@/core/records'
+import type { AgentThread, CurrentUser, DmConversation, Project, Topic } from '@/core/records'
 import { TooltipProvider } from '@/ui/tooltip'
 
 export const thread = (id: string, fields: Partial<AgentThread> = {}): AgentThread =>
@@ -19,13 +19,14 @@ interface PageOptions {
   path?: string | undefined
   projects?: Partial<Project>[]
   topics?: Partial<Topic>[]
+  dms?: Partial<DmConversation>[]
   /** Shown beside what the hook does. */
   screen?: ReactNode
 }
 
 export function showPage<Result>(
   hook: () => Result,
-  { path = '/', projects = [], topics = [], screen }: PageOptions = {},
+  { path = '/', projects = [], topics = [], dms = [], screen }: PageOptions = {},
 ) {
   const account = {
     activeWorkspaceId: 'W',
@@ -35,7 +36,7 @@ export function showPage<Result>(
   authState.setState(account)
   queryClient.setQueryData(queryKeys.projects.all('W'), projects)
   queryClient.setQueryData(queryKeys.discuss.topics('W'), topics)
-  queryClient.setQueryData(queryKeys.discuss.dms('W'), [])
+  queryClient.setQueryData(queryKeys.discuss.dms('W'), dms)
   const wrapper = ({ children }: { children: ReactNode }) => (
     <MemoryRouter initialEntries={[path]}>
       <AtomRegistryProvider>

@@ -1,15 +1,18 @@
 import { useEffect } from 'react'
+import { useAuth } from '@/core/accounts/auth-provider'
 import { dmsApi } from '@/core/endpoints/dms'
 import { queryClient } from '@/core/query/query-cache'
 import { queryKeys } from '@/core/query/query-keys'
+import { useCompanyEvents } from '@/core/realtime/company-events'
+import { useWebSocket } from '@/core/realtime/web-socket-provider'
 import type { DmConversation } from '@/core/records'
-import { addEntry, changeDms, changeEntry } from './cached-lists'
+import { addEntry, changeDms, changeEntry, putEntry, touchDm } from './cached-lists'
 import { isCurrent, type LoadTarget, useLoadTarget } from './load-target'
 
 /** What a page tells on the window when it has renamed a direct message. */
 type DmRenamed = CustomEvent<{ thread_id?: string; title?: string; display_name?: string } | null>
 
-/** Lists the conversation that is open, though the list doesn't know it yet, and follows renames. */
+/** Keeps the list of direct messages in step with what happens to them, and lists the one that is open. */
 export function useDmsUpkeep(openDmId: string | null): void {
   const target = useLoadTarget()
   useEffect(() => {
@@ -18,6 +21,29 @@ export function useDmsUpkeep(openDmId: string | null): void {
       // The page of the conversation says what is wrong with it.
     })
   }, [target, openDmId])
+
+  const { activeWorkspaceId: companyId } = useAuth()
+  const { subscribeUserEvents } = useWebSocket()
+  useEffect(
+    () =>
+      subscribeUserEvents((_text, { type, company_id }) => {
+        if (type === 'dm_added' && company_id === companyId)
+          void queryClient.invalidateQueries({ queryKey: queryKeys.discuss.dms(companyId) })
+      }),
+    [subscribeUserEvents, companyId],
+  )
+  useCompanyEvents({
+    companyId,
+    onThreadActivity: ({ thread_key, last_message_at }) => {
+      if (thread_key) changeDms(touchDm(thread_key.trim(), last_message_at ?? new Date().toISOString()))
+    },
+    onThreadRenamed: ({ thread_id, title }) => {
+      const name = title?.trim()
+      if (!thread_id) return
+      if (name) changeDms(changeEntry<DmConversation>(thread_id, { title: name, display_name: name }))
+      else if (companyId && isListed(companyId, thread_id)) void readDm(thread_id)
+    },
+  })
   useEffect(() => {
     window.addEventListener('dm:renamed', rename)
     return () => window.removeEventListener('dm:renamed', rename)
@@ -30,6 +56,20 @@ async function listDm(dmId: string, target: LoadTarget): Promise<void> {
   if (listed.some(({ id }) => id === dmId)) return
   const dm = await dmsApi.get(dmId)
   if (isCurrent(target)) changeDms(addEntry(dm))
+}
+
+const isListed = (companyId: string, dmId: string): boolean =>
+  queryClient
+    .getQueryData<DmConversation[]>(queryKeys.discuss.dms(companyId))
+    ?.some(({ id }) => id === dmId) ?? false
+
+/** One that has lost its name is called after its people. */
+async function readDm(dmId: string): Promise<void> {
+  try {
+    changeDms(putEntry(await dmsApi.get(dmId)))
+  } catch {
+    // The old name stays until the list is read again.
+  }
 }
 
 function rename(event: Event): void {

@@ -16,7 +16,6 @@ import { JamLiveBadge } from './jam-live-badge'
 import type { RowNavigation } from './row-navigation'
 import { SectionRows } from './section-rows'
 import { SidebarSection } from './sidebar-section'
-import { useDmEvents } from './use-dm-events'
 
 /** The user's conversations with other people, the latest first. */
 export function DirectMessagesSection({ openPath }: Pick<RowNavigation, 'openPath'>) {
@@ -24,7 +23,6 @@ export function DirectMessagesSection({ openPath }: Pick<RowNavigation, 'openPat
   const [showAll, setShowAll] = useState(false)
   const [isPicking, setPicking] = useState(false)
   const { dms, ...query } = useDMs()
-  useDmEvents(dms, query.refetch)
   const { users } = useOrgUsers()
   const currentUserKey = userKeyOf(useAuth().dbUser)
   const activeJams = useActiveDmJams()

@@ -1,7 +1,6 @@
 import { expect, test } from 'vitest'
 import type { DmConversation, OrgUser } from '@/core/records'
 import { dmPeople, isSelfDm } from './dm-people'
-import { touchDm } from './use-dm-events'
 
 const dm = (participants: string, more: Partial<DmConversation> = {}): DmConversation => ({
   id: participants,
@@ -28,11 +27,3 @@ test('notes to oneself are told apart unless they have a name', () =>
   expect(
     [dm('m', { title: ' ' }), dm('m', { title: 'Notes' }), dm('ma')].map((one) => isSelfDm(one, 'm')),
   ).toEqual([true, false, false]))
-
-test('a message moves its conversation to the front', () => {
-  const dms = [dm('ma', { last_message_at: '1' }), dm('mb'), dm('mc')]
-  expect(touchDm('mc', '2')(dms).map(({ id }) => id)).toEqual(['mc', 'ma', 'mb'])
-  expect(touchDm('ma', '2')(dms)[0]).toMatchObject({ id: 'ma', last_message_at: '2' })
-  expect(touchDm('ma', '1')(dms)).toBe(dms)
-  expect(touchDm('other', '2')(dms)).toBe(dms)
-})
