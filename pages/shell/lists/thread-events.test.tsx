@@ -148,10 +148,11 @@ test('threads and channels come, change their names, and go', () => {
   expect(path()).toBe('/')
 })
 
-test('a removed channel closes its page', () => {
+test('what is removed closes its own page alone', () => {
   const { path, unread } = showLists('/topics/c')
   company('thread_activity', { thread_key: 'd' })
   user('topic_removed', { topic_id: 'd' })
+  user('project_removed', { project_id: 'P' })
   expect([path(), topicIds(), unread()]).toEqual(['/topics/c', ['c'], {}])
   user('topic_removed', { topic_id: 'c' })
   expect([path(), topicIds()]).toEqual(['/', []])

@@ -1,7 +1,7 @@
 import { useLocation, useNavigate } from 'react-router'
 import { useAuth } from '@/core/accounts/auth-provider'
 import { userKeyOf } from '@/core/accounts/user-key'
-import { projectThreadPath, ROUTES } from '@/core/paths'
+import { projectIdFromPath, projectThreadPath, ROUTES } from '@/core/paths'
 import { useCompanyEvents } from '@/core/realtime/company-events'
 import { useUserEvents } from '@/core/realtime/user-events'
 import type { AgentThread, Topic } from '@/core/records'
@@ -39,7 +39,8 @@ export function useThreadEvents(selectedProjectId: string | null): void {
   const { activeWorkspaceId: companyId, dbUser } = useAuth()
   const me = userKeyOf(dbUser)
   const navigate = useNavigate()
-  const open = openConversation(useLocation().pathname)
+  const { pathname } = useLocation()
+  const open = openConversation(pathname)
   const isOpen = (threadKey: string) => Object.values(open).includes(threadKey)
 
   useCompanyEvents({
@@ -95,7 +96,7 @@ export function useThreadEvents(selectedProjectId: string | null): void {
       if (!project_id) return
       changeProjects(removeEntry(project_id))
       for (const { id } of activeThreads.of(project_id)) clearUnread(id)
-      if (project_id === selectedProjectId) void navigate(ROUTES.DASHBOARD, { replace: true })
+      if (project_id === projectIdFromPath(pathname)) void navigate(ROUTES.DASHBOARD, { replace: true })
     },
     onThreadAdded: ({ thread, project_id }) => addThread(thread, project_id),
     onTopicAdded: ({ thread }) => {
