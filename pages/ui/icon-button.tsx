@@ -16,7 +16,6 @@ interface IconButtonProps extends ComponentProps<'button'> {
   /** What it does: its accessible name, and its tooltip unless `tooltip` says more. */
   label: string
   tooltip?: string
-  shortcut?: string
   size?: keyof typeof sizes
   /** For a button that stays in or out. */
   pressed?: boolean
@@ -25,7 +24,6 @@ interface IconButtonProps extends ComponentProps<'button'> {
 export function IconButton({
   label,
   tooltip = label,
-  shortcut,
   size = 'md',
   pressed,
   disabled,
@@ -33,7 +31,7 @@ export function IconButton({
   ...props
 }: IconButtonProps) {
   return (
-    <Tooltip label={tooltip} shortcut={shortcut}>
+    <Tooltip label={tooltip}>
       <button
         type="button"
         aria-label={label}

@@ -67,7 +67,7 @@ export function AppTitlebar({
           {!hasSidebar && (
             <IconButton
               label={`Search ${workspaceName}`}
-              shortcut={SEARCH_SHORTCUT_LABEL}
+              tooltip={`Search ${workspaceName} (${SEARCH_SHORTCUT_LABEL})`}
               onClick={onOpenSearch}
             >
               <Search />
@@ -87,10 +87,11 @@ export function AppTitlebar({
 
 function SidebarToggle() {
   const isCollapsed = useIsSidebarCollapsed()
+  const label = isCollapsed ? 'Expand sidebar' : 'Collapse sidebar'
   return (
     <IconButton
-      label={isCollapsed ? 'Expand sidebar' : 'Collapse sidebar'}
-      shortcut={SIDEBAR_TOGGLE_SHORTCUT_LABEL}
+      label={label}
+      tooltip={`${label} (${SIDEBAR_TOGGLE_SHORTCUT_LABEL})`}
       pressed={!isCollapsed}
       onClick={toggleSidebar}
       className="aria-pressed:bg-transparent"
