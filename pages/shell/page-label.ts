@@ -63,10 +63,8 @@ export function shellPageLabel(path: string, names: ShellNames): PageLabel {
       const project = named(names.project(id), threadId ? 'Thread' : 'Project')
       if (!threadId) return project
       if (isNewThreadId(threadId)) return always(DEFAULT_THREAD_TITLE)
-      const title = names.thread(threadId)
-      return title === undefined
-        ? { label: project.label, isKnown: false }
-        : always(threadDisplayTitle(title))
+      const title = names.thread(threadId) ?? null
+      return title === null ? { label: project.label, isKnown: false } : always(threadDisplayTitle(title))
     }
     case 'topics':
       return named(names.topic(id), 'Channel')

@@ -1,4 +1,5 @@
 /** The pages that were visited last in this browser, of all accounts and workspaces. */
+import { Predicate } from 'effect'
 import { useEffect } from 'react'
 import { useLocation, useNavigate } from 'react-router'
 import { useAuth } from '@/core/accounts/auth-provider'
@@ -28,7 +29,7 @@ export interface RecentPageEntry extends PageContext {
 
 function readEntry(stored: Partial<RecentPageEntry> | null): RecentPageEntry[] {
   const { path, label, sessionId = null, companyId = null, companyName = null, visitedAt } = stored ?? {}
-  if (!path || !label) return []
+  if (!Predicate.isString(path) || !path || !label) return []
   return [{ path, label, sessionId, companyId, companyName, visitedAt: visitedAt ?? Date.now() }]
 }
 
