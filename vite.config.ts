@@ -40,6 +40,8 @@ export default defineConfig(({ mode }) => {
       pagePolicy(deployment.VITE_ORVEL_CONVERSION_TAG_URL),
     ],
     resolve: { tsconfigPaths: true },
+    // Bundled with the rest, it would have a development run load every icon there is, one by one.
+    optimizeDeps: { exclude: ['lucide-react/dynamic'] },
     server: { port: 3001, strictPort: true, proxy: { '/api': { target: backend, ws: true } } },
     build: { outDir: '../dist', emptyOutDir: true, target: 'es2023', chunkSizeWarningLimit: 1500 },
   }
