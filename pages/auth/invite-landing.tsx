@@ -6,8 +6,8 @@ import { messageOf } from '@/core/message-of'
 import { PageMeta, withTitleSuffix } from '@/core/page-meta'
 import { ROUTES } from '@/core/paths'
 import { Button } from '@/ui/button'
-import { Spinner } from '@/ui/spinner'
 import { AuthCard, AuthPage } from './auth-layout'
+import { BusyNote } from './busy-note'
 import { useInviteLink } from './select-workspace-page'
 import { authPageUrl, inviteDestination } from './sign-in-links'
 
@@ -52,11 +52,10 @@ function Resolving({ token }: { token: string }) {
 }
 
 const OpeningInvite = () => (
-  <output className="m-auto flex flex-col items-center gap-4 p-8 text-muted-foreground">
+  <>
     <PageMeta title={withTitleSuffix('Opening invite')} noindex />
-    <Spinner className="size-6" />
-    Opening invite…
-  </output>
+    <BusyNote title="Opening invite…" />
+  </>
 )
 
 function InviteUnavailable({ reason }: { reason: string }) {

@@ -3,7 +3,7 @@ import { useNavigate } from 'react-router'
 import { useAuth } from '@/core/accounts/auth-provider'
 import { useDocumentTitle, withTitleSuffix } from '@/core/page-meta'
 import { ROUTES } from '@/core/paths'
-import { Spinner } from '@/ui/spinner'
+import { BusyNote } from './busy-note'
 
 /** Signs the active account out. Another account that is signed in takes its place. */
 export function LogoutPage() {
@@ -26,11 +26,5 @@ export function LogoutPage() {
     void signOut()
   }, [logout, navigate])
 
-  return (
-    <output className="m-auto flex flex-col items-center p-8 text-center">
-      <Spinner className="mb-4 size-6 text-muted-foreground" />
-      <strong className="text-lg font-semibold">Signing you out...</strong>
-      <span className="text-muted-foreground">Please wait while we complete your sign out.</span>
-    </output>
-  )
+  return <BusyNote title="Signing you out...">Please wait while we complete your sign out.</BusyNote>
 }

@@ -1,21 +1,11 @@
 import { useDocumentTitle, withTitleSuffix } from '@/core/page-meta'
-import { Spinner } from '@/ui/spinner'
+import { BusyNote } from './busy-note'
 
 /** Shown wherever a page loads while a sign-in completes. */
-export const SigningInStatus = () => (
-  <output className="flex flex-col items-center p-8 text-center">
-    <Spinner className="mb-4 size-6 text-muted-foreground" />
-    <strong className="text-lg font-semibold">Signing you in</strong>
-    <span className="text-muted-foreground">This can take a moment.</span>
-  </output>
-)
+export const SigningInStatus = () => <BusyNote title="Signing you in">This can take a moment.</BusyNote>
 
 /** A page that has nothing else to show. */
 export function SigningInPage() {
   useDocumentTitle(withTitleSuffix('Signing in'))
-  return (
-    <div className="m-auto">
-      <SigningInStatus />
-    </div>
-  )
+  return <SigningInStatus />
 }

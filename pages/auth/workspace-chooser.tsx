@@ -1,5 +1,5 @@
 import { Building2, LogOut, Plus, UserPlus } from 'lucide-react'
-import { type ReactNode, useState } from 'react'
+import { useState } from 'react'
 import { useNavigate } from 'react-router'
 import { useAuth } from '@/core/accounts/auth-provider'
 import { setAddAccountReturnSession, takeAddAccountReturnSession } from '@/core/add-account-return'
@@ -149,15 +149,8 @@ export function WorkspaceChooser({ invites, isChooser, from }: WorkspaceChooserP
   )
 }
 
-function introOf(isMulti: boolean, hasInvites: boolean, hasWorkspaces: boolean): ReactNode {
-  if (isMulti) {
-    return (
-      <>
-        Choose which workspaces stay <span className="whitespace-nowrap">open —</span> unselect any you no
-        longer need
-      </>
-    )
-  }
+function introOf(isMulti: boolean, hasInvites: boolean, hasWorkspaces: boolean): string {
+  if (isMulti) return 'Choose which workspaces stay open — unselect any you no longer need'
   if (!hasInvites) return 'Select a workspace to continue'
   return hasWorkspaces
     ? 'Select a workspace or accept an invitation'
