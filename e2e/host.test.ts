@@ -4,10 +4,14 @@ import { afterAll, beforeAll, expect, it } from 'vitest'
 
 import { startDesktop, type Desktop } from './kit/desktop'
 
+const FAULT = 'a fault of the host'
+const failWhenTold = `process.on('SIGUSR2', () => { throw new Error('${FAULT}') })`
+const NODE_OPTIONS = `--import=data:text/javascript,${encodeURIComponent(failWhenTold)}`
+
 let desktop: Desktop
 let page: Page
 beforeAll(async () => {
-  desktop = await startDesktop()
+  desktop = await startDesktop({ env: { NODE_OPTIONS } })
   page = desktop.page
   await page.getByRole('heading').first().waitFor()
 })
@@ -68,16 +72,21 @@ it('keeps its window on its own pages and hands links to the system browser', as
   )
 })
 
-it('logs the warnings of its pages, without credentials and with nobody at the terminal', async () => {
-  desktop.process.stdout?.destroy()
+it('writes the warnings of its pages to the log, without credentials', async () => {
   const token = 'a1B2'.repeat(10)
-  for (let count = 1; count <= 3; count++) {
-    await page.evaluate((secret) => console.warn(JSON.stringify({ workspace_token: secret })), token)
-    const written = () =>
-      desktop.readLog().split('[renderer WARN] {"workspace_token":"[redacted]"}').length - 1
-    await expect.poll(written).toBe(count)
-  }
+  await page.evaluate((secret) => console.warn(JSON.stringify({ workspace_token: secret })), token)
+  await expect.poll(() => desktop.readLog()).toContain('[renderer WARN] {"workspace_token":"[redacted]"}')
   expect(desktop.readLog()).not.toContain(token)
+})
+
+it('goes on after a fault that nobody handles, also with nobody at the terminal', async () => {
+  const faults = () => desktop.readLog().split(`uncaught exception Error: ${FAULT}`).length - 1
+  desktop.process.stderr?.destroy()
+  for (const count of [1, 2, 3]) {
+    desktop.process.kill('SIGUSR2')
+    await expect.poll(faults).toBe(count)
+  }
+  expect((await desktop.look()).windows).toHaveLength(1)
 })
 
 it('opens a link of the application in the running window', async () => {

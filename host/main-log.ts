@@ -50,11 +50,6 @@ export function createFileLogger(file: string, maxBytes = DEFAULT_MAX_LOG_BYTES)
   }
 }
 
-/** Whoever started the application may stop reading what it prints. That must not end it. */
-export function outliveConsole(): void {
-  for (const stream of [process.stdout, process.stderr]) stream.on('error', () => {})
-}
-
 /** Answers what puts the console back as it was. */
 export function installFileLogging(file: string, maxBytes?: number): () => void {
   let logger: FileLogger

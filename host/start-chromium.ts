@@ -1,13 +1,9 @@
 import { dirname, join } from 'node:path'
 
+import { outliveFaults } from './faults'
 import { startHost } from './main'
-import { outliveConsole } from './main-log'
 import { createChromiumRuntime } from './runtime/chromium'
 import { ChromiumMissing } from './runtime/chromium/find-chromium'
-
-outliveConsole()
-// Electron warns of a rejection that nobody handled, and goes on. Node alone would end the application.
-process.on('unhandledRejection', (reason) => console.error('[host] unhandled rejection', reason))
 
 const launch = { env: process.env, commandLine: process.argv }
 
@@ -18,6 +14,7 @@ try {
     isPackaged: process.env.ORVEL_DEV !== '1',
   })
   startHost(runtime, { ...launch, preload: join(import.meta.dirname, 'preload.js') })
+  outliveFaults()
 } catch (error) {
   if (!(error instanceof ChromiumMissing)) throw error
   console.error(error.message)
