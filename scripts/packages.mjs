@@ -1,10 +1,12 @@
 import { spawnSync } from 'node:child_process'
 import { existsSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
+import { fileURLToPath } from 'node:url'
 
 import { Stop } from './stop.mjs'
 
-export const root = join(import.meta.dirname, '..')
+// An older Node must get as far as being told so.
+export const root = fileURLToPath(new URL('..', import.meta.url))
 
 const LEAST_NODE = [20, 19]
 

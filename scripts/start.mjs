@@ -24,16 +24,18 @@ const isDev = mode === 'dev'
 const endings = []
 
 await run(async () => {
-  ensurePackages()
-  const host = hasDisplay() ? findHost() : null
   await requireFreePort()
   const service = process.env.ORVEL_API_BASE && (await requireService(process.env.ORVEL_API_BASE))
+  ensurePackages()
+  const host = hasDisplay() ? findHost() : null
   await buildStale([...(isDev ? [] : ['pages']), ...(service ? [] : ['practice.js']), ...(host?.parts ?? [])])
   const practice = service ? null : await startPractice()
   await servePages(service || practice.url)
+  // All that runs so far ends with this process; the host has to be told.
+  for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP']) process.once(signal, () => stop(0))
+  if (process.env.npm_lifecycle_event) stopWithNpm()
   if (host) startHost(host, practice)
   greet({ practice, host })
-  for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP']) process.once(signal, () => stop(0))
 })
 
 function hasDisplay() {
@@ -119,8 +121,9 @@ function startHost({ program, script, env }, practice) {
   child.stderr.on('data', (text) => (complaints = `${complaints}${text}`.slice(-4000)))
   const ended = new Promise((resolve) => child.once('close', resolve))
   void ended.then((code) => {
-    if (code) console.error(complaints)
-    return stop(code ?? 0)
+    if (code !== 0 && !isStopping)
+      console.error(`${complaints}\nThe desktop application has ended unexpectedly.`)
+    return stop(code ?? 1)
   })
   endings.push(async () => {
     child.kill()
@@ -128,6 +131,12 @@ function startHost({ program, script, env }, practice) {
     await ended
     clearTimeout(late)
   })
+}
+
+/** npm hands Ctrl+C on, but ends alone when it is told to end in another way. */
+function stopWithNpm() {
+  const npm = process.ppid
+  setInterval(() => process.ppid !== npm && stop(0), 1000)
 }
 
 let isStopping = false
