@@ -42,11 +42,11 @@ it('puts a held tile in another place, where it stays', async () => {
   const { x, y } = (await tile(page, 'Lumen Labs').boundingBox())!
   await page.mouse.move(x + 20, y + 20)
   await page.mouse.down()
-  await page.waitForTimeout(300)
+  await rail(page).locator('[data-dragged]').waitFor()
   await page.mouse.move(x + 20, y - 70, { steps: 4 })
-  await page.waitForTimeout(300)
+  await expect.poll(async () => (await tile(page, 'Lumen Labs').boundingBox())!.y).toBeLessThan(y - 60)
   await page.mouse.up()
-  expect(await initials(page)).toBe('LL N HS TW')
+  await expect.poll(() => initials(page)).toBe('LL N HS TW')
   await tile(page, 'Harbor Supply').press('Alt+ArrowUp')
   expect(await initials(page)).toBe('LL HS N TW')
   await sidebar(page).getByText('Search Northwind').waitFor()
@@ -65,11 +65,12 @@ it('follows a change of mind while a workspace loads', async () => {
   })
   const { call } = talkTo(app.practice)
   await call('/practice/next-calls', {}, { path: '/topics', delay: 700 })
+  const slow = page.waitForRequest('**/api/topics')
   await tile(page, 'Harbor Supply').click()
   await sidebar(page).getByText('Search Harbor Supply').waitFor()
   await tile(page, 'Lumen Labs').click()
   await sidebar(page).getByText('Search Lumen Labs').waitFor()
-  await page.waitForTimeout(1000)
+  await (await slow).response()
   const lumen = [...app.practice.world.conversations.values()].filter(
     ({ kind, company_id }) =>
       kind === 'topic' && app.practice.world.companies.get(company_id)?.name === 'Lumen Labs',
