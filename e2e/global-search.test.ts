@@ -1,11 +1,12 @@
 import { talkTo } from '@practice/workspace/testing'
-import { afterAll, beforeAll, expect, it } from 'vitest'
+import { afterAll, afterEach, beforeAll, expect, it } from 'vitest'
 import { startWebApp, type WebApp } from './kit/web-app'
 
 let app: WebApp
 beforeAll(async () => {
   app = await startWebApp()
 })
+afterEach(() => app.closePages())
 afterAll(() => app.stop())
 
 /** Opens the search, and notes what it asks for. */

@@ -1,11 +1,12 @@
 import type { Page } from 'playwright-core'
-import { afterAll, beforeAll, expect, it } from 'vitest'
+import { afterAll, afterEach, beforeAll, expect, it } from 'vitest'
 import { startWebApp, type WebApp } from './kit/web-app'
 
 let app: WebApp
 beforeAll(async () => {
   app = await startWebApp()
 })
+afterEach(() => app.closePages())
 afterAll(() => app.stop())
 
 const sidebar = (page: Page) => page.getByRole('complementary', { name: 'Home' })
@@ -47,6 +48,7 @@ it('goes back and forward among its own pages, and lists the latest', async () =
   const page = await app.enter()
   for (const name of ['launch', 'support', 'design', 'finance', 'Mina Kovacs', 'Jonas Oduya'])
     await sidebar(page).getByTitle(name, { exact: true }).click()
+  await page.getByRole('banner').getByText('Jonas Oduya').waitFor()
   const last = pathOf(page)
   await page.getByRole('button', { name: 'Back' }).click()
   await expect.poll(() => pathOf(page)).not.toBe(last)

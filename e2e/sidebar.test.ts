@@ -1,5 +1,5 @@
 import type { Page } from 'playwright-core'
-import { afterAll, beforeAll, expect, it } from 'vitest'
+import { afterAll, afterEach, beforeAll, expect, it } from 'vitest'
 import type { DmConversation } from '@/core/records'
 import { talkTo } from '@practice/workspace/testing'
 import { startWebApp, type WebApp } from './kit/web-app'
@@ -8,6 +8,7 @@ let app: WebApp
 beforeAll(async () => {
   app = await startWebApp()
 })
+afterEach(() => app.closePages())
 afterAll(() => app.stop())
 
 /** The sidebar of somebody who has just come in. */

@@ -42,6 +42,10 @@ export const startWebApp = async (given?: PracticeWorkspace) => {
       if (!memory) signedIn.set(email, await page.context().storageState())
       return page
     },
+    /** Between scenarios: pages that stay open go on working. */
+    closePages: async () => {
+      await Promise.all(browser.contexts().map((context) => context.close()))
+    },
     stop: async () => {
       await browser.close()
       await server.close()
