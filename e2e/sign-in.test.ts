@@ -57,17 +57,8 @@ it('goes on by itself when the network comes back after a sign-in', async () => 
   await expect.poll(() => pathOf(page)).toBe('/')
 })
 
-it.each(['with', 'without'])('signs in with a passkey in a browser %s JSON conversions', async (kind) => {
-  const page = await app.newPage()
-  if (kind === 'without') {
-    await page.addInitScript(() => {
-      Object.assign(PublicKeyCredential, {
-        parseCreationOptionsFromJSON: undefined,
-        parseRequestOptionsFromJSON: undefined,
-      })
-      Object.assign(PublicKeyCredential.prototype, { toJSON: undefined })
-    })
-  }
+/** Signs Yara in with her password, and gives her a passkey that this page's own device keeps. */
+async function addPasskey(page: Page) {
   const device = await page.context().newCDPSession(page)
   await device.send('WebAuthn.enable')
   const { authenticatorId } = await device.send('WebAuthn.addVirtualAuthenticator', {
@@ -84,19 +75,25 @@ it.each(['with', 'without'])('signs in with a passkey in a browser %s JSON conve
   const offer = page.getByRole('complementary', { name: 'Add a passkey' })
   await offer.getByRole('button', { name: 'Add a passkey' }).click()
   await offer.waitFor({ state: 'detached' })
+  return { losePasskey: () => device.send('WebAuthn.clearCredentials', { authenticatorId }) }
+}
 
-  const comeAgain = async () => {
-    await button(page, 'Sign out').click()
-    await page.waitForURL('**/login')
-    await page.getByLabel('Email').fill(yara().email)
-    await button(page, 'Continue').first().click()
-  }
-  await comeAgain()
+async function comeAgain(page: Page) {
+  await button(page, 'Sign out').click()
+  await page.waitForURL('**/login')
+  await page.getByLabel('Email').fill(yara().email)
+  await button(page, 'Continue').first().click()
+}
+
+it('signs in with a passkey, and with the password once the passkey is gone', async () => {
+  const page = await app.newPage()
+  const { losePasskey } = await addPasskey(page)
+  await comeAgain(page)
   await expect.poll(() => pathOf(page)).toBe('/select-workspace')
 
-  // A device that has lost the passkey answers as a dismissed prompt does.
-  await device.send('WebAuthn.clearCredentials', { authenticatorId })
-  await comeAgain()
+  // The device answers as for a dismissed prompt.
+  await losePasskey()
+  await comeAgain(page)
   const cancelled = page.getByText('Passkey action was cancelled or timed out. Please try again.')
   await cancelled.waitFor()
   await button(page, 'Use password instead').click()
@@ -108,6 +105,20 @@ it.each(['with', 'without'])('signs in with a passkey in a browser %s JSON conve
   expect(await password.inputValue()).toBe(yara().password)
   await button(page, 'Sign in').click()
   await page.waitForURL('**/select-workspace')
+})
+
+it('converts passkeys for a browser that cannot', async () => {
+  const page = await app.newPage()
+  await page.addInitScript(() => {
+    Object.assign(PublicKeyCredential, {
+      parseCreationOptionsFromJSON: undefined,
+      parseRequestOptionsFromJSON: undefined,
+    })
+    Object.assign(PublicKeyCredential.prototype, { toJSON: undefined })
+  })
+  await addPasskey(page)
+  await comeAgain(page)
+  await expect.poll(() => pathOf(page)).toBe('/select-workspace')
 })
 
 it('returns from an identity provider to the page that asked, and refuses whom it may not let in', async () => {

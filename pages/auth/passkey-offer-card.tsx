@@ -4,7 +4,6 @@ import { useAuth } from '@/core/accounts/auth-provider'
 import { isWebAuthnSupported } from '@/core/accounts/web-authn'
 import { trackEvent } from '@/core/analytics'
 import { securityApi } from '@/core/endpoints/account'
-import { messageOf } from '@/core/message-of'
 import { Button } from '@/ui/button'
 import { IconButton } from '@/ui/icon-button'
 import { FormError } from './auth-layout'
@@ -16,6 +15,7 @@ import {
   recordPasskeyOfferSkip,
 } from './passkey-offer'
 import { createPasskeyCredential } from './passkeys'
+import { useSubmission } from './use-submission'
 
 const SHOWN_FOR = 5000
 
@@ -29,8 +29,7 @@ export function PasskeyOfferCard() {
 function Offer({ accountId }: { accountId: string }) {
   // An offer to another account waits until that one is shown: the passkey would land on this one.
   const [isOpen, setOpen] = useState(() => isWebAuthnSupported() && readPendingPasskeyOffer() === accountId)
-  const [isBusy, setBusy] = useState(false)
-  const [failure, setFailure] = useState<string | null>(null)
+  const { isBusy, failure, run } = useSubmission()
   /** The pointer or the focus is on the card. */
   const [isHeld, setHeld] = useState(false)
 
@@ -51,17 +50,9 @@ function Offer({ accountId }: { accountId: string }) {
   }, [isOpen, isBusy, isHeld, close])
 
   const accept = async () => {
-    setBusy(true)
-    setFailure(null)
-    try {
-      const started = await securityApi.startPasskeyRegistration()
-      const passkey = await createPasskeyCredential(started.public_key_credential_creation_options)
-      await securityApi.verifyPasskeyRegistration(started.passkey_id, passkey, 'Passkey')
-    } catch (error) {
-      setFailure(messageOf(error, 'Could not add a passkey. Please try again.'))
-      setBusy(false)
-      return
-    }
+    const started = await securityApi.startPasskeyRegistration()
+    const passkey = await createPasskeyCredential(started.public_key_credential_creation_options)
+    await securityApi.verifyPasskeyRegistration(started.passkey_id, passkey, 'Passkey')
     clearPasskeyOffer(accountId)
     trackEvent('passkey_offer', { action: 'accepted' })
     close()
@@ -105,9 +96,13 @@ function Offer({ accountId }: { accountId: string }) {
           Add a passkey and use Touch ID or your screen lock instead of a password.
         </p>
       </div>
-      <FormError>{failure}</FormError>
+      <FormError>{failure?.message}</FormError>
       <div className="flex gap-2">
-        <Button variant="primary" busy={isBusy} onClick={() => void accept()}>
+        <Button
+          variant="primary"
+          busy={isBusy}
+          onClick={() => void run(accept, 'Could not add a passkey. Please try again.')}
+        >
           {isBusy ? 'Waiting...' : 'Add a passkey'}
         </Button>
         <Button variant="ghost" disabled={isBusy} onClick={skip}>

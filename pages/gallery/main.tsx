@@ -9,7 +9,6 @@ import { TooltipProvider } from '@/ui/tooltip'
 import { Choices } from './choices'
 import { Controls } from './controls'
 import { Feedback } from './feedback'
-import { InPlace } from './in-place'
 import { Look } from './look'
 import { Overlays } from './overlays'
 import { People } from './people'
@@ -25,7 +24,6 @@ createRoot(document.getElementById('root')!).render(
           <TooltipProvider>
             <Switchboard />
             <main className="mx-auto flex max-w-6xl flex-col gap-10 p-6">
-              <InPlace />
               <Look />
               <Controls />
               <Choices />
