@@ -15,8 +15,8 @@ import { shownWorkspaceId } from '../lists/load-target'
 import { activeThreads, listCommittedThread } from '../lists/project-threads'
 import { setSelectedProjectId } from '../project-view'
 import { actionState } from './action-state'
-import type { ShellNow } from './shell-now'
 import { refreshThreads } from './refresh-threads'
+import type { ShellNow } from './shell-now'
 
 type NewAgentRequest = NonNullable<Parameters<DashboardOutletContext['openNewAgent']>[0]>
 

@@ -17,8 +17,8 @@ import { expectFork } from '../lists/thread-listings'
 import { unpinThread } from '../pinned-threads'
 import { changeProjectView, setSelectedProjectId } from '../project-view'
 import { actionState } from './action-state'
-import type { ShellNow } from './shell-now'
 import { refreshThreads } from './refresh-threads'
+import type { ShellNow } from './shell-now'
 
 /** What a row says of the conversation that it shows. */
 export interface ThreadRef {
