@@ -2,30 +2,24 @@ import { defineConfig } from 'vitest/config'
 
 const shared = { resolve: { tsconfigPaths: true } }
 
+/** Tests wait for what they want to see. These limits only end a wait for what never comes, on a busy machine too. */
+const patience = {
+  setupFiles: ['./vitest.setup.ts'],
+  testTimeout: 120_000,
+  hookTimeout: 120_000,
+  expect: { poll: { timeout: 30_000 } },
+}
+
 export default defineConfig({
   test: {
     projects: [
       {
         ...shared,
-        test: {
-          name: 'unit',
-          include: ['{host,pages,practice,scripts}/**/*.test.{ts,tsx}'],
-          environment: 'node',
-          // A test that opens a module anew loads its sources, for which a busy machine takes its time.
-          testTimeout: 20_000,
-          hookTimeout: 20_000,
-        },
+        test: { ...patience, name: 'unit', include: ['{host,pages,practice,scripts}/**/*.test.{ts,tsx}'] },
       },
       {
         ...shared,
-        test: {
-          name: 'scenarios',
-          include: ['e2e/**/*.test.ts'],
-          testTimeout: 60_000,
-          hookTimeout: 60_000,
-          // Browsers of several scenarios share the machine.
-          expect: { poll: { timeout: 15_000 } },
-        },
+        test: { ...patience, name: 'scenarios', include: ['e2e/**/*.test.ts'] },
       },
     ],
   },

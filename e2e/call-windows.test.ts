@@ -10,8 +10,6 @@ declare global {
   }
 }
 
-const PATIENCE = { timeout: 10_000 }
-
 let desktop: Desktop
 beforeAll(async () => {
   desktop = await startDesktop()
@@ -27,7 +25,7 @@ async function nextPage(): Promise<Page> {
 
 it('mirrors a call in the mini window while its own window is out of focus', async () => {
   const isStarted = async () => (await desktop.look()).windows[0]?.isFocused
-  await expect.poll(isStarted, PATIENCE).toBe(true)
+  await expect.poll(isStarted).toBe(true)
 
   const callOpens = nextPage()
   await desktop.page.evaluate(() => {
@@ -52,7 +50,7 @@ it('mirrors a call in the mini window while its own window is out of focus', asy
   expect(await windows()).toEqual({ isCallFocused: true, isMiniVisible: false })
 
   await desktop.act({ do: 'look away' })
-  await expect.poll(windows, PATIENCE).toEqual({ isCallFocused: false, isMiniVisible: true })
+  await expect.poll(windows).toEqual({ isCallFocused: false, isMiniVisible: true })
   const frame = await mini.evaluate(async () => {
     const snapshot = await desktopBridge?.jamMiniReady()
     desktopBridge?.jamMiniSendReaction('🎉')

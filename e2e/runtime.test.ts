@@ -3,7 +3,7 @@ import { readdirSync, readFileSync } from 'node:fs'
 import { resolve } from 'node:path'
 
 import type { PageTransport } from '@host/runtime/page-transport'
-import { afterEach, beforeEach, expect, it } from 'vitest'
+import { afterAll, beforeAll, beforeEach, expect, it } from 'vitest'
 
 import { canOpenDisplay, openDisplay } from './kit/display'
 import { launchHost, type RunningHost } from './kit/host'
@@ -14,11 +14,13 @@ const launch = (env?: Record<string, string>) =>
   launchHost({ script: resolve('e2e/runtime/host.ts'), nodeArgs: ['--import', 'tsx'], env })
 
 let host: RunningHost
-beforeEach(async () => {
+beforeAll(async () => {
   host = await launch()
-  await host.page.getByRole('heading', { name: 'Sample' }).waitFor()
 })
-afterEach(() => host?.stop())
+beforeEach(async () => {
+  await host.page.goto('http://sample.localhost/start')
+})
+afterAll(() => host?.stop())
 
 const heard = () => host.page.evaluate(() => transport.invoke('heard', [])) as Promise<string[]>
 
@@ -122,6 +124,8 @@ it('hides a window whose closing the host refuses, and brings back the same page
     document.title = 'kept'
   })
   const [window] = (await host.look()).windows
+  await host.act({ do: 'focus window', id: window!.id })
+  const before = (await heard()).length
   expect((await host.act({ do: 'close window', id: window!.id })).windows).toMatchObject([
     { isVisible: false },
   ])
@@ -129,16 +133,7 @@ it('hides a window whose closing the host refuses, and brings back the same page
   await host.act({ do: 'focus window', id: window!.id })
   await expect.poll(() => page.evaluate(() => document.visibilityState)).toBe('visible')
   expect(await page.title()).toBe('kept')
-  expect((await heard()).filter((one) => /^(focus|blur)$/.test(one))).toEqual(['focus', 'blur', 'focus'])
-})
-
-it('tells of a crashed page, which loads again with its bridge', async () => {
-  const debug = await host.context.newCDPSession(host.page)
-  debug.send('Page.crash').catch(() => {}) // nobody is left to answer
-  await host.page.waitForEvent('crash')
-  const [page] = (await host.connect()).pages()
-  await page!.getByRole('heading', { name: 'Sample' }).waitFor()
-  expect(await page!.evaluate(() => transport.invoke('heard', []))).toContain('gone crashed')
+  expect((await heard()).slice(before)).toEqual(['blur', 'focus'])
 })
 
 it('serves the menu’s shortcuts, ranges of files and only the permissions that the host grants', async () => {
@@ -200,6 +195,16 @@ it.runIf(canOpenDisplay)('asks the host before a window’s own button closes it
     await shown.stop()
     display.close()
   }
+})
+
+it('tells of a crashed page, which loads again with its bridge', async () => {
+  const debug = await host.context.newCDPSession(host.page)
+  debug.send('Page.crash').catch(() => {}) // nobody is left to answer
+  await host.page.waitForEvent('crash')
+  const context = await host.connect()
+  host = { ...host, context, page: context.pages()[0]! }
+  await host.page.getByRole('heading', { name: 'Sample' }).waitFor()
+  expect(await heard()).toContain('gone crashed')
 })
 
 it.runIf(process.platform === 'linux')('ends with its browser, and leaves nothing running', async () => {

@@ -12,7 +12,6 @@ import { startDesktop, type Desktop } from './kit/desktop'
 
 /** A release that tells when it is started. */
 const RELEASE = '#!/bin/sh\necho started > "$(dirname "$0")/proof"\n'
-const PATIENCE = { timeout: 10_000 }
 const asset = (ext: string) => ({ arch: 'x64', ext, url: `https://releases.example/orvel.${ext}` })
 
 let folder: string
@@ -58,26 +57,26 @@ async function startAppImage() {
 
 it('offers a newer package in the menu, which leads to its download', async () => {
   const app = await start()
-  await expect.poll(app.updateItem, PATIENCE).toBe('Download Orvel v99.0.0…')
+  await expect.poll(app.updateItem).toBe('Download Orvel v99.0.0…')
   const { openedUrls } = await app.act({ do: 'choose menu item', item: 'app-update' })
   expect(openedUrls).toEqual(['https://releases.example/orvel.deb'])
 })
 
 it('restarts an AppImage into its next release', async () => {
   const app = await startAppImage()
-  await expect.poll(app.updateItem, PATIENCE).toBe('Restart to Update (v99.0.0)')
+  await expect.poll(app.updateItem).toBe('Restart to Update (v99.0.0)')
   expect(app.installed()).toBe('the running release')
   app.act({ do: 'choose menu item', item: 'app-update' }).catch(() => {}) // it may end before it answers
   expect(await app.ended).toBe(0)
   expect(app.installed()).toBe(RELEASE)
-  await expect.poll(() => readdirSync(folder), PATIENCE).toEqual(['Orvel.AppImage', 'proof'])
+  await expect.poll(() => readdirSync(folder)).toEqual(['Orvel.AppImage', 'proof'])
 })
 
 it('never installs a release that is not the one of the feed', async () => {
   digest = createHash('sha512').update('another release').digest('base64')
   const app = await startAppImage()
   await expect
-    .poll(() => app.page.evaluate(() => desktopBridge?.updater.getState()), PATIENCE)
+    .poll(() => app.page.evaluate(() => desktopBridge?.updater.getState()))
     .toMatchObject({ status: 'error', message: expect.stringContaining('not the file that was released') })
   app.act({ do: 'choose tray item', item: 'Quit' }).catch(() => {}) // it may end before it answers
   expect(await app.ended).toBe(0)
