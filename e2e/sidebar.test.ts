@@ -36,7 +36,7 @@ const JONAS = 'jonas@northwind.example'
 const pathOf = (page: Page) => new URL(page.url()).pathname
 
 it('shows everybody what one person does to a channel', async () => {
-  const [yara, mina] = [await enter(YARA), await enter(MINA)]
+  const [yara, mina] = await Promise.all([enter(YARA), enter(MINA)])
   await yara.chooseFor('design', 'Rename')
   await yara.page.keyboard.type('brand')
   await yara.page.keyboard.press('Enter')
@@ -56,7 +56,7 @@ it('shows everybody what one person does to a channel', async () => {
 
 it('brings up whoever writes, and shows a new conversation to all who are in it', async () => {
   const { call, signIn, listen } = talkTo(app.practice)
-  const [yara, mina] = [await enter(YARA), await enter(MINA)]
+  const [yara, mina] = await Promise.all([enter(YARA), enter(MINA)])
   const jonas = await signIn(JONAS)
   const { body: dms } = await call('/api/dms', jonas)
   const { session_id } = dms.find(({ display_name }: DmConversation) => display_name === 'Yara Olsen')
@@ -77,7 +77,7 @@ it('brings up whoever writes, and shows a new conversation to all who are in it'
 })
 
 it('lets a pinned thread be renamed, forked and archived, and a new project join the others', async () => {
-  const [yara, elsewhere] = [await enter(YARA), await enter(YARA)]
+  const [yara, elsewhere] = await Promise.all([enter(YARA), enter(YARA)])
   const { page, row, section, chooseFor } = yara
   await chooseFor('launch', 'Pin')
   await pinThread(page, 'Faster checkout page')
