@@ -16,9 +16,7 @@ export function registerDeepLinkClient(
     mkdirSync(folder, { recursive: true })
     writeFileSync(join(folder, file), desktopEntry(scheme, command))
   } catch (error) {
-    console.warn(
-      `[chromium] links of ${scheme} stay with whoever opens them now: ${(error as Error).message}`,
-    )
+    console.warn(`[chromium] ${scheme} links could not be registered: ${(error as Error).message}`)
     return false
   }
   spawn('xdg-mime', ['default', file, `x-scheme-handler/${scheme}`], { stdio: 'ignore', env })
