@@ -1,6 +1,12 @@
 /** Outside apps that ask for access to the user's workspace. */
 import { at, del, get, post } from './request'
 
+export interface OAuthConsentPreview {
+  /** The name that the app gave itself. */
+  client_name: string
+  redirect_host: string
+}
+
 export interface OAuthGrant {
   id: string
   client_name: string
@@ -12,7 +18,7 @@ export interface OAuthGrant {
 
 export const oauthConsentApi = {
   previewConsent: (request: Record<string, unknown>) =>
-    post<{ client_name: string; redirect_host: string }>(at`/oauth/consent/preview`, request),
+    post<OAuthConsentPreview>(at`/oauth/consent/preview`, request),
   consent: (decision: Record<string, unknown>) => post<{ redirect_to: string }>(at`/oauth/consent`, decision),
   listGrants: () => get<OAuthGrant[]>(at`/oauth/grants`),
   revokeGrant: (grantId: string) => del(at`/oauth/grants/${grantId}`),
