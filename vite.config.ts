@@ -2,8 +2,8 @@ import tailwindcss from '@tailwindcss/vite'
 import react from '@vitejs/plugin-react'
 import { defineConfig, loadEnv, type Plugin } from 'vite'
 
-/** The page server of a development run; it passes the backend's calls and its socket on. */
-const backend = process.env.ORVEL_BACKEND ?? 'http://127.0.0.1:3002'
+/** Where the page server passes the calls of the pages and their socket on. */
+const backend = process.env.ORVEL_BACKEND
 
 /** Completes the page document with what only a deployment knows. */
 const pageDocument = (webOrigin: string): Plugin => ({
@@ -42,7 +42,11 @@ export default defineConfig(({ mode }) => {
     resolve: { tsconfigPaths: true },
     // Bundled with the rest, it would have a development run load every icon there is, one by one.
     optimizeDeps: { exclude: ['lucide-react/dynamic'] },
-    server: { port: 3001, strictPort: true, proxy: { '/api': { target: backend, ws: true } } },
+    server: {
+      port: 3001,
+      strictPort: true,
+      proxy: backend ? { '/api': { target: backend, ws: true } } : undefined,
+    },
     build: { outDir: '../dist', emptyOutDir: true, target: 'es2023', chunkSizeWarningLimit: 1500 },
   }
 })

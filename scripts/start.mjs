@@ -159,6 +159,7 @@ function greet({ practice, host }) {
       ? ['Sign in', practice.sampleAccounts.map((one) => one.email).join(' or ')]
       : ['Service', process.env.ORVEL_API_BASE],
     ...(practice ? [['Password', practice.sampleAccounts[0].password]] : []),
+    ...(practice && isDev ? [['Levers', `${practice.url}/practice/`]] : []),
     ['End', 'Ctrl+C'],
   ]
   console.log(

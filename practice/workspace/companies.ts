@@ -72,6 +72,7 @@ export function addMember(
     name: 'Personal',
     is_personal: true,
     created_by: userId,
+    created_at: member.created_at,
     user_ids: [userId],
   })
   return member
@@ -94,7 +95,7 @@ export function addProject(
     user_ids: [given.created_by],
     group_ids: [],
     created_at: now,
-    updated_at: now,
+    updated_at: given.created_at ?? now,
     ...given,
   }
   world.projects.set(project.id, project)

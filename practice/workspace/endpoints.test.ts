@@ -290,6 +290,7 @@ describe('a call', () => {
     as(jonas)
     expect(await jamsApi.resolveLink(link)).toMatchObject({ is_member: false })
     await expect(jamsApi.join(jam.id)).rejects.toMatchObject({ status: 403 })
+    await expect(jamsApi.getTranscript(jam.id)).rejects.toMatchObject({ status: 403 })
     as(yara)
     await jamsApi.leave(jam.id)
     expect(await jamsApi.getDMJam(dm.id)).toBeNull()

@@ -80,6 +80,8 @@ test('the levers expire tokens, order answers, silence and drop sockets', async 
   const refreshed = await call('/api/auth/refresh', {}, { refresh_token: yara.refreshToken })
   expect(refreshed.status).toBe(200)
 
+  expect((await call('/practice/')).body).toHaveProperty('POST /practice/push')
+  expect((await call('/practice/push', {}, {})).status).toBe(400)
   const fromPage = await fetch(`${(await startWorkspace()).url}/practice/calls`, {
     headers: { Origin: 'http://localhost:3001' },
   })

@@ -75,6 +75,10 @@ export function createHub(currentWorld: () => World): Hub {
         company_id: companyId,
         ...frame,
       }),
+    shutOut(companyId, userId) {
+      for (const one of listeners)
+        if (one.companyId === companyId && one.userId === userId) one.socket.terminate()
+    },
   }
 
   const announcePresence = ({ companyId, userId }: Listener, online: boolean) =>

@@ -1,12 +1,12 @@
 /**
- * What tests (and curious people) move by hand, at `/practice/…`: POST a JSON record, or GET what was noted.
- * Pages never reach it: a request that a browser sends from a page names its origin and is refused.
+ * What tests (and curious people) move by hand; GET `/practice/` explains each lever. Pages never reach them: a
+ * request that a browser sends from a page names its origin and is refused.
  */
 import type { IncomingMessage } from 'node:http'
 import { setTimeout as wait } from 'node:timers/promises'
 
 import { expireCredentials } from './agent-credentials'
-import { Refusal, Reply } from './call'
+import { Refusal, Reply, text } from './call'
 import { readPayload } from './exchange'
 import type { Hub } from './hub'
 import { accountByEmail } from './people'
@@ -20,7 +20,6 @@ interface NotedCall {
   body: Record<string, unknown>
 }
 
-/** The next `times` calls whose path begins with `path` wait, and are answered with `status` when it is given. */
 interface Order {
   path: string
   method?: string
@@ -35,6 +34,12 @@ interface Machine {
   hub: Hub
   world: () => World
   reset: () => void
+}
+
+interface Lever {
+  /** The record that it takes, and what it then does. */
+  does: string
+  pull: (body: Record<string, unknown>) => unknown
 }
 
 export interface Levers {
@@ -55,41 +60,71 @@ export function createLevers({ hub, world, reset }: Machine): Levers {
     return account.id
   }
 
-  const levers: Record<string, (body: Record<string, unknown>) => unknown> = {
-    'GET /practice/calls': () => calls,
-    'GET /practice/mail': () => world().mail,
-    'POST /practice/reset': () => {
-      orders = []
-      calls = []
-      hub.setSilent(false)
-      reset()
+  const levers: Record<string, Lever> = {
+    'GET /practice/': {
+      does: 'Lists the levers.',
+      pull: () => Object.fromEntries(Object.entries(levers).map(([name, { does }]) => [name, does])),
     },
-    /** { path, times = 1, method?, status?, body?, headers?, delay = 0 } */
-    'POST /practice/next-calls': (order) => {
-      orders.push({ times: 1, delay: 0, ...order } as Order)
+    'GET /practice/calls': { does: 'Tells the latest calls of the pages.', pull: () => calls },
+    'GET /practice/mail': { does: 'Tells what a real service would have mailed.', pull: () => world().mail },
+    'POST /practice/reset': {
+      does: 'Begins anew with the sample data.',
+      pull() {
+        orders = []
+        calls = []
+        hub.setSilent(false)
+        reset()
+      },
     },
-    /** { email }: the account's access tokens expire; a refresh gives new ones. */
-    'POST /practice/expire-tokens': ({ email }) => expireTokens(world(), userId(email)),
-    /** { email }: the account's sessions are over; a refresh is refused. */
-    'POST /practice/end-sessions': ({ email }) => endAllSessions(world(), userId(email)),
-    /** { email }: what the account's local agents hold expires; their host can fetch new credentials. */
-    'POST /practice/expire-agent-credentials': ({ email }) => expireCredentials(world(), userId(email)),
-    'POST /practice/token-lifetime': ({ seconds }) => setTokenLifetime(world(), Number(seconds)),
-    /** { frame, email? }: to everyone without an e-mail. */
-    'POST /practice/push': ({ frame, email }) =>
-      hub.push(frame as Frame, email === undefined ? undefined : userId(email)),
-    'POST /practice/drop-sockets': () => hub.drop(),
-    /** { silent }: sockets stay open, but the service neither speaks nor listens on them. */
-    'POST /practice/silence-sockets': ({ silent }) => hub.setSilent(silent !== false),
+    'POST /practice/next-calls': {
+      does:
+        '{ path, method?, times = 1, delay = 0, status?, body?, headers? }: has the next calls whose path begins ' +
+        'with `path` wait for `delay` milliseconds, and answers them itself when it is given a status.',
+      pull(order) {
+        if (!text(order.path)) throw new Refusal(400, 'Which path? The part after /api.')
+        orders.push({ times: 1, delay: 0, ...order } as Order)
+      },
+    },
+    'POST /practice/expire-tokens': {
+      does: '{ email }: ends the access tokens of the account. A refresh gives new ones.',
+      pull: ({ email }) => expireTokens(world(), userId(email)),
+    },
+    'POST /practice/end-sessions': {
+      does: '{ email }: signs the account out everywhere. A refresh is refused.',
+      pull: ({ email }) => endAllSessions(world(), userId(email)),
+    },
+    'POST /practice/token-lifetime': {
+      does: '{ seconds }: how long access tokens last from now on.',
+      pull({ seconds }) {
+        if (typeof seconds !== 'number') throw new Refusal(400, 'How many seconds?')
+        setTokenLifetime(world(), seconds)
+      },
+    },
+    'POST /practice/expire-agent-credentials': {
+      does: '{ email }: ends what the local agents of the account hold. Their desktop host fetches new credentials.',
+      pull: ({ email }) => expireCredentials(world(), userId(email)),
+    },
+    'POST /practice/push': {
+      does: '{ frame, email? }: sends the frame to the open pages of the account, or to all.',
+      pull({ frame, email }) {
+        if (!frame) throw new Refusal(400, 'Which frame?')
+        hub.push(frame as Frame, email === undefined ? undefined : userId(email))
+      },
+    },
+    'POST /practice/drop-sockets': { does: 'Breaks off every socket.', pull: () => hub.drop() },
+    'POST /practice/silence-sockets': {
+      does: '{ silent = true }: keeps the sockets open, but neither speaks nor listens on them.',
+      pull: ({ silent }) => hub.setSilent(silent !== false),
+    },
   }
 
   return {
     async answer(request, url) {
       if (request.headers.origin) throw new Refusal(403, 'No page may use the levers.')
       const lever = levers[`${request.method} ${url.pathname}`]
-      if (!lever) throw new Refusal(404, `The levers are: ${Object.keys(levers).join(', ')}`)
+      if (!lever) throw new Refusal(404, 'There is no such lever. GET /practice/ lists them.')
       const { body } = await readPayload(request)
-      return new Reply(200, lever(body))
+      return new Reply(200, lever.pull(body))
     },
     async beforeCall(call) {
       calls = [...calls.slice(1 - MOST_NOTED_CALLS), call]

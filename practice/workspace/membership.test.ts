@@ -6,11 +6,14 @@ const YARA = 'yara@northwind.example'
 const JONAS = 'jonas@northwind.example'
 
 test('a deactivated member is shut out of that workspace with the words that the pages look for', async () => {
-  const { call, signIn } = await startWorkspace()
+  const { call, signIn, listen } = await startWorkspace()
   const [yara, jonas] = [await signIn(YARA), await signIn(JONAS)]
+  const { socket } = await listen(jonas)
+  const closed = new Promise((resolve) => socket.once('close', resolve))
   const status = (userId: string) => `/api/users/${userId}/status`
   expect((await call(status(yara.userId), jonas, { deactivated: true }, 'PUT')).status).toBe(403)
   expect((await call(status(jonas.userId), yara, { deactivated: true }, 'PUT')).status).toBe(200)
+  await closed
   const refused = await call('/api/projects', jonas)
   expect(refused).toMatchObject({
     status: 403,

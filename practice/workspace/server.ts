@@ -72,7 +72,8 @@ export async function startPracticeWorkspace(options: PracticeOptions = {}): Pro
     const method = request.method ?? 'GET'
     if (url.pathname.startsWith('/practice/')) return levers.answer(request, url)
     if (method === 'OPTIONS') return new Reply(204, undefined)
-    if (!url.pathname.startsWith('/api/')) throw new Refusal(404, 'There is nothing at this address.')
+    if (!url.pathname.startsWith('/api/'))
+      throw new Refusal(404, 'The service is at /api, its levers at /practice/.')
     const payload = await readPayload(request)
     const path = url.pathname.slice('/api'.length)
     const ordered = await levers.beforeCall({ method, path, query: url.search, body: payload.body })

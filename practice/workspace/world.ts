@@ -40,6 +40,8 @@ export interface Announcer {
   toUser(companyId: string, userId: string, frame: Frame): void
   /** To the desktop host behind one person's pages of that workspace. */
   toHost(companyId: string, userId: string, frame: Frame): void
+  /** Closes the sockets of a person who may no longer listen there. */
+  shutOut(companyId: string, userId: string): void
 }
 
 export type Frame = { type: string } & Record<string, unknown>

@@ -34,6 +34,15 @@ function join(context: CallContext, jam: StoredJam) {
 const isMember = ({ world, userId }: CallContext, jam: StoredJam) =>
   anchorAudience(world, jam).includes(userId)
 
+/** A call that the caller may take part in: one of their conversations, or one whose people have let them in. */
+function requireOpenJam(context: CallContext): StoredJam {
+  const jam = requireJam(context)
+  const isAdmitted = jam.requests.some((one) => one.user_id === context.userId && one.status === 'admitted')
+  if (!isMember(context, jam) && !isAdmitted)
+    throw new Refusal(403, 'Somebody in the call has to let you in.')
+  return jam
+}
+
 const anchored = (kind: 'topic' | 'dm') => [
   get(`/${kind}s/:id/jam`, (context) => {
     const jam = jamIn(context.world, requireConversation(context, context.params.id, [kind]))
@@ -81,13 +90,7 @@ export const jams = [
     return { jam_id, status, is_member: isMember(context, jam), anchor_type, anchor_id }
   }),
 
-  post('/jams/:id/join', (context) => {
-    const jam = requireJam(context)
-    const isAdmitted = jam.requests.some((one) => one.user_id === context.userId && one.status === 'admitted')
-    if (!isMember(context, jam) && !isAdmitted)
-      throw new Refusal(403, 'Somebody in the call has to let you in.')
-    return join(context, jam)
-  }),
+  post('/jams/:id/join', (context) => join(context, requireOpenJam(context))),
   post('/jams/:id/leave', (context) => leaveJam(context.world, requireJam(context), context.userId)),
   post('/jams/:id/end', (context) => {
     const jam = requireJam(context)
@@ -110,7 +113,7 @@ export const jams = [
   post('/jams/:id/missed', (context) => void requireJam(context).missed.add(context.userId)),
   post('/jams/:id/ring', (context) => {
     const { world, companyId, userId, body } = context
-    const { id: jam_id, anchor_type, anchor_id, started_at } = requireJam(context)
+    const { id: jam_id, anchor_type, anchor_id, started_at } = requireOpenJam(context)
     const people = texts(body.user_ids).filter((id) => memberOf(world, companyId, id))
     if (people.length === 0) throw new Refusal(400, 'Choose whom to call.')
     const frame = { type: 'jam_ring', jam_id, anchor_type, anchor_id, started_at, started_by: userId }
@@ -123,12 +126,12 @@ export const jams = [
   }),
   get('/jams/:id/transcript', (context) => {
     const limit = Number(context.query.get('limit'))
-    const { transcript } = requireJam(context)
+    const { transcript } = requireOpenJam(context)
     return limit > 0 ? transcript.slice(-limit) : transcript
   }),
 
   get('/jams/:id/join-requests', (context) =>
-    requireJam(context).requests.filter((one) => one.status === 'pending'),
+    requireOpenJam(context).requests.filter((one) => one.status === 'pending'),
   ),
   post('/jams/:id/join-requests', (context) => {
     const { name, profile_image_url } = accountOf(context.world, context.userId)

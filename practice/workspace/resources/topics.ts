@@ -13,12 +13,11 @@ import {
   topicRecord,
 } from '../conversations'
 import { memberOf, requireCompany } from '../people'
+import { topicGroups } from '../topic-groups'
 import { isoNow, worldPart } from '../world'
 
 /** By person, then by channel. What is missing is "all". */
 const prefs = worldPart(() => new Map<string, Map<string, TopicNotificationPref>>())
-/** The groups that were added to a channel; their members of that day are among its people. */
-const groupsOf = worldPart(() => new Map<string, string[]>())
 
 const requireTopic = (context: CallContext) => requireConversation(context, context.params.id, ['topic'])
 
@@ -32,7 +31,7 @@ function announceMembers({ world }: CallContext, topic: Conversation, before: re
 }
 
 const membersOf = ({ world }: CallContext, { id, user_ids }: Conversation) => {
-  const groups = groupsOf(world).get(id) ?? []
+  const groups = topicGroups(world).get(id) ?? []
   const grouped = groups.flatMap((groupId) => world.groups.get(groupId)?.user_ids ?? [])
   return [
     ...groups.map((subject_id) => ({ subject_type: 'group', subject_id })),
@@ -103,7 +102,7 @@ export const topics = [
     const groups = texts(body.groups).filter((id) => world.groups.get(id)?.company_id === companyId)
     const grouped = groups.flatMap((id) => world.groups.get(id)?.user_ids ?? [])
     const users = [...texts(body.users), ...grouped].filter((id) => memberOf(world, companyId, id))
-    groupsOf(world).set(topic.id, groups)
+    topicGroups(world).set(topic.id, groups)
     topic.user_ids = [...new Set(users)]
     announceMembers(context, topic, before)
     return membersOf(context, topic)

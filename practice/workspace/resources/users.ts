@@ -3,8 +3,10 @@ import { noteEvent } from '../audit'
 import { del, get, post, put, Refusal, text, texts } from '../call'
 import type { CallContext } from '../call'
 import { addGroup, EVERYONE } from '../companies'
+import { connectionsOf } from '../integrations'
 import { createInvite } from '../invites'
 import { accountOf, memberOf, orgUserRecord, requireAdmin, requireCompany } from '../people'
+import { topicGroups } from '../topic-groups'
 import { newId, worldPart } from '../world'
 import type { Group, Member } from '../world'
 
@@ -135,11 +137,19 @@ export const users = [
   }),
 
   get('/users/groups/:id/usage', (context) => {
-    const group = requireGroup(context)
-    const projects = [...context.world.projects.values()]
-      .filter((project) => project.group_ids.includes(group.id))
-      .map(({ id, name }) => ({ id, name }))
-    return { projects, topics: [], integrations: [] }
+    const { id: groupId } = requireGroup(context)
+    const { world } = context
+    return {
+      projects: [...world.projects.values()]
+        .filter((project) => project.group_ids.includes(groupId))
+        .map(({ id, name }) => ({ id, name })),
+      topics: [...world.conversations.values()]
+        .filter(({ id }) => topicGroups(world).get(id)?.includes(groupId))
+        .map(({ id, title }) => ({ id, title })),
+      integrations: connectionsOf(context)
+        .filter(({ shares }) => shares.some((share) => share.subject_id === groupId))
+        .map(({ id, provider, label }) => ({ id, provider, label })),
+    }
   }),
 
   post('/users/groups/:id/members', (context) => {
@@ -186,6 +196,7 @@ export const users = [
     if (member.role === 'owner' || member.user_id === context.userId)
       throw new Refusal(409, 'This member cannot be deactivated.')
     member.deactivated = context.body.deactivated === true
+    if (member.deactivated) context.world.announce.shutOut(member.company_id, member.user_id)
     noteEvent(context, member.deactivated ? 'org.user.deactivated' : 'org.user.activated', {
       user_id: member.user_id,
     })
