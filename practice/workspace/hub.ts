@@ -44,9 +44,11 @@ export function createHub(currentWorld: () => World): Hub {
   const sendWhere = (chosen: (listener: Listener) => boolean, frame: object) => {
     for (const listener of listeners) if (chosen(listener)) send(listener, frame)
   }
-  const onlineUserIds = (companyId: string) => [
-    ...new Set([...listeners].filter((one) => one.companyId === companyId).map((one) => one.userId)),
-  ]
+  const onlineUserIds = (companyId: string) => {
+    const seeming = [...currentWorld().atWork].filter((userId) => memberOf(currentWorld(), companyId, userId))
+    const here = [...listeners].filter((one) => one.companyId === companyId).map((one) => one.userId)
+    return [...new Set([...seeming, ...here])]
+  }
 
   const announcer: Announcer = {
     toSession: (sessionId, frame) =>

@@ -21,6 +21,8 @@ export interface World {
   readonly accounts: Map<string, Account>
   readonly companies: Map<string, StoredCompany>
   readonly members: Member[]
+  /** People who count as online without a page of theirs. */
+  readonly atWork: Set<string>
   readonly groups: Map<string, Group>
   readonly projects: Map<string, StoredProject>
   /** Agent threads, channels, direct messages and discussions: one kind of record, told apart by `kind`. */
@@ -109,6 +111,7 @@ export function createWorld(
     accounts: new Map(),
     companies: new Map(),
     members: [],
+    atWork: new Set(),
     groups: new Map(),
     projects: new Map(),
     conversations: new Map(),

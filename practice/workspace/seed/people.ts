@@ -16,6 +16,9 @@ export const people = {
 
 export type PersonKey = keyof typeof people
 
+/** Colleagues who are at work, though nobody has signed in for them. */
+export const atWork: readonly PersonKey[] = ['jonas', 'ines', 'ravi', 'june']
+
 interface WorkspaceSeed {
   name: string
   /** People with an address there may join by themselves. */

@@ -5,6 +5,7 @@ import { addCompany, addGroup, addMember, addProject, everyoneGroup } from '../c
 import type { Conversation, StoredMessage } from '../conversation-records'
 import { addConversation, addMessage, audienceOf, messagesOf } from '../conversations'
 import { addInvite } from '../invites'
+import { enterJam, startJam } from '../jams'
 import { hashPassword } from '../passwords'
 import { personalData } from '../personal-data'
 import { recordTurn } from '../turns'
@@ -12,7 +13,7 @@ import type { RunStep } from '../turns'
 import { stableId } from '../world'
 import type { World } from '../world'
 import { activity } from './activity'
-import { people, SAMPLE_PASSWORD, workspaces } from './people'
+import { atWork, people, SAMPLE_PASSWORD, workspaces } from './people'
 import type { PersonKey, WorkspaceKey } from './people'
 import { projects } from './projects'
 import type { ProjectKey, ProjectSeed } from './projects'
@@ -56,6 +57,7 @@ export function seedWorld(world: World): void {
         is_super_admin: false,
         onboarding_completed: true,
       })
+    for (const person of atWork) world.atWork.add(userId(person))
   }
 
   function seedWorkspaces() {
@@ -141,7 +143,7 @@ export function seedWorld(world: World): void {
   }
 
   function seedTalks() {
-    for (const { workspace, title, description, members, lines, unread } of channels) {
+    for (const { workspace, title, description, members, lines, unread, inCall = [] } of channels) {
       const company_id = companyId(workspace)
       const channel = addConversation(world, {
         id: stableId(`channel ${workspace} ${title}`),
@@ -155,6 +157,9 @@ export function seedWorld(world: World): void {
         created_at: minutesAgo(workspaces[workspace].daysOld * DAY),
       })
       seedMessages(channel, lines, unread)
+      const [caller, ...others] = inCall.map(userId)
+      const call = caller && startJam(world, channel, caller)
+      if (call) for (const person of [caller, ...others]) enterJam(world, call, person, false)
     }
     for (const { workspace, participants, lines, unread } of directMessages) {
       const name = `${workspace} ${participants.join(' ')}`

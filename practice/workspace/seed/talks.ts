@@ -13,6 +13,8 @@ interface ChannelSeed {
   members?: readonly PersonKey[]
   lines: readonly Line[]
   unread?: number
+  /** Who talks there right now. */
+  inCall?: readonly PersonKey[]
 }
 
 export const channels: readonly ChannelSeed[] = [
@@ -44,6 +46,7 @@ export const channels: readonly ChannelSeed[] = [
     workspace: 'northwind',
     title: 'support',
     description: 'What customers ask, and what we answer.',
+    inCall: ['mina', 'teo'],
     lines: [
       [
         2 * HOUR,
