@@ -32,7 +32,11 @@ await run(async () => {
   const practice = service ? null : await startPractice()
   await servePages(service || practice.url)
   // All that runs so far ends with this process; the host has to be told.
-  for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP']) process.once(signal, () => stop(0))
+  for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP']) {
+    // The page server listens too, and would end this script before the application has ended.
+    process.removeAllListeners(signal)
+    process.once(signal, () => stop(0))
+  }
   if (process.env.npm_lifecycle_event) stopWithNpm()
   if (host) startHost(host, practice)
   greet({ practice, host })
