@@ -40,7 +40,7 @@ export function AuthPage({
           'flex h-16 items-center justify-between gap-4 px-4 text-sm text-muted-foreground sm:px-6',
           // The desktop's window has no title bar of its own here, but the system's buttons in its corner.
           isDesktopApp() &&
-            'mt-10 [-webkit-app-region:drag] [&_a]:[-webkit-app-region:no-drag] [&_button]:[-webkit-app-region:no-drag]',
+            'h-26 pt-10 [-webkit-app-region:drag] [&_a]:[-webkit-app-region:no-drag] [&_button]:[-webkit-app-region:no-drag]',
         )}
       >
         {start || (

@@ -4,26 +4,21 @@ import { useNavigate } from 'react-router'
 import { useAuth } from '@/core/accounts/auth-provider'
 import { startDesktopSignIn } from '@/core/accounts/desktop-sign-in'
 import { openInSystemBrowser } from '@/core/desktop/system-browser'
-import { messageOf } from '@/core/message-of'
 import { ROUTES } from '@/core/paths'
 import { Button } from '@/ui/button'
-import { AuthCard, AuthPage, BackToWorkspace, FormError } from './auth-layout'
+import { AuthCard, AuthForm, AuthPage, BackToWorkspace, FormError } from './auth-layout'
+import { useSubmission } from './use-submission'
 
 /** The desktop asks for no password: the system browser signs the user in and brings them back. */
 export function DesktopSignIn() {
   const { isAuthenticated } = useAuth()
   const navigate = useNavigate()
   const [isOpened, setOpened] = useState(false)
-  const [failure, setFailure] = useState<string | null>(null)
+  const { isBusy, failure, submit } = useSubmission()
 
   const openBrowser = async () => {
-    setFailure(null)
-    try {
-      await openInSystemBrowser(await startDesktopSignIn())
-      setOpened(true)
-    } catch (error) {
-      setFailure(messageOf(error, 'Could not open your browser.'))
-    }
+    await openInSystemBrowser(await startDesktopSignIn())
+    setOpened(true)
   }
 
   return (
@@ -45,10 +40,12 @@ export function DesktopSignIn() {
           </span>
         }
       >
-        <FormError>{failure}</FormError>
-        <Button variant="primary" size="lg" icon={<ExternalLink />} onClick={() => void openBrowser()}>
-          {isOpened ? 'Open the browser again' : 'Continue in browser'}
-        </Button>
+        <FormError>{failure?.message}</FormError>
+        <AuthForm onSubmit={(form) => submit(form, openBrowser, 'Could not open your browser.')}>
+          <Button type="submit" variant="primary" size="lg" icon={<ExternalLink />} busy={isBusy}>
+            {isOpened ? 'Open the browser again' : 'Continue in browser'}
+          </Button>
+        </AuthForm>
       </AuthCard>
     </AuthPage>
   )
