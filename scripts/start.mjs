@@ -98,7 +98,8 @@ async function servePages(backend) {
   const { createServer: createPageServer, preview } = await import('vite')
   const config = {
     configFile: join(root, 'vite.config.ts'),
-    logLevel: isDev ? 'info' : 'error',
+    // Each page that is closed in the middle of a call would be told as an error.
+    logLevel: isDev ? 'info' : 'silent',
     clearScreen: false,
     preview: { port: PORT, strictPort: true },
   }
