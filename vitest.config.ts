@@ -15,7 +15,12 @@ export default defineConfig({
     projects: [
       {
         ...shared,
-        test: { ...patience, name: 'unit', include: ['{host,pages,practice,scripts}/**/*.test.{ts,tsx}'] },
+        test: {
+          ...patience,
+          name: 'unit',
+          include: ['{host,pages,practice,scripts}/**/*.test.{ts,tsx}'],
+          pool: 'threads',
+        },
       },
       {
         ...shared,

@@ -1,7 +1,7 @@
-import { spawnSync } from 'node:child_process'
 import { accessSync, constants, existsSync } from 'node:fs'
 import { delimiter, join } from 'node:path'
 
+import { installFromDebian } from './debian.mjs'
 import { Stop } from './stop.mjs'
 
 const NAMES = ['chromium', 'chromium-browser', 'google-chrome-stable', 'google-chrome', 'microsoft-edge']
@@ -43,11 +43,7 @@ export function ensureChromium() {
     if (!existsSync(found)) throw new Stop(`ORVEL_CHROMIUM names ${found}, but there is no such program.`)
     return found
   }
-  if (mayInstall()) {
-    console.log('Installing Chromium …')
-    apt('update')
-    apt('install', '--yes', '--no-install-recommends', 'chromium')
-  }
+  installFromDebian('chromium', 'Chromium')
   const installed = findChromium()
   if (!installed)
     throw new Stop(
@@ -56,12 +52,3 @@ export function ensureChromium() {
     )
   return installed
 }
-
-const mayInstall = () =>
-  process.platform === 'linux' && process.getuid?.() === 0 && existsSync('/usr/bin/apt-get')
-
-const apt = (...args) =>
-  spawnSync('apt-get', ['--quiet=2', ...args], {
-    stdio: ['ignore', 'ignore', 'inherit'],
-    env: { ...process.env, DEBIAN_FRONTEND: 'noninteractive' },
-  })

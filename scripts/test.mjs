@@ -5,6 +5,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 
 import { ensureChromium } from './chromium.mjs'
+import { installFromDebian } from './debian.mjs'
 import { ensurePackages, root } from './packages.mjs'
 import { run } from './stop.mjs'
 
@@ -13,6 +14,8 @@ const total = { passed: 0, failed: 0 }
 await run(async () => {
   ensurePackages()
   process.env.ORVEL_CHROMIUM = ensureChromium()
+  // Without a display of their own, scenarios leave out what only a shown window does.
+  if (spawnSync('Xvfb', ['-help']).error) installFromDebian('xvfb', 'a virtual display')
   check('Types', 'types')
   check('Lint', 'lint')
   check('Format', 'format:check')
