@@ -1,6 +1,7 @@
 /** Accounts as sign-in hands them out. */
 import type { CurrentUser } from '@/core/records'
 
+import { omit } from './fields'
 import { hashPassword } from './passwords'
 import { memberOf, membershipsOf } from './people'
 import { pendingInvites } from './invites'
@@ -29,17 +30,11 @@ export function createAccount(
 
 /** The account in one of its workspaces; without one in the first that is open to it. */
 export function currentUser(world: World, account: Account, companyId: string): CurrentUser {
-  const { id, zitadel_user_id, email, name, timezone, profile_image_url, is_super_admin } = account
+  const { id } = account
   const home = companyId || membershipsOf(world, id).find(({ deactivated }) => !deactivated)?.company_id
   const member = home ? memberOf(world, home, id) : undefined
   return {
-    id,
-    zitadel_user_id,
-    email,
-    name,
-    timezone,
-    profile_image_url,
-    is_super_admin,
+    ...omit(account, 'password_hash', 'onboarding_completed'),
     role: member?.role ?? null,
     company_id: member?.company_id ?? null,
     is_org_creator: isOrgCreator(world, id),

@@ -4,6 +4,7 @@ import type { AgentThread, DmConversation, Topic } from '@/core/records'
 import { Refusal } from './call'
 import type { CallContext } from './call'
 import type { Conversation, StoredMessage } from './conversation-records'
+import { pick } from './fields'
 import { projectUserIds } from './people'
 import { isoNow, newId } from './world'
 import type { World } from './world'
@@ -142,58 +143,34 @@ export function unreadCount(world: World, conversation: Conversation, userId: st
 
 // The records that the pages know
 
-export function threadRecord(conversation: Conversation): AgentThread & { archived_at: string | null } {
-  const { id, project_id, title, session_id, agent_type, kind, reuse_git_session_id } = conversation
-  const { created_by, created_at, updated_at, last_message_at, archived_at } = conversation
-  return {
-    id,
-    project_id: project_id ?? '',
-    title,
-    session_id,
-    agent_type,
-    thread_type: kind,
-    reuse_git_session_id,
-    created_by,
-    created_at,
-    updated_at,
-    last_message_at,
-    archived_at,
-  }
-}
+export const threadRecord = (conversation: Conversation): AgentThread & { archived_at: string | null } => ({
+  ...pick(conversation, 'id', 'title', 'session_id', 'agent_type', 'reuse_git_session_id'),
+  ...pick(conversation, 'created_by', 'created_at', 'updated_at', 'last_message_at', 'archived_at'),
+  project_id: conversation.project_id ?? '',
+  thread_type: conversation.kind,
+})
 
-export function topicRecord(conversation: Conversation): Topic & Record<string, unknown> {
-  const { id, title, description, session_id, created_by, created_at, last_message_at } = conversation
-  const member_count = conversation.user_ids.length
-  return {
-    id,
-    title,
-    description,
-    member_count,
-    session_id,
-    thread_type: 'topic',
-    created_by,
-    created_at,
-    last_message_at,
-  }
-}
+export const topicRecord = (conversation: Conversation): Topic & Record<string, unknown> => ({
+  ...pick(conversation, 'id', 'title', 'description', 'session_id'),
+  ...pick(conversation, 'created_by', 'created_at', 'last_message_at'),
+  member_count: conversation.user_ids.length,
+  thread_type: 'topic',
+})
 
 export function dmRecord(
   world: World,
   conversation: Conversation,
   viewerId: string,
 ): DmConversation & Record<string, unknown> {
-  const { id, title, user_ids, session_id, created_at, last_message_at } = conversation
+  const { title, user_ids } = conversation
   const others = user_ids.filter((userId) => userId !== viewerId)
   const names = (others.length > 0 ? others : user_ids).map(
     (userId) => world.accounts.get(userId)?.name ?? 'Someone',
   )
   return {
-    id,
+    ...pick(conversation, 'id', 'session_id', 'created_at', 'last_message_at'),
     title: title || null,
     display_name: title || names.join(', '),
     participant_user_ids: user_ids,
-    session_id,
-    created_at,
-    last_message_at,
   }
 }

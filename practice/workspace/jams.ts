@@ -6,6 +6,7 @@ import { Refusal } from './call'
 import type { CallContext } from './call'
 import type { Conversation } from './conversation-records'
 import { addMessage, audienceOf } from './conversations'
+import { pick } from './fields'
 import { isoNow, newId, worldPart } from './world'
 import type { Frame, World } from './world'
 
@@ -77,30 +78,15 @@ export function startJam(world: World, anchor: Conversation, userId: string): St
 
 /** To a channel's people on the company channel, to those of a direct message on their own. */
 function announceJam(world: World, jam: StoredJam, fields: object = {}): void {
-  const {
-    id: jam_id,
-    anchor_type,
-    anchor_id,
-    status,
-    started_by,
-    started_at,
-    participant_count,
-    participants,
-  } = jam
+  const present = ['anchor_type', 'anchor_id', 'status', 'started_by', 'started_at'] as const
   const frame: Frame = {
     type: 'jam_update',
-    jam_id,
-    anchor_type,
-    anchor_id,
-    status,
-    started_by,
-    started_at,
-    participant_count,
-    participants,
+    jam_id: jam.id,
+    ...pick(jam, ...present, 'participant_count', 'participants'),
     ...fields,
   }
   const audience = anchorAudience(world, jam)
-  if (anchor_type === 'topic') world.announce.toCompany(jam.company_id, frame, audience)
+  if (jam.anchor_type === 'topic') world.announce.toCompany(jam.company_id, frame, audience)
   else for (const userId of audience) world.announce.toUser(jam.company_id, userId, frame)
 }
 

@@ -3,7 +3,7 @@ import type { McpServerConfig, ShareRecord } from '@/core/records'
 
 import { Refusal, text } from './call'
 import type { CallContext } from './call'
-import { omit } from './omit'
+import { omit } from './fields'
 import { accountOf, requireCompany } from './people'
 import { isoNow, newId, stableId, worldPart } from './world'
 

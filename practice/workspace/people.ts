@@ -3,6 +3,7 @@ import type { OrgMembership, OrgUser } from '@/core/records'
 
 import { Refusal } from './call'
 import type { CallContext } from './call'
+import { omit, pick } from './fields'
 import type { Account, Member, StoredCompany, StoredProject, World } from './world'
 
 export const memberOf = (world: World, companyId: string, userId: string): Member | undefined =>
@@ -44,22 +45,14 @@ export function requireAdmin(context: CallContext): void {
 }
 
 export function orgUserRecord(world: World, member: Member): OrgUser & Record<string, unknown> {
-  const { id, zitadel_user_id, email, name, profile_image_url } = accountOf(world, member.user_id)
+  const account = accountOf(world, member.user_id)
   const groups = [...world.groups.values()]
-    .filter((group) => group.company_id === member.company_id && group.user_ids.includes(id))
-    .map((group) => ({ id: group.id, name: group.name }))
-  const { role, deactivated, is_org_creator, created_at } = member
+    .filter((group) => group.company_id === member.company_id && group.user_ids.includes(account.id))
+    .map((group) => pick(group, 'id', 'name'))
   return {
-    id,
-    zitadel_user_id,
-    email,
-    name,
-    role,
-    profile_image_url,
+    ...pick(account, 'id', 'zitadel_user_id', 'email', 'name', 'profile_image_url'),
+    ...omit(member, 'company_id', 'user_id'),
     groups,
-    deactivated,
-    is_org_creator,
-    created_at,
   }
 }
 

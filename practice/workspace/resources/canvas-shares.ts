@@ -12,7 +12,7 @@ import {
   sampleResult,
 } from '../canvases'
 import type { StoredCanvas, StoredShare } from '../canvases'
-import { omit } from '../omit'
+import { omit } from '../fields'
 import { isoNow, newId } from '../world'
 import type { World } from '../world'
 

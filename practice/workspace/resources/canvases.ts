@@ -16,27 +16,16 @@ import {
   sampleResult,
 } from '../canvases'
 import type { StoredCanvas } from '../canvases'
+import { pick } from '../fields'
 import { connectionsOf, relationshipOf, serviceOf } from '../integrations'
 import { accountOf } from '../people'
 import { isoNow, newId } from '../world'
 
-function recordOf(context: CallContext, canvas: StoredCanvas): Canvas {
-  const { id, name, description, project_id, owner_user_id, visibility, metadata } = canvas
-  const { archived_at, current_version, updated_at } = canvas
-  return {
-    id,
-    name,
-    description,
-    project_id,
-    owner_user_id,
-    visibility,
-    metadata,
-    archived_at,
-    current_version,
-    updated_at,
-    ...rightsOn(context, canvas),
-  }
-}
+const recordOf = (context: CallContext, canvas: StoredCanvas): Canvas => ({
+  ...pick(canvas, 'id', 'name', 'description', 'project_id', 'owner_user_id', 'visibility', 'metadata'),
+  ...pick(canvas, 'archived_at', 'current_version', 'updated_at'),
+  ...rightsOn(context, canvas),
+})
 
 function providerOf(context: CallContext, canvas: StoredCanvas, provider: string): CanvasProvider {
   const own = connectionsFor(context, provider)

@@ -2,6 +2,7 @@ import type { IntegrationRecord } from '@/core/endpoints/integrations'
 
 import { del, get, patch, post, put, Refusal, text, texts } from '../call'
 import type { CallContext } from '../call'
+import { omit } from '../fields'
 import {
   actionsOf,
   addConnection,
@@ -32,23 +33,8 @@ function recordOf(context: CallContext, connection: Connection): IntegrationReco
   }
 }
 
-const connectionRecord = ({
-  id,
-  provider,
-  connection_id,
-  label,
-  is_active,
-  created_at,
-  updated_at,
-}: Connection) => ({
-  id,
-  provider,
-  connection_id,
-  label,
-  is_active,
-  created_at,
-  updated_at,
-})
+const connectionRecord = (connection: Connection) =>
+  omit(connection, 'company_id', 'owner_id', 'disabled', 'shares', 'requests')
 
 const pendingOnly = ({ query }: CallContext, { requests }: Connection) =>
   requests.filter((one) => query.get('status') !== 'pending' || one.status === 'pending')

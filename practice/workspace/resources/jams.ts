@@ -14,7 +14,7 @@ import {
   startJam,
 } from '../jams'
 import type { JoinRequest, StoredJam } from '../jams'
-import { omit } from '../omit'
+import { omit } from '../fields'
 import { accountOf, memberOf } from '../people'
 import { newId } from '../world'
 

@@ -1,6 +1,7 @@
 /** The workspace's secrets. Their values leave the service only one by one, on request. */
 import { del, get, post, put, Refusal, text } from '../call'
 import type { CallContext } from '../call'
+import { omit } from '../fields'
 import { requireAdmin, requireCompany } from '../people'
 import { isoNow, newId, worldPart } from '../world'
 
@@ -15,12 +16,7 @@ interface Secret {
 
 const secrets = worldPart(() => new Map<string, Secret>())
 
-const secretRecord = ({ id, name, created_at, last_used_at }: Secret) => ({
-  id,
-  name,
-  created_at,
-  last_used_at,
-})
+const secretRecord = (secret: Secret) => omit(secret, 'company_id', 'value')
 
 const secretsOf = (context: CallContext): Secret[] => {
   const companyId = requireCompany(context)

@@ -1,7 +1,7 @@
 /** The connect service's side: what can be connected, and sessions in which people do it. */
 import { get, post, Refusal, text } from '../call'
 import { addConnection, connectionsOf, serviceOf } from '../integrations'
-import { omit } from '../omit'
+import { omit } from '../fields'
 import { requireCompany } from '../people'
 import { services } from '../seed/services'
 import { newId } from '../world'

@@ -3,7 +3,7 @@ import type { OAuthGrant } from '@/core/endpoints/oauth-consent'
 
 import { del, get, post, Refusal, text, texts } from '../call'
 import type { CallContext } from '../call'
-import { omit } from '../omit'
+import { omit } from '../fields'
 import { companyOf, memberOf } from '../people'
 import { isoNow, newId, stableId, worldPart } from '../world'
 

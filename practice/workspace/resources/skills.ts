@@ -3,7 +3,7 @@ import type { WorkspaceSkill } from '@/core/records'
 
 import { del, get, post, put, Refusal, text } from '../call'
 import type { CallContext } from '../call'
-import { omit } from '../omit'
+import { omit } from '../fields'
 import { requireCompany } from '../people'
 import { builtIn, custom } from '../seed/skills'
 import { isoNow, stableId, worldPart } from '../world'

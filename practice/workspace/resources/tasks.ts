@@ -2,7 +2,7 @@ import type { Task, TaskApproval } from '@/core/endpoints/tasks'
 
 import { del, get, patch, post, put, Refusal, text } from '../call'
 import type { CallContext } from '../call'
-import { omit } from '../omit'
+import { omit } from '../fields'
 import { requireCompany } from '../people'
 import { isoNow, newId, stableId, worldPart } from '../world'
 import type { World } from '../world'
