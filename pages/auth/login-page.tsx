@@ -106,6 +106,7 @@ function LoginForm({ isAdding }: { isAdding: boolean }) {
     invite,
     email: email || givenEmail,
   })
+  const shared = { email, isBusy, error: failure?.message }
   return (
     <AuthPage
       title="Log in"
@@ -135,11 +136,9 @@ function LoginForm({ isAdding }: { isAdding: boolean }) {
           <AddressStep
             label="Email"
             autoComplete="username webauthn"
-            email={email}
+            {...shared}
             onEmail={setEmail}
             isLocked={Boolean(invite && givenEmail)}
-            error={failure?.message}
-            isBusy={isBusy}
             onSubmit={submitPasskey}
             inviteToken={invite}
             next={safeNextPath(query.get('next'))}
@@ -149,22 +148,18 @@ function LoginForm({ isAdding }: { isAdding: boolean }) {
         )}
         {step === 'passkey' && (
           <PasskeyStep
-            email={email}
+            {...shared}
             onChangeEmail={changeEmail}
-            error={failure?.message}
-            isBusy={isBusy}
             onSubmit={submitPasskey}
             onUsePassword={() => goTo('password')}
           />
         )}
         {step === 'password' && (
           <PasswordStep
-            email={email}
+            {...shared}
             onChangeEmail={changeEmail}
             password={password}
             onPassword={setPassword}
-            error={failure?.message}
-            isBusy={isBusy}
             onSubmit={(form) => submit(form, signInWithPassword, 'Sign in failed')}
             onTryPasskey={isWebAuthnSupported() && hasPasskey !== false ? retryPasskey : undefined}
           />

@@ -1,7 +1,6 @@
 /** What the sign-up page shows in its card, one step after the other. */
 import { CircleCheck, Lock, ShieldCheck } from 'lucide-react'
 import { type ChangeEvent, useRef, useState } from 'react'
-import { Link } from 'react-router'
 import { useAuth } from '@/core/accounts/auth-provider'
 import { useInterval } from '@/core/clock'
 import { messageOf } from '@/core/message-of'
@@ -19,13 +18,14 @@ interface EmailStepProps {
   onEmail: (email: string) => void
   isLocked: boolean
   inviteToken: string | null
-  /** Where the account signs in that the address already has; null while none is known. */
-  loginUrl: string | null
+  /** Whether the address has an account already. */
+  isKnown: boolean
+  onLogIn: () => void
   onKnown: (isKnown: boolean) => void
   onSent: (pendingId: string) => void
 }
 
-export function EmailStep({ loginUrl, onKnown, onSent, ...address }: EmailStepProps) {
+export function EmailStep({ isKnown, onLogIn, onKnown, onSent, ...address }: EmailStepProps) {
   const { initiateSignup } = useAuth()
   const { isBusy, failure, submit } = useSubmission()
 
@@ -37,12 +37,12 @@ export function EmailStep({ loginUrl, onKnown, onSent, ...address }: EmailStepPr
     else throw new Error('Failed to send code')
   }
 
-  const knownNote = loginUrl && (
+  const knownNote = isKnown && (
     <span role="alert" className="flex justify-between gap-2 text-foreground">
       An account with this email already exists.
-      <Link replace to={loginUrl} className={cn('shrink-0', authLinkClass)}>
+      <button type="button" className={cn('shrink-0', authLinkClass)} onClick={onLogIn}>
         Log in
-      </Link>
+      </button>
     </span>
   )
   return (

@@ -87,7 +87,8 @@ function SignUpForm({ isAdding }: { isAdding: boolean }) {
             onEmail={changeEmail}
             isLocked={isLocked}
             inviteToken={invite}
-            loginUrl={isKnown ? loginUrl(email) : null}
+            isKnown={isKnown}
+            onLogIn={() => void navigate(loginUrl(email), { replace: true })}
             onKnown={setKnown}
             onSent={(id) => {
               setPendingId(id)
