@@ -13,6 +13,7 @@ import {
   removeCustomAuthSession,
   setActiveCustomAuthSession,
   storeAccountSession,
+  updateSessionToken,
 } from './sessions'
 
 /** A workspace service that knows accounts by name: "ada-token" is Ada's token, "ada-refresh" renews it. */
@@ -296,6 +297,19 @@ describe('another window', () => {
     apiFetch('/messages', { method: 'POST' }).catch(() => {})
     await settle()
     expect(service.calls).toEqual(['POST /messages ada bolt'])
+  })
+
+  it('cannot undo the renewal of an account that it had not seen', async () => {
+    const before = localStorage.getItem('orvel_auth_sessions')!
+    for (const next of ['ada-token-2', 'ada-token-2']) updateSessionToken('ada', next, 'ada-refresh-2')
+    updateSessionToken('ada', 'ada-token-3', 'ada-refresh-3')
+    await inOtherWindow(() => {
+      localStorage.setItem('orvel_auth_sessions', before.replace('bob-refresh', 'bob-refresh-2'))
+    })
+    expect(getCustomAuthSessions()).toMatchObject([
+      { token: 'ada-token-3', refreshToken: 'ada-refresh-3' },
+      { token: 'bob-token', refreshToken: 'bob-refresh-2' },
+    ])
   })
 
   it('signs accounts in and out for this one too', async () => {

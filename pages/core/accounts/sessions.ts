@@ -58,8 +58,8 @@ export async function getAccessToken(): Promise<string> {
   return session.token
 }
 
-/** Which account each token belonged to that this page saw replaced by a newer one. */
-const replacedTokens = new Map<string, string>()
+/** By each token that this page has replaced: its account as it was stored with the next one. */
+const replacedTokens = new Map<string, AccountSession>()
 
 /**
  * The account that a token belongs to, "" when none is known. A token that was replaced meanwhile is
@@ -70,7 +70,7 @@ export function sessionIdForToken(sessions: readonly AccountSession[], token: st
   const subject = decodeJwtPayload(token)?.sub
   const owner =
     sessions.find((session) => session.token === token) ??
-    sessions.find(({ sessionId }) => sessionId === replacedTokens.get(token)) ??
+    sessions.find(({ sessionId }) => sessionId === replacedTokens.get(token)?.sessionId) ??
     sessions.find((session) => subject && decodeJwtPayload(session.token)?.sub === subject)
   return owner?.sessionId ?? ''
 }
@@ -137,13 +137,14 @@ export function updateSessionToken(sessionId: string, token: string, refreshToke
   const targetId = sessionId || getCustomAuth()?.sessionId
   const target = sessions.find((session) => session.sessionId === targetId)
   if (!target) return
-  replacedTokens.set(target.token, target.sessionId)
   const updated = {
     ...target,
     token,
     expiresAt: tokenExpiry(token),
     refreshToken: refreshToken || target.refreshToken,
   }
+  replacedTokens.set(target.token, updated)
+  replacedTokens.delete(token) // So that the way from any former token ends at the present one.
   storeSessions(sessions.map((session) => (session === target ? updated : session)))
 }
 
@@ -156,10 +157,25 @@ export function clearCustomAuth(): void {
   writeSignedInCookie(false)
 }
 
+/**
+ * All accounts are stored as one list. A window that had not seen this one's latest changes may have put former
+ * tokens back, with which nobody can sign in again.
+ */
+function restoreRenewedTokens(): void {
+  const latest = (session: AccountSession): AccountSession => {
+    const next = replacedTokens.get(session.token)
+    return next ? latest(next) : session
+  }
+  const sessions = getCustomAuthSessions()
+  if (sessions.some(({ token }) => replacedTokens.has(token))) storeSessions(sessions.map(latest))
+}
+
 /** Calls back when another window has signed an account in or out, or renewed one. Returns the removal. */
 export function onSessionsStoredElsewhere(listener: () => void): () => void {
   const follow = ({ key }: StorageEvent) => {
-    if (key === SESSIONS_KEY || key === null) listener()
+    if (key !== SESSIONS_KEY && key !== null) return
+    restoreRenewedTokens()
+    listener()
   }
   window.addEventListener('storage', follow)
   return () => window.removeEventListener('storage', follow)
