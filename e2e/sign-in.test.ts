@@ -140,6 +140,11 @@ it('returns from an identity provider to the page that asked, and refuses whom i
 })
 
 it('adds a second account, comes back to the first, and signs them out one by one', async () => {
+  // An account without invitations may be answered without a list of them.
+  await fetch(`${app.practice.url}/practice/next-calls`, {
+    method: 'POST',
+    body: JSON.stringify({ path: '/orgs/check', status: 200, body: {} }),
+  })
   const page = await app.newPage()
   await page.goto('/login')
   await signIn(page, yara())

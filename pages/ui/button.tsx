@@ -16,7 +16,7 @@ const sizes = {
   lg: 'h-9 px-4 text-base',
 }
 
-export interface ButtonLook {
+interface ButtonLook {
   variant?: keyof typeof variants
   size?: keyof typeof sizes
 }

@@ -1,6 +1,6 @@
 import { type PointerEvent as ReactPointerEvent, useCallback, useEffect, useRef } from 'react'
 
-export interface PanelResizeOptions {
+interface PanelResizeOptions {
   /** 1 where moving the pointer to the right widens the panel, -1 where moving it to the left does. */
   direction: 1 | -1
   min: number
