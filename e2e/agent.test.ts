@@ -7,7 +7,7 @@ import { join, resolve } from 'node:path'
 import { createLocalAgents } from '@host/local-agent'
 import { pageBridge, testHost, testWindow } from '@host/testing'
 import { startWorkspace } from '@practice/workspace/testing'
-import { expect, it, onTestFinished, vi } from 'vitest'
+import { expect, it, onTestFinished } from 'vitest'
 
 async function startHost(env: Record<string, string> = {}, resourcesPath = resolve('build/resources')) {
   const workspace = await startWorkspace()
@@ -50,10 +50,12 @@ async function startHost(env: Record<string, string> = {}, resourcesPath = resol
     start: () => bridge.agentStart({ workspaceId: yara.companyId, authToken: yara.token }),
     /** Until the workspace knows that an agent works here, it answers by itself. */
     untilKnown: () =>
-      vi.waitFor(async () => {
-        page.send({ type: 'agent_active' })
-        expect((await page.next('agent_active')).user_ids).toEqual([yara.userId])
-      }),
+      expect
+        .poll(async () => {
+          page.send({ type: 'agent_active' })
+          return (await page.next('agent_active')).user_ids
+        })
+        .toEqual([yara.userId]),
     openThread: async () => {
       const path = `/api/projects/${project.id}/threads`
       const { body: thread } = await workspace.call(path, yara, { agent_type: 'local' })
@@ -123,7 +125,7 @@ it.each([
 ])('tells the pages how an agent ended: %s', async (fault, status) => {
   const { start, statuses, yara } = await startHost({ ORVEL_PRACTICE_FAULT: fault })
   expect(await start()).toEqual({ success: true })
-  await vi.waitFor(() => expect(statuses).toEqual([{ workspaceId: yara.companyId, ...status }]), 5000)
+  await expect.poll(() => statuses).toEqual([{ workspaceId: yara.companyId, ...status }])
 })
 
 it('survives an agent that no longer listens, and one that can’t be run', async () => {
@@ -140,7 +142,7 @@ it('survives an agent that no longer listens, and one that can’t be run', asyn
   writeFileSync(join(folder, 'agent'), 'no program', { mode: 0o644 })
   const { start, statuses } = await startHost({}, folder)
   await start()
-  await vi.waitFor(() => expect(statuses).toMatchObject([{ error: expect.stringContaining('EACCES') }]))
+  await expect.poll(() => statuses).toMatchObject([{ error: expect.stringContaining('EACCES') }])
 })
 
 it('tells the git state of a session', async () => {

@@ -7,7 +7,7 @@ import { setTimeout as wait } from 'node:timers/promises'
 
 import type { DesktopState } from '@host/runtime/chromium/desktop-state'
 import type { FromHost, ToHost, UserAct } from '@host/runtime/chromium/remote-user'
-import { chromium, type BrowserContext, type Page } from 'playwright-core'
+import { chromium, type Browser, type BrowserContext, type Page } from 'playwright-core'
 
 import { serveDebugging } from './debugging'
 
@@ -50,6 +50,8 @@ export async function launchHost({ script, args = [], env, nodeArgs }: HostOptio
         HOME: home,
         XDG_CONFIG_HOME: '',
         XDG_DATA_HOME: '',
+        // What a browser leaves there when it is killed. Elsewhere the path is too long for its socket.
+        ...(process.platform === 'linux' ? { TMPDIR: home } : {}),
         ORVEL_HEADLESS: '1',
         ...env,
       },
@@ -62,7 +64,10 @@ export async function launchHost({ script, args = [], env, nodeArgs }: HostOptio
   const output = collectOutput(host)
   const debugging = await serveDebugging(host)
 
+  const clients: Browser[] = []
+
   async function stop() {
+    await Promise.all(clients.map((client) => client.close()))
     host.kill('SIGTERM')
     await Promise.race([ended, wait(END_LIMIT_MS, null, { ref: false })])
     host.kill('SIGKILL')
@@ -77,6 +82,7 @@ export async function launchHost({ script, args = [], env, nodeArgs }: HostOptio
       // Playwright never shows a page that it met crashed.
       while ((await act({ do: 'look' })).windows.some(({ hasCrashed }) => hasCrashed)) await wait(50)
       const browser = await chromium.connectOverCDP(debugging.url)
+      clients.push(browser)
       const context = browser.contexts()[0]!
       if (context.pages().length === 0) await context.waitForEvent('page')
       return context

@@ -218,7 +218,7 @@ describe('threads and messages', () => {
     const thread = await threadNamed(id, 'Faster checkout page')
     const pending = async () =>
       (await messagesApi.listThreadToolCalls(thread.id)).find((one) => one.viewer_actions.length > 0)
-    await vi.waitFor(async () => expect(await pending()).toBeDefined())
+    await expect.poll(pending).toBeDefined()
     const { tool_call_id = '' } = (await pending()) ?? {}
     expect(await messagesApi.allowAlwaysToolCall(tool_call_id)).toMatchObject({ viewer_actions: [] })
     await expect(messagesApi.denyToolCall(tool_call_id)).rejects.toMatchObject({ status: 409 })

@@ -28,7 +28,7 @@ it('runs again for a start that came while it ended', async () => {
   // A few turns, in which the words of the other start arrive.
   for (let turn = 0; turn < 20; turn++) await new Promise((resolve) => setImmediate(resolve))
   endBrowser('status 0')
-  await vi.waitFor(() => expect(existsSync(proof)).toBe(true), 5000)
+  await expect.poll(() => existsSync(proof)).toBe(true)
   expect(exit).toHaveBeenCalledWith(0)
 
   exit.mockRestore()

@@ -23,7 +23,7 @@ it('brings every message, however it is cut, even after a listener that fails', 
   const withinLetter = bytes.indexOf('ß') + 1
   fromBrowser.write(bytes.subarray(0, withinLetter))
   fromBrowser.write(bytes.subarray(withinLetter))
-  await vi.waitFor(() => expect(heard).toEqual(['größer', 'second']))
+  await expect.poll(() => heard).toEqual(['größer', 'second'])
   expect(log).toHaveBeenCalledOnce()
   log.mockRestore()
 })

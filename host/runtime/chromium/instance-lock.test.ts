@@ -3,7 +3,7 @@ import { existsSync, mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 
-import { expect, it, vi } from 'vitest'
+import { expect, it } from 'vitest'
 
 import { takeInstanceLock } from './instance-lock'
 
@@ -14,7 +14,7 @@ it('leaves its command line to an instance that is too busy to answer', async ()
   const link = ['orvel', '--flag', 'orvel://auth?code=ö "c"']
   // This process does nothing else until the call comes back.
   expect(takeInstanceLock(folder, link, () => {})).toBeNull()
-  await vi.waitFor(() => expect(heard).toEqual([link]))
+  await expect.poll(() => heard).toEqual([link])
   lock?.release()
   rmSync(folder, { recursive: true })
 })
