@@ -4,6 +4,7 @@
  */
 import { readFileSync, writeFileSync } from 'node:fs'
 import { chromium } from 'playwright-core'
+import { findChromium } from '../host/runtime/chromium/find-chromium'
 
 const BLUE = '#0969da'
 const inter = readFileSync(
@@ -49,7 +50,7 @@ const preview = svg(
    ${word(118, 400, 44, '#5b606d', 'A workspace for people and AI agents', 450)}`,
 )
 
-const browser = await chromium.launch({ executablePath: process.env.CHROMIUM ?? '/usr/bin/chromium' })
+const browser = await chromium.launch({ executablePath: findChromium(process.env) })
 const page = await browser.newPage()
 
 const png = async (picture: string): Promise<Buffer> => {

@@ -1,5 +1,6 @@
 /** The web application in a Chromium. Several run side by side, each with a practice workspace unless given one. */
 import type { AddressInfo } from 'node:net'
+import { findChromium } from '@host/runtime/chromium/find-chromium'
 import { type BrowserContext, chromium, type Page } from 'playwright-core'
 import { preview } from 'vite'
 import { type PracticeWorkspace, startPracticeWorkspace } from '@practice/workspace/server'
@@ -16,7 +17,7 @@ export const startWebApp = async (given?: PracticeWorkspace) => {
   })
   const { port } = server.httpServer.address() as AddressInfo
   const browser = await chromium.launch({
-    executablePath: process.env.ORVEL_CHROMIUM ?? '/usr/bin/chromium',
+    executablePath: findChromium(process.env),
     args: [`--host-resolver-rules=MAP localhost:3001 localhost:${port}`],
   })
   type Memory = Awaited<ReturnType<BrowserContext['storageState']>>
