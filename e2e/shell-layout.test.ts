@@ -49,18 +49,18 @@ it('goes back and forward among its own pages, and lists the latest', async () =
   for (const name of ['launch', 'support', 'design', 'finance', 'Mina Kovacs', 'Jonas Oduya'])
     await sidebar(page).getByTitle(name, { exact: true }).click()
   await page.getByRole('banner').getByText('Jonas Oduya').waitFor()
-  const last = pathOf(page)
+  const last = page.url()
   await page.getByRole('button', { name: 'Back' }).click()
-  await expect.poll(() => pathOf(page)).not.toBe(last)
+  await expect.poll(() => page.url()).not.toBe(last)
   await page.getByRole('button', { name: 'Forward' }).click()
-  await expect.poll(() => pathOf(page)).toBe(last)
+  await expect.poll(() => page.url()).toBe(last)
 
   // A page outside of the shell, before the present one.
-  await page.evaluate((here) => {
-    for (const path of ['/login', here]) history.pushState(null, '', path)
-  }, last)
+  await page.evaluate(() => {
+    for (const address of ['/login', '?later']) history.pushState(null, '', address)
+  })
   await page.goBack()
-  await expect.poll(() => pathOf(page)).toBe(last)
+  await expect.poll(() => page.url()).toBe(last)
   await sidebar(page).waitFor()
 
   await page.goto('/settings/account')

@@ -15,10 +15,13 @@ import { routeTable } from './route-table'
  */
 function CurrentPage() {
   const latest = useContext(LocationContext)
-  const fetched = useDeferredValue(latest)
+  const isFetched = useDeferredValue(latest) === latest
   const isShell = isInRouteGroup(latest.location.pathname, 'DASHBOARD')
+  const [shown, setShown] = useState(latest)
+  const next = isFetched || isShell ? latest : shown
+  if (next !== shown) setShown(next)
   return (
-    <LocationContext value={isShell ? latest : fetched}>
+    <LocationContext value={next}>
       <PageOfLocation />
     </LocationContext>
   )

@@ -44,14 +44,14 @@ export function useNavigationHistory() {
     else if (isInRouteGroup(here.pathname, 'DASHBOARD')) setHistory(visit(history, key, type))
   }
 
-  // The browser's own buttons don't lead out of the shell: before the router hears of it, the page is back. What the
+  // The browser's own buttons don't lead out of the shell: the page is back before the other one shows. What the
   // application itself tells the router, as at a sign-out, is no event of the user's.
   const stay = useLatest((event: PopStateEvent) => {
     if (event.isTrusted && !isInRouteGroup(pathOfWindow(), 'DASHBOARD')) void navigate(key, { replace: true })
   })
   useEffect(() => {
     const listening = new AbortController()
-    window.addEventListener('popstate', (event) => stay()(event), { capture: true, signal: listening.signal })
+    window.addEventListener('popstate', (event) => stay()(event), listening)
     return () => listening.abort()
   }, [stay])
 
