@@ -1,4 +1,4 @@
-import { afterAll, beforeAll, expect, it } from 'vitest'
+import { afterAll, afterEach, beforeAll, expect, it } from 'vitest'
 import { signIn } from './kit/sign-in'
 import { startWebApp, type WebApp } from './kit/web-app'
 
@@ -6,6 +6,7 @@ let app: WebApp
 beforeAll(async () => {
   app = await startWebApp()
 })
+afterEach(() => app.closePages())
 afterAll(() => app.stop())
 
 const BACK_AT_THE_APP = 'https://notes.example/callback'

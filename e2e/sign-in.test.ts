@@ -1,5 +1,5 @@
 import type { Page } from 'playwright-core'
-import { afterAll, beforeAll, beforeEach, expect, it } from 'vitest'
+import { afterAll, afterEach, beforeAll, beforeEach, expect, it } from 'vitest'
 import { signIn } from './kit/sign-in'
 import { startWebApp, type WebApp } from './kit/web-app'
 
@@ -8,6 +8,7 @@ beforeAll(async () => {
   app = await startWebApp()
 })
 beforeEach(() => fetch(`${app.practice.url}/practice/reset`, { method: 'POST' }))
+afterEach(() => app.closePages())
 afterAll(() => app.stop())
 
 const yara = () => app.practice.sampleAccounts[0]!
