@@ -13,15 +13,19 @@ import { routeTable } from './route-table'
  * A page that is still being fetched doesn't take the place of the one before, which meanwhile keeps its location
  * too. The shell sees to its own pages.
  */
-function CurrentPage() {
+export function useShownLocation() {
   const latest = useContext(LocationContext)
   const isFetched = useDeferredValue(latest) === latest
   const isShell = isInRouteGroup(latest.location.pathname, 'DASHBOARD')
   const [shown, setShown] = useState(latest)
   const next = isFetched || isShell ? latest : shown
   if (next !== shown) setShown(next)
+  return next
+}
+
+function CurrentPage() {
   return (
-    <LocationContext value={next}>
+    <LocationContext value={useShownLocation()}>
       <PageOfLocation />
     </LocationContext>
   )

@@ -1,7 +1,8 @@
 // @vitest-environment happy-dom
-import { act, cleanup, render, screen } from '@testing-library/react'
+import { act, cleanup, render, renderHook, screen } from '@testing-library/react'
 import { Suspense } from 'react'
-import { matchRoutes, MemoryRouter, useLocation, useRoutes } from 'react-router'
+import { flushSync } from 'react-dom'
+import { matchRoutes, MemoryRouter, useLocation, useNavigate, useRoutes } from 'react-router'
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import { AuthContext, type AuthContextValue } from '@/core/accounts/auth-provider'
 import {
@@ -11,6 +12,7 @@ import {
 } from '@/core/accounts/signing-in-marker'
 import { saveOnboardingResume } from '@/core/onboarding-resume'
 import { ThemeModeProvider } from '@/core/theme/theme-mode'
+import { useShownLocation } from './app-routes-view'
 import { CompanyParamSwitch, RequireAppAccess, RequireAuth } from './guards'
 import { reportedPath } from './route-change-reporter'
 import { routeTable } from './route-table'
@@ -60,6 +62,21 @@ beforeEach(() => {
   clearSigningInMarker()
 })
 afterEach(cleanup)
+
+it('shows the page before until one outside of the shell is fetched', () => {
+  const wrapper = ({ children }: { children: React.ReactNode }) => (
+    <MemoryRouter initialEntries={['/topics/1']} useTransitions={false}>
+      {children}
+    </MemoryRouter>
+  )
+  const { result } = renderHook(() => ({ navigate: useNavigate(), shown: useShownLocation() }), { wrapper })
+  const path = () => result.current.shown.location.pathname
+  act(() => {
+    for (const next of ['/topics/2', '/login']) flushSync(() => void result.current.navigate(next))
+    expect(path()).toBe('/topics/2')
+  })
+  expect(path()).toBe('/login')
+})
 
 describe('the route table', () => {
   const found = (path: string) => {
