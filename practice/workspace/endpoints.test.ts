@@ -164,6 +164,9 @@ describe('threads and messages', () => {
     expect(await page.next('thread_created')).toMatchObject({ thread: { id: thread.id } })
     await threadsApi.update(thread.id, { title: 'Gift cards in May' })
     expect(await page.next('thread_renamed')).toMatchObject({ title: 'Gift cards in May' })
+    const busiest = (await threadsApi.listByProject(id))[0]!
+    const fork = await threadsApi.fork(busiest.id)
+    expect((await threadsApi.listByProject(id))[0]).toMatchObject({ id: fork.id })
     await threadsApi.archive(thread.id)
     expect(await page.next('thread_archived')).toMatchObject({ thread: { id: thread.id } })
     expect((await threadsApi.listByProject(id, 'archived')).map((one) => one.id)).toContain(thread.id)

@@ -100,7 +100,7 @@ export const threads = [
     const { world, userId } = context
     const original = requireThread(context)
     if (original.kind !== 'agent') throw new Refusal(409, 'Only agent threads can be forked.')
-    const { company_id, project_id, agent_type, last_message_at } = original
+    const { company_id, project_id, agent_type } = original
     const fork = addConversation(world, {
       company_id,
       kind: 'agent',
@@ -108,7 +108,8 @@ export const threads = [
       agent_type,
       title: `${original.title} (fork)`,
       created_by: userId,
-      last_message_at,
+      // Newer than the original, or the two would stand in any order.
+      last_message_at: isoNow(world),
     })
     const ids = new Map(messagesOf(world, original).map((message) => [message.id, newId()]))
     const copies = messagesOf(world, original)
