@@ -72,6 +72,7 @@ it('narrows the search without leaving the text', async () => {
     .getByRole('button', { name: 'Storefront' })
     .click()
   await page.keyboard.press('Escape')
+  await palette.locator('input:focus').waitFor()
   await palette.getByRole('button', { name: 'People' }).click()
   await page.keyboard.type('x')
   await palette.getByText('No matches for “lax”.').waitFor()

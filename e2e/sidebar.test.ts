@@ -24,6 +24,12 @@ async function enter(email: string) {
       section(name)
         .locator('button[title]')
         .evaluateAll((rows) => rows.map((row) => row.getAttribute('title'))),
+    /** Into the field that has just opened, once it has the focus. */
+    write: async (text: string) => {
+      await page.locator('input:focus').waitFor()
+      await page.keyboard.type(text)
+      await page.keyboard.press('Enter')
+    },
     chooseFor: async (title: string, item: string) => {
       await sidebar.getByTitle(title, { exact: true }).click({ button: 'right' })
       await page.getByRole('menuitem', { name: item, exact: true }).click()
@@ -38,8 +44,7 @@ const pathOf = (page: Page) => new URL(page.url()).pathname
 it('shows everybody what one person does to a channel', async () => {
   const [yara, mina] = await Promise.all([enter(YARA), enter(MINA)])
   await yara.chooseFor('design', 'Rename')
-  await yara.page.keyboard.type('brand')
-  await yara.page.keyboard.press('Enter')
+  await yara.write('brand')
   await mina.row('brand').waitFor()
 
   await mina.row('support').click()
@@ -48,8 +53,7 @@ it('shows everybody what one person does to a channel', async () => {
   expect([await yara.titles('Channels'), pathOf(mina.page)]).toEqual([['launch', 'brand', 'finance'], '/'])
 
   await yara.page.getByRole('button', { name: 'New channel' }).click()
-  await yara.page.keyboard.type('ideas')
-  await yara.page.keyboard.press('Enter')
+  await yara.write('ideas')
   await yara.row('ideas').and(yara.page.locator('[aria-current]')).waitFor()
   expect(await yara.titles('Channels')).toEqual(['ideas', 'launch', 'brand', 'finance'])
 })
@@ -68,25 +72,21 @@ it('brings up whoever writes, and shows a new conversation to all who are in it'
   expect((await yara.titles('Direct messages'))[0]).toBe('Jonas Oduya')
 
   await yara.page.getByRole('button', { name: 'New direct message' }).click()
-  for (const name of ['mina', 'jonas', '']) {
-    await yara.page.keyboard.type(name)
-    await yara.page.keyboard.press('Enter')
-  }
+  for (const name of ['mina', 'jonas', '']) await yara.write(name)
   await yara.row('Mina Kovacs, Jonas Oduya').and(yara.page.locator('[aria-current]')).waitFor()
   await mina.row('Yara Olsen, Jonas Oduya').waitFor()
 })
 
 it('lets a pinned thread be renamed, forked and archived, and a new project join the others', async () => {
   const [yara, elsewhere] = await Promise.all([enter(YARA), enter(YARA)])
-  const { page, row, section, chooseFor } = yara
+  const { page, row, section, write, chooseFor } = yara
   await chooseFor('launch', 'Pin')
   await pinThread(page, 'Faster checkout page')
   await row('Faster checkout page').waitFor()
   expect(await yara.titles('Pinned')).toEqual(['launch', 'Faster checkout page'])
 
   await chooseFor('Faster checkout page', 'Rename')
-  await page.keyboard.type('Quick checkout')
-  await page.keyboard.press('Enter')
+  await write('Quick checkout')
   await elsewhere.row('Storefront').getByText('Quick checkout').waitFor()
 
   await chooseFor('Quick checkout', 'Fork')
