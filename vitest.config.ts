@@ -8,6 +8,8 @@ const patience = {
   testTimeout: 120_000,
   hookTimeout: 120_000,
   expect: { poll: { timeout: 30_000 } },
+  // What a process says as it ends may come after its test: written straight out, it can't fail the run.
+  disableConsoleIntercept: true,
 }
 
 export default defineConfig({
