@@ -121,7 +121,11 @@ function applyMemberships(
   }
   const activeWorkspaceId = pickActiveWorkspace(
     connected,
-    preferredId ?? readActiveWorkspaceId(account) ?? userCompany?.id,
+    // What is stored may be the choice of another window.
+    preferredId ??
+      authState.getState().activeWorkspaceId ??
+      readActiveWorkspaceId(account) ??
+      userCompany?.id,
   )
   const picked = workspaces.find(({ company_id }) => company_id === activeWorkspaceId)
   writeActiveWorkspaceId(activeWorkspaceId, account)

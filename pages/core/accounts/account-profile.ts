@@ -72,7 +72,11 @@ export async function loadAccountProfile(session: AccountSession): Promise<Accou
 
   const workspaces = orgs.value ?? []
   const usable = usableWorkspaceIds(workspaces)
-  const connectedWorkspaceIds = reconcileConnectedWorkspaces(sessionId, usable, 'bootstrap')
+  // Without a stored choice the account may just be signing in, in another window that will ask its user.
+  const hasChosen = readConnectedWorkspaceIds(sessionId) !== null
+  const connectedWorkspaceIds = hasChosen
+    ? reconcileConnectedWorkspaces(sessionId, usable, 'bootstrap')
+    : usable
   const preferredId = readActiveWorkspaceId(sessionId) ?? company?.id
   const activeId = pickActiveWorkspace(connectedWorkspaceIds, preferredId)
   saveKnownAccount({

@@ -49,11 +49,11 @@ function serve(path: string, name: string, body: string | null): Response {
 }
 const userOf = (name: string) => ({ id: `id-${name}`, zitadel_user_id: name, email: `${name}@x.org`, name })
 
-const signIn = (name: string) =>
+const signIn = (name: string, expiresAt = 0) =>
   storeAccountSession({
     token: `${name}-token`,
     refreshToken: `${name}-refresh`,
-    expiresAt: 0,
+    expiresAt,
     user: { sub: name, email: `${name}@x.org`, name },
   })
 
@@ -133,7 +133,6 @@ describe('a page that opens', () => {
     await open()
     expect(auth).toMatchObject({ isLoading: true, isAuthenticated: true })
     await act(() => vi.advanceTimersByTimeAsync(8000))
-    await act(() => vi.advanceTimersByTimeAsync(120_000))
     expect(auth).toMatchObject({ isLoading: false, accountSessions: [{ sessionId: 'ada' }] })
     expect(getCustomAuthSessions()).toHaveLength(1)
   })
@@ -148,6 +147,16 @@ describe('a page that opens', () => {
     window.dispatchEvent(new Event('online'))
     await settle()
     expect(auth).toMatchObject({ isAuthenticated: true, onboardingStatus: { onboarding_completed: true } })
+  })
+
+  it('renews an expired token though nobody looks at it, for the socket and the local agent', async () => {
+    signIn('ada', Date.now() / 1000 + 90)
+    await open()
+    service.calls = []
+    await act(() => vi.advanceTimersByTimeAsync(60_000))
+    expect(service.calls).toEqual([])
+    await act(() => vi.advanceTimersByTimeAsync(60_000))
+    expect(service.calls).toEqual(['GET /auth/me ada bolt'])
   })
 
   it('forgets every account when the service does not know the active one', async () => {
@@ -214,6 +223,27 @@ describe('an account whose session has ended', () => {
     const { length } = service.calls
     await settle()
     expect(service.calls).toHaveLength(length)
+  })
+
+  it('takes no draft of the account before with it when the user goes there', async () => {
+    await open()
+    service.refused.add('bob')
+    void auth.switchAccountSession('bob')
+    await settle()
+    await settle()
+    expect(auth).toMatchObject({ activeAccountSessionId: 'ada', isAuthenticated: true })
+    expect(localStorage.getItem('orvel:draft:conv:id-ada:acme:dm:1')).toBe('half a sentence')
+  })
+
+  it('gives way to the next one while the page opens, which never seems signed out', async () => {
+    service.refused.add('ada')
+    const signedOut = vi.fn()
+    const stop = authState.subscribe(({ isLoading, dbUser }) => isLoading || dbUser || signedOut())
+    await open()
+    await settle()
+    stop()
+    expect(auth).toMatchObject({ isAuthenticated: true, activeAccountSessionId: 'bob' })
+    expect(signedOut).not.toHaveBeenCalled()
   })
 
   it('gives way to the next one, which stays signed in', async () => {
@@ -297,6 +327,20 @@ describe('another window', () => {
     apiFetch('/messages', { method: 'POST' }).catch(() => {})
     await settle()
     expect(service.calls).toEqual(['POST /messages ada bolt'])
+  })
+
+  it('may show another workspace, which this one does not follow', async () => {
+    localStorage.setItem('orvel_active_workspace_id:ada', 'acme')
+    void auth.refreshUserData()
+    await settle()
+    expect(auth.activeWorkspaceId).toBe('bolt')
+  })
+
+  it('lets its user choose among the workspaces of a new account', async () => {
+    service.members.dora = ['acme', 'bolt']
+    await inOtherWindow(() => signIn('dora'))
+    expect(auth.accountSessions[0]).toMatchObject({ sessionId: 'dora', workspaces: [{}, {}] })
+    expect(localStorage.getItem('orvel_connected_workspace_ids:dora')).toBeNull()
   })
 
   it('cannot undo the renewal of an account that it had not seen', async () => {

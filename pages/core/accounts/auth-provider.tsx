@@ -3,6 +3,7 @@ import { createContext, type ReactNode, useEffect, useMemo, useRef } from 'react
 import { identifyAnalyticsUser, setAnalyticsWorkspace } from '../analytics'
 import { AuthEvents } from '../api/auth-events'
 import { setActiveWorkspaceId } from '../api/workspace'
+import { useInterval } from '../clock'
 import { useProvided } from '../provided'
 import { queryCache, queryClient } from '../query/query-cache'
 import type { QueryKey } from '../query/query-engine'
@@ -34,7 +35,7 @@ import {
   logout,
   signOutSession,
 } from './sign-out'
-import { completeSignIn, recheckAccount, restoreAccount } from './start-up'
+import { completeSignIn, recheckAccount, renewExpiredToken, restoreAccount } from './start-up'
 import { onWorkspaceSwitch, setConnectedWorkspaces, switchAccountSession, switchWorkspace } from './switching'
 
 async function signIn(email: string, password: string): Promise<SignInResult> {
@@ -141,6 +142,7 @@ export function AuthProvider({ children }: { children?: ReactNode }) {
     void restoreAccount()
   }, [])
   useEffect(recheckOnReturn, [])
+  useInterval(() => void renewExpiredToken(), 60_000, { runInBackground: true })
   useEffect(() => onSessionsStoredElsewhere(() => void followStoredAccounts()), [])
   const isOidcUser = value.user !== null
   useEffect(() => (isOidcUser ? followOidcUser() : undefined), [isOidcUser])

@@ -58,7 +58,9 @@ async function refreshSessionTokens(
     // The backend may have replaced the refresh token already, so a workspace switch must not cancel this.
     companyId: null,
   }).catch((error: unknown) => {
-    if (errorStatus(error) !== 401) throw error
+    const current = getCustomAuthSessions().find((stored) => stored.sessionId === sessionId)
+    // Who has signed in anew meanwhile has another refresh token, which nobody refused.
+    if (errorStatus(error) !== 401 || current?.refreshToken !== refreshToken) throw error
     removeCustomAuthSessionKeepActive(sessionId)
     throw new RefreshRejectedError(sessionId)
   })

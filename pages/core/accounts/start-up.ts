@@ -9,7 +9,7 @@ import { removeKnownAccount } from './known-accounts'
 import { getUser } from './oidc'
 import { type AccountSession, clearCustomAuth, getCustomAuth, getCustomAuthSessions } from './sessions'
 import type { SignInResult } from './sign-in'
-import { beginAccount } from './switching'
+import { beginAccount, watchEntry } from './switching'
 
 const PATIENCE = 8000
 
@@ -27,13 +27,15 @@ function withTimeout<Value>(work: Promise<Value>, milliseconds: number, label: s
 export async function restoreAccount(): Promise<void> {
   setActiveWorkspaceId(readActiveWorkspaceId())
   const session = getCustomAuth()
+  const isShown = watchEntry()
   try {
     await (session ? restoreSession(session) : restoreOidcUser())
   } catch (error) {
     console.error('Failed to load user:', error)
     authState.setState({ user: null })
   } finally {
-    authState.setState({ isLoading: false })
+    // An account that turned out to be signed out has given way to the next one, which still loads.
+    if (isShown()) authState.setState({ isLoading: false })
   }
 }
 
@@ -49,20 +51,26 @@ async function restoreSession({ sessionId, token }: AccountSession): Promise<voi
       clearCustomAuth()
       authState.setState(SIGNED_OUT)
     }
-    await loadAccountSessions()
+    void loadAccountSessions()
   }
 }
 
 /** After an absence: loads what could not be loaded before. What else is wrong arrives as an auth event. */
 export async function recheckAccount(): Promise<void> {
-  const { isLoading, dbUser, onboardingStatus } = authState.getState()
-  if (isLoading || getCustomAuthSessions().length === 0) return
+  const { isLoading, hasStoredSession, dbUser, onboardingStatus } = authState.getState()
+  if (isLoading || !hasStoredSession) return
   try {
     await (dbUser ? authApi.getCurrentUser() : fetchUserWithCompany())
     if (!onboardingStatus) await loadOnboardingStatus()
   } catch {
     // The next absence gives another chance.
   }
+}
+
+/** The socket and the local agent need a valid token but can't renew one, and a hidden page sends nothing else. */
+export async function renewExpiredToken(): Promise<void> {
+  const session = getCustomAuthSessions().find(({ sessionId }) => sessionId === accountKey())
+  if (session && session.expiresAt * 1000 <= Date.now()) await recheckAccount()
 }
 
 async function restoreOidcUser(): Promise<void> {

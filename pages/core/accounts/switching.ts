@@ -61,14 +61,22 @@ export async function switchAccountSession(sessionId: string, workspaceId?: stri
 
 let latestEntry = 0
 
-/** Shows the account, with nothing loaded yet. The answer tells whether the page still shows that entry. */
+/** The answer tells whether the page has entered no other account since. */
+export function watchEntry(): () => boolean {
+  const entry = latestEntry
+  return () => entry === latestEntry
+}
+
+/** Shows the account, with nothing loaded yet. The answer is that of `watchEntry`. */
 export function beginAccount(sessionId: string): () => boolean {
-  const entry = ++latestEntry
+  latestEntry += 1
   announceSwitch()
   setActiveWorkspaceId(null)
   authState.setState({
     hasStoredSession: true,
     user: null,
+    // Signing out removes this user's drafts: they must not be those of the account before.
+    dbUser: null,
     activeAccountSessionId: sessionId,
     workspaceOrder: getWorkspaceOrder(sessionId),
     company: null,
@@ -78,7 +86,7 @@ export function beginAccount(sessionId: string): () => boolean {
     isLoading: true,
   })
   forgetServerData()
-  return () => entry === latestEntry
+  return watchEntry()
 }
 
 /** Shows a stored account in place of the present one, even while that one is still being entered. */

@@ -3,7 +3,7 @@ import { Effect, Layer, ManagedRuntime, Stream } from 'effect'
 import { AtomRegistry } from 'effect/reactivity'
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import { SessionTokensLive } from '../accounts/refresh'
-import { getCustomAuthSessions, storeAccountSession } from '../accounts/sessions'
+import { getCustomAuthSessions, storeAccountSession, updateSessionToken } from '../accounts/sessions'
 import { ApiConfig, type ApiConfigValue } from '../config'
 import { type AuthEvent, AuthEvents } from './auth-events'
 import { AuthToken } from './auth-token'
@@ -354,6 +354,18 @@ describe('a refused token', () => {
     await vi.runAllTimersAsync()
     expect(await failed).toMatchObject({ _tag: 'Unauthorized', message: 'Token expired' })
     expect(getCustomAuthSessions()[0]).toMatchObject({ token: 'ada-token', refreshToken: 'ada-refresh' })
+    expect(page.events).toEqual([])
+  })
+
+  it('whose refresh is refused costs no account that has signed in anew meanwhile', async () => {
+    const page = open((path) => {
+      if (path === '/auth/refresh') updateSessionToken('ada', 'newer', 'newer-refresh')
+      return json(401, { error: 'Token expired' })
+    })
+    const failed = failure(page.request('/a'))
+    await vi.runAllTimersAsync()
+    expect(await failed).toMatchObject({ _tag: 'Unauthorized', message: 'Token expired' })
+    expect(getCustomAuthSessions()).toMatchObject([{ token: 'newer', refreshToken: 'newer-refresh' }])
     expect(page.events).toEqual([])
   })
 
