@@ -50,3 +50,13 @@ test('a pin goes with its thread or channel, and stays while a list can’t be r
   expect(value()).toEqual(['thread'])
   expect(readPinnedThreads(STORAGE_KEY)).toEqual([pin('thread', 'agent')])
 })
+
+test('a pin of another window shows here too', () => {
+  const { value } = showPage(() => {
+    usePinnedThreadsUpkeep(false)
+    return [...usePinnedThreadIds()]
+  })
+  localStorage.setItem(STORAGE_KEY, JSON.stringify([pin('elsewhere', 'topic')]))
+  act(() => void window.dispatchEvent(new StorageEvent('storage', { key: STORAGE_KEY })))
+  expect(value()).toEqual(['elsewhere'])
+})

@@ -100,12 +100,21 @@ export function useResolvedPinnedThreads(): readonly ResolvedPinnedThread[] {
 }
 
 /**
- * Reads the pins of the present workspace, and forgets those whose thread or channel is gone. That is known only
- * once the threads of every project and the channels have been read: a read that failed says nothing.
+ * Reads the pins of the present workspace, which other windows change too, and forgets those whose thread or channel
+ * is gone. That is known only once the threads of every project and the channels have been read: a read that failed
+ * says nothing.
  */
 export function usePinnedThreadsUpkeep(areThreadsLoaded: boolean): void {
   const storageKey = useWorkspaceKey(PINNED_THREADS_KEY)
-  useLayoutEffect(() => pins.setState({ storageKey, entries: readPinnedThreads(storageKey) }), [storageKey])
+  useLayoutEffect(() => {
+    const read = () => pins.setState({ storageKey, entries: readPinnedThreads(storageKey) })
+    const follow = ({ key }: StorageEvent) => {
+      if (key === storageKey) read()
+    }
+    read()
+    window.addEventListener('storage', follow)
+    return () => window.removeEventListener('storage', follow)
+  }, [storageKey])
 
   const { topics, isSuccess } = useTopics()
   const isLoaded = areThreadsLoaded && isSuccess

@@ -3,8 +3,8 @@
  * one with a single entry would pass for the whole.
  */
 import { authState } from '@/core/accounts/auth-state'
-import { queryClient } from '@/core/query/query-cache'
-import type { QueryKey } from '@/core/query/query-engine'
+import { queryCache, queryClient } from '@/core/query/query-cache'
+import { type QueryKey, stableKeyText } from '@/core/query/query-engine'
 import { queryKeys } from '@/core/query/query-keys'
 import type { DmConversation, Project, Topic } from '@/core/records'
 import { sortThreadsByActivity } from '@/core/threads'
@@ -15,9 +15,16 @@ type Change<Item> = (list: Item[]) => Item[]
 const changeList =
   <Item>(keyOf: (companyId: string | null) => QueryKey) =>
   (change: Change<Item>): void => {
-    queryClient.setQueryData<Item[]>(keyOf(authState.getState().activeWorkspaceId), (list) => {
-      const changed = list && change(list)
-      return changed === list ? undefined : changed
+    const queryKey = keyOf(authState.getState().activeWorkspaceId)
+    const apply = () =>
+      void queryClient.setQueryData<Item[]>(queryKey, (list) => {
+        const changed = list && change(list)
+        return changed === list ? undefined : changed
+      })
+    apply()
+    // An answer that is on its way may not know of the change.
+    queryCache.inflight.get(stableKeyText(queryKey))?.result.then(apply, () => {
+      // The list stays as it was changed.
     })
   }
 

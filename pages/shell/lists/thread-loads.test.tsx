@@ -92,7 +92,7 @@ test('an answer for a workspace that the page has left is not shown', async () =
   expect(ids()).toEqual(['a'])
 })
 
-test('the unread summary doesn’t undo what was read while it was on its way', async () => {
+test('the unread summary doesn’t undo what came or was read while it was on its way', async () => {
   let answer: (entries: Awaited<ReturnType<typeof unreadApi.summary>>) => void
   vi.spyOn(unreadApi, 'summary').mockReturnValue(new Promise((resolve) => (answer = resolve)))
   const { value } = showPage(() => {
@@ -104,8 +104,18 @@ test('the unread summary doesn’t undo what was read while it was on its way', 
     unread_count,
     last_read_at: null,
   })
-  act(() => clearUnread('read'))
-  act(() => countUnread('gone'))
-  await act(async () => answer([entry('read', 4), entry('a', 2), entry('b', 0), entry('c', -1)]))
-  expect(value()).toEqual({ a: 2 })
+  act(() => {
+    for (const key of ['read', 'new', 'known', 'read and new']) countUnread(key)
+    for (const key of ['read', 'read and new']) clearUnread(key)
+    countUnread('read and new')
+  })
+  const entries = [
+    entry('read', 4),
+    entry('read and new', 4),
+    entry('known', 2),
+    entry('a', 0),
+    entry('b', -1),
+  ]
+  await act(async () => answer(entries))
+  expect(value()).toEqual({ new: 1, known: 2, 'read and new': 1 })
 })

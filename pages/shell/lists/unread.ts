@@ -24,8 +24,14 @@ export const useLastReadAtByKey = () => useAllKeys(lastReads)
 export const useUnreadTotal = (): number =>
   Object.values(useAllKeys(counts)).reduce((total, count) => total + count, 0)
 
-export const countUnread = (threadKey: string): void =>
+/** What has come and what has been read since the summary was asked for, which may not know of it. */
+const countedMeanwhile = new Map<string, number>()
+const readMeanwhile = new Set<string>()
+
+export function countUnread(threadKey: string): void {
   counts.set(threadKey, (counts.get(threadKey) ?? 0) + 1)
+  countedMeanwhile.set(threadKey, (countedMeanwhile.get(threadKey) ?? 0) + 1)
+}
 
 /** The ids of the events that have been counted. */
 const counted = new Set<string>()
@@ -33,32 +39,26 @@ const counted = new Set<string>()
 /** An event may come more than once, and is news once. */
 export const isNews = (eventId: string): boolean => counted.size < counted.add(eventId).size
 
-/** What has been read since the summary was asked for, which may not know of it. */
-const readMeanwhile = new Set<string>()
-
 /** The user has read the conversation, here or elsewhere. */
 export function clearUnread(threadKey: string, lastReadAt = new Date().toISOString()): void {
   readMeanwhile.add(threadKey)
+  countedMeanwhile.delete(threadKey)
   counts.set(threadKey, undefined)
   lastReads.set(threadKey, lastReadAt)
 }
 
 export async function loadUnread(isWanted: () => boolean): Promise<void> {
+  countedMeanwhile.clear()
   readMeanwhile.clear()
   try {
     const entries = await unreadApi.summary()
     if (!isWanted()) return
     const news = entries.filter(({ thread_key }) => !readMeanwhile.has(thread_key))
-    const kept = <Value>(store: KeyedStore<Value>) =>
-      Object.entries(store.all()).filter(([key]) => readMeanwhile.has(key))
-    counts.replaceAll([
-      ...kept(counts),
-      ...news.flatMap(({ thread_key, unread_count }) =>
-        unread_count > 0 ? [[thread_key, unread_count] as const] : [],
-      ),
-    ])
+    const unread = new Map(news.map(({ thread_key, unread_count }) => [thread_key, unread_count]))
+    for (const [key, count] of countedMeanwhile) unread.set(key, Math.max(count, unread.get(key) ?? 0))
+    counts.replaceAll([...unread].filter(([, count]) => count > 0))
     lastReads.replaceAll([
-      ...kept(lastReads),
+      ...Object.entries(lastReads.all()).filter(([key]) => readMeanwhile.has(key)),
       ...news.flatMap(({ thread_key, last_read_at }) =>
         last_read_at ? [[thread_key, last_read_at] as const] : [],
       ),

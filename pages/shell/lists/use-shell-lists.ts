@@ -15,6 +15,7 @@ import {
 import { markThreadRead, useLastReadAtByKey, useUnreadByKey } from './unread'
 import { useCallEvents } from './use-call-events'
 import { useDmsUpkeep } from './use-dms-upkeep'
+import { useMissedChanges } from './use-missed-changes'
 import { useThreadEvents } from './use-thread-events'
 import { useThreadLoads } from './use-thread-loads'
 import { useUnread } from './use-unread'
@@ -41,6 +42,7 @@ export function useShellLists(selectedProjectId: string | null) {
   useThreadEvents(selectedProjectId)
   useCallEvents()
   useDmsUpkeep(dmId)
+  useMissedChanges()
   const loads = useThreadLoads(selectedProjectId)
   useEffect(() => clearThreadMarks, [])
   return { ...operations, ...loads }
