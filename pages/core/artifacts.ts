@@ -1,5 +1,6 @@
 /** What agents hand over beside a conversation: documents, diagrams, code, apps, each under a type of its own. */
 import { fileExtension, isImageFile, mimeTypeForPath } from './file-types'
+import { lookUp } from './look-up'
 
 export const ARTIFACT_TYPES = {
   HTML: 'text/html',
@@ -102,6 +103,5 @@ const TYPES_BY_EXTENSION: Readonly<Record<string, string>> = {
 
 export const artifactTypeForPath = (path: string): string => {
   if (isImageFile(path)) return mimeTypeForPath(path) ?? 'image/png'
-  const extension = fileExtension(path)
-  return Object.hasOwn(TYPES_BY_EXTENSION, extension) ? TYPES_BY_EXTENSION[extension]! : ARTIFACT_TYPES.CODE
+  return lookUp(TYPES_BY_EXTENSION, fileExtension(path)) ?? ARTIFACT_TYPES.CODE
 }

@@ -1,4 +1,5 @@
 /** What a file is, told by its name: how it previews and under which MIME type its bytes are handed on. */
+import { lookUp } from './look-up'
 
 export const IMAGE_EXTENSIONS: ReadonlySet<string> = new Set([
   'png',
@@ -111,9 +112,6 @@ export const fileExtension = (path: string): string => {
   const dot = name.lastIndexOf('.')
   return dot < 0 ? '' : name.slice(dot + 1).toLowerCase()
 }
-
-const lookUp = <Value>(table: Readonly<Record<string, Value>>, key: string): Value | undefined =>
-  Object.hasOwn(table, key) ? table[key] : undefined
 
 export const isImageFile = (path: string): boolean => IMAGE_EXTENSIONS.has(fileExtension(path))
 export const isSvgFile = (path: string): boolean => fileExtension(path) === 'svg'

@@ -1,6 +1,7 @@
 /** Which language the code editor and the highlighter use for a code fence, a file or an artifact. */
 import { ARTIFACT_TYPES } from '../artifacts'
 import { fileExtension } from '../file-types'
+import { lookUp } from '../look-up'
 
 /** "language: extension extension" lines as a table by extension. */
 const byWord = (lines: string): Readonly<Record<string, string>> =>
@@ -122,9 +123,6 @@ export const FENCE_LANGUAGE_ALIASES = byWord(`
 `)
 
 const PLAIN = 'plaintext'
-
-const lookUp = (table: Readonly<Record<string, string>>, key: string): string | undefined =>
-  Object.hasOwn(table, key) ? table[key] : undefined
 
 /** The editor language of a fence tag; a tag that nobody here knows is handed on as it is. */
 export const normalizeFenceLanguage = (tag: string): string => {

@@ -18,9 +18,12 @@ export const isAppLinkHref = (href: string): boolean => APP_PREFIXES.some((prefi
 export const transformExternalHref = (href: string, transform: (href: string) => string): string =>
   isAppLinkHref(href) || href.startsWith('data:image/') ? href : transform(href)
 
-/** Bare references become tokens; the targets of links and existing tokens stay as they are. */
+/**
+ * Bare references become tokens; the targets of links and existing tokens stay as they are, and so does a longer
+ * word that ends like one ("Makefile:12").
+ */
 export const fileLinksToMentions = (text: string): string =>
-  decodeMarkupEntities(text).replaceAll(/(?<![<([])file:([^\s<>)\],"']+)/g, '<<file:$1>>')
+  decodeMarkupEntities(text).replaceAll(/(?<![\w<([])file:([^\s<>)\],"']+)/g, '<<file:$1>>')
 
 export const decodePercentEscapes = (text: string): string => {
   if (!/%[\da-f]{2}/i.test(text)) return text

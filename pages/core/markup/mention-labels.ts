@@ -1,4 +1,5 @@
 /** How a mention reads, from the lists of the workspace that the caller has at hand. */
+import { lookUp } from '../look-up'
 import { ROUTES } from '../paths'
 import { browserTabLabel, chromeTabLabel, parseBrowserTabRef } from './browser-tabs'
 import type { MentionToken } from './mentions'
@@ -119,4 +120,4 @@ export const mentionLabel = (
 }
 
 export const pageMention = (key: string): { label: string; path: string } | undefined =>
-  Object.hasOwn(PAGE_MENTIONS, key) ? PAGE_MENTIONS[key] : undefined
+  lookUp(PAGE_MENTIONS, key)

@@ -114,6 +114,7 @@ describe('links', () => {
     ['See file:src/a.ts, please', 'See <<file:src/a.ts>>, please'],
     ['[a](file:src/a.ts) <<file:b>>', '[a](file:src/a.ts) <<file:b>>'],
     ['"file:a.ts"', '"<<file:a.ts>>"'],
+    ['Makefile:12 and profile:read', 'Makefile:12 and profile:read'],
   ])('turns bare file references into tokens: %s', (text, expected) => {
     expect(fileLinksToMentions(text)).toBe(expected)
   })

@@ -3,6 +3,8 @@
  * `data-color-theme` and `data-spacing` of the document element. `public/theme-init.js` applies the same rules
  * before the first paint; a test holds the two together.
  */
+import { lookUp } from '../look-up'
+
 export const COLOR_THEMES = [
   {
     id: 'orvel',
@@ -73,8 +75,7 @@ export const isColorThemeId = (id: string | null): id is ColorThemeId =>
 
 /** What a stored id means today. */
 export const currentColorTheme = (stored: string | null): ColorThemeId => {
-  const id =
-    stored && Object.hasOwn(LEGACY_COLOR_THEME_IDS, stored) ? LEGACY_COLOR_THEME_IDS[stored]! : stored
+  const id = lookUp(LEGACY_COLOR_THEME_IDS, stored ?? '') ?? stored
   return isColorThemeId(id) ? id : DEFAULT_COLOR_THEME
 }
 
