@@ -18,10 +18,6 @@ async function startHost(env: Record<string, string> = {}, resourcesPath = resol
     env: { ...process.env, ORVEL_API_BASE: workspace.url, ...workspace.agentSettings, ...env },
   })
   const agents = createLocalAgents(host)
-  onTestFinished(() => {
-    agents.stopAllLocalAgents()
-    rmSync(home, { recursive: true, maxRetries: 5 })
-  })
 
   const window = testWindow(host)
   const bridge = pageBridge(window)
@@ -34,6 +30,19 @@ async function startHost(env: Record<string, string> = {}, resourcesPath = resol
     const { type, company_id, session_id } = JSON.parse(data.toString())
     if (type === 'agent_ping') bridge.agentPing(company_id, session_id)
     if (type === 'agent_stop') bridge.agentStopSession(company_id, session_id)
+  })
+  /** Until the workspace knows that agents work on the computers of these users, and of no others. */
+  const untilActive = (...userIds: string[]) =>
+    expect
+      .poll(async () => {
+        page.send({ type: 'agent_active' })
+        return (await page.next('agent_active')).user_ids
+      })
+      .toEqual(userIds)
+  onTestFinished(async () => {
+    agents.stopAllLocalAgents()
+    await untilActive() // nobody: the agent's goodbye needs the workspace
+    rmSync(home, { recursive: true, maxRetries: 5 })
   })
 
   const { body: projects } = await workspace.call('/api/projects', yara)
@@ -49,13 +58,7 @@ async function startHost(env: Record<string, string> = {}, resourcesPath = resol
     project,
     start: () => bridge.agentStart({ workspaceId: yara.companyId, authToken: yara.token }),
     /** Until the workspace knows that an agent works here, it answers by itself. */
-    untilKnown: () =>
-      expect
-        .poll(async () => {
-          page.send({ type: 'agent_active' })
-          return (await page.next('agent_active')).user_ids
-        })
-        .toEqual([yara.userId]),
+    untilKnown: () => untilActive(yara.userId),
     openThread: async () => {
       const path = `/api/projects/${project.id}/threads`
       const { body: thread } = await workspace.call(path, yara, { agent_type: 'local' })

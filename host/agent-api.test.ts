@@ -42,6 +42,7 @@ test.each([
     'Failed to fetch agent config: 502 Bad Gateway',
   ],
   [Response.json({ workspace_token: '' }), 'No workspace_token in response'],
+  [Response.json(null), 'No workspace_token in response'],
 ])('a bad configuration fails with its reason (%#)', async (response, message) => {
   backend.mockResolvedValueOnce(response)
   await expect(agentApi().fetchAgentConfig('user', 'company')).rejects.toThrow(message)

@@ -47,7 +47,7 @@ export function createAgentApi(host: Pick<Host, 'isDev' | 'env'>): AgentApi {
         )
       }
       const config = await response.json()
-      if (!config.workspace_token) throw new Error('No workspace_token in response')
+      if (!config?.workspace_token) throw new Error('No workspace_token in response')
       return {
         workspaceToken: config.workspace_token,
         litellmKey: config.litellm_api_key ?? '',

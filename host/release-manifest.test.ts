@@ -21,6 +21,7 @@ test.each<[Platform, string, typeof downloads | object | undefined, ReleaseAsset
   ['linux', 'x64', { linux: [asset('x64', 'rpm'), asset('x64', 'AppImage')] }, asset('x64', 'AppImage')],
   ['linux', 'x64', { mac: downloads.mac }, undefined],
   ['darwin', 'x64', undefined, undefined],
+  ['freebsd' as Platform, 'x64', downloads, undefined],
 ])('the installer for %s on %s', (platform, arch, offered, expected) => {
   expect(pickManifestAsset({ version: '0.3.0', downloads: offered }, platform, arch)).toEqual(expected)
 })

@@ -24,6 +24,6 @@ export function pickManifestAsset(
     // Whoever comes here installed a package, so a package is what they want.
     return assets.find(({ ext }) => ext === 'deb') ?? assets.find(({ ext }) => ext === 'AppImage')
   }
-  const assets = (platform === 'darwin' ? downloads?.mac : downloads?.windows) ?? []
+  const assets = { darwin: downloads?.mac, win32: downloads?.windows }[platform] ?? []
   return assets.find((asset) => asset.arch === arch) ?? assets[0]
 }

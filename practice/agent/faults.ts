@@ -13,10 +13,10 @@ export const faults: Record<string, () => void> = {
   killed: () => process.kill(process.pid, 'SIGKILL'),
   /** Takes every line and answers none. */
   mute: liveOn,
-  /** Breaks the pipe on which the host writes. */
+  /** Breaks the pipe on which the host writes. It can't hear its host's end either, so it ends by itself. */
   deaf() {
     process.stdin.destroy()
-    setInterval(() => {}, 60_000)
+    setTimeout(() => {}, 60_000)
   },
   /** Says nothing on standard output. */
   grumble() {
