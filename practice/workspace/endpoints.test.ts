@@ -290,6 +290,12 @@ describe('a call', () => {
     expect(await jamsApi.guestGetRequest(link, request_id)).toMatchObject({ status: 'admitted' })
     expect(await jamsApi.guestMintToken(link, request_id)).toMatchObject({ jam_id: jam.id })
 
+    page.send({ type: 'subscribe', channel: 'company', project_id: '' })
+    await page.next('subscribed')
+    await workspace.call('/practice/speak', {}, { email: 'yara@northwind.example', text: 'Can you hear me?' })
+    expect(await page.next('jam_transcript')).toMatchObject({ jam_id: jam.id, text: 'Can you hear me?' })
+    expect(await jamsApi.getTranscript(jam.id)).toMatchObject([{ participant_user_id: yara.userId }])
+
     as(jonas)
     expect(await jamsApi.resolveLink(link)).toMatchObject({ is_member: false })
     await expect(jamsApi.join(jam.id)).rejects.toMatchObject({ status: 403 })

@@ -7,6 +7,7 @@ import type { CallContext } from './call'
 import type { Conversation } from './conversation-records'
 import { addMessage, audienceOf } from './conversations'
 import { pick } from './fields'
+import { accountOf } from './people'
 import { isoNow, newId, worldPart } from './world'
 import type { Frame, World } from './world'
 
@@ -131,6 +132,23 @@ export function endJam(world: World, jam: StoredJam, userId: string): void {
     duration_sec: Math.round((world.now().getTime() - Date.parse(jam.started_at)) / 1000),
   }
   addMessage(world, anchor, { role: 'assistant', content: `<!-- jam-record:${JSON.stringify(record)} -->` })
+}
+
+/** Writes down what somebody says in a call, as its media room would have heard it. */
+export function transcribe(world: World, userId: string, words: string): void {
+  const jam = activeJams(world).find((one) => one.participants.some(({ user_id }) => user_id === userId))
+  if (!jam) throw new Refusal(409, 'This person is in no call.')
+  const segment: JamTranscriptSegment = {
+    id: newId(),
+    participant_user_id: userId,
+    participant_name: accountOf(world, userId).name,
+    text: words,
+    is_final: true,
+    spoken_at: isoNow(world),
+  }
+  jam.transcript.push(segment)
+  const frame = { type: 'jam_transcript', jam_id: jam.id, ...segment }
+  world.announce.toCompany(jam.company_id, frame, anchorAudience(world, jam))
 }
 
 /** Shows a change at the door to those inside and, for a member, to the one who waits. */

@@ -9,6 +9,7 @@ import { expireCredentials } from './agent-credentials'
 import { Refusal, Reply, text } from './call'
 import { readPayload } from './exchange'
 import type { Hub } from './hub'
+import { transcribe } from './jams'
 import { accountByEmail } from './people'
 import { endAllSessions, expireTokens, setTokenLifetime } from './tokens'
 import type { Frame, World } from './world'
@@ -110,6 +111,10 @@ export function createLevers({ hub, world, reset }: Machine): Levers {
         if (!frame) throw new Refusal(400, 'Which frame?')
         hub.push(frame as Frame, email === undefined ? undefined : userId(email))
       },
+    },
+    'POST /practice/speak': {
+      does: '{ email, text }: says a sentence in the call that the account is in. Its transcript grows.',
+      pull: (body) => transcribe(world(), userId(body.email), text(body.text)),
     },
     'POST /practice/drop-sockets': { does: 'Breaks off every socket.', pull: () => hub.drop() },
     'POST /practice/silence-sockets': {
