@@ -141,14 +141,16 @@ describe('a git session', () => {
       const payload = { path: 'README.md', content: title }
       await projectsApi.projectGitAction(id, { action: 'write_file', session_id, payload })
       await projectsApi.projectGitAction(id, { action: 'commit', session_id })
-      return projectsApi.mergeSessionLocal(id, session_id)
+      const answer = await projectsApi.mergeSessionLocal(id, session_id)
+      return { ...answer, ahead: (await projectsApi.getGitSessionStatus(id, session_id)).ahead_count }
     }
     await projectsApi.listGitSessions(id)
-    expect(await merge('Returns e-mail wording')).toMatchObject({ status: 'merged' })
+    expect(await merge('Returns e-mail wording')).toMatchObject({ status: 'merged', ahead: 0 })
     expect(await merge('Why do pictures load twice?')).toMatchObject({
       status: 'conflict',
       conflicts: ['README.md'],
       error: 'Both sides changed README.md.',
+      ahead: 1,
     })
     expect(await projectsApi.getFileContent(id, 'README.md')).toBe('Returns e-mail wording')
   })

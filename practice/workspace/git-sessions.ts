@@ -200,6 +200,7 @@ export function mergeBranch(world: World, project: StoredProject, worktree: Work
   carryOver(tree, worktree.base, worktree.committed)
   carryOver(unsaved, worktree.base, worktree.files)
   Object.assign(worktree, { base: new Map(tree), committed: new Map(tree), files: unsaved })
+  worktree.pushed = worktree.commits.length
   worktree.record.status = 'merged'
   if (worktree.pullRequest) {
     Object.assign(worktree.pullRequest, { state: 'merged', merged_at: isoNow(world) })
