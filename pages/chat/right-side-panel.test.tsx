@@ -1,6 +1,6 @@
 // @vitest-environment happy-dom
 import { cleanup, fireEvent, render, screen } from '@testing-library/react'
-import { afterEach, expect, it } from 'vitest'
+import { afterEach, expect, it, vi } from 'vitest'
 import { AtomRegistryProvider } from '@/core/atom-registry'
 import { useLayoutStore, useRightPanelStore } from '@/shell/layout-store'
 import { RightSidePanel } from './right-side-panel'
@@ -35,6 +35,15 @@ it.each<[key: string, width: number, after: [boolean, number]]>([
 ])('%s on the edge at %i', (key, width, after) => {
   fireEvent.keyDown(openPanel(width), { key })
   expect(shown()).toEqual(after)
+})
+
+it('keeps the edge that is being dragged, also where nothing is left of the panel', async () => {
+  const edge = openPanel(320)
+  fireEvent.pointerDown(edge, { clientX: 960, pointerId: 1 })
+  fireEvent.pointerMove(window, { clientX: 1280, pointerId: 1 })
+  await vi.waitFor(() => expect(edge.getAttribute('aria-valuenow')).toBe('0'))
+  expect(edge.isConnected).toBe(true)
+  fireEvent.pointerUp(window, { pointerId: 1 })
 })
 
 it.each<[end: number, after: [boolean, number]]>([

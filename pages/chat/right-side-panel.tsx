@@ -83,7 +83,7 @@ export function RightSidePanel({ label, header, children }: RightSidePanelProps)
       <div style={contentStyle} className="flex h-full flex-col overflow-y-auto">
         {children}
       </div>
-      {shownWidth > 0 &&
+      {(open || isResizing) &&
         createPortal(
           <PanelResizeRail
             side="right"
