@@ -10,13 +10,15 @@ interface TooltipProps {
   label: ReactNode
   shortcut?: string
   side?: 'top' | 'right' | 'bottom' | 'left'
+  /** Pixels between the element and the tooltip. */
+  sideOffset?: number
   /** Milliseconds of rest before it shows. */
   delay?: number
   /** The one element that it explains. */
   children: ReactElement
 }
 
-export function Tooltip({ label, shortcut, side = 'bottom', delay, children }: TooltipProps) {
+export function Tooltip({ label, shortcut, side = 'bottom', sideOffset = 6, delay, children }: TooltipProps) {
   return (
     <Primitive.Root delayDuration={delay}>
       <Primitive.Trigger
@@ -31,7 +33,7 @@ export function Tooltip({ label, shortcut, side = 'bottom', delay, children }: T
       <Primitive.Portal>
         <Primitive.Content
           side={side}
-          sideOffset={6}
+          sideOffset={sideOffset}
           collisionPadding={8}
           className="floating max-w-72 rounded-md bg-foreground px-2 py-1 text-xs font-medium text-background"
         >

@@ -19,17 +19,17 @@ export function DmAvatar({ dm, currentUserKey, members }: DmAvatarProps) {
   return (
     <Tooltip label={names} side="right">
       {/* The empty title keeps that of the row from showing as well. */}
-      <span title="" className="flex items-center -space-x-1.5">
+      <span title="" className="flex items-center -space-x-1">
         {others.length === 2 ? (
           <>
             <Face person={first!} />
-            <Face person={second!} className="ring-2 ring-background" />
+            <Face person={second!} className="ring-1 ring-background" />
           </>
         ) : (
           <Face person={shown} online={isOnline} />
         )}
         {others.length > 2 && (
-          <span className="relative grid size-5 place-items-center rounded-full bg-accent text-[0.5625rem] font-semibold text-muted-foreground ring-2 ring-background">
+          <span className="relative grid size-5 place-items-center rounded-full bg-accent text-[0.5625rem] font-semibold text-muted-foreground ring-1 ring-background">
             +{others.length - 1}
           </span>
         )}

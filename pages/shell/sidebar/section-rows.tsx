@@ -36,7 +36,8 @@ export function SectionRows<Item extends { id: string }>({
   if (items.length === 0) {
     const { isPending, isError, isFetching, refetch } = query
     if (isError && !isFetching) return <FailedRead name={name} onRetry={() => void refetch()} />
-    return <SidebarNote>{isPending || isError ? `Loading ${name}…` : none}</SidebarNote>
+    const note = isPending || isError ? `Loading ${name}…` : none
+    return note && <SidebarNote>{note}</SidebarNote>
   }
   const isShown = ({ id }: Item, index: number) =>
     showAll || index < PREVIEW_COUNT || id === activeId || unreadIds.has(id)

@@ -94,7 +94,7 @@ const EntryLabel = ({ iconOnly, children }: { iconOnly: boolean; children: strin
 /** An icon alone has its name in a tooltip. */
 const Entry = ({ label, iconOnly, children }: { label: string; iconOnly: boolean; children: ReactElement }) =>
   iconOnly ? (
-    <Tooltip label={label} side="right" delay={0}>
+    <Tooltip label={label} side="right" sideOffset={10} delay={0}>
       {children}
     </Tooltip>
   ) : (

@@ -4,6 +4,7 @@ import { useInboxSections, useInvalidateNotifications } from '@/notifications/in
 import { useNotificationUiStore } from '@/notifications/notification-ui'
 import { IconButton } from '@/ui/icon-button'
 import { Popover } from '@/ui/popover'
+import { ListSkeleton } from '@/ui/skeleton'
 
 const NotificationsList = lazy(async () => ({
   default: (await import('@/notifications/notifications-list')).NotificationsList,
@@ -54,7 +55,13 @@ export function NotificationBell({ active, hasUnread }: NotificationBellProps) {
         </IconButton>
       }
     >
-      <Suspense>
+      <Suspense
+        fallback={
+          <div className="p-2">
+            <ListSkeleton label="Loading notifications" />
+          </div>
+        }
+      >
         <NotificationsList variant="popover" />
       </Suspense>
     </Popover>
