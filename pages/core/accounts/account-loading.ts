@@ -1,8 +1,8 @@
 /** What the backend tells about the signed-in accounts, brought into the page's state. */
-import { isAbortError, isNotProvisionedError } from '../api/errors'
+import { Forbidden, isAbortError, isNotProvisionedError } from '../api/errors'
 import { setActiveWorkspaceId } from '../api/workspace'
 import { authApi, authApiForToken, type OnboardingStatus } from '../endpoints/account'
-import type { Company, OrgMembership } from '../records'
+import type { Company, CurrentUserAnswer, OrgMembership } from '../records'
 import { loadAccountProfile, reauthView, storedView } from './account-profile'
 import { accountKey, authState } from './auth-state'
 import {
@@ -58,7 +58,16 @@ export async function loadOnboardingStatus(token?: string): Promise<OnboardingSt
   return status
 }
 
-const loadUserAndMemberships = () => Promise.all([authApi.getCurrentUser(), authApi.getUserOrgs()])
+async function loadUserAndMemberships(): Promise<[CurrentUserAnswer, OrgMembership[]]> {
+  try {
+    return await Promise.all([authApi.getCurrentUser(), authApi.getUserOrgs()])
+  } catch (error) {
+    if (!(error instanceof Forbidden && error.companyId)) throw error
+    // The account has lost the workspace that it showed last. Asked without it, the service tells what is left.
+    setActiveWorkspaceId(null)
+    return loadUserAndMemberships()
+  }
+}
 
 /**
  * Loads the active account's user and workspaces. Rejects like `loadOnboardingStatus`, and after a fresh sign-in

@@ -26,6 +26,7 @@ const service = {
   calls: [] as string[],
 }
 
+const BARRED = 'You were deactivated and removed from this organization'
 const json = (status: number, body: unknown) => new Response(JSON.stringify(body), { status })
 const companyOf = (id: string) => ({ id, name: id.toUpperCase(), created_at: '', suspended: false })
 const membershipOf = (id: string) => ({
@@ -35,12 +36,13 @@ const membershipOf = (id: string) => ({
   deactivated: id.endsWith('!'),
 })
 
-function serve(path: string, name: string, body: string | null): Response {
+function serve(path: string, name: string, company: string | null, body: string | null): Response {
   if (path === '/auth/signin') {
     const [owner] = (JSON.parse(body!) as { email: string }).email.split('@')
     return json(200, { token: `${owner}-token`, refresh_token: `${owner}-refresh`, user: userOf(owner!) })
   }
   if (service.refused.has(name) || path === '/auth/refresh') return json(401, { error: 'Token expired' })
+  if (company && !service.members[name]?.includes(company)) return json(403, { error: BARRED })
   if (path === '/auth/me') return json(200, { user: userOf(name), company: null })
   if (path === '/auth/orgs') return json(200, service.members[name]?.map(membershipOf))
   if (path === '/auth/onboarding/status')
@@ -95,7 +97,8 @@ beforeEach(() => {
     service.calls.push([init.method, path, name, company].filter(Boolean).join(' '))
     return new Promise<Response>((resolve, reject) => {
       init.signal?.addEventListener('abort', () => reject(new Error('aborted')))
-      setTimeout(() => resolve(service.answers[path]?.() ?? serve(path, name, init.body as string | null)), 1)
+      const body = init.body as string | null
+      setTimeout(() => resolve(service.answers[path]?.() ?? serve(path, name, company, body)), 1)
     })
   })
   for (const level of ['log', 'warn', 'error'] as const) vi.spyOn(console, level).mockImplementation(() => {})
@@ -124,6 +127,14 @@ describe('a page that opens', () => {
       accountSessions: [{ sessionId: 'ada', company: { id: 'acme' } }],
       onboardingStatus: { onboarding_completed: true },
     })
+  })
+
+  it('goes elsewhere when the account has lost the workspace that it last showed', async () => {
+    signIn('ada')
+    localStorage.setItem('orvel_active_workspace_id:ada', 'gone')
+    await open()
+    expect(auth).toMatchObject({ isAuthenticated: true, activeWorkspaceId: 'bolt' })
+    expect(location.pathname).toBe('/')
   })
 
   it('waits 8 s for a silent service, and keeps its accounts', async () => {
@@ -451,8 +462,7 @@ describe('another workspace', () => {
   ])('%s', async (_, members, active, path) => {
     await open()
     service.members.ada = members
-    service.answers['/x'] = () =>
-      json(403, { error: 'You were deactivated and removed from this organization' })
+    service.answers['/x'] = () => json(403, { error: BARRED })
     for (const _ of [1, 2, 3]) apiFetch('/x').catch(() => {})
     await settle()
     expect(auth.activeWorkspaceId).toBe(active)
@@ -462,11 +472,10 @@ describe('another workspace', () => {
   it('that the user chose in time stays, though the one before turns out to be barred', async () => {
     service.members.ada = ['acme', 'bolt', 'cove']
     await open()
-    service.answers['/x'] = () =>
-      json(403, { error: 'You were deactivated and removed from this organization' })
+    service.answers['/x'] = () => json(403, { error: BARRED })
     apiFetch('/x').catch(() => {})
     await act(() => vi.advanceTimersByTimeAsync(1))
-    expect(service.calls.at(-1)).toBe('GET /auth/orgs ada acme')
+    expect(service.calls.at(-1)).toBe('GET /auth/orgs ada')
     act(() => auth.switchWorkspace('cove'))
     await settle()
     expect(auth.activeWorkspaceId).toBe('cove')

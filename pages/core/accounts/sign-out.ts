@@ -2,14 +2,14 @@ import { resetAnalyticsIdentity } from '../analytics'
 import type { AuthEvent } from '../api/auth-events'
 import { interruptInFlightRequests, setActiveWorkspaceId } from '../api/workspace'
 import { clearChatSnapshots } from '../chat-snapshots'
-import { authApi } from '../endpoints/account'
+import { authApiForToken } from '../endpoints/account'
 import { orgsApi } from '../endpoints/organisation'
 import { writeStored } from '../page-storage'
 import { ROUTES } from '../paths'
 import { queryClient } from '../query/query-cache'
 import { clearStoredDrafts, draftPresenceStore } from '../stores/drafts'
 import { loadAccountSessions } from './account-loading'
-import { accountKey, authState, SIGNED_OUT } from './auth-state'
+import { accountKey, authState, getPageAccessToken, SIGNED_OUT } from './auth-state'
 import { writeActiveWorkspaceId } from './connected-workspaces'
 import { removeKnownAccount, removeKnownWorkspace } from './known-accounts'
 import { navigateTo } from './navigate-to'
@@ -21,7 +21,7 @@ import {
   removeCustomAuthSessionKeepActive,
 } from './sessions'
 import { clearSigningInMarker } from './signing-in-marker'
-import { connectedOf, enterAccount, setConnected, switchWorkspace } from './switching'
+import { connectedOf, enterAccount, setConnected, switchWorkspace, watchEntry } from './switching'
 import { userKeyOf } from './user-key'
 
 const FAREWELL_PATIENCE = 2000
@@ -133,13 +133,18 @@ export async function handleAuthEvent(event: AuthEvent): Promise<void> {
 let isLeaving = false
 
 async function leaveRestrictedWorkspace(companyId: string | null): Promise<void> {
-  const { activeWorkspaceId, connectedWorkspaceIds, workspaces: known } = authState.getState()
-  if (!companyId || companyId !== activeWorkspaceId || isLeaving) return
+  const { activeWorkspaceId, connectedWorkspaceIds, workspaces: known, isLoading } = authState.getState()
+  // An account that is still loading leaves by itself.
+  if (!companyId || companyId !== activeWorkspaceId || isLoading || isLeaving) return
   isLeaving = true
-  const workspaces = await authApi.getUserOrgs().catch(() => known)
+  const isShown = watchEntry()
+  // The service refuses what names the workspace, so this question names none.
+  const workspaces = await getPageAccessToken()
+    .then(authApiForToken.getUserOrgs)
+    .catch(() => known)
   isLeaving = false
   // The user may have gone elsewhere meanwhile, even to another account.
-  if (authState.getState().activeWorkspaceId !== companyId) return
+  if (!isShown() || authState.getState().activeWorkspaceId !== companyId) return
   authState.setState({ workspaces })
   const open = workspaces.filter(({ company_id, deactivated }) => !deactivated && company_id !== companyId)
   const next = open.find(({ company_id }) => connectedWorkspaceIds.includes(company_id)) ?? open[0]
