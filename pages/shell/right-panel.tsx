@@ -3,6 +3,7 @@ import { useLocation } from 'react-router'
 import { useProfilePopover } from '@/chat/cards/profile-popover'
 import { useArtifactPanel } from '@/chat/messages/artifact-panel'
 import { useDiscussionPanelStore } from '@/chat/messages/discussion-panel'
+import { RightSidePanel } from '@/chat/right-side-panel'
 import { useBrowserPanelStore } from '@/core/browser-panel'
 import { useProjects } from '@/core/data/shared-lists'
 import { isDesktopApp } from '@/core/desktop/bridge'
@@ -34,7 +35,7 @@ interface PanelWishes {
   discussedThreadId: string | null
   areArtifactsOpen: boolean
   isSettingsOpen: boolean
-  /** Whether the selected project is loaded. */
+  /** Whether the selected project is one of the workspace, as far as is known yet. */
   hasProject: boolean
   isFileOpen: boolean
 }
@@ -60,7 +61,8 @@ interface RightPanelProps {
 
 function ChosenPanel({ selectedProjectId, isSettingsOpen }: RightPanelProps) {
   const { pathname: path } = useLocation()
-  const project = useProjects().projects.find(({ id }) => id === selectedProjectId)
+  const { projects, isPending } = useProjects()
+  const project = projects.find(({ id }) => id === selectedProjectId)
   const { threadId: discussedThreadId, messageId } = useDiscussionPanelStore()
   const isWanted = useRightPanelStore((state) => state.open)
   const { tabs, activeTab, panelMode } = projectView()
@@ -73,7 +75,7 @@ function ChosenPanel({ selectedProjectId, isSettingsOpen }: RightPanelProps) {
     discussedThreadId,
     areArtifactsOpen: useArtifactPanel((state) => state.panelOpen),
     isSettingsOpen,
-    hasProject: project !== undefined,
+    hasProject: isPending || project !== undefined,
     isFileOpen: isWanted && activeTab !== null && tabs.length > 0,
   })
   if (panel === 'profile') return <UserProfilePanel />
@@ -91,15 +93,21 @@ function ChosenPanel({ selectedProjectId, isSettingsOpen }: RightPanelProps) {
         {...viewer}
       />
     )
-  if (panel === 'project' && project)
+  if (panel !== 'project') return null
+  if (!project)
+    // Its place is kept, so that the page beside it doesn't move when the project has loaded.
     return (
-      <ProjectPanel
-        mode={panelMode}
-        onModeChange={(mode) => changeProjectView({ panelMode: mode })}
-        project={project}
-      />
+      <RightSidePanel label="Project panel" header={null}>
+        {null}
+      </RightSidePanel>
     )
-  return null
+  return (
+    <ProjectPanel
+      mode={panelMode}
+      onModeChange={(mode) => changeProjectView({ panelMode: mode })}
+      project={project}
+    />
+  )
 }
 
 /** The one panel at the right of the page. */

@@ -1,5 +1,6 @@
-import { lazy, Suspense } from 'react'
+import { lazy } from 'react'
 import { BareDialog } from '@/ui/dialog'
+import { PageBoundary } from './page-boundary'
 
 const SettingsPage = lazy(async () => ({ default: (await import('@/settings/settings-page')).SettingsPage }))
 
@@ -11,8 +12,8 @@ interface SettingsDialogProps {
 /** The settings over whatever page shows. */
 export const SettingsDialog = (props: SettingsDialogProps) => (
   <BareDialog {...props} title="Settings" className="h-[92vh] max-w-320">
-    <Suspense>
+    <PageBoundary loading={null}>
       <SettingsPage />
-    </Suspense>
+    </PageBoundary>
   </BareDialog>
 )

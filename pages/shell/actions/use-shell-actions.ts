@@ -20,7 +20,7 @@ const allActions = (shell: ShellNow) => ({
   ...topicActions(shell),
   openCreateProjectModal: () => actionState.setState({ isNewProjectOpen: shell().canSendMessages }),
   openProjectSettings: (section: ProjectSettingsSection = 'general') =>
-    actionState.setState({ projectSettings: section }),
+    actionState.setState({ projectSettings: shell().selectedProjectId ? section : null }),
 })
 
 const forgetActions = () => actionState.setState(actionState.getInitialState(), true)

@@ -81,6 +81,23 @@ test('a failed read leaves the lists and doesn’t pass for loaded', async () =>
   await waitFor(() => expect(value().areThreadsLoaded).toBe(true))
 })
 
+test('the threads of the selected project are loaded, however late those of another come', async () => {
+  const answers: Record<string, (threads: AgentThread[]) => void> = {}
+  vi.mocked(threadsApi.listByProject).mockImplementation((projectId, status) =>
+    status ? Promise.resolve([]) : new Promise((resolve) => (answers[projectId] = resolve)),
+  )
+  let selected = 'P'
+  const { value, rerender } = showPage(() => useThreadLoads(selected), {
+    projects: [{ id: 'P' }, { id: 'Q' }],
+  })
+  selected = 'Q'
+  rerender()
+  for (const projectId of ['Q', 'P']) {
+    await act(async () => answers[projectId]!([thread('a')]))
+    expect(value().isLoadingThreads).toBe(false)
+  }
+})
+
 test('an answer for a workspace that the page has left is not shown', async () => {
   let answer: (threads: AgentThread[]) => void
   vi.mocked(threadsApi.listByProject).mockReturnValueOnce(new Promise((resolve) => (answer = resolve)))

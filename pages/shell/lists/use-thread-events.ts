@@ -28,8 +28,9 @@ import {
 import { setThreadPendingApproval } from './thread-marks'
 import { clearUnread, countUnread, isNews, markThreadRead } from './unread'
 
-function addThread(thread: AgentThread | undefined, projectId = thread?.project_id?.trim()): void {
+function addThread(thread: AgentThread | undefined, givenProjectId?: string): void {
   if (!thread?.id) return
+  const projectId = givenProjectId || thread.project_id?.trim()
   if (thread.thread_type === 'topic') changeTopics(addEntry<Topic>({ member_count: 1, ...thread }))
   else if (projectId) listThread(projectId, thread)
 }

@@ -32,12 +32,16 @@ export function useThreadLoads(selectedProjectId: string | null) {
 
   const [loadedProjectId, setLoadedProjectId] = useState<string | null>(null)
   useEffect(() => {
-    if (!target || !selectedProjectId) return
+    if (!target || !selectedProjectId) return undefined
+    let isSelected = true
     const isWanted = () => isCurrent(target)
     void readProjectThreads(selectedProjectId, isWanted)
       .catch(ignoreFailure)
-      .then(() => setLoadedProjectId(selectedProjectId))
+      .then(() => isSelected && setLoadedProjectId(selectedProjectId))
     void readArchivedThreads(selectedProjectId, isWanted)
+    return () => {
+      isSelected = false
+    }
   }, [target, selectedProjectId])
 
   return {

@@ -23,6 +23,15 @@ function announce({ world }: CallContext, thread: Conversation, type: string, fi
   world.announce.toCompany(thread.company_id, { type, ...fields }, audienceOf(world, thread))
 }
 
+/** The other windows of whoever began it hear of it too: pages don't heed their own user's `thread_created`. */
+function announceNew(context: CallContext, thread: Conversation): void {
+  const { world, companyId, userId } = context
+  const record = threadRecord(thread)
+  announce(context, thread, 'thread_created', { thread: record })
+  const frame = { type: 'thread_added', project_id: thread.project_id, thread: record }
+  world.announce.toUser(companyId, userId, frame)
+}
+
 const threadsOf = (context: CallContext, projectId: string) => {
   const wantsArchived = context.query.get('status') === 'archived'
   return conversationsOf(context, 'agent')
@@ -57,10 +66,9 @@ export const threads = [
       reuse_git_session_id: text(body.reuse_git_session_id) || null,
       created_by: userId,
     })
-    const record = threadRecord(thread)
-    announce(context, thread, 'thread_created', { thread: record })
+    announceNew(context, thread)
     noteEvent(context, 'thread.created', { title: thread.title })
-    return record
+    return threadRecord(thread)
   }),
 
   /** The threads of several projects at once; those that the caller can't see are left out. */
@@ -122,7 +130,7 @@ export const threads = [
       }))
     world.messages.set(fork.id, copies)
     fork.read_at[userId] = isoNow(world)
-    announce(context, fork, 'thread_created', { thread: threadRecord(fork) })
+    announceNew(context, fork)
     return { id: fork.id, thread: threadRecord(fork) }
   }),
 
