@@ -107,8 +107,10 @@ describe('a sign-in', () => {
       sessionId: 's',
       publicKeyCredentialRequestOptions: options,
     })
-    answer = json(200, { has_passkey: true, session_id: '' })
-    expect(await startPasskeySignIn('a@x.org')).toMatchObject({ hasPasskey: false })
+    for (const session_id of ['', null]) {
+      answer = json(200, { has_passkey: true, session_id, public_key_credential_request_options: options })
+      expect(await startPasskeySignIn('a@x.org')).toMatchObject({ hasPasskey: false, sessionId: '' })
+    }
     answer = signedIn
     await completePasskeySignIn('s', { id: 'k' }, 'Ada@X.org')
     expect(sent.at(-1)?.body).toEqual({ session_id: 's', credential: { id: 'k' }, email: 'ada@x.org' })

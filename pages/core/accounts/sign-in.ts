@@ -162,8 +162,8 @@ export async function confirmPasswordReset(token: string, password: string): Pro
 
 interface PasskeyChallenge {
   has_passkey?: boolean
-  session_id?: string
-  public_key_credential_request_options?: Record<string, unknown>
+  session_id?: string | null
+  public_key_credential_request_options?: Record<string, unknown> | null
 }
 
 const addressOf = (email: string) => email.trim().toLowerCase()
@@ -174,10 +174,10 @@ export async function startPasskeySignIn(email: string) {
     { email: addressOf(email) },
     failing('Passkey sign-in failed'),
   )
-  const { session_id: sessionId = '', public_key_credential_request_options: options } = answer
+  const { session_id: sessionId, public_key_credential_request_options: options } = answer
   return {
-    hasPasskey: answer.has_passkey === true && sessionId !== '' && options !== undefined,
-    sessionId,
+    hasPasskey: answer.has_passkey === true && Boolean(sessionId && options),
+    sessionId: sessionId ?? '',
     publicKeyCredentialRequestOptions: options ?? {},
   }
 }
