@@ -98,6 +98,8 @@ export function addMessage(
   }
   messagesOf(world, conversation).push(message)
   conversation.last_message_at = conversation.updated_at = message.timestamp
+  const project = world.projects.get(conversation.project_id ?? '')
+  if (project && project.updated_at < message.timestamp) project.updated_at = message.timestamp
   if (message.sender_user_id) conversation.read_at[message.sender_user_id] = message.timestamp
   if (message.role === 'user' || message.status === 'done') announceMessage(world, conversation, message)
   return message
