@@ -19,13 +19,9 @@ export function NotificationDetailDialog() {
     if (pathname.startsWith(`${ROUTES.NOTIFICATIONS}/`))
       void navigate(ROUTES.NOTIFICATIONS, { replace: true })
   }
+  if (detailId === null) return null
   return (
-    <BareDialog
-      open={detailId !== null}
-      onOpenChange={close}
-      title="Notification"
-      className="max-h-[85vh] max-w-[36rem]"
-    >
+    <BareDialog open onOpenChange={close} title="Notification" className="max-h-[85vh] max-w-[36rem]">
       <Suspense
         fallback={
           <div className="flex flex-col gap-3 p-6">
@@ -35,9 +31,7 @@ export function NotificationDetailDialog() {
           </div>
         }
       >
-        {detailId && (
-          <NotificationDetail notificationId={detailId} onLeave={() => closeDetail({ leaving: true })} />
-        )}
+        <NotificationDetail notificationId={detailId} onLeave={() => closeDetail({ leaving: true })} />
       </Suspense>
     </BareDialog>
   )
