@@ -11,7 +11,7 @@ it('has a message to a local thread answered by a process of this machine', asyn
   const [account] = desktop.practice.sampleAccounts
   await signInToDesktop(desktop, account!)
   await desktop.page.getByRole('button', { name: 'Northwind' }).click()
-  await expect.poll(desktop.readLog, { timeout: 20_000 }).toMatch(/\[local-agent:.+ready/)
+  await expect.poll(desktop.readLog).toMatch(/\[local-agent:.+ready/)
 
   const workspace = talkTo(desktop.practice)
   const yara = await workspace.signIn(account!.email)

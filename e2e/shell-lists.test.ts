@@ -148,7 +148,7 @@ test('what happens while the connection is lost is known once it is back', async
   await call(`/api/threads/${id}`, teo, { title: 'Taxes' }, 'PUT')
   await call('/api/topics', teo, { title: 'taxes', users: [page().auth.dbUser!.id] })
   act(() => page().lists.markThreadRead(unreadId!))
-  await waitFor(() => expect(titles()).toContain('Taxes'), { timeout: 5000 })
+  await waitFor(() => expect(titles()).toContain('Taxes'))
   await waitFor(() => expect(page().topics).toContainEqual(expect.objectContaining({ title: 'taxes' })))
   expect(await otherWindow.next('thread_read')).toMatchObject({ thread_key: unreadId })
   expect(page().unread).toEqual({})

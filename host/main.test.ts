@@ -124,7 +124,7 @@ describe('quitting', () => {
   test('from the tray ends everything', async () => {
     const { runtime, app, window } = await start()
     quit(runtime)
-    await vi.waitFor(() => expect(app.hasQuit).toBe(true))
+    await expect.poll(() => app.hasQuit).toBe(true)
     expect([window.isDestroyed(), runtime.trays[0]?.destroyed]).toEqual([true, true])
   })
 

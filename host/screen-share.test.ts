@@ -36,13 +36,13 @@ test('no other frame may answer', async () => {
   const { runtime, window, frame } = await sharing()
   let answer: unknown = 'none yet'
   void runtime.session.shareScreen(frame).then((source) => (answer = source))
-  await vi.waitFor(() => expect(frame.received).toHaveLength(1))
+  await expect.poll(() => frame.received).toHaveLength(1)
 
   new TestFrame(window.page, frame.url).notify('screenShare.selectSource', 'screen:0')
   await Promise.resolve()
   expect(answer).toBe('none yet')
   frame.notify('screenShare.selectSource', 'window:7')
-  await vi.waitFor(() => expect(answer).toBe(editor))
+  await expect.poll(() => answer).toBe(editor)
 })
 
 test('nothing is shared without a frame, without sources, or when the listing fails', async () => {

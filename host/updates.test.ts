@@ -96,7 +96,7 @@ test('whoever has the window out of sight hears once that an update is ready, an
   client.emit('update-downloaded', { version: '0.4.0' })
   expect(notifications.map(({ options }) => options.title)).toEqual(['Orvel 0.4.0 is ready'])
   notifications[0]?.emit('click')
-  await vi.waitFor(() => expect(client.installs).toHaveLength(1))
+  await expect.poll(() => client.installs).toHaveLength(1)
   expect([host.isQuitting, trays[0]?.destroyed]).toEqual([true, true])
 })
 
@@ -105,7 +105,7 @@ test('the user’s own check tells its outcome, and may lead on', async () => {
   const ask = async () => {
     const asked = system.messageBoxes.length
     menuItem()?.click?.()
-    await vi.waitFor(() => expect(system.messageBoxes).toHaveLength(asked + 1))
+    await expect.poll(() => system.messageBoxes).toHaveLength(asked + 1)
     return system.messageBoxes.at(-1)
   }
   client.checkForUpdates = async () => client.emit('update-not-available')
@@ -118,7 +118,7 @@ test('the user’s own check tells its outcome, and may lead on', async () => {
   expect(await ask()).toMatchObject({ buttons: ['Restart Now', 'Later'], defaultId: 0, cancelId: 1 })
   expect(client.installs).toEqual([])
   menuItem()?.click?.()
-  await vi.waitFor(() => expect(client.installs).toHaveLength(1))
+  await expect.poll(() => client.installs).toHaveLength(1)
 })
 
 test.each<[string, Host['env'], boolean, AppUpdaterState['status']]>([

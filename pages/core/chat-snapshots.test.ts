@@ -37,7 +37,7 @@ async function storedKeys() {
 /** Lets the scheduled writes begin, and waits until exactly these conversations are stored. */
 async function expectStored(...keys: string[]) {
   await vi.advanceTimersByTimeAsync(1000)
-  await vi.waitFor(async () => expect(await storedKeys()).toEqual(keys.sort()), { interval: 1 })
+  await expect.poll(storedKeys, { interval: 1 }).toEqual(keys.sort())
 }
 
 beforeEach(async () => {

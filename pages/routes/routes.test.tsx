@@ -134,8 +134,7 @@ describe('the route table', () => {
     sessionStorage.setItem('orvel:last-thread:x', 'main')
     sessionStorage.setItem('orvel:last-thread:y', 't7')
     await act(async () => show(path, member, <Table />))
-    // The first page of a run is loaded from its sources, which a busy machine takes its time for.
-    await vi.waitFor(() => expect(address()).toBe(end), 15_000)
+    await expect.poll(address).toBe(end)
   })
 })
 
@@ -178,7 +177,7 @@ describe('guards', () => {
     expect(hasSigningInMarker()).toBe(true)
     show('/flows', member, <RequireAuth>inside</RequireAuth>)
     expect(inside()).toBe(true)
-    await vi.waitFor(() => expect(hasSigningInMarker()).toBe(false))
+    await expect.poll(hasSigningInMarker).toBe(false)
   })
 
   it.each([

@@ -1,7 +1,8 @@
 // @vitest-environment happy-dom
+import { flushSync } from 'react-dom'
 import { createRoot } from 'react-dom/client'
 import { BrowserRouter, useLocation } from 'react-router'
-import { expect, test, vi } from 'vitest'
+import { expect, onTestFinished, test } from 'vitest'
 import { authState } from '@/core/accounts/auth-state'
 import { switchWorkspace } from '@/core/accounts/switching'
 import { AtomRegistryProvider } from '@/core/atom-registry'
@@ -18,17 +19,21 @@ test('no page of the workspace before is ever shown in the next one', async () =
     seen.push(`${authState((state) => state.activeWorkspaceId)} ${useLocation().pathname}`)
     return null
   }
-  createRoot(document.createElement('div')).render(
-    <BrowserRouter useTransitions={false}>
-      <AtomRegistryProvider>
-        <Page />
-      </AtomRegistryProvider>
-    </BrowserRouter>,
+  const root = createRoot(document.createElement('div'))
+  onTestFinished(() => root.unmount())
+  flushSync(() =>
+    root.render(
+      <BrowserRouter useTransitions={false}>
+        <AtomRegistryProvider>
+          <Page />
+        </AtomRegistryProvider>
+      </BrowserRouter>,
+    ),
   )
-  await vi.waitFor(() => expect(seen).toEqual(['old /topics/1']))
+  expect(seen).toEqual(['old /topics/1'])
 
   // As after a request: what a click does is drawn at once in any case.
   setTimeout(() => switchWorkspace('new'))
-  await vi.waitFor(() => expect(seen).toContain('new /'))
+  await expect.poll(() => seen).toContain('new /')
   expect(seen).toEqual(['old /topics/1', 'new /'])
 })

@@ -61,7 +61,7 @@ it.each<[string, (oidc: Oidc) => Promise<void>, Record<string, string | null>]>(
   const oidc = await open(settings)
   const leave = vi.spyOn(window.location, 'assign').mockImplementation(() => {})
   void go(oidc)
-  await vi.waitFor(() => expect(leave).toHaveBeenCalled())
+  await expect.poll(() => leave).toHaveBeenCalled()
   const { origin, pathname, searchParams } = new URL(leave.mock.calls[0]![0])
   expect(origin + pathname).toBe(`${ISSUER}/authorize`)
   const wanted = {
