@@ -25,7 +25,7 @@ interface ButtonLook {
 export const buttonClass = ({ variant = 'secondary', size = 'md' }: ButtonLook = {}): string =>
   cn(
     'inline-flex shrink-0 items-center justify-center gap-1.5 rounded-lg font-medium whitespace-nowrap select-none',
-    'transition disabled:pointer-events-none disabled:opacity-50 aria-disabled:opacity-50',
+    'transition disabled:pointer-events-none disabled:opacity-50',
     variants[variant],
     sizes[size],
   )

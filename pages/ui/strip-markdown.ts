@@ -6,7 +6,7 @@ const REPLACEMENTS: [RegExp, string][] = [
   [/~~(.+?)~~/g, '$1'],
   [/`([^`\n]+)`/g, '$1'],
   [/^#{1,6}\s+/gm, ''],
-  [/\[([^[\]\n]+)\]\([^()\n]+\)/g, '$1'],
+  [/\[([^[\]\n]+)\]\([^)\n]+\)/g, '$1'],
 ]
 
 /** Plain text for previews of one line. Lists, quotes and code fences stay as they are. */
