@@ -1,13 +1,13 @@
 /** The host's launcher with real agent processes, which work through a practice workspace. */
 import { execFileSync } from 'node:child_process'
 import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs'
-import { tmpdir } from 'node:os'
+import { devNull, tmpdir } from 'node:os'
 import { join, resolve } from 'node:path'
 
 import { createLocalAgents } from '@host/local-agent'
 import { pageBridge, testHost, testWindow } from '@host/testing'
 import { startWorkspace } from '@practice/workspace/testing'
-import { expect, it, onTestFinished } from 'vitest'
+import { expect, it, onTestFinished, vi } from 'vitest'
 
 async function startHost(env: Record<string, string> = {}, resourcesPath = resolve('build/resources')) {
   const workspace = await startWorkspace()
@@ -97,13 +97,14 @@ it('stops in mid-sentence when told', async () => {
   await start()
   await untilKnown()
   const thread = await openThread()
+  // It says one word, and is held up at the next.
+  for (const order of [{}, { delay: 60_000 }])
+    await workspace.call('/practice/next-calls', {}, { path: '/agent/turns/', ...order })
   thread.say('Hello there')
   const question = await page.next('message', ({ data }) => data.role === 'user')
   await page.next('agent_message')
   await workspace.call(`/api/messages/${question.data.id}/stop`, yara, {})
-  const { content } = (await page.next('agent_end')).data
-  expect('Sure. Tell me a little more about “Hello there”, and I start on it.').toContain(content)
-  expect(content).not.toMatch(/it\.$/)
+  expect((await page.next('agent_end')).data.content.trim()).toBe('Sure.')
 })
 
 it('gets new credentials once when two sessions find theirs expired', async () => {
@@ -134,10 +135,12 @@ it.each([
 it('survives an agent that no longer listens, and one that can’t be run', async () => {
   const deaf = await startHost({ ORVEL_PRACTICE_FAULT: 'deaf' })
   await deaf.start()
-  for (let count = 0; count < 20; count++) {
+  const warned = vi.spyOn(console, 'warn')
+  const ping = () => {
     deaf.bridge.agentPing(deaf.yara.companyId, 's1')
-    await new Promise((resolve) => setTimeout(resolve, 50))
+    return warned.mock.calls.flat()
   }
+  await expect.poll(ping).toContainEqual(expect.stringContaining('pipe error'))
   expect(await deaf.bridge.agentStatus()).toEqual({ running: true, count: 1 })
 
   const folder = mkdtempSync(join(tmpdir(), 'orvel-resources-'))
@@ -162,6 +165,7 @@ it('tells the git state of a session', async () => {
   const git = (...args: string[]) =>
     execFileSync('git', ['-c', 'user.name=Yara', '-c', 'user.email=yara@northwind.example', ...args], {
       cwd: worktree,
+      env: { ...process.env, GIT_CONFIG_GLOBAL: devNull },
     })
   git('init', '--quiet', '--initial-branch=main')
   git('commit', '--quiet', '--allow-empty', '--message=First')

@@ -1,4 +1,5 @@
 /** Ways to fail that a host must cope with. An agent that shows one does nothing else. */
+import { closeSync } from 'node:fs'
 
 /** Lives as long as its host. */
 const liveOn = () => process.stdin.resume()
@@ -15,7 +16,7 @@ export const faults: Record<string, () => void> = {
   mute: liveOn,
   /** Breaks the pipe on which the host writes. It can't hear its host's end either, so it ends by itself. */
   deaf() {
-    process.stdin.destroy()
+    closeSync(0)
     setTimeout(() => {}, 60_000)
   },
   /** Says nothing on standard output. */
