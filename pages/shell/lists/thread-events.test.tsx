@@ -3,6 +3,7 @@ import { act, cleanup } from '@testing-library/react'
 import { memo, useLayoutEffect } from 'react'
 import { afterEach, expect, test, vi } from 'vitest'
 import { socketRegistry } from '@/core/realtime/realtime-socket'
+import { actionState } from '../actions/action-state'
 import { activeThreads, archivedProjectThreads, useProjectThreads } from './project-threads'
 import { company, connect, showPage, thread, topicIds, user } from './testing'
 import {
@@ -146,6 +147,16 @@ test('threads and channels come, change their names, and go', () => {
   expect([ids(archivedProjectThreads), ids()]).toEqual([[], ['new', 'a', 'b', 'shared']])
   user('project_removed', { project_id: 'P' })
   expect(path()).toBe('/')
+})
+
+test('a channel that is being made here is not listed beside the field for its name', () => {
+  showLists()
+  actionState.setState({ newTopicField: { isCreating: true, error: null } })
+  for (const created_by of ['me', 'you'])
+    user('topic_added', { thread: { id: `of ${created_by}`, created_by } })
+  actionState.setState({ newTopicField: null })
+  user('topic_added', { thread: { id: 'elsewhere', created_by: 'me' } })
+  expect(topicIds()).toEqual(['elsewhere', 'of you', 'c', 'd'])
 })
 
 test('what is removed closes its own page alone', () => {

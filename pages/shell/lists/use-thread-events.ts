@@ -6,6 +6,7 @@ import { useCompanyEvents } from '@/core/realtime/company-events'
 import { useUserEvents } from '@/core/realtime/user-events'
 import type { AgentThread, Topic } from '@/core/records'
 import { NEW_THREAD_ID } from '@/core/threads'
+import { actionState } from '../actions/action-state'
 import {
   addEntry,
   changeEntry,
@@ -101,7 +102,10 @@ export function useThreadEvents(selectedProjectId: string | null): void {
     },
     onThreadAdded: ({ thread, project_id }) => addThread(thread, project_id),
     onTopicAdded: ({ thread }) => {
-      if (thread?.id) changeTopics(addEntry(thread))
+      if (!thread?.id) return
+      // A channel that is being made here takes the place of the field for its name once it is ready.
+      const isMadeHere = thread.created_by === me && actionState.getState().newTopicField?.isCreating
+      if (!isMadeHere) changeTopics(addEntry(thread))
     },
     onTopicRemoved: ({ topic_id }) => {
       if (!topic_id) return

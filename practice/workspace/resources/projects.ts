@@ -9,7 +9,7 @@ import { memberOf, projectUserIds, requireCompany, requireProject } from '../peo
 import { isoNow } from '../world'
 import type { StoredProject, World } from '../world'
 
-/** Tells people of the workspace that a project has appeared for them, or gone. */
+/** Tells people of the workspace that a project has appeared for them or looks different, or has gone. */
 function announceMembers(world: World, project: StoredProject, before: readonly string[]): void {
   const after = project.status === 'active' ? projectUserIds(world, project) : []
   for (const userId of after.filter((id) => !before.includes(id)))
@@ -78,6 +78,7 @@ export const projects = [
     if (meta !== undefined) project.meta = meta as Project['meta']
     if (description !== undefined) project.description = text(description)
     project.updated_at = isoNow(context.world)
+    announceMembers(context.world, project, [])
     noteEvent(context, 'project.updated', { name: project.name })
     return project
   }),

@@ -63,7 +63,7 @@ export const topics = [
       user_ids: [...new Set([userId, ...invited])],
       created_by: userId,
     })
-    announceMembers(context, topic, [userId])
+    announceMembers(context, topic, [])
     noteEvent(context, 'topic.created', { title })
     return topicRecord(topic)
   }),
