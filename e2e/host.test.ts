@@ -59,6 +59,8 @@ it('gives its bridge to the top frame alone', async () => {
 it('keeps its window on its own pages and hands links to the system browser', async () => {
   const url = page.url()
   await page.evaluate(() => (location.href = 'https://outside.example/followed'))
+  await page.evaluate(() => (location.href = 'mailto:someone@outside.example'))
+  await page.evaluate(() => (location.href = 'about:blank'))
   await page.evaluate(() => window.open('https://outside.example/opened'))
   await page.evaluate(() => desktopBridge?.openExternal('https://outside.example/asked'))
   await page.evaluate(() => desktopBridge?.openExternal('file:///etc/passwd'))
@@ -67,9 +69,8 @@ it('keeps its window on its own pages and hands links to the system browser', as
     .toEqual(['followed', 'opened', 'asked'].map((path) => `https://outside.example/${path}`))
   expect(page.url()).toBe(url)
   expect((await desktop.look()).windows).toHaveLength(1)
-  expect(desktop.readLog()).toContain(
-    '[warn] [nav] blocked renderer navigation to https://outside.example/followed',
-  )
+  for (const left of ['https://outside.example/followed', 'mailto:someone@outside.example', 'about:blank'])
+    expect(desktop.readLog()).toContain(`[warn] [nav] blocked renderer navigation to ${left}`)
 })
 
 it('writes the warnings of its pages to the log, without credentials', async () => {

@@ -11,6 +11,7 @@ export const windowBehaviours: ((page: PageTransport, settings: PageSettings) =>
   tellWindowState,
   askBeforeClosing,
   askBeforeOpeningWindows,
+  askBeforeLeaving,
   askBeforeSharingScreens,
   showNotifications,
 ]
@@ -80,6 +81,16 @@ function askBeforeOpeningWindows(page: PageTransport): void {
   }
   addEventListener('click', openLink)
   addEventListener('auxclick', openLink)
+}
+
+/** The host hears of each document that the engine fetches. Any other address leads out of the window. */
+function askBeforeLeaving(page: PageTransport): void {
+  navigation.addEventListener('navigate', (event) => {
+    const { url } = event.destination
+    if (/^https?:/.test(url) || event.downloadRequest !== null) return
+    event.preventDefault()
+    page.send('window:leave', [url])
+  })
 }
 
 /** The host says whether, and a share never carries sound. */

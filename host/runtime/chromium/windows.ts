@@ -35,6 +35,7 @@ export class Windows {
     ipc.on('window:close', ({ page }) => this.of(page)?.close())
     ipc.on('window:visibility', ({ page }) => this.of(page)?.readState())
     ipc.on('window:open', ({ page }, url) => void this.of(page)?.page.answerWindowOpen(String(url)))
+    ipc.on('window:leave', ({ page }, url) => void this.of(page)?.page.mayNavigate(String(url), false))
     ipc.on('window:focus', ({ page }, hasFocus) => void this.#focusMoved(page, hasFocus === true))
   }
 
