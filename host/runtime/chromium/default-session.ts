@@ -24,7 +24,7 @@ type ScreenShareHandler = (frame: Frame | null, answer: (source: CaptureSource |
 export class ChromiumDefaultSession implements DefaultSession {
   #mayHold: (kind: string, url: string) => boolean = () => false
   #mayAsk: (kind: string, url: string) => boolean = () => false
-  #onScreenShare: ScreenShareHandler | null = null
+  #onScreenShare: ScreenShareHandler = (_, answer) => answer(null)
   #engine: Session | null = null
   readonly #granted = new Map<string, Promise<void>>()
 
@@ -47,8 +47,9 @@ export class ChromiumDefaultSession implements DefaultSession {
     this.#mayAsk = handler
   }
 
-  setDisplayMediaRequestHandler(handler: ScreenShareHandler, options: { useSystemPicker: boolean }): void {
-    this.#onScreenShare = options.useSystemPicker ? null : handler
+  /** The engine is told to ask nobody, so there is no picker of the system's that could be preferred. */
+  setDisplayMediaRequestHandler(handler: ScreenShareHandler): void {
+    this.#onScreenShare = handler
   }
 
   /** The engine asks nobody while a page runs, so the host decides for its origin before the page loads. */
@@ -70,9 +71,6 @@ export class ChromiumDefaultSession implements DefaultSession {
 
   /** The engine then takes the screen by itself: there is but one source to offer. */
   #mayShareScreen(frame: Frame | null): Promise<boolean> {
-    return new Promise((resolve) => {
-      if (this.#onScreenShare) this.#onScreenShare(frame, (source) => resolve(source !== null))
-      else resolve(true)
-    })
+    return new Promise((resolve) => this.#onScreenShare(frame, (source) => resolve(source !== null)))
   }
 }
