@@ -22,12 +22,12 @@ afterEach(() => {
   rmSync(folder, { recursive: true })
 })
 
-function load({ facts, ...options }: TestRuntimeOptions = {}, commandLine: string[] = []) {
+function load({ facts, ...options }: TestRuntimeOptions = {}, commandLine: string[] = [], env = {}) {
   const runtime = new TestRuntime({
     facts: { isPackaged: true, logsPath: join(folder, 'logs'), homePath: folder, ...facts },
     ...options,
   })
-  startHost(runtime, { env: {}, commandLine, preload: '/app/build/preload.js' })
+  startHost(runtime, { env, commandLine, preload: '/app/build/preload.js' })
   return runtime
 }
 
@@ -126,6 +126,19 @@ describe('quitting', () => {
     quit(runtime)
     await expect.poll(() => app.hasQuit).toBe(true)
     expect([window.isDestroyed(), runtime.trays[0]?.destroyed]).toEqual([true, true])
+  })
+
+  test('follows when whoever started it is killed', async () => {
+    vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval'] })
+    const starter = vi.spyOn(process, 'ppid', 'get').mockReturnValue(7)
+    const [tied, free] = [await start({}, [], { ORVEL_STARTER: '7' }), await start()]
+    vi.advanceTimersByTime(10_000)
+    expect(tied.app.hasQuit).toBe(false)
+    starter.mockReturnValue(1)
+    vi.advanceTimersByTime(1_000)
+    vi.useRealTimers()
+    await vi.waitFor(() => expect(tied.app.hasQuit).toBe(true))
+    expect(free.app.hasQuit).toBe(false)
   })
 
   test('waits three seconds for computer use, and not at all when asked twice', async () => {

@@ -127,4 +127,5 @@ function whenReady(host: Host): void {
 
   mainWindow.createWindow()
   app.on('activate', () => mainWindow.showMainWindow())
+  console.log('[host] started')
 }

@@ -40,6 +40,18 @@ export function registerQuitSequence(host: Host): void {
     disposeBrowserIpc()
     stopServices(host)
   })
+  quitWithStarter(host)
+}
+
+/** `npm start` keeps the workspace service too: once it has been killed, there is nothing left to show. */
+function quitWithStarter({ env, runtime }: Host): void {
+  const starter = Number(env.ORVEL_STARTER)
+  if (process.ppid !== starter) return
+  const watch = setInterval(() => {
+    if (process.ppid === starter) return
+    clearInterval(watch)
+    runtime.app.quit()
+  }, 1000).unref()
 }
 
 /** Never fails, and never takes longer than the limit. */

@@ -22,6 +22,7 @@ const isDev = mode === 'dev'
 
 /** What ends each thing that runs. */
 const endings = []
+let isStopping = false
 
 await run(async () => {
   await requireFreePort()
@@ -38,8 +39,10 @@ await run(async () => {
     process.once(signal, () => stop(0))
   }
   if (process.env.npm_lifecycle_event) stopWithNpm()
-  if (host) startHost(host, practice)
-  greet({ practice, host })
+  const window = host
+    ? await startHost(host, practice)
+    : 'there is no display here, so the pages are in the browser only'
+  if (!isStopping) greet({ practice, window })
 })
 
 function hasDisplay() {
@@ -107,7 +110,8 @@ async function servePages(backend) {
   endings.push(() => server.close())
 }
 
-function startHost({ program, script, env }, practice) {
+/** Answers what has become of the window. Once it has opened, this script ends with the application. */
+async function startHost({ program, script, env }, practice) {
   const child = spawn(program, [join(root, script)], {
     cwd: root,
     env: {
@@ -116,26 +120,36 @@ function startHost({ program, script, env }, practice) {
       ...env,
       ...practice?.agentSettings,
       ...(isDev ? { ORVEL_DEV: '1' } : {}),
+      ORVEL_STARTER: process.pid,
     },
-    stdio: ['ignore', 'ignore', 'pipe'],
+    stdio: ['ignore', 'pipe', 'pipe'],
     // A group of its own: Ctrl+C reaches this script alone, which then ends the host in order.
     detached: process.platform !== 'win32',
   })
   // The application keeps a log of its own: the terminal hears of it only when it fails.
   let complaints = ''
   child.stderr.on('data', (text) => (complaints = `${complaints}${text}`.slice(-4000)))
+  const started = new Promise((resolve) =>
+    child.stdout.on('data', (text) => String(text).includes('[host] started') && resolve(true)),
+  )
   const ended = new Promise((resolve) => child.once('close', resolve))
-  void ended.then((code) => {
-    if (code !== 0 && !isStopping)
-      console.error(`${complaints}\nThe desktop application has ended unexpectedly.`)
-    return stop(code ?? 1)
-  })
   endings.push(async () => {
     child.kill()
     const late = setTimeout(() => child.kill('SIGKILL'), 5000)
     await ended
     clearTimeout(late)
   })
+  if (await Promise.race([started, ended.then(() => false)])) {
+    void ended.then((code) => {
+      if (code !== 0 && !isStopping)
+        console.error(`${complaints}\nThe desktop application has ended unexpectedly.`)
+      return stop(code ?? 1)
+    })
+    return 'opens on this display'
+  }
+  if (child.exitCode === 0) return 'was open already'
+  if (!isStopping) console.error(`\n${complaints}`)
+  return 'could not open, so the pages are in the browser only'
 }
 
 /** npm hands Ctrl+C on, but ends alone when it is told to end in another way. */
@@ -144,8 +158,6 @@ function stopWithNpm() {
   setInterval(() => process.ppid !== npm && stop(0), 1000)
 }
 
-let isStopping = false
-
 async function stop(code) {
   if (isStopping) return
   isStopping = true
@@ -153,12 +165,9 @@ async function stop(code) {
   process.exit(code)
 }
 
-function greet({ practice, host }) {
+function greet({ practice, window }) {
   const rows = [
-    [
-      'Window',
-      host ? 'opens on this display' : 'there is no display here, so the pages are in the browser only',
-    ],
+    ['Window', window],
     ['Browser', pagesUrl],
     practice
       ? ['Sign in', practice.sampleAccounts.map((one) => one.email).join(' or ')]

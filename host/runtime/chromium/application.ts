@@ -148,7 +148,7 @@ export class ChromiumApplication extends Emitter<ApplicationEvents> implements A
   browserEnded(reason: string): void {
     if (this.#isEnding) return
     this.#isEnding = true
-    console.error(`[chromium] ${reason} Orvel ends with it.`)
+    console.error(`[chromium] ${reason} The desktop application ends with it.`)
     if (!this.#isReady) this.#settleReady?.reject(new Error(reason))
     else void this.#end(1)
   }

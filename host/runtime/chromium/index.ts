@@ -100,7 +100,9 @@ export function createChromiumRuntime(installation: Installation): DesktopRuntim
   }
   // After the host's own start has run to its end.
   setImmediate(() => {
-    start().catch(({ message }: Error) => app.browserEnded(`The browser did not start: ${message}.`))
+    start().catch(({ message }: Error) =>
+      app.browserEnded(`The browser did not start (${message}). Run by itself, ${executable} tells why.`),
+    )
   })
 
   return {
