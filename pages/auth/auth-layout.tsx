@@ -91,7 +91,7 @@ export function PageHeading({ className, children }: { className: string; childr
     <h1
       ref={heading}
       tabIndex={-1}
-      className={cn('font-semibold tracking-tight text-balance outline-none', className)}
+      className={cn('font-semibold tracking-tight text-balance wrap-anywhere outline-none', className)}
     >
       {children}
     </h1>

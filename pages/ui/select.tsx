@@ -46,7 +46,7 @@ export function Select<Value extends string>({
           className,
         )}
       >
-        <span className="flex min-w-0 flex-1 items-center gap-2 truncate">
+        <span className="min-w-0 flex-1 truncate">
           <Primitive.Value placeholder={placeholder} />
         </span>
         <ChevronDown className="size-3.5 text-muted-foreground" />
@@ -83,9 +83,9 @@ export function SelectItem({ value, icon, hint, disabled, children }: SelectItem
     >
       <span className="min-w-0 flex-1">
         <Primitive.ItemText>
-          <span className="flex items-center gap-2 truncate">
+          <span className="flex items-center gap-2">
             {icon}
-            {children}
+            <span className="truncate">{children}</span>
           </span>
         </Primitive.ItemText>
         {hint && <span className="block text-sm text-muted-foreground">{hint}</span>}

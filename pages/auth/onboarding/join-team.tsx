@@ -71,7 +71,7 @@ export function JoinTeam({ invites, match, isAdding, onCreate }: JoinTeamProps) 
         <>
           <FramedRow icon={<Building2 />} title={match.name} hint="Matches your email domain" />
           <Button variant="primary" size="lg" busy={joiningId !== null} onClick={() => void join(match.id)}>
-            {joiningId ? 'Joining...' : `Join ${match.name}`}
+            <span className="truncate">{joiningId ? 'Joining...' : `Join ${match.name}`}</span>
           </Button>
         </>
       )}
