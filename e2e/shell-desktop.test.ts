@@ -18,7 +18,7 @@ it('is led by the tray and the menu of the desktop, and leaves the tray empty', 
   await expect.poll(trayLabels).toEqual(expect.arrayContaining(['Faster checkout page', 'Storefront']))
 
   await act({ do: 'choose tray item', item: 'Faster checkout page' })
-  await page.getByRole('banner').getByText('Faster checkout page').waitFor()
+  await page.getByRole('banner').getByText('Faster checkout page').filter({ visible: true }).waitFor()
   await act({ do: 'choose menu item', item: 'Toggle Sidebar' })
   await page.getByRole('button', { name: 'Expand sidebar' }).waitFor()
   await act({ do: 'choose menu item', item: 'Back' })

@@ -1,5 +1,5 @@
 // @vitest-environment happy-dom
-import { cleanup, fireEvent, render, screen } from '@testing-library/react'
+import { act, cleanup, fireEvent, render, screen } from '@testing-library/react'
 import { afterEach, expect, it, vi } from 'vitest'
 import { AtomRegistryProvider } from '@/core/atom-registry'
 import { useLayoutStore, useRightPanelStore } from '@/shell/layout-store'
@@ -35,6 +35,16 @@ it.each<[key: string, width: number, after: [boolean, number]]>([
 ])('%s on the edge at %i', (key, width, after) => {
   fireEvent.keyDown(openPanel(width), { key })
   expect(shown()).toEqual(after)
+})
+
+it('takes no focus while it is closed, neither in its header nor below', () => {
+  openPanel(320)
+  const header = document.body.appendChild(document.createElement('header'))
+  act(() => {
+    useLayoutStore.getState().setPanelHost(header)
+    useRightPanelStore.setState({ open: false })
+  })
+  for (const text of ['Header', 'Body']) expect(screen.getByText(text).closest('[inert]')).not.toBeNull()
 })
 
 it('keeps the edge that is being dragged, also where nothing is left of the panel', async () => {

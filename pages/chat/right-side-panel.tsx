@@ -29,6 +29,7 @@ export function RightSidePanel({ label, header, children }: RightSidePanelProps)
   const { open, width: storedWidth, setOpen, setWidth } = useRightPanelStore()
   const [dragWidth, setDragWidth] = useState<number | null>(null)
   const isResizing = dragWidth !== null
+  const isClosed = !open && !isResizing
   const shownWidth = dragWidth ?? (open ? storedWidth : 0)
   // Less the border. The content doesn't move while the panel opens and closes.
   const contentStyle = { width: Math.max(dragWidth ?? storedWidth, RIGHT_PANEL_MIN_WIDTH) - 1 }
@@ -67,7 +68,7 @@ export function RightSidePanel({ label, header, children }: RightSidePanelProps)
   return (
     <aside
       aria-label={label}
-      inert={!open && !isResizing}
+      inert={isClosed}
       style={{ width: shownWidth }}
       className={cn(
         'shrink-0 overflow-clip bg-background',
@@ -76,14 +77,14 @@ export function RightSidePanel({ label, header, children }: RightSidePanelProps)
       )}
     >
       <SidePanelPortal width={shownWidth} eased={!isResizing}>
-        <div style={contentStyle} className="flex shrink-0 items-center px-3">
+        <div inert={isClosed} style={contentStyle} className="flex shrink-0 items-center px-3">
           {header}
         </div>
       </SidePanelPortal>
       <div style={contentStyle} className="flex h-full flex-col overflow-y-auto">
         {children}
       </div>
-      {(open || isResizing) &&
+      {!isClosed &&
         createPortal(
           <PanelResizeRail
             side="right"
