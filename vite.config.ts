@@ -45,7 +45,10 @@ export default defineConfig(({ mode }) => {
     server: {
       port: 3001,
       strictPort: true,
-      proxy: backend ? { '/api': { target: backend, ws: true } } : undefined,
+      // A real service is asked by its own name; the practice workspace answers under the page server's.
+      proxy: backend
+        ? { '/api': { target: backend, ws: true, changeOrigin: Boolean(process.env.ORVEL_API_BASE) } }
+        : undefined,
     },
     build: { outDir: '../dist', emptyOutDir: true, target: 'es2023', chunkSizeWarningLimit: 1500 },
   }
