@@ -145,7 +145,7 @@ async function startHost({ program, script, env }, practice) {
         console.error(`${complaints}\nThe desktop application has ended unexpectedly.`)
       return stop(code ?? 1)
     })
-    return 'opens on this display'
+    return process.env.ORVEL_HEADLESS === '1' ? 'is kept out of sight' : 'opens on this display'
   }
   if (child.exitCode === 0) return 'was open already'
   if (!isStopping) console.error(`\n${complaints}`)
