@@ -2,6 +2,7 @@
 import { beforeEach, expect, it } from 'vitest'
 import {
   isEntryContextCurrent,
+  openablePages,
   readRecentPages,
   type RecentPageEntry,
   withKnownLabels,
@@ -74,4 +75,9 @@ it.each([
   [{ sessionId: 'me', companyId: 'south' }, false],
 ])('%j opens in place: %s', (entry, isCurrent) => {
   expect(isEntryContextCurrent(entry, { sessionId: 'me', companyId: 'north' })).toBe(isCurrent)
+})
+
+it('keeps the pages of an account to itself once it has signed out', () => {
+  const pages = [page('/a'), page('/b', { sessionId: 'gone' }), page('/c', { sessionId: null })]
+  expect(openablePages(pages, ['me', 'you']).map(({ path }) => path)).toEqual(['/a', '/c'])
 })

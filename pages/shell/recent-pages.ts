@@ -75,6 +75,10 @@ export const isEntryContextCurrent = (entry: PageContext, current: PageContext):
   (entry.sessionId ?? current.sessionId) === current.sessionId &&
   (entry.companyId ?? current.companyId) === current.companyId
 
+/** Without those of accounts that have signed out, which nobody can open and others needn't see. */
+export const openablePages = (pages: Pages, signedInSessionIds: readonly (string | null)[]): Pages =>
+  pages.filter(({ sessionId }) => sessionId === null || signedInSessionIds.includes(sessionId))
+
 /** Records each page under the name that it has, and names the others once the lists have loaded. */
 export function useRecentPages(label: string, areListsLoaded: boolean) {
   const { company, activeAccountSessionId: sessionId, activeWorkspaceId: companyId, ...auth } = useAuth()
@@ -98,8 +102,12 @@ export function useRecentPages(label: string, areListsLoaded: boolean) {
       void auth.switchAccountSession(entry.sessionId, entry.companyId ?? undefined)
     else if (entry.companyId) auth.switchWorkspace(entry.companyId)
   }
+  const pages = recentPages((state) => state.pages)
   return {
-    recentPages: recentPages((state) => state.pages),
+    recentPages: openablePages(pages, [
+      sessionId,
+      ...auth.accountSessions.map((account) => account.sessionId),
+    ]),
     openRecentPage,
     isCurrentPage: (page: RecentPageEntry) =>
       page.path === path && isSameContext(page, { sessionId, companyId }),

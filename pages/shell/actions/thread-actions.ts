@@ -75,7 +75,7 @@ export function threadActions(shell: ShellNow) {
       projectId,
     }: Pick<ThreadRef, 'threadId' | 'projectId'>): Promise<void> => {
       const companyId = shownWorkspaceId()
-      if (!companyId || !projectId) return
+      if (!companyId || !projectId || !shell().canSendMessages) return
       try {
         const { id, thread } = await threadsApi.fork(threadId)
         const fork = { ...(thread ?? (await threadsApi.get(id))), project_id: projectId }
