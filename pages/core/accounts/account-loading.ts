@@ -30,16 +30,15 @@ export async function loadAccountSessions(): Promise<void> {
   const sessions = getCustomAuthSessions()
   const ids = sessions.map(({ sessionId }) => sessionId)
   const signedOut = sessions.length > 0 ? knownAccountsNeedingReauth(ids).map(reauthView) : []
-  authState.setState(({ accountSessions: shown }) => ({
-    accountSessions: [
-      ...sessions.map((session) => {
-        const view = shown.find(({ sessionId }) => sessionId === session.sessionId)
-        return view && !view.needsReauth ? view : storedView(session)
-      }),
-      ...signedOut,
-    ],
-  }))
-  const views = await Promise.all(sessions.map(loadAccountProfile))
+  const { accountSessions } = authState.getState()
+  const shown = sessions.map((session) => {
+    const view = accountSessions.find(({ sessionId }) => sessionId === session.sessionId)
+    return view && !view.needsReauth ? view : storedView(session)
+  })
+  authState.setState({ accountSessions: [...shown, ...signedOut] })
+  const views = await Promise.all(
+    sessions.map((session, place) => loadAccountProfile(session, shown[place]!)),
+  )
   if (listing === latestListing) authState.setState({ accountSessions: [...views, ...signedOut] })
 }
 

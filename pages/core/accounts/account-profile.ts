@@ -21,7 +21,7 @@ export interface AccountSessionView {
   readonly company: Company | null
   readonly workspaces: readonly OrgMembership[]
   readonly connectedWorkspaceIds: readonly string[]
-  /** Of an account whose profile could be loaded. */
+  /** Of an account whose profile and workspaces could be loaded. */
   readonly createdAt?: number
   /** The account has to sign in again; `knownWorkspaces` are those that it had open here. */
   readonly needsReauth?: true
@@ -48,27 +48,35 @@ export const storedView = ({ sessionId, user }: AccountSession): AccountSessionV
   connectedWorkspaceIds: readConnectedWorkspaceIds(sessionId) ?? [],
 })
 
-/** Loads what the account list shows of an account, with that account's own token. Never rejects. */
-export async function loadAccountProfile(session: AccountSession): Promise<AccountSessionView> {
+/**
+ * Loads what the account list shows of an account, with that account's own token. Never rejects: what can't be
+ * loaded stays as it is shown.
+ */
+export async function loadAccountProfile(
+  session: AccountSession,
+  shown: AccountSessionView,
+): Promise<AccountSessionView> {
   const { sessionId, token, createdAt } = session
   const [profile, orgs] = await Promise.allSettled([
     authApiForToken.getCurrentUser(token),
     authApiForToken.getUserOrgs(token),
   ])
-  const stored = storedView(session)
+  const isSignedIn = getCustomAuthSessions().some((other) => other.sessionId === sessionId)
   if (profile.status === 'rejected') {
     const known = readKnownAccounts().find((account) => account.sessionId === sessionId)
-    if (!known || errorStatus(profile.reason) !== 401) return stored
-    return reauthView({ ...known, email: known.email || stored.email, name: known.name || stored.name })
+    // An account that is still stored was refused only because the network failed its refresh.
+    if (!known || isSignedIn || errorStatus(profile.reason) !== 401) return shown
+    return reauthView({ ...known, email: known.email || shown.email, name: known.name || shown.name })
   }
 
   const { user, company } = profile.value
-  const email = user.email || stored.email
+  const email = user.email || shown.email
   const account = { sessionId, email, name: user.name || session.user.name || email }
   // A failed read says nothing about the memberships, and an account that was signed out meanwhile must stay
   // forgotten: neither may touch what is stored.
-  const isSignedIn = getCustomAuthSessions().some((other) => other.sessionId === sessionId)
-  if (orgs.status === 'rejected' || !isSignedIn) return { ...stored, ...account, company, createdAt }
+  if (orgs.status === 'rejected' || !isSignedIn) {
+    return { ...shown, ...account, company: shown.company ?? company }
+  }
 
   const workspaces = orgs.value ?? []
   const usable = usableWorkspaceIds(workspaces)

@@ -354,6 +354,17 @@ describe('another window', () => {
     expect(localStorage.getItem('orvel_connected_workspace_ids:dora')).toBeNull()
   })
 
+  it('may sign an account in that this one can load only later', async () => {
+    service.members.carl = ['dune']
+    service.answers['/auth/orgs'] = () => json(500, {})
+    await inOtherWindow(() => signIn('carl'))
+    expect(auth.accountSessions[0]).toMatchObject({ sessionId: 'carl', workspaces: [] })
+    service.answers = {}
+    window.dispatchEvent(new Event('online'))
+    await settle()
+    expect(auth.accountSessions[0]).toMatchObject({ workspaces: [{ company_id: 'dune' }] })
+  })
+
   it('cannot undo the renewal of an account that it had not seen', async () => {
     const before = localStorage.getItem('orvel_auth_sessions')!
     for (const next of ['ada-token-2', 'ada-token-2']) updateSessionToken('ada', next, 'ada-refresh-2')
@@ -511,11 +522,18 @@ describe('another account', () => {
     expect(auth.activeAccountSessionId).toBe('bob')
   })
 
-  it('keeps its workspaces while a read of them fails', async () => {
-    service.answers['/auth/orgs'] = () => json(500, {})
+  it.each([
+    ['its workspaces', { '/auth/orgs': () => json(500, {}) }],
+    ['its user', { '/auth/me': () => json(500, {}) }],
+    ['a new token', { '/auth/me': () => json(401, {}), '/auth/refresh': () => json(503, {}) }],
+  ])('stays as it is while a read of %s fails', async (_, answers) => {
     localStorage.setItem('orvel_connected_workspace_ids:bob', '["core"]')
+    saveKnownAccount({ sessionId: 'bob', email: '', name: '', workspaces: [] })
+    const before = auth.accountSessions
+    Object.assign(service.answers, answers)
     void auth.refreshUserData()
     await settle()
+    expect(auth.accountSessions).toEqual(before)
     expect(localStorage.getItem('orvel_connected_workspace_ids:bob')).toBe('["core"]')
   })
 

@@ -57,11 +57,13 @@ async function restoreSession({ sessionId, token }: AccountSession): Promise<voi
 
 /** After an absence: loads what could not be loaded before. What else is wrong arrives as an auth event. */
 export async function recheckAccount(): Promise<void> {
-  const { isLoading, hasStoredSession, dbUser, onboardingStatus } = authState.getState()
+  const { isLoading, hasStoredSession, dbUser, onboardingStatus, accountSessions } = authState.getState()
   if (isLoading || !hasStoredSession) return
   try {
     await (dbUser ? authApi.getCurrentUser() : fetchUserWithCompany())
     if (!onboardingStatus) await loadOnboardingStatus()
+    const isIncomplete = accountSessions.some(({ createdAt, needsReauth }) => !createdAt && !needsReauth)
+    if (isIncomplete) await loadAccountSessions()
   } catch {
     // The next absence gives another chance.
   }
