@@ -13,7 +13,7 @@ import {
   useRunningThreadIds,
   useThreadMarks,
 } from './thread-marks'
-import { forgetUnread, useLastReadAtByKey, useUnreadByKey, useUnreadCount } from './unread'
+import { forgetUnread, useLastReadAtByKey, useUnreadByKey, useUnreadCount, useUnreadTotal } from './unread'
 import { useThreadEvents } from './use-thread-events'
 
 const old = '2026-01-01T00:00:00Z'
@@ -41,6 +41,10 @@ function showLists(path?: string) {
     { path, topics, projects: [{ id: 'P' }] },
   )
   return { ...page, unread: () => page.value().unread }
+}
+function Events() {
+  useThreadEvents(null)
+  return null
 }
 const ids = (lists = activeThreads) => lists.of('P').map(({ id }) => id)
 
@@ -147,6 +151,16 @@ test('threads and channels come, change their names, and go', () => {
   expect([ids(archivedProjectThreads), ids()]).toEqual([[], ['new', 'a', 'b', 'shared']])
   user('project_removed', { project_id: 'P' })
   expect(path()).toBe('/')
+})
+
+test('an archived thread doesn’t count as unread until it is back', () => {
+  const { value } = showPage(useUnreadTotal, { screen: <Events /> })
+  company('thread_activity', { thread_key: 'b' })
+  const totals = ['thread_archived', 'thread_restored'].map((type) => {
+    company(type, { thread: thread('b') })
+    return value()
+  })
+  expect(totals).toEqual([0, 1])
 })
 
 test('a channel that is being made here is not listed beside the field for its name', () => {

@@ -7,7 +7,8 @@ export const unread = [
     const { world, userId } = context
     const companyId = requireCompany(context)
     return [...world.conversations.values()]
-      .filter((one) => one.company_id === companyId && audienceOf(world, one).includes(userId))
+      .filter(({ company_id, archived_at }) => company_id === companyId && !archived_at)
+      .filter((one) => audienceOf(world, one).includes(userId))
       .map((one) => ({
         thread_key: one.id,
         unread_count: unreadCount(world, one, userId),
