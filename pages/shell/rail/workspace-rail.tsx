@@ -59,9 +59,9 @@ export function WorkspaceRail() {
       >
         <RailNavigation homePath={homePath} shownCount={shownCount} isNarrow={hasTwoColumns} />
       </nav>
-      <div ref={bottom} className="flex flex-col items-center gap-2 pt-2 pb-3">
+      <nav ref={bottom} aria-label="Account" className="flex flex-col items-center gap-2 pt-2 pb-3">
         <AccountLinks />
-      </div>
+      </nav>
     </div>
   )
 }
@@ -70,7 +70,7 @@ export function WorkspaceRail() {
 function useMeasuredLayout() {
   const rail = useRef<HTMLDivElement>(null)
   const workspaces = useRef<HTMLElement>(null)
-  const bottom = useRef<HTMLDivElement>(null)
+  const bottom = useRef<HTMLElement>(null)
   const itemCount = WORKSPACE_NAV_SECTION.length
   const [hasTwoColumns, setTwoColumns] = useState(false)
   const [shownCount, setShownCount] = useState(itemCount)

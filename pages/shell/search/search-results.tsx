@@ -68,7 +68,7 @@ export function SearchResultsList({
     .filter(({ rows }) => rows.length > 0)
     .map(({ label, rows }, place) => (
       <Fragment key={label}>
-        {place > 0 && <hr className="-mx-2 my-2" />}
+        {place > 0 && <hr aria-hidden className="-mx-2 my-2" />}
         <CommandGroup label={label}>{rows}</CommandGroup>
       </Fragment>
     ))
