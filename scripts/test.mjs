@@ -30,6 +30,8 @@ function script(title, name, ...args) {
   console.log(`\n— ${title}`)
   const { status } = spawnSync('npm', ['run', '--silent', name, ...args], {
     cwd: root,
+    // Tests read dates as an English machine writes them.
+    env: { ...process.env, LC_ALL: 'C.UTF-8', LANGUAGE: 'en' },
     stdio: ['ignore', 'inherit', 'inherit'],
     shell: process.platform === 'win32',
   })
