@@ -1,3 +1,4 @@
+import { talkTo } from '@practice/workspace/testing'
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, it } from 'vitest'
 import { signIn } from './kit/sign-in'
@@ -9,18 +10,10 @@ beforeAll(async () => {
 })
 afterAll(() => app.stop())
 
-async function pull(lever: string, body?: object): Promise<unknown> {
-  const method = body ? 'POST' : 'GET'
-  const answer = await fetch(`${app.practice.url}/practice/${lever}`, {
-    method,
-    headers: { 'Content-Type': 'application/json' },
-    body: JSON.stringify(body) ?? null,
-  })
-  return answer.json().catch(() => null)
+async function countRefreshes(): Promise<number> {
+  const { body: calls } = await talkTo(app.practice).call('/practice/calls')
+  return calls.filter(({ path }: { path: string }) => path === '/auth/refresh').length
 }
-
-const refreshes = async () =>
-  ((await pull('calls')) as { path: string }[]).filter(({ path }) => path === '/auth/refresh').length
 
 /** Another window of the same browser, in a process of its own. */
 async function openWindow(page: Page): Promise<Page> {
@@ -42,12 +35,12 @@ it('renews an expired account once for all windows, and keeps it signed in', asy
   const windows = [page, await openWindow(page), await openWindow(page), await openWindow(page)]
 
   for (const round of [1, 2, 3, 4, 5]) {
-    await pull('expire-tokens', { email: account!.email })
+    await talkTo(app.practice).call('/practice/expire-tokens', {}, { email: account!.email })
     const checked = windows.map((window) =>
       window.waitForResponse((answer) => answer.url().endsWith('/auth/me') && answer.ok()),
     )
     await Promise.all(windows.map((window) => window.evaluate(() => dispatchEvent(new Event('online')))))
     await Promise.all(checked)
-    expect(await refreshes()).toBe(round)
+    expect(await countRefreshes()).toBe(round)
   }
 })

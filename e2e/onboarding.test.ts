@@ -99,16 +99,14 @@ it('sets a workspace up step by step, through Back, reloads and a lost network',
 it("joins the workspace of the address's domain, at the second attempt", async () => {
   const page = await signUp('kim@northwind.example')
   await heading(page, 'Join your team')
-  await fetch(`${app.practice.url}/practice/next-calls`, {
-    method: 'POST',
-    body: JSON.stringify({ path: '/orgs/join', status: 500 }),
-  })
+  const { call } = talkTo(app.practice)
+  await call('/practice/next-calls', {}, { path: '/orgs/join', status: 500 })
   await button(page, 'Join Northwind').click()
   await page.getByText('Failed to join organization').waitFor()
   await button(page, 'Join Northwind').dblclick()
   await page.getByText('Search Northwind').waitFor()
-  const calls = (await (await fetch(`${app.practice.url}/practice/calls`)).json()) as { path: string }[]
-  expect(calls.filter(({ path }) => path === '/orgs/join')).toHaveLength(2)
+  const { body: calls } = await call('/practice/calls')
+  expect(calls.filter(({ path }: { path: string }) => path === '/orgs/join')).toHaveLength(2)
 
   await page.goto('/onboarding')
   await page.waitForURL((url) => url.pathname === '/')

@@ -1,6 +1,6 @@
 import { talkTo } from '@practice/workspace/testing'
 import type { Page } from 'playwright-core'
-import { afterAll, beforeAll, beforeEach, expect, it } from 'vitest'
+import { afterAll, afterEach, beforeAll, beforeEach, expect, it } from 'vitest'
 import { signIn } from './kit/sign-in'
 import { startWebApp, type WebApp } from './kit/web-app'
 
@@ -9,6 +9,7 @@ beforeAll(async () => {
   app = await startWebApp()
 })
 beforeEach(() => fetch(`${app.practice.url}/practice/reset`, { method: 'POST' }))
+afterEach(() => app.closePages())
 afterAll(() => app.stop())
 
 const rail = (page: Page) => page.getByRole('navigation', { name: 'Workspaces' })
