@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 
-import { refreshAppMenu } from './app-menu'
+import { installAppMenu } from './app-menu'
 import type { Platform } from './bridge'
 import type { MenuItem } from './runtime/runtime'
 import { findMenuItem } from './runtime/testing'
@@ -9,7 +9,7 @@ import { pageBridge, testHost } from './testing'
 async function menuOn(platform: Platform, { isPackaged = true, env = {} } = {}) {
   const host = await testHost({ facts: { platform, isPackaged }, env })
   host.runtime.app.setName('Orvel')
-  refreshAppMenu(host)
+  installAppMenu(host)
   const { menu } = host.runtime.app
   return { host, menu, click: (label: string) => findMenuItem(menu, label)?.click?.() }
 }

@@ -6,8 +6,8 @@ import { openExternalIfAllowed } from './navigation'
 import { requestQuit } from './quit'
 import { checkForUpdatesInteractive, installUpdateNow, openUpdateDownload } from './update-actions'
 
-/** Whoever changes what the menu shows asks for a new one. */
-export function refreshAppMenu(host: Host): void {
+/** Whoever changes what the menu shows installs a new one. */
+export function installAppMenu(host: Host): void {
   const { runtime, mainWindow, appUpdater } = host
   const template = buildAppMenuTemplate({
     platform: runtime.facts.platform,

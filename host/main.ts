@@ -4,7 +4,7 @@
  */
 import { join } from 'node:path'
 
-import { refreshAppMenu } from './app-menu'
+import { installAppMenu } from './app-menu'
 import { aboutPanelIconPath, getAppIcon, isOnScreen } from './app-windows'
 import { registerBrowserIpc } from './browser/browser-ipc'
 import { registerCallWindows } from './call-windows'
@@ -111,7 +111,7 @@ function whenReady(host: Host): void {
   host.trayController = createTrayController(host)
   registerUpdaterIpc(host)
   setupAppUpdater(host)
-  refreshAppMenu(host)
+  installAppMenu(host)
   host.novuBackground = createNovuBackground({
     onUnreadCount: (count) => setUnreadBadge(host, count),
     onNotificationClick: (notificationId) => openInboxNotification(host, notificationId),

@@ -1,6 +1,6 @@
 import { afterEach, expect, test, vi } from 'vitest'
 
-import { refreshAppMenu } from './app-menu'
+import { installAppMenu } from './app-menu'
 import type { AppUpdaterState } from './bridge'
 import type { Host } from './host'
 import { findMenuItem } from './runtime/testing'
@@ -19,7 +19,7 @@ async function updating(env: Host['env'] = {}, isPackaged = true) {
   host.trayController = createTrayController(host)
   registerUpdaterIpc(host)
   setupAppUpdater(host)
-  refreshAppMenu(host)
+  installAppMenu(host)
   host.mainWindow.createWindow()
   const window = host.runtime.windows()[0]!
   const { app, autoUpdater: client, system, trays } = host.runtime

@@ -1,5 +1,5 @@
 /** Keeps the application current: where updates come from, and who hears of them. */
-import { refreshAppMenu } from './app-menu'
+import { installAppMenu } from './app-menu'
 import { createAppUpdater } from './app-updater'
 import { getAppIcon, isOnScreen } from './app-windows'
 import type { AppUpdaterState } from './bridge'
@@ -65,7 +65,7 @@ function createStateHandler(host: Host): (state: AppUpdaterState) => void {
     if (key !== lastUpdateMenuKey) {
       lastUpdateMenuKey = key
       host.trayController?.setUpdateState(state)
-      refreshAppMenu(host)
+      installAppMenu(host)
     }
     if (status === 'ready' && version) notifyUpdateReady(version)
   }
