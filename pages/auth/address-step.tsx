@@ -43,9 +43,13 @@ export function AddressStep({
   next,
 }: AddressStepProps) {
   const [ssoFailure, setSsoFailure] = useState<string | null>(null)
+  const submit = (form: HTMLFormElement) => {
+    setSsoFailure(null)
+    return onSubmit(form)
+  }
   return (
     <>
-      <AuthForm onSubmit={onSubmit}>
+      <AuthForm onSubmit={submit}>
         <Field label={label} hint={hint} error={error}>
           <Input
             ref={withFault(!email && 'Enter your email')}
