@@ -3,12 +3,9 @@
  * the deployment names a collector, and no failure of it reaches the caller.
  */
 import { deployment } from './config'
-import { isDesktopApp } from './desktop/bridge'
 import type { ProductEvents } from './product-events'
 
 type Properties = Readonly<Record<string, string | number | boolean | undefined>>
-
-// The events of the product
 
 const BATCH_DELAY = 5000
 
@@ -66,29 +63,3 @@ export function setAnalyticsWorkspace(
 export function resetAnalyticsIdentity(): void {
   identity = {}
 }
-
-// The advertising-conversion tag
-
-/**
- * Loads the tag into a browser tab. The desktop's pages never load it: an outside script would run beside the
- * bridge to the user's files there.
- */
-export function loadConversionTag(): void {
-  if (!deployment.conversionTagUrl || isDesktopApp()) return
-  const script = document.createElement('script')
-  script.async = true
-  script.src = deployment.conversionTagUrl
-  document.head.append(script)
-}
-
-export function sendTagEvent(name: string, parameters: Properties): void {
-  const tag: unknown = Reflect.get(globalThis, deployment.conversionTagFunction)
-  if (typeof tag !== 'function') return
-  try {
-    tag('event', name, parameters)
-  } catch {
-    // An outside script's fault is none of the user's business.
-  }
-}
-
-export const trackSignUp = ({ method }: { method: string }): void => sendTagEvent('sign_up', { method })

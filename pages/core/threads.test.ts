@@ -2,9 +2,7 @@
 import { describe, expect, it } from 'vitest'
 
 import {
-  displayBranchName,
   dropStaleEmptyThreads,
-  gitSessionActions,
   isPlaceholderThreadTitle,
   readLastThreadId,
   resolveThreadId,
@@ -12,7 +10,6 @@ import {
   sortThreadsByActivity,
   threadActivityBadge,
   threadDisplayTitle,
-  threadGitSessionId,
   touchThread,
   upsertThread,
 } from './threads'
@@ -88,15 +85,4 @@ it('opens a project with the thread last open in this window', () => {
   expect(resolveThreadId('b', list)).toBe('b')
   expect(['main', 'new', 'gone', null].map((id) => resolveThreadId(id, list))).toEqual(['a', 'a', 'a', 'a'])
   expect([resolveThreadId('gone', []), resolveThreadId('x')]).toEqual(['new', 'x'])
-})
-
-it('reads the git session of a thread and what it allows', () => {
-  expect(threadGitSessionId({ reuse_git_session_id: ' ', session_id: ' s1 ' })).toBe('s1')
-  expect(threadGitSessionId({ session_id: '' })).toBeNull()
-  expect(gitSessionActions({ dirty_count: 2, ahead_count: 3 })).toMatchObject({
-    showCommit: true,
-    showPush: false,
-  })
-  expect(gitSessionActions({ ahead_count: 3 })).toMatchObject({ showCommitAndPush: false, showPush: true })
-  expect([' Orvel/fix-login', 'my/orvel/x'].map(displayBranchName)).toEqual(['fix-login', 'my/orvel/x'])
 })

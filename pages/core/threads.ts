@@ -1,7 +1,7 @@
 /** How agent threads are titled, ordered and cleared away in every list, and which one a project opens with. */
 import { markupToPlainText } from './markup/plain-text'
 import { readStored, writeStored } from './page-storage'
-import type { AgentThread, GitSessionStatus } from './records'
+import type { AgentThread } from './records'
 
 type Listed = Pick<AgentThread, 'id' | 'title'> & Partial<AgentThread>
 
@@ -33,11 +33,6 @@ export const threadActivityBadge = (thread: {
   if (thread.isPendingApproval) return 'pending'
   return thread.agentType === 'local' && !thread.localAgentHostOnline ? 'offline' : null
 }
-
-/** The git session in whose worktree the thread works. */
-export const threadGitSessionId = (
-  thread: Partial<Pick<AgentThread, 'reuse_git_session_id' | 'session_id'>>,
-): string | null => thread.reuse_git_session_id?.trim() || thread.session_id?.trim() || null
 
 const timeOf = (text: string | null | undefined): number => Date.parse(text ?? '') || 0
 
@@ -109,8 +104,7 @@ export const resolveThreadId = (
   return threads?.[0]?.id ?? NEW_THREAD_ID
 }
 
-// The thread last open in each project, remembered by this window alone
-
+/** Where this window alone remembers which thread was last open in the project. */
 const lastThreadKey = (projectId: string): string => `orvel:last-thread:${projectId}`
 
 export const saveLastThreadId = (projectId: string, threadId: string): void =>
@@ -118,36 +112,3 @@ export const saveLastThreadId = (projectId: string, threadId: string): void =>
 
 export const readLastThreadId = (projectId: string): string | null =>
   readStored('sessionStorage', lastThreadKey(projectId))
-
-/** What the state of a session's worktree lets the user do. */
-export const gitSessionActions = ({
-  dirty_count = 0,
-  ahead_count = 0,
-}: Pick<GitSessionStatus, 'dirty_count' | 'ahead_count'>) => {
-  const isDirty = dirty_count > 0
-  return {
-    showCommit: isDirty,
-    showCommitAndPush: isDirty,
-    showPush: !isDirty && ahead_count > 0,
-    upstreamUnknown: false,
-    statusError: false,
-  }
-}
-
-export const displayBranchName = (branch: string): string => branch.trim().replace(/^orvel\//i, '')
-
-const asAgentType = (type: string | undefined) => (type === 'local' || type === 'cloud' ? type : undefined)
-
-/** Where the agent of a git session runs: as the thread tells that began it, else one that continues it. */
-export function sessionAgentType(
-  threads: readonly AgentThread[],
-  sessionId: string | null | undefined,
-  fallback: AgentThread['agent_type'] = 'cloud',
-): AgentThread['agent_type'] {
-  const id = sessionId?.trim()
-  if (!id) return fallback
-  const onSession = threads.filter((thread) => threadGitSessionId(thread) === id)
-  const owner = threads.find((thread) => thread.session_id?.trim() === id && asAgentType(thread.agent_type))
-  const thread = owner ?? onSession.find((one) => !one.reuse_git_session_id) ?? onSession[0]
-  return asAgentType(thread?.agent_type) ?? fallback
-}

@@ -5,9 +5,10 @@
  */
 import type { NavigateFunction } from 'react-router'
 import { threadsApi } from '@/core/endpoints/threads'
+import { sessionAgentType } from '@/core/git-sessions'
 import { projectThreadPath } from '@/core/paths'
 import type { AgentThread } from '@/core/records'
-import { DEFAULT_THREAD_TITLE, NEW_THREAD_ID, sessionAgentType } from '@/core/threads'
+import { DEFAULT_THREAD_TITLE, NEW_THREAD_ID } from '@/core/threads'
 
 type AgentType = AgentThread['agent_type']
 

@@ -1,5 +1,6 @@
+import { threadGitSessionId } from '@/core/git-sessions'
 import type { AgentThread, GitSession, GitSessionState } from '@/core/records'
-import { sortThreadsByActivity, threadActivityTime, threadGitSessionId } from '@/core/threads'
+import { sortThreadsByActivity, threadActivityTime } from '@/core/threads'
 import { isPrEligibleStatus } from './pull-requests'
 
 /** The threads that work in one worktree, the newest activity first. */
