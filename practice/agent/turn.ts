@@ -1,7 +1,7 @@
 /** One turn of the agent: it does what its model says, and reports each step to the service. */
 import { setTimeout as wait } from 'node:timers/promises'
 
-import type { Move } from '@practice/workspace/agent-script'
+import type { Move, Request } from '@practice/workspace/agent-script'
 
 import type { AgentCheckpoint } from './checkpoints'
 import type { Service } from './service'
@@ -12,8 +12,6 @@ export interface Turn {
   /** The first move that is not done. */
   place: number
 }
-
-type Request = Extract<Move, { kind: 'approval' | 'question' }>
 
 const WORD_PAUSE = 35
 const ACTION_PAUSE = 900

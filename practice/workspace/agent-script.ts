@@ -15,6 +15,9 @@ export type Move =
     }
   | { kind: 'question'; question: string; options: string[] }
 
+/** A move that a person has to decide about. */
+export type Request = Extract<Move, { kind: 'approval' | 'question' }>
+
 const say = (text: string): Move => ({ kind: 'say', text })
 
 const tool = (name: string, input: Record<string, unknown>, result: string, milliseconds = 900): Move => ({

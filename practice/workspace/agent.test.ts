@@ -1,7 +1,8 @@
 import { expect, test } from 'vitest'
 
+import { decideToolCall } from './decisions'
 import { startWorkspace } from './testing'
-import { decideToolCall, stopRun } from './turns'
+import { stopRun } from './turns'
 
 async function openThread(title: string) {
   const workspace = await startWorkspace()

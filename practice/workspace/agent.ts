@@ -5,22 +5,12 @@
  */
 import { hasAgentHost, tellAgentHost } from './agent-hosts'
 import { movesFor } from './agent-script'
-import type { Move } from './agent-script'
+import type { Move, Request } from './agent-script'
 import type { Conversation, MessageStatus, StoredMessage } from './conversation-records'
 import { messagesOf } from './conversations'
-import {
-  addWords,
-  beginRequest,
-  beginTool,
-  beginWords,
-  closeTurn,
-  decision,
-  endTool,
-  isBusy,
-  openTurn,
-  showPlan,
-} from './turns'
-import type { Request, Run, RunStep } from './turns'
+import { beginRequest, decision } from './decisions'
+import { addWords, beginTool, beginWords, closeTurn, endTool, isBusy, openTurn, showPlan } from './turns'
+import type { Run, RunStep } from './turns'
 import type { World } from './world'
 
 /** Whether a message calls the agent: all do in an agent thread, elsewhere those that mention it. */

@@ -7,6 +7,7 @@ import type { CallContext } from './call'
 import { accountOf, memberOf, requireCompany } from './people'
 import { connections as samples, services } from './seed/services'
 import type { ServiceAction } from './seed/services'
+import { addShare, isSharedWith } from './shares'
 import { isoNow, newId, stableId, worldPart } from './world'
 import type { World } from './world'
 
@@ -67,8 +68,6 @@ export const removeConnection = (world: World, id: string): boolean => connectio
 export const serviceOf = (key: string) => services.find((service) => service.unique_key === key)
 export const actionsOf = (provider: string): ServiceAction[] | undefined => serviceOf(provider)?.actions
 
-// Who may what
-
 export const connectionsOf = (context: CallContext): Connection[] =>
   [...connections(context.world).values()].filter((one) => one.company_id === context.companyId)
 
@@ -82,18 +81,6 @@ export function relationshipOf(
   const role = memberOf(world, companyId, userId)?.role
   return role === 'admin' || role === 'owner' ? 'admin' : 'none'
 }
-
-const isSharedWith = (
-  world: World,
-  shares: ShareRecord[],
-  userId: string,
-  type: ShareRecord['subject_type'],
-) =>
-  shares.some(
-    ({ subject_type, subject_id }) =>
-      subject_type === type &&
-      (type === 'user' ? subject_id === userId : world.groups.get(subject_id)?.user_ids.includes(userId)),
-  )
 
 /** Those that the caller's agents and canvases may use. */
 export const usableConnections = (context: CallContext): Connection[] =>
@@ -110,36 +97,6 @@ export function requireManagedConnection(context: CallContext): Connection {
   if (!['owner', 'admin'].includes(relationshipOf(context, connection)))
     throw new Refusal(403, 'Only the owner and admins can change this connection.')
   return connection
-}
-
-// Sharing, also of the sign-ins of MCP servers
-
-export function addShare(
-  world: World,
-  shares: ShareRecord[],
-  subject_type: unknown,
-  subject_id: unknown,
-): ShareRecord {
-  const id = text(subject_id)
-  const group = subject_type === 'org_group' ? world.groups.get(id) : undefined
-  if (subject_type === 'org_group' && !group) throw new Refusal(404, 'There is no such group.')
-  const subject_name = group?.name ?? accountOf(world, id).name
-  const known = shares.find((share) => share.subject_id === id)
-  if (known) return known
-  const share: ShareRecord = {
-    id: newId(),
-    subject_type: group ? 'org_group' : 'user',
-    subject_id: id,
-    subject_name,
-  }
-  shares.push(share)
-  return share
-}
-
-export function removeShare(shares: ShareRecord[], id: string | undefined): void {
-  const place = shares.findIndex((share) => share.id === id)
-  if (place < 0) throw new Refusal(404, 'This is no longer shared.')
-  shares.splice(place, 1)
 }
 
 export function askForAccess(world: World, connection: Connection, userId: string): IntegrationAccessRequest {

@@ -4,20 +4,12 @@
  */
 import { nextQuestion, takeNextTurn } from './agent'
 import { tellAgentHost } from './agent-hosts'
+import type { Request } from './agent-script'
 import { Refusal } from './call'
 import type { Conversation } from './conversation-records'
-import {
-  addWords,
-  beginRequest,
-  beginTool,
-  beginWords,
-  closeTurn,
-  decision,
-  isBusy,
-  openTurn,
-  presentRun,
-} from './turns'
-import type { Request, Run, RunStep } from './turns'
+import { beginRequest, decision } from './decisions'
+import { addWords, beginTool, beginWords, closeTurn, isBusy, openTurn, presentRun } from './turns'
+import type { Run, RunStep } from './turns'
 import { worldPart } from './world'
 import type { World } from './world'
 

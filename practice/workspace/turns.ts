@@ -3,11 +3,9 @@
  * agent that is, and where it runs, makes no difference here.
  */
 import { hasAgentHost, tellAgentHost } from './agent-hosts'
-import type { Move } from './agent-script'
 import { Refusal } from './call'
 import type { Conversation, MessageStatus, StoredMessage, ToolCall } from './conversation-records'
 import { addMessage, announceMessage, audienceOf, messagesOf } from './conversations'
-import { toolSettings } from './tool-settings'
 import { isoNow, newId, worldPart } from './world'
 import type { Frame, World } from './world'
 
@@ -32,14 +30,8 @@ export interface Run {
   isLocal: boolean
 }
 
-/** A move that a person has to decide about. */
-export type Request = Extract<Move, { kind: 'approval' | 'question' }>
-
 /** Every turn there was, by the id of the agent's message. */
 const runs = worldPart(() => new Map<string, Run>())
-
-/** What continues when a person has decided about a tool call, by the tool call's id. */
-const waiting = worldPart(() => new Map<string, (answer: string) => void>())
 
 export const findRun = (world: World, replyId: string): Run | undefined => runs(world).get(replyId)
 
@@ -155,7 +147,8 @@ export function contextUsage(world: World, conversation: Conversation) {
   }
 }
 
-const lastWords = ({ steps }: Run): string => steps.findLast(({ type }) => type === 'message')?.content ?? ''
+export const lastWords = ({ steps }: Run): string =>
+  steps.findLast(({ type }) => type === 'message')?.content ?? ''
 
 // The steps of a turn
 
@@ -210,78 +203,6 @@ export function endTool(
   tellTool(world, run, step, status)
 }
 
-// What a person decides
-
-/** Begins the step, whose tool then waits for a person unless the project lets its agents do this unasked. */
-export function beginRequest(world: World, run: Run, request: Request): { step: RunStep; isAsked: boolean } {
-  const isQuestion = request.kind === 'question'
-  const input = isQuestion
-    ? { questions: [{ ...request, kind: 'single_select', allow_custom: true }] }
-    : { provider: request.provider, name: request.action, input: request.input }
-  if (!isQuestion && runsUnasked(world, run.conversation, request))
-    return { step: beginTool(world, run, 'run_tool', input), isAsked: false }
-  const step = beginTool(world, run, isQuestion ? 'ask' : 'run_tool', input, 'waiting_approval')
-  const toolCall: ToolCall = {
-    tool_call_id: step.tool_call_id ?? '',
-    conversation_id: run.conversation.id,
-    chat_message_id: run.reply.id,
-    status: isQuestion ? 'paused' : 'waiting_approval',
-    revision: 0,
-    viewer_actions: isQuestion ? ['respond'] : ['allow', 'allow_always', 'reject'],
-    arguments_canonical: JSON.stringify(isQuestion ? input : request.input),
-    summary: isQuestion ? request.question : request.summary,
-    requested_by_user_id: run.question.sender_user_id,
-    created_at: isoNow(world),
-    ...(isQuestion
-      ? { kind: 'ask' }
-      : { integration_provider: request.provider, integration_action_name: request.action }),
-  }
-  world.toolCalls.set(toolCall.tool_call_id, toolCall)
-  run.reply.content = lastWords(run)
-  setStatus(world, run.conversation, run.reply, 'paused')
-  changeToolCall(world, toolCall, {})
-  return { step, isAsked: true }
-}
-
-/** Waits for the person's answer; fails when the turn is stopped before. */
-export async function decision(world: World, run: Run, { tool_call_id = '' }: RunStep): Promise<string> {
-  const answer = await new Promise<string>((resolve, reject) => {
-    waiting(world).set(tool_call_id, resolve)
-    run.stop.signal.addEventListener('abort', () => {
-      if (!waiting(world).delete(tool_call_id)) return
-      const toolCall = world.toolCalls.get(tool_call_id)
-      if (toolCall) changeToolCall(world, toolCall, { status: 'denied', viewer_actions: [] })
-      reject(new Error('The turn was stopped.'))
-    })
-  })
-  setStatus(world, run.conversation, run.reply, 'processing')
-  return answer
-}
-
-/** A person's decision about a tool call: "allow", "allow_always", "reject", or the answer to a question. */
-export function decideToolCall(world: World, toolCall: ToolCall, userId: string, answer: string): ToolCall {
-  const proceed = waiting(world).get(toolCall.tool_call_id)
-  if (!proceed) throw new Refusal(409, 'This has already been decided.')
-  waiting(world).delete(toolCall.tool_call_id)
-  changeToolCall(world, toolCall, {
-    status: answer === 'reject' ? 'denied' : 'executing',
-    viewer_actions: [],
-    decision_by_user_id: userId,
-  })
-  proceed(answer)
-  return toolCall
-}
-
-/** Whether the project lets its agents do this without asking. */
-function runsUnasked(
-  world: World,
-  { project_id }: Conversation,
-  { provider, action }: Extract<Move, { kind: 'approval' }>,
-): boolean {
-  const settings = project_id ? toolSettings(world, project_id) : undefined
-  return settings?.mode === 'full' || settings?.allowed.has(`${provider}.${action}`) === true
-}
-
 // What the pages hear
 
 const tellTool = (world: World, run: Run, step: RunStep, status: string) =>
@@ -296,7 +217,7 @@ const tellTool = (world: World, run: Run, step: RunStep, status: string) =>
 const tell = (world: World, { conversation, reply }: Run, type: string, data: object) =>
   world.announce.toSession(conversation.session_id, { type, data: { message_id: reply.id, ...data } })
 
-function setStatus(
+export function setStatus(
   world: World,
   conversation: Conversation,
   message: StoredMessage,
@@ -308,7 +229,7 @@ function setStatus(
 }
 
 /** Raises the record's revision and tells everyone who may see it, in the conversation and in the lists. */
-function changeToolCall(world: World, toolCall: ToolCall, change: Partial<ToolCall>): void {
+export function changeToolCall(world: World, toolCall: ToolCall, change: Partial<ToolCall>): void {
   Object.assign(toolCall, change, { revision: toolCall.revision + 1 })
   const conversation = world.conversations.get(toolCall.conversation_id)
   if (!conversation) return

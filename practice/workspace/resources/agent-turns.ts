@@ -1,6 +1,7 @@
 /** What a local agent says to the service while it works, and the model that tells it what to do. */
 import { requireCredential } from '../agent-credentials'
 import { movesFor } from '../agent-script'
+import type { Request } from '../agent-script'
 import { publicGet, publicPost, Refusal, text } from '../call'
 import type { CallContext } from '../call'
 import type { Conversation } from '../conversation-records'
@@ -15,7 +16,7 @@ import {
   takeLocalTurn,
 } from '../local-turns'
 import { endTool, findRun, presentRun } from '../turns'
-import type { Request, Run } from '../turns'
+import type { Run } from '../turns'
 
 /** The threads that the agent works for. */
 function ownThreads(context: CallContext): Conversation[] {

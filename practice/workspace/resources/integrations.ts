@@ -6,18 +6,17 @@ import { omit } from '../fields'
 import {
   actionsOf,
   addConnection,
-  addShare,
   askForAccess,
   connectionsOf,
   relationshipOf,
   removeConnection,
-  removeShare,
   requireConnection,
   requireManagedConnection,
   usableConnections,
 } from '../integrations'
 import type { Connection } from '../integrations'
 import { accountOf, memberOf } from '../people'
+import { addShare, removeShare } from '../shares'
 import { isoNow } from '../world'
 
 function recordOf(context: CallContext, connection: Connection): IntegrationRecord {

@@ -1,6 +1,5 @@
 import { del, get, post, publicGet, put, Refusal, Reply, text } from '../call'
 import type { CallContext } from '../call'
-import { addShare, removeShare } from '../integrations'
 import {
   addMcpServer,
   mcpServerRecord,
@@ -10,6 +9,7 @@ import {
   requireMcpServer,
 } from '../mcp-servers'
 import type { McpServer } from '../mcp-servers'
+import { addShare, removeShare } from '../shares'
 import { memberOf } from '../people'
 import { newId, worldPart } from '../world'
 

@@ -3,18 +3,18 @@ import { get, patch, post, Refusal, Reply, text } from '../call'
 import type { CallContext } from '../call'
 import { addFolder, cleanPath, listFolder, moveEntry, removeEntry, requireFile } from '../file-tree'
 import {
-  changesBetween,
   commitAll,
-  diffsBetween,
   mergeBranch,
   openPullRequest,
   pushBranch,
   requireWorktree,
   worktreesOf,
 } from '../git-sessions'
-import type { FileDiff, Worktree } from '../git-sessions'
+import type { Worktree } from '../git-sessions'
 import { accountOf, requireProject } from '../people'
 import { fileStore } from '../project-files'
+import { changesBetween, diffsBetween } from '../tree-changes'
+import type { FileDiff } from '../tree-changes'
 
 const LETTERS = { added: 'A', modified: 'M', deleted: 'D' }
 

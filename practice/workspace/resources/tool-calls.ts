@@ -3,8 +3,8 @@ import { get, post, Refusal, text } from '../call'
 import type { CallContext } from '../call'
 import type { ToolCall } from '../conversation-records'
 import { requireConversation } from '../conversations'
+import { decideToolCall } from '../decisions'
 import { toolSettings } from '../tool-settings'
-import { decideToolCall } from '../turns'
 
 function requireToolCall(context: CallContext, action: string): ToolCall {
   const toolCall = context.world.toolCalls.get(context.params.id ?? '')
