@@ -366,14 +366,17 @@ describe('another window', () => {
   })
 
   it('cannot undo the renewal of an account that it had not seen', async () => {
+    // The page remembers for good which tokens were replaced, so no other test may use this account's.
+    signIn('eve')
     const before = localStorage.getItem('orvel_auth_sessions')!
-    for (const next of ['ada-token-2', 'ada-token-2']) updateSessionToken('ada', next, 'ada-refresh-2')
-    updateSessionToken('ada', 'ada-token-3', 'ada-refresh-3')
+    for (const next of ['eve-token-2', 'eve-token-2']) updateSessionToken('eve', next, 'eve-refresh-2')
+    updateSessionToken('eve', 'eve-token-3', 'eve-refresh-3')
     await inOtherWindow(() => {
       localStorage.setItem('orvel_auth_sessions', before.replace('bob-refresh', 'bob-refresh-2'))
     })
     expect(getCustomAuthSessions()).toMatchObject([
-      { token: 'ada-token-3', refreshToken: 'ada-refresh-3' },
+      { token: 'eve-token-3', refreshToken: 'eve-refresh-3' },
+      { token: 'ada-token' },
       { token: 'bob-token', refreshToken: 'bob-refresh-2' },
     ])
   })
