@@ -48,12 +48,17 @@ export function InlineNameInput({
 
   const field = useRef<HTMLInputElement>(null)
   useEffect(() => {
+    let before: Element | null = null
     // A menu that has just closed gives the focus back first.
     const timer = setTimeout(() => {
+      before = document.activeElement
       field.current?.focus()
       field.current?.select()
     })
-    return () => clearTimeout(timer)
+    return () => {
+      clearTimeout(timer)
+      if (document.activeElement === document.body && before instanceof HTMLElement) before.focus()
+    }
   }, [])
 
   const submit = () => {

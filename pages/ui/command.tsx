@@ -12,6 +12,7 @@ import {
   useState,
 } from 'react'
 import { cn } from './cn'
+import { useDialogFocus } from './dialog-focus'
 
 const SelectContext = createContext<(entry: string) => void>(() => {})
 
@@ -51,11 +52,13 @@ export function CommandDialog({
   description,
   ...command
 }: CommandProps & { open: boolean; onOpenChange: (open: boolean) => void; description?: string }) {
+  const { veil, content } = useDialogFocus()
   return (
     <Dialog.Root open={open} onOpenChange={onOpenChange}>
       <Dialog.Portal>
-        <Dialog.Overlay className="veil flex items-start justify-center px-6 pt-[12vh] pb-6">
+        <Dialog.Overlay {...veil} className="veil flex items-start justify-center px-6 pt-[12vh] pb-6">
           <Dialog.Content
+            {...content}
             {...(description ? {} : { 'aria-describedby': undefined })}
             className="floating flex max-h-full w-full max-w-160 flex-col overflow-hidden rounded-xl bg-popover text-popover-foreground shadow-overlay outline-none"
           >

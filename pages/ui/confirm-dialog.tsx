@@ -1,6 +1,7 @@
 import { AlertDialog as Primitive } from 'radix-ui'
 import { type ReactNode, useState } from 'react'
 import { Button } from './button'
+import { useDialogFocus } from './dialog-focus'
 
 interface QuestionProps {
   title: string
@@ -19,11 +20,12 @@ interface ConfirmDialogProps extends QuestionProps {
 }
 
 export function ConfirmDialog({ open, onOpenChange, ...question }: ConfirmDialogProps) {
+  const { veil, content } = useDialogFocus()
   return (
     <Primitive.Root open={open} onOpenChange={onOpenChange}>
       <Primitive.Portal>
-        <Primitive.Overlay className="veil grid place-items-center p-6">
-          <Question {...question} close={() => onOpenChange(false)} />
+        <Primitive.Overlay {...veil} className="veil grid place-items-center p-6">
+          <Question {...question} focus={content} close={() => onOpenChange(false)} />
         </Primitive.Overlay>
       </Primitive.Portal>
     </Primitive.Root>
@@ -36,8 +38,9 @@ function Question({
   confirmLabel,
   danger,
   onConfirm,
+  focus,
   close,
-}: QuestionProps & { close: () => void }) {
+}: QuestionProps & { focus: ReturnType<typeof useDialogFocus>['content']; close: () => void }) {
   const [busy, setBusy] = useState(false)
   const [failure, setFailure] = useState<string>()
 
@@ -57,6 +60,7 @@ function Question({
 
   return (
     <Primitive.Content
+      {...focus}
       onEscapeKeyDown={(event) => busy && event.preventDefault()}
       className="floating w-full max-w-100 rounded-xl bg-surface-raised p-5 shadow-overlay outline-none"
     >

@@ -2,6 +2,7 @@ import { X } from 'lucide-react'
 import { Dialog as Primitive } from 'radix-ui'
 import type { ReactNode } from 'react'
 import { cn } from './cn'
+import { useDialogFocus } from './dialog-focus'
 import { IconButton } from './icon-button'
 
 const widths = { sm: 'max-w-100', md: 'max-w-130', lg: 'max-w-180', xl: 'max-w-240' }
@@ -15,11 +16,13 @@ interface FrameProps {
 }
 
 function Frame({ open, onOpenChange, isDescribed = false, className, children }: FrameProps) {
+  const { veil, content } = useDialogFocus()
   return (
     <Primitive.Root open={open} onOpenChange={onOpenChange}>
       <Primitive.Portal>
-        <Primitive.Overlay className="veil grid place-items-center overflow-hidden p-4">
+        <Primitive.Overlay {...veil} className="veil grid place-items-center overflow-hidden p-4">
           <Primitive.Content
+            {...content}
             className={cn(
               'floating relative flex max-h-full w-full flex-col rounded-xl bg-surface-raised shadow-overlay outline-none',
               className,

@@ -5,12 +5,14 @@ import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
 import { UserAvatar } from './avatar'
 import { Button } from './button'
 import { ConfirmDialog } from './confirm-dialog'
+import { Dialog } from './dialog'
 import { Field } from './field'
 import { IconByName } from './icon-by-name'
 import { Input } from './input'
 import { ListRow } from './list-row'
 import { ContextMenu, MenuItem } from './menu'
 import { Select, SelectItem } from './select'
+import { TooltipProvider } from './tooltip'
 import { usePanelResize } from './use-panel-resize'
 
 afterEach(() => {
@@ -87,6 +89,33 @@ test('a confirmation that fails stays with the reason, and closes once the act s
   fireEvent.click(screen.getByRole('button', { name: 'Delete' }))
   await waitFor(() => expect(screen.queryByRole('alertdialog')).toBeNull())
   expect(act).toHaveBeenCalledTimes(2)
+})
+
+test('a dialog outlasts a double click on what opens it, and gives the focus back', async () => {
+  function Page() {
+    const [open, setOpen] = useState(false)
+    return (
+      <TooltipProvider>
+        <button type="button" onClick={() => setOpen(true)}>
+          New
+        </button>
+        <Dialog open={open} onOpenChange={setOpen} title="New project">
+          <Input />
+        </Dialog>
+      </TooltipProvider>
+    )
+  }
+  render(<Page />)
+  const button = screen.getByText('New')
+  button.focus()
+  fireEvent.click(button)
+  const field = await screen.findByRole('textbox')
+  await new Promise((resolve) => setTimeout(resolve)) // from then on the dialog hears of presses beside it
+  const veil = screen.getByRole('dialog').parentElement!
+  fireEvent.pointerDown(veil)
+  expect([fireEvent.mouseDown(veil), document.activeElement]).toEqual([false, field])
+  fireEvent.keyDown(field, { key: 'Escape' })
+  await waitFor(() => expect(document.activeElement).toBe(button))
 })
 
 test('a row opens by a press and shows its menu on a secondary press', async () => {

@@ -1,0 +1,32 @@
+import { type MouseEvent, useRef } from 'react'
+
+const DOUBLE_CLICK_MS = 500
+
+/** For the parts of a dialog that no trigger of its own opens: Radix gives the focus back only to such a trigger. */
+export function useDialogFocus() {
+  const opening = useRef({ from: document.activeElement, at: 0 })
+  return {
+    veil: {
+      /** Otherwise a press beside the dialog takes the focus out of its fields. */
+      onMouseDown: (event: MouseEvent) => {
+        if (event.target === event.currentTarget) event.preventDefault()
+      },
+    },
+    content: {
+      onOpenAutoFocus: ({ timeStamp }: Event) => {
+        opening.current = { from: document.activeElement, at: timeStamp }
+      },
+      onCloseAutoFocus: (event: Event) => {
+        event.preventDefault()
+        // What the dialog led to may have taken the focus meanwhile.
+        const isFocusLost = document.activeElement === document.body
+        if (isFocusLost && opening.current.from instanceof HTMLElement) opening.current.from.focus()
+      },
+      /** The second press of a double click on what opened the dialog lands beside it, and must not close it. */
+      onPointerDownOutside: (event: CustomEvent<{ originalEvent: PointerEvent }>) => {
+        if (event.detail.originalEvent.timeStamp - opening.current.at < DOUBLE_CLICK_MS)
+          event.preventDefault()
+      },
+    },
+  }
+}
