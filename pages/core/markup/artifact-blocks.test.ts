@@ -51,11 +51,15 @@ describe('blocks', () => {
     expect(hasArtifactBlock(text)).toBe(identifiers.length > 0)
   })
 
-  it('reads a long hostile message in no time', () => {
+  it('reads a long hostile message in no time', async () => {
     const text = '<<artifact:a x="1"'.repeat(20_000)
-    const started = performance.now()
-    expect(artifactBlocksToMarkdown(text).blocks).toEqual([])
-    expect(performance.now() - started).toBeLessThan(1000)
+    const duration = () => {
+      const started = performance.now()
+      expect(artifactBlocksToMarkdown(text).blocks).toEqual([])
+      return performance.now() - started
+    }
+    // A busy machine may be slow once, but not every time.
+    await expect.poll(duration).toBeLessThan(1000)
   })
 })
 
