@@ -15,7 +15,7 @@ async function startHost(env: Record<string, string> = {}, resourcesPath = resol
   const home = mkdtempSync(join(tmpdir(), 'orvel-agent-'))
   const host = await testHost({
     facts: { isPackaged: true, resourcesPath, homePath: home },
-    env: { ...process.env, ORVEL_API_BASE: workspace.url, ...workspace.agentSettings, ...env },
+    env: { PATH: process.env.PATH, ORVEL_API_BASE: workspace.url, ...workspace.agentSettings, ...env },
   })
   const agents = createLocalAgents(host)
 
@@ -165,7 +165,8 @@ it('tells the git state of a session', async () => {
   const git = (...args: string[]) =>
     execFileSync('git', ['-c', 'user.name=Yara', '-c', 'user.email=yara@northwind.example', ...args], {
       cwd: worktree,
-      env: { ...process.env, GIT_CONFIG_GLOBAL: devNull },
+      // In a hook of git, the rest of the environment would lead it to the hook's own repository.
+      env: { PATH: process.env.PATH, GIT_CONFIG_GLOBAL: devNull },
     })
   git('init', '--quiet', '--initial-branch=main')
   git('commit', '--quiet', '--allow-empty', '--message=First')
