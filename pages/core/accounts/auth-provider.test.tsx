@@ -148,14 +148,19 @@ describe('a page that opens', () => {
     expect(getCustomAuthSessions()).toHaveLength(1)
   })
 
-  it('loads what it missed once the network is back', async () => {
+  it.each([
+    ['once the network is back', () => window.dispatchEvent(new Event('online'))],
+    ['soon after the service is back', () => vi.advanceTimersByTimeAsync(60_000)],
+  ])('loads what it missed %s', async (_, comeBack) => {
     signIn('ada')
     const failure = () => json(500, {})
     service.answers = { '/auth/me': failure, '/auth/onboarding/status': failure }
     await open()
     expect(auth).toMatchObject({ isLoading: false, isAuthenticated: false, onboardingStatus: null })
     service.answers = {}
-    window.dispatchEvent(new Event('online'))
+    await act(async () => {
+      await comeBack()
+    })
     await settle()
     expect(auth).toMatchObject({ isAuthenticated: true, onboardingStatus: { onboarding_completed: true } })
   })

@@ -35,7 +35,7 @@ import {
   logout,
   signOutSession,
 } from './sign-out'
-import { completeSignIn, recheckAccount, renewExpiredToken, restoreAccount } from './start-up'
+import { completeSignIn, keepAccountReady, recheckAccount, restoreAccount } from './start-up'
 import { onWorkspaceSwitch, setConnectedWorkspaces, switchAccountSession, switchWorkspace } from './switching'
 
 async function signIn(email: string, password: string): Promise<SignInResult> {
@@ -142,7 +142,7 @@ export function AuthProvider({ children }: { children?: ReactNode }) {
     void restoreAccount()
   }, [])
   useEffect(recheckOnReturn, [])
-  useInterval(() => void renewExpiredToken(), 60_000, { runInBackground: true })
+  useInterval(() => void keepAccountReady(), 60_000, { runInBackground: true })
   useEffect(() => onSessionsStoredElsewhere(() => void followStoredAccounts()), [])
   const isOidcUser = value.user !== null
   useEffect(() => (isOidcUser ? followOidcUser() : undefined), [isOidcUser])

@@ -69,10 +69,15 @@ export async function recheckAccount(): Promise<void> {
   }
 }
 
-/** The socket and the local agent need a valid token but can't renew one, and a hidden page sends nothing else. */
-export async function renewExpiredToken(): Promise<void> {
+/**
+ * Sees to a page that nobody returns to: the service may have been away while it opened. And the socket and the local
+ * agent need a valid token but can't renew one, while a hidden page sends nothing else.
+ */
+export async function keepAccountReady(): Promise<void> {
   const session = getCustomAuthSessions().find(({ sessionId }) => sessionId === accountKey())
-  if (session && session.expiresAt * 1000 <= Date.now()) await recheckAccount()
+  const { dbUser, onboardingStatus } = authState.getState()
+  const isLoaded = dbUser && onboardingStatus
+  if (session && (!isLoaded || session.expiresAt * 1000 <= Date.now())) await recheckAccount()
 }
 
 async function restoreOidcUser(): Promise<void> {
