@@ -98,9 +98,13 @@ it('lets a pinned thread be renamed, forked and archived, and a new project join
   await row('Quick checkout').waitFor({ state: 'detached' })
   expect(await yara.titles('Pinned')).toEqual(['launch'])
 
+  // In a low window the content of a dialog scrolls, and its buttons stay.
+  await page.setViewportSize({ width: 1280, height: 400 })
   await page.getByRole('button', { name: 'New project' }).click()
+  const create = page.getByRole('button', { name: 'Create project' })
+  expect((await create.boundingBox())!.y).toBeLessThan(400)
   await page.getByRole('textbox', { name: 'Project name' }).fill('Winter sale')
-  await page.getByRole('button', { name: 'Create project' }).click()
+  await create.click()
   await row('Winter sale').and(page.locator('[aria-current]')).waitFor()
   await elsewhere.row('Winter sale').waitFor()
 })

@@ -20,7 +20,7 @@ function Frame({ open, onOpenChange, isDescribed = false, className, children }:
   return (
     <Primitive.Root open={open} onOpenChange={onOpenChange}>
       <Primitive.Portal>
-        <Primitive.Overlay {...veil} className="veil grid place-items-center overflow-hidden p-4">
+        <Primitive.Overlay {...veil} className="veil grid grid-rows-1 place-items-center overflow-hidden p-4">
           <Primitive.Content
             {...content}
             className={cn(
