@@ -3,11 +3,11 @@ import { cn } from './cn'
 import { Spinner } from './spinner'
 
 const variants = {
-  primary: 'bg-primary text-primary-foreground hover:brightness-110',
+  primary: 'bg-primary text-primary-foreground hover:brightness-110 forced-colors:border',
   secondary: 'border border-border-strong bg-surface-main text-foreground hover:bg-surface-sunken',
-  soft: 'bg-primary-soft text-primary hover:brightness-95 dark:hover:brightness-125',
+  soft: 'bg-primary-soft text-primary hover:brightness-95 dark:hover:brightness-125 forced-colors:border',
   ghost: 'text-muted-foreground hover:bg-hover hover:text-foreground',
-  danger: 'bg-danger text-danger-foreground hover:brightness-110',
+  danger: 'bg-danger text-danger-foreground hover:brightness-110 forced-colors:border',
 }
 
 const sizes = {
