@@ -22,12 +22,12 @@ export class PageFrame implements Frame {
   ) {}
 
   /** Lost when the frame shows no page that listens, like any push to a page that still loads. */
-  tell(message: ToPage): void {
-    if (!this.context) return
+  tell(message: ToPage, context = this.context): void {
+    if (!context) return
     this.session.tell('Runtime.callFunctionOn', {
       functionDeclaration: `function (text) { globalThis[${JSON.stringify(this.key)}]?.(text) }`,
       arguments: [{ value: encode(message) }],
-      uniqueContextId: this.context,
+      uniqueContextId: context,
     })
   }
 

@@ -22,10 +22,12 @@ export class PageIpc implements Ipc {
     const sender = { page, frame }
     if (message[0] === 'invoke') {
       const [, id, name, args] = message
+      // The next document of the frame counts its requests anew: this answer isn't for it.
+      const asking = frame?.context
       this.#answer(sender, name, args)
-        .then((answer) => frame?.tell(['answer', id, answer]))
+        .then((answer) => frame?.tell(['answer', id, answer], asking))
         .catch((error) =>
-          frame?.tell(['failure', id, error instanceof Error ? error.message : String(error)]),
+          frame?.tell(['failure', id, error instanceof Error ? error.message : String(error)], asking),
         )
       return
     }
