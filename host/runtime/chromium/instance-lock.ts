@@ -4,7 +4,7 @@
  */
 import { spawnSync } from 'node:child_process'
 import { createHash } from 'node:crypto'
-import { mkdirSync, rmSync } from 'node:fs'
+import { mkdirSync } from 'node:fs'
 import { createServer, type Server } from 'node:net'
 import { tmpdir } from 'node:os'
 import { dirname, join } from 'node:path'
@@ -20,21 +20,19 @@ export function takeInstanceLock(
   onSecondInstance: (commandLine: string[]) => void,
 ): InstanceLock | null {
   const address = socketAddress(folder)
-  const onWindows = process.platform === 'win32'
   try {
-    if (!onWindows) mkdirSync(dirname(address), { recursive: true, mode: 0o700 })
+    if (process.platform !== 'win32') mkdirSync(dirname(address), { recursive: true, mode: 0o700 })
   } catch {
     // The browser needs the folder too, and its start tells why there is none.
     return { release() {} }
   }
-  let server = listen(address, onSecondInstance)
-  if (!server) {
+  // An instance that was killed leaves its socket behind: the first try clears it away.
+  for (let attempt = 0; attempt < 2; attempt++) {
+    const server = listen(address, onSecondInstance)
+    if (server) return { release: () => server.close() }
     if (handOver(address, commandLine)) return null
-    // Nobody listens there: the instance that did has ended without a chance to tidy up.
-    if (!onWindows) rmSync(address, { force: true })
-    server = listen(address, onSecondInstance)
   }
-  return { release: () => server?.close() }
+  return { release() {} }
 }
 
 /** None when the address is taken. Binding is done at once; only the news of it come later. */
@@ -55,13 +53,17 @@ function listen(address: string, onSecondInstance: (commandLine: string[]) => vo
 
 /**
  * Whether somebody listens, however busy: the system keeps the words until they are read. The application
- * starts without waiting for anything, so a process of its own does the talking.
+ * starts without waiting for anything, so a process of its own does the talking. It also removes a socket
+ * without a listener, there and then: a moment later another start may listen in its place.
  */
 function handOver(address: string, commandLine: string[]): boolean {
   const talk = `
     const [, address, ...commandLine] = process.argv
     require('node:net').connect(address)
-      .on('error', () => process.exit(1))
+      .on('error', ({ code }) => {
+        if (code === 'ECONNREFUSED') require('node:fs').rmSync(address, { force: true })
+        process.exit(1)
+      })
       .on('finish', () => process.exit(0))
       .end(commandLine.join('\\0'))`
   return spawnSync(process.execPath, ['-e', talk, '--', address, ...commandLine]).status === 0
