@@ -60,7 +60,7 @@ export class NotificationCentre {
 
   present(notification: ChromiumNotification): void {
     this.shown.push(notification)
-    if (this.shown.length > KEPT) this.shown.shift()
+    if (this.shown.length > KEPT) this.shown.shift()?.close()
     const { title, subtitle, body, icon, silent } = notification.options
     const text = subtitle ? `${subtitle}\n${body}` : body
     this.page()?.send('window:notify', notification.id, title, {
