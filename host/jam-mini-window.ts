@@ -223,8 +223,12 @@ function miniWindowOptions(host: Host): WindowOptions {
     skipTaskbar: true,
     backgroundColor: WINDOW_BACKGROUND,
     webPreferences: sharedWebPreferences(host),
-    // Using it leaves the user in the application where they are.
-    ...(host.runtime.facts.platform === 'darwin' && { focusable: false, acceptFirstMouse: true }),
+    // It is seen wherever the user is, and using it leaves them there.
+    ...(host.runtime.facts.platform === 'darwin' && {
+      type: 'panel',
+      focusable: false,
+      acceptFirstMouse: true,
+    }),
   }
 }
 

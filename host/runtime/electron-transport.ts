@@ -20,7 +20,13 @@ export const createElectronTransport = (): PageTransport => ({
   },
   send: (name, args) => ipcRenderer.send(name, ...args),
   on(name, listener) {
-    const heard = (_: unknown, ...values: unknown[]) => listener(...values)
+    const heard = (_: unknown, ...values: unknown[]) => {
+      try {
+        listener(...values)
+      } catch (error) {
+        reportError(error) // and the other listeners still hear
+      }
+    }
     ipcRenderer.on(name, heard)
     return () => void ipcRenderer.off(name, heard)
   },

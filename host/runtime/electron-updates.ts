@@ -1,3 +1,4 @@
+import { app } from 'electron'
 import electronUpdater from 'electron-updater'
 
 import { listen } from './electron-events'
@@ -28,6 +29,13 @@ export function createElectronUpdateClient(): AutoUpdateClient {
       const found = await autoUpdater.checkForUpdates()
       found?.downloadPromise?.catch(() => {}) // the error event tells it
     },
-    quitAndInstall: (silent, startAgain) => autoUpdater.quitAndInstall(silent, startAgain),
+    quitAndInstall(silent, startAgain) {
+      // The host has stopped its services by now: it can't go on, even if the update can't be installed.
+      autoUpdater.once('error', () => {
+        if (startAgain) app.relaunch()
+        app.quit()
+      })
+      autoUpdater.quitAndInstall(silent, startAgain)
+    },
   }
 }

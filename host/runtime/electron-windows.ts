@@ -64,7 +64,15 @@ function adaptWindow(window: Electron.BrowserWindow): DesktopWindow {
     on: (name, listener) => listen(listener, events[name]),
     show: () => window.show(),
     showInactive: () => window.showInactive(),
-    hide: () => window.hide(),
+    hide() {
+      if (process.platform === 'darwin' && window.isFullScreen()) {
+        // Its space would stay on display, empty and black.
+        window.once('leave-full-screen', () => window.hide())
+        window.setFullScreen(false)
+      } else {
+        window.hide()
+      }
+    },
     focus: () => window.focus(),
     restore: () => window.restore(),
     close: () => window.close(),
@@ -73,7 +81,9 @@ function adaptWindow(window: Electron.BrowserWindow): DesktopWindow {
     isDestroyed: () => window.isDestroyed(),
     setTitleBarOverlay: (overlay) => window.setTitleBarOverlay(overlay),
     setAlwaysOnTop: (onTop, level) => window.setAlwaysOnTop(onTop, level),
-    setVisibleOnAllWorkspaces: (visible, options) => window.setVisibleOnAllWorkspaces(visible, options),
+    // Electron would take the whole application out of the Dock of macOS for it.
+    setVisibleOnAllWorkspaces: (visible, options) =>
+      window.setVisibleOnAllWorkspaces(visible, { ...options, skipTransformProcessType: true }),
   }
 }
 

@@ -1,4 +1,5 @@
 /** The desktop runtime on users' machines: each ability is handed on to Electron, which gave it its name. */
+import { mkdirSync } from 'node:fs'
 import { resolve } from 'node:path'
 import { pathToFileURL } from 'node:url'
 
@@ -87,6 +88,12 @@ export const createElectronRuntime = (appRoot: string): DesktopRuntime => ({
 
 function readFacts(appRoot: string): ApplicationFacts {
   const script = process.argv[1]
+  if (!app.isPackaged) {
+    // A development run has data of its own, so it can run beside the installed application.
+    const folder = `${app.getPath('userData')}-dev`
+    mkdirSync(folder, { recursive: true })
+    app.setPath('userData', folder)
+  }
   return {
     platform: process.platform as Platform,
     arch: process.arch,
@@ -132,7 +139,12 @@ const application: Application = {
   requestSingleInstanceLock: () => app.requestSingleInstanceLock(),
   setAsDefaultProtocolClient: (name, executable, args) =>
     app.setAsDefaultProtocolClient(name, executable, args),
-  appendSwitch: (name, value) => app.commandLine.appendSwitch(name, value),
+  /** One list of features holds all: the pages also reach a service on this machine, as any application may. */
+  appendSwitch: (name, value) =>
+    app.commandLine.appendSwitch(
+      name,
+      name === 'disable-features' ? `LocalNetworkAccessChecks,${value}` : value,
+    ),
   setAboutPanelOptions: (options) => app.setAboutPanelOptions(options),
   setBadgeCount: (count) => void app.setBadgeCount(count),
   setDockIcon: (image) => app.dock?.setIcon(electronImage(image)),

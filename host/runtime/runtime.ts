@@ -206,6 +206,8 @@ export interface WindowOptions {
   minimizable?: boolean
   maximizable?: boolean
   fullscreenable?: boolean
+  /** On macOS a panel also stands above other applications in full screen, and leaves them active. */
+  type?: 'panel'
   focusable?: boolean
   acceptFirstMouse?: boolean
   autoHideMenuBar?: boolean
