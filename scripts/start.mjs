@@ -62,7 +62,8 @@ function findHost() {
     throw new Stop('Electron’s own program is not installed yet. This downloads it: npx install-electron')
   const program = join(electron, 'dist', readFileSync(path, 'utf8'))
   const parts = ['electron.js', 'preload-electron.cjs', ...AGENT_PARTS]
-  return { program, script: 'build/electron.js', parts, env: {} }
+  // Started on the folder, Electron takes the application's name and version from its package.json.
+  return { program, script: '.', parts, env: {} }
 }
 
 async function requireFreePort() {
