@@ -33,9 +33,14 @@ NoDisplay=true
 MimeType=x-scheme-handler/${scheme};
 `
 
-/** Each part in double quotes, escaped once for them and once more as every text of the file. */
+/**
+ * In double quotes, escaped once for them and once more as every text of the file. A plain path stays plain: without a
+ * desktop around it, the system's opener takes the quotes for a part of the path.
+ */
 const quoted = (part: string) =>
-  `"${part
-    .replace(/["`$\\]/g, '\\$&')
-    .replaceAll('\\', '\\\\')
-    .replaceAll('%', '%%')}"`
+  /^[\w./+-]+$/.test(part)
+    ? part
+    : `"${part
+        .replace(/["`$\\]/g, '\\$&')
+        .replaceAll('\\', '\\\\')
+        .replaceAll('%', '%%')}"`

@@ -36,7 +36,15 @@ export function createChromiumRuntime(installation: Installation): DesktopRuntim
   const ipc = new PageIpc()
   const scheme = new ChromiumScheme(addresses)
   const session = new ChromiumDefaultSession(addresses, ipc)
-  const system = new DesktopSystem(facts.platform, hasDisplay, isRemotelyUsed(), () => windows.workArea)
+  const isRoot = process.getuid?.() === 0
+  const system = new DesktopSystem(
+    facts.platform,
+    hasDisplay,
+    isRemotelyUsed(),
+    () => windows.workArea,
+    // For root the system's own opener starts no Chromium, as it doesn't give the first switch.
+    isRoot ? [executable, '--no-sandbox', '--test-type'] : undefined,
+  )
 
   const app = new ChromiumApplication({
     facts,
@@ -69,7 +77,6 @@ export function createChromiumRuntime(installation: Installation): DesktopRuntim
 
   async function start() {
     const profile = join(facts.userDataPath, 'browser')
-    const isRoot = process.getuid?.() === 0
     prepareProfile(profile)
     const browser = startBrowser(
       executable,

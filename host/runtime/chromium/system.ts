@@ -19,6 +19,13 @@ import { createImage } from './image'
 import { RecordedMessageBox } from './message-box'
 import { RecordedTray } from './tray'
 
+/** The program that opens an address in the user's browser. */
+const openers: Record<Platform, [program: string, ...args: string[]]> = {
+  linux: ['xdg-open'],
+  darwin: ['open'],
+  win32: ['rundll32', 'url.dll,FileProtocolHandler'],
+}
+
 export class DesktopSystem implements SystemServices {
   aboutPanel: AboutPanelOptions | null = null
   badge = 0
@@ -31,12 +38,13 @@ export class DesktopSystem implements SystemServices {
   readonly protocolClients: { scheme: string; command: string[] }[] = []
 
   constructor(
-    private readonly platform: Platform,
+    platform: Platform,
     /** There is a display, and so a user. */
     private readonly hasUser: boolean,
     /** Somebody plays the user's part, and will press the buttons of message boxes. */
     private readonly isPlayed: boolean,
     private readonly workArea: () => Rectangle,
+    private readonly opener = openers[platform],
   ) {}
 
   fetch(url: string): Promise<Response> {
@@ -46,7 +54,7 @@ export class DesktopSystem implements SystemServices {
   async openExternal(url: string): Promise<void> {
     this.openedUrls.push(url)
     if (!this.hasUser || this.isPlayed) return
-    const [program, ...args] = openers[this.platform]
+    const [program, ...args] = this.opener
     const child = spawn(program, [...args, url], { stdio: 'ignore', detached: true })
     await new Promise<void>((resolve, reject) => child.once('spawn', resolve).once('error', reject))
     child.unref()
@@ -85,10 +93,4 @@ export class DesktopSystem implements SystemServices {
     this.trays.add(tray)
     return tray
   }
-}
-
-const openers: Record<Platform, [program: string, ...args: string[]]> = {
-  linux: ['xdg-open'],
-  darwin: ['open'],
-  win32: ['rundll32', 'url.dll,FileProtocolHandler'],
 }
