@@ -42,6 +42,8 @@ export function ListRow({
   return (
     <div
       {...props}
+      // An act can move the rows: the second press of a double click must not hit what is there then.
+      onClickCapture={(event) => event.detail > 1 && event.stopPropagation()}
       className={cn(
         'group/row relative flex items-center rounded-md has-disabled:opacity-50',
         selected

@@ -118,7 +118,7 @@ test('a dialog outlasts a double click on what opens it, and gives the focus bac
   await waitFor(() => expect(document.activeElement).toBe(button))
 })
 
-test('a row opens by a press and shows its menu on a secondary press', async () => {
+test('a row opens once by a press or two, and shows its menu on a secondary press', async () => {
   const open = vi.fn<() => void>()
   const rename = vi.fn<() => void>()
   render(
@@ -127,7 +127,8 @@ test('a row opens by a press and shows its menu on a secondary press', async () 
     </ContextMenu>,
   )
   const row = screen.getByRole('button', { name: 'launch' })
-  fireEvent.click(row)
+  fireEvent.click(row, { detail: 1 })
+  fireEvent.click(row, { detail: 2 })
   fireEvent.contextMenu(row)
   fireEvent.click(await screen.findByRole('menuitem', { name: 'Rename' }))
   expect([open.mock.calls.length, rename.mock.calls.length]).toEqual([1, 1])

@@ -1,4 +1,4 @@
-import { useRef, useState } from 'react'
+import { useEffect, useRef, useState } from 'react'
 import { useNavigate } from 'react-router'
 import { useAuth } from '@/core/accounts/auth-provider'
 import { trackEvent } from '@/core/analytics'
@@ -31,6 +31,13 @@ function OpenNewProject() {
   const [error, setError] = useState<string | null>(null)
   /** Once the project exists, another try only adds its members. */
   const created = useRef<Project>(undefined)
+  const isOpen = useRef(false)
+  useEffect(() => {
+    isOpen.current = true
+    return () => {
+      isOpen.current = false
+    }
+  }, [])
 
   const create = async (meta: ProjectMeta): Promise<Project> => {
     const project = await projectsApi.create(newProjectRequest(form, meta))
@@ -57,6 +64,7 @@ function OpenNewProject() {
       created.current ??= await create(meta)
       const { id, onboarding_thread_id } = created.current
       await addMembers(id)
+      if (!isOpen.current) return // Who has closed the dialog is busy elsewhere.
       close()
       setSelectedProjectId(id)
       void navigate(projectThreadPath(id, onboarding_thread_id || NEW_THREAD_ID))

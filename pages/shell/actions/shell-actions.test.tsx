@@ -114,6 +114,20 @@ test('a new channel opens; until then its field says what is wrong', async () =>
   expect([actions().newTopic, path(), topicIds()]).toEqual([null, '/topics/e', ['e', 'c', 'd']])
 })
 
+test('a project that is made after its dialog was closed takes nobody away from their page', async () => {
+  let answer = (_project: Project) => {}
+  vi.spyOn(projectsApi, 'create').mockReturnValue(new Promise((resolve) => (answer = resolve)))
+  const members = vi.spyOn(projectsApi, 'updateMembers').mockResolvedValue(null as never)
+  const { actions, path } = showActions('/topics/c')
+  act(() => actions().openCreateProjectModal())
+  type('Project name', 'Garden')
+  await press('Create project')
+  await press('Cancel')
+  await act(async () => answer({ id: 'N', name: 'Garden' } as Project))
+  await waitFor(() => expect(members).toHaveBeenCalled())
+  expect(path()).toBe('/topics/c')
+})
+
 test('a project whose members could not be added is not made twice', async () => {
   const project = { id: 'N', name: 'Garden' } as Project
   const create = vi.spyOn(projectsApi, 'create').mockResolvedValue(project)
