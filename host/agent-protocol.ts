@@ -31,6 +31,8 @@ export const agentLine = (message: AgentStdinMessage): string => `${JSON.stringi
 
 /** None for log text, which shares the agent's output with the events. */
 export function parseAgentLine(line: string): Partial<AgentStdoutEvent> | null {
+  // A failed parse is slow: an agent that prints one short line after the other would hold up the host.
+  if (!line.startsWith('{')) return null
   try {
     return JSON.parse(line)
   } catch {
