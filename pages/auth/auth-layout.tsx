@@ -117,7 +117,7 @@ export function AuthCard({ icon, caption, heading, intro, children }: AuthCardPr
         </p>
       )}
       <PageHeading className="text-xl">{heading}</PageHeading>
-      {intro && <p className="mt-1 text-balance text-muted-foreground">{intro}</p>}
+      {intro && <p className="mt-1 text-muted-foreground">{intro}</p>}
       {children && <div className="mt-6 flex flex-col gap-4">{children}</div>}
     </section>
   )

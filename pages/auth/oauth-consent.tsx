@@ -85,7 +85,7 @@ function Consent() {
       >
         Approve actions and answer questions
       </Switch>
-      <p className="text-sm text-pretty text-muted-foreground">
+      <p className="text-sm text-muted-foreground">
         Results, including real names and email addresses, are shared with this app and its AI provider. You
         can disconnect it any time in Settings under MCP connections.
       </p>

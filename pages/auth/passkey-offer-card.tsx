@@ -87,8 +87,8 @@ function Offer({ accountId }: { accountId: string }) {
       >
         <X />
       </IconButton>
-      <div className="pr-6">
-        <p className="flex items-center gap-2 font-semibold">
+      <div>
+        <p className="flex items-center gap-2 pr-6 font-semibold">
           <KeyRound className="text-primary" />
           Sign in faster next time
         </p>

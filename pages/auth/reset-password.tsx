@@ -45,7 +45,7 @@ function ResetRequestForm() {
           </>
         }
       >
-        <p className="text-balance text-muted-foreground">
+        <p className="text-muted-foreground">
           Didn't get it? Check your spam folder or{' '}
           <span className="whitespace-nowrap">
             <button type="button" className={authLinkClass} onClick={() => setSent(false)}>
@@ -54,7 +54,7 @@ function ResetRequestForm() {
             .
           </span>
         </p>
-        <BackToSignIn />
+        <BackToSignIn className="self-start" />
       </AuthCard>
     )
   }
@@ -82,13 +82,13 @@ function ResetRequestForm() {
           {isBusy ? 'Sending…' : 'Send reset link'}
         </Button>
       </AuthForm>
-      <BackToSignIn />
+      <BackToSignIn className="self-center" />
     </AuthCard>
   )
 }
 
-const BackToSignIn = () => (
-  <Link to={ROUTES.LOGIN} className={cn('self-center text-sm', authLinkClass)}>
+const BackToSignIn = ({ className }: { className: string }) => (
+  <Link to={ROUTES.LOGIN} className={cn(authLinkClass, className)}>
     Back to sign in
   </Link>
 )

@@ -37,7 +37,7 @@ function WithText({ children, hint, control, end }: WithTextProps) {
       <div className="min-w-0 flex-1">
         <label htmlFor={id}>{children}</label>
         {hint && (
-          <p id={`${id}-hint`} className="text-sm text-pretty text-muted-foreground">
+          <p id={`${id}-hint`} className="text-sm text-muted-foreground">
             {hint}
           </p>
         )}

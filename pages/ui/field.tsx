@@ -51,7 +51,7 @@ export function Field({ label, hideLabel, aside, hint, error, className, childre
           key={error ? 'error' : 'hint'}
           id={`${id}-note`}
           role={error ? 'alert' : undefined}
-          className={cn('text-sm text-pretty', error ? 'text-danger' : 'text-muted-foreground')}
+          className={cn('text-sm', error ? 'text-danger' : 'text-muted-foreground')}
         >
           {note}
         </div>

@@ -116,9 +116,7 @@ const NothingToJoin = ({ isAdding, onCreate }: { isAdding: boolean; onCreate: ()
       <SquareLogo name="Orvel Logo" className="size-10" />
       <div>
         <h2 className="font-semibold">Welcome to Orvel</h2>
-        <p className="text-pretty text-muted-foreground">
-          Create a workspace where your team and agents share context.
-        </p>
+        <p className="text-muted-foreground">Create a workspace where your team and agents share context.</p>
       </div>
     </div>
     <Button variant="primary" size="lg" onClick={onCreate}>
