@@ -10,10 +10,9 @@ import {
   forgetArchivedThread,
   listArchivedThread,
   listRestoredThread,
-  listThread,
   updateThreadTitle,
 } from '../lists/project-threads'
-import { expectFork } from '../lists/thread-listings'
+import { listFork } from '../lists/thread-listings'
 import { unpinThread } from '../pinned-threads'
 import { changeProjectView, setSelectedProjectId } from '../project-view'
 import { actionState } from './action-state'
@@ -48,8 +47,7 @@ export function threadActions(shell: ShellNow) {
   /** The backend may list the fork only a moment later. */
   async function showFork(projectId: string, fork: AgentThread) {
     const { selectedProjectId, navigate } = shell()
-    expectFork(projectId, fork)
-    listThread(projectId, fork)
+    listFork(projectId, fork)
     setSelectedProjectId(projectId)
     changeProjectView({ panelMode: 'threads' })
     void navigate(projectThreadPath(projectId, fork.id))

@@ -1,17 +1,21 @@
+import { useAtomValue } from '@effect/atom-react'
+import { Atom } from 'effect/reactivity'
 import { useMemo } from 'react'
 import { useAuth } from '@/core/accounts/auth-provider'
 import { authState } from '@/core/accounts/auth-state'
+import { errorStatus, isAbortError } from '@/core/api/errors'
 import { atomRegistry } from '@/core/atom-registry'
 import { socketRegistry, socketStatus } from '@/core/realtime/realtime-socket'
 import { useWebSocket } from '@/core/realtime/web-socket-provider'
 
 /**
  * What the lists are loaded for: a workspace, and anew after a lost connection, when events may have been
- * missed.
+ * missed, or after a load that failed.
  */
 export interface LoadTarget {
   companyId: string
   lostConnections: number
+  retry: number
 }
 
 /** The workspace of the latest connection, and the epoch of its first one. */
@@ -24,14 +28,27 @@ atomRegistry.subscribe(socketStatus, ({ reconnectEpoch }) => {
 const lostConnectionsOf = (companyId: string, reconnectEpoch: number): number =>
   companyId === connected.companyId ? reconnectEpoch - connected.firstEpoch : 0
 
-/** None without a workspace and while it is being switched. */
+const RETRY_MS = 30_000
+const retries = Atom.make(0).pipe(Atom.keepAlive)
+let nextRetry: ReturnType<typeof setTimeout> | undefined
+
+/** After a load that failed without a refusal. What was shown before stays meanwhile. */
+export function loadAgainSoon(error: unknown): void {
+  const status = errorStatus(error)
+  if (isAbortError(error) || (status && status < 500)) return
+  clearTimeout(nextRetry)
+  nextRetry = setTimeout(() => atomRegistry.update(retries, (count) => count + 1), RETRY_MS)
+}
+
+/** None without a workspace and while it is being switched. A new one means to load once more. */
 export function useLoadTarget(): LoadTarget | null {
   const { activeWorkspaceId: companyId, isSwitchingWorkspace } = useAuth()
   const { reconnectEpoch } = useWebSocket()
   const lostConnections = companyId === null ? 0 : lostConnectionsOf(companyId, reconnectEpoch)
+  const retry = useAtomValue(retries)
   return useMemo(
-    () => (companyId === null || isSwitchingWorkspace ? null : { companyId, lostConnections }),
-    [companyId, isSwitchingWorkspace, lostConnections],
+    () => (companyId === null || isSwitchingWorkspace ? null : { companyId, lostConnections, retry }),
+    [companyId, isSwitchingWorkspace, lostConnections, retry],
   )
 }
 

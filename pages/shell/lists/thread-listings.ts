@@ -2,15 +2,18 @@
 import { isAbortError } from '@/core/api/errors'
 import { threadsApi } from '@/core/endpoints/threads'
 import type { AgentThread } from '@/core/records'
-import { isStaleEmptyThread, sortThreadsByActivity, upsertThread } from '@/core/threads'
-import { activeThreads, archivedProjectThreads } from './project-threads'
+import { isStaleEmptyThread, sortThreadsByActivity } from '@/core/threads'
+import { loadAgainSoon } from './load-target'
+import { activeThreads, archivedProjectThreads, listThread } from './project-threads'
 import type { Threads } from './thread-lists'
 
-/** By project id, forks that no listing has held yet: the backend may list them a moment later. */
-const pendingForks = new Map<string, AgentThread>()
+/** Ids of forks that no listing has held yet: the backend may list them a moment later. */
+const pendingForks = new Set<string>()
 
-export const expectFork = (projectId: string, fork: AgentThread): void =>
-  void pendingForks.set(projectId, fork)
+export function listFork(projectId: string, fork: AgentThread): void {
+  pendingForks.add(fork.id)
+  listThread(projectId, fork)
+}
 
 type Lists = Partial<Record<string, AgentThread[]>>
 
@@ -39,21 +42,21 @@ export async function readArchivedThreads(projectId: string, isWanted: () => boo
     })
   } catch (error) {
     if (!isAbortError(error)) console.error('[Dashboard] Failed to load archived threads:', error)
+    loadAgainSoon(error)
   }
 }
 
 function settle(projectId: string, listed: Threads): Threads {
-  const fork = pendingForks.get(projectId)
-  const threads = sortThreadsByActivity(deleteStaleDrafts(listed, fork?.id))
-  if (!fork) return threads
-  if (threads.some(({ id }) => id === fork.id)) pendingForks.delete(projectId)
-  return upsertThread(threads, fork)
+  const threads = deleteStaleDrafts(listed)
+  for (const { id } of threads) pendingForks.delete(id)
+  const forks = activeThreads.of(projectId).filter(({ id }) => pendingForks.has(id))
+  return sortThreadsByActivity([...forks, ...threads])
 }
 
 /** Threads that were opened and never used go, here and on the server. */
-function deleteStaleDrafts(threads: Threads, forkId: string | undefined): Threads {
+function deleteStaleDrafts(threads: Threads): Threads {
   const now = Date.now()
-  const isStale = (thread: AgentThread) => thread.id !== forkId && isStaleEmptyThread(thread, now)
+  const isStale = (thread: AgentThread) => !pendingForks.has(thread.id) && isStaleEmptyThread(thread, now)
   for (const { id } of threads.filter(isStale)) void deleteDraft(id)
   return threads.filter((thread) => !isStale(thread))
 }

@@ -6,9 +6,9 @@ import { threadsApi } from '@/core/endpoints/threads'
 import { unreadApi } from '@/core/endpoints/unread'
 import { socketRegistry } from '@/core/realtime/realtime-socket'
 import type { AgentThread } from '@/core/records'
-import { activeThreads } from './project-threads'
+import { activeThreads, listArchivedThread } from './project-threads'
 import { connect, showPage, thread } from './testing'
-import { expectFork, readProjectThreads } from './thread-listings'
+import { listFork, readProjectThreads } from './thread-listings'
 import { clearUnread, countUnread, forgetUnread, useUnreadByKey } from './unread'
 import { useThreadLoads } from './use-thread-loads'
 import { useUnread } from './use-unread'
@@ -30,6 +30,7 @@ afterEach(() => {
   forgetUnread()
   socketRegistry.reset()
   vi.restoreAllMocks()
+  vi.useRealTimers()
 })
 
 test('only drafts that nobody used for five minutes are deleted', async () => {
@@ -53,9 +54,11 @@ test('only drafts that nobody used for five minutes are deleted', async () => {
   )
 })
 
-test('a fork stays listed until the backend lists it, and is no draft', async () => {
-  const fork = draft('fork')
-  expectFork('P', fork)
+test('a fork stays listed until the backend lists it or somebody archives it, and is no draft', async () => {
+  const fork = draft('fork', { project_id: 'P', session_id: 's' })
+  listFork('P', thread('archived fork'))
+  listFork('P', fork)
+  listArchivedThread(thread('archived fork'))
   await readProjectThreads('P', always)
   expect(ids()).toEqual(['fork'])
   vi.mocked(threadsApi.listByProject).mockResolvedValueOnce([fork])
@@ -64,7 +67,7 @@ test('a fork stays listed until the backend lists it, and is no draft', async ()
   expect([ids(), vi.mocked(threadsApi.delete).mock.calls]).toEqual([[], []])
 })
 
-test('a failed read leaves the lists and doesn’t pass for loaded', async () => {
+test('a failed read leaves the lists, doesn’t pass for loaded and is made up for', async () => {
   const projects = [{ id: 'P' }, { id: 'Q' }]
   const { value } = showPage(() => useThreadLoads(null), { projects })
   await waitFor(() => expect(value().areThreadsLoaded).toBe(true))
@@ -72,13 +75,13 @@ test('a failed read leaves the lists and doesn’t pass for loaded', async () =>
 
   connect().lose()
   expect(threadsApi.listByProjects).toHaveBeenCalledTimes(1)
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
   vi.mocked(threadsApi.listByProjects).mockRejectedValueOnce(new Error('503'))
-  const { lose } = connect()
+  connect()
   await act(async () => {})
   expect([value().areThreadsLoaded, ids()]).toEqual([false, ['a']])
-  lose()
-  connect()
-  await waitFor(() => expect(value().areThreadsLoaded).toBe(true))
+  await act(() => vi.advanceTimersByTimeAsync(60_000))
+  expect(value().areThreadsLoaded).toBe(true)
 })
 
 test('the threads of the selected project are loaded, however late those of another come', async () => {

@@ -8,6 +8,7 @@ import { isAbortError } from '@/core/api/errors'
 import { unreadApi } from '@/core/endpoints/unread'
 import { socketRegistry } from '@/core/realtime/realtime-socket'
 import { KeyedStore, useAllKeys, useKey, useKeysAmong } from './keyed-store'
+import { loadAgainSoon } from './load-target'
 import { archivedProjectThreads } from './project-threads'
 
 const counts = new KeyedStore<number>()
@@ -78,6 +79,7 @@ export async function loadUnread(isWanted: () => boolean): Promise<void> {
     ])
   } catch (error) {
     if (!isAbortError(error)) console.warn('[Dashboard] Failed to load unread summary:', error)
+    loadAgainSoon(error)
   }
 }
 

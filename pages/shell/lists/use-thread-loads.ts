@@ -1,12 +1,8 @@
 import { useEffect, useState } from 'react'
 import { useProjects } from '@/core/data/shared-lists'
-import { isCurrent, useLoadTarget } from './load-target'
+import { isCurrent, loadAgainSoon, useLoadTarget } from './load-target'
 import { activeThreads, archivedProjectThreads } from './project-threads'
 import { readAllThreads, readArchivedThreads, readProjectThreads } from './thread-listings'
-
-const ignoreFailure = () => {
-  // What was listed before stays, and the next load tries again.
-}
 
 /** Loads the threads of all projects, and of the selected one the latest and the archived. */
 export function useThreadLoads(selectedProjectId: string | null) {
@@ -23,7 +19,7 @@ export function useThreadLoads(selectedProjectId: string | null) {
     let isOver = false
     const isWanted = () => !isOver && isCurrent(target)
     const read = ids.length > 0 ? readAllThreads(ids, isWanted) : Promise.resolve()
-    read.then(() => isWanted() && setLoadedIds(projectIds), ignoreFailure)
+    read.then(() => isWanted() && setLoadedIds(projectIds), loadAgainSoon)
     return () => {
       isOver = true
       setLoadedIds(null)
@@ -36,7 +32,7 @@ export function useThreadLoads(selectedProjectId: string | null) {
     let isSelected = true
     const isWanted = () => isCurrent(target)
     void readProjectThreads(selectedProjectId, isWanted)
-      .catch(ignoreFailure)
+      .catch(loadAgainSoon)
       .then(() => isSelected && setLoadedProjectId(selectedProjectId))
     void readArchivedThreads(selectedProjectId, isWanted)
     return () => {
