@@ -90,7 +90,7 @@ export function CommandInput({
   ...props
 }: CommandInputProps) {
   return (
-    <div className="flex min-h-11 shrink-0 flex-wrap items-center gap-x-2.5 gap-y-1 border-b border-border px-3.5 py-2">
+    <div className="flex min-h-11 shrink-0 flex-wrap items-center gap-x-2.5 gap-y-1 border-b border-border px-4 py-2">
       {leading}
       <Primitive.Input {...props} className="min-w-16 flex-1 text-md outline-none" />
       {trailing}

@@ -114,7 +114,7 @@ function SearchPalette({ companyId, onClose }: { companyId: string | null; onClo
           </>
         )}
       </CommandList>
-      <footer className="flex shrink-0 gap-4 border-t px-3.5 py-2 text-xs text-muted-foreground">
+      <footer className="flex shrink-0 gap-4 border-t px-4 py-2 text-xs text-muted-foreground">
         <KeyHint keys="↑↓">Select</KeyHint>
         <KeyHint keys="↵">Open</KeyHint>
         <KeyHint keys="Esc">Close</KeyHint>

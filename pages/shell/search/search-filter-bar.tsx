@@ -41,7 +41,7 @@ export function SearchFilterBar({
       aria-label="Search filters"
       tabIndex={-1}
       onKeyDown={keepEnter}
-      className="shrink-0 border-b px-3 py-2"
+      className="shrink-0 border-b px-4 py-2"
     >
       <div className="flex flex-wrap items-center gap-1.5">
         {(Object.keys(RESULTS) as ResultKind[]).map((kind) => (
@@ -71,7 +71,7 @@ export function SearchFilterBar({
           trigger={
             <IconButton
               label="More search filters"
-              className={cn('ml-auto', isFiltered(filters) && 'bg-primary-soft text-primary')}
+              className={cn('-mr-1.5 ml-auto', isFiltered(filters) && 'bg-primary-soft text-primary')}
             >
               <ListFilter />
             </IconButton>

@@ -109,7 +109,7 @@ function LeadCluster({ hasSidebar, children }: { hasSidebar: boolean; children: 
     <div
       style={{ minWidth: (hasSidebar && leadWidth) || undefined }}
       className={cn(
-        'flex shrink-0 items-center gap-1 pr-2',
+        'flex shrink-0 items-center gap-1 pr-2.25',
         isMacDesktopApp() ? 'pl-[5.375rem]' : 'pl-5',
         hasSidebar && 'border-r',
         !isResizing && 'duration-180 ease-panel motion-safe:transition-[min-width]',
