@@ -1,4 +1,4 @@
-import { Archive, BellOff, Copy, Ellipsis, FolderInput, Hash, Pencil, Pin, UserRound } from 'lucide-react'
+import { Archive, Copy, Ellipsis, FolderInput, Hash, Pencil, Pin, UserRound } from 'lucide-react'
 import { useState } from 'react'
 import { toast } from 'sonner'
 import { Button } from '@/ui/button'
@@ -50,7 +50,7 @@ function RowMenu() {
         <MenuItem onSelect={said('Moved')}>Weekly numbers</MenuItem>
       </MenuSub>
       <MenuSeparator />
-      <MenuCheckItem icon={<BellOff />} checked={muted} onCheckedChange={setMuted}>
+      <MenuCheckItem checked={muted} onCheckedChange={setMuted}>
         Mute
       </MenuCheckItem>
       <MenuLabel>Notify me about</MenuLabel>

@@ -126,23 +126,31 @@ export function MenuItem({ icon, shortcut, danger, disabled, onSelect, children 
   )
 }
 
+/** Stands where other items have their icon, so that all texts begin on one line. */
+function Mark() {
+  const { ItemIndicator } = useContext(MenuParts)
+  return (
+    <span className="size-4 shrink-0">
+      <ItemIndicator>
+        <Check />
+      </ItemIndicator>
+    </span>
+  )
+}
+
 interface MenuCheckItemProps {
   checked: boolean
   onCheckedChange: (checked: boolean) => void
-  icon?: ReactNode
   disabled?: boolean
   children: ReactNode
 }
 
-export function MenuCheckItem({ icon, children, ...props }: MenuCheckItemProps) {
-  const { CheckboxItem, ItemIndicator } = useContext(MenuParts)
+export function MenuCheckItem({ children, ...props }: MenuCheckItemProps) {
+  const { CheckboxItem } = useContext(MenuParts)
   return (
     <CheckboxItem {...props} className={itemClass}>
-      {icon && <span className="text-muted-foreground">{icon}</span>}
+      <Mark />
       <span className="min-w-0 flex-1 truncate">{children}</span>
-      <ItemIndicator>
-        <Check />
-      </ItemIndicator>
     </CheckboxItem>
   )
 }
@@ -159,23 +167,18 @@ export function MenuChoices(props: {
 
 export function MenuChoice({
   value,
-  icon,
   disabled,
   children,
 }: {
   value: string
-  icon?: ReactNode
   disabled?: boolean
   children: ReactNode
 }) {
-  const { RadioItem, ItemIndicator } = useContext(MenuParts)
+  const { RadioItem } = useContext(MenuParts)
   return (
     <RadioItem value={value} disabled={disabled} className={itemClass}>
-      {icon && <span className="text-muted-foreground">{icon}</span>}
+      <Mark />
       <span className="min-w-0 flex-1 truncate">{children}</span>
-      <ItemIndicator>
-        <Check />
-      </ItemIndicator>
     </RadioItem>
   )
 }
