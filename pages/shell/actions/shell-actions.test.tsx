@@ -1,6 +1,8 @@
 // @vitest-environment happy-dom
 import { act, cleanup, fireEvent, screen, waitFor } from '@testing-library/react'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { authState } from '@/core/accounts/auth-state'
+import { abortError } from '@/core/api/errors'
 import { projectsApi } from '@/core/endpoints/projects'
 import { threadsApi } from '@/core/endpoints/threads'
 import { topicsApi } from '@/core/endpoints/topics'
@@ -113,6 +115,21 @@ test('a new channel opens; until then its field says what is wrong', async () =>
   await act(() => actions().newTopic!.onSubmit('sales'))
   expect([actions().newTopic, path(), topicIds()]).toEqual([null, '/topics/e', ['e', 'c', 'd']])
 })
+
+test.each(['create', 'get'] as const)(
+  'a channel changes nothing in the workspace that is entered during its %s',
+  async (call) => {
+    vi.spyOn(topicsApi, 'create').mockResolvedValue({ id: 'e' } as Topic)
+    vi.spyOn(topicsApi, call).mockImplementation(() => {
+      authState.setState({ activeWorkspaceId: 'W2' })
+      return Promise.reject(abortError())
+    })
+    const { actions, path } = showActions()
+    act(() => actions().openNewTopic())
+    await act(() => actions().newTopic!.onSubmit('sales'))
+    expect([actions().newTopic?.error, path()]).toEqual([null, '/'])
+  },
+)
 
 test('a project that is made after its dialog was closed takes nobody away from their page', async () => {
   let answer = (_project: Project) => {}

@@ -3,6 +3,7 @@ import { topicsApi } from '@/core/endpoints/topics'
 import { messageOf } from '@/core/message-of'
 import { useChannelSectionStore } from '../layout-store'
 import { addEntry, changeTopics } from '../lists/cached-lists'
+import { shownWorkspaceId } from '../lists/load-target'
 import { collapseSidebar } from '../sidebar-width'
 import { actionState } from './action-state'
 import type { ShellNow } from './shell-now'
@@ -13,17 +14,21 @@ export function topicActions(shell: ShellNow) {
     actionState.setState({ newTopicField: { isCreating, error } })
 
   async function createTopic(title: string): Promise<void> {
+    const companyId = shownWorkspaceId()
+    const hasLeft = () => shownWorkspaceId() !== companyId
     showField(true)
     try {
       const created = await topicsApi.create({ title })
       // It exists, whether or not it can be read back.
       const topic = await topicsApi.get(created.id).catch(() => created)
+      if (hasLeft()) return
       const member_count = topic.member_count ?? 1
       changeTopics(addEntry({ ...topic, member_count }))
       trackEvent('topic_created', { member_count })
       actionState.setState({ newTopicField: null })
       void shell().navigate(`/topics/${topic.id}`)
     } catch (error) {
+      if (hasLeft()) return
       console.error('Failed to create topic:', error)
       showField(false, messageOf(error, 'Failed to create channel. Try again.'))
     }
