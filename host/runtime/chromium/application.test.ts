@@ -8,6 +8,17 @@ import { ChromiumApplication, type ApplicationContext } from './application'
 import type { BrowserProcess } from './browser-process'
 import { takeInstanceLock } from './instance-lock'
 
+it.each([
+  [{}, ['/usr/bin/node', '/app/host.js']],
+  [{ APPIMAGE: '/home/ada/Orvel.AppImage' }, ['/home/ada/Orvel.AppImage']],
+])('has links opened by a program that is there when it does not run: %j', (env, command) => {
+  const system = { protocolClients: [] }
+  const commandLine = ['/usr/bin/node', '/app/host.js', 'orvel://auth']
+  const context = { facts: {}, env, commandLine, hasDisplay: false, system } as unknown
+  new ChromiumApplication(context as ApplicationContext).setAsDefaultProtocolClient('orvel')
+  expect(system.protocolClients).toEqual([{ scheme: 'orvel', command }])
+})
+
 it('runs again for a start that came while it ended', async () => {
   const folder = mkdtempSync(join(tmpdir(), 'orvel-application-'))
   const exit = vi.spyOn(process, 'exit').mockReturnValue(undefined as never)

@@ -87,7 +87,9 @@ export class ChromiumApplication extends Emitter<ApplicationEvents> implements A
 
   setAsDefaultProtocolClient(scheme: string, executable?: string, args?: string[]): boolean {
     const { facts, env, commandLine, hasDisplay, system } = this.context
-    const command = executable ? [executable, ...(args ?? [])] : commandLine.slice(0, 2)
+    // What lies inside an AppImage is gone while it doesn't run.
+    const own = env.APPIMAGE ? [env.APPIMAGE] : commandLine.slice(0, 2)
+    const command = executable ? [executable, ...(args ?? [])] : own
     system.protocolClients.push({ scheme, command })
     if (facts.platform !== 'linux' || !hasDisplay) return true
     return registerDeepLinkClient(scheme, command, facts.homePath, env)
