@@ -20,7 +20,8 @@ beforeEach(async () => {
   folder = mkdtempSync(join(tmpdir(), 'orvel-update-'))
   writeFileSync(join(folder, 'Orvel.AppImage'), 'this release')
   server = createServer((request, response) => {
-    if (request.url === '/latest/latest-linux.yml') response.end(feed)
+    if (request.url === '/latest/latest-linux.yml') response.writeHead(302, { Location: '/stored/1' }).end()
+    else if (request.url === '/stored/1') response.end(feed)
     else if (request.url === '/latest/Orvel-0.3.0.AppImage') response.end(RELEASE)
     else response.writeHead(302, { Location: `http://elsewhere.example${request.url}` }).end()
   })

@@ -67,7 +67,8 @@ export class UpdateClient extends Emitter<UpdateEvents> implements AutoUpdateCli
   async #readFeed(): Promise<Release> {
     const { arch } = this.context
     const feedFile = arch === 'x64' ? 'latest-linux.yml' : `latest-linux-${arch}.yml`
-    const response = await get(new URL(`${this.#settings.feedUrl}/${feedFile}`))
+    const address = new URL(`${this.#settings.feedUrl}/${feedFile}`)
+    const response = await get(address)
     const feed = load(await response.text()) as {
       version?: string
       files?: { url: string; size?: number; sha512?: string }[]
@@ -76,7 +77,7 @@ export class UpdateClient extends Emitter<UpdateEvents> implements AutoUpdateCli
     if (!feed?.version || !file?.size || !file.sha512)
       throw new Error(`${feedFile} names no AppImage with its size and digest.`)
     const { size, sha512 } = file
-    return { version: feed.version, url: new URL(file.url, response.url), size, sha512 }
+    return { version: feed.version, url: new URL(file.url, address), size, sha512 }
   }
 
   async #take(release: Release) {
