@@ -19,7 +19,8 @@ async function ringing(platform: 'darwin' | 'linux') {
     players.push(new Player())
     return players.at(-1) as unknown as ChildProcess
   })
-  return { host, players, bridge: pageBridge(testWindow(host)) }
+  const window = testWindow(host)
+  return { host, players, window, bridge: pageBridge(window) }
 }
 
 test('the ring repeats on macOS, one player at a time, until it is stopped', async () => {
@@ -32,6 +33,13 @@ test('the ring repeats on macOS, one player at a time, until it is stopped', asy
   await bridge.stopSystemSound()
   players[2]?.emit('exit', 0)
   expect(players).toHaveLength(3)
+})
+
+test('the ring ends with the window that rings', async () => {
+  const { players, window, bridge } = await ringing('darwin')
+  await bridge.playSystemSound()
+  window.close()
+  expect(players[0]?.kill).toHaveBeenCalledOnce()
 })
 
 test('the ring does not start again a player that fails', async () => {

@@ -8,6 +8,7 @@ const startPlayer = (): ChildProcess =>
 
 export function registerRingtone({ runtime, bridge }: Host, start = startPlayer): void {
   let player: ChildProcess | null = null
+  let unwatchPage = () => {}
 
   function play() {
     const started = start()
@@ -20,13 +21,16 @@ export function registerRingtone({ runtime, bridge }: Host, start = startPlayer)
   }
 
   function stop() {
+    unwatchPage()
     const stopped = player
     player = null
     stopped?.kill()
   }
 
-  bridge.trustedHandle('playSystemSound', () => {
+  bridge.trustedHandle('playSystemSound', ({ page }) => {
     stop()
+    // A window that closes while it rings may not get to say so.
+    unwatchPage = page.on('destroyed', stop)
     if (runtime.facts.platform === 'darwin') play()
     else runtime.system.beep()
   })
