@@ -120,7 +120,10 @@ export const queryKeys = {
     all: (workspace: Id) => ['notifications', workspace],
     details: (workspace: Id, ids: readonly string[]) => ['notifications', workspace, 'details', ids],
   },
-  jams: { link: (token: string) => ['jams', 'link', token] },
+  jams: {
+    active: (workspace: Id) => ['jams', workspace, 'active'],
+    link: (token: string) => ['jams', 'link', token],
+  },
 } satisfies Record<string, Record<string, (...parts: never[]) => unknown[]>>
 
 /** Empty or absent while it isn't known yet; such a query stays disabled. */

@@ -1,6 +1,8 @@
 import { useEffect, useState } from 'react'
 import { isAbortError } from '@/core/api/errors'
 import { jamsApi } from '@/core/endpoints/jams'
+import { queryClient } from '@/core/query/query-cache'
+import { queryKeys } from '@/core/query/query-keys'
 import { useCompanyEvents } from '@/core/realtime/company-events'
 import type { JamUpdateEvent } from '@/core/realtime/event-frames'
 import { useUserEvents } from '@/core/realtime/user-events'
@@ -35,7 +37,9 @@ function useActiveJams(kind: Jam['anchor_type']): ActiveJams {
 
   useEffect(() => {
     if (!target) return
-    jamsApi.listActive().then(
+    // One answer has both kinds, so the two who ask at the same time share it.
+    const queryKey = queryKeys.jams.active(target.companyId)
+    queryClient.fetchQuery({ queryKey, queryFn: jamsApi.listActive }).then(
       (all) => isCurrent(target) && setJams(activeJams(all, kind)),
       (error: unknown) => {
         if (!isAbortError(error)) console.warn('[Dashboard] Failed to load active calls:', error)
