@@ -9,7 +9,7 @@ import { socketRegistry, socketStatus } from '@/core/realtime/realtime-socket'
 import { useWebSocket } from '@/core/realtime/web-socket-provider'
 
 /**
- * What the lists are loaded for: a workspace, and anew after a lost connection, when events may have been
+ * What the lists are loaded for: a workspace, and anew after a lost or late connection, when events may have been
  * missed, or after a load that failed.
  */
 export interface LoadTarget {
@@ -18,11 +18,22 @@ export interface LoadTarget {
   retry: number
 }
 
-/** The workspace of the latest connection, and the epoch of its first one. */
+/** Since when the page can load the lists of its workspace. */
+let readySince = Date.now()
+authState.subscribe((now, before) => {
+  if (now.activeWorkspaceId !== before.activeWorkspaceId || now.isLoading !== before.isLoading)
+    readySince = Date.now()
+})
+
+const PROMPT_MS = 1000
+
+/** The workspace of the latest connection, and the epoch in which nothing of it had been missed. */
 let connected = { companyId: '', firstEpoch: 0 }
 atomRegistry.subscribe(socketStatus, ({ reconnectEpoch }) => {
   const companyId = socketRegistry.activeCompanyId ?? ''
-  if (companyId !== connected.companyId) connected = { companyId, firstEpoch: reconnectEpoch }
+  if (companyId === connected.companyId) return
+  const isPrompt = Date.now() - readySince < PROMPT_MS
+  connected = { companyId, firstEpoch: isPrompt ? reconnectEpoch : reconnectEpoch - 1 }
 })
 
 const lostConnectionsOf = (companyId: string, reconnectEpoch: number): number =>

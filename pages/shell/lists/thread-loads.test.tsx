@@ -68,6 +68,7 @@ test('a fork stays listed until the backend lists it or somebody archives it, an
 })
 
 test('a failed read leaves the lists, doesn’t pass for loaded and is made up for', async () => {
+  vi.useFakeTimers({ toFake: ['Date'] })
   const projects = [{ id: 'P' }, { id: 'Q' }]
   const { value } = showPage(() => useThreadLoads(null), { projects })
   await waitFor(() => expect(value().areThreadsLoaded).toBe(true))
@@ -82,6 +83,16 @@ test('a failed read leaves the lists, doesn’t pass for loaded and is made up f
   expect([value().areThreadsLoaded, ids()]).toEqual([false, ['a']])
   await act(() => vi.advanceTimersByTimeAsync(60_000))
   expect(value().areThreadsLoaded).toBe(true)
+})
+
+test('what happened before a late connection is made up for', async () => {
+  vi.useFakeTimers({ toFake: ['Date'] })
+  const { value } = showPage(() => useThreadLoads(null), { projects: [{ id: 'P' }] })
+  await waitFor(() => expect(value().areThreadsLoaded).toBe(true))
+  vi.setSystemTime(Date.now() + 5000)
+  vi.mocked(threadsApi.listByProjects).mockResolvedValue({ P: [thread('b')] })
+  connect()
+  await waitFor(() => expect(ids()).toEqual(['b']))
 })
 
 test('the threads of the selected project are loaded, however late those of another come', async () => {
