@@ -169,6 +169,8 @@ describe('threads and messages', () => {
     const busiest = (await threadsApi.listByProject(id))[0]!
     const fork = await threadsApi.fork(busiest.id)
     expect((await threadsApi.listByProject(id))[0]).toMatchObject({ id: fork.id })
+    const { body: unread } = await workspace.call('/api/unread', mina)
+    expect(unread).toContainEqual(expect.objectContaining({ thread_key: fork.id, unread_count: 0 }))
     await threadsApi.archive(thread.id)
     expect(await page.next('thread_archived')).toMatchObject({ thread: { id: thread.id } })
     expect((await threadsApi.listByProject(id, 'archived')).map((one) => one.id)).toContain(thread.id)

@@ -129,7 +129,8 @@ export const threads = [
         reactions: [],
       }))
     world.messages.set(fork.id, copies)
-    fork.read_at[userId] = isoNow(world)
+    // Nobody finds news in a copy.
+    for (const id of audienceOf(world, fork)) fork.read_at[id] = isoNow(world)
     announceNew(context, fork)
     return { id: fork.id, thread: threadRecord(fork) }
   }),
