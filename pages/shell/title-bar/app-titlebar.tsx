@@ -52,7 +52,8 @@ export function AppTitlebar({
     return () => setAppTitlebarMounted(false)
   }, [setAppTitlebarMounted])
   return (
-    <header className={cn('relative z-1300 flex h-11 shrink-0', isDesktopApp() && dragRegionClass)}>
+    // As high in every spacing: the system's own buttons stand in it.
+    <header className={cn('relative z-1300 flex h-[44px] shrink-0', isDesktopApp() && dragRegionClass)}>
       <LeadCluster hasSidebar={hasSidebar}>
         {hasSidebar && <SidebarToggle />}
         <IconButton label="Back" disabled={!canGoBack} onClick={goBack}>
