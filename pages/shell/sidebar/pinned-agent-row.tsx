@@ -45,7 +45,7 @@ export const PinnedAgentRow = memo(function PinnedAgentRow({
       leadingIcon={<AgentStatusGlyph thread={thread} {...marks} isOffline={isOffline} />}
       trailing={
         <>
-          <span className="max-w-20 min-w-8 shrink-2 truncate text-right">{projectName}</span>
+          <span className="max-w-20 min-w-0 shrink-9999 truncate text-right">{projectName}</span>
           <ThreadAge time={thread.last_message_at ?? thread.updated_at} />
         </>
       }
