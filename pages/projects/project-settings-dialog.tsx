@@ -81,18 +81,19 @@ function ProjectName({ project, onRename }: Pick<ProjectSettingsDialogProps, 'pr
   }
   return (
     <form
-      className="flex items-end gap-2"
       onSubmit={(event) => {
         event.preventDefault()
         if (isChanged) void rename()
       }}
     >
-      <Field label="Project name" error={error} className="flex-1">
-        <Input value={name} onChange={(event) => setName(event.target.value)} />
+      <Field label="Project name" error={error}>
+        <div className="grid grid-cols-[1fr_auto] gap-2">
+          <Input value={name} onChange={(event) => setName(event.target.value)} />
+          <Button type="submit" disabled={!isChanged} className="h-8">
+            Rename
+          </Button>
+        </div>
       </Field>
-      <Button type="submit" disabled={!isChanged}>
-        Rename
-      </Button>
     </form>
   )
 }
