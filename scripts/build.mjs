@@ -118,6 +118,8 @@ function gatherResources() {
   mkdirSync(resources, { recursive: true })
   for (const icon of ['icon.icns', 'icon.ico', 'logo-sq-transparent-150.png'])
     copyFileSync(join(root, 'public', icon), join(resources, icon))
+  // The update client behind Electron reads from it where to keep its downloads.
+  writeFileSync(join(resources, 'app-update.yml'), 'updaterCacheDirName: orvel-updater\n')
   // A development run looks for the agent in a place of its own.
   const development = join(root, 'harness_dist', 'local', `${process.platform}-${process.arch}`)
   for (const folder of [resources, development]) writeAgentLauncher(join(folder, 'agent'))
