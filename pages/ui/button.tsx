@@ -5,8 +5,8 @@ import { Spinner } from './spinner'
 const variants = {
   primary: 'bg-primary text-primary-foreground hover:brightness-110 forced-colors:border',
   secondary: 'border border-border-strong bg-surface-main text-foreground hover:bg-surface-sunken',
-  soft: 'bg-primary-soft text-primary hover:brightness-95 dark:hover:brightness-125 forced-colors:border',
-  ghost: 'text-muted-foreground hover:bg-hover hover:text-foreground',
+  soft: 'bg-primary-soft text-primary hover:brightness-95 active:brightness-90 dark:hover:brightness-125 forced-colors:border',
+  ghost: 'text-muted-foreground hover:bg-hover hover:text-foreground active:bg-selected',
   danger: 'bg-danger text-danger-foreground hover:brightness-110 forced-colors:border',
 }
 
@@ -25,7 +25,7 @@ interface ButtonLook {
 export const buttonClass = ({ variant = 'secondary', size = 'md' }: ButtonLook = {}): string =>
   cn(
     'inline-flex shrink-0 items-center justify-center gap-1.5 rounded-lg font-medium whitespace-nowrap select-none',
-    'transition disabled:pointer-events-none disabled:opacity-50',
+    'transition active:brightness-95 disabled:pointer-events-none disabled:opacity-50',
     variants[variant],
     sizes[size],
   )

@@ -41,7 +41,7 @@ export function IconButton({
         className={cn(
           'inline-flex shrink-0 items-center justify-center text-muted-foreground transition-colors',
           'not-aria-disabled:hover:bg-hover not-aria-disabled:hover:text-foreground aria-disabled:opacity-40',
-          'aria-pressed:bg-selected aria-pressed:text-foreground',
+          'not-aria-disabled:active:bg-selected aria-pressed:bg-selected aria-pressed:text-foreground',
           'data-[state=open]:bg-selected data-[state=open]:text-foreground',
           sizes[size],
           className,

@@ -48,7 +48,11 @@ export function ListRow({
         'group/row relative flex items-center rounded-md has-disabled:opacity-50',
         selected
           ? navItemActiveClass
-          : cn(navItemIdleClass, 'data-[state=open]:bg-hover', !unread && 'text-muted-foreground'),
+          : cn(
+              navItemIdleClass,
+              'has-[>button:active]:bg-selected data-[state=open]:bg-hover',
+              !unread && 'text-muted-foreground',
+            ),
         unread && 'font-semibold',
         className,
       )}
