@@ -139,7 +139,7 @@ const application: Application = {
   requestSingleInstanceLock: () => app.requestSingleInstanceLock(),
   setAsDefaultProtocolClient: (name, executable, args) =>
     app.setAsDefaultProtocolClient(name, executable, args),
-  /** One list of features holds all: the pages also reach a service on this machine, as any application may. */
+  // The pages reach a service on this machine, as any application may. Only the last list of features counts.
   appendSwitch: (name, value) =>
     app.commandLine.appendSwitch(
       name,
