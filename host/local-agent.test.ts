@@ -267,6 +267,17 @@ test('the agent of a workspace left behind ends 30 to 40 s after its last output
   expect(await bridge.agentStatus()).toEqual({ running: true, count: 1 })
 })
 
+test('an agent at work outlives a sleep of the machine', async () => {
+  const { startOne } = await launcher()
+  const [left] = [await startOne('w1'), await startOne('w2')]
+  await pass(10_000)
+  vi.setSystemTime(Date.now() + 3_600_000)
+  await pass(10_000)
+  expect(left.kill).not.toHaveBeenCalled()
+  await pass(40_000)
+  expect(left.kill).toHaveBeenCalledOnce()
+})
+
 test('sessions are woken and stopped, after a start also those left in the middle', async () => {
   const state = join(folder, '.orvel/workspace/w1/.orvel/agent-state')
   mkdirSync(state, { recursive: true })

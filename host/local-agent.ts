@@ -154,9 +154,16 @@ export function createLocalAgents(host: Host, spawnAgent = spawn): LocalAgents {
     updateAgentStatus('*', { running: false })
   }
 
+  let lastSweepAt = Date.now()
   function sweepIdleAgents(): void {
-    for (const { workspaceId, status, lastActivityAt } of workspaceAgents.values()) {
-      const isIdle = status.running && Date.now() - lastActivityAt > IDLE_AGENT_SHUTDOWN_MS
+    const now = Date.now()
+    // After a sleep of the machine, its agents need a moment to go on.
+    const hasSlept = now - lastSweepAt > IDLE_AGENT_SHUTDOWN_MS
+    lastSweepAt = now
+    for (const record of workspaceAgents.values()) {
+      if (hasSlept) record.lastActivityAt = now
+      const { workspaceId, status, lastActivityAt } = record
+      const isIdle = status.running && now - lastActivityAt > IDLE_AGENT_SHUTDOWN_MS
       if (!isIdle || workspaceId === activeWorkspaceId) continue
       console.log(`[agent] stopping idle agent for workspace ${workspaceId}`)
       stopLocalAgent(workspaceId)
