@@ -36,7 +36,7 @@ authState.subscribe((now, before) => {
     readySince = Date.now()
 })
 
-const PROMPT_MS = 1000
+const PROMPT_MS = 1500
 let connectedTo: string | null = null
 
 /** Only the first connection to a workspace has missed nothing, if it comes with the first load. */
