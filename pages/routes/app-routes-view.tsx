@@ -1,5 +1,5 @@
-import { Suspense, useContext, useDeferredValue, useState } from 'react'
-import { UNSAFE_LocationContext as LocationContext, useRoutes } from 'react-router'
+import { Suspense, useContext, useDeferredValue, useEffect, useState } from 'react'
+import { UNSAFE_LocationContext as LocationContext, useLocation, useRoutes } from 'react-router'
 import { PasskeyOfferCard } from '@/auth/passkey-offer-card'
 import { useAuth } from '@/core/accounts/auth-provider'
 import { isDesktopApp } from '@/core/desktop/bridge'
@@ -7,7 +7,7 @@ import { DeepLinkListener } from '@/core/desktop/deep-links'
 import { TitlebarOverlaySync } from '@/core/desktop/title-bar-overlay'
 import { isInRouteGroup } from '@/core/paths'
 import { FullWindow, RouteLoadingFallback } from './route-loading'
-import { routeTable } from './route-table'
+import { fetchShell, routeTable } from './route-table'
 
 /**
  * A page that is still being fetched doesn't take the place of the one before, which meanwhile keeps its location
@@ -36,9 +36,23 @@ function PageOfLocation() {
   return useRoutes(routes)
 }
 
+/** Fetches the shell while its account loads, not after that. */
+function useEarlyShell() {
+  const { isLoading, isAuthenticated } = useAuth()
+  const isShell = isInRouteGroup(useLocation().pathname, 'DASHBOARD')
+  const isAwaited = isLoading && isAuthenticated && isShell
+  useEffect(() => {
+    if (!isAwaited) return
+    fetchShell().catch(() => {
+      // Its route asks once more, and says what is wrong.
+    })
+  }, [isAwaited])
+}
+
 /** The page of the current path. Every path waits for the account to load, the public ones too. */
 export function AppRoutesView() {
   const { isLoading } = useAuth()
+  useEarlyShell()
   // Whoever signed the account in sends the user on in the moment that it has loaded. Showing the pages a blink
   // later spares the one before a second life.
   const wasLoading = useDeferredValue(isLoading)

@@ -35,11 +35,13 @@ const HowHeard = page(() => import('@/auth/onboarding/how-heard'), 'HowHeard')
 const Goals = page(() => import('@/auth/onboarding/goals'), 'Goals')
 const InviteTeam = page(() => import('@/auth/onboarding/invite-team'), 'InviteTeam')
 
-const NovuNotificationProvider = page(
-  () => import('@/notifications/novu-notification-provider'),
-  'NovuNotificationProvider',
-)
-const Dashboard = page(() => import('@/shell/dashboard'), 'Dashboard')
+const notifications = () => import('@/notifications/novu-notification-provider')
+const shell = () => import('@/shell/dashboard')
+const NovuNotificationProvider = page(notifications, 'NovuNotificationProvider')
+const Dashboard = page(shell, 'Dashboard')
+/** For whoever knows that the shell will show before its route does. */
+export const fetchShell = () => Promise.all([notifications(), shell()])
+
 const DashboardHome = page(() => import('@/shell/dashboard-home'), 'DashboardHome')
 const GettingStartedPage = page(() => import('@/shell/getting-started-page'), 'GettingStartedPage')
 const CompanyMemory = page(() => import('@/shell/company-memory'), 'CompanyMemory')
