@@ -132,7 +132,7 @@ function RestingRow({
       roomy={roomy}
       onClick={onClick}
       className={cn(
-        muted && !isActive && 'text-faint-foreground',
+        muted && !isActive && 'text-faint-foreground hover:text-muted-foreground',
         isArchiving && 'motion-safe:animate-[archive-row-flash_180ms_ease-out]',
         className,
       )}
@@ -160,7 +160,7 @@ function RestingRow({
       }
     >
       <span className={titleClassName}>{title}</span>
-      {titleSuffix && <span className="ml-1.5 font-normal text-faint-foreground">{titleSuffix}</span>}
+      {titleSuffix && <span className="ml-1.5 font-normal text-muted-foreground">{titleSuffix}</span>}
     </ListRow>
   )
 

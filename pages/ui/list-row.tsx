@@ -46,6 +46,11 @@ export function ListRow({
       onClickCapture={(event) => event.detail > 1 && event.stopPropagation()}
       className={cn(
         'group/row relative flex items-center rounded-md has-disabled:opacity-50',
+        // Not laid out while out of view: one row that moves to the top of a long list moves all others too.
+        !isReached && '[content-visibility:auto]',
+        subtitle
+          ? '[contain-intrinsic-block-size:auto_2.75rem]'
+          : '[contain-intrinsic-block-size:auto_1.75rem]',
         selected
           ? navItemActiveClass
           : cn(
@@ -83,7 +88,9 @@ export function ListRow({
             className={cn(
               // Its parts stand beside the title, so that one which may shrink does so before the title.
               'contents text-xs font-normal whitespace-nowrap',
-              selected ? 'text-muted-foreground' : 'text-faint-foreground',
+              selected
+                ? 'text-muted-foreground'
+                : 'text-faint-foreground group-hover/row:text-muted-foreground',
               actions &&
                 'group-hover/row:sr-only group-hover/row:block group-has-focus-visible/row:sr-only group-has-focus-visible/row:block',
             )}
