@@ -155,7 +155,11 @@ export function CommandItem({ value, icon, trailing, disabled, onSelect, childre
   )
 }
 
-/** Shown while the list has no entry. */
+/** Shown while the list has no entry, and told to screen readers. */
 export function CommandEmpty({ children }: { children: ReactNode }) {
-  return <Primitive.Empty className="px-4 py-8 text-center text-muted-foreground">{children}</Primitive.Empty>
+  return (
+    <Primitive.Empty className="px-4 py-8 text-center text-muted-foreground">
+      <output>{children}</output>
+    </Primitive.Empty>
+  )
 }
