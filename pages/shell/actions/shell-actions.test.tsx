@@ -11,6 +11,7 @@ import type { Project, Topic } from '@/core/records'
 import { PINNED_THREADS_KEY } from '../layout-constants'
 import { activeThreads } from '../lists/project-threads'
 import { showPage, thread, topicIds } from '../lists/testing'
+import { countUnread, useUnreadCount } from '../lists/unread'
 import { readPinnedThreads, togglePin } from '../pinned-threads'
 import { changeProjectView, projectView } from '../project-view'
 import { collapseSidebar, useSidebarStore } from '../sidebar-width'
@@ -89,6 +90,15 @@ test('archiving leaves the page of what is archived and unpins it; a failure rea
   await act(() => actions().onArchiveThread(topic))
   expect([path(), topicIds()]).toEqual(['/', ['d']])
   expect(readPinnedThreads(PINNED_THREADS_KEY)).toEqual([])
+})
+
+test('what is deleted for good is no longer unread', async () => {
+  vi.spyOn(threadsApi, 'delete').mockResolvedValue(null)
+  const { value } = showPage(() => ({ ...useShellActions('P'), unread: useUnreadCount('old') }))
+  act(() => countUnread('old'))
+  expect(value().unread).toBe(1)
+  await act(() => value().onDeleteThreadPermanently('old'))
+  expect(value().unread).toBe(0)
 })
 
 test('a fork opens at once in its project, before the backend lists it', async () => {

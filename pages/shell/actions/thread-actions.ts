@@ -13,6 +13,7 @@ import {
   updateThreadTitle,
 } from '../lists/project-threads'
 import { listFork } from '../lists/thread-listings'
+import { clearUnread } from '../lists/unread'
 import { unpinThread } from '../pinned-threads'
 import { changeProjectView, setSelectedProjectId } from '../project-view'
 import { actionState } from './action-state'
@@ -110,6 +111,7 @@ export function threadActions(shell: ShellNow) {
       try {
         await threadsApi.delete(threadId)
         forgetArchivedThread(threadId)
+        clearUnread(threadId)
       } catch (error) {
         console.error('[Dashboard] Failed to permanently delete thread:', error)
       }
