@@ -4,7 +4,8 @@ const DOUBLE_CLICK_MS = 500
 
 /** For the parts of a dialog that no trigger of its own opens: Radix gives the focus back only to such a trigger. */
 export function useDialogFocus() {
-  const opening = useRef({ from: document.activeElement, at: 0 })
+  const opener = useRef<Element>(null)
+  const openedAt = useRef(0)
   return {
     veil: {
       /** Otherwise a press beside the dialog takes the focus out of its fields. */
@@ -14,18 +15,18 @@ export function useDialogFocus() {
     },
     content: {
       onOpenAutoFocus: ({ timeStamp }: Event) => {
-        opening.current = { from: document.activeElement, at: timeStamp }
+        opener.current = document.activeElement
+        openedAt.current = timeStamp
       },
       onCloseAutoFocus: (event: Event) => {
         event.preventDefault()
         // What the dialog led to may have taken the focus meanwhile.
         const isFocusLost = document.activeElement === document.body
-        if (isFocusLost && opening.current.from instanceof HTMLElement) opening.current.from.focus()
+        if (isFocusLost && opener.current instanceof HTMLElement) opener.current.focus()
       },
       /** The second press of a double click on what opened the dialog lands beside it, and must not close it. */
       onPointerDownOutside: (event: CustomEvent<{ originalEvent: PointerEvent }>) => {
-        if (event.detail.originalEvent.timeStamp - opening.current.at < DOUBLE_CLICK_MS)
-          event.preventDefault()
+        if (event.detail.originalEvent.timeStamp - openedAt.current < DOUBLE_CLICK_MS) event.preventDefault()
       },
     },
   }
