@@ -128,7 +128,8 @@ function PageSlot({ label }: { label: string }) {
   return (
     <div
       style={{ paddingRight: usesTitleBarOverlay() && !hasPanel ? titleBarOverlayInset : undefined }}
-      className="flex min-w-0 flex-1"
+      // However narrow the window, the button that closes the panel stays beside it.
+      className="flex min-w-15 flex-1"
     >
       <div ref={setPageHost} className="peer flex min-w-0 flex-1 items-center gap-2 px-4 empty:hidden" />
       <span className={cn('hidden self-center truncate px-4 peer-empty:block', headerTitleClass)}>
@@ -152,7 +153,7 @@ function PanelSlot() {
         paddingRight: usesTitleBarOverlay() && panelWidth ? titleBarOverlayInset : undefined,
       }}
       className={cn(
-        'flex shrink-0 items-center overflow-clip',
+        'flex min-w-0 items-center overflow-clip',
         Boolean(panelWidth) && 'border-l',
         panelEased && PANEL_WIDTH_TRANSITION_CLASS,
       )}
