@@ -2,9 +2,10 @@
 import { act, cleanup, render, renderHook } from '@testing-library/react'
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import { apiFetch } from '../api/fetch'
-import { AtomRegistryProvider } from '../atom-registry'
+import { atomRegistry, AtomRegistryProvider } from '../atom-registry'
 import { queryClient } from '../query/query-cache'
 import { useCachedQuery } from '../query/use-cached-query'
+import { socketStatus } from '../realtime/realtime-socket'
 import { type AuthContextValue, AuthProvider, useAuth } from './auth-provider'
 import { authState, initialAuthState } from './auth-state'
 import { saveKnownAccount } from './known-accounts'
@@ -165,12 +166,17 @@ describe('a page that opens', () => {
     expect(auth).toMatchObject({ isAuthenticated: true, onboardingStatus: { onboarding_completed: true } })
   })
 
-  it('renews an expired token though nobody looks at it, for the socket and the local agent', async () => {
-    signIn('ada', Date.now() / 1000 + 90)
+  it.each([
+    ['an expired token', 90, true],
+    ['a token that the socket may have been refused', 3600, false],
+  ])('renews %s though nobody looks at it', async (_, lifetime, staysConnected) => {
+    signIn('ada', Date.now() / 1000 + lifetime)
+    atomRegistry.set(socketStatus, { connected: true, reconnectEpoch: 0 })
     await open()
     service.calls = []
     await act(() => vi.advanceTimersByTimeAsync(60_000))
     expect(service.calls).toEqual([])
+    atomRegistry.set(socketStatus, { connected: staysConnected, reconnectEpoch: 0 })
     await act(() => vi.advanceTimersByTimeAsync(60_000))
     expect(service.calls).toEqual(['GET /auth/me ada bolt'])
   })

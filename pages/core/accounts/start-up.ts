@@ -1,7 +1,9 @@
 import { identifyAnalyticsUser, setAnalyticsWorkspace } from '../analytics'
 import { errorStatus } from '../api/errors'
 import { setActiveWorkspaceId } from '../api/workspace'
+import { atomRegistry } from '../atom-registry'
 import { authApi } from '../endpoints/account'
+import { socketStatus } from '../realtime/realtime-socket'
 import { fetchUserWithCompany, loadAccountSessions, loadOnboardingStatus } from './account-loading'
 import { accountKey, authState, SIGNED_OUT } from './auth-state'
 import { readActiveWorkspaceId, sessionKey } from './connected-workspaces'
@@ -71,13 +73,14 @@ export async function recheckAccount(): Promise<void> {
 
 /**
  * Sees to a page that nobody returns to: the service may have been away while it opened. And the socket and the local
- * agent need a valid token but can't renew one, while a hidden page sends nothing else.
+ * agent need a valid token but can't renew one, while a hidden page sends nothing else. A socket never learns that the
+ * service refuses its token: it only stays unconnected.
  */
 export async function keepAccountReady(): Promise<void> {
   const session = getCustomAuthSessions().find(({ sessionId }) => sessionId === accountKey())
   const { dbUser, onboardingStatus } = authState.getState()
-  const isLoaded = dbUser && onboardingStatus
-  if (session && (!isLoaded || session.expiresAt * 1000 <= Date.now())) await recheckAccount()
+  const isReady = dbUser && onboardingStatus && atomRegistry.get(socketStatus).connected
+  if (session && (!isReady || session.expiresAt * 1000 <= Date.now())) await recheckAccount()
 }
 
 async function restoreOidcUser(): Promise<void> {
