@@ -37,7 +37,7 @@ export function useSubmission(firstFailure?: string) {
       return
     }
     await run(...request)
-    const refused = form.querySelector<HTMLInputElement>('input[aria-invalid]')
+    const refused = form.querySelector<HTMLInputElement>('input[aria-invalid=true]')
     if (refused) putCaretInto(refused)
   }
   return { isBusy, failure, setFailure, run, submit }

@@ -19,7 +19,7 @@ interface FieldControl {
   id: string
   'aria-labelledby': string
   'aria-describedby': string | undefined
-  'aria-invalid': true | undefined
+  'aria-invalid': boolean
 }
 
 const FieldContext = createContext<FieldControl | null>(null)
@@ -34,7 +34,8 @@ export function Field({ label, hideLabel, aside, hint, error, className, childre
     id,
     'aria-labelledby': `${id}-label`,
     'aria-describedby': note ? `${id}-note` : undefined,
-    'aria-invalid': error ? true : undefined,
+    // Without a word on it, a required field that is still empty is announced as wrong.
+    'aria-invalid': Boolean(error),
   }
   return (
     <div className={cn('flex flex-col gap-1.5', className)}>

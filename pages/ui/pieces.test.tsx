@@ -30,7 +30,7 @@ describe('a field', () => {
     const { rerender } = render(field())
     const control = screen.getByLabelText('E-mail')
     const description = () => document.getElementById(control.getAttribute('aria-describedby')!)?.textContent
-    expect([description(), control.getAttribute('aria-invalid')]).toEqual(['The one you work with', null])
+    expect([description(), control.getAttribute('aria-invalid')]).toEqual(['The one you work with', 'false'])
     rerender(field('No such address'))
     expect([description(), control.getAttribute('aria-invalid')]).toEqual(['No such address', 'true'])
   })
