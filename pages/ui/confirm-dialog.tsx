@@ -52,7 +52,7 @@ function Question({
       close()
     } catch (error) {
       setFailure(
-        error instanceof Error && error.message ? error.message : 'That didn’t work. Please try again.',
+        error instanceof Error && error.message ? error.message : "That didn't work. Please try again.",
       )
       setBusy(false)
     }

@@ -37,7 +37,7 @@ export function EmptyState(props: StateProps) {
 }
 
 interface FailureStateProps {
-  /** What could not be done, such as "Couldn’t load the members". */
+  /** What could not be done, such as "Couldn't load the members". */
   title: string
   /** Why, and what helps. */
   description?: ReactNode

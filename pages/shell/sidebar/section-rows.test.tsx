@@ -58,7 +58,7 @@ test('beyond the fifth row only what is open or unread shows, until all are aske
 test.each([
   ['is empty', {}, 'No channels yet'],
   ['is loading', { isPending: true }, 'Loading channels…'],
-  ['could not be read', { isError: true }, 'Couldn’t load channels'],
+  ['could not be read', { isError: true }, "Couldn't load channels"],
   ['is read once more', { isError: true, isFetching: true }, 'Loading channels…'],
 ])('a section whose list %s says so', (_case, state, text) => {
   render(<Section ids="" {...state} />)

@@ -55,7 +55,7 @@ export function SectionRows<Item extends { id: string }>({
 
 const FailedRead = ({ name, onRetry }: { name: string; onRetry: () => void }) => (
   <div role="alert" className="flex items-center justify-between gap-2 pr-1">
-    <SidebarNote>Couldn’t load {name}</SidebarNote>
+    <SidebarNote>Couldn't load {name}</SidebarNote>
     <Button variant="ghost" size="sm" onClick={onRetry}>
       Try again
     </Button>
