@@ -188,19 +188,22 @@ describe('an invalidation', () => {
     expect(hidden.queryFn).toHaveBeenCalledOnce()
   })
 
-  test('during a fetch lets it end and fetches once more, as its answer may be older', async () => {
-    const { answers, ...options } = query()
-    observe(options)
-    void cache.fetch(options)
-    const both = Promise.all([cache.invalidate(KEY), cache.invalidate(KEY)])
-    expect(options.queryFn).toHaveBeenCalledOnce()
-    answers[0]!.resolve('before the change')
-    await vi.advanceTimersByTimeAsync(0)
-    expect(options.queryFn).toHaveBeenCalledTimes(2)
-    answers[1]!.resolve('after the change')
-    await both
-    expect(cache.getState(KEY)).toMatchObject({ data: 'after the change', isInvalidated: false })
-  })
+  test.each(['resolve', 'reject'] as const)(
+    'during a fetch lets it %s and fetches once more',
+    async (end) => {
+      const { answers, ...options } = query()
+      observe(options)
+      void cache.fetch(options)
+      const both = Promise.all([cache.invalidate(KEY), cache.invalidate(KEY)])
+      expect(options.queryFn).toHaveBeenCalledOnce()
+      answers[0]![end](end === 'resolve' ? 'before the change' : new Error('503'))
+      await vi.advanceTimersByTimeAsync(0)
+      expect(options.queryFn).toHaveBeenCalledTimes(2)
+      answers[1]!.resolve('after the change')
+      await both
+      expect(cache.getState(KEY)).toMatchObject({ data: 'after the change', isInvalidated: false })
+    },
+  )
 })
 
 test('data can be patched, and an updater may decline', () => {

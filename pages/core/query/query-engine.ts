@@ -111,6 +111,10 @@ const ignoreFailure = () => {
   // The failure stands in the query's state.
 }
 
+const throwCancellation = (error: unknown) => {
+  if (isAbortError(error)) throw error
+}
+
 function mayRetry(retry: FetchOptions['retry'], failures: number, error: Error): boolean {
   if (isAbortError(error)) return false
   if (typeof retry === 'function') return retry(failures, error)
@@ -338,8 +342,8 @@ export class QueryCache {
     await Promise.allSettled(
       observed.map(async (text) => {
         const running = this.inflight.get(text)
-        // It may bring data from before the change, so another fetch follows it, unless it is cancelled.
-        if (running) await running.result
+        // It may bring data from before the change, or none, so another fetch follows it unless it is cancelled.
+        if (running) await running.result.catch(throwCancellation)
         const options = this.observedOptions(text)
         if (options) await this.fetch(options)
       }),
