@@ -46,11 +46,6 @@ export function ListRow({
       onClickCapture={(event) => event.detail > 1 && event.stopPropagation()}
       className={cn(
         'group/row relative flex items-center rounded-md has-disabled:opacity-50',
-        // Not laid out while out of view: one row that moves to the top of a long list moves all others too.
-        !isReached && '[content-visibility:auto]',
-        subtitle
-          ? '[contain-intrinsic-block-size:auto_2.75rem]'
-          : '[contain-intrinsic-block-size:auto_1.75rem]',
         selected
           ? navItemActiveClass
           : cn(
