@@ -1,14 +1,10 @@
 import { talkTo } from '@practice/workspace/testing'
 import type { Page } from 'playwright-core'
-import { afterAll, beforeAll, expect, it } from 'vitest'
+import { expect, it } from 'vitest'
 import { signIn } from './kit/sign-in'
-import { startWebApp, type WebApp } from './kit/web-app'
+import { sharedWebApp } from './kit/shared-web-app'
 
-let app: WebApp
-beforeAll(async () => {
-  app = await startWebApp()
-})
-afterAll(() => app.stop())
+const app = await sharedWebApp()
 
 async function countRefreshes(): Promise<number> {
   const { body: calls } = await talkTo(app.practice).call('/practice/calls')

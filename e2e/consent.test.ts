@@ -1,13 +1,8 @@
-import { afterAll, afterEach, beforeAll, expect, it } from 'vitest'
+import { expect, it } from 'vitest'
 import { signIn } from './kit/sign-in'
-import { startWebApp, type WebApp } from './kit/web-app'
+import { sharedWebApp } from './kit/shared-web-app'
 
-let app: WebApp
-beforeAll(async () => {
-  app = await startWebApp()
-})
-afterEach(() => app.closePages())
-afterAll(() => app.stop())
+const app = await sharedWebApp()
 
 const BACK_AT_THE_APP = 'https://notes.example/callback'
 const request = new URLSearchParams({

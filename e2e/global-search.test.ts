@@ -1,13 +1,8 @@
 import { talkTo } from '@practice/workspace/testing'
-import { afterAll, afterEach, beforeAll, expect, it } from 'vitest'
-import { startWebApp, type WebApp } from './kit/web-app'
+import { expect, it } from 'vitest'
+import { sharedWebApp } from './kit/shared-web-app'
 
-let app: WebApp
-beforeAll(async () => {
-  app = await startWebApp()
-})
-afterEach(() => app.closePages())
-afterAll(() => app.stop())
+const app = await sharedWebApp()
 
 /** Opens the search, and notes what it asks for. */
 async function openSearch() {

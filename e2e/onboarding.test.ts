@@ -1,16 +1,11 @@
 import { talkTo } from '@practice/workspace/testing'
 import type { Page } from 'playwright-core'
-import { afterAll, afterEach, beforeAll, beforeEach, expect, it } from 'vitest'
+import { beforeEach, expect, it } from 'vitest'
 import { signIn } from './kit/sign-in'
-import { startWebApp, type WebApp } from './kit/web-app'
+import { sharedWebApp } from './kit/shared-web-app'
 
-let app: WebApp
-beforeAll(async () => {
-  app = await startWebApp()
-})
-beforeEach(() => fetch(`${app.practice.url}/practice/reset`, { method: 'POST' }))
-afterEach(() => app.closePages())
-afterAll(() => app.stop())
+const app = await sharedWebApp()
+beforeEach(app.reset)
 
 const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true })
 const heading = (page: Page, name: string) => page.getByRole('heading', { name }).waitFor()

@@ -1,13 +1,8 @@
 import type { Page } from 'playwright-core'
-import { afterAll, afterEach, beforeAll, expect, it } from 'vitest'
-import { startWebApp, type WebApp } from './kit/web-app'
+import { expect, it } from 'vitest'
+import { sharedWebApp } from './kit/shared-web-app'
 
-let app: WebApp
-beforeAll(async () => {
-  app = await startWebApp()
-})
-afterEach(() => app.closePages())
-afterAll(() => app.stop())
+const app = await sharedWebApp()
 
 const sidebar = (page: Page) => page.getByRole('complementary', { name: 'Home' })
 const stored = (page: Page, key: string) => page.evaluate((key) => localStorage.getItem(key), key)

@@ -1,15 +1,10 @@
 import type { Page } from 'playwright-core'
-import { afterAll, afterEach, beforeAll, expect, it } from 'vitest'
+import { expect, it } from 'vitest'
 import type { DmConversation } from '@/core/records'
 import { talkTo } from '@practice/workspace/testing'
-import { startWebApp, type WebApp } from './kit/web-app'
+import { sharedWebApp } from './kit/shared-web-app'
 
-let app: WebApp
-beforeAll(async () => {
-  app = await startWebApp()
-})
-afterEach(() => app.closePages())
-afterAll(() => app.stop())
+const app = await sharedWebApp()
 
 /** The sidebar of somebody who has just come in. */
 async function enter(email: string) {

@@ -1,15 +1,10 @@
 import type { Page } from 'playwright-core'
-import { afterAll, afterEach, beforeAll, beforeEach, expect, it } from 'vitest'
+import { beforeEach, expect, it } from 'vitest'
 import { signIn } from './kit/sign-in'
-import { startWebApp, type WebApp } from './kit/web-app'
+import { sharedWebApp } from './kit/shared-web-app'
 
-let app: WebApp
-beforeAll(async () => {
-  app = await startWebApp()
-})
-beforeEach(() => fetch(`${app.practice.url}/practice/reset`, { method: 'POST' }))
-afterEach(() => app.closePages())
-afterAll(() => app.stop())
+const app = await sharedWebApp()
+beforeEach(app.reset)
 
 const yara = () => app.practice.sampleAccounts[0]!
 const mina = () => app.practice.sampleAccounts[1]!

@@ -1,13 +1,9 @@
 import type { Page } from 'playwright-core'
-import { afterAll, beforeAll, expect, it } from 'vitest'
+import { expect, it } from 'vitest'
 import { signIn } from './kit/sign-in'
-import { startWebApp, type WebApp } from './kit/web-app'
+import { sharedWebApp } from './kit/shared-web-app'
 
-let app: WebApp
-beforeAll(async () => {
-  app = await startWebApp()
-})
-afterAll(() => app.stop())
+const app = await sharedWebApp()
 
 const pathOf = (page: Page) => page.url().slice(new URL(page.url()).origin.length)
 

@@ -43,7 +43,10 @@ export const startWebApp = async (given?: PracticeWorkspace) => {
       if (!memory) signedIn.set(email, await page.context().storageState())
       return page
     },
-    /** Between scenarios: pages that stay open go on working. */
+    /** The practice workspace as it was at first; whoever has signed in has to do so again. */
+    reset: async () => {
+      await fetch(`${practice.url}/practice/reset`, { method: 'POST' })
+    },
     closePages: async () => {
       await Promise.all(browser.contexts().map((context) => context.close()))
     },

@@ -14,7 +14,7 @@ import { cachedProject } from '../lists/cached-lists'
 import { shownWorkspaceId } from '../lists/load-target'
 import { activeThreads, listCommittedThread } from '../lists/project-threads'
 import { setSelectedProjectId } from '../project-view'
-import { actionState } from './action-state'
+import { actionState } from '../action-state'
 import { refreshThreads } from './refresh-threads'
 import type { ShellNow } from './shell-now'
 

@@ -11,7 +11,7 @@ import { NEW_THREAD_ID } from '@/core/threads'
 import { NewProjectDialog } from '@/projects/new-project-dialog'
 import { changeProjects, putEntry } from '../lists/cached-lists'
 import { setSelectedProjectId } from '../project-view'
-import { actionState } from './action-state'
+import { actionState } from '../action-state'
 import { emptyProjectForm, filterAccessCandidates, newProjectRequest } from './new-project-form'
 
 const close = () => actionState.setState({ isNewProjectOpen: false })

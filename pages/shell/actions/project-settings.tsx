@@ -2,7 +2,7 @@ import { useOrgDirectory, useProjects } from '@/core/data/shared-lists'
 import type { Project } from '@/core/records'
 import { ProjectSettingsDialog } from '@/projects/project-settings-dialog'
 import { orgUsersInGroup } from '@/ui/members'
-import { actionState } from './action-state'
+import { actionState } from '../action-state'
 import { useProjectMembers } from './use-project-members'
 
 interface ProjectSettingsProps {

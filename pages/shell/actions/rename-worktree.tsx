@@ -5,7 +5,7 @@ import { projectsApi } from '@/core/endpoints/projects'
 import { messageOf } from '@/core/message-of'
 import { shownWorkspaceId } from '../lists/load-target'
 import { reloadProjectFiles } from '../project-files'
-import { actionState, type WorktreeToRename } from './action-state'
+import { actionState, type WorktreeToRename } from '../action-state'
 
 const FAILURE = 'Failed to rename worktree'
 

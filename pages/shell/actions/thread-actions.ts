@@ -16,7 +16,7 @@ import { listFork } from '../lists/thread-listings'
 import { clearUnread } from '../lists/unread'
 import { unpinThread } from '../pinned-threads'
 import { changeProjectView, setSelectedProjectId } from '../project-view'
-import { actionState } from './action-state'
+import { actionState } from '../action-state'
 import { refreshThreads } from './refresh-threads'
 import type { ShellNow } from './shell-now'
 

@@ -5,7 +5,7 @@ import { useChannelSectionStore } from '../layout-store'
 import { addEntry, changeTopics } from '../lists/cached-lists'
 import { shownWorkspaceId } from '../lists/load-target'
 import { collapseSidebar } from '../sidebar-width'
-import { actionState } from './action-state'
+import { actionState } from '../action-state'
 import type { ShellNow } from './shell-now'
 
 /** Making a channel in the field that the sidebar shows for its name. */

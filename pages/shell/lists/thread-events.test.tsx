@@ -3,7 +3,7 @@ import { act, cleanup } from '@testing-library/react'
 import { memo, useLayoutEffect } from 'react'
 import { afterEach, expect, test, vi } from 'vitest'
 import { socketRegistry } from '@/core/realtime/realtime-socket'
-import { actionState } from '../actions/action-state'
+import { actionState } from '../action-state'
 import { activeThreads, archivedProjectThreads, useProjectThreads } from './project-threads'
 import { company, connect, showPage, thread, topicIds, user } from './testing'
 import {

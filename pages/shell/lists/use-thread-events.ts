@@ -6,7 +6,7 @@ import { useCompanyEvents } from '@/core/realtime/company-events'
 import { useUserEvents } from '@/core/realtime/user-events'
 import type { AgentThread, Topic } from '@/core/records'
 import { NEW_THREAD_ID } from '@/core/threads'
-import { actionState } from '../actions/action-state'
+import { actionState } from '../action-state'
 import {
   addEntry,
   changeEntry,
