@@ -1,0 +1,169 @@
+/** What a conversation's screen gives to its engine, and what it gets of it. */
+import type { HistoryQuery } from '@/core/endpoints/messages'
+import type {
+  ChatMessage,
+  ContextUsage,
+  GroupMentionNotice,
+  MessageReaction,
+  MessageStatus,
+  ToolCallPolicy,
+} from './chat-message'
+
+export type WorkerId = 'main' | 'dm' | 'thread' | 'flow-ai' | 'discussion'
+
+/** A stored row, with only the members that the pages read. */
+export interface RawHistoryMessage {
+  id?: string
+  role: string
+  content: string | Record<string, unknown>[]
+  tool_calls?: { id?: string; function: { name: string; arguments?: string } }[]
+  tool_call_id?: string
+  toolCallId?: string
+  isError?: boolean
+  /** Milliseconds since the epoch. */
+  timestamp?: number
+  sender_user_id?: string
+  sender_name?: string
+  status?: MessageStatus
+  in_reply_to?: string
+  media?: string[]
+  reactions?: MessageReaction[]
+  metadata?: Record<string, unknown>
+  forward?: Record<string, unknown>
+  edited_at?: string
+}
+
+export interface HistoryPage {
+  rawMessages: RawHistoryMessage[]
+  contextUsage: ContextUsage | null
+  toolCalls: ToolCallPolicy[]
+  hasMore: boolean
+  /** The cursor of the next older page. */
+  nextBefore: string | null
+}
+
+/** A message that was typed on another screen: shown at once, sent when the session is ready. */
+export interface InitialMessage {
+  content: string
+  /** Upload keys. */
+  media?: string[]
+  /** Absent counts as true. */
+  invokesAgent?: boolean
+  requestId?: string
+  modelType?: string
+}
+
+export interface GitSessionEvent {
+  type:
+    | 'git_session_pending_merge'
+    | 'git_session_pr_created'
+    | 'git_session_merged'
+    | 'git_session_status_invalidate'
+  session_id: string
+  changed_files_count?: number
+  head_commit_sha?: string
+  pull_request?: unknown
+}
+
+/** Callbacks are read when they are called: a screen may hand in new ones with every render. */
+export interface ChatEngineOptions {
+  sessionId: string | null
+  workerId: WorkerId
+  workerName: string
+  currentUserId?: string | undefined
+  currentUserName?: string | undefined
+  enabled?: boolean
+  /** Nothing is sent before the session is confirmed. */
+  requireSessionReadyToSend?: boolean
+  analyticsSurface?: string
+  history: {
+    enabled: boolean
+    /** Changes when the conversation does. */
+    loadKey: string
+    /** Of the snapshot cache. */
+    cacheKey: string | null
+    fetch: (page: HistoryQuery) => Promise<HistoryPage>
+    resolveUserId: (userId: string) => string
+  }
+  readState?: { threadKey: string | null; projectId?: string | null; enabled?: boolean }
+  /** Milliseconds until an agent that says nothing is given up; never without it. */
+  timeoutMs?: number
+  initialMessage?: InitialMessage | null
+  onInitialMessageConsumed?: () => void
+  toolCallProjectId?: string | null
+  onRunStart?: (threadId: string) => void
+  onRunStop?: (threadId: string) => void
+  onPendingApprovalChange?: (threadId: string, pending: boolean) => void
+  onTouchActivity?: (threadId: string) => void
+  resolveThreadId?: () => string | null
+  resolveRunThreadId?: () => string | null
+  onTitleEvent?: (threadId: string, title: string) => void
+  onFileWritten?: (path: string, projectId: string | null) => void
+  onGitSessionEvent?: (event: GitSessionEvent) => void
+}
+
+export interface SendMessageInput {
+  content: string
+  /** Upload keys. */
+  media?: string[]
+  modelType?: string
+  invokesAgent: boolean
+  runThreadId?: string | null
+  onAfterSend?: () => void
+  requestId?: string
+  /** A row that the caller shows for this message already. */
+  existingOptimisticId?: string
+  displayContent?: string
+}
+
+export interface QueuedEdit {
+  messageId: string
+  media: string[]
+}
+
+export interface ChatEngineResult {
+  /** Oldest first. */
+  messages: ChatMessage[]
+  contextUsage: ContextUsage | null
+  error: string | null
+  setError: (error: string | null) => void
+  groupMentionNotices: GroupMentionNotice[]
+  dismissGroupMentionNotice: (messageId: string) => void
+
+  isProcessing: boolean
+  /** Milliseconds since the epoch. */
+  processingStartTime: number | null
+  startProcessing: (threadId?: string | null) => void
+  stopProcessing: () => void
+
+  isLoadingHistory: boolean
+  hasOlderMessages: boolean
+  isLoadingOlderMessages: boolean
+  loadOlderMessages: () => Promise<void>
+  reloadHistory: (mode: 'load' | 'reconcile') => Promise<void>
+
+  isConnected: boolean
+  isSessionReady: boolean
+  isStreaming: boolean
+  queuedMessageCount: number
+  /** The queued messages of people, in list order. */
+  queuedTurns: { userMessage: ChatMessage }[]
+  dividerLastReadAt: string | null
+  /** Changes whenever the view has new content to follow. */
+  chatScrollKey: string
+  hasPendingToolInteraction: boolean
+
+  sendMessage: (input: SendMessageInput) => Promise<void>
+  toggleReaction: (messageId: string, emoji: string) => Promise<void>
+  editMessage: (messageId: string, content: string) => Promise<{ ok: boolean; error?: string }>
+  editingQueuedMessage: QueuedEdit | null
+  startEditingQueued: (message: ChatMessage) => void
+  cancelEditingQueued: () => void
+  updateQueued: (messageId: string, content: string, media?: string[]) => Promise<void>
+  deleteQueued: (messageId: string) => Promise<void>
+  canStopAgentRun: boolean
+  stopAgentRun: () => Promise<void>
+
+  applyToolCallSnapshot: (policy: ToolCallPolicy) => void
+  setMessages: (update: (messages: ChatMessage[]) => ChatMessage[]) => void
+}
