@@ -1,12 +1,15 @@
 import { defineConfig } from 'oxlint'
 
-const screens =
-  'auth|shell|chat|projects|browser|integrations|skills|flows|schedules|canvas|jam|notifications|settings'
+const features =
+  'auth|chat|projects|browser|integrations|skills|flows|schedules|canvas|jam|notifications|settings'
 
 /** Refuses imports by the module's name, whether it is written with an alias or as a relative path. */
 const refuse = (regex, message) => ({
   'no-restricted-imports': ['error', { patterns: [{ regex, message }] }],
 })
+
+/** The folders of `pages/`, whether they are named with the alias or as a relative path. */
+const pages = (folders) => `^@practice/|^(@|(\\.\\./)*\\.\\.)/(${folders})(/|$)`
 
 /** Imports run downward: host and runtime know no page, core knows no screen, the kit knows no feature. */
 const layers = [
@@ -31,24 +34,29 @@ const layers = [
   { files: ['host/runtime/electron*.ts'], rules: { 'no-restricted-imports': 'off' } },
   {
     files: ['pages/core/**'],
-    rules: refuse(
-      `^@practice/|^@/(ui|main|routes|${screens})(/|$)|^(\\.\\./)+(ui|main|routes|${screens})(/|$)`,
-      'The client core knows no screen.',
-    ),
+    rules: refuse(pages(`ui|workspace|${features}|shell|routes|main`), 'The client core knows no screen.'),
   },
   {
     files: ['pages/ui/**'],
+    rules: refuse(pages(`workspace|${features}|shell|routes|main`), 'The interface kit knows no feature.'),
+  },
+  {
+    files: ['pages/workspace/**'],
     rules: refuse(
-      `^@practice/|^@/(main|routes|${screens})(/|$)|^(\\.\\./)+(main|routes|${screens})(/|$)`,
-      'The interface kit knows no feature.',
+      pages(`${features}|shell|routes|main`),
+      'What every page needs of the workspace knows none of them.',
     ),
   },
   {
-    files: [`pages/{${screens.replaceAll('|', ',')}}/**`],
+    files: [`pages/{${features.replaceAll('|', ',')}}/**`],
     rules: refuse(
-      '^@practice/|^@/(main|routes)$|/(main|routes)$',
-      'The route table is the roof: nothing imports it.',
+      pages('shell|routes|main'),
+      'The layout imports features, not they the layout: what they need of it is in pages/workspace/.',
     ),
+  },
+  {
+    files: ['pages/shell/**'],
+    rules: refuse(pages('routes|main'), 'The route table is the roof: nothing imports it.'),
   },
 ]
 

@@ -33,10 +33,10 @@ async function openPage(serviceUrl: string, path = '/') {
   const { WebSocketProvider } = await import('@/core/realtime/web-socket-provider')
   const { useSubscriptionConfirmed } = await import('@/core/realtime/web-socket-provider')
   const { useShellActions } = await import('@/shell/actions/use-shell-actions')
-  const { useProjectAgents } = await import('@/shell/lists/project-threads')
-  const { useUnreadByKey } = await import('@/shell/lists/unread')
+  const { useProjectAgents } = await import('@/workspace/lists/project-threads')
+  const { useUnreadByKey } = await import('@/workspace/lists/unread')
   const { useShellLists } = await import('@/shell/lists/use-shell-lists')
-  const { useSelectedProjectId } = await import('@/shell/project-view')
+  const { useSelectedProjectId } = await import('@/workspace/project-view')
 
   const wrapper = ({ children }: { children: ReactNode }) =>
     h(

@@ -1,6 +1,6 @@
 import { useLocation } from 'react-router'
-import { RightPanelToggleButton, TopBar } from '@/shell/layout-slots'
-import { usePageLabel } from '@/shell/page-names'
+import { RightPanelToggleButton, TopBar } from '@/workspace/layout-slots'
+import { usePageLabel } from '@/workspace/page-names'
 import { cn } from '@/ui/cn'
 import { PageToCome } from '@/ui/page-to-come'
 import { headerTitleClass } from '@/ui/text-styles'

@@ -2,7 +2,7 @@
 import { act, cleanup, fireEvent, render, screen } from '@testing-library/react'
 import { afterEach, expect, it, vi } from 'vitest'
 import { AtomRegistryProvider } from '@/core/atom-registry'
-import { useLayoutStore, useRightPanelStore } from '@/shell/layout-store'
+import { useLayoutStore, useRightPanelStore } from '@/workspace/layout-store'
 import { RightSidePanel } from './right-side-panel'
 
 afterEach(cleanup)

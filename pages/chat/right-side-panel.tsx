@@ -6,9 +6,9 @@ import {
   RESIZE_KEY_STEP,
   RIGHT_PANEL_MIN_WIDTH,
   rightPanelMaxWidth,
-} from '@/shell/layout-constants'
-import { PANEL_WIDTH_TRANSITION_CLASS, SidePanelPortal } from '@/shell/layout-slots'
-import { useLayoutStore, useRightPanelStore } from '@/shell/layout-store'
+} from '@/workspace/layout-constants'
+import { PANEL_WIDTH_TRANSITION_CLASS, SidePanelPortal } from '@/workspace/layout-slots'
+import { useLayoutStore, useRightPanelStore } from '@/workspace/layout-store'
 import { cn } from '@/ui/cn'
 import { PanelResizeRail } from '@/ui/panel-resize-rail'
 import { usePanelResize } from '@/ui/use-panel-resize'

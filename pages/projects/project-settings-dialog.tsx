@@ -1,5 +1,5 @@
 import { useState } from 'react'
-import type { ProjectSettingsSection } from '@/core/data/outlet-context'
+import type { ProjectSettingsSection } from '@/workspace/outlet-context'
 import { messageOf } from '@/core/message-of'
 import type { OrgGroup, OrgUser, Project } from '@/core/records'
 import { Button } from '@/ui/button'

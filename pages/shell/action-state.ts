@@ -1,4 +1,4 @@
-import type { ProjectSettingsSection } from '@/core/data/outlet-context'
+import type { ProjectSettingsSection } from '@/workspace/outlet-context'
 import { createAtomStore } from '@/core/stores/atom-store'
 
 export interface ArchiveUndo {

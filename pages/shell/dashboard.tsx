@@ -1,4 +1,4 @@
-import { useState } from 'react'
+import { useCallback, useState } from 'react'
 import { useLocation } from 'react-router'
 import { BrowserSidePanel } from '@/browser/browser-side-panel'
 import { openFlowArtifact, openScheduleArtifact } from '@/chat/messages/artifact-panel'
@@ -12,9 +12,9 @@ import { useShellLists } from './lists/use-shell-lists'
 import { useNarrowWindow } from './narrow-window'
 import { useNavigationHistory } from './navigation-history'
 import { useOrgName } from './org-name'
-import { usePageLabel } from './page-names'
+import { usePageLabel } from '@/workspace/page-names'
 import { openFileFromMention, refreshProjectFiles, useProjectFilesRefresh } from './project-files'
-import { useSelectedProjectId } from './project-view'
+import { useSelectedProjectId } from '@/workspace/project-view'
 import { useProjectVisit } from './project-visit'
 import { WorkspaceRail } from './rail/workspace-rail'
 import { RightPanel } from './right-panel'
@@ -40,6 +40,7 @@ export function Dashboard() {
   const [isSearchOpen, setIsSearchOpen] = useState(false)
   const [isSettingsOpen, setIsSettingsOpen] = useState(false)
   const openSearch = () => setIsSearchOpen(true)
+  const openSettingsDialog = useCallback(() => setIsSettingsOpen(true), [])
 
   const selectedProjectId = useSelectedProjectId()
   const lists = useShellLists(selectedProjectId)
@@ -96,7 +97,7 @@ export function Dashboard() {
               refreshProjectFiles,
               openScheduleFromMention: openScheduleArtifact,
               openFlowFromMention: openFlowArtifact,
-              openSettingsDialog: () => setIsSettingsOpen(true),
+              openSettingsDialog,
             }}
           />
           <RightPanel selectedProjectId={selectedProjectId} isSettingsOpen={isSettingsOpen} />

@@ -1,5 +1,5 @@
 import { useDiscussionPanelStore } from '@/chat/messages/discussion-panel'
-import { QuietPanel } from './quiet-panel'
+import { QuietPanel } from '@/workspace/quiet-panel'
 
 /** What people say to each other about one message. */
 export const DiscussionPanel = () => (

@@ -8,7 +8,7 @@ import {
   FILE_VIEWER_MIN_WIDTH,
   FILE_VIEWER_WIDTH_KEY,
   RESIZE_KEY_STEP,
-} from './layout-constants'
+} from '@/workspace/layout-constants'
 
 const readWidth = (): number =>
   clampFileViewerWidth(Number(readStored('localStorage', FILE_VIEWER_WIDTH_KEY)) || FILE_VIEWER_DEFAULT_WIDTH)

@@ -1,5 +1,5 @@
 import { useEffect } from 'react'
-import { useRightPanelStore } from './layout-store'
+import { useRightPanelStore } from '@/workspace/layout-store'
 
 /** A window too narrow for a page and a panel closes the panel; widened again, it opens it. */
 export function useNarrowWindow(): void {

@@ -2,7 +2,7 @@ import { RightSidePanel } from '@/chat/right-side-panel'
 import type { Project } from '@/core/records'
 import { PanelToCome } from '@/ui/page-to-come'
 import { Tab, TabList, TabPanel, Tabs } from '@/ui/tabs'
-import { PANEL_MODES, type PanelMode } from './project-view'
+import { PANEL_MODES, type PanelMode } from '@/workspace/project-view'
 
 const PROJECT_PANEL_TABS: Readonly<Record<PanelMode, string>> = {
   threads: 'Threads',

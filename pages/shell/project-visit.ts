@@ -7,7 +7,7 @@ import { projectIdFromPath } from '@/core/paths'
 import { isNewThreadId, saveLastThreadId } from '@/core/threads'
 import { syncLocalProjectClone } from '@/projects/local-clone'
 import { ensureCloudFilesOnVisit, forceLocalSyncOnVisit } from '@/projects/readiness'
-import { openConversation } from './lists/open-conversation'
+import { openConversation } from '@/workspace/open-conversation'
 
 /** Has the files of a project ready when the user comes to it, and remembers its thread for the next time. */
 export function useProjectVisit(projectId: string | null): void {

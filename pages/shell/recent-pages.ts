@@ -5,10 +5,10 @@ import { useLocation, useNavigate } from 'react-router'
 import { useAuth } from '@/core/accounts/auth-provider'
 import { readStored, writeStored } from '@/core/page-storage'
 import { createAtomStore } from '@/core/stores/atom-store'
-import { NAV_HISTORY_KEY } from './layout-constants'
+import { NAV_HISTORY_KEY } from '@/workspace/layout-constants'
 import { locationKey } from './navigation-history'
-import { type ShellNames, shellPageLabel } from './page-label'
-import { shellNames } from './page-names'
+import { type ShellNames, shellPageLabel } from '@/workspace/page-label'
+import { shellNames } from '@/workspace/page-names'
 
 export const RECENT_PAGES_LIMIT = 12
 

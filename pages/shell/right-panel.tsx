@@ -8,13 +8,13 @@ import { useBrowserPanelStore } from '@/core/browser-panel'
 import { useProjects } from '@/core/data/shared-lists'
 import { isDesktopApp } from '@/core/desktop/bridge'
 import { isProjectThreadPath, projectIdFromPath } from '@/core/paths'
-import { closeFileTab } from './file-tabs'
+import { closeFileTab } from '@/workspace/file-tabs'
 import { useFileViewerWidth } from './file-viewer-width'
-import { useRightPanelStore } from './layout-store'
-import { openConversation } from './lists/open-conversation'
+import { useRightPanelStore } from '@/workspace/layout-store'
+import { openConversation } from '@/workspace/open-conversation'
 import { PageBoundary } from './page-boundary'
 import { ProjectPanel } from './project-panel'
-import { changeProjectView, projectView } from './project-view'
+import { changeProjectView, projectView } from '@/workspace/project-view'
 
 const UserProfilePanel = lazy(async () => ({
   default: (await import('./user-profile-panel')).UserProfilePanel,

@@ -1,7 +1,7 @@
-import { useContext, useDeferredValue } from 'react'
+import { memo, useContext, useDeferredValue, useLayoutEffect, useState } from 'react'
 import { UNSAFE_LocationContext as LocationContext, useLocation, useOutlet } from 'react-router'
 import { useAuth } from '@/core/accounts/auth-provider'
-import type { DashboardOutletContext } from '@/core/data/outlet-context'
+import { type DashboardOutletContext, OutletStore } from '@/workspace/outlet-context'
 import { PageMeta, withTitleSuffix } from '@/core/page-meta'
 import { isFullHeightPagePath } from '@/core/paths'
 import { cn } from '@/ui/cn'
@@ -18,14 +18,27 @@ interface ShellPageProps {
 }
 
 /**
- * The page of the current path, made anew for each path. It gets the lists of the workspace here, as they change with
- * every event. A page that is still being fetched doesn't take the place of the one before, which meanwhile keeps its
- * location too.
+ * Redraws with every event of the workspace, the page only with what it reads. Each path has a store of its own: a
+ * page that is being left sees nothing of the next one.
  */
-function RoutedPage({ label, shell }: ShellPageProps) {
+function PageWithShell({ label, shell }: ShellPageProps) {
+  const { pathname } = useLocation()
+  const members: DashboardOutletContext = { ...useOutletLists(), ...shell }
+  const makePage = () => ({ pathname, store: new OutletStore(members) })
+  const [page, setPage] = useState(makePage)
+  if (page.pathname !== pathname) setPage(makePage())
+  useLayoutEffect(() => page.store.set(members))
+  return <RoutedPage label={label} store={page.store} />
+}
+
+/**
+ * The page of the current path, made anew for each path. A page that is still being fetched doesn't take the place of
+ * the one before, which meanwhile keeps its location too.
+ */
+const RoutedPage = memo(function RoutedPage({ label, store }: { label: string; store: OutletStore }) {
   const here = useContext(LocationContext)
   const { pathname } = here.location
-  const outlet = useOutlet({ ...useOutletLists(), ...shell } satisfies DashboardOutletContext)
+  const outlet = useOutlet(store)
   const isFetching = useDeferredValue(here) !== here
   const page = useDeferredValue(
     <LocationContext value={here}>
@@ -53,7 +66,7 @@ function RoutedPage({ label, shell }: ShellPageProps) {
       {page}
     </>
   )
-}
+})
 
 const surfaceClass = (path: string): string =>
   isMainSurfaceRoute(path) ? 'bg-surface-main' : 'bg-background'
@@ -68,7 +81,7 @@ export function ShellPage(props: ShellPageProps) {
       className={cn('relative flex min-w-0 flex-1 flex-col', surfaceClass(pathname))}
     >
       <PageBoundary>
-        <RoutedPage key={activeWorkspaceId} {...props} />
+        <PageWithShell key={activeWorkspaceId} {...props} />
       </PageBoundary>
     </main>
   )

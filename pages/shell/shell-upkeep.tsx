@@ -1,8 +1,8 @@
 import { useProjects } from '@/core/data/shared-lists'
 import { useUnreadCount } from '@/notifications/inbox'
 import { useDesktopTrayBridge } from './desktop-bridges'
-import { useProjectAgents } from './lists/project-threads'
-import { usePinnedThreadsUpkeep } from './pinned-threads'
+import { useProjectAgents } from '@/workspace/lists/project-threads'
+import { usePinnedThreadsUpkeep } from '@/workspace/lists/pinned-threads'
 
 interface ShellUpkeepProps {
   workspaceName: string

@@ -1,7 +1,7 @@
 import { PanelResizeRail } from '@/ui/panel-resize-rail'
 import { usePanelResize } from '@/ui/use-panel-resize'
-import { SIDEBAR_MAX_WIDTH } from './layout-constants'
-import { useLayoutStore } from './layout-store'
+import { SIDEBAR_MAX_WIDTH } from '@/workspace/layout-constants'
+import { useLayoutStore } from '@/workspace/layout-store'
 import { resizeSidebarByKey, sidebarDrag, useSidebarStore } from './sidebar-width'
 
 /** The sidebar's edge. */

@@ -11,7 +11,7 @@ import {
   SIDEBAR_MAX_WIDTH,
   SIDEBAR_MIN_WIDTH,
   SIDEBAR_WIDTH_KEY,
-} from './layout-constants'
+} from '@/workspace/layout-constants'
 
 interface SidebarState {
   /** The width that it has when it is expanded; during a drag the width at the pointer. */

@@ -1,5 +1,5 @@
 import { useProfilePopover } from '@/chat/cards/profile-popover'
-import { QuietPanel } from './quiet-panel'
+import { QuietPanel } from '@/workspace/quiet-panel'
 
 /** A member of the workspace. */
 export const UserProfilePanel = () => <QuietPanel name="Profile" onClose={useProfilePopover().close} />

@@ -3,7 +3,7 @@ import { RenameThreadDialog } from '@/chat/rename-thread-dialog'
 import { desktopBridge } from '@/core/desktop/bridge'
 import { projectsApi } from '@/core/endpoints/projects'
 import { messageOf } from '@/core/message-of'
-import { shownWorkspaceId } from '../lists/load-target'
+import { shownWorkspaceId } from '@/workspace/lists/load-target'
 import { reloadProjectFiles } from '../project-files'
 import { actionState, type WorktreeToRename } from '../action-state'
 

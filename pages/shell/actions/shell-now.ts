@@ -1,5 +1,5 @@
 import type { NavigateFunction } from 'react-router'
-import type { openConversation } from '../lists/open-conversation'
+import type { openConversation } from '@/workspace/open-conversation'
 
 /** The actions stay the same functions, so they ask for the shell of the moment. */
 export type ShellNow = () => {

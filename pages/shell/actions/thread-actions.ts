@@ -4,18 +4,24 @@ import { topicsApi } from '@/core/endpoints/topics'
 import { projectThreadPath, ROUTES } from '@/core/paths'
 import type { AgentThread, Topic } from '@/core/records'
 import { NEW_THREAD_ID } from '@/core/threads'
-import { changeEntry, changeProjects, changeTopics, forgetTopic, putEntry } from '../lists/cached-lists'
-import { shownWorkspaceId } from '../lists/load-target'
+import {
+  changeEntry,
+  changeProjects,
+  changeTopics,
+  forgetTopic,
+  putEntry,
+} from '@/workspace/lists/cached-lists'
+import { shownWorkspaceId } from '@/workspace/lists/load-target'
 import {
   forgetArchivedThread,
   listArchivedThread,
   listRestoredThread,
   updateThreadTitle,
-} from '../lists/project-threads'
-import { listFork } from '../lists/thread-listings'
-import { clearUnread } from '../lists/unread'
-import { unpinThread } from '../pinned-threads'
-import { changeProjectView, setSelectedProjectId } from '../project-view'
+} from '@/workspace/lists/project-threads'
+import { listFork } from '@/workspace/lists/thread-listings'
+import { clearUnread } from '@/workspace/lists/unread'
+import { unpinThread } from '@/workspace/lists/pinned-threads'
+import { changeProjectView, setSelectedProjectId } from '@/workspace/project-view'
 import { actionState } from '../action-state'
 import { refreshThreads } from './refresh-threads'
 import type { ShellNow } from './shell-now'

@@ -3,7 +3,7 @@ import { cleanup } from '@testing-library/react'
 import { afterEach, expect, test, vi } from 'vitest'
 import { socketRegistry } from '@/core/realtime/realtime-socket'
 import { forgetJamCallWindow } from '@/jam/call-windows'
-import { company, showPage, user } from './testing'
+import { company, showPage, user } from '@/workspace/testing'
 import { useCallEvents } from './use-call-events'
 
 afterEach(() => {

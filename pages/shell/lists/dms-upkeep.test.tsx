@@ -5,7 +5,7 @@ import { dmsApi } from '@/core/endpoints/dms'
 import { queryClient } from '@/core/query/query-cache'
 import { queryKeys } from '@/core/query/query-keys'
 import type { DmConversation } from '@/core/records'
-import { company, showPage } from './testing'
+import { company, showPage } from '@/workspace/testing'
 import { useDmsUpkeep } from './use-dms-upkeep'
 
 afterEach(() => {

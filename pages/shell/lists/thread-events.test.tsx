@@ -4,16 +4,22 @@ import { memo, useLayoutEffect } from 'react'
 import { afterEach, expect, test, vi } from 'vitest'
 import { socketRegistry } from '@/core/realtime/realtime-socket'
 import { actionState } from '../action-state'
-import { activeThreads, archivedProjectThreads, useProjectThreads } from './project-threads'
-import { company, connect, showPage, thread, topicIds, user } from './testing'
+import { activeThreads, archivedProjectThreads, useProjectThreads } from '@/workspace/lists/project-threads'
+import { company, connect, showPage, thread, topicIds, user } from '@/workspace/testing'
 import {
   clearThreadMarks,
   setThreadRunning,
   usePendingApprovalThreadIds,
   useRunningThreadIds,
   useThreadMarks,
-} from './thread-marks'
-import { forgetUnread, useLastReadAtByKey, useUnreadByKey, useUnreadCount, useUnreadTotal } from './unread'
+} from '@/workspace/lists/thread-marks'
+import {
+  forgetUnread,
+  useLastReadAtByKey,
+  useUnreadByKey,
+  useUnreadCount,
+  useUnreadTotal,
+} from '@/workspace/lists/unread'
 import { useThreadEvents } from './use-thread-events'
 
 const old = '2026-01-01T00:00:00Z'

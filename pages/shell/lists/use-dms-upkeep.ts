@@ -6,8 +6,8 @@ import { queryKeys } from '@/core/query/query-keys'
 import { useCompanyEvents } from '@/core/realtime/company-events'
 import { useWebSocket } from '@/core/realtime/web-socket-provider'
 import type { DmConversation } from '@/core/records'
-import { addEntry, changeDms, changeEntry, putEntry, touchDm } from './cached-lists'
-import { isCurrent, type LoadTarget, useLoadTarget } from './load-target'
+import { addEntry, changeDms, changeEntry, putEntry, touchDm } from '@/workspace/lists/cached-lists'
+import { isCurrent, type LoadTarget, useLoadTarget } from '@/workspace/lists/load-target'
 
 /** What a page tells on the window when it has renamed a direct message. */
 type DmRenamed = CustomEvent<{ thread_id?: string; title?: string; display_name?: string } | null>

@@ -1,7 +1,7 @@
 import { useEffect } from 'react'
 import { queryClient } from '@/core/query/query-cache'
 import { queryKeys } from '@/core/query/query-keys'
-import { onLoadAgain, shownWorkspaceId } from './load-target'
+import { onLoadAgain, shownWorkspaceId } from '@/workspace/lists/load-target'
 
 const KEYS_OF_LISTS = [queryKeys.projects.all, queryKeys.discuss.topics, queryKeys.discuss.dms]
 

@@ -1,18 +1,18 @@
 import { useEffect } from 'react'
 import { useLocation } from 'react-router'
 import { useAuth } from '@/core/accounts/auth-provider'
-import type { DashboardOutletContext } from '@/core/data/outlet-context'
+import type { DashboardOutletContext } from '@/workspace/outlet-context'
 import { useOrgDirectory, useProjects, useTopics } from '@/core/data/shared-lists'
-import { openConversation } from './open-conversation'
-import { touchThreadActivity, updateThreadTitle, useProjectAgents } from './project-threads'
+import { openConversation } from '@/workspace/open-conversation'
+import { touchThreadActivity, updateThreadTitle, useProjectAgents } from '@/workspace/lists/project-threads'
 import { useRunUpdatedInvalidation } from './run-updates'
 import {
   clearThreadMarks,
   setThreadPendingApproval,
   setThreadRunning,
   usePendingApprovalThreadIds,
-} from './thread-marks'
-import { markThreadRead, useLastReadAtByKey, useUnreadByKey } from './unread'
+} from '@/workspace/lists/thread-marks'
+import { markThreadRead, useLastReadAtByKey, useUnreadByKey } from '@/workspace/lists/unread'
 import { useCallEvents } from './use-call-events'
 import { useDmsUpkeep } from './use-dms-upkeep'
 import { useMissedChanges } from './use-missed-changes'

@@ -16,8 +16,8 @@ import {
   putEntry,
   removeEntry,
   touchTopic,
-} from './cached-lists'
-import { openConversation } from './open-conversation'
+} from '@/workspace/lists/cached-lists'
+import { openConversation } from '@/workspace/open-conversation'
 import {
   activeThreads,
   listArchivedThread,
@@ -25,9 +25,9 @@ import {
   listThread,
   touchThreadActivity,
   updateThreadTitle,
-} from './project-threads'
-import { setThreadPendingApproval } from './thread-marks'
-import { clearUnread, countUnread, isNews, markThreadRead } from './unread'
+} from '@/workspace/lists/project-threads'
+import { setThreadPendingApproval } from '@/workspace/lists/thread-marks'
+import { clearUnread, countUnread, isNews, markThreadRead } from '@/workspace/lists/unread'
 
 function addThread(thread: AgentThread | undefined, givenProjectId?: string): void {
   if (!thread?.id) return

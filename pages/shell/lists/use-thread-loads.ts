@@ -1,8 +1,8 @@
 import { useEffect, useState } from 'react'
 import { useProjects } from '@/core/data/shared-lists'
-import { isCurrent, loadAgainSoon, useLoadTarget } from './load-target'
-import { activeThreads, archivedProjectThreads } from './project-threads'
-import { readAllThreads, readArchivedThreads, readProjectThreads } from './thread-listings'
+import { isCurrent, loadAgainSoon, useLoadTarget } from '@/workspace/lists/load-target'
+import { activeThreads, archivedProjectThreads } from '@/workspace/lists/project-threads'
+import { readAllThreads, readArchivedThreads, readProjectThreads } from '@/workspace/lists/thread-listings'
 
 /** Loads the threads of all projects, and of the selected one the latest and the archived. */
 export function useThreadLoads(selectedProjectId: string | null) {

@@ -1,7 +1,7 @@
 import { useEffect, useLayoutEffect } from 'react'
 import { useWebSocket } from '@/core/realtime/web-socket-provider'
-import { isCurrent, useLoadTarget } from './load-target'
-import { forgetUnread, loadUnread, tellReads } from './unread'
+import { isCurrent, useLoadTarget } from '@/workspace/lists/load-target'
+import { forgetUnread, loadUnread, tellReads } from '@/workspace/lists/unread'
 
 /** Knows what is unread in the active workspace, also after a lost connection. */
 export function useUnread(): void {

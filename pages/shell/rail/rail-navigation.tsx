@@ -15,7 +15,7 @@ import { useVoiceHighlight } from '@/core/voice-highlight'
 import { cn } from '@/ui/cn'
 import { Popover } from '@/ui/popover'
 import { navItemActiveClass, navItemIdleClass } from '@/ui/text-styles'
-import { useUnreadTotal } from '../lists/unread'
+import { useUnreadTotal } from '@/workspace/lists/unread'
 import { RailButton, RailLink, UnreadMark } from './rail-tile'
 
 interface NavigationItem {

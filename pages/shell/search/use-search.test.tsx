@@ -3,7 +3,7 @@ import { act, cleanup, waitFor } from '@testing-library/react'
 import { afterEach, expect, test, vi } from 'vitest'
 import { trackEvent } from '@/core/analytics'
 import { searchApi, type SearchResults } from '@/core/endpoints/search'
-import { showPage } from '../lists/testing'
+import { showPage } from '@/workspace/testing'
 import { useSearch } from './use-search'
 
 vi.mock('@/core/analytics', () => ({ trackEvent: vi.fn() }))

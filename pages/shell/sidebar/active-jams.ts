@@ -7,7 +7,7 @@ import { useCompanyEvents } from '@/core/realtime/company-events'
 import type { JamUpdateEvent } from '@/core/realtime/event-frames'
 import { useUserEvents } from '@/core/realtime/user-events'
 import type { Jam } from '@/core/records'
-import { isCurrent, useLoadTarget } from '../lists/load-target'
+import { isCurrent, useLoadTarget } from '@/workspace/lists/load-target'
 
 /** How many take part in each running call, by the id of its channel or direct message. */
 export type ActiveJams = ReadonlyMap<string, number>

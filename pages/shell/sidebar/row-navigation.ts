@@ -3,8 +3,8 @@ import { useNavigate } from 'react-router'
 import { projectThreadPath } from '@/core/paths'
 import { readLastThreadId, resolveThreadId } from '@/core/threads'
 import { useLatest } from '@/core/use-latest'
-import { activeThreads } from '../lists/project-threads'
-import { setSelectedProjectId } from '../project-view'
+import { activeThreads } from '@/workspace/lists/project-threads'
+import { setSelectedProjectId } from '@/workspace/project-view'
 
 /** Opens what a row stands for. The functions stay the same from page to page, so that no row is redrawn for them. */
 export function useRowNavigation() {

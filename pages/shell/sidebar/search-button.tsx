@@ -5,7 +5,7 @@ import { hasBrowserTabDrag, readBrowserTabDrag } from '@/core/markup/browser-tab
 import { cn } from '@/ui/cn'
 import { Kbd } from '@/ui/kbd'
 import { Tooltip } from '@/ui/tooltip'
-import { SEARCH_SHORTCUT_LABEL } from '../layout-constants'
+import { SEARCH_SHORTCUT_LABEL } from '@/workspace/layout-constants'
 
 interface SidebarSearchButtonProps {
   workspaceName: string

@@ -2,7 +2,7 @@
 import { act, cleanup, fireEvent, render, screen } from '@testing-library/react'
 import { useState } from 'react'
 import { afterEach, expect, test } from 'vitest'
-import { clearUnread, countUnread } from '../lists/unread'
+import { clearUnread, countUnread } from '@/workspace/lists/unread'
 import { SectionRows } from './section-rows'
 
 afterEach(cleanup)

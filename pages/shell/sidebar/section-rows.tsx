@@ -2,7 +2,7 @@ import { Fragment, type ReactNode } from 'react'
 import type { QueryResult } from '@/core/query/use-cached-query'
 import { Button } from '@/ui/button'
 import { ShowMoreToggle, SidebarNote } from '@/ui/sidebar-list'
-import { useUnreadAmong } from '../lists/unread'
+import { useUnreadAmong } from '@/workspace/lists/unread'
 
 const PREVIEW_COUNT = 5
 

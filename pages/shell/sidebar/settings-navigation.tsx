@@ -9,7 +9,7 @@ import {
   type SettingsSectionDef,
   settingsPath,
   visibleWorkspaceSettingsSections,
-} from '@/settings/sections'
+} from '@/workspace/settings-sections'
 import { cn } from '@/ui/cn'
 import { SidebarDivider } from '@/ui/sidebar-list'
 import { navItemActiveClass, navItemIdleClass } from '@/ui/text-styles'

@@ -1,8 +1,12 @@
 import { type ReactNode, useLayoutEffect } from 'react'
 import { cn } from '@/ui/cn'
-import { SIDEBAR_COLLAPSED_WIDTH, SIDEBAR_ICON_STRIP_WIDTH, SIDEBAR_MIN_WIDTH } from '../layout-constants'
-import { PANEL_WIDTH_TRANSITION_CLASS } from '../layout-slots'
-import { useLayoutStore } from '../layout-store'
+import {
+  SIDEBAR_COLLAPSED_WIDTH,
+  SIDEBAR_ICON_STRIP_WIDTH,
+  SIDEBAR_MIN_WIDTH,
+} from '@/workspace/layout-constants'
+import { PANEL_WIDTH_TRANSITION_CLASS } from '@/workspace/layout-slots'
+import { useLayoutStore } from '@/workspace/layout-store'
 import { useSidebarStore } from '../sidebar-width'
 
 interface SidebarColumnProps {

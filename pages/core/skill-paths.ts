@@ -1,5 +1,5 @@
 /** The routes of skills, and what their pages are called. */
-import { ROUTES } from '@/core/paths'
+import { ROUTES } from './paths'
 
 const BELOW_SKILLS = `${ROUTES.SKILLS}/`
 

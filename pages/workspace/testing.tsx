@@ -1,7 +1,7 @@
 /** A page of the workspace "W" for tests: its account is "me", its socket says what the test wants. */
 import { act, renderHook } from '@testing-library/react'
 import type { ReactNode } from 'react'
-import { MemoryRouter, useLocation } from 'react-router'
+import { MemoryRouter, Outlet, Route, Routes, useLocation } from 'react-router'
 import { AuthContext, type AuthContextValue } from '@/core/accounts/auth-provider'
 import { authState } from '@/core/accounts/auth-state'
 import { AtomRegistryProvider } from '@/core/atom-registry'
@@ -11,9 +11,22 @@ import { socketRegistry } from '@/core/realtime/realtime-socket'
 import { WebSocketProvider } from '@/core/realtime/web-socket-provider'
 import type { AgentThread, CurrentUser, DmConversation, Project, Topic } from '@/core/records'
 import { TooltipProvider } from '@/ui/tooltip'
+import { type DashboardOutletContext, OutletStore } from './outlet-context'
 
 export const thread = (id: string, fields: Partial<AgentThread> = {}): AgentThread =>
   ({ id, title: id, project_id: 'P', session_id: `${id}-session`, ...fields }) as AgentThread
+
+export const shellWith = (members: Partial<DashboardOutletContext>) =>
+  new OutletStore(members as DashboardOutletContext)
+
+/** Hands a page what it reads of the shell (`useDashboardOutletContext`); a router stands around it. */
+export const InShell = ({ shell, children }: { shell: OutletStore; children: ReactNode }) => (
+  <Routes>
+    <Route element={<Outlet context={shell} />}>
+      <Route path="*" element={children} />
+    </Route>
+  </Routes>
+)
 
 interface PageOptions {
   path?: string | undefined

@@ -1,5 +1,6 @@
+import { useSyncExternalStore } from 'react'
 import { useOutletContext } from 'react-router'
-import type { AgentThread, OrgGroup, OrgUser, Project, Topic } from '../records'
+import type { AgentThread, OrgGroup, OrgUser, Project, Topic } from '@/core/records'
 
 /** Whether a new agent was opened; if not, a sentence for the user says why. */
 export type NewAgentOutcome = { started: true } | { started: false; reason: string }
@@ -55,4 +56,35 @@ export interface DashboardOutletContext {
   markThreadRead: (threadKey: string, lastReadMessageId?: string) => void
 }
 
-export const useDashboardOutletContext = () => useOutletContext<DashboardOutletContext>()
+/** Holds the shell's members for the page of one path. */
+export class OutletStore {
+  readonly #listeners = new Set<() => void>()
+  #shell: DashboardOutletContext
+
+  constructor(shell: DashboardOutletContext) {
+    this.#shell = shell
+  }
+
+  readonly get = (): DashboardOutletContext => this.#shell
+
+  set(shell: DashboardOutletContext): void {
+    this.#shell = shell
+    for (const listener of this.#listeners) listener()
+  }
+
+  readonly subscribe = (listener: () => void): (() => void) => {
+    this.#listeners.add(listener)
+    return () => void this.#listeners.delete(listener)
+  }
+}
+
+/**
+ * For a page: what it needs of the shell, redrawing with that alone. Select one member at a time, as in
+ * `useDashboardOutletContext((shell) => shell.openNewAgent)`; a record made in the selector would never be the same.
+ */
+export function useDashboardOutletContext<Selected>(
+  select: (shell: DashboardOutletContext) => Selected,
+): Selected {
+  const { get, subscribe } = useOutletContext<OutletStore>()
+  return useSyncExternalStore(subscribe, () => select(get()))
+}

@@ -7,7 +7,7 @@ import { authState } from '@/core/accounts/auth-state'
 import { isAbortError } from '@/core/api/errors'
 import { unreadApi } from '@/core/endpoints/unread'
 import { socketRegistry } from '@/core/realtime/realtime-socket'
-import { KeyedStore, useAllKeys, useKey, useKeysAmong } from './keyed-store'
+import { KeyedStore, useAllKeys, useKey, useKeysAmong } from '@/core/stores/keyed-store'
 import { loadAgainSoon } from './load-target'
 import { archivedProjectThreads } from './project-threads'
 

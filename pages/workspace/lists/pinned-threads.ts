@@ -5,9 +5,9 @@ import { useProjects, useTopics } from '@/core/data/shared-lists'
 import { readStored, writeStored } from '@/core/page-storage'
 import type { AgentThread, Topic } from '@/core/records'
 import { createAtomStore } from '@/core/stores/atom-store'
-import { PINNED_THREADS_KEY } from './layout-constants'
-import { activeThreads, useProjectAgents } from './lists/project-threads'
-import { useWorkspaceKey } from './workspace-key'
+import { PINNED_THREADS_KEY } from '../layout-constants'
+import { activeThreads, useProjectAgents } from './project-threads'
+import { useWorkspaceKey } from '../workspace-key'
 
 export interface PinnedThreadEntry {
   threadId: string

@@ -7,7 +7,7 @@ import {
   touchThread,
   upsertThread,
 } from '@/core/threads'
-import { useAllKeys, useKey } from './keyed-store'
+import { useAllKeys, useKey } from '@/core/stores/keyed-store'
 import { NO_THREADS, ThreadLists, type Threads } from './thread-lists'
 
 export const activeThreads = new ThreadLists()

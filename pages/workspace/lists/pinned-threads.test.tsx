@@ -5,8 +5,8 @@ import { topicsApi } from '@/core/endpoints/topics'
 import { queryClient } from '@/core/query/query-cache'
 import { queryKeys } from '@/core/query/query-keys'
 import type { Topic } from '@/core/records'
-import { activeThreads } from './lists/project-threads'
-import { showPage, thread } from './lists/testing'
+import { activeThreads } from './project-threads'
+import { showPage, thread } from '../testing'
 import {
   type PinnedThreadEntry,
   readPinnedThreads,

@@ -10,7 +10,7 @@ import { type QueryKey, stableKeyText } from '@/core/query/query-engine'
 import { queryKeys } from '@/core/query/query-keys'
 import { useCachedQuery } from '@/core/query/use-cached-query'
 import type { AgentThread, DmConversation, Project, Topic, WorkspaceSkill } from '@/core/records'
-import { openConversation } from './lists/open-conversation'
+import { openConversation } from './open-conversation'
 import { activeThreads } from './lists/project-threads'
 import { type ShellNames, shellPageLabel } from './page-label'
 

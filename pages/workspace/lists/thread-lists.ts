@@ -1,5 +1,5 @@
 import type { AgentThread } from '@/core/records'
-import { KeyedStore } from './keyed-store'
+import { KeyedStore } from '@/core/stores/keyed-store'
 
 export type Threads = readonly AgentThread[]
 type Change = (threads: Threads) => Threads

@@ -1,6 +1,6 @@
 /** Which agent threads run, and which wait for the user to allow a tool. */
 import { useMemo } from 'react'
-import { KeyedStore, useAllKeys, useKey, useKeysAmong } from './keyed-store'
+import { KeyedStore, useAllKeys, useKey, useKeysAmong } from '@/core/stores/keyed-store'
 
 /** Nobody tells when an agent's machine vanishes, so the mark lapses unless it is set again. */
 const RUNNING_MARK_MS = 120_000

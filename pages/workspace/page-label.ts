@@ -1,8 +1,8 @@
 /** What a page of the shell is called: in the title bar, in the window's title and among the recent pages. */
 import { ROUTES } from '@/core/paths'
 import { DEFAULT_THREAD_TITLE, isNewThreadId, threadDisplayTitle } from '@/core/threads'
-import { findSettingsSection } from '@/settings/sections'
-import { skillSlugFromPath, skillsPageTitle } from '@/skills/skill-paths'
+import { findSettingsSection } from './settings-sections'
+import { skillSlugFromPath, skillsPageTitle } from '@/core/skill-paths'
 
 type NameOf = (id: string) => string | null | undefined
 
