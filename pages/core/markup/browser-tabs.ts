@@ -1,5 +1,6 @@
 /** References to open browser tabs: inside mention tokens, and as the data of a tab that is dragged. */
 import { desktopBridge } from '../desktop/bridge'
+import { type JsonRecord, parseJsonRecord } from '../json-record'
 import { encodeMarkupId } from './links'
 import { tokenizeMentions } from './mentions'
 
@@ -15,30 +16,19 @@ export interface BrowserTabRef extends TabPage {
 }
 
 type Tab = { tabId: string; url: string; title?: string; favicon?: string | null }
-type Payload = Record<string, unknown>
 
 const text = (value: unknown): string => (typeof value === 'string' ? value : '')
 
-const parseRecord = (json: string): Payload | null => {
+const decodePayload = (encoded: string): JsonRecord | null => {
   try {
-    const value: unknown = JSON.parse(json)
-    return typeof value === 'object' && value !== null && !Array.isArray(value) ? (value as Payload) : null
-  } catch {
-    // Half a payload, or none at all: the reference keeps its id alone.
-    return null
-  }
-}
-
-const decodePayload = (encoded: string): Payload | null => {
-  try {
-    return parseRecord(decodeURIComponent(encoded))
+    return parseJsonRecord(decodeURIComponent(encoded))
   } catch {
     // A broken percent escape is no payload either.
     return null
   }
 }
 
-const pageOf = (payload: Payload | null): TabPage => ({
+const pageOf = (payload: JsonRecord | null): TabPage => ({
   url: text(payload?.url),
   title: text(payload?.title),
   ...(typeof payload?.favicon === 'string' || payload?.favicon === null ? { favicon: payload.favicon } : {}),
@@ -138,7 +128,7 @@ export const writeBrowserTabDrag = (
 }
 
 export const readBrowserTabDrag = (transfer: Pick<DataTransfer, 'getData'>): BrowserTabRef | null => {
-  const data = parseRecord(transfer.getData(BROWSER_TAB_DRAG_TYPE))
+  const data = parseJsonRecord(transfer.getData(BROWSER_TAB_DRAG_TYPE))
   if (typeof data?.tabId !== 'string' || typeof data.url !== 'string') return null
   return {
     tabId: data.tabId,

@@ -1,0 +1,81 @@
+/** Tool calls on the rows of a conversation, and the rows that stand for nothing but tool calls. */
+import type { ChatMessage, ToolDetail } from '../engine/chat-message'
+import { isToolCallAwaitingApproval } from './message-status'
+import { parseRunToolArguments } from './tool-arguments'
+import { isRunTool } from './tool-names'
+
+export const toolDetailFor = (
+  name: string,
+  fields: Pick<ToolDetail, 'id' | 'arguments' | 'result' | 'isError'> = {},
+): ToolDetail => {
+  const runTool = isRunTool(name) ? parseRunToolArguments(fields.arguments) : undefined
+  return { name, ...fields, ...(runTool && { runTool }) }
+}
+
+/** Stands in for an agent's message that hasn't come yet. */
+export const toolCallMessageFor = (id: string, toolDetails: ToolDetail[], now = Date.now()): ChatMessage => ({
+  id,
+  message: '',
+  workerId: 'main',
+  workerName: 'Orvel',
+  timestamp: new Date(now),
+  isUser: false,
+  isStreaming: false,
+  status: 'paused',
+  toolDetails,
+})
+
+/** A row pauses while one of its calls waits for a person's decision. */
+export const attachToolDetails = (message: ChatMessage, toolDetails: ToolDetail[]): ChatMessage => {
+  if (!toolDetails.some(isToolCallAwaitingApproval)) return { ...message, toolDetails }
+  const isOpen = !message.status || message.status === 'processing'
+  return { ...message, toolDetails, isStreaming: false, ...(isOpen && { status: 'paused' }) }
+}
+
+/** Each row goes directly behind the message, so the last of them comes to stand first. */
+export const insertAfterLastUserMessage = (
+  messages: ChatMessage[],
+  rows: readonly ChatMessage[],
+): ChatMessage[] => {
+  if (rows.length === 0) return messages
+  const place = messages.findLastIndex(({ isUser }) => isUser)
+  if (place < 0) return [...messages, ...rows]
+  const timestamp = new Date(messages[place]!.timestamp.getTime() + 1)
+  return messages.toSpliced(place + 1, 0, ...rows.map((row) => ({ ...row, timestamp })).toReversed())
+}
+
+export interface OwnedToolCallRow {
+  ownerId: string
+  row: ChatMessage
+}
+
+/** Tells the rows whose call a listed message has made from the others. */
+export const splitOwnedToolCallMessages = (
+  rows: readonly ChatMessage[],
+  messages: readonly ChatMessage[],
+): { owned: OwnedToolCallRow[]; others: ChatMessage[] } => {
+  const ids = new Set(messages.map(({ id }) => id))
+  const owned: OwnedToolCallRow[] = []
+  const others: ChatMessage[] = []
+  for (const row of rows) {
+    const ownerId = row.toolDetails?.[0]?.policy?.chat_message_id
+    if (ownerId && ids.has(ownerId)) owned.push({ ownerId, row })
+    else others.push(row)
+  }
+  return { owned, others }
+}
+
+/** Each row directly behind its owner; rows without one at the end. */
+export const placeOwnedToolCallMessages = (
+  messages: ChatMessage[],
+  owned: readonly OwnedToolCallRow[],
+): ChatMessage[] => {
+  if (owned.length === 0) return messages
+  const ids = new Set(messages.map(({ id }) => id))
+  const rowsOf = new Map<string, ChatMessage[]>()
+  for (const { ownerId, row } of owned) rowsOf.set(ownerId, [...(rowsOf.get(ownerId) ?? []), row])
+  return [
+    ...messages.flatMap((message) => [message, ...(rowsOf.get(message.id) ?? [])]),
+    ...owned.filter(({ ownerId }) => !ids.has(ownerId)).map(({ row }) => row),
+  ]
+}

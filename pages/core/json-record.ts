@@ -1,0 +1,23 @@
+/** Records that come from outside as JSON text, where any member may be missing or of another kind. */
+import { Predicate } from 'effect'
+
+export type JsonRecord = Readonly<Record<string, unknown>>
+
+/** None for an absent or broken text, and for any value but an object. */
+export const parseJsonRecord = (text: string | null | undefined): JsonRecord | null => {
+  if (!text?.trim()) return null
+  try {
+    const value: unknown = JSON.parse(text)
+    return Predicate.isObject(value) ? value : null
+  } catch {
+    // Half a record is no record.
+    return null
+  }
+}
+
+/** A text that says something, without the blanks around it. */
+export const textValue = (value: unknown): string | undefined =>
+  typeof value === 'string' ? value.trim() || undefined : undefined
+
+export const numberValue = (value: unknown): number | undefined =>
+  typeof value === 'number' && Number.isFinite(value) ? value : undefined

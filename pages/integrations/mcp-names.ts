@@ -1,0 +1,77 @@
+/**
+ * What the names of configured tool servers and of their tools mean. The first server of a catalog row bears the
+ * row's id, a further one "<id>_<label>", and agents call a tool by "mcp_<server>_<tool>".
+ */
+import { findMcpServer, type McpCatalogEntry, mcpCatalog } from './mcp-catalog'
+
+/** The provider under which configured servers stand among the integration connections. */
+export const MCP_PROVIDER = 'mcp'
+export const MCP_TOOL_PREFIX = 'mcp_'
+
+/** Grows while the page runs: a tool of a server that is gone keeps its name in old messages. */
+const registeredMcpServerNames = new Set<string>()
+
+export const registerMcpServerNames = (names: readonly string[]): void => {
+  for (const name of names) registeredMcpServerNames.add(name)
+}
+
+/** The longest of the names that "<name>_" begins the text with. */
+const longestPrefix = (text: string, names: Iterable<string>): string | undefined => {
+  let longest: string | undefined
+  for (const name of names)
+    if (text.startsWith(`${name}_`) && name.length > (longest ?? '').length) longest = name
+  return longest
+}
+
+const catalogIds = mcpCatalog.map(({ id }) => id)
+
+export const findMcpServerByPrefix = (name: string): McpCatalogEntry | undefined =>
+  findMcpServer(longestPrefix(name, catalogIds))
+
+const humanizeToolName = (name: string): string => {
+  const words = name
+    .split(/[_-]+/)
+    .filter((word) => word !== '')
+    .join(' ')
+  return words.charAt(0).toUpperCase() + words.slice(1)
+}
+
+export const mcpServerDisplayName = (name: string): string => {
+  const named = findMcpServer(name)
+  if (named) return named.name
+  const row = findMcpServerByPrefix(name)
+  return row ? `${row.name} (${name.slice(row.id.length + 1)})` : humanizeToolName(name)
+}
+
+export const mcpServerLogo = (name: string): string | undefined =>
+  (findMcpServer(name) ?? findMcpServerByPrefix(name))?.logo || undefined
+
+export interface McpToolName {
+  /** Absent when no server of this name is known. */
+  server?: string
+  tool: string
+}
+
+export const parseMcpToolName = (name: string | null | undefined): McpToolName | null => {
+  const trimmed = name?.trim() ?? ''
+  if (!trimmed.startsWith(MCP_TOOL_PREFIX)) return null
+  const rest = trimmed.slice(MCP_TOOL_PREFIX.length)
+  const server = longestPrefix(rest, [...catalogIds, ...registeredMcpServerNames])
+  return server === undefined ? { tool: rest } : { server, tool: rest.slice(server.length + 1) }
+}
+
+export const mcpToolDisplayLabel = (name: string | null | undefined): string | null => {
+  const parsed = parseMcpToolName(name)
+  if (!parsed) return null
+  const tool = humanizeToolName(parsed.tool) || 'Tool'
+  return `${parsed.server === undefined ? 'MCP' : mcpServerDisplayName(parsed.server)}: ${tool}`
+}
+
+/** A further connection of a row has no logo here. */
+export const mcpToolLogo = (name: string | null | undefined): string | undefined =>
+  findMcpServer(parseMcpToolName(name)?.server)?.logo || undefined
+
+export const mcpProviderDisplayName = (provider: string | null | undefined): string | undefined =>
+  provider?.startsWith(MCP_TOOL_PREFIX)
+    ? mcpServerDisplayName(provider.slice(MCP_TOOL_PREFIX.length))
+    : undefined
