@@ -42,8 +42,7 @@ export const raiseMessageStatus = (
 ): ChatMessage => {
   const status = mergeMessageStatus(message.status, incoming)
   const begunAt = typeof serverTime === 'number' ? serverTime : now
-  const time =
-    status === 'processing' ? begunAt + (message.isUser === false ? 1 : 0) : message.timestamp.getTime()
+  const time = status === 'processing' ? begunAt + (message.isUser ? 0 : 1) : message.timestamp.getTime()
   if (status === message.status && time === message.timestamp.getTime()) return message
   return { ...message, ...(status && { status }), timestamp: new Date(time) }
 }
