@@ -29,7 +29,7 @@ export function useTopicNotificationPrefs() {
     async (topicId: string, level: NotificationLevel, pausedUntil: Date | null) => {
       const queryKey = queryKeys.discuss.topicNotificationPrefs(activeWorkspaceId)
       const pref = { topic_id: topicId, level, paused_until: pausedUntil?.toISOString() ?? null }
-      queryClient.setQueryData<readonly TopicNotificationPref[]>(queryKey, (prefs = NO_PREFS) => [
+      queryClient.patch<readonly TopicNotificationPref[]>(queryKey, (prefs) => [
         ...prefs.filter(({ topic_id }) => topic_id !== topicId),
         pref,
       ])

@@ -45,14 +45,16 @@ test.each([
   expect(projectsApi.list).not.toHaveBeenCalled()
 })
 
-test('the cached projects can be patched and marked as outdated', async () => {
+test('the cached projects can be changed and marked as outdated', async () => {
   const list = show(useProjects)
   const { result } = show(useProjectsCache)
+  result.current.upsertProject(project('a', 'not there yet'))
+  expect(list.result.current.projects).toEqual([])
   await waitFor(() => expect(list.result.current.projects).toHaveLength(2))
   const names = () => list.result.current.projects.map(({ name }) => name)
   act(() => result.current.upsertProject(project('b', 'renamed')))
   act(() => result.current.upsertProject(project('c')))
-  expect(names()).toEqual(['c', 'a', 'renamed'])
+  expect(names()).toEqual(['c', 'not there yet', 'renamed'])
   act(() => result.current.removeProject('a'))
   act(() => result.current.setProjects((projects) => projects.toReversed()))
   expect(names()).toEqual(['renamed', 'c'])

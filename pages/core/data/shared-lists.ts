@@ -4,8 +4,9 @@ import { dmsApi } from '../endpoints/dms'
 import { projectsApi } from '../endpoints/projects'
 import { topicsApi } from '../endpoints/topics'
 import { usersApi } from '../endpoints/users'
+import { putEntry, removeEntry } from '../query/list-changes'
 import { queryClient } from '../query/query-cache'
-import type { QueryKey } from '../query/query-engine'
+import type { DataChange, QueryKey } from '../query/query-engine'
 import { queryKeys } from '../query/query-keys'
 import { useCachedMutation } from '../query/use-cached-mutation'
 import { type QueryOptions, useCachedQuery } from '../query/use-cached-query'
@@ -85,17 +86,16 @@ export function useOrgDirectory(options: ListOptions = {}) {
   }
 }
 
-type ListUpdate<Item> = Item[] | ((list: Item[]) => Item[])
+type ListUpdate<Item> = Item[] | DataChange<Item[]>
 
-/** Patches the cached list of the active workspace; without one it does nothing. */
+/** Changes the cached list of the active workspace; without one it does nothing. */
 function useListCache<Item>(keyOf: KeyOfList) {
   const { activeWorkspaceId: companyId } = useAuth()
   return useMemo(() => {
     const setList = (update: ListUpdate<Item>) => {
       if (companyId === null) return
-      queryClient.setQueryData<Item[]>(keyOf(companyId), (list = []) =>
-        typeof update === 'function' ? update(list) : update,
-      )
+      if (typeof update === 'function') queryClient.patch(keyOf(companyId), update)
+      else queryClient.setQueryData(keyOf(companyId), update)
     }
     const invalidate = async () => {
       if (companyId !== null) await queryClient.invalidateQueries({ queryKey: keyOf(companyId), exact: true })
@@ -121,14 +121,8 @@ export function useProjectsCache() {
     return {
       ...others,
       setProjects: setList,
-      /** A known project keeps its place, a new one comes first. */
-      upsertProject: (project: Project) =>
-        setList((list) =>
-          list.some(({ id }) => id === project.id)
-            ? list.map((known) => (known.id === project.id ? project : known))
-            : [project, ...list],
-        ),
-      removeProject: (projectId: string) => setList((list) => list.filter(({ id }) => id !== projectId)),
+      upsertProject: (project: Project) => setList(putEntry(project)),
+      removeProject: (projectId: string) => setList(removeEntry(projectId)),
     }
   }, [cache])
 }

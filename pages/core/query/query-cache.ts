@@ -1,6 +1,7 @@
 import { runApi } from '../api/fetch'
 import { atomRegistry } from '../atom-registry'
 import {
+  type DataChange,
   type DataUpdate,
   type FetchOptions,
   QueryCache,
@@ -28,6 +29,8 @@ type KeyFilters = { queryKey?: QueryKey; exact?: boolean }
 export const queryClient = {
   invalidateQueries: (filters: KeyFilters & QueryFilters = {}) =>
     queryCache.invalidate(filters.queryKey, filters),
+  /** How events and writes change what is cached. */
+  patch: <Data>(key: QueryKey, change: DataChange<Data>) => queryCache.patch(key, change),
   setQueryData: <Data>(key: QueryKey, value: DataUpdate<Data>) => queryCache.setData(key, value),
   getQueryData: <Data>(key: QueryKey) => queryCache.getData<Data>(key),
   cancelQueries: (filters: KeyFilters = {}) => queryCache.cancel(filters.queryKey, filters.exact),

@@ -206,7 +206,64 @@ describe('an invalidation', () => {
   )
 })
 
-test('data can be patched, and an updater may decline', () => {
+test('an answer that equals the cached one changes nothing that is shown, and one that doesn’t only its own part', async () => {
+  const list = (name: string) => [
+    { id: 'a', tags: ['x'] },
+    { id: 'b', name },
+  ]
+  const fetch = (data: unknown) => cache.fetch(answering(data))
+  const first = (await fetch(list('old'))) as object[]
+  expect(await fetch(list('old'))).toBe(first)
+  expect(cache.getData(KEY)).toBe(first)
+  await fetch(list('new'))
+  const now = cache.getData<object[]>(KEY)!
+  expect(now).toEqual(list('new'))
+  expect(now[0]).toBe(first[0])
+})
+
+describe('a patch', () => {
+  const add = (item: string) => (list: string[]) => (list.includes(item) ? list : [...list, item])
+
+  test('changes the data and leaves its age, and never passes a part for the whole', () => {
+    cache.patch(KEY, add('new'))
+    expect(cache.getState(KEY)).toMatchObject({ data: undefined, status: 'pending' })
+    cache.setData(KEY, ['old'], 5)
+    void cache.invalidate(KEY)
+    cache.patch(KEY, add('new'))
+    const state = cache.getState(KEY)
+    expect(state).toMatchObject({ data: ['old', 'new'], dataUpdatedAt: 5, isInvalidated: true })
+    cache.patch(KEY, add('new'))
+    expect(cache.getState(KEY)).toBe(state)
+  })
+
+  test.each([[undefined], [['old']]])('is done again to an answer under way, over %j', async (before) => {
+    cache.setData(KEY, before)
+    const { answers, ...options } = query()
+    const read = cache.fetch(options)
+    cache.patch(KEY, add('new'))
+    cache.patch<string[]>(KEY, (list) => list.filter((item) => item !== 'gone'))
+    expect(cache.getData(KEY)).toEqual(before && ['old', 'new'])
+    answers[0]!.resolve(['old', 'gone'])
+    expect(await read).toEqual(['old', 'new'])
+    expect(cache.getData(KEY)).toEqual(['old', 'new'])
+  })
+
+  test('that the answer isn’t made for fails the fetch, and none meets an empty answer', async () => {
+    for (const [answer, state] of [
+      [{ message: 'no list' }, { status: 'error', isFetching: false }],
+      [null, { status: 'success', data: null }],
+    ] as const) {
+      const { answers, ...options } = query()
+      void cache.fetch(options)
+      cache.patch(KEY, add('new'))
+      answers[0]!.resolve(answer)
+      await vi.advanceTimersByTimeAsync(0)
+      expect(cache.getState(KEY)).toMatchObject(state)
+    }
+  })
+})
+
+test('data can be set, and an updater may decline', () => {
   expect(cache.setData<number[]>(KEY, (list = []) => [...list, 1], 5)).toEqual([1])
   expect(cache.getState(KEY)).toMatchObject({ status: 'success', dataUpdatedAt: 5 })
   const state = cache.getState(KEY)

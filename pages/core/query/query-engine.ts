@@ -1,3 +1,4 @@
+import { replaceEqualDeep } from '@tanstack/query-core'
 import { Effect } from 'effect'
 import { Atom, type AtomRegistry } from 'effect/reactivity'
 import { abortError, isAbortError } from '../api/errors'
@@ -60,7 +61,12 @@ class RunningFetch {
   })
   /** The key was invalidated after the fetch began, so its answer may be older than the change. */
   isOutdated = false
+  /** What was patched after the fetch began: its answer may not know of it. */
+  readonly changes: DataChange<unknown>[] = []
 }
+
+/** Comes to the same when it is done twice, and answers the data itself when there is nothing to change. */
+export type DataChange<Data> = (data: Data) => Data
 
 type DataUpdater<Data> = (old: Data | undefined) => Data | undefined
 export type DataUpdate<Data> = Data | undefined | DataUpdater<Data>
@@ -86,6 +92,10 @@ const withData = (state: QueryState, data: unknown, dataUpdatedAt: number): Quer
   dataUpdatedAt,
   isInvalidated: false,
 })
+
+/** A backend may answer an empty list with nothing, which no change expects. */
+const changed = (data: unknown, change: DataChange<unknown>): unknown =>
+  data === undefined || data === null ? data : change(data)
 
 const isScalar = (value: unknown) => typeof value !== 'object' || value === null
 
@@ -209,15 +219,18 @@ export class QueryCache {
     this.inflight.set(text, fetch)
     this.setState(text, (state) => ({ ...state, isFetching: true }))
     fetch.result.catch(ignoreFailure)
-    runQuery(options, fetch.controller, this.runEffect).then(
-      (data) => {
+    runQuery(options, fetch.controller, this.runEffect)
+      .then((answer) => {
+        // Equal parts stay the same objects, so that only what shows a change is redrawn.
+        const known = this.registry.get(this.stateAtom(text)).data
+        const data = replaceEqualDeep(known, fetch.changes.reduce(changed, answer))
         fetch.resolve(data)
         this.end(text, fetch, (state) => ({
           ...withData(state, data, Date.now()),
           isInvalidated: fetch.isOutdated,
         }))
-      },
-      (thrown: unknown) => {
+      })
+      .catch((thrown: unknown) => {
         const error = toError(thrown)
         // A request that was cancelled with its workspace is a quiet end too.
         if (isAbortError(error)) {
@@ -230,8 +243,7 @@ export class QueryCache {
           error,
           status: state.data === undefined ? 'error' : state.status,
         }))
-      },
-    )
+      })
     return fetch.result as Promise<Data>
   }
 
@@ -292,6 +304,20 @@ export class QueryCache {
     const data = typeof value === 'function' ? (value as DataUpdater<Data>)(this.getData(key)) : value
     if (data !== undefined) this.setState(text, (state) => withData(state, data, updatedAt))
     return data
+  }
+
+  /**
+   * Changes data that is there, and the answer that is under way. What isn't loaded stays so: a part would pass for
+   * the whole. The data grows no younger by it.
+   */
+  patch<Data>(key: QueryKey, patch: DataChange<Data>): void {
+    const text = this.track(key)
+    const change = patch as DataChange<unknown>
+    this.inflight.get(text)?.changes.push(change)
+    this.setState(text, (state) => {
+      const data = changed(state.data, change)
+      return data === state.data ? state : { ...state, data }
+    })
   }
 
   getData<Data>(key: QueryKey): Data | undefined {
