@@ -1,5 +1,6 @@
 import { expect, it } from 'vitest'
-import { afterFrame, NO_AGENT_HOSTS } from './active-agent-hosts'
+import type { AgentActiveEvent } from '@/core/realtime/event-frames'
+import { afterAnswer, NO_AGENT_HOSTS } from './active-agent-hosts'
 
 const known = { activeUserIds: ['a', 'b'], hasLoaded: true }
 
@@ -14,14 +15,12 @@ it.each([
     { activeUserIds: ['a', 'a', 'b'], hasLoaded: true },
   ],
 ])('%s', (_case, before, fields, after) => {
-  expect(afterFrame(before, { type: 'agent_active', ...fields }, 'north')).toEqual(after)
+  expect(afterAnswer(before, fields as AgentActiveEvent)).toEqual(after)
 })
 
 it.each([
-  ['the same hosts in another order', { type: 'agent_active', user_ids: ['b', 'a'] }],
-  ['a failure after an answer', { type: 'agent_active', error: 'no' }],
-  ['an answer for another workspace', { type: 'agent_active', user_ids: ['c'], company_id: 'south' }],
-  ['another frame', { type: 'thread_read', user_ids: ['c'] }],
-])('redraws nobody for %s', (_case, frame) => {
-  expect(afterFrame(known, frame, 'north')).toBe(known)
+  ['the same hosts in another order', { user_ids: ['b', 'a'] }],
+  ['a failure after an answer', { error: 'no' }],
+])('redraws nobody for %s', (_case, answer) => {
+  expect(afterAnswer(known, answer)).toBe(known)
 })

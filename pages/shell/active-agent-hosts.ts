@@ -2,8 +2,9 @@ import { Predicate } from 'effect'
 import { useCallback, useEffect, useState } from 'react'
 import { useAuth } from '@/core/accounts/auth-provider'
 import { useInterval } from '@/core/clock'
-import type { RealtimeFrame } from '@/core/realtime/frame-routes'
-import type { RealtimeListener } from '@/core/realtime/socket-registry'
+import { useCompanyEvents } from '@/core/realtime/company-events'
+import type { AgentActiveEvent } from '@/core/realtime/event-frames'
+import { useUserEvents } from '@/core/realtime/user-events'
 import { useWebSocket } from '@/core/realtime/web-socket-provider'
 
 const ASK_AGAIN_MS = 60_000
@@ -19,10 +20,8 @@ export const NO_AGENT_HOSTS: AgentHosts = { activeUserIds: [], hasLoaded: false 
 const haveSameIds = (a: readonly string[], b: readonly string[]): boolean =>
   a.toSorted().join('\n') === b.toSorted().join('\n')
 
-/** The hosts after a frame. A failed answer tells nothing new, but it is an answer. */
-export function afterFrame(hosts: AgentHosts, frame: RealtimeFrame, companyId: string): AgentHosts {
-  const { type, company_id = companyId, user_ids, error } = frame
-  if (type !== 'agent_active' || company_id !== companyId) return hosts
+/** The hosts after an answer. One that failed tells nothing new, but it is an answer. */
+export function afterAnswer(hosts: AgentHosts, { user_ids, error }: AgentActiveEvent): AgentHosts {
   const ids = !error && Array.isArray(user_ids) ? user_ids.filter(Predicate.isString) : hosts.activeUserIds
   const isSame = haveSameIds(ids, hosts.activeUserIds)
   if (isSame && hosts.hasLoaded) return hosts
@@ -32,19 +31,13 @@ export function afterFrame(hosts: AgentHosts, frame: RealtimeFrame, companyId: s
 /** Who of the workspace runs a desktop on which local agents can work. */
 export function useActiveAgentHosts() {
   const { activeWorkspaceId: companyId } = useAuth()
-  const { subscribe, subscribeUserEvents, sendRaw, isConnected } = useWebSocket()
+  const { sendRaw, isConnected } = useWebSocket()
   const [hosts, setHosts] = useState(NO_AGENT_HOSTS)
 
-  useEffect(() => {
-    if (!companyId) return undefined
-    const listen: RealtimeListener = (_text, frame) =>
-      setHosts((hosts) => afterFrame(hosts, frame, companyId))
-    const stops = [subscribeUserEvents(listen), subscribe('company', '', listen)]
-    return () => {
-      for (const stop of stops) stop()
-      setHosts(NO_AGENT_HOSTS)
-    }
-  }, [companyId, subscribe, subscribeUserEvents])
+  const onAgentActive = (answer: AgentActiveEvent) => setHosts((hosts) => afterAnswer(hosts, answer))
+  useCompanyEvents({ companyId, onAgentActive })
+  useUserEvents({ companyId, onAgentActive })
+  useEffect(() => (companyId ? () => setHosts(NO_AGENT_HOSTS) : undefined), [companyId])
 
   const refresh = useCallback(() => {
     if (companyId) sendRaw({ type: 'agent_active' })

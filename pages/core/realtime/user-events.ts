@@ -1,49 +1,36 @@
 import { useEffect } from 'react'
 import { useLatest } from '../use-latest'
-import {
-  callBack,
-  type JamDeclinedEvent,
-  type JamRingEvent,
-  type JamUpdateEvent,
-  type ProjectAddedEvent,
-  type ProjectRemovedEvent,
-  type ThreadEvent,
-  type TopicAddedEvent,
-  type TopicRemovedEvent,
-} from './event-frames'
+import { callerOf, type EventCallbacks, type UserEvents } from './event-frames'
 import { useWebSocket } from './web-socket-provider'
 
-export interface UserEventOptions {
+export interface UserEventOptions extends EventCallbacks<UserEvents> {
   companyId: string | null | undefined
   enabled?: boolean
-  onProjectAdded?: (event: ProjectAddedEvent) => void
-  onProjectRemoved?: (event: ProjectRemovedEvent) => void
-  onThreadAdded?: (event: ThreadEvent) => void
-  onTopicAdded?: (event: TopicAddedEvent) => void
-  onTopicRemoved?: (event: TopicRemovedEvent) => void
-  onJamUpdate?: (event: JamUpdateEvent) => void
-  onJamDeclined?: (event: JamDeclinedEvent) => void
-  onJamRing?: (event: JamRingEvent) => void
 }
 
-const CALLBACKS = {
-  project_added: 'onProjectAdded',
-  project_removed: 'onProjectRemoved',
-  thread_added: 'onThreadAdded',
-  topic_added: 'onTopicAdded',
-  topic_removed: 'onTopicRemoved',
-  jam_update: 'onJamUpdate',
-  jam_declined: 'onJamDeclined',
-  jam_ring: 'onJamRing',
-} as const
+const FRAME_TYPES: Record<keyof UserEvents, string> = {
+  onProjectAdded: 'project_added',
+  onProjectRemoved: 'project_removed',
+  onThreadAdded: 'thread_added',
+  onTopicAdded: 'topic_added',
+  onTopicRemoved: 'topic_removed',
+  onDmAdded: 'dm_added',
+  onJamUpdate: 'jam_update',
+  onJamDeclined: 'jam_declined',
+  onJamRing: 'jam_ring',
+  onAgentActive: 'agent_active',
+  onChromeExecutorStatus: 'chrome_executor_status',
+}
 
-/** Tells a screen what appears or vanishes for the signed-in user, and which calls ring. */
+const callBack = callerOf<UserEvents>(FRAME_TYPES)
+
+/** Tells a screen what appears or vanishes for the signed-in user, which calls ring and what the user asked for. */
 export function useUserEvents(options: UserEventOptions): void {
   const { companyId, enabled = true } = options
   const { subscribeUserEvents } = useWebSocket()
   const latest = useLatest(options)
   useEffect(() => {
     if (!enabled || !companyId) return undefined
-    return subscribeUserEvents((_text, frame) => callBack(frame, latest(), CALLBACKS))
+    return subscribeUserEvents((_text, frame) => callBack(frame, latest()))
   }, [enabled, companyId, subscribeUserEvents, latest])
 }

@@ -2,15 +2,10 @@ import { projectsApi } from '@/core/endpoints/projects'
 import { threadsApi } from '@/core/endpoints/threads'
 import { topicsApi } from '@/core/endpoints/topics'
 import { projectThreadPath, ROUTES } from '@/core/paths'
+import { changeEntry, putEntry } from '@/core/query/list-changes'
 import type { AgentThread, Topic } from '@/core/records'
 import { NEW_THREAD_ID } from '@/core/threads'
-import {
-  changeEntry,
-  changeProjects,
-  changeTopics,
-  forgetTopic,
-  putEntry,
-} from '@/workspace/lists/cached-lists'
+import { changeProjects, changeTopics, forgetTopic } from '@/workspace/lists/cached-lists'
 import { shownWorkspaceId } from '@/workspace/lists/load-target'
 import {
   forgetArchivedThread,

@@ -26,6 +26,7 @@ export function useProjectMembers(projectId: string, isOpen: boolean) {
     if (isOpen) void refetch()
   }, [isOpen, refetch])
 
+  const show = (members: ProjectMembers) => queryClient.patch(queryKey, () => members)
   /** False once a later change shows, whose own answer will tell what holds. */
   const isShown = (members: ProjectMembers) => queryClient.getQueryData(queryKey) === members
   const {
@@ -37,10 +38,8 @@ export function useProjectMembers(projectId: string, isOpen: boolean) {
       if (!data) throw new Error(NOT_LOADED)
       return projectsApi.updateMembers(projectId, members)
     },
-    onMutate: async (members) => {
-      if (!data) return undefined
-      await queryClient.cancelQueries({ queryKey })
-      queryClient.setQueryData(queryKey, members)
+    onMutate: (members) => {
+      show(members)
       return data
     },
     onSuccess: (answer, members) => {
@@ -48,10 +47,10 @@ export function useProjectMembers(projectId: string, isOpen: boolean) {
         user_count: members.users.length,
         group_count: members.groups.length,
       })
-      if (isShown(members)) queryClient.setQueryData(queryKey, answer)
+      if (isShown(members)) show(answer)
     },
     onError: (_error, members, before) => {
-      if (isShown(members)) queryClient.setQueryData(queryKey, before)
+      if (before && isShown(members)) show(before)
     },
   })
 

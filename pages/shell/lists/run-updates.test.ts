@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { runUpdatedInvalidations } from './run-updates'
 
-const update = { type: 'run_updated', company_id: 'W', parent_id: 'P', kind: 'flow' }
+const update = { parent_id: 'P', kind: 'flow' }
 
 test.each([
   ['a flow', update, [[['flows', 'W', 'P', 'runs']], [['flows', 'W'], true]]],
@@ -11,11 +11,9 @@ test.each([
     [[['schedules', 'W', 'P', 'runs']], [['schedule-run', 'P']], [['schedules', 'W'], true]],
   ],
   ['another kind', { ...update, kind: 'task' }, []],
-  ['another workspace', { ...update, company_id: 'W2' }, []],
   ['nothing in particular', { ...update, parent_id: '' }, []],
-  ['another event', { ...update, type: 'run_started' }, []],
-])('a run of %s makes its cached reads outdated', (_case, frame, expected) => {
-  const found = runUpdatedInvalidations(frame, 'W').map(({ queryKey, exact }) => [
+])('a run of %s makes its cached reads outdated', (_case, run, expected) => {
+  const found = runUpdatedInvalidations(run, 'W').map(({ queryKey, exact }) => [
     queryKey,
     ...(exact ? [exact] : []),
   ])

@@ -1,9 +1,8 @@
-import { useEffect } from 'react'
 import { queryClient } from '@/core/query/query-cache'
 import type { QueryKey } from '@/core/query/query-engine'
 import { queryKeys } from '@/core/query/query-keys'
-import type { RealtimeFrame } from '@/core/realtime/frame-routes'
-import { useWebSocket } from '@/core/realtime/web-socket-provider'
+import { useCompanyEvents } from '@/core/realtime/company-events'
+import type { CompanyEvents } from '@/core/realtime/event-frames'
 
 interface Invalidation {
   queryKey: QueryKey
@@ -11,9 +10,11 @@ interface Invalidation {
 }
 
 /** The cached reads that a run of a flow or a schedule has made outdated. */
-export function runUpdatedInvalidations(frame: RealtimeFrame, companyId: string): Invalidation[] {
-  const { type, company_id, parent_id: parent, kind } = frame
-  if (type !== 'run_updated' || company_id !== companyId || typeof parent !== 'string' || !parent) return []
+export function runUpdatedInvalidations(
+  { parent_id: parent, kind }: Partial<CompanyEvents['onRunUpdated']>,
+  companyId: string,
+): Invalidation[] {
+  if (!parent) return []
   if (kind === 'flow') {
     return [
       { queryKey: queryKeys.flows.runs(companyId, parent) },
@@ -31,12 +32,11 @@ export function runUpdatedInvalidations(frame: RealtimeFrame, companyId: string)
 }
 
 export function useRunUpdatedInvalidation(companyId: string | null): void {
-  const { subscribe } = useWebSocket()
-  useEffect(() => {
-    if (!companyId) return undefined
-    return subscribe('company', '', (_text, frame) => {
-      for (const invalidation of runUpdatedInvalidations(frame, companyId))
+  useCompanyEvents({
+    companyId,
+    onRunUpdated: (run) => {
+      for (const invalidation of runUpdatedInvalidations(run, companyId!))
         void queryClient.invalidateQueries(invalidation)
-    })
-  }, [companyId, subscribe])
+    },
+  })
 }

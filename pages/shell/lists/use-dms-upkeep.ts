@@ -1,12 +1,13 @@
 import { useEffect } from 'react'
 import { useAuth } from '@/core/accounts/auth-provider'
 import { dmsApi } from '@/core/endpoints/dms'
+import { addEntry, changeEntry, putEntry } from '@/core/query/list-changes'
 import { queryClient } from '@/core/query/query-cache'
 import { queryKeys } from '@/core/query/query-keys'
 import { useCompanyEvents } from '@/core/realtime/company-events'
-import { useWebSocket } from '@/core/realtime/web-socket-provider'
+import { useUserEvents } from '@/core/realtime/user-events'
 import type { DmConversation } from '@/core/records'
-import { addEntry, changeDms, changeEntry, putEntry, touchDm } from '@/workspace/lists/cached-lists'
+import { changeDms, touchDm } from '@/workspace/lists/cached-lists'
 import { isCurrent, type LoadTarget, useLoadTarget } from '@/workspace/lists/load-target'
 
 /** What a page tells on the window when it has renamed a direct message. */
@@ -23,15 +24,10 @@ export function useDmsUpkeep(openDmId: string | null): void {
   }, [target, openDmId])
 
   const { activeWorkspaceId: companyId } = useAuth()
-  const { subscribeUserEvents } = useWebSocket()
-  useEffect(
-    () =>
-      subscribeUserEvents((_text, { type, company_id }) => {
-        if (type === 'dm_added' && company_id === companyId)
-          void queryClient.invalidateQueries({ queryKey: queryKeys.discuss.dms(companyId) })
-      }),
-    [subscribeUserEvents, companyId],
-  )
+  useUserEvents({
+    companyId,
+    onDmAdded: () => void queryClient.invalidateQueries({ queryKey: queryKeys.discuss.dms(companyId) }),
+  })
   useCompanyEvents({
     companyId,
     onThreadActivity: ({ thread_key, last_message_at }) => {

@@ -2,21 +2,13 @@ import { useLocation, useNavigate } from 'react-router'
 import { useAuth } from '@/core/accounts/auth-provider'
 import { userKeyOf } from '@/core/accounts/user-key'
 import { projectIdFromPath, projectThreadPath, ROUTES } from '@/core/paths'
+import { addEntry, changeEntry, putEntry, removeEntry } from '@/core/query/list-changes'
 import { useCompanyEvents } from '@/core/realtime/company-events'
 import { useUserEvents } from '@/core/realtime/user-events'
 import type { AgentThread, Topic } from '@/core/records'
 import { NEW_THREAD_ID } from '@/core/threads'
 import { actionState } from '../action-state'
-import {
-  addEntry,
-  changeEntry,
-  changeProjects,
-  changeTopics,
-  forgetTopic,
-  putEntry,
-  removeEntry,
-  touchTopic,
-} from '@/workspace/lists/cached-lists'
+import { changeProjects, changeTopics, forgetTopic, touchTopic } from '@/workspace/lists/cached-lists'
 import { openConversation } from '@/workspace/open-conversation'
 import {
   activeThreads,
