@@ -1,0 +1,67 @@
+/** How the elements of a markdown text are drawn that are more than a style. */
+import { type ComponentType, type ReactNode, useContext } from 'react'
+import type { Components } from 'react-markdown'
+import { artifactTitleFromPath } from '@/core/artifacts'
+import { filePathFromHref } from '@/core/markup/links'
+import { AppCard, AppContext, AppFields, AppMeta } from './app-directives'
+import { ArtifactCard, type ArtifactCardProps } from './artifact-card'
+import { CodeBlock } from './code-block'
+import { MarkdownContext } from './markdown-context'
+import { MarkdownLink } from './markdown-links'
+import { MermaidBlock } from './mermaid-block'
+import { OutsidePicture } from './outside-picture'
+
+function Code({ className = '', children }: { className?: string; children?: ReactNode }) {
+  const { isDarkMode, streaming } = useContext(MarkdownContext)
+  const text = typeof children === 'string' ? children : ''
+  if (!className && !text.includes('\n')) return <code>{children}</code>
+  const language = /language-(\w+)/.exec(className)?.[1] ?? 'text'
+  const source = text.replace(/\n$/, '')
+  if (language !== 'mermaid') return <CodeBlock language={language}>{source}</CodeBlock>
+  return (
+    <MermaidBlock isDarkMode={isDarkMode} streaming={streaming}>
+      {source}
+    </MermaidBlock>
+  )
+}
+
+function Picture({ src = '', alt = '' }: { src?: string; alt?: string }) {
+  const { linkRenderer } = useContext(MarkdownContext)
+  const filePath = filePathFromHref(src)
+  const drawn = filePath && linkRenderer?.(src, alt || artifactTitleFromPath(filePath))
+  if (drawn !== null && drawn !== undefined && drawn !== '') return drawn
+  return <OutsidePicture src={src} alt={alt} className="markdown-picture" />
+}
+
+function Artifact({ identifier, type, title, file, language, content }: ArtifactCardProps) {
+  const { artifactsEnabled, autoOpenArtifacts, messageTimestamp, projectId, sessionId } =
+    useContext(MarkdownContext)
+  if (!artifactsEnabled) return null
+  return (
+    <ArtifactCard
+      {...{ identifier, type, title, file, language, content, messageTimestamp, projectId, sessionId }}
+      autoOpen={autoOpenArtifacts}
+    />
+  )
+}
+
+const elements = {
+  pre: ({ children }) => children,
+  code: Code as Components['code'],
+  a: MarkdownLink,
+  img: Picture as Components['img'],
+  table: ({ children }) => (
+    <div className="markdown-table">
+      <table>{children}</table>
+    </div>
+  ),
+  artifact: Artifact,
+  'app-card': AppCard,
+  'app-fields': AppFields,
+  'app-context': AppContext,
+  'app-meta': AppMeta,
+} as Components & Record<string, ComponentType>
+
+export const blockElements: Components = elements
+/** For places of one line. */
+export const inlineElements: Components = { ...elements, p: ({ children }) => <span>{children}</span> }

@@ -1,0 +1,84 @@
+/** Shows text that arrives in bursts at the pace of a calm hand. */
+import { useEffect, useRef, useState } from 'react'
+
+const TIME_CONSTANT_MS = 160
+const SLOWEST_PER_SECOND = 90
+/** For the rest of a text that has stopped growing. */
+const CATCH_UP_FACTOR = 3
+
+const MOST_KEYS = 50
+const RECENT_MS = 1500
+
+/** Fast over a large gap, never crawling over a small one. */
+export const revealStep = (current: number, target: number, elapsedMs: number): number => {
+  if (current >= target) return target
+  const eased = (target - current) * (1 - Math.exp(-elapsedMs / TIME_CONSTANT_MS))
+  return Math.min(target, current + Math.max(eased, (SLOWEST_PER_SECOND * elapsedMs) / 1000))
+}
+
+/** Keeps the keys that were added last. */
+function remember<Value>(map: Map<string, Value>, key: string, value: Value): void {
+  if (!map.has(key) && map.size >= MOST_KEYS) map.delete(map.keys().next().value!)
+  map.set(key, value)
+}
+
+/** How far each text has come, so that a row that is drawn anew goes on where the old one was. */
+const reached = new Map<string, number>()
+
+const isHighSurrogate = (unit: number) => unit >= 0xd800 && unit <= 0xdbff
+
+const cutAt = (text: string, position: number): string => {
+  if (position >= text.length) return text
+  const end = Math.floor(position)
+  return text.slice(0, end > 0 && isHighSurrogate(text.charCodeAt(end - 1)) ? end - 1 : end)
+}
+
+const startOf = (text: string, key: string | undefined): number =>
+  Math.min((key === undefined ? undefined : reached.get(key)) ?? text.length, text.length)
+
+/** The part of the text to show now. `live` while more of it is to come. */
+export function useRevealedText(text: string, revealKey?: string, live = false): string {
+  const [position, setPosition] = useState(() => startOf(text, revealKey))
+  const latest = useRef(position)
+
+  useEffect(() => {
+    const moveTo = (next: number) => {
+      latest.current = next
+      setPosition(next)
+      if (revealKey === undefined) return
+      if (next < text.length || live) remember(reached, revealKey, next)
+      else reached.delete(revealKey)
+    }
+    if (latest.current >= text.length || matchMedia('(prefers-reduced-motion: reduce)').matches) {
+      moveTo(text.length)
+      return undefined
+    }
+    let before = performance.now()
+    let frame = requestAnimationFrame(function step(now) {
+      const elapsed = Math.max(0, now - before) * (live ? 1 : CATCH_UP_FACTOR)
+      before = now
+      moveTo(revealStep(latest.current, text.length, elapsed))
+      if (latest.current < text.length) frame = requestAnimationFrame(step)
+    })
+    return () => cancelAnimationFrame(frame)
+  }, [text, revealKey, live])
+
+  return cutAt(text, position)
+}
+
+const streaming = new Map<string, true>()
+const finishedAt = new Map<string, number>()
+
+/** Whether the message stopped streaming a moment ago. Has to be asked while it streams, too. */
+export function recentlyFinishedStreaming(
+  key: string,
+  isStreaming: boolean,
+  now = performance.now(),
+): boolean {
+  if (isStreaming) {
+    remember(streaming, key, true)
+    return false
+  }
+  if (streaming.delete(key)) remember(finishedAt, key, now)
+  return now - (finishedAt.get(key) ?? -Infinity) < RECENT_MS
+}

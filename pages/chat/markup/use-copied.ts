@@ -1,0 +1,20 @@
+import { useEffect, useState } from 'react'
+
+const SHOWN_MS = 2000
+
+/** Copies a text, and says so for two seconds. A clipboard that refuses changes nothing. */
+export function useCopied(): [copied: boolean, copy: (text: string) => void] {
+  const [copiedAt, setCopiedAt] = useState(0)
+  useEffect(() => {
+    if (copiedAt === 0) return undefined
+    const timer = setTimeout(() => setCopiedAt(0), SHOWN_MS)
+    return () => clearTimeout(timer)
+  }, [copiedAt])
+  const copy = (text: string) => {
+    navigator.clipboard.writeText(text).then(
+      () => setCopiedAt(Date.now()),
+      () => setCopiedAt(0),
+    )
+  }
+  return [copiedAt > 0, copy]
+}

@@ -1,0 +1,102 @@
+import { useEffect, useState } from 'react'
+import { useLatest } from '@/core/use-latest'
+
+/** Marks the element in which a conversation scrolls. */
+export const CHAT_SCROLL_ATTRIBUTE = 'data-chat-scroll'
+
+const TICK_MS = 100
+const MOST_OLDER_PAGES = 20
+const MOST_SEARCHES = 20
+/** Unchanged this many ticks in a row, the view has come to rest. */
+const STILL_TICKS = 3
+const MOST_SETTLE_TICKS = 30
+
+export interface DeepLinkHistory {
+  messages: readonly { id: string }[]
+  hasOlder: boolean
+  isLoadingOlder: boolean
+  loadOlder: () => unknown
+}
+
+const scrollArea = (): HTMLElement | null => document.querySelector(`[${CHAT_SCROLL_ATTRIBUTE}]`)
+
+const scrollToBottom = (): void => {
+  const area = scrollArea()
+  if (area) area.scrollTop = area.scrollHeight
+}
+
+const messageElement = (messageId: string): Element | null =>
+  document.querySelector(`[data-message-id="${CSS.escape(messageId)}"]`)
+
+/** Loads older history until it holds the message, scrolls there and calls back when the view has come to rest. */
+function goToMessage(
+  messageId: string,
+  history: () => DeepLinkHistory | null | undefined,
+  onEnd: (isFound: boolean) => void,
+): () => void {
+  let olderPages = 0
+  let searches = 0
+  let settleTicks = 0
+  let stillTicks = 0
+  let lastTop = Number.NaN
+  let frame = 0
+
+  const tick = () => {
+    if (settleTicks > 0) {
+      const top = scrollArea()?.scrollTop ?? 0
+      stillTicks = top === lastTop ? stillTicks + 1 : 0
+      lastTop = top
+      settleTicks += 1
+      if (stillTicks >= STILL_TICKS || settleTicks > MOST_SETTLE_TICKS) end(true)
+      return
+    }
+    const { messages = [], hasOlder = false, isLoadingOlder = false, loadOlder } = history() ?? {}
+    const isLoaded = messages.some(({ id }) => id === messageId)
+    if (loadOlder && !isLoaded && isLoadingOlder) return
+    if (loadOlder && !isLoaded && hasOlder && olderPages < MOST_OLDER_PAGES) {
+      olderPages += 1
+      loadOlder()
+      return
+    }
+    searches += 1
+    const isShown = messageElement(messageId) !== null
+    if (isShown || searches >= MOST_SEARCHES) scrollToBottom()
+    if (isShown) {
+      settleTicks = 1
+      frame = requestAnimationFrame(() =>
+        messageElement(messageId)?.scrollIntoView({ behavior: 'smooth', block: 'center' }),
+      )
+    } else if (searches >= MOST_SEARCHES) end(false)
+  }
+  const timer = setInterval(tick, TICK_MS)
+  const stop = () => {
+    clearInterval(timer)
+    cancelAnimationFrame(frame)
+  }
+  const end = (isFound: boolean) => {
+    stop()
+    onEnd(isFound)
+  }
+  return stop
+}
+
+interface DeepLinkOptions {
+  messageId?: string | null | undefined
+  /** The conversation's first page is shown. */
+  ready: boolean
+  history?: DeepLinkHistory | null | undefined
+}
+
+/** Brings a linked message into view, with as much of the older history as that takes. */
+export function useMessageDeepLink({ messageId = null, ready, history }: DeepLinkOptions) {
+  const [done, setDone] = useState<{ messageId: string; isFound: boolean } | null>(null)
+  const latestHistory = useLatest(history)
+  const isPending = messageId !== null && done?.messageId !== messageId
+
+  useEffect(() => {
+    if (!isPending || !ready) return undefined
+    return goToMessage(messageId, latestHistory, (isFound) => setDone({ messageId, isFound }))
+  }, [isPending, ready, messageId, latestHistory])
+
+  return { highlightId: !isPending && done?.isFound ? messageId : null, suppressAutoScroll: isPending }
+}
