@@ -6,7 +6,7 @@ import { getComputerMcpInfo } from './computer-use/computer-use-ipc'
 import type { Host } from './host'
 import type { ApplicationFacts } from './runtime/runtime'
 import { AGENT_ERROR_REPORT_DSN, DEFAULT_MODEL_BASE_URL, DEFAULT_WORKSPACE_RPC_ADDR } from './settings'
-import { assertSafeId } from './workspace-paths'
+import { workspaceRoot } from './workspace-paths'
 
 export function getAgentBinaryPath(facts: ApplicationFacts): string {
   const { platform, arch, isPackaged, resourcesPath, appRoot } = facts
@@ -18,11 +18,8 @@ export function getAgentBinaryPath(facts: ApplicationFacts): string {
 export const getStaticSkillsPath = ({ isPackaged, resourcesPath, appRoot }: ApplicationFacts): string =>
   join(isPackaged ? resourcesPath : join(appRoot, 'harness_dist'), 'skills')
 
-const workspaceRoot = ({ homePath }: ApplicationFacts, workspaceId: string): string =>
-  join(homePath, '.orvel', 'workspace', assertSafeId('workspaceId', workspaceId))
-
 export const agentStateDir = (facts: ApplicationFacts, workspaceId: string): string =>
-  join(workspaceRoot(facts, workspaceId), '.orvel', 'agent-state')
+  join(workspaceRoot(workspaceId, facts.homePath), '.orvel', 'agent-state')
 
 export interface AgentCredentials {
   workspaceToken: string
@@ -42,7 +39,7 @@ export function localAgentEnvironment(
   return {
     ...env,
     WORKSPACE_TOKEN: workspaceToken,
-    WORKSPACE_ROOT: workspaceRoot(facts, workspaceId),
+    WORKSPACE_ROOT: workspaceRoot(workspaceId, facts.homePath),
     STATIC_SKILLS_DIR: getStaticSkillsPath(facts),
     AGENT_LOG_LEVEL: 'info',
     WORKSPACE_MANAGER_GRPC_ADDR: rpcAddress,
