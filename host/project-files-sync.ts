@@ -1,31 +1,138 @@
-/** The local copies of project files. This version keeps none, and says so. */
-import type { ProjectFilesSyncResult, ProjectRef, RequestAnswer, RequestArgs } from './bridge'
-import { assertSafeId } from './workspace-paths'
+/** Brings the local copy of a project up to date. Nothing is uploaded, and only what the server deleted goes. */
+import { createHash } from 'node:crypto'
+import { createReadStream, createWriteStream } from 'node:fs'
+import { lstat, mkdir, stat, unlink, writeFile } from 'node:fs/promises'
+import { dirname } from 'node:path'
+import { pipeline } from 'node:stream/promises'
 
-type Options<Name extends 'projectFilesRead' | 'projectFilesWrite' | 'projectFilesList'> =
-  RequestArgs<Name>[0]
+import type { ProjectFilesSyncResult, RequestArgs } from './bridge'
+import { accessFailure, type BackendAccess, failedCall, projectCall } from './projects/backend'
+import { ensureLocalGitClone } from './projects/git-clone'
+import {
+  normalizeRelativePath,
+  resolveForAccess,
+  resolveForRemoval,
+  workspaceProjectRoot,
+} from './workspace-paths'
 
-function refuse({ workspaceId, projectId, sessionId }: ProjectRef & { sessionId?: string }) {
-  assertSafeId('workspaceId', workspaceId)
-  assertSafeId('projectId', projectId)
-  if (sessionId?.trim()) assertSafeId('sessionId', sessionId)
-  return { success: false, error: 'Local project files are not available in this version.' } as const
+type SyncOptions = RequestArgs<'projectFilesSync'>[0] & BackendAccess
+
+/** One row of the backend's file list. */
+interface ProjectFileMeta {
+  path: string
+  /** "dir" for a folder. */
+  sha256?: string
+  deleted?: boolean
 }
 
-export async function syncProjectFiles(
-  options: RequestArgs<'projectFilesSync'>[0] & { apiBaseUrl: string },
-): Promise<ProjectFilesSyncResult> {
-  return { ...refuse(options), downloaded: 0, skipped: 0, deleted: 0 }
+/** What runs now, by workspace and project: who asks meanwhile gets the same answer. */
+const inFlight = new Map<string, Promise<ProjectFilesSyncResult>>()
+
+export function syncProjectFiles(options: SyncOptions): Promise<ProjectFilesSyncResult> {
+  const key = `${options.workspaceId}::${options.projectId}`
+  const running = inFlight.get(key)
+  if (running) return running
+  const sync = syncProjectFilesOnce(options).finally(() => inFlight.delete(key))
+  inFlight.set(key, sync)
+  return sync
 }
 
-export const readProjectFile = async (
-  options: Options<'projectFilesRead'>,
-): Promise<RequestAnswer<'projectFilesRead'>> => refuse(options)
+async function syncProjectFilesOnce(options: SyncOptions): Promise<ProjectFilesSyncResult> {
+  if (options.fileSystemType === 'git') return ensureLocalGitClone(options)
+  const counts = { downloaded: 0, skipped: 0, deleted: 0 }
+  const missing = accessFailure(options)
+  if (missing) return { success: false, ...counts, error: missing }
+  const { workspaceId, projectId } = options
+  const root = workspaceProjectRoot(workspaceId, projectId)
+  await mkdir(root, { recursive: true })
 
-export const writeProjectFile = async (
-  options: Options<'projectFilesWrite'>,
-): Promise<RequestAnswer<'projectFilesWrite'>> => refuse(options)
+  let rows: ProjectFileMeta[]
+  try {
+    rows = await fetchMeta(options)
+  } catch (error) {
+    const { message } = error as Error
+    console.error(`[project-files-sync] meta fetch failed project=${projectId}: ${message}`)
+    return { success: false, ...counts, error: message }
+  }
 
-export const listProjectFilesLocal = async (
-  options: Options<'projectFilesList'>,
-): Promise<RequestAnswer<'projectFilesList'>> => refuse(options)
+  for (const row of rows) {
+    const path = normalizeRelativePath(row?.path)
+    if (!path) continue
+    if (row.deleted) {
+      if (await removeLocalFile(root, path)) counts.deleted++
+      continue
+    }
+    const destination = await resolveForAccess(root, path)
+    if (!destination) continue
+    const sha256 = row.sha256 ?? ''
+    if (sha256 === 'dir' || row.path.endsWith('/')) {
+      await mkdir(destination, { recursive: true })
+      continue
+    }
+    if ((await stat(destination).catch(() => null)) && (await hashFile(destination)) === sha256) {
+      counts.skipped++
+      continue
+    }
+    try {
+      await downloadFile(options, path, destination)
+    } catch (error) {
+      console.error(`[project-files-sync] download failed project=${projectId} path=${path}:`, error)
+      const { message } = error as Error
+      return { success: false, ...counts, error: message || `failed to download ${path}` }
+    }
+    counts.downloaded++
+    const actual = sha256 && (await hashFile(destination))
+    if (actual && actual !== sha256)
+      console.warn(
+        `[project-files-sync] hash mismatch after download project=${projectId} path=${path} ` +
+          `expected=${sha256} actual=${actual}`,
+      )
+  }
+  const { downloaded, skipped, deleted } = counts
+  console.log(
+    `[project-files-sync] project=${projectId} downloaded=${downloaded} skipped=${skipped} deleted=${deleted}`,
+  )
+  return { success: true, ...counts }
+}
+
+async function fetchMeta(access: BackendAccess): Promise<ProjectFileMeta[]> {
+  const response = await projectCall(access, 'files/meta', { accept: 'application/json' })
+  if (!response.ok) throw await failedCall('files/meta', response)
+  const rows: unknown = await response.json()
+  return Array.isArray(rows) ? rows : []
+}
+
+async function downloadFile(access: BackendAccess, path: string, destination: string): Promise<void> {
+  const response = await projectCall(access, `files/${path.split('/').map(encodeURIComponent).join('/')}`)
+  if (!response.ok) {
+    await response.body?.cancel()
+    throw new Error(`download ${path} failed: ${response.status} ${response.statusText}`)
+  }
+  await mkdir(dirname(destination), { recursive: true })
+  if (response.body) await pipeline(response.body, createWriteStream(destination))
+  else await writeFile(destination, '')
+}
+
+/** None when the file can't be read. */
+async function hashFile(path: string): Promise<string | null> {
+  const hash = createHash('sha256')
+  try {
+    for await (const part of createReadStream(path)) hash.update(part)
+    return hash.digest('hex')
+  } catch {
+    return null
+  }
+}
+
+/** Whether there was a file to remove, and it is gone. */
+async function removeLocalFile(root: string, path: string): Promise<boolean> {
+  const file = await resolveForRemoval(root, path)
+  if (!file || !(await lstat(file).catch(() => null))) return false
+  try {
+    await unlink(file)
+    return true
+  } catch (error) {
+    console.warn(`[project-files-sync] failed to delete local ${path}:`, error)
+    return false
+  }
+}

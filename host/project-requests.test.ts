@@ -55,7 +55,10 @@ test('the git status is asked with credentials of the backend, and without them 
   })
   expect(backend).toHaveBeenCalledExactlyOnceWith(
     'https://work.example/api/projects/p1/git/local-clone-credentials',
-    { method: 'POST', headers: { Authorization: 'Bearer t', 'X-Orvel-Company-Id': 'w1' } },
+    {
+      method: 'POST',
+      headers: { Authorization: 'Bearer t', 'X-Orvel-Company-Id': 'w1', Accept: 'application/json' },
+    },
   )
 
   backend.mockResolvedValueOnce(new Response('', { status: 503 }))

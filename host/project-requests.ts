@@ -1,24 +1,15 @@
 /** The bridge's project files and git sessions: what the host adds to the page's request before it runs. */
 import type { Host } from './host'
-import {
-  listProjectFilesLocal,
-  readProjectFile,
-  syncProjectFiles,
-  writeProjectFile,
-} from './project-files-sync'
-import {
-  checkoutLocalGitRef,
-  commitAndPushLocalGitSession,
-  commitLocalGitSession,
-  dirtyDiffLocalGitSession,
-  draftLocalGitSessionPR,
-  fetchLocalCloneCredentials,
-  pushLocalGitSessionBranch,
-  readLocalGitSessionFileAtHead,
-  renameLocalGitSessionBranch,
-  restoreLocalGitSessionPath,
-  statusLocalGitSession,
-} from './project-git-session'
+import { syncProjectFiles } from './project-files-sync'
+import { statusLocalGitSession } from './project-git-session'
+import { fetchLocalCloneCredentials } from './projects/clone-credentials'
+import { listProjectFilesLocal, readProjectFile, writeProjectFile } from './projects/local-files'
+import { draftLocalGitSessionPR } from './projects/pull-request-draft'
+import { dirtyDiffLocalGitSession } from './projects/session-changes'
+import { checkoutLocalGitRef } from './projects/session-checkout'
+import { commitLocalGitSession, renameLocalGitSessionBranch } from './projects/session-commit'
+import { readLocalGitSessionFileAtHead, restoreLocalGitSessionPath } from './projects/session-files'
+import { commitAndPushLocalGitSession, pushLocalGitSessionBranch } from './projects/session-push'
 import { getApiBaseUrl } from './settings'
 
 const unconfigured = { success: false, error: 'API base URL not configured' } as const
@@ -29,6 +20,10 @@ export function registerProjectRequests(host: Host): void {
   bridge.trustedHandle('projectFilesSync', (_, options) => {
     const apiBaseUrl = getApiBaseUrl(host)
     if (!apiBaseUrl) return { ...unconfigured, downloaded: 0, skipped: 0, deleted: 0 }
+    const { workspaceId, projectId, fileSystemType } = options
+    console.log(
+      `[project-files] sync workspace=${workspaceId} project=${projectId} type=${fileSystemType ?? 'regular'}`,
+    )
     return syncProjectFiles({ ...options, apiBaseUrl })
   })
   bridge.trustedHandle('projectFilesRead', (_, options) => readProjectFile(options))

@@ -10,6 +10,9 @@ export const DEFAULT_WORKSPACE_RPC_ADDR = 'workspace.orvel.example:443'
 export const DEFAULT_MODEL_BASE_URL = 'https://models.orvel.example/v1'
 /** Where local agents report their errors; the key in it is a public one. */
 export const AGENT_ERROR_REPORT_DSN = 'https://00000000000000000000000000000000@errors.orvel.example/1'
+/** Who commits where the pages name nobody. */
+export const PRODUCT_GIT_AUTHOR_NAME = 'Orvel'
+export const PRODUCT_GIT_AUTHOR_EMAIL = 'noreply@orvel.example'
 
 export const ownershipNotice = (year: number): string => `© ${year} Orvel`
 

@@ -1,0 +1,106 @@
+/** The uncommitted changes of a worktree by path, read from what git prints. */
+import { execFile } from 'node:child_process'
+import { dirname } from 'node:path'
+import { promisify } from 'node:util'
+
+import type { LocalFileStatus } from '../bridge'
+
+type Statuses = Map<string, LocalFileStatus>
+
+const run = promisify(execFile)
+const STRENGTH = { deleted: 4, added: 3, renamed: 2, modified: 1 }
+
+/** None when git can't tell: the listing is good without them. */
+export async function collectWorktreeFileStatuses(
+  worktree: string,
+): Promise<Record<string, LocalFileStatus>> {
+  const porcelain = await gitStdout(worktree, [
+    '-c',
+    'core.quotePath=false',
+    'status',
+    '--porcelain',
+    '-uall',
+  ]).catch(() => '')
+  return mergeRawGitStatusOutputs('', porcelain)
+}
+
+/** With the user's own settings, which decide what is ignored. Never touches the network. */
+async function gitStdout(cwd: string, args: string[]): Promise<string> {
+  const { stdout } = await run('git', ['-C', cwd, ...args], {
+    env: {
+      ...process.env,
+      GIT_TERMINAL_PROMPT: '0',
+      GIT_ASKPASS: '',
+      // Looking must not stand in the way of the agent's own git.
+      GIT_OPTIONAL_LOCKS: '0',
+      // A folder that is no worktree any more has nothing to do with the repository around it.
+      GIT_CEILING_DIRECTORIES: dirname(cwd),
+    },
+    timeout: 30_000,
+    maxBuffer: 10 * 1024 * 1024,
+    windowsHide: true,
+  })
+  return stdout
+}
+
+export function mergeRawGitStatusOutputs(
+  nameStatus: string,
+  porcelain: string,
+): Record<string, LocalFileStatus> {
+  const statuses: Statuses = new Map()
+  applyNameStatus(nameStatus, statuses)
+  applyPorcelain(porcelain, statuses)
+  return Object.fromEntries(statuses)
+}
+
+/** The strongest status of a path stays; among equal ones the latest. */
+function setStatus(statuses: Statuses, path: string | null, status: LocalFileStatus): void {
+  if (!path) return
+  const before = statuses.get(path)
+  if (!before || STRENGTH[status] >= STRENGTH[before]) statuses.set(path, status)
+}
+
+function applyNameStatus(output: string, statuses: Statuses): void {
+  for (const line of output.split('\n')) {
+    const [code = '', from, to] = line.trim().split('\t')
+    const path = normalizeGitPath(from)
+    const letter = code.trim().charAt(0).toUpperCase()
+    if (letter === 'A') setStatus(statuses, path, 'added')
+    else if (letter === 'D') setStatus(statuses, path, 'deleted')
+    else if (letter === 'R') {
+      setStatus(statuses, path, 'deleted')
+      setStatus(statuses, normalizeGitPath(to ?? from), 'renamed')
+    } else if (letter && 'MTCU'.includes(letter)) setStatus(statuses, path, 'modified')
+  }
+}
+
+function applyPorcelain(output: string, statuses: Statuses): void {
+  for (const line of output.split('\n')) {
+    // A line that has lost its first blank would name a path without its first letter.
+    if (line.length < 4 || line[2] !== ' ') continue
+    const [pair, names] = [line.slice(0, 2), line.slice(3)]
+    const arrow = names.indexOf(' -> ')
+    if (arrow >= 0) {
+      setStatus(statuses, normalizeGitPath(names.slice(0, arrow)), 'deleted')
+      setStatus(statuses, normalizeGitPath(names.slice(arrow + 4)), 'renamed')
+      continue
+    }
+    const status = statusOfPair(pair)
+    if (status) setStatus(statuses, normalizeGitPath(names), status)
+  }
+}
+
+function statusOfPair(pair: string): LocalFileStatus | null {
+  if (pair === '??' || pair.includes('A')) return 'added'
+  if (pair.includes('D')) return 'deleted'
+  if (pair.includes('R')) return 'renamed'
+  return /[MUTC]/.test(pair) ? 'modified' : null
+}
+
+/** A path as git printed it, as the file tree has it. */
+function normalizeGitPath(path: string | undefined): string | null {
+  if (!path) return null
+  const quoted = /^"(.*)"$/s.exec(path.trim())?.[1]
+  const plain = quoted?.replace(/\\(["\\])/g, '$1') ?? path.trim().replaceAll('\\', '/')
+  return plain.replace(/^\/+|\/+$/g, '') || null
+}

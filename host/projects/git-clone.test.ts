@@ -1,0 +1,177 @@
+import {
+  existsSync,
+  mkdirSync,
+  mkdtempSync,
+  readdirSync,
+  readFileSync,
+  renameSync,
+  rmSync,
+  utimesSync,
+  writeFileSync,
+} from 'node:fs'
+import { tmpdir } from 'node:os'
+import { basename, dirname, join } from 'node:path'
+
+import { expect, onTestFinished, test } from 'vitest'
+
+import { projectWorktreesStashPath } from '../workspace-paths'
+import { ensureOrvelGitExclude } from './git-clone'
+import { gitAs, PUBLIC_URL, startGitProject, writeFiles } from './testing'
+
+const done = { success: true, downloaded: 1, skipped: 0, deleted: 0 }
+const unchanged = { ...done, downloaded: 0, skipped: 1 }
+const failed = { success: false, downloaded: 0, skipped: 0, deleted: 0 }
+
+test('clones a project, then follows its remote', async () => {
+  const { root, sync, push, startSession } = startGitProject()
+  expect(await sync()).toEqual(done)
+  expect(gitAs(root, 'config', '--get-regexp', 'remote.origin.*url').split('\n')).toEqual([
+    `remote.origin.url ${PUBLIC_URL}`,
+    `remote.origin.pushurl ${PUBLIC_URL}`,
+  ])
+  expect(await sync()).toEqual(unchanged)
+
+  const worktree = startSession()
+  writeFiles(worktree, { 'work.txt': '' })
+  gitAs(worktree, 'add', '-A')
+  gitAs(worktree, 'commit', '-m', 'Session work')
+  writeFiles(root, { 'README.md': 'changed here\n', 'new.txt': 'stays\n' })
+  const tip = push({ 'README.md': 'two\n' })
+  expect(await sync()).toEqual(done)
+  expect(gitAs(root, 'rev-parse', 'HEAD')).toBe(tip)
+  expect(readFileSync(join(root, 'README.md'), 'utf8')).toBe('two\n')
+  expect(gitAs(root, 'status', '--porcelain')).toBe('?? new.txt')
+  // The session still knows where it left the main branch.
+  expect(gitAs(worktree, 'diff', '--name-only', 'main...HEAD')).toBe('work.txt')
+})
+
+/** A clone with a session that has committed, staged and unsaved work. */
+async function withSession() {
+  const project = startGitProject()
+  await project.sync()
+  const worktree = project.startSession()
+  writeFiles(worktree, { 'committed.txt': '' })
+  gitAs(worktree, 'add', '-A')
+  gitAs(worktree, 'commit', '-m', 'Session work')
+  writeFiles(worktree, { 'staged.txt': '' })
+  gitAs(worktree, 'add', '-A')
+  writeFiles(worktree, { 'new.txt': '' })
+  const commit = gitAs(worktree, 'rev-parse', 'HEAD')
+  const expectAllWork = () => {
+    expect(gitAs(worktree, 'rev-parse', 'HEAD')).toBe(commit)
+    expect(gitAs(worktree, 'status', '--porcelain').split('\n')).toEqual(['A  staged.txt', '?? new.txt'])
+    gitAs(worktree, 'commit', '-m', 'Staged work')
+    expect(gitAs(worktree, 'diff', '--name-only', 'main...HEAD')).toBe('committed.txt\nstaged.txt')
+  }
+  return { ...project, expectAllWork }
+}
+
+test('a clone that cannot be used is replaced; the work of sessions stays', async () => {
+  const { root, sync, push, expectAllWork } = await withSession()
+  push({ 'README.md': 'two\n' })
+  const tip = push({ 'README.md': 'three\n' })
+  writeFileSync(join(root, '.git/HEAD'), '')
+  expect(await sync()).toEqual(done)
+  expect(gitAs(root, 'rev-parse', 'HEAD')).toBe(tip)
+  expectAllWork()
+  expect(readdirSync(dirname(root))).toEqual([basename(root)])
+})
+
+test('a clone that fails leaves the work of sessions and nothing else', async () => {
+  const { root, remote, sync, expectAllWork } = await withSession()
+  renameSync(remote, `${remote}-gone`)
+  writeFileSync(join(root, '.git/HEAD'), '')
+  const answer = await sync()
+  expect(answer).toEqual({ ...failed, error: expect.stringContaining('not appear to be a git repository') })
+  expect(JSON.stringify(answer)).not.toMatch(/secret|c2VjcmV0/)
+  expect(readdirSync(root).sort()).toEqual(['.git', '.orvel'])
+  renameSync(`${remote}-gone`, remote)
+  expect(await sync()).toEqual(done)
+  expectAllWork()
+})
+
+test.each<[string, (root: string, stash: string) => void]>([
+  ['the repository was moved away', (root, stash) => renameSync(join(root, '.git'), join(stash, '.git'))],
+  [
+    'everything was moved away',
+    (root, stash) => {
+      renameSync(join(root, '.git'), join(stash, '.git'))
+      renameSync(join(root, '.orvel'), join(stash, '.orvel'))
+    },
+  ],
+  [
+    'the new clone was in its place',
+    (root, stash) => {
+      renameSync(join(root, '.git'), join(stash, '.git'))
+      renameSync(join(root, '.orvel'), join(stash, '.orvel'))
+      gitAs(root, 'clone', '--depth', '1', PUBLIC_URL, 'new')
+      renameSync(join(root, 'new/.git'), join(root, '.git'))
+    },
+  ],
+])('an application that was ended when %s goes on from there', async (_, end) => {
+  const { root, sync, expectAllWork } = await withSession()
+  const stash = projectWorktreesStashPath(root)
+  mkdirSync(stash)
+  writeFiles(dirname(root), { [`.orvel-clone-${basename(root)}.1/half`]: '' })
+  end(root, stash)
+  expect(await sync()).toMatchObject({ success: true })
+  expectAllWork()
+  expect(existsSync(stash)).toBe(false)
+})
+
+test.each([
+  ['does not run', 'echo "git: broken by an update" >&2; exit 1'],
+  [
+    'may not look',
+    'case "$*" in *version*) ;; *) echo "fatal: detected dubious ownership" >&2; exit 128; esac',
+  ],
+  ['is killed', 'kill -9 $$'],
+])('a git that %s changes nothing', async (_, script) => {
+  const { root, sync, replaceGit, realGit, expectAllWork } = await withSession()
+  writeFiles(root, { 'new.txt': '' })
+  replaceGit(script)
+  expect(await sync()).toEqual({ ...failed, error: expect.stringContaining('Command failed: git') })
+  expect(existsSync(join(root, 'new.txt'))).toBe(true)
+  replaceGit(realGit)
+  expectAllWork()
+})
+
+test('a lock of a git that was killed long ago stops no pull', async () => {
+  const { root, sync, push } = startGitProject()
+  await sync()
+  push({ 'README.md': 'two\n' })
+  const lock = join(root, '.git/index.lock')
+  writeFileSync(lock, '')
+  expect(await sync()).toEqual({ ...failed, error: expect.stringContaining('index.lock') })
+  utimesSync(lock, 0, 0)
+  expect(await sync()).toEqual(done)
+})
+
+test.each([
+  [{ default_branch: '--upload-pack=touch harm' }, 'invalid branch name: --upload-pack=touch harm'],
+  [
+    { authenticated_clone_url: '', clone_url: PUBLIC_URL },
+    'Missing GitHub App installation credentials for clone. Reconnect the Git integration.',
+  ],
+  [{ authenticated_clone_url: '' }, 'clone credentials missing clone URL'],
+])('credentials like %j clone nothing', async (change, error) => {
+  const { credentials, sync, root } = startGitProject()
+  Object.assign(credentials, change)
+  expect(await sync()).toEqual({ ...failed, error })
+  expect(existsSync(root)).toBe(false)
+})
+
+test.each([
+  ['', '# orvel session worktrees\n.orvel/\n'],
+  ['*.log', '*.log\n# orvel session worktrees\n.orvel/\n'],
+  ['*.log\r\n .orvel \r\n', '*.log\r\n .orvel \r\n'],
+  ['/.orvel/', '/.orvel/'],
+])('git is told once to leave the sessions alone: %j', async (before, after) => {
+  const folder = mkdtempSync(join(tmpdir(), 'orvel-exclude-'))
+  onTestFinished(() => rmSync(folder, { recursive: true }))
+  const file = join(folder, '.git/info/exclude')
+  writeFiles(folder, { '.git/info/exclude': before })
+  await ensureOrvelGitExclude(folder)
+  await ensureOrvelGitExclude(folder)
+  expect(readFileSync(file, 'utf8')).toBe(after)
+})

@@ -1,0 +1,209 @@
+/**
+ * The local clone of a git project: its main checkout follows the remote's default branch, and the worktrees of
+ * agent sessions stand on it. Whatever ends a run midway, no commit and no worktree is lost.
+ */
+import { randomUUID } from 'node:crypto'
+import { existsSync } from 'node:fs'
+import { mkdir, readdir, readFile, rename, rm, stat, writeFile } from 'node:fs/promises'
+import { basename, dirname, join } from 'node:path'
+
+import type { ProjectFilesSyncResult } from '../bridge'
+import { projectWorktreesStashPath, workspaceProjectRoot } from '../workspace-paths'
+import { accessFailure, type BackendAccess } from './backend'
+import { fetchLocalCloneCredentials, type LocalCloneCredentials } from './clone-credentials'
+import { askGit, git, gitOk, runGit } from './git'
+import { gitName } from './git-names'
+import { parseInstallationAuthUrl, sanitizeGitRemoteError } from './installation-auth'
+import { setScrubbedRemoteUrls, withInstallationRemote } from './installation-remote'
+import { oneAtATime } from './one-at-a-time'
+import {
+  restoreProjectWorktrees,
+  stashProjectWorktrees,
+  wipeProjectRootPreservingWorktrees,
+} from './worktree-stash'
+
+const NETWORK_TIMEOUT_MS = 600_000
+const LOCAL_TIMEOUT_MS = 60_000
+
+const failure = (error: string): ProjectFilesSyncResult => ({
+  success: false,
+  downloaded: 0,
+  skipped: 0,
+  deleted: 0,
+  error,
+})
+
+const success = (isNew: boolean): ProjectFilesSyncResult => ({
+  success: true,
+  downloaded: isNew ? 1 : 0,
+  skipped: isNew ? 0 : 1,
+  deleted: 0,
+})
+
+export async function ensureLocalGitClone(options: BackendAccess): Promise<ProjectFilesSyncResult> {
+  const missing = accessFailure(options)
+  if (missing) return failure(missing)
+  const { apiBaseUrl, workspaceId, projectId, authToken } = options
+  const root = workspaceProjectRoot(workspaceId, projectId)
+  /** Tells the log; answers the sentence for the user. */
+  const report = (what: string, error: unknown): ProjectFilesSyncResult => {
+    const message = sanitizeGitRemoteError((error as Error).message)
+    console.error(`[project-files-sync] ${what}: ${message}`)
+    return failure(message)
+  }
+
+  let isCloned: boolean
+  try {
+    // An earlier run may have been ended before it had put back what it had moved away.
+    await restoreProjectWorktrees(root, projectWorktreesStashPath(root))
+    isCloned = await isUsableGitCheckout(root)
+  } catch (error) {
+    return report(`can't tell the state of the clone project=${projectId}; leaving it alone`, error)
+  }
+  if (!isCloned && existsSync(join(root, '.git')))
+    console.warn(`[project-files-sync] unusable local clone project=${projectId}; will re-clone`)
+
+  let credentials: LocalCloneCredentials
+  try {
+    credentials = await fetchLocalCloneCredentials(apiBaseUrl, projectId, authToken, workspaceId)
+  } catch (error) {
+    return report(`clone credentials failed project=${projectId}`, error)
+  }
+  const url = credentials.authenticated_clone_url?.trim() || credentials.clone_url?.trim()
+  if (!url) return failure('clone credentials missing clone URL')
+  const branch = credentials.default_branch?.trim() || 'main'
+
+  if (isCloned)
+    try {
+      const { updated } = await gitPullLatest(root, url, branch)
+      if (!(await isUsableGitCheckout(root))) throw new Error('pull completed but local checkout has no HEAD')
+      await ensureOrvelGitExclude(root)
+      console.log(`[project-files-sync] git pull ok project=${projectId} branch=${branch} updated=${updated}`)
+      return success(updated)
+    } catch (error) {
+      return report(`git pull failed project=${projectId}; keeping existing clone`, error)
+    }
+
+  let clone: string
+  try {
+    clone = await cloneBeside(root, url, branch)
+  } catch (error) {
+    const answer = report(`git clone failed project=${projectId}`, error)
+    await wipeProjectRootPreservingWorktrees(root).catch((reason) =>
+      report(`can't tidy up after the failed clone project=${projectId}`, reason),
+    )
+    return answer
+  }
+  try {
+    await oneAtATime(root, () => replaceClone(root, clone))
+    await joinHistory(root, branch, parseInstallationAuthUrl(url)?.token)
+  } catch (error) {
+    return report(`can't put the new clone in its place project=${projectId}`, error)
+  }
+  console.log(`[project-files-sync] git clone ok project=${projectId} branch=${branch}`)
+  return success(true)
+}
+
+async function replaceClone(root: string, clone: string): Promise<void> {
+  const stash = await stashProjectWorktrees(root)
+  await rm(root, { recursive: true, force: true })
+  await rename(clone, root)
+  if (stash) await restoreProjectWorktrees(root, stash)
+  await gitOk(root, ['worktree', 'repair'], { timeoutMs: LOCAL_TIMEOUT_MS })
+}
+
+/**
+ * The new clone begins at the remote's tip, its sessions where the old one stood. This fetches what lies between:
+ * without it they would have nothing in common.
+ */
+async function joinHistory(root: string, branch: string, installationToken?: string): Promise<void> {
+  const shallow = await readFile(join(root, '.git', 'shallow'), 'utf8').catch(() => '')
+  const beginnings = shallow.split('\n').filter(Boolean)
+  if (beginnings.length < 2) return
+  try {
+    const times = await git(root, ['log', '--no-walk', '--format=%ct', ...beginnings])
+    const first = Math.min(...times.trim().split('\n').map(Number))
+    const options = { installationToken, timeoutMs: NETWORK_TIMEOUT_MS }
+    await git(root, ['fetch', `--shallow-since=${first}`, 'origin', branch], options)
+  } catch (error) {
+    console.warn(`[project-files-sync] sessions keep a history of their own: ${(error as Error).message}`)
+  }
+}
+
+/** Fails when git can't tell: a clone that looks unusable is replaced. */
+export async function isUsableGitCheckout(root: string): Promise<boolean> {
+  if (!existsSync(join(root, '.git'))) return false
+  const head = await askGit(root, ['rev-parse', 'HEAD'], { timeoutMs: LOCAL_TIMEOUT_MS })
+  return Boolean(head?.trim())
+}
+
+/** A complete clone in a folder of its own: the project's folder never holds half of one. */
+async function cloneBeside(root: string, url: string, branchName: string): Promise<string> {
+  const branch = gitName('branch', branchName)
+  const auth = parseInstallationAuthUrl(url)
+  if (!auth)
+    throw new Error('Missing GitHub App installation credentials for clone. Reconnect the Git integration.')
+  const prefix = `.orvel-clone-${basename(root)}.`
+  const workspace = dirname(root)
+  await mkdir(workspace, { recursive: true })
+  for (const name of await readdir(workspace))
+    if (name.startsWith(prefix)) await rm(join(workspace, name), { recursive: true, force: true })
+
+  const clone = join(workspace, prefix + randomUUID())
+  try {
+    await runGit(
+      ['-c', 'credential.helper=', 'clone', '--depth', '1', '--branch', branch, auth.scrubbedUrl, clone],
+      { timeoutMs: NETWORK_TIMEOUT_MS, installationToken: auth.token },
+    )
+    if (!existsSync(join(clone, '.git'))) throw new Error('clone completed but .git is missing')
+    if (!(await isUsableGitCheckout(clone))) throw new Error('clone completed but checkout has no HEAD')
+    await setScrubbedRemoteUrls(clone, 'origin', auth.scrubbedUrl)
+    await ensureOrvelGitExclude(clone)
+    return clone
+  } catch (error) {
+    await rm(clone, { recursive: true, force: true }).catch(() => {}) // The next clone tries again.
+    throw error
+  }
+}
+
+/** Moves the main checkout to the remote's tip. What was changed in tracked files there is given up. */
+export async function gitPullLatest(
+  root: string,
+  cloneUrl: string,
+  branchName: string,
+): Promise<{ updated: boolean }> {
+  const branch = gitName('branch', branchName)
+  if (!parseInstallationAuthUrl(cloneUrl))
+    throw new Error('Missing GitHub App installation credentials for pull. Reconnect the Git integration.')
+  const head = async () => (await git(root, ['rev-parse', 'HEAD'], { timeoutMs: LOCAL_TIMEOUT_MS })).trim()
+  const before = await head()
+  await withInstallationRemote(root, 'origin', cloneUrl, async ({ token }) => {
+    const options = { installationToken: token, timeoutMs: LOCAL_TIMEOUT_MS }
+    // Without a depth: cut off at the new tip, the history would lose what session branches have in common with it.
+    // By name: a fetch for a session may run beside this one, and both would write FETCH_HEAD.
+    const tip = `refs/remotes/origin/${branch}`
+    await git(root, ['fetch', 'origin', `+refs/heads/${branch}:${tip}`], {
+      ...options,
+      timeoutMs: NETWORK_TIMEOUT_MS,
+    })
+    try {
+      await git(root, ['checkout', branch, '--'], options)
+      await git(root, ['reset', '--hard', tip], options)
+    } catch {
+      await git(root, ['checkout', '-B', branch, tip, '--'], options)
+    }
+  })
+  return { updated: (await head()) !== before }
+}
+
+/** Keeps the session worktrees from showing as new files of the main checkout. */
+export async function ensureOrvelGitExclude(root: string): Promise<void> {
+  const repository = await stat(join(root, '.git')).catch(() => null)
+  if (!repository?.isDirectory()) return
+  const file = join(root, '.git', 'info', 'exclude')
+  await mkdir(dirname(file), { recursive: true })
+  const text = await readFile(file, 'utf8').catch(() => '')
+  if (text.split(/\r?\n/).some((line) => /^\/?\.orvel\/?$/.test(line.trim()))) return
+  const gap = text && !text.endsWith('\n') ? '\n' : ''
+  await writeFile(file, `${text}${gap}# orvel session worktrees\n.orvel/\n`)
+}

@@ -1,0 +1,153 @@
+/**
+ * Runs git for the product, not for the person at the machine: without their identity, their settings and their
+ * credentials. The token of the project's integration reaches git for one run at a time.
+ */
+import { execFile, type ExecFileException } from 'node:child_process'
+import { dirname } from 'node:path'
+
+import {
+  installationAuthGitConfigArgs,
+  maskInstallationToken,
+  withInstallationAskpass,
+} from './installation-auth'
+import { removeStaleLock } from './stale-locks'
+
+const GIT_TIMEOUT_MS = 120_000
+const MOST_OUTPUT = 10 * 1024 * 1024
+
+export interface GitOptions {
+  timeoutMs?: number
+  installationToken?: string
+  env?: Record<string, string>
+}
+
+export class GitFailure extends Error {
+  constructor(
+    message: string,
+    /** What git had written until then. */
+    readonly stdout: string,
+    /** Git's own words. Only these tell why it failed: the message repeats names that mean nothing. */
+    readonly stderr: string,
+    /** Git ran to its end and refused. Otherwise it was not there, was stopped, or never got to the question. */
+    readonly isRefusal: boolean,
+  ) {
+    super(message)
+  }
+}
+
+/** The host's environment is not passed on: credentials and settings of the user's shell must not reach git. */
+export function productGitEnv(extra: Record<string, string> = {}): Record<string, string> {
+  const { PATH, LANG, LC_ALL, TMPDIR } = process.env
+  return {
+    PATH: PATH || '/usr/bin:/bin:/usr/local/bin',
+    GIT_CONFIG_NOSYSTEM: '1',
+    GIT_CONFIG_GLOBAL: process.platform === 'win32' ? 'NUL' : '/dev/null',
+    GIT_TERMINAL_PROMPT: '0',
+    GH_TOKEN: '',
+    GITHUB_TOKEN: '',
+    GCM_INTERACTIVE: 'never',
+    GIT_SSH_COMMAND: 'ssh -o BatchMode=yes',
+    ...(LANG && { LANG }),
+    ...(LC_ALL && { LC_ALL }),
+    // Some of git's answers are told apart by their words.
+    LANGUAGE: 'en',
+    ...(TMPDIR && { TMPDIR }),
+    ...extra,
+  }
+}
+
+/** Git's standard output. Fails with a `GitFailure`, which never holds the token. */
+export function git(cwd: string, args: string[], options: GitOptions = {}): Promise<string> {
+  return runGit(['-C', cwd, '-c', 'credential.helper=', ...args], {
+    ...options,
+    // A damaged repository must not have git work in one that the folder happens to lie in.
+    env: { GIT_CEILING_DIRECTORIES: dirname(cwd), ...options.env },
+  })
+}
+
+export const gitOk = (cwd: string, args: string[], options?: GitOptions): Promise<boolean> =>
+  git(cwd, args, options).then(
+    () => true,
+    () => false,
+  )
+
+/** What git says; none when it refuses. Fails when git could not tell, so that nobody takes that for a refusal. */
+export async function askGit(cwd: string, args: string[], options?: GitOptions): Promise<string | null> {
+  try {
+    return await git(cwd, args, options)
+  } catch (failure) {
+    if (!(failure instanceof GitFailure) || !failure.isRefusal) throw failure
+    // A broken installation refuses everything.
+    await runGit(['--version'], { timeoutMs: 15_000 })
+    return null
+  }
+}
+
+export async function runGit(args: string[], options: GitOptions): Promise<string> {
+  const { installationToken, env, ...limits } = options
+  const token = installationToken?.trim()
+  const run = () =>
+    token
+      ? withInstallationAskpass(token, (askpass) =>
+          execGit(args, { ...askpass, ...headerEnvironment(token), ...env }, limits, token),
+        )
+      : execGit(args, env, limits)
+  try {
+    return await run()
+  } catch (failure) {
+    if (!(failure instanceof GitFailure) || !(await removeStaleLock(failure.stderr))) throw failure
+    return run()
+  }
+}
+
+/** Other users of the machine can read command lines, but not the environment of a process. */
+function headerEnvironment(token: string): Record<string, string> {
+  const setting = installationAuthGitConfigArgs(token).at(-1)!
+  const name = setting.slice(0, setting.indexOf('='))
+  return {
+    GIT_CONFIG_COUNT: '1',
+    GIT_CONFIG_KEY_0: name,
+    GIT_CONFIG_VALUE_0: setting.slice(name.length + 1),
+  }
+}
+
+function execGit(
+  args: string[],
+  env: Record<string, string> | undefined,
+  { timeoutMs = GIT_TIMEOUT_MS }: GitOptions,
+  token?: string,
+): Promise<string> {
+  return new Promise((resolve, reject) => {
+    const child = execFile(
+      'git',
+      args,
+      { env: productGitEnv(env), timeout: timeoutMs, maxBuffer: MOST_OUTPUT, windowsHide: true },
+      (error, stdout, stderr) => {
+        if (!error) {
+          resolve(stdout)
+          return
+        }
+        const mask = (text: string) => maskInstallationToken(text, token)
+        const words = mask(stderr)
+        const reason = words.trim() || whyStopped(error, timeoutMs)
+        const message = `Command failed: ${mask(['git', ...args].join(' '))}\n${reason}`
+        reject(new GitFailure(message, stdout, words, isRefusal(error, stderr)))
+      },
+    )
+    child.stdin?.on('error', () => {}).end() // Git may have ended before it is told that there is no input.
+  })
+}
+
+function whyStopped({ code, killed, signal }: ExecFileException, timeoutMs: number): string {
+  if (code === 'ERR_CHILD_PROCESS_STDIO_MAXBUFFER') return 'git wrote more than 10 MiB'
+  if (killed) return `git was stopped after ${timeoutMs / 1000} s`
+  if (signal) return `git was ended by ${signal}`
+  return typeof code === 'string' ? `git could not be started (${code})` : `git ended with status ${code}`
+}
+
+/** What keeps git from looking into a repository says nothing about what is in it. */
+const NO_ACCESS =
+  /dubious ownership|permission denied|operation not permitted|input\/output error|too many open files|out of memory|cannot allocate memory|expected git repo version|unknown repository extension/i
+
+const isRefusal = ({ code, killed, signal }: ExecFileException, stderr: string): boolean =>
+  typeof code === 'number' && !killed && !signal && !NO_ACCESS.test(stderr)

@@ -1,0 +1,77 @@
+/** The token of a project's git integration: how it arrives, and how it reaches git without being kept anywhere. */
+import { chmod, mkdtemp, rm, writeFile } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+
+const USER = 'x-access-token'
+
+export interface InstallationAuth {
+  token: string
+  /** The repository's address without credentials. */
+  scrubbedUrl: string
+  authUrl: string
+}
+
+/** None when the address carries no installation token. */
+export function parseInstallationAuthUrl(url: string): InstallationAuth | null {
+  const authUrl = url.trim()
+  const [, segment, rest] = /^https:\/\/x-access-token:([^@]+)@(.+)$/i.exec(authUrl) ?? []
+  if (!segment || !rest) return null
+  return { token: decoded(segment), scrubbedUrl: `https://${rest}`, authUrl }
+}
+
+function decoded(segment: string): string {
+  try {
+    return decodeURIComponent(segment)
+  } catch {
+    return segment
+  }
+}
+
+const basicCredentials = (token: string): string => Buffer.from(`${USER}:${token}`).toString('base64')
+
+/** No credential helper is asked, and every request carries the token. */
+export const installationAuthGitConfigArgs = (token: string): string[] => [
+  '-c',
+  'credential.helper=',
+  '-c',
+  `http.extraHeader=AUTHORIZATION: basic ${basicCredentials(token.trim())}`,
+]
+
+/** Answers git's questions for credentials as long as `fn` runs. */
+export async function withInstallationAskpass<Result>(
+  token: string,
+  fn: (env: Record<string, string>) => Promise<Result>,
+): Promise<Result> {
+  const folder = await mkdtemp(join(tmpdir(), 'orvel-git-askpass-'))
+  try {
+    const tokenFile = join(folder, 'token')
+    const script = join(folder, 'askpass.sh')
+    await writeFile(tokenFile, token.trim(), { mode: 0o600 })
+    await writeFile(script, askpassScript(tokenFile), { mode: 0o700 })
+    await chmod(script, 0o700).catch(() => {}) // Not every platform knows permissions.
+    return await fn({ GIT_ASKPASS: script, SSH_ASKPASS: script, GIT_TERMINAL_PROMPT: '0' })
+  } finally {
+    await rm(folder, { recursive: true, force: true }).catch(() => {}) // The run's outcome counts.
+  }
+}
+
+const askpassScript = (tokenFile: string): string => `#!/bin/sh
+case "$1" in
+  *Username* | *username*) echo ${USER} ;;
+  *) cat '${tokenFile.replaceAll("'", `'\\''`)}' ;;
+esac
+`
+
+export const sanitizeGitRemoteError = (message: string): string =>
+  message.replace(/https:\/\/x-access-token:[^@\s]+@/gi, `https://${USER}:***@`)
+
+/** The text without the token in any of its forms. */
+export function maskInstallationToken(text: string, token?: string): string {
+  const masked = sanitizeGitRemoteError(text).replace(/(AUTHORIZATION: basic )\S+/gi, '$1***')
+  if (!token) return masked
+  return [token, encodeURIComponent(token), basicCredentials(token)].reduce(
+    (rest, secret) => rest.replaceAll(secret, '***'),
+    masked,
+  )
+}

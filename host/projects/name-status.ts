@@ -1,0 +1,19 @@
+import { git } from './git'
+
+/**
+ * What a diff changes, one entry a line: letter, tab, path. Git prints unusual names in quotes and escapes, which
+ * would name no file.
+ */
+export async function nameStatusLines(worktree: string, range: string): Promise<string[]> {
+  const output = await git(worktree, ['diff', '--name-status', '-z', range, '--']).catch(() => '')
+  const fields = output.split('\0')
+  const lines: string[] = []
+  while (fields.length > 1) {
+    const isMove = /^[RC]/.test(fields[0]!)
+    lines.push(fields.splice(0, isMove ? 3 : 2).join('\t'))
+  }
+  return lines
+}
+
+export const diffStat = (worktree: string, range: string): Promise<string> =>
+  git(worktree, ['-c', 'core.quotePath=false', 'diff', '--stat', range, '--']).catch(() => '')

@@ -1,0 +1,53 @@
+/** A first draft of a pull request from what an agent session has committed. */
+import type { RequestArgs } from '../bridge'
+import { git, gitOk } from './git'
+import { gitName } from './git-names'
+import { diffStat, nameStatusLines } from './name-status'
+import { inWorktree, sessionWorktreePath } from './session-worktree'
+
+const MOST_FILES = 40
+
+export const draftLocalGitSessionPR = (options: RequestArgs<'gitSessionDraftPR'>[0]) =>
+  inWorktree(sessionWorktreePath(options), async (worktree) => {
+    const base = gitName('branch', options.baseBranch, 'main')
+    if (!(await gitOk(worktree, ['rev-parse', '--is-inside-work-tree'])))
+      throw new Error('session worktree is not a git repo')
+    const head_branch = (await git(worktree, ['rev-parse', '--abbrev-ref', 'HEAD'])).trim()
+    const head_commit_sha = (await git(worktree, ['rev-parse', 'HEAD'])).trim()
+    const commits_log = await git(worktree, ['log', '--oneline', `${base}..HEAD`, '--']).catch(() => '')
+    const commits_ahead = commits_log.split('\n').filter((line) => line.trim()).length
+    const files = await nameStatusLines(worktree, `${base}...HEAD`)
+    return {
+      ...templateDraft(head_branch, base, files, commits_ahead),
+      base_branch: base,
+      head_branch,
+      changed_files_count: files.length,
+      commits_ahead,
+      head_commit_sha,
+      commits_log,
+      name_status: files.map((line) => `${line}\n`).join(''),
+      diff_stat: await diffStat(worktree, `${base}...HEAD`),
+    }
+  })
+
+export function templateDraft(
+  headBranch: string,
+  baseBranch: string,
+  changedFiles: string[],
+  commitsAhead: number,
+): { title: string; body: string } {
+  const more = changedFiles.length - MOST_FILES
+  const body = [
+    '## Summary',
+    '',
+    `Changes from \`${headBranch}\` into \`${baseBranch}\`.`,
+    '',
+    `- ${commitsAhead} commit(s) ahead`,
+    `- ${changedFiles.length} file(s) changed`,
+    '',
+    ...(changedFiles.length > 0 ? ['## Files', ''] : []),
+    ...changedFiles.slice(0, MOST_FILES).map((line) => `- \`${line}\``),
+    ...(more > 0 ? [`- …and ${more} more`] : []),
+  ]
+  return { title: `Agent session: ${headBranch}`, body: body.join('\n') }
+}

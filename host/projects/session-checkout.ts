@@ -1,0 +1,106 @@
+/** Gives an agent session a worktree on an existing branch, as the remote has it. */
+import { existsSync } from 'node:fs'
+import { readdir, rm } from 'node:fs/promises'
+
+import type { RequestAnswer, RequestArgs } from '../bridge'
+import { workspaceProjectRoot } from '../workspace-paths'
+import type { BackendAccess } from './backend'
+import { resolveIntegrationCloneUrl } from './clone-credentials'
+import { askGit, git, GitFailure, type GitOptions, gitOk } from './git'
+import { gitName } from './git-names'
+import { parseInstallationAuthUrl } from './installation-auth'
+import { oneAtATime } from './one-at-a-time'
+import { putAside } from './put-aside'
+import { failure, inWorktree, sessionWorktreePath } from './session-worktree'
+
+const FETCH_TIMEOUT_MS = 180_000
+
+type Options = RequestArgs<'gitSessionCheckoutRef'>[0] & BackendAccess
+
+export async function checkoutLocalGitRef(options: Options): Promise<RequestAnswer<'gitSessionCheckoutRef'>> {
+  const worktree = sessionWorktreePath(options)
+  const root = workspaceProjectRoot(options.workspaceId, options.projectId)
+  if (!options.branchName?.trim()) return failure('branch name is required')
+  if (!existsSync(root)) return failure(`project clone missing at ${root} — open the project to clone first`)
+  // A second request for the session would take a worktree that is only being made for a broken one.
+  return oneAtATime(root, () => inWorktree(root, () => checkout(root, worktree, options)))
+}
+
+async function checkout(root: string, worktree: string, options: Options) {
+  const branch = gitName('branch', options.branchName)
+  const base = gitName('branch', options.baseBranch, 'main')
+  const auth = parseInstallationAuthUrl(await resolveIntegrationCloneUrl(options))
+  const access: GitOptions = { installationToken: auth?.token }
+  if (auth) await git(root, ['remote', 'set-url', 'origin', auth.scrubbedUrl], access)
+
+  /** The first of the revisions that there is. */
+  const commitOf = async (...revisions: string[]): Promise<string> => {
+    const [revision = 'HEAD', ...others] = revisions
+    const commit = git(root, ['rev-parse', revision], access)
+    return others.length > 0 ? commit.catch(() => commitOf(...others)) : commit
+  }
+
+  const present = existsSync(worktree) && (await headOf(root, worktree))
+  if (present) {
+    const name = (await git(worktree, ['rev-parse', '--abbrev-ref', 'HEAD'])).trim()
+    return {
+      worktree_path: worktree,
+      branch_name: name || branch,
+      base_commit_sha: (await commitOf(`origin/${base}`, 'HEAD')).trim(),
+      head_commit_sha: present,
+    }
+  }
+  if (existsSync(worktree)) await clearAway(worktree)
+  await gitOk(root, ['worktree', 'prune'])
+  await prepareBranch(root, branch, access)
+  try {
+    await git(root, ['worktree', 'add', worktree, branch], access)
+  } catch (error) {
+    throw inUse(error, branch)
+  }
+  return {
+    worktree_path: worktree,
+    branch_name: branch,
+    base_commit_sha: (await commitOf(`origin/${base}`, base, 'HEAD')).trim(),
+    head_commit_sha: (await git(worktree, ['rev-parse', 'HEAD'])).trim(),
+  }
+}
+
+/** None when the folder is no worktree, also after git has tried to repair it. */
+async function headOf(root: string, worktree: string): Promise<string | null> {
+  const head = () => askGit(worktree, ['rev-parse', 'HEAD'])
+  const commit = (await head()) ?? ((await gitOk(root, ['worktree', 'repair', worktree])) && (await head()))
+  return commit ? commit.trim() : null
+}
+
+/** Files that somebody may have worked on are kept, though git knows nothing of them any more. */
+async function clearAway(worktree: string): Promise<void> {
+  const names = await readdir(worktree)
+  if (names.some((name) => name !== '.git')) await putAside(worktree)
+  else await rm(worktree, { recursive: true })
+}
+
+/** Has the local branch stand where the remote's does, if the remote has it. */
+async function prepareBranch(root: string, branch: string, access: GitOptions): Promise<void> {
+  const [local, published] = [`refs/heads/${branch}`, `refs/remotes/origin/${branch}`]
+  // It may be here already.
+  await gitOk(root, ['fetch', 'origin', `+${local}:${published}`], { ...access, timeoutMs: FETCH_TIMEOUT_MS })
+  const has = (reference: string) => gitOk(root, ['show-ref', '--verify', '--quiet', reference])
+  const isLocal = await has(local)
+  if (!(await has(published))) {
+    if (!isLocal) throw new Error(`branch '${branch}' not found on origin or locally`)
+    return
+  }
+  if (isLocal)
+    await git(root, ['branch', '-f', branch, `origin/${branch}`], access).catch((error) => {
+      throw inUse(error, branch)
+    })
+  else if (!(await gitOk(root, ['branch', '--track', branch, `origin/${branch}`], access)))
+    await git(root, ['branch', branch, `origin/${branch}`], access)
+}
+
+/** Versions of git say it in different words. */
+const inUse = (error: unknown, branch: string): unknown =>
+  error instanceof GitFailure && /checked out at|already checked out|used by worktree/i.test(error.stderr)
+    ? new Error(`branch '${branch}' is already checked out in another worktree`)
+    : error

@@ -1,0 +1,54 @@
+/** Commits the work of an agent session in the name of the user who asks for it. */
+import type { GitSessionRef, RequestArgs } from '../bridge'
+import { commitIdentityArgs, resolveCommitAuthorIdentity } from './commit-identity'
+import { cutText } from './cut-text'
+import { git } from './git'
+import { gitName } from './git-names'
+import { inWorktree, sessionWorktreePath } from './session-worktree'
+
+const LONGEST_MESSAGE = 200
+
+export interface CommitOptions extends GitSessionRef {
+  commitMessage?: string
+  authorName?: string
+  authorEmail?: string
+}
+
+export const commitLocalGitSession = (options: CommitOptions) =>
+  inWorktree(sessionWorktreePath(options), async (worktree) => ({
+    dirty_committed: await commitIfDirty(worktree, options),
+  }))
+
+/** Answers how many entries the commit took in; 0 when there was nothing to commit. */
+export async function commitIfDirty(
+  worktree: string,
+  { sessionId, commitMessage, authorName, authorEmail }: CommitOptions,
+): Promise<number> {
+  const status = (await git(worktree, ['status', '--porcelain'])).trim()
+  if (!status) return 0
+  await git(worktree, ['add', '-A'])
+  const { name, email } = resolveCommitAuthorIdentity(authorName, authorEmail)
+  const message = commitMessage?.trim() || `orvel: update session ${sessionId.trim()}`
+  await git(
+    worktree,
+    [...commitIdentityArgs(name, email), 'commit', '-m', cutText(message, LONGEST_MESSAGE)],
+    {
+      env: {
+        GIT_AUTHOR_NAME: name,
+        GIT_AUTHOR_EMAIL: email,
+        GIT_COMMITTER_NAME: name,
+        GIT_COMMITTER_EMAIL: email,
+      },
+    },
+  )
+  return status.split('\n').filter((line) => line.trim()).length
+}
+
+/** Renames the branch here alone. */
+export const renameLocalGitSessionBranch = (options: RequestArgs<'gitSessionRenameBranch'>[0]) =>
+  inWorktree(sessionWorktreePath(options), async (worktree) => {
+    const before = gitName('branch', options.oldBranchName)
+    const after = gitName('branch', options.newBranchName)
+    if (!after) throw new Error('New branch name is required')
+    await git(worktree, ['branch', '-m', ...(before && before !== after ? [before] : []), after])
+  })

@@ -1,0 +1,71 @@
+/** One file of a worktree beside its last commit: what it held there, and back to that. */
+import { rm } from 'node:fs/promises'
+
+import type { RequestAnswer, RequestArgs } from '../bridge'
+import { resolveForRemoval } from '../workspace-paths'
+import { askGit, git, GitFailure, gitOk } from './git'
+import { failure, inWorktree, sessionWorktreePath } from './session-worktree'
+
+const NOT_IN_HEAD =
+  /does not exist|exists on disk|bad revision|invalid object name|not in 'HEAD'|did not match any|path.*not in/i
+
+/** The path as git names it in a commit; none when it could lead elsewhere. */
+function pathInCommit(path: unknown): string | null {
+  const name = typeof path === 'string' ? path.trim().replaceAll('\\', '/').replace(/^\/+/, '') : ''
+  return name && !name.includes('..') ? name : null
+}
+
+export async function readLocalGitSessionFileAtHead(
+  options: RequestArgs<'gitSessionReadFileAtHead'>[0],
+): Promise<RequestAnswer<'gitSessionReadFileAtHead'>> {
+  const worktree = sessionWorktreePath(options)
+  const path = pathInCommit(options.path)
+  if (!path) return failure('invalid path')
+  return inWorktree(worktree, async () => {
+    try {
+      return { content: await git(worktree, ['show', `HEAD:${path}`], { timeoutMs: 30_000 }), missing: false }
+    } catch (error) {
+      if (error instanceof GitFailure && error.isRefusal && NOT_IN_HEAD.test(error.stderr))
+        return { content: '', missing: true }
+      throw error
+    }
+  })
+}
+
+/** Gives up the uncommitted changes of one path. A new file is deleted. */
+export async function restoreLocalGitSessionPath(
+  options: RequestArgs<'gitSessionRestorePath'>[0],
+): Promise<RequestAnswer<'gitSessionRestorePath'>> {
+  const worktree = sessionWorktreePath(options)
+  const path = pathInCommit(options.path)
+  const place = path && (await resolveForRemoval(worktree, path))
+  if (!path || !place) return failure('invalid path')
+  return inWorktree(worktree, () => restorePath(worktree, path, place))
+}
+
+async function restorePath(worktree: string, path: string, place: string): Promise<void> {
+  // Brackets and stars in a name stand for themselves.
+  const options = { timeoutMs: 30_000, env: { GIT_LITERAL_PATHSPECS: '1' } }
+  const isInHead = Boolean(await askGit(worktree, ['ls-tree', 'HEAD', '--', path], options))
+  const restore = ['restore', '--source=HEAD', '--staged', '--worktree', '--', path]
+  const remove = (entry: string) => rm(entry, { recursive: true, force: true })
+  const changes = async () => {
+    const status = await git(worktree, ['status', '--porcelain', '-z', '--', path], options).catch(() => '')
+    return status.split('\0').filter(Boolean)
+  }
+
+  if (isInHead) await git(worktree, restore, options)
+  else {
+    await gitOk(worktree, ['reset', 'HEAD', '--', path], options)
+    await remove(place)
+  }
+  const left = await changes()
+  if (left.length === 0) return
+  const untracked = left.filter((line) => line.startsWith('?? ')).map((line) => line.slice(3))
+  for (const name of untracked) {
+    const entry = await resolveForRemoval(worktree, name)
+    if (entry) await remove(entry)
+  }
+  if (untracked.length === 0) await (isInHead ? gitOk(worktree, restore, options) : remove(place))
+  if ((await changes()).length > 0) throw new Error(`could not fully restore ${path}`)
+}

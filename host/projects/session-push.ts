@@ -1,0 +1,122 @@
+/**
+ * Publishes the branch of an agent session with the token of the project's integration. What others have pushed
+ * meanwhile is taken in first.
+ */
+import type { RequestArgs } from '../bridge'
+import type { BackendAccess } from './backend'
+import { resolveIntegrationCloneUrl } from './clone-credentials'
+import { resolveCommitAuthorIdentity } from './commit-identity'
+import { git, GitFailure, gitOk } from './git'
+import { isGitAuthError, isMissingRemoteRefError, isPushRejectedError } from './git-errors'
+import { gitName } from './git-names'
+import type { InstallationAuth } from './installation-auth'
+import { withInstallationRemote } from './installation-remote'
+import { commitIfDirty } from './session-commit'
+import { inWorktree, sessionWorktreePath } from './session-worktree'
+
+const PUSH_TIMEOUT_MS = 600_000
+const NOT_AUTHENTICATED =
+  "Couldn't authenticate with the project's GitHub App installation. Reconnect the Git integration."
+const CONFLICT =
+  'Could not sync with the remote branch (rebase conflict). Pull or reset the worktree, then try again.'
+
+type PushOptions = RequestArgs<'gitSessionPushBranch'>[0] & BackendAccess
+type CommitAndPushOptions = RequestArgs<'gitSessionCommitAndPush'>[0] & BackendAccess
+
+/** Uncommitted files are neither committed nor pushed. */
+export const pushLocalGitSessionBranch = (options: PushOptions) =>
+  inWorktree(sessionWorktreePath(options), (worktree) => publish(worktree, options))
+
+/** The commit stays when the push fails. */
+export const commitAndPushLocalGitSession = (options: CommitAndPushOptions) =>
+  inWorktree(sessionWorktreePath(options), async (worktree) => {
+    const dirty_committed = await commitIfDirty(worktree, options)
+    await publish(worktree, options)
+    return { dirty_committed }
+  })
+
+async function publish(worktree: string, options: PushOptions): Promise<void> {
+  const remote = gitName('remote', options.remoteName, 'origin')
+  const branch = gitName('branch', options.branchName)
+  await pushBranchToRemote(worktree, remote, branch, await resolveIntegrationCloneUrl(options))
+}
+
+export async function pushBranchToRemote(
+  worktree: string,
+  remote: string,
+  branch: string,
+  authenticatedCloneUrl: string,
+): Promise<void> {
+  await withInstallationRemote(worktree, remote, authenticatedCloneUrl, async (auth) => {
+    const installationToken = auth.token
+    /** The address by itself: a push address of the user's own can't take part, and nothing is stored. */
+    const push = async () => {
+      const commit = (await git(worktree, ['rev-parse', 'HEAD'])).trim()
+      await git(worktree, ['push', auth.scrubbedUrl, `HEAD:refs/heads/${branch}`], {
+        installationToken,
+        timeoutMs: PUSH_TIMEOUT_MS,
+      })
+      // A push to a bare address leaves git believing that the remote is where it was.
+      await gitOk(worktree, ['update-ref', `refs/remotes/${remote}/${branch}`, commit])
+    }
+    await syncRemoteBranchBeforePush(worktree, remote, branch, auth)
+    try {
+      await push()
+    } catch (error) {
+      const words = gitsWords(error, branch, auth)
+      if (isGitAuthError(words)) throw new Error(NOT_AUTHENTICATED, { cause: error })
+      if (!isPushRejectedError(words)) throw error
+      await syncRemoteBranchBeforePush(worktree, remote, branch, auth)
+      await push()
+    }
+    await gitOk(worktree, ['branch', `--set-upstream-to=${remote}/${branch}`, branch], { installationToken })
+  })
+}
+
+/** Puts the session's commits on top of those that only the remote branch has. */
+async function syncRemoteBranchBeforePush(
+  worktree: string,
+  remote: string,
+  branch: string,
+  auth: InstallationAuth,
+): Promise<void> {
+  if (!branch) throw new Error('Branch name is required')
+  const installationToken = auth.token
+  const published = `refs/remotes/${remote}/${branch}`
+  const isKnown = () => gitOk(worktree, ['rev-parse', '--verify', published], { installationToken })
+  try {
+    await git(worktree, ['fetch', remote, `+refs/heads/${branch}:${published}`], { installationToken })
+  } catch (error) {
+    const words = gitsWords(error, branch, auth)
+    if (isMissingRemoteRefError(words)) return
+    if (isGitAuthError(words)) throw new Error(NOT_AUTHENTICATED, { cause: error })
+    if (!(await isKnown())) return
+    throw error
+  }
+  if (!(await isKnown())) return
+  const missing = await git(worktree, ['rev-list', '--count', `HEAD..${published}`], {
+    installationToken,
+  }).catch(() => '')
+  if (!(Number.parseInt(missing, 10) > 0)) return
+  try {
+    await git(worktree, ['rebase', published], { installationToken, env: await committer(worktree) })
+  } catch (error) {
+    // A rebase that the agent is in the middle of is not ours to end.
+    if (!/rebase-(merge|apply) directory/.test(gitsWords(error, branch, auth)))
+      await gitOk(worktree, ['rebase', '--abort'], { installationToken })
+    throw new Error(CONFLICT, { cause: error })
+  }
+}
+
+/** What git itself says about a failure. The names in it may hold anything, "403" too. */
+function gitsWords(error: unknown, branch: string, { scrubbedUrl }: InstallationAuth): string {
+  const words = error instanceof GitFailure ? error.stderr : ''
+  return words.replaceAll(scrubbedUrl, '').replaceAll(branch, '')
+}
+
+/** Commits that are written anew keep naming whoever made the last one, never the user of the machine. */
+async function committer(worktree: string): Promise<Record<string, string>> {
+  const author = await git(worktree, ['log', '-1', '--format=%an%n%ae']).catch(() => '')
+  const { name, email } = resolveCommitAuthorIdentity(...author.trim().split('\n'))
+  return { GIT_COMMITTER_NAME: name, GIT_COMMITTER_EMAIL: email }
+}

@@ -1,0 +1,24 @@
+import { existsSync } from 'node:fs'
+
+import type { GitSessionRef, OperationResult } from '../bridge'
+import { sessionWorktreeRoot } from '../workspace-paths'
+import { sanitizeGitRemoteError } from './installation-auth'
+
+export const sessionWorktreePath = ({ workspaceId, projectId, sessionId }: GitSessionRef): string =>
+  sessionWorktreeRoot(workspaceId, projectId, sessionId)
+
+/** The answer of work in a worktree. What goes wrong is answered too, in words that can be shown. */
+export async function inWorktree<Fields extends object | void>(
+  worktree: string,
+  work: (worktree: string) => Promise<Fields>,
+): Promise<OperationResult<Fields>> {
+  if (!existsSync(worktree)) return failure(`session worktree not found at ${worktree}`)
+  try {
+    return { success: true, ...(await work(worktree)) }
+  } catch (error) {
+    return failure((error as Error).message)
+  }
+}
+
+export const failure = (message: string) =>
+  ({ success: false, error: sanitizeGitRemoteError(message) }) as const

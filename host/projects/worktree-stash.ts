@@ -1,0 +1,117 @@
+/**
+ * What outlives the replacement of a clone: the session worktrees, and the repository with their branches. It waits
+ * in a folder beside the project. Each step is a rename, and what a run leaves there the next one takes back.
+ */
+import { existsSync } from 'node:fs'
+import { appendFile, mkdir, readdir, readFile, rename, rm, writeFile } from 'node:fs/promises'
+import { dirname, join } from 'node:path'
+
+import { projectWorktreesStashPath } from '../workspace-paths'
+import { gitOk, runGit } from './git'
+import { putAside } from './put-aside'
+
+const WORKTREES = join('.orvel', 'worktrees')
+
+/** Answers the stash; none when there is nothing to keep. */
+export async function stashProjectWorktrees(root: string): Promise<string | null> {
+  const stash = projectWorktreesStashPath(root)
+  // The repository goes first and comes back last: git forgets the worktrees whose folders it misses.
+  const parts = [...((await holdsWork(join(root, '.git'))) ? ['.git'] : []), WORKTREES].filter((part) =>
+    existsSync(join(root, part)),
+  )
+  for (const part of parts) await moveDir(join(root, part), join(stash, part))
+  return parts.length > 0 ? stash : null
+}
+
+/** Leaves what the project has got anew meanwhile. The stash goes once everything is back. */
+export async function restoreProjectWorktrees(root: string, stash: string): Promise<void> {
+  if (!existsSync(stash)) return
+  for (const name of await namesIn(join(stash, WORKTREES))) {
+    const place = join(root, WORKTREES, name)
+    const waiting = join(stash, WORKTREES, name)
+    if (existsSync(place)) await putAside(waiting, place)
+    else await moveDir(waiting, place)
+  }
+  const [waiting, present] = [join(stash, '.git'), join(root, '.git')]
+  if (existsSync(waiting)) {
+    if (existsSync(present)) await adoptRepository(present, waiting)
+    else await moveDir(waiting, present)
+  }
+  await rm(stash, { recursive: true, force: true })
+}
+
+/** Without worktrees nothing stays in the project; its unpublished branches then wait in the stash. */
+export async function wipeProjectRootPreservingWorktrees(root: string): Promise<void> {
+  const stash = await stashProjectWorktrees(root)
+  await rm(root, { recursive: true, force: true })
+  if (stash && existsSync(join(stash, WORKTREES))) await restoreProjectWorktrees(root, stash)
+}
+
+async function moveDir(source: string, destination: string): Promise<void> {
+  await mkdir(dirname(destination), { recursive: true })
+  await rename(source, destination)
+}
+
+const namesIn = (folder: string): Promise<string[]> => readdir(folder).catch(() => [])
+
+/** Whether anything in the repository could be missed: a worktree or a branch. */
+async function holdsWork(repository: string): Promise<boolean> {
+  const names = await namesIn(repository)
+  if (['worktrees', 'packed-refs', 'reftable'].some((name) => names.includes(name))) return true
+  return (await namesIn(join(repository, 'refs', 'heads'))).length > 0
+}
+
+/** Takes over all commits, changes noted for the next commit, branches and worktrees that another one has. */
+async function adoptRepository(repository: string, old: string): Promise<void> {
+  await moveMissing(join(old, 'objects'), join(repository, 'objects'))
+  await adoptShallowCommits(repository, old)
+  if (existsSync(join(old, 'refs'))) {
+    await makeReadable(repository)
+    await makeReadable(old)
+    const known = new Set((await refsOf(repository)).map(({ name }) => name))
+    for (const { name, commit } of await refsOf(old))
+      if (!known.has(name)) await gitOk(dirname(repository), ['update-ref', name, commit])
+  }
+  await moveMissing(join(old, 'logs'), join(repository, 'logs'))
+  for (const name of await namesIn(join(old, 'worktrees'))) {
+    const place = join(repository, 'worktrees', name)
+    if (!existsSync(place)) await moveDir(join(old, 'worktrees', name), place)
+  }
+}
+
+/** Moves files and folders to where there are none yet. */
+async function moveMissing(from: string, to: string): Promise<void> {
+  // Git looks for a pack once it sees its index.
+  const names = (await namesIn(from)).sort((a, b) => Number(a.endsWith('.idx')) - Number(b.endsWith('.idx')))
+  for (const name of names) {
+    const [source, destination] = [join(from, name), join(to, name)]
+    if (existsSync(destination)) await moveMissing(source, destination)
+    else await moveDir(source, destination)
+  }
+}
+
+/** The commits at which the history of a clone was cut off. */
+async function adoptShallowCommits(repository: string, old: string): Promise<void> {
+  const read = (folder: string) => readFile(join(folder, 'shallow'), 'utf8').catch(() => '')
+  const known = (await read(repository)).split('\n')
+  const missing = (await read(old)).split('\n').filter((commit) => !known.includes(commit))
+  if (missing.length > 0) await appendFile(join(repository, 'shallow'), `${missing.join('\n')}\n`)
+}
+
+/** Git reads no repository without a valid HEAD, which is the very thing that a damaged one lacks. */
+async function makeReadable(repository: string): Promise<void> {
+  const head = await readFile(join(repository, 'HEAD'), 'utf8').catch(() => '')
+  if (!/^(ref: refs\/\S+|[0-9a-f]{40,64})\s*$/.test(head))
+    await writeFile(join(repository, 'HEAD'), 'ref: refs/heads/main\n')
+}
+
+async function refsOf(repository: string): Promise<{ name: string; commit: string }[]> {
+  const list = await runGit(
+    ['--git-dir', repository, 'for-each-ref', '--format=%(objectname) %(refname)'],
+    {},
+  )
+  return list
+    .split('\n')
+    .filter(Boolean)
+    .map((line) => ({ commit: line.slice(0, line.indexOf(' ')), name: line.slice(line.indexOf(' ') + 1) }))
+}
