@@ -21,3 +21,9 @@ export const textValue = (value: unknown): string | undefined =>
 
 export const numberValue = (value: unknown): number | undefined =>
   typeof value === 'number' && Number.isFinite(value) ? value : undefined
+
+/** The same for a number that may also be written as a text. */
+export const numericValue = (value: unknown): number | undefined => {
+  const text = textValue(value)
+  return numberValue(text === undefined ? value : Number(text))
+}

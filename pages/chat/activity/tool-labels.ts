@@ -1,6 +1,6 @@
 /** How a tool call is named on screen: one line, told by the tool's name and its arguments. */
 import { cutText } from '@/core/cut-text'
-import { numberValue, parseJsonRecord, textValue } from '@/core/json-record'
+import { numberValue, numericValue, parseJsonRecord, textValue } from '@/core/json-record'
 import { lookUp } from '@/core/look-up'
 import { mcpToolDisplayLabel } from '@/integrations/mcp-names'
 import { integrationProviderDisplayName } from '@/integrations/provider-names'
@@ -68,12 +68,6 @@ const GIT_PROJECT_ACTION_TITLES: Readonly<Record<string, string>> = {
   'commits.compare': 'Compare',
 }
 
-/** Agents write numbers as texts too. */
-const readNumber = (value: unknown): number | undefined => {
-  const text = textValue(value)
-  return numberValue(text === undefined ? value : Number(text))
-}
-
 /** None for the tools of other families. */
 export const gitProjectStepLabel = (name: Text, argumentsText: Text): string | undefined => {
   if (normalizeToolName(name) !== 'git_project') return undefined
@@ -85,7 +79,7 @@ export const gitProjectStepLabel = (name: Text, argumentsText: Text): string | u
     if (!head) return title
     return base ? `${title} ${base} → ${head}` : `${title} → ${head}`
   }
-  const number = readNumber(call.number)
+  const number = numericValue(call.number)
   if (number === undefined || !action.startsWith('prs.')) return title
   if (action === 'prs.get') return `PR #${number}`
   return title.replace(/^PR /, `PR #${number} `)

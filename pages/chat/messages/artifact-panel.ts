@@ -168,17 +168,6 @@ export function openScheduleArtifact(id: string): void {
   })
 }
 
-export function openFlowArtifact(id: string): void {
-  const flowId = id.trim()
-  if (!flowId) return
-  openThing(artifactIdOf('flow', flowId), {
-    identifier: 'flow',
-    type: ARTIFACT_TYPES.FLOW,
-    title: 'Flow',
-    flowId,
-  })
-}
-
 export function openPullRequestArtifact(projectId: string, sessionId: string): void {
   const prProjectId = projectId.trim()
   const prSessionId = sessionId.trim()

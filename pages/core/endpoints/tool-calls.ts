@@ -8,6 +8,9 @@ interface DecisionOptions {
   signal?: AbortSignal
 }
 
+/** The backend answers once the agent has taken the decision up. Callers set shorter limits by their signal. */
+const LONGEST_WAIT_MS = 90_000
+
 const decided = (action: Decision, toolCallID: string, answer: DecisionAnswer): ToolCallPolicy => {
   if (!answer || !('snapshot' in answer) || typeof answer.snapshot !== 'object')
     return answer as ToolCallPolicy
@@ -24,7 +27,10 @@ const decide =
     decided(
       action,
       toolCallId,
-      await post<DecisionAnswer>(at`/tool-calls/${toolCallId}/${verb}`, undefined, { signal }),
+      await post<DecisionAnswer>(at`/tool-calls/${toolCallId}/${verb}`, undefined, {
+        signal,
+        timeoutMs: LONGEST_WAIT_MS,
+      }),
     )
 
 export const toolCallsTable = {
@@ -41,6 +47,9 @@ export const toolCallsTable = {
     decided(
       'respond',
       toolCallId,
-      await post<DecisionAnswer>(at`/tool-calls/${toolCallId}/respond`, response, { signal }),
+      await post<DecisionAnswer>(at`/tool-calls/${toolCallId}/respond`, response, {
+        signal,
+        timeoutMs: LONGEST_WAIT_MS,
+      }),
     ),
 }

@@ -1,0 +1,126 @@
+/** Flows that agents build: what the results of the flow tools say of them, and their tabs in the artifact panel. */
+import { type Artifact, ARTIFACT_TYPES } from '@/core/artifacts'
+import { parseJsonRecord, textValue } from '@/core/json-record'
+import { ByteBoundedLruCache } from '@/core/stores/byte-bounded-lru'
+import { artifactIdOf, ArtifactPanelStore } from '../messages/artifact-panel'
+import { actionOf } from './step-text'
+
+type Text = string | null | undefined
+
+const FLOW_TOOL_NAMES: ReadonlySet<string> = new Set([
+  'flows',
+  'create_flow',
+  'update_flow',
+  'get_flow',
+  'list_flows',
+])
+
+export const isFlowTool = (name: Text): boolean => FLOW_TOOL_NAMES.has(name?.trim() ?? '')
+
+export const flowToolAction = (argumentsText: Text): string | undefined =>
+  actionOf(parseJsonRecord(argumentsText))
+
+export interface FlowResult {
+  flowId: string
+  flowName?: string
+  status?: string
+  applied?: boolean
+  published?: boolean
+}
+
+const fieldOf = (block: string, key: string): string | undefined =>
+  textValue(new RegExp(`^${key}:\\s*(.*)$`, 'm').exec(block)?.[1])
+
+const flagOf = (block: string, key: string): boolean | undefined => {
+  const value = fieldOf(block, key)?.toLowerCase()
+  return value === 'true' || value === 'false' ? value === 'true' : undefined
+}
+
+/** A result lists each flow in a block of its own. */
+export const parseFlowResultBlocks = (result: Text): FlowResult[] =>
+  (result ?? '')
+    .trim()
+    .split(/\r?\n---\r?\n/)
+    .flatMap((block) => {
+      const flowId = fieldOf(block, 'id')
+      if (flowId === undefined) return []
+      const [flowName, status] = [fieldOf(block, 'name'), fieldOf(block, 'status')]
+      const [applied, published] = [flagOf(block, 'applied'), flagOf(block, 'published')]
+      return {
+        flowId,
+        ...(flowName !== undefined && { flowName }),
+        ...(status !== undefined && { status }),
+        ...(applied !== undefined && { applied }),
+        ...(published !== undefined && { published }),
+      }
+    })
+
+/** The flow that a step has just changed. */
+export const appliedFlowFromToolResult = (step: {
+  step_type?: unknown
+  name?: unknown
+  content?: unknown
+}): FlowResult | undefined => {
+  if (step.step_type !== 'tool_result' || !isFlowTool(textValue(step.name))) return undefined
+  const [first] = parseFlowResultBlocks(textValue(step.content))
+  return first?.applied ? first : undefined
+}
+
+export const flowIdFromArguments = (argumentsText: Text): string | undefined => {
+  const call = parseJsonRecord(argumentsText)
+  return textValue(call?.flow_id) ?? textValue(call?.id)
+}
+
+export const flowDisplayNameFromArguments = (argumentsText: Text): string | undefined =>
+  textValue(parseJsonRecord(argumentsText)?.display_name)
+
+/** What flows are called, as far as agents have told. */
+export const flowNameCache = new ByteBoundedLruCache<string, string>({ maxEntries: 500 })
+
+export const rememberFlowName = (flowId: Text, name: Text): void => {
+  const [id, newName] = [textValue(flowId), textValue(name)]
+  if (id && newName && flowNameCache.get(id) !== newName) flowNameCache.set(id, newName)
+}
+
+export const flowArtifactId = (flowId: string): string => artifactIdOf('flow', flowId)
+
+/** The panel loads the flow itself, anew whenever the time changes. */
+export const flowArtifactFor = (
+  flowId: string,
+  { title = 'Flow', lastUpdateTime = Date.now() }: { title?: string; lastUpdateTime?: number } = {},
+): Artifact => ({
+  id: flowArtifactId(flowId.trim()),
+  identifier: 'flow',
+  type: ARTIFACT_TYPES.FLOW,
+  title,
+  content: '',
+  flowId: flowId.trim(),
+  lastUpdateTime,
+})
+
+const openFlowTab = (flowId: string): Artifact | undefined => {
+  const tab = ArtifactPanelStore.getState().artifacts.get(flowArtifactId(flowId.trim()))
+  return tab?.type === ARTIFACT_TYPES.FLOW ? tab : undefined
+}
+
+export const openFlowArtifact = (flowId: string, title?: string): void => {
+  if (!flowId.trim()) return
+  const shownTitle = title?.trim() || openFlowTab(flowId)?.title
+  const artifact = flowArtifactFor(flowId, { ...(shownTitle && { title: shownTitle }) })
+  const { setArtifact, openArtifact } = ArtifactPanelStore.getState()
+  setArtifact(artifact, { fromUser: true })
+  openArtifact(artifact.id)
+}
+
+/** Lets the tab of a flow that has changed load it again. */
+export const refreshFlowArtifact = (flowId: string): void => {
+  const tab = openFlowTab(flowId)
+  if (tab) ArtifactPanelStore.getState().setArtifact({ ...tab, lastUpdateTime: Date.now() })
+}
+
+export const setFlowArtifactTitle = (flowId: string, title: string): void => {
+  const tab = openFlowTab(flowId)
+  const newTitle = title.trim()
+  if (tab && newTitle && tab.title !== newTitle)
+    ArtifactPanelStore.getState().setArtifact({ ...tab, title: newTitle })
+}
