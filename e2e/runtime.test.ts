@@ -211,17 +211,17 @@ it.runIf(process.platform === 'linux')('ends with its browser, and leaves nothin
   const running = () =>
     readdirSync('/proc')
       .filter((name) => /^\d+$/.test(name))
-      .filter((pid) => commandOf(pid).includes(host.home))
-      .map(Number)
-  const [browser] = running()
-  process.kill(browser!, 'SIGKILL')
+      .filter((pid) => read(pid, 'cmdline').includes(host.home))
+  const parentOf = (pid: string) => Number(/^PPid:\s*(\d+)$/m.exec(read(pid, 'status'))?.[1])
+  const browser = running().find((pid) => parentOf(pid) === host.process.pid)
+  process.kill(Number(browser), 'SIGKILL')
   expect(await host.ended).toBe(1)
   await expect.poll(running).toEqual([])
 })
 
-function commandOf(pid: string) {
+function read(pid: string, file: 'cmdline' | 'status') {
   try {
-    return readFileSync(`/proc/${pid}/cmdline`, 'utf8')
+    return readFileSync(`/proc/${pid}/${file}`, 'utf8')
   } catch {
     return '' // it has just ended
   }
