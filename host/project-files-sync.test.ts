@@ -1,0 +1,107 @@
+import { createHash } from 'node:crypto'
+import { existsSync, mkdirSync, mkdtempSync, readFileSync, rmSync } from 'node:fs'
+import os from 'node:os'
+import { join } from 'node:path'
+
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
+
+import { syncProjectFiles } from './project-files-sync'
+import { writeFiles } from './projects/testing'
+import { workspaceProjectRoot } from './workspace-paths'
+
+const BASE = 'http://backend.test/api/projects/p1/files/'
+const sync = (projectId = 'p1') =>
+  syncProjectFiles({ workspaceId: 'w1', projectId, authToken: 't', apiBaseUrl: 'http://backend.test' })
+const counts = (downloaded: number, skipped: number, deleted: number) => ({ downloaded, skipped, deleted })
+const row = (path: string, content = path) => ({
+  path,
+  sha256: createHash('sha256').update(content).digest('hex'),
+  size_bytes: content.length,
+  deleted: false,
+})
+
+let root = ''
+beforeEach(() => {
+  const home = mkdtempSync(join(os.tmpdir(), 'orvel-sync-'))
+  vi.spyOn(os, 'homedir').mockReturnValue(home)
+  for (const level of ['log', 'warn', 'error'] as const) vi.spyOn(console, level).mockReturnValue()
+  onTestFinished(() => {
+    vi.restoreAllMocks()
+    vi.unstubAllGlobals()
+    rmSync(home, { recursive: true })
+  })
+  root = workspaceProjectRoot('w1', 'p1')
+})
+
+/** A store whose files hold their own path. Answers what it was asked for. */
+function serve(list: unknown, answers: Record<string, Response> = {}): string[] {
+  const asked: string[] = []
+  vi.stubGlobal('fetch', async (url: string) => {
+    const path = url.replace(BASE, '')
+    asked.push(path)
+    return answers[path] ?? (path === 'meta' ? Response.json(list) : new Response(decodeURIComponent(path)))
+  })
+  return asked
+}
+
+test('only what differs is fetched, and only what the server deleted goes', async () => {
+  writeFiles(root, { same: 'same', old: 'before', own: '', gone: '', 'folder/x': '' })
+  const asked = serve([
+    row('same'),
+    row('old'),
+    row('docs/ü ?.txt'),
+    { ...row('docs/ü ?.txt'), path: 'empty/' },
+    { path: 'also-empty', sha256: 'dir' },
+    { path: 'gone', deleted: true },
+    { path: 'never-there', deleted: true },
+    { path: 'folder', deleted: true },
+    row('../x'),
+    row('.git/config'),
+    null,
+    { path: 'no-hash' },
+  ])
+  // A second request meanwhile gets the same answer.
+  const answer = { success: true, ...counts(3, 1, 1) }
+  expect(await Promise.all([sync(), sync()])).toEqual([answer, answer])
+  expect(asked).toEqual(['meta', 'old', 'docs/%C3%BC%20%3F.txt', 'no-hash'])
+  expect(readFileSync(join(root, 'docs/ü ?.txt'), 'utf8')).toBe('docs/ü ?.txt')
+  expect(
+    ['own', 'gone', 'folder/x', 'empty', 'also-empty'].map((path) => existsSync(join(root, path))),
+  ).toEqual([true, false, true, true, true])
+  expect(await sync()).toEqual({ success: true, ...counts(1, 3, 0) })
+})
+
+test('a failed download ends the sync; what came before it stays', async () => {
+  const rows = ['a', 'b', 'c', 'd', 'e'].map((path) => row(path))
+  const asked = serve(rows, { c: new Response('', { status: 404, statusText: 'Not Found' }) })
+  expect(await sync()).toEqual({
+    success: false,
+    ...counts(2, 0, 0),
+    error: 'download c failed: 404 Not Found',
+  })
+  expect(asked).toEqual(['meta', 'a', 'b', 'c'])
+  expect(existsSync(join(root, 'b'))).toBe(true)
+})
+
+test.each([
+  [
+    new Response('x'.repeat(300), { status: 401, statusText: 'Unauthorized' }),
+    { success: false, error: `files/meta failed: 401 Unauthorized — ${'x'.repeat(200)}` },
+  ],
+  [new Response('<html>'), { success: false, error: expect.stringContaining('JSON') }],
+  [Response.json({ files: [] }), { success: true }],
+])('a list that is none changes nothing', async (response, answer) => {
+  serve([], { meta: response })
+  expect(await sync()).toEqual({ ...counts(0, 0, 0), ...answer })
+})
+
+test('an incomplete request is answered, a harmful one fails', async () => {
+  expect(await sync('')).toMatchObject({
+    success: false,
+    error: 'workspaceId, projectId, authToken, and apiBaseUrl are required',
+  })
+  await expect(sync('../p1')).rejects.toThrow('invalid projectId')
+  mkdirSync(join(root, '..'), { recursive: true })
+  writeFiles(join(root, '..'), { p1: 'in the way' })
+  await expect(sync()).rejects.toThrow('EEXIST')
+})
