@@ -4,9 +4,14 @@ const features =
   'auth|chat|projects|browser|integrations|skills|flows|schedules|canvas|jam|notifications|settings'
 
 /** Refuses imports by the module's name, whether it is written with an alias or as a relative path. */
-const refuse = (regex, message) => ({
-  'no-restricted-imports': ['error', { patterns: [{ regex, message }] }],
+const refuse = (regex, message, ...others) => ({
+  'no-restricted-imports': ['error', { patterns: [{ regex, message }, ...others] }],
 })
+
+const coreLibrary = {
+  regex: '^(@effect|effect)(/|$)',
+  message: 'Only the client core is built on effect: use its stores, queries and hooks.',
+}
 
 /** The folders of `pages/`, whether they are named with the alias or as a relative path. */
 const pages = (folders) => `^@practice/|^(@|(\\.\\./)*\\.\\.)/(${folders})(/|$)`
@@ -38,13 +43,18 @@ const layers = [
   },
   {
     files: ['pages/ui/**'],
-    rules: refuse(pages(`workspace|${features}|shell|routes|main`), 'The interface kit knows no feature.'),
+    rules: refuse(
+      pages(`workspace|${features}|shell|routes|main`),
+      'The interface kit knows no feature.',
+      coreLibrary,
+    ),
   },
   {
     files: ['pages/workspace/**'],
     rules: refuse(
       pages(`${features}|shell|routes|main`),
       'What every page needs of the workspace knows none of them.',
+      coreLibrary,
     ),
   },
   {
@@ -52,12 +62,14 @@ const layers = [
     rules: refuse(
       pages('shell|routes|main'),
       'The layout imports features, not they the layout: what they need of it is in pages/workspace/.',
+      coreLibrary,
     ),
   },
   {
     files: ['pages/shell/**'],
-    rules: refuse(pages('routes|main'), 'The route table is the roof: nothing imports it.'),
+    rules: refuse(pages('routes|main'), 'The route table is the roof: nothing imports it.', coreLibrary),
   },
+  { files: ['pages/routes/**', 'pages/main.tsx'], rules: refuse(coreLibrary.regex, coreLibrary.message) },
 ]
 
 export default defineConfig({

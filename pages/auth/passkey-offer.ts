@@ -1,6 +1,5 @@
 /** When to offer a passkey to somebody who signs in with a password, and how often they said no. */
-import { Predicate } from 'effect'
-import { readStored, writeStored } from '@/core/page-storage'
+import { readStored, readStoredRecord, writeStored, writeStoredValue } from '@/core/page-storage'
 
 const PENDING_KEY = 'orvel_passkey_offer_pending'
 const recordKey = (accountId: string) => `orvel_passkey_offer:${accountId}`
@@ -17,25 +16,17 @@ export interface PasskeyOfferRecord {
 }
 
 export function readPasskeyOfferRecord(accountId: string): PasskeyOfferRecord {
-  const { skips, lastSkipAt, optedOut } = readRecord(accountId)
+  const { skips, lastSkipAt, optedOut } = accountId
+    ? readStoredRecord('localStorage', recordKey(accountId))
+    : {}
   return { skips: countOf(skips), lastSkipAt: countOf(lastSkipAt), optedOut: optedOut === true }
-}
-
-function readRecord(accountId: string): Record<string, unknown> {
-  const text = accountId && readStored('localStorage', recordKey(accountId))
-  try {
-    const record: unknown = JSON.parse(text || '{}')
-    return Predicate.isObject(record) ? record : {}
-  } catch {
-    return {} // A damaged record is no record.
-  }
 }
 
 const countOf = (value: unknown) => (typeof value === 'number' && value >= 0 ? value : 0)
 
 function updateRecord(accountId: string, changes: Partial<PasskeyOfferRecord>): PasskeyOfferRecord {
   const record = { ...readPasskeyOfferRecord(accountId), ...changes }
-  if (accountId) writeStored('localStorage', recordKey(accountId), JSON.stringify(record))
+  if (accountId) writeStoredValue('localStorage', recordKey(accountId), record)
   return record
 }
 

@@ -1,5 +1,4 @@
 /** How a sign-in ends that left the page: through an identity provider, or from the desktop through the browser. */
-import { Predicate } from 'effect'
 import { getConnectedWorkspaceIds } from '@/core/accounts/connected-workspaces'
 import { completeDesktopSignIn } from '@/core/accounts/desktop-sign-in'
 import { forgetUser, handleCallback } from '@/core/accounts/oidc'
@@ -12,6 +11,7 @@ import {
 } from '@/core/accounts/sign-in'
 import { clearSigningInMarker, setSigningInMarker } from '@/core/accounts/signing-in-marker'
 import { messageOf } from '@/core/message-of'
+import { isRecord } from '@/core/outside-values'
 import { ROUTES } from '@/core/paths'
 import { inviteDestination, postSignInDestination, safeNextPath } from './sign-in-links'
 
@@ -66,7 +66,7 @@ async function signIn(query: URLSearchParams, enter: Enter): Promise<string> {
     const token = user.id_token || user.access_token
     if (!token) throw new Error('No authentication token received')
     result = await exchangeOIDCToken(token)
-    if (Predicate.isObject(user.state)) carried = user.state
+    if (isRecord(user.state)) carried = user.state
   }
   await enter(result)
 

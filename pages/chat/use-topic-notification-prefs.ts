@@ -1,10 +1,9 @@
 import { useCallback, useMemo } from 'react'
-import { useAuth } from '@/core/accounts/auth-provider'
 import { useNow } from '@/core/clock'
+import { useWorkspaceQuery } from '@/core/data/workspace-query'
 import { topicsApi } from '@/core/endpoints/topics'
 import { queryClient } from '@/core/query/query-cache'
 import { queryKeys } from '@/core/query/query-keys'
-import { useCachedQuery } from '@/core/query/use-cached-query'
 import type { TopicNotificationPref } from '@/core/records'
 import { type NotificationLevel, topicNotificationState } from './topic-notifications'
 
@@ -14,12 +13,11 @@ const fetchPrefs = async () => (await topicsApi.listNotificationPrefs()).prefs
 
 /** The user's own choice for every channel of the workspace. */
 export function useTopicNotificationPrefs() {
-  const { activeWorkspaceId } = useAuth()
-  const { data: prefs = NO_PREFS, isSuccess: loaded } = useCachedQuery({
-    queryKey: queryKeys.discuss.topicNotificationPrefs(activeWorkspaceId),
-    queryFn: fetchPrefs,
-    enabled: activeWorkspaceId !== null,
-  })
+  const {
+    data: prefs = NO_PREFS,
+    isSuccess: loaded,
+    companyId,
+  } = useWorkspaceQuery({ queryKey: queryKeys.discuss.topicNotificationPrefs, queryFn: fetchPrefs })
   const hasPause = prefs.some(({ paused_until }) => paused_until)
   const now = useNow(30_000, hasPause)
   const prefOf = useMemo(() => new Map(prefs.map((pref) => [pref.topic_id, pref])), [prefs])
@@ -27,7 +25,7 @@ export function useTopicNotificationPrefs() {
   /** Shows at once. Rejects, and shows what holds, when the backend refuses it. */
   const save = useCallback(
     async (topicId: string, level: NotificationLevel, pausedUntil: Date | null) => {
-      const queryKey = queryKeys.discuss.topicNotificationPrefs(activeWorkspaceId)
+      const queryKey = queryKeys.discuss.topicNotificationPrefs(companyId)
       const pref = { topic_id: topicId, level, paused_until: pausedUntil?.toISOString() ?? null }
       queryClient.patch<readonly TopicNotificationPref[]>(queryKey, (prefs) => [
         ...prefs.filter(({ topic_id }) => topic_id !== topicId),
@@ -40,7 +38,7 @@ export function useTopicNotificationPrefs() {
         throw error
       }
     },
-    [activeWorkspaceId],
+    [companyId],
   )
   return { loaded, prefFor: (topicId: string) => topicNotificationState(prefOf.get(topicId), now), save }
 }

@@ -1,5 +1,5 @@
-import { Predicate } from 'effect'
 import { ByteBoundedLruCache } from './stores/byte-bounded-lru'
+import { isRecord } from './outside-values'
 
 /** What the cache touches of a message. */
 interface SnapshotMessage {
@@ -122,7 +122,7 @@ function revive(record: StoredThread | undefined): ChatSnapshot | undefined {
   const snapshot = record?.snapshot
   if (!snapshot || !Array.isArray(snapshot.messages)) return undefined
   const messages = snapshot.messages
-    .filter(Predicate.isObject)
+    .filter(isRecord)
     .map((message) => ({ ...message, timestamp: new Date(message.timestamp) }))
   return { ...snapshot, messages }
 }

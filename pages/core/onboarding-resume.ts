@@ -2,7 +2,7 @@
  * The onboarding page that a user was on last, so that a reload or a new window continues there. The record is
  * kept per window and for all windows; a window finds its own page first.
  */
-import { readStored, type StorageArea, writeStored } from './page-storage'
+import { readStoredRecord, type StorageArea, writeStored, writeStoredValue } from './page-storage'
 import { isOnboardingPath, ROUTES } from './paths'
 
 const STORAGE_KEY = 'orvel_onboarding_resume'
@@ -31,13 +31,8 @@ export const normalizeResumePath = (path: string): string | null => {
 }
 
 export const readOnboardingResumeFrom = (area: StorageArea): OnboardingResumeRecord | null => {
-  let stored: Partial<Record<keyof OnboardingResumeRecord, unknown>> | null
-  try {
-    stored = JSON.parse(readStored(area, STORAGE_KEY) ?? 'null')
-  } catch {
-    return null
-  }
-  if (typeof stored?.userId !== 'string' || typeof stored.path !== 'string') return null
+  const stored = readStoredRecord(area, STORAGE_KEY)
+  if (typeof stored.userId !== 'string' || typeof stored.path !== 'string') return null
   const path = normalizeResumePath(stored.path)
   if (!path) return null
   const companyId = typeof stored.companyId === 'string' && stored.companyId ? stored.companyId : null
@@ -48,8 +43,8 @@ export const saveOnboardingResume = (userId: string, path: string, companyId: st
   const normalized = normalizeResumePath(path)
   if (!userId || !normalized) return
   const record: OnboardingResumeRecord = { userId, path: normalized, companyId: companyId || null }
-  writeStored('localStorage', STORAGE_KEY, JSON.stringify(record))
-  writeStored('sessionStorage', STORAGE_KEY, JSON.stringify(record))
+  writeStoredValue('localStorage', STORAGE_KEY, record)
+  writeStoredValue('sessionStorage', STORAGE_KEY, record)
 }
 
 export const readOnboardingResume = (userId: string | undefined): OnboardingResume | null => {

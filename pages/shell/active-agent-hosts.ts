@@ -1,4 +1,3 @@
-import { Predicate } from 'effect'
 import { useCallback, useEffect, useState } from 'react'
 import { useAuth } from '@/core/accounts/auth-provider'
 import { useInterval } from '@/core/clock'
@@ -22,7 +21,8 @@ const haveSameIds = (a: readonly string[], b: readonly string[]): boolean =>
 
 /** The hosts after an answer. One that failed tells nothing new, but it is an answer. */
 export function afterAnswer(hosts: AgentHosts, { user_ids, error }: AgentActiveEvent): AgentHosts {
-  const ids = !error && Array.isArray(user_ids) ? user_ids.filter(Predicate.isString) : hosts.activeUserIds
+  const ids =
+    !error && Array.isArray(user_ids) ? user_ids.filter((id) => typeof id === 'string') : hosts.activeUserIds
   const isSame = haveSameIds(ids, hosts.activeUserIds)
   if (isSame && hosts.hasLoaded) return hosts
   return { activeUserIds: isSame ? hosts.activeUserIds : ids, hasLoaded: true }

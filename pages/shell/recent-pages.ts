@@ -1,9 +1,8 @@
 /** The pages that were visited last in this browser, of all accounts and workspaces. */
-import { Predicate } from 'effect'
 import { useEffect } from 'react'
 import { useLocation, useNavigate } from 'react-router'
 import { useAuth } from '@/core/accounts/auth-provider'
-import { readStored, writeStored } from '@/core/page-storage'
+import { readStoredList, writeStoredValue } from '@/core/page-storage'
 import { createAtomStore } from '@/core/stores/atom-store'
 import { NAV_HISTORY_KEY } from '@/workspace/layout-constants'
 import { locationKey } from './navigation-history'
@@ -27,21 +26,21 @@ export interface RecentPageEntry extends PageContext {
   visitedAt: number
 }
 
-function readEntry(stored: Partial<RecentPageEntry> | null): RecentPageEntry[] {
-  const { path, label, sessionId = null, companyId = null, companyName = null, visitedAt } = stored ?? {}
-  if (!Predicate.isString(path) || !path || !label) return []
+function readEntry(stored: unknown): RecentPageEntry[] {
+  const {
+    path,
+    label,
+    sessionId = null,
+    companyId = null,
+    companyName = null,
+    visitedAt,
+  } = (stored ?? {}) as Partial<RecentPageEntry>
+  if (typeof path !== 'string' || !path || !label) return []
   return [{ path, label, sessionId, companyId, companyName, visitedAt: visitedAt ?? Date.now() }]
 }
 
-export function readRecentPages(): RecentPageEntry[] {
-  try {
-    const stored: unknown = JSON.parse(readStored('localStorage', NAV_HISTORY_KEY) ?? '[]')
-    return Array.isArray(stored) ? stored.flatMap(readEntry) : []
-  } catch {
-    // Damaged text is worth no more than none.
-    return []
-  }
-}
+export const readRecentPages = (): RecentPageEntry[] =>
+  readStoredList('localStorage', NAV_HISTORY_KEY).flatMap(readEntry)
 
 const isSameContext = (a: PageContext, b: PageContext): boolean =>
   a.sessionId === b.sessionId && a.companyId === b.companyId
@@ -66,7 +65,7 @@ const recentPages = createAtomStore<{ pages: Pages }>(() => ({ pages: readRecent
 /** Changes what is stored, where another window may have recorded pages meanwhile. */
 function changeRecentPages(change: (pages: Pages) => Pages): void {
   const pages = change(readRecentPages())
-  writeStored('localStorage', NAV_HISTORY_KEY, JSON.stringify(pages))
+  writeStoredValue('localStorage', NAV_HISTORY_KEY, pages)
   recentPages.setState({ pages })
 }
 

@@ -2,13 +2,13 @@ import { useCallback, useSyncExternalStore } from 'react'
 import { useAuth } from '@/core/accounts/auth-provider'
 import { authState } from '@/core/accounts/auth-state'
 import { atomRegistry } from '@/core/atom-registry'
+import { useWorkspaceQuery } from '@/core/data/workspace-query'
 import { workspaceSkillsApi } from '@/core/endpoints/skills'
 import { threadsApi } from '@/core/endpoints/threads'
 import { ROUTES } from '@/core/paths'
 import { queryCache, queryClient } from '@/core/query/query-cache'
 import { type QueryKey, stableKeyText } from '@/core/query/query-engine'
 import { queryKeys } from '@/core/query/query-keys'
-import { useCachedQuery } from '@/core/query/use-cached-query'
 import type { AgentThread, DmConversation, Project, Topic, WorkspaceSkill } from '@/core/records'
 import { openConversation } from './open-conversation'
 import { activeThreads } from './lists/project-threads'
@@ -42,15 +42,15 @@ export function shellNames(): ShellNames {
 export function usePageLabel(path: string): string {
   const { activeWorkspaceId: companyId } = useAuth()
   const { threadId } = openConversation(path)
-  useCachedQuery({
-    queryKey: projects.thread(companyId, threadId),
+  useWorkspaceQuery({
+    queryKey: (companyId) => projects.thread(companyId, threadId),
     queryFn: () => threadsApi.get(threadId!),
     enabled: path.startsWith('/threads/') && threadId !== null && !listedThread(threadId),
     staleTime: Infinity,
     retry: false,
   })
-  useCachedQuery({
-    queryKey: skills.list(companyId),
+  useWorkspaceQuery({
+    queryKey: skills.list,
     queryFn: workspaceSkillsApi.list,
     enabled: path.startsWith(`${ROUTES.SKILLS}/`),
     staleTime: 300_000,

@@ -2,11 +2,10 @@
  * Which project is selected, and how the user left its panel and its files. Each project is remembered by itself,
  * for each account and workspace.
  */
-import { Predicate } from 'effect'
 import { useLayoutEffect } from 'react'
 import { useLocation } from 'react-router'
 import { useProjects } from '@/core/data/shared-lists'
-import { readStored, writeStored } from '@/core/page-storage'
+import { readStoredRecord, writeStoredValue } from '@/core/page-storage'
 import { projectIdFromPath } from '@/core/paths'
 import { createAtomStore } from '@/core/stores/atom-store'
 import { fileTabKey, makeFileTab, type OpenFiles, type ProjectFileTab } from './file-tabs'
@@ -48,16 +47,6 @@ export function normalizeProjectViewState(stored: unknown): ProjectViewState {
   }
 }
 
-function readProjectViews(storageKey: string): Record<string, unknown> {
-  try {
-    const stored: unknown = JSON.parse(readStored('localStorage', storageKey) ?? '{}')
-    return Predicate.isObject(stored) ? stored : {}
-  } catch {
-    // Damaged text is worth no more than none.
-    return {}
-  }
-}
-
 interface ProjectView extends ProjectViewState {
   storageKey: string
   selectedProjectId: string | null
@@ -70,7 +59,8 @@ export const projectView = createAtomStore<ProjectView>(() => ({
 }))
 
 function showProject(storageKey: string, selectedProjectId: string | null): void {
-  const stored = selectedProjectId === null ? null : readProjectViews(storageKey)[selectedProjectId]
+  const stored =
+    selectedProjectId === null ? null : readStoredRecord('localStorage', storageKey)[selectedProjectId]
   projectView.setState({ ...normalizeProjectViewState(stored), storageKey, selectedProjectId })
 }
 
@@ -87,8 +77,8 @@ export function changeProjectView(
   projectView.setState(change)
   const { storageKey, selectedProjectId, ...view } = projectView.getState()
   if (selectedProjectId === null) return
-  const views = { ...readProjectViews(storageKey), [selectedProjectId]: view }
-  writeStored('localStorage', storageKey, JSON.stringify(views))
+  const views = { ...readStoredRecord('localStorage', storageKey), [selectedProjectId]: view }
+  writeStoredValue('localStorage', storageKey, views)
 }
 
 /** Selects the project of each page of one; other pages leave the selection as it is. */

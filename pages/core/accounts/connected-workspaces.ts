@@ -1,9 +1,8 @@
 /** Which workspaces each account keeps open here, in which order, and which one is active. */
-import { isFilledText } from '../filled-text'
-import { readStored, writeStored } from '../page-storage'
+import { isFilledText } from '../outside-values'
+import { readStored, readStoredList, writeStored, writeStoredValue } from '../page-storage'
 import type { OrgMembership } from '../records'
 import { getActiveCustomAuthSessionId } from './sessions'
-import { readStoredList, writeStoredList } from './stored-list'
 
 const connectedKey = (sessionId: string) => `orvel_connected_workspace_ids:${sessionId}`
 const activeKey = (sessionId: string) => `orvel_active_workspace_id:${sessionId}`
@@ -14,10 +13,12 @@ export const sessionKey = (): string => getActiveCustomAuthSessionId() ?? '__oid
 
 /** Null when none was ever stored, which is not the same as an empty list. */
 export const readConnectedWorkspaceIds = (sessionId: string): string[] | null =>
-  readStoredList(connectedKey(sessionId))?.filter(isFilledText) ?? null
+  readStored('localStorage', connectedKey(sessionId)) === null
+    ? null
+    : readStoredList('localStorage', connectedKey(sessionId)).filter(isFilledText)
 
 export const writeConnectedWorkspaceIds = (sessionId: string, workspaceIds: readonly string[]): void =>
-  writeStoredList(connectedKey(sessionId), workspaceIds)
+  writeStoredValue('localStorage', connectedKey(sessionId), workspaceIds)
 
 export const getConnectedWorkspaceIds = (): string[] => readConnectedWorkspaceIds(sessionKey()) ?? []
 
@@ -28,10 +29,10 @@ export const writeActiveWorkspaceId = (workspaceId: string | null, sessionId = s
   writeStored('localStorage', activeKey(sessionId), workspaceId || null)
 
 export const getWorkspaceOrder = (sessionId: string): string[] =>
-  (readStoredList(orderKey(sessionId)) ?? []).filter((id) => typeof id === 'string')
+  readStoredList('localStorage', orderKey(sessionId)).filter((id) => typeof id === 'string')
 
 export const setWorkspaceOrder = (sessionId: string, workspaceIds: readonly string[]): void =>
-  writeStoredList(orderKey(sessionId), workspaceIds)
+  writeStoredValue('localStorage', orderKey(sessionId), workspaceIds)
 
 export function connectWorkspaceId(
   connected: readonly string[],

@@ -4,7 +4,7 @@
  */
 import { bytesToBase64Url } from '../base64-url'
 import { deployment } from '../config'
-import { readStored, writeStored } from '../page-storage'
+import { readStoredRecord, writeStored, writeStoredValue } from '../page-storage'
 import { AuthRequestError, exchangeDesktopCode, type SignInResult } from './sign-in'
 
 const KEY = 'orvel_desktop_signin'
@@ -27,7 +27,7 @@ export async function desktopChallenge(verifier: string): Promise<string> {
 /** Resolves with the link to open in the system browser. A link made earlier no longer completes. */
 export async function startDesktopSignIn(): Promise<string> {
   const record: DesktopSignInRecord = { state: randomText(16), verifier: randomText(32), at: Date.now() }
-  writeStored('localStorage', KEY, JSON.stringify(record))
+  writeStoredValue('localStorage', KEY, record)
   const challenge = await desktopChallenge(record.verifier)
   const query = new URLSearchParams({ state: record.state, challenge })
   return `${deployment.webOrigin}/auth/desktop?${query}`
@@ -49,13 +49,7 @@ export async function completeDesktopSignIn(code: string, state: string): Promis
 }
 
 function pendingVerifier(state: string): string | undefined {
-  try {
-    const record = JSON.parse(
-      readStored('localStorage', KEY) ?? 'null',
-    ) as Partial<DesktopSignInRecord> | null
-    const isValid = record?.state === state && Date.now() - (record.at ?? 0) <= LIFETIME
-    return isValid ? record.verifier : undefined
-  } catch {
-    return undefined // A damaged record is no record.
-  }
+  const record: Partial<DesktopSignInRecord> = readStoredRecord('localStorage', KEY)
+  const isValid = record.state === state && Date.now() - (record.at ?? 0) <= LIFETIME
+  return isValid ? record.verifier : undefined
 }

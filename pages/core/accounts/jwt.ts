@@ -1,5 +1,5 @@
-import { Predicate } from 'effect'
 import { base64UrlToBytes } from '../base64-url'
+import { isRecord } from '../outside-values'
 
 const DAY_SECONDS = 86_400
 
@@ -9,7 +9,7 @@ export function decodeJwtPayload(token: string): Record<string, unknown> | null 
   if (parts.length !== 3) return null
   try {
     const payload: unknown = JSON.parse(new TextDecoder().decode(base64UrlToBytes(parts[1]!)))
-    return Predicate.isObject(payload) ? payload : null
+    return isRecord(payload) ? payload : null
   } catch {
     return null // An opaque token tells nothing, which is no failure.
   }

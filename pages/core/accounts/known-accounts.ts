@@ -1,7 +1,6 @@
 /** The accounts that were once signed in on this machine, so that one can be offered for a new sign-in. */
-import { Predicate } from 'effect'
-import { isFilledText } from '../filled-text'
-import { readStoredList, writeStoredList } from './stored-list'
+import { isFilledText, isRecord } from '../outside-values'
+import { readStoredList, writeStoredValue } from '../page-storage'
 
 const KEY = 'orvel_known_accounts'
 
@@ -22,17 +21,18 @@ export interface KnownAccount {
 }
 
 const isKnownAccount = (value: unknown): value is KnownAccount =>
-  Predicate.isObject(value) && isFilledText(value.sessionId) && Array.isArray(value.workspaces)
+  isRecord(value) && isFilledText(value.sessionId) && Array.isArray(value.workspaces)
 
 const store = (accounts: KnownAccount[]): KnownAccount[] => {
-  writeStoredList(KEY, accounts)
+  writeStoredValue('localStorage', KEY, accounts)
   return accounts
 }
 
 const without = (sessionId: string): KnownAccount[] =>
   readKnownAccounts().filter((account) => account.sessionId !== sessionId)
 
-export const readKnownAccounts = (): KnownAccount[] => (readStoredList(KEY) ?? []).filter(isKnownAccount)
+export const readKnownAccounts = (): KnownAccount[] =>
+  readStoredList('localStorage', KEY).filter(isKnownAccount)
 
 export const saveKnownAccount = (account: Omit<KnownAccount, 'updatedAt'>): KnownAccount[] =>
   store([...without(account.sessionId), { ...account, updatedAt: Date.now() }])

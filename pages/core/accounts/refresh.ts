@@ -1,4 +1,4 @@
-import { Effect, Layer, Predicate } from 'effect'
+import { Effect, Layer } from 'effect'
 import { errorStatus } from '../api/errors'
 import {
   type Post,
@@ -7,7 +7,7 @@ import {
   RefreshUnavailable,
   SessionTokens,
 } from '../api/session-tokens'
-import { isFilledText } from '../filled-text'
+import { isFilledText, isRecord } from '../outside-values'
 import { awaitReplacement, markReplaced } from './replaced-tokens'
 import {
   type AccountSession,
@@ -64,7 +64,7 @@ async function refreshSessionTokens(
     removeCustomAuthSessionKeepActive(sessionId)
     throw new RefreshRejectedError(sessionId)
   })
-  if (!Predicate.isObject(answer) || !isFilledText(answer.token) || !isFilledText(answer.refresh_token)) {
+  if (!isRecord(answer) || !isFilledText(answer.token) || !isFilledText(answer.refresh_token)) {
     throw new Error('Refresh response was incomplete')
   }
   updateSessionToken(sessionId, answer.token, answer.refresh_token)

@@ -2,9 +2,8 @@
  * The accounts signed in on this machine, in the local storage that all windows share. Every call reads the
  * storage anew, so that a window sees at once what another one changed.
  */
-import { Predicate } from 'effect'
-import { isFilledText } from '../filled-text'
-import { readStored, writeStored } from '../page-storage'
+import { isFilledText, isRecord } from '../outside-values'
+import { readStored, writeStored, writeStoredValue } from '../page-storage'
 import { decodeJwtPayload, tokenExpiry } from './jwt'
 import { writeSignedInCookie } from './signed-in-cookie'
 
@@ -189,10 +188,7 @@ const sessionIdOf = (user: Partial<AccountSession['user']>): string =>
   user.sub || user.email?.toLowerCase() || ''
 
 const isSession = (value: unknown): value is AccountSession =>
-  Predicate.isObject(value) &&
-  isFilledText(value.token) &&
-  isFilledText(value.sessionId) &&
-  Predicate.isObject(value.user)
+  isRecord(value) && isFilledText(value.token) && isFilledText(value.sessionId) && isRecord(value.user)
 
 function readSessions(): AccountSession[] {
   const text = readStored('localStorage', SESSIONS_KEY)
@@ -223,7 +219,7 @@ function readLegacySession(): AccountSession | null {
 }
 
 function storeSessions(sessions: readonly AccountSession[]): void {
-  writeStored('localStorage', SESSIONS_KEY, JSON.stringify(sessions))
+  writeStoredValue('localStorage', SESSIONS_KEY, sessions)
   writeStored('localStorage', LEGACY_KEY, null)
 }
 

@@ -1,10 +1,9 @@
 /** The calls by which a person signs in or up. One that ends in an account stores it before it returns. */
-import { Predicate } from 'effect'
 import { errorStatus, isAbortError } from '../api/errors'
 import { apiRequest } from '../api/fetch'
 import { detectTimeZone, timezoneHeaders } from '../api/time-zone'
 import type { OnboardingStatus } from '../endpoints/account'
-import { isFilledText } from '../filled-text'
+import { isFilledText, isRecord } from '../outside-values'
 import type { CurrentUser, OrgMembership } from '../records'
 import { tokenExpiry } from './jwt'
 import { storeAccountSession } from './sessions'
@@ -58,7 +57,7 @@ async function authPost<Answer = unknown>(
   } catch (error) {
     if (isAbortError(error)) throw error
     const status = errorStatus(error)
-    const answer = Predicate.isObject(error) && Predicate.isObject(error.body) ? error.body : {}
+    const answer = isRecord(error) && isRecord(error.body) ? error.body : {}
     const ownMessage = status === undefined && error instanceof Error ? error.message : ''
     const message = isFilledText(answer.error) ? answer.error : ownMessage || failureText(status)
     throw new AuthRequestError(message, typeof answer.code === 'string' ? answer.code : undefined)
@@ -70,7 +69,7 @@ function storeSignInResult(
   result: SignInResult,
   fallback: { email?: string; name?: string } = {},
 ): SignInResult {
-  if (!Predicate.isObject(result) || !isFilledText(result.token)) throw new AuthRequestError('Sign in failed')
+  if (!isRecord(result) || !isFilledText(result.token)) throw new AuthRequestError('Sign in failed')
   storeAccountSession({
     token: result.token,
     refreshToken: result.refresh_token,

@@ -1,5 +1,5 @@
-import { Data, Predicate } from 'effect'
-import { isFilledText } from '../filled-text'
+import { Data } from 'effect'
+import { isFilledText, isRecord } from '../outside-values'
 
 /** What every failure that came as an answer tells. */
 interface Answered {
@@ -63,7 +63,7 @@ function parseErrorBody(status: number, text: string): Pick<Answered, 'message' 
     const isLong = text.length > LONGEST_PLAIN_MESSAGE
     return { message: isLong ? `${text.slice(0, LONGEST_PLAIN_MESSAGE)}…` : text, body: null }
   }
-  if (!Predicate.isObject(body)) return unexplained
+  if (!isRecord(body)) return unexplained
   return { message: [body.error, body.message].find(isFilledText) ?? unexplained.message, body }
 }
 

@@ -1,10 +1,9 @@
 import { useCallback, useEffect } from 'react'
-import { useAuth } from '../accounts/auth-provider'
 import { mcpServersApi } from '../endpoints/mcp-servers'
 import { queryClient } from '../query/query-cache'
 import { queryKeys } from '../query/query-keys'
-import { useCachedQuery } from '../query/use-cached-query'
 import type { ShareRecord } from '../records'
+import { useWorkspaceQuery } from './workspace-query'
 
 /** Tells every window of the application that an OAuth connection was completed. */
 export const MCP_OAUTH_CHANNEL = 'orvel:mcp-oauth'
@@ -25,11 +24,13 @@ const operations = { create, test, update, remove, trust, startOAuth, startNewOA
 
 /** The workspace's MCP servers, refreshed when a connection was completed in any window. */
 export function useMcpServers() {
-  const { activeWorkspaceId: companyId } = useAuth()
-  const query = useCachedQuery({
-    queryKey: queryKeys.integrations.mcpServers(companyId ?? ''),
+  const {
+    companyId,
+    queryKey: _,
+    ...query
+  } = useWorkspaceQuery({
+    queryKey: queryKeys.integrations.mcpServers,
     queryFn: mcpServersApi.list,
-    enabled: companyId !== null,
   })
   const refresh = useCallback(
     () =>
@@ -48,22 +49,19 @@ export function useMcpServers() {
 }
 
 export function useMcpServerTools(serverId: string | null | undefined) {
-  const { activeWorkspaceId: companyId } = useAuth()
-  return useCachedQuery({
-    queryKey: queryKeys.integrations.mcpTools(companyId ?? '', serverId ?? ''),
+  return useWorkspaceQuery({
+    queryKey: (companyId) => queryKeys.integrations.mcpTools(companyId, serverId),
     queryFn: () => mcpServersApi.tools(serverId!),
-    enabled: companyId !== null && Boolean(serverId),
+    enabled: Boolean(serverId),
   })
 }
 
 /** With whom the OAuth connection of a server is shared. */
 export function useMcpOAuthShares(serverId: string | null | undefined) {
-  const { activeWorkspaceId: companyId } = useAuth()
-  const queryKey = queryKeys.integrations.mcpOAuthShares(companyId ?? '', serverId ?? '')
-  const query = useCachedQuery({
-    queryKey,
+  const { queryKey, ...query } = useWorkspaceQuery({
+    queryKey: (companyId) => queryKeys.integrations.mcpOAuthShares(companyId, serverId),
     queryFn: () => mcpServersApi.listOAuthShares(serverId!),
-    enabled: companyId !== null && Boolean(serverId),
+    enabled: Boolean(serverId),
   })
   const share = async (subjectType: ShareRecord['subject_type'], subjectId: string) => {
     await mcpServersApi.createOAuthShare(serverId!, { subject_type: subjectType, subject_id: subjectId })
@@ -78,26 +76,24 @@ export function useMcpOAuthShares(serverId: string | null | undefined) {
 
 /** The address that an outside authorization server has to know. */
 export function useMcpOAuthRedirectUri(enabled: boolean) {
-  const { activeWorkspaceId: companyId } = useAuth()
-  return useCachedQuery({
-    queryKey: queryKeys.integrations.mcpOAuthRedirectUri(companyId ?? ''),
+  return useWorkspaceQuery({
+    queryKey: queryKeys.integrations.mcpOAuthRedirectUri,
     queryFn: async () => (await mcpServersApi.oauthRedirectUri()).redirect_uri,
-    enabled: enabled && companyId !== null,
+    enabled,
     staleTime: Infinity,
   })
 }
 
 /** Completes a connection once, in the window that the authorization server came back to, and closes it. */
 export function useMcpOAuthCompletion(code: string, state: string, issuer: string) {
-  const { activeWorkspaceId: companyId } = useAuth()
-  return useCachedQuery({
-    queryKey: queryKeys.integrations.mcpOAuthComplete(companyId ?? '', state),
+  return useWorkspaceQuery({
+    queryKey: (companyId) => queryKeys.integrations.mcpOAuthComplete(companyId, state),
     queryFn: async () => {
       const answer = await completeMcpOAuth(state, code, issuer)
       window.close()
       return answer
     },
-    enabled: companyId !== null && code !== '' && state !== '',
+    enabled: code !== '' && state !== '',
     staleTime: Infinity,
     // The code is good for one attempt, whether it succeeds or fails.
     refetchOnWindowFocus: false,

@@ -1,17 +1,14 @@
-import { useAuth } from '../accounts/auth-provider'
 import { type SecretValue, secretsApi } from '../endpoints/secrets'
 import { queryClient } from '../query/query-cache'
 import { queryKeys } from '../query/query-keys'
-import { useCachedQuery } from '../query/use-cached-query'
+import { useWorkspaceQuery } from './workspace-query'
 
 /** The names of the workspace's secrets. A value passes through on its way to the backend and is never kept. */
 export function useSecrets(enabled: boolean) {
-  const { activeWorkspaceId: companyId } = useAuth()
-  const queryKey = queryKeys.secrets.list(companyId ?? '')
-  const query = useCachedQuery({
-    queryKey,
+  const { queryKey, ...query } = useWorkspaceQuery({
+    queryKey: queryKeys.secrets.list,
     queryFn: async () => (await secretsApi.list()).map(({ name }) => name),
-    enabled: enabled && companyId !== null,
+    enabled,
   })
   const refresh = () => queryClient.invalidateQueries({ queryKey })
 

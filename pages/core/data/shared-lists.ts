@@ -9,8 +9,9 @@ import { queryClient } from '../query/query-cache'
 import type { DataChange, QueryKey } from '../query/query-engine'
 import { queryKeys } from '../query/query-keys'
 import { useCachedMutation } from '../query/use-cached-mutation'
-import { type QueryOptions, useCachedQuery } from '../query/use-cached-query'
+import type { QueryOptions } from '../query/use-cached-query'
 import type { DmConversation, Project, Topic } from '../records'
+import { useWorkspaceQuery } from './workspace-query'
 
 const SECOND = 1000
 const MINUTE = 60 * SECOND
@@ -24,19 +25,12 @@ interface ListOptions {
 /** One object for every list without data, so that screens which compare lists aren't redrawn. */
 const EMPTY: never[] = []
 
-/** A list of the active workspace. While the workspace is being switched, nothing is fetched. */
 function useWorkspaceList<Item>(
-  keyOf: KeyOfList,
-  fetchList: () => Promise<Item[]>,
-  { enabled = true, ...options }: Pick<QueryOptions, 'enabled' | 'staleTime' | 'refetchInterval'>,
+  queryKey: KeyOfList,
+  queryFn: () => Promise<Item[]>,
+  options: Pick<QueryOptions, 'enabled' | 'staleTime' | 'refetchInterval'>,
 ) {
-  const { activeWorkspaceId: companyId, isSwitchingWorkspace } = useAuth()
-  const query = useCachedQuery({
-    ...options,
-    queryKey: keyOf(companyId ?? ''),
-    queryFn: fetchList,
-    enabled: enabled && companyId !== null && !isSwitchingWorkspace,
-  })
+  const { companyId, queryKey: _, ...query } = useWorkspaceQuery({ ...options, queryKey, queryFn })
   return { query, list: query.data ?? EMPTY, companyId }
 }
 

@@ -1,8 +1,8 @@
 import { useAtomValue } from '@effect/atom-react'
-import { Predicate } from 'effect'
 import { Atom } from 'effect/reactivity'
 import { atomRegistry } from '../atom-registry'
-import { readStored, writeStored } from '../page-storage'
+import { isRecord } from '../outside-values'
+import { readStoredRecord, writeStored, writeStoredValue } from '../page-storage'
 
 type Update<State> = Partial<State> | ((state: State) => Partial<State>)
 type SetState<State> = (update: Update<State>, replace?: boolean) => void
@@ -44,13 +44,8 @@ export const withPersist = <State extends object>(
 
 /** What was saved under the name; nothing when it is missing or damaged. */
 function readSaved<State>(name: string): Partial<State> {
-  try {
-    const saved: unknown = JSON.parse(readStored('localStorage', name) ?? 'null')
-    if (Predicate.isObject(saved) && Predicate.isObject(saved.state)) return saved.state as Partial<State>
-  } catch {
-    // Damaged text is worth no more than none.
-  }
-  return {}
+  const { state } = readStoredRecord('localStorage', name)
+  return isRecord(state) ? (state as Partial<State>) : {}
 }
 
 const wholeState = (state: unknown) => state
@@ -68,7 +63,7 @@ function makeStore<State extends object>(
     atomRegistry.set(atom, replace ? (next as State) : { ...state, ...next })
     if (!persist) return
     const { name, version = 0, partialize = wholeState } = persist
-    writeStored('localStorage', name, JSON.stringify({ state: partialize(getState()), version }))
+    writeStoredValue('localStorage', name, { state: partialize(getState()), version })
   }
 
   const created = creator(setState, getState)

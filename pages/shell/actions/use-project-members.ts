@@ -1,25 +1,23 @@
 import { useEffect } from 'react'
-import { useAuth } from '@/core/accounts/auth-provider'
 import { trackEvent } from '@/core/analytics'
+import { useWorkspaceQuery } from '@/core/data/workspace-query'
 import { type ProjectMembers, projectsApi } from '@/core/endpoints/projects'
 import { messageOf } from '@/core/message-of'
 import { queryClient } from '@/core/query/query-cache'
 import { queryKeys } from '@/core/query/query-keys'
 import { useCachedMutation } from '@/core/query/use-cached-mutation'
-import { useCachedQuery } from '@/core/query/use-cached-query'
 
 const NOT_LOADED = "Couldn't load current members yet. Close and reopen to retry."
 
 /** Who is in a project. A change shows at once and is taken back when the backend refuses it. */
 export function useProjectMembers(projectId: string, isOpen: boolean) {
-  const { activeWorkspaceId } = useAuth()
-  const queryKey = queryKeys.projects.members(activeWorkspaceId, projectId)
   const {
+    queryKey,
     data,
     error: loadError,
     refetch,
-  } = useCachedQuery({
-    queryKey,
+  } = useWorkspaceQuery({
+    queryKey: (companyId) => queryKeys.projects.members(companyId, projectId),
     queryFn: () => projectsApi.getMembers(projectId),
   })
   useEffect(() => {

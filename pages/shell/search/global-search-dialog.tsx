@@ -59,7 +59,7 @@ function SearchPalette({ companyId, onClose }: { companyId: string | null; onClo
   const { projects } = useProjects()
   const { topics: channels } = useTopics()
   const { users, groups } = useOrgDirectory()
-  const search = useSearch(companyId)
+  const search = useSearch()
   const { filters, results } = search
 
   const searchedText = search.text || search.query

@@ -1,6 +1,6 @@
 /** The searches that led somewhere, by workspace, the latest first. */
-import { Predicate } from 'effect'
-import { readStored, writeStored } from '@/core/page-storage'
+import { isRecord } from '@/core/outside-values'
+import { readStoredList, writeStored, writeStoredValue } from '@/core/page-storage'
 import { filtersText, NO_FILTERS, type SearchFilters } from './search-filters'
 
 const MOST = 10
@@ -15,24 +15,17 @@ export interface RecentSearch {
 const keyOf = (companyId: string | null): string => `orvel:global-search-history:${companyId || 'workspace'}`
 
 const isRecentSearch = (value: unknown): value is RecentSearch =>
-  Predicate.isObject(value) &&
+  isRecord(value) &&
   typeof value.query === 'string' &&
   typeof value.timestamp === 'number' &&
-  Predicate.isObject(value.filters)
+  isRecord(value.filters)
 
-export function readRecentSearches(companyId: string | null): RecentSearch[] {
-  try {
-    const stored: unknown = JSON.parse(readStored('localStorage', keyOf(companyId)) ?? '[]')
-    if (!Array.isArray(stored)) return []
-    return stored
-      .filter(isRecentSearch)
-      .map((search) => ({ ...search, filters: { ...NO_FILTERS, ...search.filters } }))
-      .sort((a, b) => b.timestamp - a.timestamp)
-      .slice(0, MOST)
-  } catch {
-    return [] // Damaged text is worth no more than none.
-  }
-}
+export const readRecentSearches = (companyId: string | null): RecentSearch[] =>
+  readStoredList('localStorage', keyOf(companyId))
+    .filter(isRecentSearch)
+    .map((search) => ({ ...search, filters: { ...NO_FILTERS, ...search.filters } }))
+    .sort((a, b) => b.timestamp - a.timestamp)
+    .slice(0, MOST)
 
 const textOf = ({ query, filters }: Omit<RecentSearch, 'timestamp'>): string =>
   query.trim().toLowerCase() + filtersText(filters)
@@ -42,7 +35,7 @@ export function saveRecentSearch(companyId: string | null, text: string, filters
   const search = { query: text.trim(), filters, timestamp: Date.now() }
   if (!search.query) return
   const others = readRecentSearches(companyId).filter((other) => textOf(other) !== textOf(search))
-  writeStored('localStorage', keyOf(companyId), JSON.stringify([search, ...others].slice(0, MOST)))
+  writeStoredValue('localStorage', keyOf(companyId), [search, ...others].slice(0, MOST))
 }
 
 export const clearRecentSearches = (companyId: string | null): void =>

@@ -21,7 +21,7 @@ function openSearch() {
         answers.set(query, (data, degraded = false) => act(async () => resolve({ data, degraded })))
       }),
   )
-  const { value: search, unmount: close } = showPage(() => useSearch('W'))
+  const { value: search, unmount: close } = showPage(() => useSearch())
   return {
     search,
     close,

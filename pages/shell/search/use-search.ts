@@ -2,9 +2,9 @@ import { useEffect, useRef, useState } from 'react'
 import { useAuth } from '@/core/accounts/auth-provider'
 import { userKeyOf } from '@/core/accounts/user-key'
 import { trackEvent } from '@/core/analytics'
+import { useWorkspaceQuery } from '@/core/data/workspace-query'
 import { searchApi } from '@/core/endpoints/search'
 import { queryKeys } from '@/core/query/query-keys'
-import { useCachedQuery } from '@/core/query/use-cached-query'
 import type { RecentSearch } from './recent-searches'
 import { NO_FILTERS, searchOptions } from './search-filters'
 
@@ -13,7 +13,7 @@ const TYPING_PAUSE = 200
 const FRESH_TIME = 30_000
 
 /** Searches the workspace for what is being typed. What was found last stays until there is an answer to more. */
-export function useSearch(companyId: string | null) {
+export function useSearch() {
   const currentUserId = userKeyOf(useAuth().dbUser)
   const [text, setText] = useState('')
   const [query, setQuery] = useState('')
@@ -24,8 +24,8 @@ export function useSearch(companyId: string | null) {
     return () => clearTimeout(pause)
   }, [typed])
 
-  const { data, isError, isFetching, isLoading } = useCachedQuery({
-    queryKey: queryKeys.search.global(companyId, query, filters),
+  const { data, isError, isFetching, isLoading } = useWorkspaceQuery({
+    queryKey: (companyId) => queryKeys.search.global(companyId, query, filters),
     queryFn: () => searchApi.global(query, searchOptions(filters, currentUserId, new Date())),
     enabled: query.length >= MIN_LENGTH,
     staleTime: FRESH_TIME,

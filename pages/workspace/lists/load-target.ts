@@ -1,11 +1,10 @@
-import { useAtomValue } from '@effect/atom-react'
-import { Atom } from 'effect/reactivity'
 import { useMemo } from 'react'
 import { useAuth } from '@/core/accounts/auth-provider'
 import { authState } from '@/core/accounts/auth-state'
 import { errorStatus, isAbortError } from '@/core/api/errors'
 import { atomRegistry } from '@/core/atom-registry'
 import { socketRegistry, socketStatus } from '@/core/realtime/realtime-socket'
+import { createAtomStore } from '@/core/stores/atom-store'
 
 /** What the lists are loaded for: a workspace, and anew when a load failed or events may have been missed. */
 export interface LoadTarget {
@@ -13,10 +12,10 @@ export interface LoadTarget {
   attempt: number
 }
 
-const attempts = Atom.make(0).pipe(Atom.keepAlive)
-const loadAgain = () => atomRegistry.update(attempts, (count) => count + 1)
+const loads = createAtomStore(() => ({ attempt: 0 }))
+const loadAgain = () => loads.setState(({ attempt }) => ({ attempt: attempt + 1 }))
 
-export const onLoadAgain = (listener: () => void): (() => void) => atomRegistry.subscribe(attempts, listener)
+export const onLoadAgain = (listener: () => void): (() => void) => loads.subscribe(listener)
 
 const RETRY_MS = 30_000
 let nextRetry: ReturnType<typeof setTimeout> | undefined
@@ -50,7 +49,7 @@ atomRegistry.subscribe(socketStatus, ({ connected }) => {
 /** None without a workspace and while it is being switched. */
 export function useLoadTarget(): LoadTarget | null {
   const { activeWorkspaceId: companyId, isSwitchingWorkspace } = useAuth()
-  const attempt = useAtomValue(attempts)
+  const { attempt } = loads()
   return useMemo(
     () => (companyId === null || isSwitchingWorkspace ? null : { companyId, attempt }),
     [companyId, isSwitchingWorkspace, attempt],
@@ -65,4 +64,4 @@ export function shownWorkspaceId(): string | null {
 
 /** An answer that comes after the workspace has changed, or the next attempt has begun, is not shown. */
 export const isCurrent = ({ companyId, attempt }: LoadTarget): boolean =>
-  shownWorkspaceId() === companyId && atomRegistry.get(attempts) === attempt
+  shownWorkspaceId() === companyId && loads.getState().attempt === attempt

@@ -1,8 +1,8 @@
 /** The threads and channels that the user keeps at the top of the sidebar, for each account and workspace. */
-import { Predicate } from 'effect'
 import { useEffect, useLayoutEffect, useMemo } from 'react'
 import { useProjects, useTopics } from '@/core/data/shared-lists'
-import { readStored, writeStored } from '@/core/page-storage'
+import { isRecord } from '@/core/outside-values'
+import { readStoredList, writeStoredValue } from '@/core/page-storage'
 import type { AgentThread, Topic } from '@/core/records'
 import { createAtomStore } from '@/core/stores/atom-store'
 import { PINNED_THREADS_KEY } from '../layout-constants'
@@ -24,7 +24,7 @@ export type ResolvedPinnedThread =
   | { entry: PinnedThreadEntry; thread: AgentThread; projectName: string }
 
 const isEntry = (stored: unknown): stored is PinnedThreadEntry => {
-  if (!Predicate.isObject(stored)) return false
+  if (!isRecord(stored)) return false
   const { threadId, threadType, pinnedAt } = stored as Partial<PinnedThreadEntry>
   return (
     typeof threadId === 'string' &&
@@ -33,15 +33,8 @@ const isEntry = (stored: unknown): stored is PinnedThreadEntry => {
   )
 }
 
-export function readPinnedThreads(storageKey: string): PinnedThreadEntry[] {
-  try {
-    const stored: unknown = JSON.parse(readStored('localStorage', storageKey) ?? '[]')
-    return Array.isArray(stored) ? stored.filter(isEntry) : []
-  } catch {
-    // Damaged text is worth no more than none.
-    return []
-  }
-}
+export const readPinnedThreads = (storageKey: string): PinnedThreadEntry[] =>
+  readStoredList('localStorage', storageKey).filter(isEntry)
 
 const pins = createAtomStore<{ storageKey: string; entries: readonly PinnedThreadEntry[] }>(() => ({
   storageKey: PINNED_THREADS_KEY,
@@ -55,7 +48,7 @@ function changePins(change: (entries: Entries) => Entries): void {
   const { storageKey } = pins.getState()
   const entries = change(readPinnedThreads(storageKey))
   pins.setState({ entries })
-  writeStored('localStorage', storageKey, JSON.stringify(entries))
+  writeStoredValue('localStorage', storageKey, entries)
 }
 
 const keepPins = (isKept: (entry: PinnedThreadEntry) => boolean): void => {
