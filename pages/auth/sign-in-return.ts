@@ -11,7 +11,7 @@ import {
 } from '@/core/accounts/sign-in'
 import { clearSigningInMarker, setSigningInMarker } from '@/core/accounts/signing-in-marker'
 import { messageOf } from '@/core/message-of'
-import { isRecord } from '@/core/outside-values'
+import { isRecord } from '@/core/json-record'
 import { ROUTES } from '@/core/paths'
 import { inviteDestination, postSignInDestination, safeNextPath } from './sign-in-links'
 

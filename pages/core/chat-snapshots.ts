@@ -1,5 +1,5 @@
 import { ByteBoundedLruCache } from './stores/byte-bounded-lru'
-import { isRecord } from './outside-values'
+import { isRecord } from './json-record'
 
 /** What the cache touches of a message. */
 interface SnapshotMessage {

@@ -1,14 +1,17 @@
-/** Records that come from outside as JSON text, where any member may be missing or of another kind. */
-import { Predicate } from 'effect'
+/** Values that come from outside, where any member may be missing or of another kind. */
 
 export type JsonRecord = Readonly<Record<string, unknown>>
+
+/** No list and not null. */
+export const isRecord = (value: unknown): value is Record<string, unknown> =>
+  typeof value === 'object' && value !== null && !Array.isArray(value)
 
 /** None for an absent or broken text, and for any value but an object. */
 export const parseJsonRecord = (text: string | null | undefined): JsonRecord | null => {
   if (!text?.trim()) return null
   try {
     const value: unknown = JSON.parse(text)
-    return Predicate.isObject(value) ? value : null
+    return isRecord(value) ? value : null
   } catch {
     // Half a record is no record.
     return null
@@ -27,3 +30,5 @@ export const numericValue = (value: unknown): number | undefined => {
   const text = textValue(value)
   return numberValue(text === undefined ? value : Number(text))
 }
+
+export const isFilledText = (value: unknown): value is string => typeof value === 'string' && value !== ''

@@ -2,7 +2,7 @@
  * The page's storage for what may be lost without harm. A storage that is missing, full or forbidden reads as
  * empty and takes nothing; no caller has to care.
  */
-import { isRecord } from './outside-values'
+import { type JsonRecord, parseJsonRecord } from './json-record'
 
 export type StorageArea = 'localStorage' | 'sessionStorage'
 
@@ -25,22 +25,16 @@ export const writeStored = (area: StorageArea, key: string, text: string | null)
 }
 
 /** Damaged text is worth no more than none. */
-function readStoredValue(area: StorageArea, key: string): unknown {
-  try {
-    return JSON.parse(readStored(area, key) ?? 'null')
-  } catch {
-    return null
-  }
-}
-
-export function readStoredRecord(area: StorageArea, key: string): Readonly<Record<string, unknown>> {
-  const value = readStoredValue(area, key)
-  return isRecord(value) ? value : {}
-}
+export const readStoredRecord = (area: StorageArea, key: string): JsonRecord =>
+  parseJsonRecord(readStored(area, key)) ?? {}
 
 export function readStoredList(area: StorageArea, key: string): readonly unknown[] {
-  const value = readStoredValue(area, key)
-  return Array.isArray(value) ? value : []
+  try {
+    const list: unknown = JSON.parse(readStored(area, key) ?? '[]')
+    return Array.isArray(list) ? list : []
+  } catch {
+    return []
+  }
 }
 
 export const writeStoredValue = (area: StorageArea, key: string, value: object): void =>

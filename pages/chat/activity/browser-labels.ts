@@ -1,7 +1,6 @@
 /** How steps in the in-app browser and in the user's Chrome are named. */
-import { Predicate } from 'effect'
 import { cutText } from '@/core/cut-text'
-import { type JsonRecord, numberValue, parseJsonRecord, textValue } from '@/core/json-record'
+import { isRecord, type JsonRecord, numberValue, parseJsonRecord, textValue } from '@/core/json-record'
 import { lookUp } from '@/core/look-up'
 import { actionOf, actionStackTitle, LABEL_LIMIT, shortUrlLabel } from './step-text'
 import { normalizeToolName } from './tool-names'
@@ -127,5 +126,5 @@ export const browserStepLabel = (
     )
     return cutText(title, limit)
   }
-  return actionLabel(actionOf(call) ?? '', Predicate.isObject(call.args) ? call.args : {}, limit)
+  return actionLabel(actionOf(call) ?? '', isRecord(call.args) ? call.args : {}, limit)
 }

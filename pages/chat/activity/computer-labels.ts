@@ -1,7 +1,6 @@
 /** How steps on the user's computer are named. */
-import { Predicate } from 'effect'
 import { cutText } from '@/core/cut-text'
-import { type JsonRecord, numberValue, parseJsonRecord, textValue } from '@/core/json-record'
+import { isRecord, type JsonRecord, numberValue, parseJsonRecord, textValue } from '@/core/json-record'
 import { lookUp } from '@/core/look-up'
 import { actionOf, actionStackTitle, LABEL_LIMIT, titleWords } from './step-text'
 import { normalizeToolName } from './tool-names'
@@ -163,5 +162,5 @@ export const computerStepLabel = (
   const action = actionOf(call)
   if (!action) return 'Computer'
   const { action: _action, args, actions: _actions, ...members } = call
-  return actionLabel(action, { ...members, ...(Predicate.isObject(args) ? args : {}) }, limit)
+  return actionLabel(action, { ...members, ...(isRecord(args) ? args : {}) }, limit)
 }

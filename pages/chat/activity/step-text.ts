@@ -1,7 +1,6 @@
 /** Pieces that the labels of tool steps are made of. */
-import { Predicate } from 'effect'
 import { cutText } from '@/core/cut-text'
-import { type JsonRecord, textValue } from '@/core/json-record'
+import { isRecord, type JsonRecord, textValue } from '@/core/json-record'
 
 export const LABEL_LIMIT = 60
 export const TITLE_LIMIT = 200
@@ -47,7 +46,7 @@ export const actionStackTitle = (
   wordFor: (action: string) => string,
 ): string => {
   const words = actions
-    .map((entry) => actionOf(Predicate.isObject(entry) ? entry : null))
+    .map((entry) => actionOf(isRecord(entry) ? entry : null))
     .filter((action) => action !== undefined)
     .map(wordFor)
   if (words.length === 0) return `${family} ×${actions.length}`

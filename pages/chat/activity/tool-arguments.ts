@@ -1,6 +1,5 @@
 /** What the arguments of a tool call say. An agent wrote them, so their JSON may hold anything, or be broken. */
-import { Predicate } from 'effect'
-import { parseJsonRecord, textValue } from '@/core/json-record'
+import { isRecord, parseJsonRecord, textValue } from '@/core/json-record'
 import type { RunToolCall } from '../engine/chat-message'
 
 /** None unless both the service and its action are named. */
@@ -20,7 +19,7 @@ export const parseRunToolArguments = (text: string | null | undefined): RunToolC
 
 const canonical = (value: unknown): string => {
   if (Array.isArray(value)) return `[${value.map(canonical).join(',')}]`
-  if (!Predicate.isObject(value)) return JSON.stringify(value)
+  if (!isRecord(value)) return JSON.stringify(value)
   const members = Object.keys(value)
     .sort()
     .map((key) => `${JSON.stringify(key)}:${canonical(value[key])}`)

@@ -1,5 +1,5 @@
 /** Which workspaces each account keeps open here, in which order, and which one is active. */
-import { isFilledText } from '../outside-values'
+import { isFilledText } from '../json-record'
 import { readStored, readStoredList, writeStored, writeStoredValue } from '../page-storage'
 import type { OrgMembership } from '../records'
 import { getActiveCustomAuthSessionId } from './sessions'

@@ -1,5 +1,5 @@
 import { base64UrlToBytes } from '../base64-url'
-import { isRecord } from '../outside-values'
+import { isRecord } from '../json-record'
 
 const DAY_SECONDS = 86_400
 

@@ -1,5 +1,5 @@
 /** The accounts that were once signed in on this machine, so that one can be offered for a new sign-in. */
-import { isFilledText, isRecord } from '../outside-values'
+import { isFilledText, isRecord } from '../json-record'
 import { readStoredList, writeStoredValue } from '../page-storage'
 
 const KEY = 'orvel_known_accounts'

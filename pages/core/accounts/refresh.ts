@@ -7,7 +7,7 @@ import {
   RefreshUnavailable,
   SessionTokens,
 } from '../api/session-tokens'
-import { isFilledText, isRecord } from '../outside-values'
+import { isFilledText, isRecord } from '../json-record'
 import { awaitReplacement, markReplaced } from './replaced-tokens'
 import {
   type AccountSession,

@@ -2,7 +2,7 @@
  * The accounts signed in on this machine, in the local storage that all windows share. Every call reads the
  * storage anew, so that a window sees at once what another one changed.
  */
-import { isFilledText, isRecord } from '../outside-values'
+import { isFilledText, isRecord } from '../json-record'
 import { readStored, writeStored, writeStoredValue } from '../page-storage'
 import { decodeJwtPayload, tokenExpiry } from './jwt'
 import { writeSignedInCookie } from './signed-in-cookie'

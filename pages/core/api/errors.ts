@@ -1,5 +1,5 @@
 import { Data } from 'effect'
-import { isFilledText, isRecord } from '../outside-values'
+import { isFilledText, isRecord } from '../json-record'
 
 /** What every failure that came as an answer tells. */
 interface Answered {

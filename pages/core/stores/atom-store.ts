@@ -1,7 +1,7 @@
 import { useAtomValue } from '@effect/atom-react'
 import { Atom } from 'effect/reactivity'
 import { atomRegistry } from '../atom-registry'
-import { isRecord } from '../outside-values'
+import { isRecord } from '../json-record'
 import { readStoredRecord, writeStored, writeStoredValue } from '../page-storage'
 
 type Update<State> = Partial<State> | ((state: State) => Partial<State>)

@@ -1,5 +1,5 @@
 /** The searches that led somewhere, by workspace, the latest first. */
-import { isRecord } from '@/core/outside-values'
+import { isRecord } from '@/core/json-record'
 import { readStoredList, writeStored, writeStoredValue } from '@/core/page-storage'
 import { filtersText, NO_FILTERS, type SearchFilters } from './search-filters'
 

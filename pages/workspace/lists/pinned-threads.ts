@@ -1,7 +1,7 @@
 /** The threads and channels that the user keeps at the top of the sidebar, for each account and workspace. */
 import { useEffect, useLayoutEffect, useMemo } from 'react'
 import { useProjects, useTopics } from '@/core/data/shared-lists'
-import { isRecord } from '@/core/outside-values'
+import { isRecord } from '@/core/json-record'
 import { readStoredList, writeStoredValue } from '@/core/page-storage'
 import type { AgentThread, Topic } from '@/core/records'
 import { createAtomStore } from '@/core/stores/atom-store'
