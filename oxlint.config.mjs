@@ -10,7 +10,8 @@ const refuse = (regex, message, ...others) => ({
 
 const coreLibrary = {
   regex: '^(@effect|effect)(/|$)',
-  message: 'Only the client core is built on effect: use its stores, queries and hooks.',
+  message:
+    'Only the client core is built on effect: use its stores, queries and hooks, and core/json-record.ts for checks.',
 }
 
 /** The folders of `pages/`, whether they are named with the alias or as a relative path. */
