@@ -1,6 +1,5 @@
 /** What a step did to a file: the lines that it removed and added, in whichever of three forms the tool tells them. */
-import { Predicate } from 'effect'
-import { type JsonRecord, parseJsonRecord, textValue } from '@/core/json-record'
+import { isRecord, type JsonRecord, parseJsonRecord, textValue } from '@/core/json-record'
 import { pathsLabel } from './step-text'
 import { type FileToolKind, fileToolKind, fileToolPaths, isFileTool, normalizeToolName } from './tool-names'
 
@@ -44,7 +43,7 @@ export const searchReplaceDiffLines = (text: string): StepDiffLine[] => {
 const withoutAnchor = (line: string): string => line.replace(/^\d+\|[\da-f]{8} ?/i, '')
 
 export const editListDiffLines = (edits: unknown): StepDiffLine[] =>
-  (Array.isArray(edits) ? edits.filter(Predicate.isObject) : []).flatMap(({ lines, line, text }) => {
+  (Array.isArray(edits) ? edits.filter(isRecord) : []).flatMap(({ lines, line, text }) => {
     const old = textValue(lines) ?? textValue(line)
     return [
       ...(old === undefined ? [] : linesOf(old).map(withoutAnchor).map(removed)),

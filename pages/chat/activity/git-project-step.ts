@@ -1,6 +1,5 @@
 /** What a look at a project's repository found, as rows: pull requests, commits, checks and the like. */
-import { Predicate } from 'effect'
-import { type JsonRecord, numericValue, parseJsonRecord, textValue } from '@/core/json-record'
+import { isRecord, type JsonRecord, numericValue, parseJsonRecord, textValue } from '@/core/json-record'
 import { lookUp } from '@/core/look-up'
 import { actionOf } from './step-text'
 import { gitProjectStepLabel } from './tool-labels'
@@ -31,9 +30,9 @@ export interface GitProjectStepModel {
 
 const MOST_ROWS = 12
 
-const record = (value: unknown): JsonRecord | undefined => (Predicate.isObject(value) ? value : undefined)
+const record = (value: unknown): JsonRecord | undefined => (isRecord(value) ? value : undefined)
 const list = (value: unknown): readonly unknown[] => (Array.isArray(value) ? value : [])
-const records = (value: unknown): JsonRecord[] => list(value).filter(Predicate.isObject)
+const records = (value: unknown): JsonRecord[] => list(value).filter(isRecord)
 
 const firstLine = (value: unknown): string | undefined =>
   typeof value === 'string' ? value.split(/\r?\n/, 1)[0]!.trim() || undefined : undefined

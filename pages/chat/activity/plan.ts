@@ -1,12 +1,11 @@
 /** An agent keeps the plan of a turn by calling one tool with all of its steps each time something changes. */
-import { Predicate } from 'effect'
-import { parseJsonRecord, textValue } from '@/core/json-record'
+import { isRecord, parseJsonRecord, textValue } from '@/core/json-record'
 import type { PlanItem, ToolDetail } from '../engine/chat-message'
 
 export const PLAN_TOOL_NAME = 'todo'
 
 const planItemOf = (entry: unknown): PlanItem[] => {
-  const { content, status }: Record<string, unknown> = Predicate.isObject(entry) ? entry : {}
+  const { content, status }: Record<string, unknown> = isRecord(entry) ? entry : {}
   const text = textValue(content)
   return text === undefined ? [] : [{ content: text, status: typeof status === 'string' ? status : '' }]
 }

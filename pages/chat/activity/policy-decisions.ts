@@ -1,7 +1,7 @@
 /** A person's decision on a held tool call: shown at once, then sent, then replaced by what the backend says. */
 import { isAbortError } from '@/core/api/errors'
 import { messagesApi } from '@/core/endpoints/messages'
-import { isFilledText } from '@/core/filled-text'
+import { isFilledText } from '@/core/json-record'
 import { messageOf } from '@/core/message-of'
 import type { ToolCallPolicy } from '../engine/chat-message'
 
