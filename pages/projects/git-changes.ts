@@ -1,0 +1,206 @@
+/** How files of a worktree differ from the project's default branch, in one vocabulary for lists and trees. */
+import { lookUp } from '@/core/look-up'
+
+export type GitChangeKind = 'added' | 'modified' | 'deleted' | 'renamed'
+
+export type GitStatusMap = ReadonlyMap<string, GitChangeKind>
+
+export interface GitChange {
+  path: string
+  status: GitChangeKind
+}
+
+const PRIORITY: Readonly<Record<GitChangeKind, number>> = { deleted: 4, added: 3, renamed: 2, modified: 1 }
+
+export const gitChangePriority = (kind: GitChangeKind): number => PRIORITY[kind]
+
+/** Of two changes to one path the one that matters more. */
+export const mergeGitChangeKind = (
+  held: GitChangeKind | undefined,
+  other: GitChangeKind | undefined,
+): GitChangeKind | undefined => {
+  if (!held || !other) return held ?? other
+  return PRIORITY[other] > PRIORITY[held] ? other : held
+}
+
+const bytesOf = (escapes: string): Uint8Array =>
+  Uint8Array.from(escapes.slice(1).split('\\'), (octal) => parseInt(octal, 8))
+
+/** Git quotes names with unusual characters, and writes each of their bytes as three octal digits. */
+const unquote = (path: string): string =>
+  path.length >= 2 && path.startsWith('"') && path.endsWith('"')
+    ? path
+        .slice(1, -1)
+        .replaceAll(/(?:\\[0-3][0-7]{2})+/g, (escapes) => new TextDecoder().decode(bytesOf(escapes)))
+        .replaceAll(String.raw`\"`, '"')
+    : path
+
+const normaliseStatusPath = (path: string | null | undefined): string =>
+  unquote((path ?? '').trim())
+    .replaceAll('\\', '/')
+    .replaceAll(/^\/+|\/+$/g, '')
+
+const CHANGE_WORDS: Readonly<Record<string, GitChangeKind>> = {
+  added: 'added',
+  add: 'added',
+  modified: 'modified',
+  mod: 'modified',
+  change: 'modified',
+  changed: 'modified',
+  deleted: 'deleted',
+  removed: 'deleted',
+  remove: 'deleted',
+  delete: 'deleted',
+  renamed: 'renamed',
+  rename: 'renamed',
+}
+
+const normaliseChangeWord = (word: unknown): GitChangeKind | undefined =>
+  typeof word === 'string' ? lookUp(CHANGE_WORDS, word.trim().toLowerCase()) : undefined
+
+type NamedChange = readonly [path: string | undefined, kind: GitChangeKind]
+
+const changesOfLine = (line: string): readonly NamedChange[] => {
+  const [code = '', path, newPath] = line.split('\t')
+  switch (code.trim().charAt(0).toUpperCase()) {
+    case 'A':
+      return [[path, 'added']]
+    case 'M':
+    case 'T':
+    case 'C':
+    case 'U':
+      return [[path, 'modified']]
+    case 'D':
+      return [[path, 'deleted']]
+    case 'R':
+      // Git names both paths and how alike they are; a bare letter comes from a list that knows the new path alone.
+      return code.trim().length === 1 && newPath === undefined
+        ? [[path, 'renamed']]
+        : [
+            [path, 'deleted'],
+            [newPath ?? path, 'renamed'],
+          ]
+    default:
+      return []
+  }
+}
+
+export const parseGitNameStatus = (text: string | null | undefined): Map<string, GitChangeKind> => {
+  const statuses = new Map<string, GitChangeKind>()
+  for (const line of (text ?? '').split('\n'))
+    for (const [named, kind] of changesOfLine(line.trim())) {
+      const path = normaliseStatusPath(named)
+      if (path) statuses.set(path, mergeGitChangeKind(statuses.get(path), kind)!)
+    }
+  return statuses
+}
+
+const byPath = new Intl.Collator()
+
+export const gitChangeEntries = (statuses: GitStatusMap | Readonly<Record<string, unknown>>): GitChange[] =>
+  [...(statuses instanceof Map ? statuses : Object.entries(statuses))]
+    .flatMap(([named, word]) => {
+      const path = normaliseStatusPath(named)
+      const status = normaliseChangeWord(word)
+      return path && status ? [{ path, status }] : []
+    })
+    .sort((a, b) => byPath.compare(a.path, b.path))
+
+export const parseGitChangedFiles = (text: string | null | undefined): GitChange[] =>
+  gitChangeEntries(parseGitNameStatus(text))
+
+interface Decorated {
+  gitStatus?: GitChangeKind
+  /** Something below is gone, whether or not the tree still lists it. */
+  hasDeletedChildren?: boolean
+}
+
+interface TreeNode {
+  name: string
+  type: 'folder' | 'file'
+  children?: TreeNode[]
+}
+
+/** What each folder comes to by all changes at or below it, listed in the tree or not. */
+const folderChanges = (statuses: GitStatusMap): ReadonlyMap<string, Decorated> => {
+  const folders = new Map<string, Decorated>()
+  for (const [path, kind] of statuses)
+    for (let end = path.length; end > 0; end = path.lastIndexOf('/', end - 1)) {
+      const folder = path.slice(0, end)
+      const known = folders.get(folder)
+      folders.set(folder, {
+        gitStatus: mergeGitChangeKind(known?.gitStatus, kind)!,
+        ...((known?.hasDeletedChildren || kind === 'deleted') && { hasDeletedChildren: true }),
+      })
+    }
+  return folders
+}
+
+/** The tree anew, with what has changed marked up to its roots. */
+export const decorateTreeGitStatus = <Node extends TreeNode>(
+  roots: readonly Node[],
+  statuses: GitStatusMap,
+  basePath = '',
+): (Node & Decorated)[] => {
+  const folders = folderChanges(statuses)
+  const decorate = (nodes: readonly TreeNode[], base: string): TreeNode[] =>
+    nodes.map((node) => {
+      const path = base ? `${base}/${node.name}` : node.name
+      const { gitStatus: _status, hasDeletedChildren: _deleted, ...plain } = node as TreeNode & Decorated
+      if (node.type === 'folder')
+        return { ...plain, children: decorate(node.children ?? [], path), ...folders.get(path) }
+      const gitStatus = statuses.get(path)
+      return gitStatus ? { ...plain, gitStatus } : plain
+    })
+  return decorate(roots, basePath) as (Node & Decorated)[]
+}
+
+const LETTERS: Readonly<Record<GitChangeKind, string>> = {
+  added: 'A',
+  deleted: 'D',
+  renamed: 'R',
+  modified: 'M',
+}
+
+export const fileStatusesToNameStatus = (statuses: Readonly<Record<string, string>>): string =>
+  Object.keys(statuses)
+    .sort()
+    .map((path) => `${lookUp<string>(LETTERS, statuses[path]!) ?? 'M'}\t${path}`)
+    .join('\n')
+
+const shownKind = (word: string | null | undefined): GitChangeKind => normaliseChangeWord(word) ?? 'modified'
+
+const LABELS: Readonly<Record<GitChangeKind, string>> = {
+  added: 'Added',
+  deleted: 'Deleted',
+  renamed: 'Renamed',
+  modified: 'Modified',
+}
+
+export const gitChangeLabel = (word?: string | null): string => LABELS[shownKind(word)]
+export const gitChangeLetter = (word?: string | null): string => LETTERS[shownKind(word)]
+
+const BADGE_CLASSES: Readonly<Record<GitChangeKind, string>> = {
+  added: 'bg-hue-green/10 text-hue-green',
+  deleted: 'bg-hue-red/10 text-hue-red',
+  renamed: 'bg-hue-blue/10 text-hue-blue',
+  modified: 'bg-hue-amber/10 text-hue-amber',
+}
+
+export const gitChangeBadgeClass = (word?: string | null): string => BADGE_CLASSES[shownKind(word)]
+
+const TEXT_CLASSES: Readonly<Record<GitChangeKind, string>> = {
+  added: 'text-hue-green',
+  deleted: 'text-hue-red',
+  renamed: 'text-hue-blue',
+  modified: 'text-hue-amber',
+}
+
+/** None for a row in its normal colour. */
+export const gitChangeTextClass = (
+  kind: GitChangeKind | undefined,
+  hasDeletedChildren = false,
+): string | undefined => {
+  if (kind) return TEXT_CLASSES[kind]
+  return hasDeletedChildren ? TEXT_CLASSES.deleted : undefined
+}
