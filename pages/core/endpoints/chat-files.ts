@@ -1,8 +1,10 @@
 import { apiFetchBlob, apiUploadFiles } from '../api/fetch'
-import { at, below } from './request'
+import { type Abortable, at, below } from './request'
 
 export const chatFilesApi = {
   /** The storage keys of the files, in their order. */
-  uploadChatFiles: (files: File[]) => apiUploadFiles<{ keys: string[] }>('/upload/chat', files),
-  fetchChatFile: async (key: string) => apiFetchBlob(below(at`/files`, key.replace(/^\/+/, '').split('/'))()),
+  uploadChatFiles: (files: File[], options?: Abortable) =>
+    apiUploadFiles<{ keys: string[] }>('/upload/chat', files, {}, options),
+  fetchChatFile: async (key: string, options?: Abortable) =>
+    apiFetchBlob(below(at`/files`, key.replace(/^\/+/, '').split('/'))(), options),
 }

@@ -1,8 +1,8 @@
 import type { ToolCallPolicy } from '../records'
-import { at, del, form, get, patch, post } from './request'
+import { type Abortable, at, del, form, get, patch, post } from './request'
 import { toolCallsTable } from './tool-calls'
 
-export interface HistoryQuery {
+export interface HistoryQuery extends Abortable {
   limit?: number
   /** The cursor of the next older page. */
   before?: string | null
@@ -34,11 +34,11 @@ const page = ({ limit, before }: HistoryQuery = {}): string => form({ limit: lim
 
 export const messagesApi = {
   list: (projectId: string, threadId: string, cursor?: HistoryQuery) =>
-    get<HistoryPage>(at`/messages/${projectId}/${threadId}`, page(cursor)),
+    get<HistoryPage>(at`/messages/${projectId}/${threadId}`, page(cursor), cursor),
   listTopic: (topicId: string, cursor?: HistoryQuery) =>
-    get<HistoryPage>(at`/messages/topics/${topicId}`, page(cursor)),
+    get<HistoryPage>(at`/messages/topics/${topicId}`, page(cursor), cursor),
   listByThread: (threadId: string, cursor?: HistoryQuery) =>
-    get<HistoryPage>(at`/messages/threads/${threadId}`, page(cursor)),
+    get<HistoryPage>(at`/messages/threads/${threadId}`, page(cursor), cursor),
 
   toggleReaction: (messageId: string, emoji: string) => post(at`/messages/${messageId}/reactions`, { emoji }),
   preview: (messageId: string) => get<MessagePreview>(at`/messages/${messageId}/preview`),

@@ -1,7 +1,7 @@
 /** The file store of a project: the part of `projectsApi` that deals with files. */
 import { apiFetchBlob, apiFetchText, apiUploadFiles } from '../api/fetch'
 import { mimeTypeForPath } from '../file-types'
-import { at, below, del, get, patch, post, query } from './request'
+import { type Abortable, at, below, del, get, patch, post, query } from './request'
 
 export interface ProjectFileNode {
   name: string
@@ -41,8 +41,8 @@ const namesOf = (path: string): string[] => path.split('/').filter((name) => nam
 export const projectFilesTable = {
   getFiles: (projectId: string) => get<ProjectFileNode[]>(at`/projects/${projectId}/files`),
   getFilesMeta: (projectId: string) => get<ProjectFileMeta[]>(at`/projects/${projectId}/files/meta`),
-  uploadFiles: async (projectId: string, files: File[], folder?: string) =>
-    apiUploadFiles(at`/projects/${projectId}/files`(), files, { path: folder ?? '' }),
+  uploadFiles: async (projectId: string, files: File[], folder?: string, options?: Abortable) =>
+    apiUploadFiles(at`/projects/${projectId}/files`(), files, { path: folder ?? '' }, options),
   uploadFromChat: (projectId: string, chatFileKey: string, destination = '') =>
     post(at`/projects/${projectId}/files/from-chat`, { s3_key: chatFileKey, dest_path: destination }),
   createFolder: (projectId: string, path: string) => post(at`/projects/${projectId}/files/folders`, { path }),
@@ -50,21 +50,21 @@ export const projectFilesTable = {
     patch(at`/projects/${projectId}/files/entry`, { from, to }),
   deleteEntry: (projectId: string, path: string) => del(at`/projects/${projectId}/files/entry`, { path }),
 
-  getFileContent: async (projectId: string, path: string) =>
-    apiFetchText(below(at`/projects/${projectId}/files`, namesOf(path))()),
+  getFileContent: async (projectId: string, path: string, options?: Abortable) =>
+    apiFetchText(below(at`/projects/${projectId}/files`, namesOf(path))(), options),
   getFileUrl: (projectId: string, path: string) =>
     get<{ url?: string; size_bytes: number }>(below(at`/projects/${projectId}/file-url`, namesOf(path))),
   /** An image or PDF that is served as generic bytes gets the type of its name, so that it still previews. */
-  getFileBlob: async (projectId: string, path: string) => {
-    const blob = await apiFetchBlob(below(at`/projects/${projectId}/files`, namesOf(path))())
+  getFileBlob: async (projectId: string, path: string, options?: Abortable) => {
+    const blob = await apiFetchBlob(below(at`/projects/${projectId}/files`, namesOf(path))(), options)
     const type = mimeTypeForPath(path)
     return type && GENERIC_TYPES.has(blob.type) ? new Blob([blob], { type }) : blob
   },
 
   getFileVersions: (projectId: string, path: string) =>
     get<{ versions: FileVersion[] }>(at`/projects/${projectId}/files/entry/versions`, query({ path })),
-  getFileVersionContent: async (projectId: string, versionId: string) =>
-    apiFetchText(at`/projects/${projectId}/files/entry/versions/${versionId}`()),
+  getFileVersionContent: async (projectId: string, versionId: string, options?: Abortable) =>
+    apiFetchText(at`/projects/${projectId}/files/entry/versions/${versionId}`(), options),
   restoreFileVersion: (projectId: string, versionId: string) =>
     post(at`/projects/${projectId}/files/entry/restore`, { versionId }),
   recordFileConflictResolution: (projectId: string, messageId: string, resolution: FileConflictResolution) =>

@@ -53,8 +53,12 @@ export const form = (values: Record<string, QueryValue>): string => {
   return pairs.size ? `?${pairs}` : ''
 }
 
-export interface RequestOptions {
+/** A query hands the signal that it is given on to what takes long, so that its request ends with it. */
+export interface Abortable {
   signal?: AbortSignal | undefined
+}
+
+export interface RequestOptions extends Abortable {
   timeoutMs?: number
   headers?: Record<string, string>
   query?: string
@@ -78,8 +82,8 @@ const send =
 
 const read =
   (fetch: Fetch) =>
-  async <Answer = unknown>(path: Path, queryText = ''): Promise<Answer> =>
-    fetch<Answer>(path() + queryText)
+  async <Answer = unknown>(path: Path, queryText = '', { signal }: Abortable = {}): Promise<Answer> =>
+    fetch<Answer>(path() + queryText, { signal })
 
 export const get = read(apiFetch)
 export const post = send(apiFetch, 'POST')

@@ -1,12 +1,9 @@
 /** Decisions on an agent's tool calls: the part of `messagesApi` that the approval and question cards use. */
 import type { ToolCallPolicy } from '../records'
-import { at, get, post } from './request'
+import { type Abortable, at, get, post } from './request'
 
 type Decision = 'approve' | 'allow_always' | 'deny' | 'respond'
 type DecisionAnswer = ToolCallPolicy | { snapshot: ToolCallPolicy; warnings?: unknown[] }
-interface DecisionOptions {
-  signal?: AbortSignal
-}
 
 /** The backend answers once the agent has taken the decision up. Callers set shorter limits by their signal. */
 const LONGEST_WAIT_MS = 90_000
@@ -23,7 +20,7 @@ const decided = (action: Decision, toolCallID: string, answer: DecisionAnswer): 
 
 const decide =
   (action: Decision, verb: string) =>
-  async (toolCallId: string, { signal }: DecisionOptions = {}): Promise<ToolCallPolicy> =>
+  async (toolCallId: string, { signal }: Abortable = {}): Promise<ToolCallPolicy> =>
     decided(
       action,
       toolCallId,
@@ -42,7 +39,7 @@ export const toolCallsTable = {
   respondToolCall: async (
     toolCallId: string,
     response: Record<string, unknown>,
-    { signal }: DecisionOptions = {},
+    { signal }: Abortable = {},
   ) =>
     decided(
       'respond',

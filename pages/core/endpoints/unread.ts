@@ -1,5 +1,5 @@
 import { apiRequest } from '../api/fetch'
-import { at, get } from './request'
+import { type Abortable, at, get } from './request'
 
 export interface UnreadEntry {
   thread_key: string
@@ -7,9 +7,8 @@ export interface UnreadEntry {
   last_read_at: string | null
 }
 
-interface AccountOptions {
+interface AccountOptions extends Abortable {
   token?: string
-  signal?: AbortSignal
 }
 
 export const unreadApi = {
