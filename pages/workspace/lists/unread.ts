@@ -17,6 +17,9 @@ const lastReads = new KeyedStore<string>()
 /** For a row: redraws with this conversation's count alone. */
 export const useUnreadCount = (threadKey: string | null | undefined): number => useKey(counts, threadKey) ?? 0
 
+/** When the user last read the conversation, as far as this page knows. */
+export const lastReadAtOf = (threadKey: string): string | null => lastReads.get(threadKey) ?? null
+
 /** For a row that stands for several conversations. */
 export const useUnreadAmong = (threadKeys: readonly string[]) => useKeysAmong(counts, threadKeys)
 

@@ -1,0 +1,88 @@
+import { trackEvent } from '@/core/analytics'
+import type { ProductEvents } from '@/core/product-events'
+import type { EngineCore } from './engine-core'
+import { dropEmptyLocalPlaceholders, ensureStreamingPlaceholder } from './message-list'
+
+const NO_ANSWER = "The agent didn't respond in time. Please try again."
+
+type Surface = ProductEvents['agent_mentioned']['surface']
+
+/** Whether the agent works, since when, and who is told. */
+export class AgentRun {
+  private timer: ReturnType<typeof setTimeout> | undefined
+  /** By the monotonic clock. */
+  private startedAt: number | undefined
+  private isUserStarted = false
+
+  constructor(private readonly core: EngineCore) {}
+
+  readonly startProcessing = (threadId?: string | null): void => {
+    const { core } = this
+    const thread = threadId ?? core.runThreadId
+    core.batch(() => {
+      core.set({ isProcessing: true, processingStartTime: Date.now() })
+      core.setMessages((messages) => ensureStreamingPlaceholder(messages, core.worker))
+      this.startClock(thread)
+    })
+    clearTimeout(this.timer)
+    const { timeoutMs = 0 } = core.options
+    if (Number.isFinite(timeoutMs) && timeoutMs > 0)
+      this.timer = setTimeout(() => this.giveUp(thread), timeoutMs)
+  }
+
+  startClock(threadId: string | null): void {
+    if (this.startedAt !== undefined) return
+    this.startedAt = performance.now()
+    if (threadId) this.core.options.onRunStart?.(threadId)
+  }
+
+  /** Ends the state, and leaves the list alone. */
+  endProcessing(): void {
+    clearTimeout(this.timer)
+    if (this.core.state.isProcessing) this.core.set({ isProcessing: false, processingStartTime: null })
+  }
+
+  readonly stopProcessing = (): void =>
+    this.core.batch(() => {
+      this.endProcessing()
+      this.core.setMessages(dropEmptyLocalPlaceholders)
+    })
+
+  finishRun(threadId: string | null | undefined): void {
+    const { startedAt, isUserStarted } = this
+    this.startedAt = undefined
+    this.isUserStarted = false
+    const surface = this.surface
+    if (surface && startedAt !== undefined && isUserStarted)
+      trackEvent('agent_replied', { surface, latency_ms: Math.round(performance.now() - startedAt) })
+    if (threadId) this.core.options.onRunStop?.(threadId)
+  }
+
+  /** The user's own message has called the agent. */
+  noteMention(): void {
+    this.isUserStarted = true
+    if (this.surface) trackEvent('agent_mentioned', { surface: this.surface })
+  }
+
+  noteStop(): void {
+    const elapsed_ms = this.startedAt === undefined ? 0 : Math.round(performance.now() - this.startedAt)
+    if (this.surface && this.isUserStarted)
+      trackEvent('agent_run_stopped', { surface: this.surface, elapsed_ms })
+  }
+
+  clearTimer(): void {
+    clearTimeout(this.timer)
+  }
+
+  private giveUp(threadId: string | null): void {
+    this.core.batch(() => {
+      this.stopProcessing()
+      this.finishRun(threadId)
+      this.core.set({ error: NO_ANSWER })
+    })
+  }
+
+  private get surface(): Surface | undefined {
+    return this.core.options.analyticsSurface as Surface | undefined
+  }
+}

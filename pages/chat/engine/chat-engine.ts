@@ -1,0 +1,296 @@
+/**
+ * The engine of one conversation: its messages, what its agent does, and what the user does to them. It knows no
+ * screen. Its owner makes it, starts it, hands in new options as they change, and ends it.
+ */
+import type { RealtimeFrame } from '@/core/realtime/frame-routes'
+import { hasUnconfirmedLocalEcho, isRunIdle, isToolCallAwaitingApproval } from '../activity/message-status'
+import { AgentRun } from './agent-run'
+import { collapseDuplicateAssistantRows } from './assistant-rows'
+import type { ChatMessage } from './chat-message'
+import { type ChatSession, type ChatSessionStatus, openChatSession } from './chat-session'
+import { ConversationHistory } from './conversation-history'
+import { type ChatEngineState, EngineCore } from './engine-core'
+import type { ChatEngineOptions, ChatEngineResult } from './engine-contract'
+import { dropEmptyLocalPlaceholders, ensureStreamingPlaceholder, isLastTurnSettled } from './message-list'
+import { MessageActions } from './message-actions'
+import { OutgoingMessages } from './outgoing-messages'
+import { createProgressBuffer } from './progress-buffer'
+import { handleRealtimeFrame } from './realtime-frames'
+import type { ProgressEvent } from './stream-events'
+import { rememberStreamingSnapshots } from './streaming-snapshots'
+import { ToolCallSync } from './tool-call-sync'
+import { createTypeOut } from './type-out'
+import { createWrittenFileSet } from './written-files'
+
+const RESYNC_DELAY = 750
+const STALL_CHECK = 5000
+const LONGEST_SILENCE = 20_000
+
+/** What can be done with a conversation. The functions stay the same ones for the engine's whole life. */
+export type ChatEngineOperations = Pick<
+  ChatEngineResult,
+  | 'setError'
+  | 'dismissGroupMentionNotice'
+  | 'startProcessing'
+  | 'stopProcessing'
+  | 'loadOlderMessages'
+  | 'reloadHistory'
+  | 'sendMessage'
+  | 'toggleReaction'
+  | 'editMessage'
+  | 'startEditingQueued'
+  | 'cancelEditingQueued'
+  | 'updateQueued'
+  | 'deleteQueued'
+  | 'stopAgentRun'
+  | 'applyToolCallSnapshot'
+  | 'setMessages'
+>
+
+export class ChatEngine {
+  readonly operations: ChatEngineOperations
+  readonly getSnapshot: () => ChatEngineState
+  readonly subscribe: (listener: () => void) => () => void
+
+  private readonly core: EngineCore
+  private readonly run: AgentRun
+  private readonly history: ConversationHistory
+  private readonly outgoing: OutgoingMessages
+  private readonly actions: MessageActions
+  private readonly toolCalls: ToolCallSync
+  private readonly typeOut = createTypeOut()
+  private readonly writtenFiles = createWrittenFileSet()
+  private readonly buffer: ReturnType<typeof createProgressBuffer>
+
+  private isStarted = false
+  private session: ChatSession | null = null
+  /** Undefined while there is none, null while only the connection is watched. */
+  private sessionId: string | null | undefined
+  private loadKey: string | null = null
+  private reconnectEpoch = 0
+  private stallTimer: ReturnType<typeof setInterval> | undefined
+  private resyncTimer: ReturnType<typeof setTimeout> | undefined
+  private isResyncing = false
+  private isResyncWanted = false
+
+  constructor(options: ChatEngineOptions) {
+    const core = new EngineCore(options)
+    const session = () => this.session
+    core.correct = () => this.correct()
+    this.core = core
+    this.run = new AgentRun(core)
+    this.history = new ConversationHistory(core, this.run)
+    this.outgoing = new OutgoingMessages(core, this.run, session)
+    this.toolCalls = new ToolCallSync(core)
+    this.actions = new MessageActions(core, this.run, this.history, session, this.typeOut.clearTypeOutTimers)
+    this.buffer = createProgressBuffer(() => ({
+      setMessages: core.setMessages,
+      progressOpts: core.worker,
+      onAfterFlush: this.afterProgressFlush,
+    }))
+    this.getSnapshot = core.getSnapshot
+    this.subscribe = core.subscribe
+    const { actions, history, outgoing, run, toolCalls } = this
+    this.operations = {
+      setError: (error) => core.set({ error }),
+      dismissGroupMentionNotice: (messageId) =>
+        core.set({
+          groupMentionNotices: core.state.groupMentionNotices.filter(
+            (notice) => notice.messageId !== messageId,
+          ),
+        }),
+      startProcessing: run.startProcessing,
+      stopProcessing: run.stopProcessing,
+      loadOlderMessages: history.loadOlderMessages,
+      reloadHistory: history.reloadHistory,
+      sendMessage: outgoing.sendMessage,
+      toggleReaction: actions.toggleReaction,
+      editMessage: actions.editMessage,
+      startEditingQueued: actions.startEditingQueued,
+      cancelEditingQueued: actions.cancelEditingQueued,
+      updateQueued: actions.updateQueued,
+      deleteQueued: actions.deleteQueued,
+      stopAgentRun: actions.stopAgentRun,
+      applyToolCallSnapshot: toolCalls.applyToolCallSnapshot,
+      setMessages: core.setMessages,
+    }
+  }
+
+  start(): void {
+    if (this.isStarted) return
+    this.isStarted = true
+    this.follow()
+  }
+
+  /** The owner's latest wishes: callbacks are read when they are needed, the rest is compared. */
+  setOptions(options: ChatEngineOptions): void {
+    this.core.options = options
+    if (this.isStarted) this.follow()
+  }
+
+  end(): void {
+    if (!this.isStarted) return
+    this.isStarted = false
+    this.buffer.flushBuffer()
+    this.core.conversation += 1
+    this.closeSession()
+    this.run.clearTimer()
+    this.toolCalls.end()
+    this.typeOut.clearAllTypeOutTimers()
+    clearTimeout(this.resyncTimer)
+    this.resyncTimer = undefined
+    this.loadKey = null
+    this.history.forget()
+  }
+
+  /** The window is looked at again. */
+  noteVisible(): void {
+    if (this.session && this.isAtWork) this.resyncNow('visibility')
+  }
+
+  private follow(): void {
+    const { core, history, outgoing } = this
+    const { enabled = true, sessionId, history: source, initialMessage } = core.options
+    core.batch(() => {
+      if (source.loadKey !== this.loadKey) {
+        if (this.loadKey !== null) this.changeConversation(Boolean(initialMessage))
+        this.loadKey = source.loadKey
+      }
+      const wanted = enabled ? sessionId : null
+      if (wanted !== this.sessionId) this.openSession(wanted)
+      outgoing.syncInitialMessage()
+      history.sync(outgoing.isInitialMessageWaiting)
+    })
+  }
+
+  private changeConversation(hasInitialMessage: boolean): void {
+    const { core } = this
+    this.buffer.flushBuffer()
+    this.typeOut.clearAllTypeOutTimers()
+    core.conversation += 1
+    core.set({ contextUsage: null, error: null, groupMentionNotices: [], editingQueuedMessage: null })
+    this.outgoing.forgetInitialMessage()
+    if (!hasInitialMessage) this.run.stopProcessing()
+  }
+
+  // The session
+
+  private openSession(sessionId: string | null): void {
+    this.closeSession()
+    this.sessionId = sessionId
+    this.session = openChatSession(
+      sessionId,
+      (_text, frame) => this.takeFrame(frame),
+      (status) => this.followSession(status),
+    )
+    this.reconnectEpoch = this.session.status.reconnectEpoch
+    if (sessionId) this.stallTimer = setInterval(() => this.checkStall(), STALL_CHECK)
+    this.followSession(this.session.status)
+  }
+
+  private closeSession(): void {
+    clearInterval(this.stallTimer)
+    this.session?.close()
+    this.session = null
+    this.sessionId = undefined
+  }
+
+  private followSession({ isConnected, isSessionReady, reconnectEpoch }: ChatSessionStatus): void {
+    const { core, outgoing } = this
+    core.batch(() => {
+      core.set({ isConnected, isSessionReady })
+      if (isSessionReady) outgoing.noteSessionReady(reconnectEpoch)
+      outgoing.syncInitialMessage()
+    })
+    if (reconnectEpoch === this.reconnectEpoch) return
+    this.reconnectEpoch = reconnectEpoch
+    if (this.sessionId) this.resyncNow('reconnect')
+  }
+
+  private takeFrame(frame: RealtimeFrame): void {
+    const { core, run, history, actions, toolCalls, typeOut, writtenFiles, buffer } = this
+    handleRealtimeFrame(
+      { core, run, history, actions, toolCalls, typeOut, writtenFiles, ...buffer, resyncNow: this.resyncNow },
+      frame,
+    )
+  }
+
+  // What was missed
+
+  private get isAtWork(): boolean {
+    const { isProcessing, isStreaming } = this.core.getSnapshot()
+    return isProcessing || isStreaming
+  }
+
+  private checkStall(): void {
+    if (this.isAtWork && Date.now() - this.core.lastActivityAt >= LONGEST_SILENCE) this.resyncNow('stall')
+  }
+
+  private readonly resyncNow = (reason: string): void => {
+    this.core.lastActivityAt = Date.now()
+    this.resyncTimer ??= setTimeout(() => {
+      this.resyncTimer = undefined
+      void this.resync(reason)
+    }, RESYNC_DELAY)
+  }
+
+  /** One at a time. Who asks meanwhile may have missed what the answer under way doesn't hold. */
+  private async resync(reason: string): Promise<void> {
+    this.isResyncWanted = this.isResyncing
+    if (this.isResyncing) return
+    this.isResyncing = true
+    try {
+      await this.history.reloadHistory('reconcile')
+      this.outgoing.sendLostMessages()
+    } catch (error) {
+      console.warn(`[useChatEngine] resync (${reason}) failed:`, error)
+    } finally {
+      this.isResyncing = false
+      if (this.isResyncWanted && this.isStarted) this.resyncNow(reason)
+      this.isResyncWanted = false
+    }
+  }
+
+  // The list
+
+  /** After each change of the list, before anybody sees it. */
+  private correct(): void {
+    const { core, run, history } = this
+    rememberStreamingSnapshots(core.messages)
+    if (core.state.isProcessing && !core.messages.some(({ isStreaming }) => isStreaming)) {
+      if (isLastTurnSettled(core.messages)) run.stopProcessing()
+      else core.setMessages((messages) => ensureStreamingPlaceholder(messages, core.worker))
+    }
+    core.setMessages(collapseDuplicateAssistantRows)
+    if (!this.isStarted) return
+    history.saveSnapshot()
+    if (history.isMissing && !hasUnconfirmedLocalEcho(core.messages)) {
+      history.isMissing = false
+      this.resyncNow('first-page')
+    }
+  }
+
+  private readonly afterProgressFlush = ({ type }: ProgressEvent, messages: ChatMessage[]): void => {
+    if (type !== 'done') return
+    const { core, run, writtenFiles } = this
+    const beginsNextTurn = messages.some(
+      (row) =>
+        !row.isUser &&
+        row.isStreaming &&
+        !row.message.trim() &&
+        !row.toolDetails?.some(isToolCallAwaitingApproval),
+    )
+    core.batch(() => {
+      if (beginsNextTurn) {
+        core.setMessages((rows) => ensureStreamingPlaceholder(rows, core.worker))
+        return
+      }
+      const isIdle = isRunIdle(messages)
+      if (!isIdle && messages.some(({ isStreaming }) => isStreaming)) return
+      run.endProcessing()
+      writtenFiles.tell(core.options)
+      core.setMessages(dropEmptyLocalPlaceholders)
+      if (isIdle) run.finishRun(core.runThreadId)
+    })
+  }
+}

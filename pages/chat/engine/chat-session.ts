@@ -1,0 +1,91 @@
+import { atomRegistry } from '@/core/atom-registry'
+import type { RealtimeListener } from '@/core/realtime/socket-registry'
+import { socketConfirmedVersion, socketRegistry, socketStatus } from '@/core/realtime/realtime-socket'
+import { useOpenChatSessions } from './open-chat-sessions'
+
+export interface ChatSessionStatus {
+  isConnected: boolean
+  /** The server has confirmed that it sends what happens here. */
+  isSessionReady: boolean
+  /** Rises with each new connection: something may have been missed before it. */
+  reconnectEpoch: number
+}
+
+export interface ChatSession {
+  readonly status: ChatSessionStatus
+  /** Goes out as soon as the session is ready, also when its screen has gone by then. */
+  send(payload: object): void
+  close(): void
+}
+
+const CHANNEL = 'chat'
+
+export function chatSessionStatus(sessionId: string | null): ChatSessionStatus {
+  const { connected, reconnectEpoch } = atomRegistry.get(socketStatus)
+  const isSessionReady = sessionId !== null && socketRegistry.isConfirmed(CHANNEL, sessionId)
+  return { isConnected: connected, isSessionReady, reconnectEpoch }
+}
+
+/** The registry forgets what waits for a session that nobody listens to: somebody does until all is sent. */
+function listenUntilSent(sessionId: string): void {
+  const workspace = socketRegistry.activeCompanyId
+  const stop = () => {
+    unsubscribe()
+    unwatch()
+  }
+  const unsubscribe = socketRegistry.subscribe(CHANNEL, sessionId, (_text, { type }) => {
+    if (type === 'subscribed') stop()
+  })
+  const unwatch = atomRegistry.subscribe(socketStatus, ({ connected }) => {
+    const isOthers = workspace !== null && socketRegistry.activeCompanyId !== workspace
+    if (connected && isOthers) stop()
+  })
+}
+
+/** A conversation on the page's socket, for as long as a screen shows it. Without one, only the socket is watched. */
+export function openChatSession(
+  sessionId: string | null,
+  onMessage: RealtimeListener,
+  onStatusChange: (status: ChatSessionStatus) => void,
+): ChatSession {
+  let status = chatSessionStatus(sessionId)
+  const askAgain = () => {
+    if (sessionId && status.isConnected && !status.isSessionReady)
+      socketRegistry.ensureSubscribed(CHANNEL, sessionId)
+  }
+  const update = () => {
+    const next = chatSessionStatus(sessionId)
+    const isSameState =
+      next.isConnected === status.isConnected && next.isSessionReady === status.isSessionReady
+    if (isSameState && next.reconnectEpoch === status.reconnectEpoch) return
+    status = next
+    // Asking at every other change too would never end where the server refuses.
+    if (!isSameState) askAgain()
+    onStatusChange(next)
+  }
+  const ends = [
+    atomRegistry.subscribe(socketStatus, update),
+    atomRegistry.subscribe(socketConfirmedVersion, update),
+    ...(sessionId
+      ? [
+          socketRegistry.subscribe(CHANNEL, sessionId, onMessage),
+          useOpenChatSessions.getState().open(sessionId),
+        ]
+      : []),
+  ]
+  askAgain()
+
+  return {
+    get status() {
+      return status
+    },
+    send(payload) {
+      if (!sessionId) throw new Error('No session id')
+      if (!chatSessionStatus(sessionId).isSessionReady) listenUntilSent(sessionId)
+      socketRegistry.sendToSession(sessionId, payload)
+    },
+    close() {
+      for (const end of ends) end()
+    },
+  }
+}

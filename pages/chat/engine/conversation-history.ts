@@ -1,0 +1,310 @@
+import { errorStatus } from '@/core/api/errors'
+import {
+  type ChatSnapshot,
+  deleteChatSnapshot,
+  getCachedChatSnapshot,
+  loadChatSnapshot,
+  saveChatSnapshot,
+} from '@/core/chat-snapshots'
+import {
+  hasUnconfirmedLocalEcho,
+  hasUnresolvedFileConflicts,
+  settleAnsweredUserMessages,
+} from '../activity/message-status'
+import { mergeToolCallSnapshots } from '../activity/policy-merge'
+import { isUuid } from '../composer/message-edits'
+import { useFileConflictStore } from '../messages/file-conflicts'
+import type { AgentRun } from './agent-run'
+import type { ChatMessage, ContextUsage, ToolCallPolicy } from './chat-message'
+import type { EngineCore } from './engine-core'
+import type { HistoryPage, RawHistoryMessage } from './engine-contract'
+import {
+  keepLoadedOlderRows,
+  keepRicherAgentTraces,
+  mergeLoadedHistory,
+  mergeReconciledHistory,
+  overlapsList,
+  prependOlderPage,
+  reuseUnchangedMessages,
+} from './history-merge'
+import { parseHistoryMessages, seedTracesFromToolDetails } from './history-rows'
+import { historyHasActiveRun, insertByTimestamp } from './message-list'
+import { restoreStreamingSnapshots } from './streaming-snapshots'
+
+const PAGE_SIZE = 50
+
+type Mode = 'load' | 'reconcile'
+type Snapshot = ChatSnapshot<ChatMessage, ContextUsage | null>
+type Paging = Pick<HistoryPage, 'hasMore' | 'nextBefore'>
+
+interface FirstPage extends Paging {
+  oldestId: string | undefined
+}
+
+const UNSETTLED: readonly unknown[] = ['queued', 'processing', 'paused']
+
+/** Only what the backend has and won't change by itself. */
+const cacheableMessages = (messages: readonly ChatMessage[]): ChatMessage[] =>
+  messages.filter(
+    ({ id, isStreaming, isError, status }) =>
+      !isStreaming && !isError && !UNSETTLED.includes(status) && isUuid(id.replace(/:media$/, '')),
+  )
+
+/** Personal data that the backend masks is revealed again when it is asked for, and never lies on a disk. */
+const withoutPersonalData = ({ piiValues: _values, ...message }: ChatMessage): ChatMessage => message
+
+/** The stored part of a conversation: its first page, what came since then, and the pages before it. */
+export class ConversationHistory {
+  private loadedKey: string | null = null
+  private nextBefore: string | null = null
+  private isStartReached = false
+  private firstPage: FirstPage | null = null
+  /** Makes answers about older pages void that were asked for before the last first page came. */
+  private generation = 0
+  /** The first page was left out while a message was on its way. */
+  isMissing = false
+  /** Single messages that have changed, with the time: a page that was asked for before doesn't know better. */
+  private readonly changedAt = new Map<string, number>()
+
+  constructor(
+    private readonly core: EngineCore,
+    private readonly run: AgentRun,
+  ) {}
+
+  /** Somebody has just sent, changed or deleted this message. */
+  noteChange(id: string): void {
+    this.changedAt.set(id, performance.now())
+  }
+
+  /** Loads the conversation that the options name, unless it is loaded. */
+  sync(isInitialMessageWaiting: boolean): void {
+    const { core } = this
+    const { history } = core.options
+    if (!history.enabled) {
+      this.loadedKey = null
+      core.batch(() => {
+        core.set({ isLoadingHistory: false, isHistoryCurrent: true })
+        this.empty()
+      })
+    } else if (isInitialMessageWaiting) core.set({ isLoadingHistory: false })
+    else if (history.loadKey !== this.loadedKey) void this.loadFirst(history.loadKey)
+  }
+
+  /** The screen has gone: whoever comes back loads anew. */
+  forget(): void {
+    this.loadedKey = null
+    this.generation += 1
+  }
+
+  private empty(): void {
+    this.core.setMessages((messages) =>
+      messages.length === 0 || hasUnconfirmedLocalEcho(messages) ? messages : [],
+    )
+  }
+
+  private forgetPages(): void {
+    this.generation += 1
+    this.firstPage = null
+    this.nextBefore = null
+    this.isStartReached = false
+    this.core.set({ hasOlderMessages: false })
+  }
+
+  private async loadFirst(loadKey: string): Promise<void> {
+    const { core } = this
+    const { cacheKey, fetch } = core.options.history
+    const isCurrent = () => this.loadedKey === loadKey && conversation === core.conversation
+    const { conversation } = core
+    this.loadedKey = loadKey
+    this.changedAt.clear()
+    let hasArrived = false
+    const held = getCachedChatSnapshot<Snapshot>(cacheKey)
+    core.batch(() => {
+      this.forgetPages()
+      if (held) this.show(held)
+      else this.empty()
+      core.set({ isLoadingHistory: !held, isHistoryCurrent: false })
+    })
+    if (!held)
+      void loadChatSnapshot<Snapshot>(cacheKey).then((stored) => {
+        if (stored && !hasArrived && isCurrent() && core.messages.length === 0) this.show(stored)
+      })
+    const askedAt = performance.now()
+    try {
+      const page = await fetch({ limit: PAGE_SIZE })
+      hasArrived = true
+      if (isCurrent()) this.applyHistoryPage(page, 'load', askedAt)
+    } catch (error) {
+      hasArrived = true
+      if (!isCurrent()) return
+      console.warn('[useChatEngine] Failed to load history:', error)
+      if ([403, 404].includes(errorStatus(error) ?? 0)) {
+        deleteChatSnapshot(cacheKey)
+        core.batch(() => {
+          this.empty()
+          this.forgetPages()
+        })
+      }
+    } finally {
+      if (isCurrent()) core.set({ isLoadingHistory: false, isHistoryCurrent: true })
+    }
+  }
+
+  private show({ messages, hasMore, nextBefore, contextUsage }: Snapshot): void {
+    const { core } = this
+    if (hasUnconfirmedLocalEcho(core.messages)) return
+    this.nextBefore = hasMore ? nextBefore : null
+    this.isStartReached = !hasMore
+    core.set({ messages, contextUsage, hasOlderMessages: this.nextBefore !== null })
+  }
+
+  readonly reloadHistory = async (mode: Mode = 'load'): Promise<void> => {
+    const { core } = this
+    const { history } = core.options
+    if (!history.enabled) return
+    const { conversation } = core
+    const { loadedKey } = this
+    const askedAt = performance.now()
+    try {
+      const page = await history.fetch({ limit: PAGE_SIZE })
+      if (conversation === core.conversation && loadedKey === this.loadedKey)
+        this.applyHistoryPage(page, mode, askedAt)
+    } catch (error) {
+      console.warn('[useChatEngine] Failed to reload history:', error)
+    }
+  }
+
+  private parse(rawMessages: readonly RawHistoryMessage[], idPrefix: string): ChatMessage[] {
+    const { core } = this
+    return parseHistoryMessages(rawMessages, {
+      ...core.worker,
+      idPrefix,
+      resolveUserId: core.options.history.resolveUserId,
+    })
+  }
+
+  /** What has happened to single messages since the page was asked for stays as it is on the screen. */
+  private withLaterChanges(page: ChatMessage[], askedAt: number): ChatMessage[] {
+    const later = [...this.changedAt].filter(([, time]) => time >= askedAt).map(([id]) => id)
+    if (later.length === 0) return page
+    const changed = this.core.messages.filter(({ id, isUser }) => isUser && later.includes(id))
+    return changed.reduce(
+      insertByTimestamp,
+      page.filter(({ id }) => !later.includes(id)),
+    )
+  }
+
+  private readPage(rawMessages: readonly RawHistoryMessage[], toolCalls: ToolCallPolicy[]): ChatMessage[] {
+    const parsed = this.parse(rawMessages, `history-${this.core.options.workerId}`)
+    const merged = toolCalls.length > 0 ? mergeToolCallSnapshots(parsed, toolCalls) : parsed
+    return settleAnsweredUserMessages(seedTracesFromToolDetails(restoreStreamingSnapshots(merged)))
+  }
+
+  private applyHistoryPage(page: HistoryPage, mode: Mode, askedAt: number): void {
+    const { core } = this
+    const { rawMessages, hasMore, nextBefore } = page
+    this.isMissing = mode === 'load' && hasUnconfirmedLocalEcho(core.messages)
+    if (this.isMissing) return
+    const loaded = this.withLaterChanges(this.readPage(rawMessages, page.toolCalls), askedAt)
+    const hasPaged = this.nextBefore !== null || this.isStartReached
+    const keepsOlder = hasMore && hasPaged && overlapsList(loaded, core.messages)
+
+    core.batch(() => {
+      core.setMessages((listed) => {
+        const merge = mode === 'reconcile' ? mergeReconciledHistory : mergeLoadedHistory
+        const merged = keepRicherAgentTraces(merge(loaded, listed), listed)
+        const all = keepsOlder ? keepLoadedOlderRows(merged, loaded, listed) : merged
+        return reuseUnchangedMessages(all, listed)
+      })
+      if (!keepsOlder) this.continueFrom({ hasMore, nextBefore })
+      this.firstPage = { oldestId: loaded[0]?.id, hasMore, nextBefore }
+      core.set({ contextUsage: page.contextUsage })
+      this.followRun(rawMessages, loaded, mode)
+    })
+  }
+
+  private continueFrom({ hasMore, nextBefore }: Paging): void {
+    this.generation += 1
+    this.nextBefore = hasMore ? nextBefore : null
+    this.isStartReached = !hasMore
+    this.core.set({ hasOlderMessages: this.nextBefore !== null })
+  }
+
+  /** Whether the agent works, by what is stored. */
+  private followRun(rawMessages: readonly RawHistoryMessage[], loaded: ChatMessage[], mode: Mode): void {
+    const { core, run } = this
+    const thread = core.runThreadId
+    if (historyHasActiveRun(rawMessages) && !this.isHeldByConflicts()) {
+      if (mode === 'load' || !core.state.isProcessing) run.startProcessing(thread)
+      return
+    }
+    const last = loaded.at(-1)
+    if (thread && last && !last.isUser && !last.isStreaming) run.finishRun(thread)
+    if (mode === 'reconcile' && !hasUnconfirmedLocalEcho(core.messages)) run.stopProcessing()
+  }
+
+  private isHeldByConflicts(): boolean {
+    const { messages } = this.core
+    const has = (wanted: string) => messages.some(({ isUser, status }) => isUser && status === wanted)
+    return (
+      hasUnresolvedFileConflicts(messages, useFileConflictStore.getState().resolvedKeys) &&
+      has('queued') &&
+      !has('processing') &&
+      !messages.some(({ isStreaming }) => isStreaming)
+    )
+  }
+
+  readonly loadOlderMessages = async (): Promise<void> => {
+    const { core, nextBefore, generation } = this
+    const { history, workerId } = core.options
+    if (!history.enabled || nextBefore === null || core.state.isLoadingOlderMessages) return
+    core.set({ isLoadingOlderMessages: true })
+    try {
+      const page = await history.fetch({ limit: PAGE_SIZE, before: nextBefore })
+      if (generation !== this.generation) return
+      const older = seedTracesFromToolDetails(
+        this.parse(page.rawMessages, `history-${workerId}-before-${nextBefore}`),
+      )
+      core.batch(() => {
+        core.setMessages((messages) => prependOlderPage(messages, older))
+        this.nextBefore = page.hasMore ? page.nextBefore : null
+        this.isStartReached = !page.hasMore
+        core.set({ hasOlderMessages: this.nextBefore !== null })
+      })
+    } catch (error) {
+      console.warn('[useChatEngine] Failed to load older history:', error)
+    } finally {
+      core.set({ isLoadingOlderMessages: false })
+    }
+  }
+
+  /** Keeps what is settled, so that the conversation shows at once the next time. */
+  saveSnapshot(): void {
+    const { core, firstPage } = this
+    const { history } = core.options
+    const { messages, contextUsage, isLoadingHistory } = core.state
+    const isKnown = history.enabled && this.loadedKey === history.loadKey && firstPage !== null
+    if (!history.cacheKey || !isKnown || isLoadingHistory) return
+    if (messages.some(({ isStreaming }) => isStreaming)) return
+    const settled = cacheableMessages(messages)
+    if (settled.length === 0) return
+    const snapshot: Snapshot = {
+      messages: settled,
+      hasMore: !this.isStartReached,
+      nextBefore: this.nextBefore,
+      contextUsage,
+      savedAt: Date.now(),
+    }
+    const start = settled.findIndex(({ id }) => id === firstPage.oldestId)
+    const stored: Snapshot | null =
+      start < 0
+        ? null
+        : {
+            ...snapshot,
+            messages: settled.slice(start).map(withoutPersonalData),
+            hasMore: firstPage.hasMore,
+            nextBefore: firstPage.nextBefore,
+          }
+    saveChatSnapshot(history.cacheKey, snapshot, stored)
+  }
+}

@@ -1,0 +1,243 @@
+import { messagesApi } from '@/core/endpoints/messages'
+import { messageOf } from '@/core/message-of'
+import { stopMessageSubagents } from '../activity/subagents'
+import {
+  isUuid,
+  parseReactions,
+  removeMessageWithReplies,
+  replaceMessageContent,
+  toggleMessageReaction,
+} from '../composer/message-edits'
+import type { AgentRun } from './agent-run'
+import type { ChatMessage } from './chat-message'
+import type { ChatSession } from './chat-session'
+import type { ConversationHistory } from './conversation-history'
+import type { EngineCore } from './engine-core'
+import { stopTargetOf } from './list-view'
+import { applyMessageStatus, changeMessage, settleOnRunStatus } from './message-list'
+import { mediaKeysOf } from './stream-events'
+
+const UNSAVED_REACTION =
+  'This message is not saved yet. Refresh the page after restarting the API, then try again.'
+const UNSAVED_EDIT = 'This message is not saved yet. Try again in a moment.'
+const UNSAVED_DELETE = 'This message is not saved yet. Wait a moment and try again.'
+
+type Fields = Record<string, unknown>
+const fieldsOf = (answer: unknown): Fields => (answer ?? {}) as Fields
+const textOf = (value: unknown): string | undefined => (typeof value === 'string' ? value : undefined)
+
+interface Undo {
+  (messages: ChatMessage[]): ChatMessage[]
+}
+
+/** Puts back what the members were before, unless somebody has changed them since. */
+const undoMembers =
+  (before: ChatMessage | undefined, after: ChatMessage | undefined, members: (keyof ChatMessage)[]): Undo =>
+  (messages) =>
+    before && after
+      ? changeMessage(messages, before.id, (message) => {
+          const untouched = members.filter((member) => message[member] === after[member])
+          return { ...message, ...Object.fromEntries(untouched.map((member) => [member, before[member]])) }
+        })
+      : messages
+
+/** Puts removed rows back behind the rows that they stood behind. */
+const undoRemoval =
+  (before: readonly ChatMessage[], after: readonly ChatMessage[]): Undo =>
+  (messages) =>
+    before.reduce<ChatMessage[]>(
+      (rows, row, index) => {
+        if (after.includes(row) || rows.some(({ id }) => id === row.id)) return rows
+        const place = rows.findIndex(({ id }) => id === before[index - 1]?.id)
+        return rows.toSpliced(index === 0 || place >= 0 ? place + 1 : rows.length, 0, row)
+      },
+      [...messages],
+    )
+
+/**
+ * What people do to messages that stand already. Each change shows at once; a refusal takes back that change alone,
+ * whatever has arrived meanwhile.
+ */
+export class MessageActions {
+  constructor(
+    private readonly core: EngineCore,
+    private readonly run: AgentRun,
+    private readonly history: ConversationHistory,
+    private readonly session: () => ChatSession | null,
+    private readonly clearTypeOutTimers: (id: string) => void,
+  ) {}
+
+  private change(
+    id: string,
+    update: (messages: ChatMessage[]) => ChatMessage[],
+    members: (keyof ChatMessage)[],
+  ) {
+    const find = () => this.core.messages.findLast((message) => message.id === id)
+    const before = find()
+    this.history.noteChange(id)
+    this.core.setMessages(update)
+    return undoMembers(before, find(), members)
+  }
+
+  private fail(undo: Undo, error: unknown, otherwise: string): void {
+    this.core.batch(() => {
+      this.core.setMessages(undo)
+      this.core.set({ error: messageOf(error, otherwise) })
+    })
+  }
+
+  readonly toggleReaction = async (messageId: string, emoji: string): Promise<void> => {
+    const { core } = this
+    const { currentUserId } = core.options
+    if (!isUuid(messageId)) {
+      core.set({ error: UNSAVED_REACTION })
+      return
+    }
+    if (!currentUserId) return
+    const undo = this.change(
+      messageId,
+      (messages) => toggleMessageReaction(messages, messageId, emoji, currentUserId),
+      ['reactions'],
+    )
+    try {
+      this.session()?.send({ type: 'reaction_toggle', message_id: messageId, emoji })
+      return
+    } catch {
+      // Without a session the backend is asked directly.
+    }
+    try {
+      const answer = fieldsOf(await messagesApi.toggleReaction(messageId, emoji))
+      const reactions = parseReactions(answer.reactions)
+      core.setMessages((messages) =>
+        changeMessage(messages, textOf(answer.message_id) ?? messageId, (message) => ({
+          ...message,
+          reactions,
+        })),
+      )
+    } catch (error) {
+      this.fail(undo, error, 'Failed to update reaction')
+    }
+  }
+
+  readonly editMessage = async (
+    messageId: string,
+    content: string,
+  ): Promise<{ ok: boolean; error?: string }> => {
+    if (!isUuid(messageId)) return { ok: false, error: UNSAVED_EDIT }
+    const show = (id: string, message: string, editedAt: string) => (messages: ChatMessage[]) =>
+      changeMessage(messages, id, (row) => ({ ...row, message, editedAt }))
+    const now = new Date().toISOString()
+    const undo = this.change(messageId, show(messageId, content, now), ['message', 'editedAt'])
+    try {
+      const answer = fieldsOf(await messagesApi.edit(messageId, content))
+      this.core.setMessages(
+        show(
+          textOf(answer.message_id) ?? messageId,
+          textOf(answer.content) ?? content,
+          textOf(answer.edited_at) ?? now,
+        ),
+      )
+      return { ok: true }
+    } catch (error) {
+      this.core.setMessages(undo)
+      return { ok: false, error: messageOf(error, 'Failed to edit message') }
+    }
+  }
+
+  // Messages that wait for the agent
+
+  readonly startEditingQueued = ({ id, media = [] }: ChatMessage): void =>
+    this.core.set({ editingQueuedMessage: { messageId: id, media } })
+
+  readonly cancelEditingQueued = (): void => this.core.set({ editingQueuedMessage: null })
+
+  endEditingOf(messageId: string): void {
+    if (this.core.state.editingQueuedMessage?.messageId === messageId) this.cancelEditingQueued()
+  }
+
+  readonly updateQueued = async (messageId: string, content: string, media: string[] = []): Promise<void> => {
+    const undo = this.change(
+      messageId,
+      (messages) => replaceMessageContent(messages, messageId, content, media),
+      ['message', 'media'],
+    )
+    this.cancelEditingQueued()
+    try {
+      const answer = fieldsOf(await messagesApi.updateQueued(messageId, content, media))
+      const kept = Array.isArray(answer.media) ? mediaKeysOf(answer.media) : media
+      this.core.setMessages((messages) =>
+        replaceMessageContent(
+          messages,
+          textOf(answer.message_id) ?? messageId,
+          textOf(answer.content) ?? content,
+          kept,
+        ),
+      )
+    } catch (error) {
+      this.fail(undo, error, 'Failed to update queued message')
+    }
+  }
+
+  /** The message, its answers, and the row that was prepared for its answer. */
+  removeQueued(messageId: string, assistantId?: string): void {
+    this.history.noteChange(messageId)
+    this.core.batch(() => {
+      this.core.setMessages((messages) => removeMessageWithReplies(messages, messageId, assistantId))
+      this.endEditingOf(messageId)
+    })
+  }
+
+  readonly deleteQueued = async (messageId: string): Promise<void> => {
+    const { core } = this
+    if (!isUuid(messageId)) {
+      core.set({ error: UNSAVED_DELETE })
+      return
+    }
+    const before = core.messages
+    this.removeQueued(messageId)
+    const undo = undoRemoval(before, core.messages)
+    try {
+      const answer = fieldsOf(await messagesApi.deleteQueued(messageId))
+      this.removeQueued(textOf(answer.message_id) ?? messageId, textOf(answer.assistant_message_id))
+    } catch (error) {
+      this.fail(undo, error, 'Failed to delete queued message')
+    }
+  }
+
+  // The agent's turn
+
+  readonly stopAgentRun = async (): Promise<void> => {
+    const { core, run } = this
+    const target = stopTargetOf(core.messages)
+    if (!target) {
+      core.set({ error: 'No active agent run to stop.' })
+      return
+    }
+    const { conversation } = core
+    try {
+      const answer = fieldsOf(await messagesApi.stopRun(target.id))
+      run.noteStop()
+      if (conversation !== core.conversation) return
+      core.batch(() => {
+        const replyId = textOf(answer.assistant_message_id)
+        if (replyId) this.showStopped(replyId)
+        core.setMessages((messages) =>
+          applyMessageStatus(messages, textOf(answer.message_id) ?? target.id, 'done'),
+        )
+        run.stopProcessing()
+        run.finishRun(core.runThreadId)
+      })
+    } catch (error) {
+      core.set({ error: messageOf(error, 'Failed to stop agent run') })
+    }
+  }
+
+  private showStopped(replyId: string): void {
+    this.clearTypeOutTimers(replyId)
+    this.core.setMessages((messages) => {
+      if (!messages.some(({ id }) => id === replyId)) return messages
+      const stopped = stopMessageSubagents(messages, replyId)
+      return settleOnRunStatus(applyMessageStatus(stopped, replyId, 'stopped'), replyId, 'stopped')
+    })
+  }
+}

@@ -1,0 +1,50 @@
+import { dedupeToolCallPolicies } from '../activity/policy-merge'
+import type { Worker } from './assistant-rows'
+import type { ChatMessage } from './chat-message'
+import { applyProgressEvents } from './progress-reducer'
+import type { ProgressEvent } from './stream-events'
+import type { ListUpdater } from './type-out'
+
+/** Also when no frame is drawn, as in a hidden window. */
+const LONGEST_WAIT = 250
+
+export interface ProgressBufferOptions {
+  setMessages: ListUpdater
+  progressOpts: Worker
+  /** Once for each flush, with the last event of it and the list that it has led to. */
+  onAfterFlush?: ((lastEvent: ProgressEvent, messages: ChatMessage[]) => void) | undefined
+}
+
+/** Events come faster than the screen is drawn: those of one frame change the list at once. */
+export function createProgressBuffer(options: () => ProgressBufferOptions) {
+  let events: ProgressEvent[] = []
+  let frame: number | undefined
+  let timer: ReturnType<typeof setTimeout> | undefined
+
+  const flushBuffer = (): void => {
+    clearTimeout(timer)
+    timer = undefined
+    if (frame !== undefined) cancelAnimationFrame(frame)
+    frame = undefined
+    const lastEvent = events.at(-1)
+    if (!lastEvent) return
+    const batch = events
+    events = []
+    const { setMessages, progressOpts, onAfterFlush } = options()
+    let result: ChatMessage[] = []
+    setMessages((messages) => {
+      result = dedupeToolCallPolicies(applyProgressEvents(messages, batch, progressOpts))
+      return result
+    })
+    onAfterFlush?.(lastEvent, result)
+  }
+
+  const enqueueProgressEvent = (event: ProgressEvent): void => {
+    events.push(event)
+    if (timer !== undefined) return
+    timer = setTimeout(flushBuffer, LONGEST_WAIT)
+    if (typeof requestAnimationFrame === 'function') frame = requestAnimationFrame(flushBuffer)
+  }
+
+  return { enqueueProgressEvent, flushBuffer }
+}

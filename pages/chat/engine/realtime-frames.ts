@@ -1,0 +1,400 @@
+/** Tells an engine what a frame of its conversation means. The order of the questions matters. */
+import { isFilledText, isRecord } from '@/core/json-record'
+import { messagesApi } from '@/core/endpoints/messages'
+import { lookUp } from '@/core/look-up'
+import type { RealtimeFrame } from '@/core/realtime/frame-routes'
+import { appliedFlowFromToolResult, refreshFlowArtifact, rememberFlowName } from '../activity/flow-artifacts'
+import {
+  hasQueuedUserMessage,
+  isRunIdle,
+  markReplyTargetDone,
+  mergeMessageStatus,
+} from '../activity/message-status'
+import { parseReactions, replaceMessageContent, setMessageReactions } from '../composer/message-edits'
+import type { AgentRun } from './agent-run'
+import { collapseDuplicateAssistantRows, localId } from './assistant-rows'
+import type { ChatMessage, GroupMentionNotice, MessageStatus } from './chat-message'
+import type { ConversationHistory } from './conversation-history'
+import type { EngineCore } from './engine-core'
+import { messageStatusOf, parseHistoryMessages, timeOf, toRawMessage } from './history-rows'
+import type { MessageActions } from './message-actions'
+import {
+  applyMessageStatus,
+  changeMessage,
+  insertByTimestamp,
+  isLocalEcho,
+  moveMessageToOrder,
+  reconcileUserEcho,
+  settleOnRunStatus,
+  settleStreamedMessage,
+  upsertStreamingText,
+} from './message-list'
+import {
+  contextUsageFromEvent,
+  isProgressPayload,
+  mediaKeysOf,
+  normalizeProgressEvent,
+  parseGitSessionEvent,
+  type ProgressEvent,
+  progressEventFromContent,
+} from './stream-events'
+import type { ToolCallSync } from './tool-call-sync'
+import type { createTypeOut } from './type-out'
+import { type WrittenFileSet, writtenFilePath } from './written-files'
+
+export interface EngineParts {
+  core: EngineCore
+  run: AgentRun
+  history: ConversationHistory
+  actions: MessageActions
+  toolCalls: ToolCallSync
+  typeOut: ReturnType<typeof createTypeOut>
+  writtenFiles: WrittenFileSet
+  enqueueProgressEvent: (event: ProgressEvent) => void
+  /** What waits is applied before any other change. */
+  flushBuffer: () => void
+  resyncNow: (reason: string) => void
+}
+
+type Fields = Record<string, unknown>
+
+const textOf = (value: unknown): string | undefined => (typeof value === 'string' ? value : undefined)
+
+export function parseGroupMentionNotice(frame: Fields): GroupMentionNotice | undefined {
+  const listed = (value: unknown): Fields[] => (Array.isArray(value) ? value.filter(isRecord) : [])
+  const groups = listed(frame.groups)
+    .map((group) => ({
+      groupId: textOf(group.group_id) ?? '',
+      groupName: textOf(group.group_name) ?? '',
+      missing: listed(group.missing).map((user) => ({
+        userId: textOf(user.user_id) ?? '',
+        name: textOf(user.name) ?? '',
+      })),
+    }))
+    .filter(({ missing }) => missing.length > 0)
+  return isFilledText(frame.message_id) && groups.length > 0
+    ? { messageId: frame.message_id, groups }
+    : undefined
+}
+
+/** The agent has begun with something that may have waited. */
+const takesQueue = ({ type, data }: RealtimeFrame): boolean =>
+  type === 'agent_start' ||
+  type === 'agent_end' ||
+  (type === 'agent_tool_call' && isRecord(data) && data.tool_status !== 'running')
+
+export function handleRealtimeFrame(parts: EngineParts, frame: RealtimeFrame): void {
+  const { core, run, toolCalls, resyncNow } = parts
+  core.lastActivityAt = Date.now()
+  if (frame.type === 'resync_required') {
+    resyncNow('server')
+    return
+  }
+  if (takesQueue(frame) && hasQueuedUserMessage(core.messages)) resyncNow('queued-taken')
+
+  switch (frame.type) {
+    case 'client_tool_cancelled':
+    case 'client_tool_call':
+      void toolCalls.refreshToolCallSnapshots(core.toolThreadId)
+      return
+    case 'group_mention_notice': {
+      const notice = parseGroupMentionNotice(frame)
+      if (!notice) return
+      const others = core.state.groupMentionNotices.filter(({ messageId }) => messageId !== notice.messageId)
+      core.set({ groupMentionNotices: [...others, notice] })
+      return
+    }
+    case 'error':
+      run.stopProcessing()
+      run.finishRun(core.runThreadId)
+      core.set({
+        error: textOf(frame.message)?.trim() ? textOf(frame.message)! : 'The agent reported an error.',
+      })
+      return
+    case 'subscribed':
+    case 'connected':
+    case 'pong':
+    case 'ping':
+      return
+    default:
+  }
+  const gitSessionEvent = parseGitSessionEvent(frame)
+  if (gitSessionEvent) {
+    core.options.onGitSessionEvent?.(gitSessionEvent)
+    return
+  }
+  const change = lookUp(CHANGES, textOf(frame.type) ?? '')
+  if (change) change(parts, frame, textOf(frame.message_id) ?? '')
+  else handleAgentWork(parts, frame)
+}
+
+const isOwn = ({ core }: EngineParts, { sender_user_id }: Fields): boolean =>
+  sender_user_id !== undefined && sender_user_id === core.options.currentUserId
+
+type Change = (parts: EngineParts, frame: RealtimeFrame, messageId: string) => void
+
+/** Changes of single messages, of the queue and of runs. What the user did here shows already. */
+const CHANGES: Readonly<Record<string, Change>> = {
+  reaction_updated(parts, frame, id) {
+    if (!id || isOwn(parts, frame)) return
+    parts.flushBuffer()
+    parts.history.noteChange(id)
+    const reactions = parseReactions(frame.reactions) ?? []
+    parts.core.setMessages((messages) => setMessageReactions(messages, id, reactions))
+  },
+  message_edited(parts, frame, id) {
+    const message = textOf(frame.content)
+    const editedAt = textOf(frame.edited_at)
+    if (!id || isOwn(parts, frame) || message === undefined || editedAt === undefined) return
+    parts.flushBuffer()
+    parts.history.noteChange(id)
+    parts.core.setMessages((messages) =>
+      changeMessage(messages, id, (row) => ({ ...row, message, editedAt })),
+    )
+  },
+  thread_title({ core }, { thread_id, title }) {
+    const text = textOf(title)?.trim()
+    if (isFilledText(thread_id) && text) core.options.onTitleEvent?.(thread_id, text)
+  },
+  stream_snapshot({ core, run, flushBuffer }, frame, id) {
+    if (!id) return
+    flushBuffer()
+    core.batch(() => {
+      core.setMessages((messages) =>
+        upsertStreamingText(messages, id, textOf(frame.content) ?? '', core.worker),
+      )
+      run.startProcessing(core.runThreadId)
+    })
+  },
+  queue_message_updated({ core, history, flushBuffer }, frame, id) {
+    const content = textOf(frame.content)
+    if (!id) return
+    flushBuffer()
+    if (content === undefined) return
+    history.noteChange(id)
+    core.setMessages((messages) => replaceMessageContent(messages, id, content, mediaKeysOf(frame.media)))
+  },
+  queue_message_deleted({ actions, flushBuffer }, frame, id) {
+    if (!id) return
+    flushBuffer()
+    actions.removeQueued(id, textOf(frame.assistant_message_id))
+  },
+  tool_call_updated({ core, toolCalls, flushBuffer }, { data }) {
+    if (!isRecord(data) || !isFilledText(data.tool_call_id)) return
+    flushBuffer()
+    void toolCalls.refreshToolCallSnapshots(core.toolThreadId, { immediatePending: true })
+  },
+  message_status(parts, frame, id) {
+    const status = messageStatusOf(frame.status)
+    if (!id || !status) return
+    parts.flushBuffer()
+    parts.core.batch(() => followStatus(parts, id, status, frame))
+  },
+}
+
+function followStatus(parts: EngineParts, id: string, status: MessageStatus, frame: RealtimeFrame): void {
+  const { core, run, toolCalls, writtenFiles } = parts
+  const thread = core.runThreadId
+  core.setMessages((messages) =>
+    settleOnRunStatus(
+      applyMessageStatus(messages, id, status, timeOf(frame.timestamp)),
+      id,
+      status,
+      textOf(frame.content),
+    ),
+  )
+  const result = core.messages.findLast((message) => message.id === id)?.status
+  if (status === 'processing') {
+    if (result !== 'done' && result !== 'stopped') {
+      run.startClock(thread)
+      run.startProcessing(thread)
+    }
+    return
+  }
+  if (status === 'queued') return
+  void toolCalls.refreshToolCallSnapshots(core.toolThreadId)
+  if (!isRunIdle(core.messages)) return
+  if (status !== 'paused') writtenFiles.tell(core.options)
+  run.stopProcessing()
+  if (status !== 'paused') run.finishRun(thread)
+}
+
+/** What an agent does, and whole messages of agents and people. */
+function handleAgentWork(parts: EngineParts, frame: RealtimeFrame): void {
+  const { core, run, writtenFiles, enqueueProgressEvent, flushBuffer } = parts
+  const event = normalizeProgressEvent(frame) ?? progressEventFromContent(frame)
+  if (event) {
+    writtenFiles.add(writtenFilePath(event))
+    const flow = event.type === 'agent_step' ? appliedFlowFromToolResult(event) : undefined
+    if (flow) {
+      rememberFlowName(flow.flowId, flow.flowName)
+      refreshFlowArtifact(flow.flowId)
+    }
+    const contextUsage = contextUsageFromEvent(event)
+    if (contextUsage) {
+      flushBuffer()
+      core.batch(() => {
+        core.set({ contextUsage })
+        run.stopProcessing()
+      })
+    } else enqueueProgressEvent(event)
+    return
+  }
+  if (frame.type !== 'message') return
+  const message: Fields = isRecord(frame.data) ? { ...frame, ...frame.data } : frame
+  if (message.role === 'assistant') takeAnswer(parts, message)
+  else if (message.role === 'user' && !takeEcho(parts, message)) takeMessage(parts, message)
+}
+
+const messageId = ({ id, message_id }: Fields): string | undefined => textOf(id) ?? textOf(message_id)
+
+/** Whether the message was the user's own, and has found the row that showed it already. */
+function takeEcho(parts: EngineParts, message: Fields): boolean {
+  const { core, history } = parts
+  const { currentUserId, currentUserName } = core.options
+  const sender = textOf(message.sender_user_id)
+  const isMine = sender
+    ? sender === currentUserId
+    : message.sender_name !== undefined && message.sender_name === currentUserName
+  if (!isMine) return false
+  const stableId = messageId(message)
+  if (!stableId) return true
+  parts.flushBuffer()
+  const before = core.messages
+  const time = timeOf(message.timestamp)
+  const reconciled = reconcileUserEcho(before, {
+    stableId,
+    content: textOf(message.content),
+    status: messageStatusOf(message.status),
+    reactions: parseReactions(message.reactions),
+    senderUserId: currentUserId,
+    ...(time !== undefined && { timestamp: new Date(time) }),
+  })
+  if (reconciled === before) return false
+  history.noteChange(stableId)
+  core.setMessages(() => moveMessageToOrder(reconciled, stableId))
+  return true
+}
+
+const rowOf = ({ core }: EngineParts, message: Fields): ChatMessage | undefined => {
+  const raw = toRawMessage(message)
+  const { resolveUserId } = core.options.history
+  return raw && parseHistoryMessages([raw], { ...core.worker, resolveUserId })[0]
+}
+
+function takeAnswer(parts: EngineParts, message: Fields): void {
+  const { core, run, flushBuffer } = parts
+  const thread = core.runThreadId
+  flushBuffer()
+  core.touchActivity(thread)
+  const content = textOf(message.content) ?? ''
+  if (!content.trim()) {
+    run.finishRun(thread)
+    return
+  }
+  const parsed = rowOf(parts, message)
+  if (!parsed || isProgressPayload(content)) return
+  const id = messageId(message) ?? localId('assistant')
+  if (parsed.jamRecord || parsed.jamId) {
+    // The record of a call stands beside what the agent says.
+    core.setMessages((messages) =>
+      messages.some((row) => row.id === id) ? messages : insertByTimestamp(messages, { ...parsed, id }),
+    )
+    return
+  }
+  core.batch(() => showAnswer(parts, { ...parsed, id }))
+}
+
+const answersOther = (row: ChatMessage, { in_reply_to }: ChatMessage): boolean =>
+  Boolean(row.in_reply_to && in_reply_to && row.in_reply_to !== in_reply_to)
+
+/** A whole message of the agent ends what streamed in of it, or is typed out when nothing did. */
+function showAnswer(parts: EngineParts, answer: ChatMessage): void {
+  const { core, run, typeOut } = parts
+  const { id, message: text, media, reactions, fileConflicts, status, hasTrace } = answer
+  const extras: Partial<ChatMessage> = {
+    ...(media && { media }),
+    ...(reactions && { reactions }),
+    ...(fileConflicts && { fileConflicts }),
+  }
+  /** The question is answered; the agent may have more to do. */
+  const finish = () =>
+    core.batch(() => {
+      const thread = core.runThreadId
+      core.setMessages((messages) => markReplyTargetDone(messages, id))
+      if (thread) run.finishRun(thread)
+      if (isRunIdle(core.messages)) run.stopProcessing()
+    })
+
+  const shown =
+    core.messages.findLast((row) => !row.isUser && row.id === id) ??
+    core.messages.find((row) => row.isStreaming && !answersOther(row, answer))
+  if (shown) {
+    const merged = mergeMessageStatus(shown.status, status)
+    core.setMessages((messages) =>
+      changeMessage(settleStreamedMessage(messages, shown.id, text), shown.id, (row) => ({
+        ...row,
+        ...extras,
+        id,
+        hasTrace: row.hasTrace || hasTrace,
+        ...(merged && { status: merged }),
+      })),
+    )
+    finish()
+    return
+  }
+  const question = core.messages.findLast(({ isUser, status }) => isUser && status === 'processing')
+  const row: ChatMessage = {
+    ...extras,
+    id,
+    clientId: id,
+    ...core.worker,
+    message: '',
+    timestamp: answer.timestamp,
+    isUser: false,
+    in_reply_to: answer.in_reply_to ?? question?.id,
+    isStreaming: true,
+    thinkingStartTime: Date.now(),
+  }
+  core.setMessages((messages) => collapseDuplicateAssistantRows([...messages, row]))
+  typeOut.typeOutMessage(id, text, core.setMessages, core.worker, finish)
+}
+
+function takeMessage(parts: EngineParts, message: Fields): void {
+  const { core, history, flushBuffer } = parts
+  const { currentUserId, currentUserName, history: options, workerId } = core.options
+  const id = messageId(message) ?? localId('user')
+  const parsed = rowOf(parts, message)
+  if (!parsed || core.messages.some((row) => row.id === id)) return
+  const sender = textOf(message.sender_user_id)
+  const name =
+    textOf(message.sender_name) ||
+    (sender && sender === currentUserId ? currentUserName : sender && options.resolveUserId(sender))
+  flushBuffer()
+  history.noteChange(id)
+  core.setMessages((messages) => {
+    const index = messages.findIndex((row) => isLocalEcho(row) && row.message === parsed.message)
+    const echo = sender && sender !== currentUserId ? undefined : messages[index]
+    if (!echo) return insertByTimestamp(messages, { ...parsed, id, workerName: name || 'User' })
+    return messages.with(index, {
+      ...echo,
+      id,
+      workerId,
+      workerName: name || echo.workerName || 'User',
+      timestamp: parsed.timestamp,
+      reactions: parsed.reactions,
+      status: parsed.status ?? echo.status,
+    })
+  })
+  const { forwardedFrom } = parsed
+  if (forwardedFrom && !('source_accessible' in forwardedFrom)) void loadForward(core, id)
+}
+
+async function loadForward(core: EngineCore, id: string): Promise<void> {
+  try {
+    const forwardedFrom = await messagesApi.getForward(id)
+    core.setMessages((messages) => changeMessage(messages, id, (row) => ({ ...row, forwardedFrom })))
+  } catch {
+    // The message shows what it came with.
+  }
+}

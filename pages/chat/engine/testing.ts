@@ -1,0 +1,89 @@
+/** A backend for one conversation, played in the test: it stores, tells what happens, and can be cut off. */
+import { socketRegistry } from '@/core/realtime/realtime-socket'
+import type { RegistrySocket } from '@/core/realtime/socket-registry'
+import type { ChatEngineOptions, HistoryPage } from './engine-contract'
+import { toHistoryPage } from './history-rows'
+
+export const uuid = (number: number): string =>
+  `00000000-0000-4000-8000-${number.toString(16).padStart(12, '0')}`
+
+export type Row = Record<string, unknown> & { id: string; role: string }
+export type Frame = Record<string, unknown>
+
+export const ME = 'me'
+export const SESSION = 'session'
+
+export class PlayedBackend {
+  rows: Row[] = []
+  toolCalls: Frame[] = []
+  /** What the page has sent, subscriptions aside. */
+  received: Frame[] = []
+  /** How each frame reaches the page. */
+  deliver = (text: string): void => socketRegistry.handleMessage(text)
+  onMessage: (frame: Frame) => void = () => {}
+  /** The line is dead, and the page doesn't know it yet. */
+  isDeaf = false
+  private socket: RegistrySocket | null = null
+
+  connect(): void {
+    const socket: RegistrySocket = {
+      readyState: 1,
+      send: (text) => this.hear(socket, JSON.parse(text as string) as Frame),
+    }
+    this.socket = socket
+    socketRegistry.attach(socket, 'W')
+  }
+
+  lose(): void {
+    const { socket } = this
+    this.socket = null
+    this.isDeaf = false
+    if (socket) socketRegistry.detach(socket)
+  }
+
+  private hear(socket: RegistrySocket, frame: Frame): void {
+    if (socket !== this.socket || this.isDeaf) return
+    if (frame.type === 'subscribe')
+      queueMicrotask(() => {
+        if (socket === this.socket)
+          socketRegistry.handleMessage(JSON.stringify({ ...frame, type: 'subscribed' }))
+      })
+    else if (frame.type !== 'unsubscribe' && frame.type !== 'mark_read') {
+      this.received.push(frame)
+      if (frame.type === 'message') this.onMessage(frame)
+    }
+  }
+
+  /** Nobody hears it while the socket is lost. */
+  tell(frame: Frame): void {
+    if (this.socket && !this.isDeaf) this.deliver(JSON.stringify({ session_id: SESSION, ...frame }))
+  }
+
+  tellAgent(type: string, data: Frame): void {
+    this.tell({ type, data })
+  }
+
+  readonly fetch = async (): Promise<HistoryPage> =>
+    toHistoryPage(structuredClone({ messages: this.rows, tool_calls: this.toolCalls, has_more: false }))
+}
+
+export const engineOptions = (
+  backend: PlayedBackend,
+  options: Partial<ChatEngineOptions> = {},
+): ChatEngineOptions => ({
+  sessionId: SESSION,
+  workerId: 'main',
+  workerName: 'Orvel',
+  currentUserId: ME,
+  currentUserName: 'Yara',
+  history: {
+    enabled: true,
+    loadKey: 'thread',
+    cacheKey: null,
+    fetch: backend.fetch,
+    resolveUserId: (id) => id,
+  },
+  resolveThreadId: () => 'thread',
+  resolveRunThreadId: () => 'thread',
+  ...options,
+})

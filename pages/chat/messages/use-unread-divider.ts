@@ -1,0 +1,93 @@
+import { useCallback, useEffect, useState, useSyncExternalStore } from 'react'
+import { lastReadAtOf, markThreadRead } from '@/workspace/lists/unread'
+import type { ChatMessage } from '../engine/chat-message'
+import { countsAsUnread } from './unread-messages'
+
+/** Where the line above the news stands. */
+export interface DividerRecord {
+  threadKey: string | null
+  isOpened: boolean
+  /** An ISO time; null for no line. */
+  boundary: string | null
+  /** The line stays where it is until the conversation is left. */
+  isFrozen: boolean
+}
+
+export const NO_DIVIDER: DividerRecord = {
+  threadKey: null,
+  isOpened: false,
+  boundary: null,
+  isFrozen: false,
+}
+
+interface Seen {
+  threadKey: string | null
+  messages: readonly ChatMessage[]
+  /** What the user had read before the conversation was opened. */
+  lastReadAt: string | null
+  hasFocus: boolean
+  currentUserId?: string | undefined
+}
+
+const newestTime = (messages: readonly ChatMessage[]): string =>
+  new Date(messages.reduce((newest, { timestamp }) => Math.max(newest, timestamp.getTime()), 0)).toISOString()
+
+/** The same record as long as the line stays. */
+export function followDivider(record: DividerRecord, seen: Seen): DividerRecord {
+  const { threadKey, messages, lastReadAt, hasFocus, currentUserId } = seen
+  if (!threadKey) return record.threadKey === null ? record : NO_DIVIDER
+  const current = record.threadKey === threadKey ? record : { ...NO_DIVIDER, threadKey }
+  if (messages.length === 0 || current.isFrozen) return current
+  const hasNews = (since: string | null) =>
+    messages.some((message) => countsAsUnread(message, since, currentUserId))
+  if (!current.isOpened)
+    return { threadKey, isOpened: true, boundary: lastReadAt, isFrozen: hasNews(lastReadAt) }
+  if (!hasFocus) return hasNews(current.boundary) ? { ...current, isFrozen: true } : current
+  const boundary = newestTime(messages)
+  return boundary === current.boundary ? current : { ...current, boundary }
+}
+
+const subscribeToFocus = (onChange: () => void) => {
+  const listening = new AbortController()
+  window.addEventListener('focus', onChange, listening)
+  window.addEventListener('blur', onChange, listening)
+  return () => listening.abort()
+}
+
+const LOCAL_ID = /^(?:user-local|assistant-local|assistant|error|tool-group)-/
+
+interface DividerOptions {
+  threadKey: string | null
+  projectId?: string | null | undefined
+  /** None before the stored messages have come: what is old on the screen tells nothing about news. */
+  messages: readonly ChatMessage[]
+  enabled?: boolean | undefined
+  currentUserId?: string | undefined
+}
+
+/** Shows where the news begins, and tells the workspace how far the user has read. */
+export function useUnreadDivider({ threadKey, messages, enabled = true, currentUserId }: DividerOptions) {
+  const key = enabled ? threadKey : null
+  const hasFocus = useSyncExternalStore(subscribeToFocus, () => document.hasFocus())
+  const [record, setRecord] = useState(NO_DIVIDER)
+  const lastReadAt = key ? lastReadAtOf(key) : null
+  const followed = followDivider(record, { threadKey: key, messages, lastReadAt, hasFocus, currentUserId })
+  if (followed !== record) setRecord(followed)
+
+  const markCurrentRead = useCallback(
+    (messageId: string) => {
+      if (key) markThreadRead(key, messageId)
+    },
+    [key],
+  )
+  const lastId = messages.findLast(({ id }) => id && !LOCAL_ID.test(id))?.id
+  useEffect(() => {
+    if (!lastId) return undefined
+    const mark = () => markCurrentRead(lastId)
+    mark()
+    window.addEventListener('focus', mark)
+    return () => window.removeEventListener('focus', mark)
+  }, [lastId, markCurrentRead])
+
+  return { dividerLastReadAt: followed.boundary, markCurrentRead }
+}
