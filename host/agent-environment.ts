@@ -2,7 +2,6 @@
 import { join } from 'node:path'
 
 import { getBrowserMcpInfo } from './browser/browser-ipc'
-import { getComputerMcpInfo } from './computer-use/computer-use-ipc'
 import type { Host } from './host'
 import type { ApplicationFacts } from './runtime/runtime'
 import { AGENT_ERROR_REPORT_DSN, DEFAULT_MODEL_BASE_URL, DEFAULT_WORKSPACE_RPC_ADDR } from './settings'
@@ -29,13 +28,13 @@ export interface AgentCredentials {
 
 /** The host's own environment with the agent's variables over it. */
 export function localAgentEnvironment(
-  { env, runtime: { facts } }: Pick<Host, 'env' | 'runtime'>,
+  { env, runtime: { facts }, computerUse }: Pick<Host, 'env' | 'runtime' | 'computerUse'>,
   workspaceId: string,
   { workspaceToken, litellmKey }: AgentCredentials,
 ): NodeJS.ProcessEnv {
   const rpcAddress = env.WORKSPACE_RPC_ADDR || DEFAULT_WORKSPACE_RPC_ADDR
   const browser = getBrowserMcpInfo()
-  const computer = getComputerMcpInfo()
+  const computer = computerUse?.getComputerMcpInfo()
   return {
     ...env,
     WORKSPACE_TOKEN: workspaceToken,

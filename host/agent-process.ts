@@ -1,9 +1,12 @@
 /** What an agent process says, and how it ends. */
 import type { ChildProcess } from 'node:child_process'
 
-import { agentExitError, createLineReader } from './agent-protocol'
+import { agentExitError } from './agent-protocol'
+import { createLineReader } from './line-reader'
 
 const AGENT_STDERR_TAIL_LINES = 20
+/** Far more than any event has. */
+const LONGEST_LINE = 1024 * 1024
 /** How long the last output of an ended process may take to arrive. */
 const LAST_OUTPUT_LIMIT_MS = 1_000
 
@@ -19,11 +22,11 @@ export interface AgentListener {
 export function listenToAgent(workspaceId: string, process: ChildProcess, listener: AgentListener): void {
   const tag = `[local-agent:${workspaceId}]`
   const stderrTail: string[] = []
-  const output = createLineReader((line) => listener.onLine(line))
+  const output = createLineReader((line) => listener.onLine(line), LONGEST_LINE)
   const errors = createLineReader((line) => {
     stderrTail.push(line)
     if (stderrTail.length > AGENT_STDERR_TAIL_LINES) stderrTail.shift()
-  })
+  }, LONGEST_LINE)
 
   process.stdout?.setEncoding('utf8').on('data', (chunk: string) => {
     console.log(`${tag} ${chunk.trim()}`)

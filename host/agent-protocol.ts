@@ -24,8 +24,6 @@ export type AgentStdoutEvent =
   | ({ type: 'git_status_result'; request_id: string } & GitSessionStatus)
 
 const EXIT_TEXT_LIMIT = 300
-/** Far more than any event has. */
-const LONGEST_LINE = 1024 * 1024
 
 export const agentLine = (message: AgentStdinMessage): string => `${JSON.stringify(message)}\n`
 
@@ -37,31 +35,6 @@ export function parseAgentLine(line: string): Partial<AgentStdoutEvent> | null {
     return JSON.parse(line)
   } catch {
     return null
-  }
-}
-
-/**
- * Gives each complete line, trimmed and not blank; the text after the last newline waits for its end. A line
- * that doesn't end is given in pieces, or it would fill the memory.
- */
-export function createLineReader(onLine: (line: string) => void) {
-  let rest = ''
-  const give = (line: string) => {
-    if (line.trim()) onLine(line.trim())
-  }
-  function end(): void {
-    give(rest)
-    rest = ''
-  }
-  return {
-    read(chunk: string): void {
-      const lines = chunk.split('\n')
-      lines[0] = rest + lines[0]
-      rest = lines.pop() ?? ''
-      lines.forEach(give)
-      if (rest.length > LONGEST_LINE) end()
-    },
-    end,
   }
 }
 

@@ -13,6 +13,7 @@ import type {
   RequestArgs,
   RequestName,
 } from './bridge'
+import type { ComputerUse } from './computer-use/computer-use'
 import { createHostBridge } from './ipc-trust'
 import type { LocalAgents } from './local-agent'
 import { createMainWindowControl } from './main-window'
@@ -41,6 +42,9 @@ export interface Host {
   appUpdater: AppUpdater | null
   trayController: TrayController | null
   novuBackground: NovuBackground | null
+  computerUse: ComputerUse | null
+  /** Keeps telling Chrome's side that the application runs. */
+  presenceTimer: NodeJS.Timeout | undefined
 }
 
 /** The only ways in which a bridge member is served and a push is sent. */
@@ -91,6 +95,8 @@ export function createHost({ runtime, env, preload }: Pick<Host, 'runtime' | 'en
     appUpdater: null,
     trayController: null,
     novuBackground: null,
+    computerUse: null,
+    presenceTimer: undefined,
   }
   return Object.assign(host, { mainWindow: createMainWindowControl(host) })
 }

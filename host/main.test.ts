@@ -5,7 +5,7 @@ import { join } from 'node:path'
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
 
 import { bridgeMembers } from './bridge'
-import * as computerUse from './computer-use/computer-use-ipc'
+import { ComputerUse } from './computer-use/computer-use'
 import { startHost } from './main'
 import { type TestRuntimeOptions, TestRuntime } from './runtime/testing'
 import { pageBridge } from './testing'
@@ -15,6 +15,8 @@ let folder = ''
 beforeEach(() => {
   folder = mkdtempSync(join(tmpdir(), 'orvel-host-'))
   for (const method of ['log', 'warn', 'error'] as const) console[method] = vi.fn()
+  // Its server would take one of few ports.
+  vi.spyOn(ComputerUse.prototype, 'initComputerUse').mockResolvedValue()
 })
 afterEach(() => {
   Object.assign(console, consoleMethods)
@@ -142,7 +144,7 @@ describe('quitting', () => {
   })
 
   test('waits three seconds for computer use, and not at all when asked twice', async () => {
-    vi.spyOn(computerUse, 'shutdownComputerUse').mockReturnValue(new Promise(() => {}))
+    vi.spyOn(ComputerUse.prototype, 'shutdownComputerUse').mockReturnValue(new Promise(() => {}))
     const [patient, hasty] = [await start(), await start()]
     vi.useFakeTimers()
     quit(patient.runtime)

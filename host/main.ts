@@ -8,12 +8,9 @@ import { installAppMenu } from './app-menu'
 import { aboutPanelIconPath, getAppIcon, isOnScreen } from './app-windows'
 import { registerBrowserIpc } from './browser/browser-ipc'
 import { registerCallWindows } from './call-windows'
-import { installChromeNativeHost, registerChromeNativeIpc } from './chrome-native/chrome-native-ipc'
-import {
-  initComputerUse,
-  refreshComputerUsePermissions,
-  registerComputerUseIpc,
-} from './computer-use/computer-use-ipc'
+import { registerChromeNativeIpc } from './chrome-native/chrome-native-ipc'
+import { installChromeNativeHost } from './chrome-native/install'
+import { registerComputerUseIpc } from './computer-use/computer-use-ipc'
 import { reloadCrashedPage } from './crash-reload'
 import { registerDeepLinks } from './deep-links'
 import { createHost, type Host } from './host'
@@ -91,11 +88,13 @@ function whenReady(host: Host): void {
   })
   installScreenShare(host)
   registerChromeNativeIpc(host)
-  void installChromeNativeHost().then((installed) =>
-    installed.success
-      ? console.log(`[chrome-native] host installed for extensions ${installed.extensionIds.join(', ')}`)
-      : console.warn('[chrome-native] install skipped/failed:', installed.error),
-  )
+  void installChromeNativeHost(host)
+    .catch((error: Error) => ({ success: false as const, error: error.message }))
+    .then((installed) =>
+      installed.success
+        ? console.log(`[chrome-native] host installed for extensions ${installed.extensionIds.join(', ')}`)
+        : console.warn('[chrome-native] install skipped/failed:', installed.error),
+    )
 
   bridge.trustedHandle('openExternal', (_, url) => openExternalIfAllowed(runtime, url))
   installSessionPermissions(host)
@@ -121,9 +120,9 @@ function whenReady(host: Host): void {
   })
 
   registerBrowserIpc(host)
-  registerComputerUseIpc(host)
-  void initComputerUse(host)
-  app.on('browser-window-focus', () => void refreshComputerUsePermissions())
+  const computerUse = registerComputerUseIpc(host)
+  void computerUse.initComputerUse()
+  app.on('browser-window-focus', () => void computerUse.refreshComputerUsePermissions())
 
   mainWindow.createWindow()
   app.on('activate', () => mainWindow.showMainWindow())

@@ -1,7 +1,6 @@
 /** How the application ends: every path stops the same services, and stopping them twice does no harm. */
 import { disposeBrowserIpc } from './browser/browser-ipc'
 import { disposeChromeNativeIpc } from './chrome-native/chrome-native-ipc'
-import { shutdownComputerUse } from './computer-use/computer-use-ipc'
 import type { Host } from './host'
 
 const COMPUTER_USE_SHUTDOWN_LIMIT_MS = 3_000
@@ -29,14 +28,14 @@ export function registerQuitSequence(host: Host): void {
     if (host.computerUseShutdownStarted) return
     host.computerUseShutdownStarted = true
     event.preventDefault()
-    void endComputerUse().then(() => app.quit())
+    void endComputerUse(host).then(() => app.quit())
   })
   // Without a quit under way the application lives on in the tray.
   app.on('window-all-closed', () => {
     if (host.isQuitting) host.localAgents?.stopAllLocalAgents()
   })
   app.on('will-quit', () => {
-    disposeChromeNativeIpc()
+    disposeChromeNativeIpc(host)
     disposeBrowserIpc()
     stopServices(host)
   })
@@ -55,12 +54,12 @@ function quitWithStarter({ env, runtime }: Host): void {
 }
 
 /** Never fails, and never takes longer than the limit. */
-export async function endComputerUse(): Promise<void> {
+export async function endComputerUse({ computerUse }: Host): Promise<void> {
   let timer: NodeJS.Timeout | undefined
   const limit = new Promise<void>((resolve) => (timer = setTimeout(resolve, COMPUTER_USE_SHUTDOWN_LIMIT_MS)))
-  const shutdown = shutdownComputerUse().catch((error) =>
-    console.warn('[computer-use] shutdown failed', error),
-  )
+  const shutdown = computerUse
+    ?.shutdownComputerUse()
+    .catch((error) => console.warn('[computer-use] shutdown failed', error))
   await Promise.race([shutdown, limit])
   clearTimeout(timer)
 }

@@ -27,3 +27,24 @@ function normalizeApiBaseUrl(text: string): string {
   const base = text.trim().replace(/\/$/, '')
   return base.startsWith('/') ? '' : base.replace(/\/api\/?$/, '')
 }
+
+/** The one release of the computer-use driver that this version works with. */
+export const CUA_DRIVER_VERSION = '0.28.1'
+const CUA_DRIVER_TAG = `cua-driver-rs-v${CUA_DRIVER_VERSION}`
+
+/** Where the driver's release lies: its archives and the list of their checksums. */
+export const cuaReleaseBase = ({ ORVEL_CUA_RELEASE_BASE }: Host['env']): string =>
+  (ORVEL_CUA_RELEASE_BASE || `https://downloads.orvel.example/cua-driver/${CUA_DRIVER_TAG}`).replace(
+    /\/+$/,
+    '',
+  )
+
+/** The driver's library: a package, or a file by its full path. */
+export const cuaSdkModule = ({ ORVEL_CUA_SDK }: Host['env']): string => ORVEL_CUA_SDK || 'cua-driver-sdk'
+
+/** The workspace's own Chrome extension, as published and as tested. */
+export const ORVEL_EXTENSION_IDS = ['kdmfhpbjnocgilaepkmdnfhbjgcolaie', 'gbnkplejcohdmfaigpnebkoclhjdamfi']
+
+/** Where the servers for local agents begin to look for a free port: the browser tools here, computer use one above. */
+export const toolServerPort = ({ ORVEL_TOOL_SERVER_PORT }: Host['env']): number =>
+  Number(ORVEL_TOOL_SERVER_PORT) || 18792

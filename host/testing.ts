@@ -1,4 +1,6 @@
 /** The host over a runtime in memory, for the tests of its subjects. */
+import { createServer, type AddressInfo } from 'node:net'
+
 import type { DesktopBridge } from './bridge'
 import { createDesktopBridge } from './bridge-client'
 import { createHost, type Host } from './host'
@@ -26,4 +28,13 @@ export function testWindow({ runtime }: TestHost): TestWindow {
   const window = runtime.createWindow({ width: 960, height: 720 })
   window.page.mainFrame.url = rendererPageUrl()
   return window
+}
+
+/** A port of this machine on which nothing listens. */
+export async function freePort(): Promise<number> {
+  const probe = createServer()
+  await new Promise<void>((resolve) => probe.listen(0, '127.0.0.1', resolve))
+  const { port } = probe.address() as AddressInfo
+  await new Promise((resolve) => probe.close(resolve))
+  return port
 }

@@ -10,7 +10,7 @@ export async function installUpdateNow(host: Host): Promise<void> {
   if (host.appUpdater?.getState().status !== 'ready') return
   host.isQuitting = true
   host.computerUseShutdownStarted = true
-  await endComputerUse()
+  await endComputerUse(host)
   stopServices(host)
   host.appUpdater.install()
 }

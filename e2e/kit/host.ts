@@ -7,6 +7,7 @@ import { setTimeout as wait } from 'node:timers/promises'
 
 import type { DesktopState } from '@host/runtime/chromium/desktop-state'
 import type { FromHost, ToHost, UserAct } from '@host/runtime/chromium/remote-user'
+import { freePort } from '@host/testing'
 import { chromium, type Browser, type BrowserContext, type Page } from 'playwright-core'
 
 import { serveDebugging } from './debugging'
@@ -43,6 +44,8 @@ const END_LIMIT_MS = 10_000
 
 export async function launchHost({ script, args = [], env, nodeArgs }: HostOptions): Promise<RunningHost> {
   const home = mkdtempSync(join(tmpdir(), 'orvel-e2e-'))
+  // Many hosts run side by side, and each has servers for its agents.
+  const toolServerPort = await freePort()
   const run = (...given: string[]) =>
     fork(script, given, {
       env: {
@@ -53,6 +56,7 @@ export async function launchHost({ script, args = [], env, nodeArgs }: HostOptio
         // What a browser leaves there when it is killed. Elsewhere the path is too long for its socket.
         ...(process.platform === 'linux' ? { TMPDIR: home } : {}),
         ORVEL_HEADLESS: '1',
+        ORVEL_TOOL_SERVER_PORT: String(toolServerPort),
         ...env,
       },
       execArgv: nodeArgs ?? [],

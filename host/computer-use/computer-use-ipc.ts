@@ -1,58 +1,23 @@
-/** Computer use behind the bridge's `computerUse` family. This version supports no platform, and says so. */
-import type { ComputerUsePermissions, ComputerUseStatus, OperationResult } from '../bridge'
+/** Computer use behind the bridge's `computerUse` family. */
 import type { Host } from '../host'
+import { ComputerUse } from './computer-use'
 
-export interface ComputerMcpInfo {
-  url: string
-  token: string
-  version: string
-  backend: 'cua'
-}
-
-const status: ComputerUseStatus = {
-  platformSupported: false,
-  installed: false,
-  updateRequired: false,
-  version: '',
-  binarySource: null,
-  running: false,
-  state: 'stopped',
-  bundleIdentity: 'unknown',
-  permissions: null,
-  notReadyReason: 'Computer Use is not available in this version.',
-  backend: 'cua',
-}
-
-export function registerComputerUseIpc(host: Host): void {
-  const unsupported: OperationResult<{ status: ComputerUseStatus }> & { status: ComputerUseStatus } = {
-    success: false,
-    error: `Computer Use is not yet supported on ${host.runtime.facts.platform}`,
-    status,
-  }
+export function registerComputerUseIpc(host: Host): ComputerUse {
   const { bridge } = host
-  bridge.trustedHandle('computerUse.getStatus', () => status)
-  bridge.trustedHandle('computerUse.install', () => unsupported)
-  bridge.trustedHandle('computerUse.uninstall', () => unsupported)
-  bridge.trustedHandle('computerUse.start', () => unsupported)
-  bridge.trustedHandle('computerUse.stop', () => ({ success: true, status }))
-  bridge.trustedHandle('computerUse.requestPermissions', () => ({
-    permissions: null,
-    openedSettings: null,
-    status,
+  const service = new ComputerUse(host)
+  host.computerUse = service
+  bridge.trustedHandle('computerUse.getStatus', async () => {
+    await service.refreshComputerUsePermissions()
+    return service.getComputerUseStatus()
+  })
+  bridge.trustedHandle('computerUse.install', () => service.installComputerUsePackage())
+  bridge.trustedHandle('computerUse.uninstall', () => service.uninstallComputerUsePackage())
+  bridge.trustedHandle('computerUse.start', () => service.startComputerUseHost())
+  bridge.trustedHandle('computerUse.stop', () => service.stopComputerUseHost())
+  bridge.trustedHandle('computerUse.requestPermissions', async () => ({
+    ...(await service.requestComputerUsePermissionsAndRefresh()),
+    status: await service.getComputerUseStatus(),
   }))
-  bridge.trustedHandle('computerUse.relaunch', () => relaunchForComputerUsePermissions(host))
+  bridge.trustedHandle('computerUse.relaunch', () => service.relaunchForComputerUsePermissions())
+  return service
 }
-
-export async function initComputerUse(_host: Host): Promise<void> {}
-
-export const refreshComputerUsePermissions = async (): Promise<ComputerUsePermissions | null> => null
-
-export async function shutdownComputerUse(): Promise<void> {}
-
-export function relaunchForComputerUsePermissions({ runtime }: Host): void {
-  runtime.app.relaunch()
-  runtime.app.quit()
-}
-
-/** Where agents reach computer use; none while its driver is not installed. */
-export const getComputerMcpInfo = (): ComputerMcpInfo | null => null

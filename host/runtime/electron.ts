@@ -152,6 +152,7 @@ const application: Application = {
   quit: () => app.quit(),
   exit: (code) => app.exit(code),
   relaunch: () => app.relaunch(),
+  windowProcessIds: () => [process.pid],
 }
 
 const scheme: PageScheme = {
@@ -199,7 +200,7 @@ const defaultSession: DefaultSession = {
 }
 
 const system: SystemServices = {
-  fetch: (url) => net.fetch(url),
+  fetch: (url, options) => net.fetch(url, options),
   openExternal: (url) => shell.openExternal(url),
   beep: () => shell.beep(),
   primaryWorkArea: () => screen.getPrimaryDisplay().workArea,

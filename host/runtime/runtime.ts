@@ -85,6 +85,8 @@ export interface Application {
   exit(code: number): void
   /** Starts the application again once it has ended. */
   relaunch(): void
+  /** The processes that the system shows as the owners of the application's windows. */
+  windowProcessIds(): number[]
 }
 
 export interface AboutPanelOptions {
@@ -271,7 +273,7 @@ export interface CaptureSource {
 
 export interface SystemServices {
   /** Over the system's own network settings, where the runtime knows them. */
-  fetch(url: string): Promise<Response>
+  fetch(url: string, options?: { signal: AbortSignal }): Promise<Response>
   /** Opens the URL in the user's own browser. */
   openExternal(url: string): Promise<void>
   beep(): void

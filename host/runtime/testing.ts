@@ -206,6 +206,7 @@ export class TestApplication extends Emitter<ApplicationEvents> implements Appli
   relaunch(): void {
     this.relaunches++
   }
+  windowProcessIds = (): number[] => [7]
 
   /** A quit says `will-quit` alone. */
   windowClosed(): void {

@@ -142,6 +142,10 @@ export class ChromiumApplication extends Emitter<ApplicationEvents> implements A
     this.#next = this.context.commandLine
   }
 
+  windowProcessIds(): number[] {
+    return this.#browser?.pid ? [this.#browser.pid] : []
+  }
+
   windowsClosed(): void {
     if (!this.#isEnding) this.emit('window-all-closed')
   }

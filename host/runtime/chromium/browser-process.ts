@@ -5,6 +5,8 @@ import { Connection } from './connection'
 
 export interface BrowserProcess {
   readonly connection: Connection
+  /** None when the program could not be started. */
+  readonly pid: number | undefined
   /** Resolves with the reason when the process has ended, or could not be started. */
   readonly ended: Promise<string>
   /** Ends the process and all that it started. */
@@ -26,6 +28,7 @@ export function startBrowser(executable: string, switches: string[]): BrowserPro
     child.once('error', ({ message }) => resolve(message))
   })
   return {
+    pid: child.pid,
     connection: new Connection(child.stdio[3] as Writable, child.stdio[4] as Readable),
     ended,
     kill(signal) {

@@ -47,8 +47,8 @@ export class DesktopSystem implements SystemServices {
     private readonly opener = openers[platform],
   ) {}
 
-  fetch(url: string): Promise<Response> {
-    return fetch(url)
+  fetch(url: string, options?: { signal: AbortSignal }): Promise<Response> {
+    return fetch(url, options)
   }
 
   async openExternal(url: string): Promise<void> {

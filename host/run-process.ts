@@ -1,0 +1,40 @@
+import { spawn } from 'node:child_process'
+
+export interface ProcessOutcome {
+  /** 1 also for a program that could not be started, or that a signal ended. */
+  code: number
+  stdout: string
+  stderr: string
+}
+
+/** How long the last output of an ended program may take to arrive: a child of its own may hold the pipes open. */
+const LAST_OUTPUT_LIMIT_MS = 1_000
+
+/** Runs a program to its end, without a shell. Never fails: a program that doesn't start says why in `stderr`. */
+export function runProcess(
+  command: string,
+  args: readonly string[],
+  { env, timeoutMs }: { env?: NodeJS.ProcessEnv; timeoutMs?: number } = {},
+): Promise<ProcessOutcome> {
+  return new Promise((resolve) => {
+    let [stdout, stderr] = ['', '']
+    const child = spawn(command, args, {
+      env,
+      timeout: timeoutMs,
+      killSignal: 'SIGKILL',
+      stdio: ['ignore', 'pipe', 'pipe'],
+      windowsHide: true,
+    })
+    child.stdout.setEncoding('utf8').on('data', (chunk) => (stdout += chunk))
+    child.stderr.setEncoding('utf8').on('data', (chunk) => (stderr += chunk))
+    child.once('error', ({ message }) => resolve({ code: 1, stdout, stderr: `${stderr}\n${message}` }))
+    child.once('exit', (code) => {
+      const end = () => {
+        clearTimeout(late)
+        resolve({ code: code ?? 1, stdout, stderr })
+      }
+      const late = setTimeout(end, LAST_OUTPUT_LIMIT_MS)
+      child.once('close', end)
+    })
+  })
+}
