@@ -1,8 +1,8 @@
 /** Walks through the service with the pages' own endpoint tables, over HTTP and the socket. */
 import { beforeEach, describe, expect, it, vi } from 'vitest'
 
+import { authState } from '@/core/accounts/auth-state'
 import { storeAccountSession } from '@/core/accounts/sessions'
-import { setActiveWorkspaceId } from '@/core/api/workspace'
 import { API_BASE_URL } from '@/core/config'
 import { canvasesApi, canvasSharesApi } from '@/core/endpoints/canvases'
 import { chatFilesApi } from '@/core/endpoints/chat-files'
@@ -37,7 +37,7 @@ let jonas: Person
 function as(person: Person): void {
   const { token, refreshToken, userId, companyId } = person
   storeAccountSession({ token, refreshToken, expiresAt: 0, user: { sub: userId, email: userId, name: '' } })
-  setActiveWorkspaceId(companyId)
+  authState.setState({ activeWorkspaceId: companyId })
 }
 
 const projectNamed = async (name: string) => (await projectsApi.list()).find((one) => one.name === name)!

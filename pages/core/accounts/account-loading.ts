@@ -1,10 +1,9 @@
 /** What the backend tells about the signed-in accounts, brought into the page's state. */
-import { Forbidden, isAbortError, isNotProvisionedError } from '../api/errors'
-import { setActiveWorkspaceId } from '../api/workspace'
+import { abortError, Forbidden, isAbortError, isNotProvisionedError } from '../api/errors'
 import { authApi, authApiForToken, type OnboardingStatus } from '../endpoints/account'
 import type { Company, CurrentUserAnswer, OrgMembership } from '../records'
 import { loadAccountProfile, reauthView, storedView } from './account-profile'
-import { accountKey, authState } from './auth-state'
+import { accountKey, authState, getPageAccessToken } from './auth-state'
 import {
   connectWorkspaceId,
   pickActiveWorkspace,
@@ -62,10 +61,16 @@ async function loadUserAndMemberships(): Promise<[CurrentUserAnswer, OrgMembersh
     return await Promise.all([authApi.getCurrentUser(), authApi.getUserOrgs()])
   } catch (error) {
     if (!(error instanceof Forbidden && error.companyId)) throw error
-    // The account has lost the workspace that it showed last. Asked without it, the service tells what is left.
-    setActiveWorkspaceId(null)
-    return loadUserAndMemberships()
   }
+  // The account has lost the workspace that it showed last. Asked without it, the service tells what is left.
+  const account = accountKey()
+  const token = await getPageAccessToken()
+  const answers = await Promise.all([
+    authApiForToken.getCurrentUser(token),
+    authApiForToken.getUserOrgs(token),
+  ])
+  if (account !== accountKey()) throw abortError()
+  return answers
 }
 
 /**
@@ -84,7 +89,6 @@ export async function fetchUserWithCompany(mode: LoadMode = 'bootstrap'): Promis
     }
     if (isNotProvisionedError(error)) throw error
     console.error('Failed to fetch user company:', error)
-    setActiveWorkspaceId(null)
     authState.setState({
       dbUser: null,
       company: null,
@@ -137,7 +141,6 @@ function applyMemberships(
   )
   const picked = workspaces.find(({ company_id }) => company_id === activeWorkspaceId)
   writeActiveWorkspaceId(activeWorkspaceId, account)
-  setActiveWorkspaceId(activeWorkspaceId)
   authState.setState(({ accountSessions }) => ({
     workspaces,
     activeWorkspaceId,

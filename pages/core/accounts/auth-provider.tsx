@@ -2,7 +2,6 @@ import { Effect, Stream } from 'effect'
 import { createContext, type ReactNode, useEffect, useMemo, useRef } from 'react'
 import { identifyAnalyticsUser, setAnalyticsWorkspace } from '../analytics'
 import { AuthEvents } from '../api/auth-events'
-import { setActiveWorkspaceId } from '../api/workspace'
 import { useInterval } from '../clock'
 import { useProvided } from '../provided'
 import { queryCache, queryClient } from '../query/query-cache'
@@ -177,10 +176,7 @@ function recheckOnReturn() {
 /** Its client renews the identity provider's user by itself, or loses it. */
 function followOidcUser() {
   const listening = userManager().then(({ events }) => [
-    events.addUserUnloaded(() => {
-      setActiveWorkspaceId(null)
-      authState.setState(SIGNED_OUT)
-    }),
+    events.addUserUnloaded(() => authState.setState(SIGNED_OUT)),
     events.addSilentRenewError((error) => {
       console.error('Silent renew error', error)
       if (getCustomAuthSessions().length === 0) authState.setState({ user: null, onboardingStatus: null })

@@ -1,6 +1,6 @@
 import { resetAnalyticsIdentity } from '../analytics'
 import type { AuthEvent } from '../api/auth-events'
-import { interruptInFlightRequests, setActiveWorkspaceId } from '../api/workspace'
+import { interruptInFlightRequests } from '../api/workspace'
 import { clearChatSnapshots } from '../chat-snapshots'
 import { authApiForToken } from '../endpoints/account'
 import { orgsApi } from '../endpoints/organisation'
@@ -55,7 +55,6 @@ async function signOutActiveAccount(): Promise<boolean> {
   }
   resetAnalyticsIdentity()
   writeStored('sessionStorage', 'onboarding_role', null)
-  setActiveWorkspaceId(null)
 
   if (activeAccountSessionId) {
     removeKnownAccount(activeAccountSessionId)
@@ -153,7 +152,6 @@ async function leaveRestrictedWorkspace(companyId: string | null): Promise<void>
     switchWorkspace(next.company_id)
     return
   }
-  setActiveWorkspaceId(null)
   writeActiveWorkspaceId(null, accountKey())
   authState.setState({ activeWorkspaceId: null, company: null })
   navigateTo(ROUTES.SELECT_WORKSPACE)

@@ -1,12 +1,11 @@
 import { identifyAnalyticsUser, setAnalyticsWorkspace } from '../analytics'
 import { errorStatus } from '../api/errors'
-import { setActiveWorkspaceId } from '../api/workspace'
 import { atomRegistry } from '../atom-registry'
 import { authApi } from '../endpoints/account'
 import { socketStatus } from '../realtime/realtime-socket'
 import { fetchUserWithCompany, loadAccountSessions, loadOnboardingStatus } from './account-loading'
 import { accountKey, authState, SIGNED_OUT } from './auth-state'
-import { readActiveWorkspaceId, sessionKey } from './connected-workspaces'
+import { sessionKey } from './connected-workspaces'
 import { removeKnownAccount } from './known-accounts'
 import { getUser } from './oidc'
 import { type AccountSession, clearCustomAuth, getCustomAuth, getCustomAuthSessions } from './sessions'
@@ -27,7 +26,6 @@ function withTimeout<Value>(work: Promise<Value>, milliseconds: number, label: s
 
 /** Brings back who was signed in when the page was last open. */
 export async function restoreAccount(): Promise<void> {
-  setActiveWorkspaceId(readActiveWorkspaceId())
   const session = getCustomAuth()
   const isShown = watchEntry()
   try {

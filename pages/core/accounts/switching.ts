@@ -1,7 +1,7 @@
 /** Moving the page to another account or workspace. Nothing that was loaded for the one before may remain. */
 import { trackEvent } from '../analytics'
 import { isAbortError } from '../api/errors'
-import { interruptInFlightRequests, setActiveWorkspaceId } from '../api/workspace'
+import { interruptInFlightRequests } from '../api/workspace'
 import { authApi } from '../endpoints/account'
 import type { OrgMembership } from '../records'
 import { queryClient } from '../query/query-cache'
@@ -71,7 +71,6 @@ export function watchEntry(): () => boolean {
 export function beginAccount(sessionId: string): () => boolean {
   latestEntry += 1
   announceSwitch()
-  setActiveWorkspaceId(null)
   authState.setState({
     hasStoredSession: true,
     user: null,
@@ -130,7 +129,6 @@ function enterWorkspace({ company_id: activeWorkspaceId, company }: OrgMembershi
   trackEvent('workspace_switched')
   announceSwitch()
   writeActiveWorkspaceId(activeWorkspaceId, accountKey())
-  setActiveWorkspaceId(activeWorkspaceId)
   authState.setState({ company, activeWorkspaceId })
   void reloadUser()
   forgetServerData()

@@ -1,6 +1,5 @@
 // @vitest-environment happy-dom
 import { Effect, Layer, ManagedRuntime, Stream } from 'effect'
-import { AtomRegistry } from 'effect/reactivity'
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import { SessionTokensLive } from '../accounts/refresh'
 import { getCustomAuthSessions, storeAccountSession, updateSessionToken } from '../accounts/sessions'
@@ -30,9 +29,9 @@ const signIn = (name: string, token = `${name}-token`) =>
 function open(backend: Backend, config: Partial<ApiConfigValue> = {}) {
   const calls: string[] = []
   const events: AuthEvent[] = []
-  const page = { onEvent: () => {} }
+  const page = { onEvent: () => {}, companyId: null as string | null }
   const reports: unknown[] = []
-  const workspace = makeWorkspace(AtomRegistry.make())
+  const workspace = makeWorkspace(() => page.companyId)
   const send = (url: unknown, init?: RequestInit) =>
     new Promise<Response>((resolve, reject) => {
       const path = (url as string).replace('/api', '')
@@ -151,7 +150,7 @@ describe('a request', () => {
       sent = received
       return json(200, {})
     })
-    page.workspace.setActiveUnsafe(companyId)
+    page.companyId = companyId
     const answer = page.request(request)
     await vi.runAllTimersAsync()
     await answer

@@ -1,8 +1,8 @@
 // @vitest-environment happy-dom
 import { afterEach, beforeAll, describe, expect, it, vi } from 'vitest'
 
+import { authState } from '../accounts/auth-state'
 import { storeAccountSession } from '../accounts/sessions'
-import { setActiveWorkspaceId } from '../api/workspace'
 import { chatFilesApi } from './chat-files'
 import { mcpServersApi } from './mcp-servers'
 import { messagesApi } from './messages'
@@ -273,7 +273,7 @@ beforeAll(() => {
     expiresAt: 0,
     user: { sub: 'ann', email: 'ann@x.example', name: 'Ann' },
   })
-  setActiveWorkspaceId('w1')
+  authState.setState({ activeWorkspaceId: 'w1' })
 })
 
 afterEach(() => {
