@@ -61,9 +61,12 @@ export const texts = (value: unknown): string[] =>
 
 type Method = Call['method']
 
+type Answering<Answer> = (context: CallContext) => Answer | Reply | Promise<Answer | Reply>
+
+/** `get<Topic[]>('/topics', …)` answers with the record that the pages read. */
 const call =
   (method: Method, isPublic: boolean) =>
-  (path: string, run: Call['run']): Call => ({ method, path, isPublic, run })
+  <Answer = unknown>(path: string, run: Answering<Answer>): Call => ({ method, path, isPublic, run })
 
 export const get = call('GET', false)
 export const post = call('POST', false)

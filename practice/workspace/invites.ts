@@ -6,7 +6,7 @@ import { companyOf, memberOf } from './people'
 import { isoNow, newId, sendMail, worldPart } from './world'
 import type { World } from './world'
 
-export interface Invite {
+export type Invite = {
   id: string
   token: string
   company_id: string

@@ -10,7 +10,7 @@ import { isoNow, newId, worldPart } from './world'
 import type { Frame, World } from './world'
 
 /** One step of a finished or running turn, as the run's record lists it. */
-export interface RunStep {
+export type RunStep = {
   type: 'message' | 'tool_call'
   name?: string
   tool_call_id?: string

@@ -1,5 +1,11 @@
 /** Snapshots of canvases that anyone with the link can open. */
-import type { SharedCanvasSnapshot, SnapshotCaptureEntry } from '@/core/endpoints/canvases'
+import type {
+  CanvasBundle,
+  CanvasShare,
+  CanvasShareCreated,
+  SharedCanvasSnapshot,
+  SnapshotCaptureEntry,
+} from '@/core/endpoints/canvases'
 
 import { del, get, post, publicGet, Refusal, text } from '../call'
 import type { CallContext } from '../call'
@@ -83,11 +89,11 @@ function requireSnapshot({ world, params }: CallContext): { canvas: StoredCanvas
 }
 
 export const canvasShares = [
-  get('/canvases/:id/shares', (context) => ({
+  get<{ shares: CanvasShare[] }>('/canvases/:id/shares', (context) => ({
     shares: requireManagedCanvas(context).shares.map((share) => recordOf(context, share)),
   })),
 
-  post('/canvases/:id/shares', (context) => {
+  post<CanvasShareCreated>('/canvases/:id/shares', (context) => {
     const { world, body } = context
     const canvas = requireManagedCanvas(context)
     requireGrant(context, canvas)
@@ -122,12 +128,12 @@ export const canvasShares = [
     share.status = 'revoked'
   }),
 
-  publicGet('/canvas-shares/:token', (context) => {
+  publicGet<SharedCanvasSnapshot>('/canvas-shares/:token', (context) => {
     const { share } = requireSnapshot(context)
     share.view_count += 1
     return share.snapshot
   }),
-  publicGet('/canvas-shares/:token/bundle', (context) => {
+  publicGet<CanvasBundle>('/canvas-shares/:token/bundle', (context) => {
     const { canvas, share } = requireSnapshot(context)
     return bundleOf(canvas, share.version)
   }),

@@ -1,4 +1,11 @@
-import type { CanvasDetail, CanvasProvider } from '@/core/endpoints/canvases'
+import type {
+  CanvasActivityCall,
+  CanvasBundle,
+  CanvasDetail,
+  CanvasProvider,
+  CanvasStorageRecord,
+  CanvasVersion,
+} from '@/core/endpoints/canvases'
 import type { Canvas } from '@/core/records'
 
 import { del, get, patch, post, put, Refusal, text } from '../call'
@@ -50,20 +57,28 @@ function providerOf(context: CallContext, canvas: StoredCanvas, provider: string
   }
 }
 
+/** All versions may do what the newest may. */
+const versionsOf = (canvas: StoredCanvas): CanvasVersion[] =>
+  canvas.versions.map((version) => ({
+    ...version,
+    manifest_hash: manifestHash(canvas),
+    manifest: { storage: canvas.storage },
+  }))
+
 function detailOf(context: CallContext, canvas: StoredCanvas): CanvasDetail {
   const grant = canvas.grants.get(context.userId)
-  const hash = manifestHash(canvas)
-  const latest = canvas.versions.at(-1)!
   return {
     artifact: recordOf(context, canvas),
-    version: { ...latest, manifest_hash: hash, manifest: { storage: canvas.storage } },
+    version: versionsOf(canvas).at(-1)!,
     capabilities: canvas.capabilities.map((capability) => ({
       ...capability,
       available: connectionsFor(context, capability.provider).length > 0,
     })),
     viewer: {
       user_id: context.userId,
-      grant: grant ? { current: grant.manifestHash === hash, write_always: [...grant.writeAlways] } : null,
+      grant: grant
+        ? { current: grant.manifestHash === manifestHash(canvas), write_always: [...grant.writeAlways] }
+        : null,
       providers: [...new Set(canvas.capabilities.map(({ provider }) => provider))].map((provider) =>
         providerOf(context, canvas, provider),
       ),
@@ -124,7 +139,7 @@ function storageOf(context: CallContext) {
 }
 
 export const canvasCalls = [
-  get('/canvases', (context) => {
+  get<{ artifacts: Canvas[] }>('/canvases', (context) => {
     const { query } = context
     const wantsArchived = query.get('archived') === 'true'
     const projectId = query.get('project_id')
@@ -135,7 +150,7 @@ export const canvasCalls = [
         .map((one) => recordOf(context, one)),
     }
   }),
-  get('/canvases/:id', (context) => detailOf(context, requireCanvas(context))),
+  get<CanvasDetail>('/canvases/:id', (context) => detailOf(context, requireCanvas(context))),
   patch('/canvases/:id', (context) => {
     const { world, body } = context
     const canvas = requireManagedCanvas(context)
@@ -148,8 +163,10 @@ export const canvasCalls = [
     canvas.updated_at = isoNow(world)
     return recordOf(context, canvas)
   }),
-  get('/canvases/:id/versions', (context) => ({ versions: requireCanvas(context).versions.toReversed() })),
-  get('/canvases/:id/versions/:version/bundle', (context) =>
+  get<{ versions: CanvasVersion[] }>('/canvases/:id/versions', (context) => ({
+    versions: versionsOf(requireCanvas(context)).toReversed(),
+  })),
+  get<CanvasBundle>('/canvases/:id/versions/:version/bundle', (context) =>
     bundleOf(requireCanvas(context), Number(context.params.version)),
   ),
 
@@ -168,15 +185,18 @@ export const canvasCalls = [
       throw new Refusal(404, 'There is no such connection.')
     canvas.bindings.set(`${context.userId}:${provider}`, id)
   }),
-  post('/canvases/:id/actions/:action', invoke),
+  post<{ data?: unknown }>('/canvases/:id/actions/:action', invoke),
 
-  get('/canvases/:id/storage/:scope', (context) => {
-    const records = storageOf(context)
-    const key = context.query.get('key')
-    if (key !== null) return { record: records.get(key) ?? null }
-    const prefix = context.query.get('prefix') ?? ''
-    return { records: [...records.values()].filter((record) => record.key.startsWith(prefix)) }
-  }),
+  get<{ records: CanvasStorageRecord[] } | { record: CanvasStorageRecord | null }>(
+    '/canvases/:id/storage/:scope',
+    (context) => {
+      const records = storageOf(context)
+      const key = context.query.get('key')
+      if (key !== null) return { record: records.get(key) ?? null }
+      const prefix = context.query.get('prefix') ?? ''
+      return { records: [...records.values()].filter((record) => record.key.startsWith(prefix)) }
+    },
+  ),
   put('/canvases/:id/storage/:scope', (context) => {
     const { world, userId, body } = context
     const key = text(body.key)
@@ -186,7 +206,7 @@ export const canvasCalls = [
     storageOf(context).delete(context.query.get('key') ?? '')
   }),
 
-  get('/canvases/:id/activity', (context) => {
+  get<{ calls: CanvasActivityCall[] }>('/canvases/:id/activity', (context) => {
     const canvas = requireCanvas(context)
     const seesAll = context.query.get('all') === 'true' && rightsOn(context, canvas).can_manage
     return { calls: canvas.calls.filter((one) => seesAll || one.user_id === context.userId) }

@@ -1,4 +1,6 @@
 /** Discussions: people talk about one message without disturbing the conversation it stands in. */
+import type { MessageDiscussion } from '@/core/endpoints/discussions'
+
 import { get, post } from '../call'
 import type { CallContext } from '../call'
 import type { Conversation } from '../conversation-records'
@@ -31,7 +33,7 @@ function recordOf({ world }: CallContext, discussion: Conversation) {
 }
 
 export const discussions = [
-  post('/messages/:id/discussion', (context) => {
+  post<MessageDiscussion>('/messages/:id/discussion', (context) => {
     const { world, userId } = context
     const { message, conversation } = requireMessage(context)
     const known = conversationsOf(context, 'discussion').find((one) => one.anchor?.message_id === message.id)
@@ -49,14 +51,14 @@ export const discussions = [
     return recordOf(context, discussion)
   }),
 
-  get('/threads/:id/discussions', (context) => {
+  get<MessageDiscussion[]>('/threads/:id/discussions', (context) => {
     const { id } = requireConversation(context)
     return conversationsOf(context, 'discussion')
       .filter((one) => one.anchor?.thread_id === id)
       .map((one) => recordOf(context, one))
   }),
 
-  get('/threads/:id/discussion', (context) =>
+  get<MessageDiscussion>('/threads/:id/discussion', (context) =>
     recordOf(context, requireConversation(context, context.params.id, ['discussion'])),
   ),
 ]

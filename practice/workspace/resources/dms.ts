@@ -1,3 +1,5 @@
+import type { DmConversation } from '@/core/records'
+
 import { get, post, put, Refusal, text, texts } from '../call'
 import type { CallContext } from '../call'
 import {
@@ -12,13 +14,13 @@ import { memberOf, requireCompany } from '../people'
 const requireDm = (context: CallContext) => requireConversation(context, context.params.id, ['dm'])
 
 export const dms = [
-  get('/dms', (context) => {
+  get<DmConversation[]>('/dms', (context) => {
     requireCompany(context)
     return conversationsOf(context, 'dm').map((dm) => dmRecord(context.world, dm, context.userId))
   }),
 
   /** The conversation of exactly these people: the one there is, or a new one. */
-  post('/dms', (context) => {
+  post<DmConversation>('/dms', (context) => {
     const { world, userId, body } = context
     const company_id = requireCompany(context)
     const user_ids = [...new Set([userId, ...texts(body.user_ids)])]
@@ -33,9 +35,9 @@ export const dms = [
     return dmRecord(world, dm, userId)
   }),
 
-  get('/dms/:id', (context) => dmRecord(context.world, requireDm(context), context.userId)),
+  get<DmConversation>('/dms/:id', (context) => dmRecord(context.world, requireDm(context), context.userId)),
 
-  put('/dms/:id', (context) => {
+  put<DmConversation>('/dms/:id', (context) => {
     const { world, userId, body } = context
     const dm = requireDm(context)
     renameConversation(world, dm, text(body.title).trim())

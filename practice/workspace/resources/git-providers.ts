@@ -1,4 +1,6 @@
 /** Where repositories come from: the hosting services that the workspace has connected. */
+import type { GitRepository } from '@/core/endpoints/git-providers'
+
 import { get, Refusal } from '../call'
 import type { CallContext } from '../call'
 import { usableConnections } from '../integrations'
@@ -13,21 +15,29 @@ function connectionsOf(context: CallContext) {
 }
 
 export const gitProviders = [
-  get('/git-providers', () => ({ providers: HOSTS.map((key) => ({ key })) })),
-  get('/git-providers/:provider/connections', (context) => ({
-    connections: connectionsOf(context).map(({ id, label }) => ({ integration_connection_id: id, label })),
+  get<{ providers: { key: string }[] }>('/git-providers', () => ({
+    providers: HOSTS.map((key) => ({ key })),
   })),
-  get('/git-providers/:provider/connections/:id/repositories', (context) => {
-    if (!connectionsOf(context).some((one) => one.id === context.params.id))
-      throw new Refusal(404, 'There is no such connection.')
-    const repositories = REPOSITORIES.map((name, place) => ({
-      id: place + 1,
-      name,
-      full_name: `northwind/${name}`,
-      owner: { login: 'northwind' },
-      default_branch: 'main',
-      clone_url: `https://git.example/northwind/${name}.git`,
-    }))
-    return { repositories }
-  }),
+  get<{ connections: { integration_connection_id: string }[] }>(
+    '/git-providers/:provider/connections',
+    (context) => ({
+      connections: connectionsOf(context).map(({ id, label }) => ({ integration_connection_id: id, label })),
+    }),
+  ),
+  get<{ repositories: GitRepository[] }>(
+    '/git-providers/:provider/connections/:id/repositories',
+    (context) => {
+      if (!connectionsOf(context).some((one) => one.id === context.params.id))
+        throw new Refusal(404, 'There is no such connection.')
+      const repositories = REPOSITORIES.map((name, place) => ({
+        id: place + 1,
+        name,
+        full_name: `northwind/${name}`,
+        owner: { login: 'northwind' },
+        default_branch: 'main',
+        clone_url: `https://git.example/northwind/${name}.git`,
+      }))
+      return { repositories }
+    },
+  ),
 ]

@@ -1,4 +1,10 @@
-import type { IntegrationRecord } from '@/core/endpoints/integrations'
+import type {
+  IntegrationAccessRequest,
+  IntegrationAction,
+  IntegrationDetail,
+  IntegrationRecord,
+} from '@/core/endpoints/integrations'
+import type { IntegrationConnection, ShareRecord } from '@/core/records'
 
 import { del, get, patch, post, put, Refusal, text, texts } from '../call'
 import type { CallContext } from '../call'
@@ -19,7 +25,10 @@ import { accountOf, memberOf } from '../people'
 import { addShare, removeShare } from '../shares'
 import { isoNow } from '../world'
 
-function recordOf(context: CallContext, connection: Connection): IntegrationRecord {
+function recordOf(
+  context: CallContext,
+  connection: Connection,
+): IntegrationRecord & { disabled_action_ids: string[] } {
   const { id, provider, label, owner_id, disabled, requests } = connection
   return {
     id,
@@ -39,9 +48,11 @@ const pendingOnly = ({ query }: CallContext, { requests }: Connection) =>
   requests.filter((one) => query.get('status') !== 'pending' || one.status === 'pending')
 
 export const integrations = [
-  get('/integrations', (context) => connectionsOf(context).map((one) => recordOf(context, one))),
+  get<IntegrationRecord[]>('/integrations', (context) =>
+    connectionsOf(context).map((one) => recordOf(context, one)),
+  ),
 
-  get('/integrations/access-requests', (context) =>
+  get<IntegrationAccessRequest[]>('/integrations/access-requests', (context) =>
     connectionsOf(context)
       .filter((one) => ['owner', 'admin'].includes(relationshipOf(context, one)))
       .flatMap((one) => pendingOnly(context, one)),
@@ -50,7 +61,7 @@ export const integrations = [
   post('/integrations/install', (context) => recordOf(context, addConnection(context, context.body))),
   post('/integrations/install/oauth', (context) => recordOf(context, addConnection(context, context.body))),
 
-  get('/integrations/:id', (context) => {
+  get<IntegrationDetail>('/integrations/:id', (context) => {
     const connection = requireConnection(context)
     if (relationshipOf(context, connection) === 'none')
       throw new Refusal(403, 'This connection is not shared with you.')
@@ -88,7 +99,7 @@ export const integrations = [
     return recordOf(context, connection)
   }),
 
-  get('/integrations/:id/shares', (context) => requireManagedConnection(context).shares),
+  get<ShareRecord[]>('/integrations/:id/shares', (context) => requireManagedConnection(context).shares),
   post('/integrations/:id/shares', (context) => {
     const { subject_type, subject_id } = context.body
     return addShare(context.world, requireManagedConnection(context).shares, subject_type, subject_id)
@@ -97,7 +108,7 @@ export const integrations = [
     removeShare(requireManagedConnection(context).shares, context.params.shareId),
   ),
 
-  get('/integrations/:id/access-requests', (context) =>
+  get<IntegrationAccessRequest[]>('/integrations/:id/access-requests', (context) =>
     pendingOnly(context, requireManagedConnection(context)),
   ),
   post('/integrations/:id/access-requests', (context) => {
@@ -106,7 +117,7 @@ export const integrations = [
       throw new Refusal(409, 'You can use this connection already.')
     return askForAccess(context.world, connection, context.userId)
   }),
-  post('/integrations/:id/access-requests/:requestId/decide', (context) => {
+  post<IntegrationAccessRequest>('/integrations/:id/access-requests/:requestId/decide', (context) => {
     const { requests, shares } = requireManagedConnection(context)
     const request = requests.find((one) => one.id === context.params.requestId)
     if (!request) throw new Refusal(404, 'There is no such request.')
@@ -116,11 +127,18 @@ export const integrations = [
     return request
   }),
 
-  get('/integration-actions', ({ query }) => actionsOf(query.get('provider') ?? '') ?? []),
+  get<IntegrationAction[]>(
+    '/integration-actions',
+    ({ query }) => actionsOf(query.get('provider') ?? '') ?? [],
+  ),
 
-  get('/integration-connections', (context) => usableConnections(context).map(connectionRecord)),
-  post('/integration-connections', (context) => connectionRecord(addConnection(context, context.body))),
-  put('/integration-connections/:id', (context) => {
+  get<IntegrationConnection[]>('/integration-connections', (context) =>
+    usableConnections(context).map(connectionRecord),
+  ),
+  post<IntegrationConnection>('/integration-connections', (context) =>
+    connectionRecord(addConnection(context, context.body)),
+  ),
+  put<IntegrationConnection>('/integration-connections/:id', (context) => {
     const connection = requireManagedConnection(context)
     const { label, is_active } = context.body
     if (label !== undefined) connection.label = text(label).trim() || null

@@ -1,3 +1,12 @@
+import type {
+  GuestJoinRequest,
+  JamJoinRequest,
+  JamJoinSession,
+  JamLink,
+  JamTranscriptSegment,
+} from '@/core/endpoints/jams'
+import type { Jam } from '@/core/records'
+
 import { get, patch, post, publicGet, publicPost, Refusal, text, texts } from '../call'
 import type { CallContext } from '../call'
 import { requireConversation } from '../conversations'
@@ -44,11 +53,11 @@ function requireOpenJam(context: CallContext): StoredJam {
 }
 
 const anchored = (kind: 'topic' | 'dm') => [
-  get(`/${kind}s/:id/jam`, (context) => {
+  get<Jam | null>(`/${kind}s/:id/jam`, (context) => {
     const jam = jamIn(context.world, requireConversation(context, context.params.id, [kind]))
     return jam && recordOf(jam)
   }),
-  post(`/${kind}s/:id/jam`, (context) => {
+  post<JamJoinSession>(`/${kind}s/:id/jam`, (context) => {
     const anchor = requireConversation(context, context.params.id, [kind])
     return join(context, jamIn(context.world, anchor) ?? startJam(context.world, anchor, context.userId))
   }),
@@ -78,19 +87,19 @@ export const jams = [
   ...anchored('topic'),
   ...anchored('dm'),
 
-  get('/jams/active', (context) =>
+  get<Jam[]>('/jams/active', (context) =>
     activeJams(context.world)
       .filter((jam) => jam.company_id === context.companyId && isMember(context, jam))
       .map(recordOf),
   ),
 
-  get('/jams/link/:token', (context) => {
+  get<JamLink>('/jams/link/:token', (context) => {
     const jam = requireJamByLink(context.world, context.params.token)
     const { id: jam_id, status, anchor_type, anchor_id } = jam
     return { jam_id, status, is_member: isMember(context, jam), anchor_type, anchor_id }
   }),
 
-  post('/jams/:id/join', (context) => join(context, requireOpenJam(context))),
+  post<JamJoinSession>('/jams/:id/join', (context) => join(context, requireOpenJam(context))),
   post('/jams/:id/leave', (context) => leaveJam(context.world, requireJam(context), context.userId)),
   post('/jams/:id/end', (context) => {
     const jam = requireJam(context)
@@ -124,16 +133,16 @@ export const jams = [
     if (!own) throw new Refusal(409, 'You are not in this call.')
     return Object.assign(own, context.body, { user_id: context.userId })
   }),
-  get('/jams/:id/transcript', (context) => {
+  get<JamTranscriptSegment[]>('/jams/:id/transcript', (context) => {
     const limit = Number(context.query.get('limit'))
     const { transcript } = requireOpenJam(context)
     return limit > 0 ? transcript.slice(-limit) : transcript
   }),
 
-  get('/jams/:id/join-requests', (context) =>
+  get<JamJoinRequest[]>('/jams/:id/join-requests', (context) =>
     requireOpenJam(context).requests.filter((one) => one.status === 'pending'),
   ),
-  post('/jams/:id/join-requests', (context) => {
+  post<JamJoinRequest>('/jams/:id/join-requests', (context) => {
     const { name, profile_image_url } = accountOf(context.world, context.userId)
     return addRequest(context, requireJam(context), {
       user_id: context.userId,
@@ -141,7 +150,7 @@ export const jams = [
       profile_image_url,
     })
   }),
-  get('/jams/:id/join-requests/:requestId', (context) =>
+  get<JamJoinRequest>('/jams/:id/join-requests/:requestId', (context) =>
     requireRequest(requireJam(context), context.params.requestId),
   ),
   post('/jams/:id/join-requests/:requestId/decide', (context) => {
@@ -154,20 +163,23 @@ export const jams = [
     return request
   }),
 
-  publicPost('/public/jams/link/:token/requests', (context) => {
+  publicPost<GuestJoinRequest>('/public/jams/link/:token/requests', (context) => {
     const [guest_name, guest_email] = [text(context.body.name).trim(), text(context.body.email).trim()]
     if (!guest_name || !guest_email.includes('@'))
       throw new Refusal(400, 'Please give your name and e-mail address.')
     const jam = requireJamByLink(context.world, context.params.token)
     return guestRecord(addRequest(context, jam, { user_id: null, guest_name, guest_email }))
   }),
-  publicGet('/public/jams/link/:token/requests/:requestId', ({ world, params }) =>
+  publicGet<GuestJoinRequest>('/public/jams/link/:token/requests/:requestId', ({ world, params }) =>
     guestRecord(requireRequest(requireJamByLink(world, params.token), params.requestId)),
   ),
-  publicPost('/public/jams/link/:token/requests/:requestId/token', (context) => {
-    const jam = requireJamByLink(context.world, context.params.token)
-    const { id, status } = requireRequest(jam, context.params.requestId)
-    if (status !== 'admitted') throw new Refusal(403, 'Nobody has let you in yet.')
-    return { jam_id: jam.id, livekit: livekit(context, jam, `guest:${id}`) }
-  }),
+  publicPost<Omit<JamJoinSession, 'jam'> & { jam_id: string }>(
+    '/public/jams/link/:token/requests/:requestId/token',
+    (context) => {
+      const jam = requireJamByLink(context.world, context.params.token)
+      const { id, status } = requireRequest(jam, context.params.requestId)
+      if (status !== 'admitted') throw new Refusal(403, 'Nobody has let you in yet.')
+      return { jam_id: jam.id, livekit: livekit(context, jam, `guest:${id}`) }
+    },
+  ),
 ]

@@ -1,11 +1,13 @@
 /** The workspace's secrets. Their values leave the service only one by one, on request. */
+import type { Secret } from '@/core/endpoints/secrets'
+
 import { del, get, post, put, Refusal, text } from '../call'
 import type { CallContext } from '../call'
 import { omit } from '../fields'
 import { requireAdmin, requireCompany } from '../people'
 import { isoNow, newId, worldPart } from '../world'
 
-interface Secret {
+interface StoredSecret {
   id: string
   company_id: string
   name: string
@@ -14,16 +16,16 @@ interface Secret {
   last_used_at: string | null
 }
 
-const secrets = worldPart(() => new Map<string, Secret>())
+const secrets = worldPart(() => new Map<string, StoredSecret>())
 
-const secretRecord = (secret: Secret) => omit(secret, 'company_id', 'value')
+const secretRecord = (secret: StoredSecret) => omit(secret, 'company_id', 'value')
 
-const secretsOf = (context: CallContext): Secret[] => {
+const secretsOf = (context: CallContext): StoredSecret[] => {
   const companyId = requireCompany(context)
   return [...secrets(context.world).values()].filter((secret) => secret.company_id === companyId)
 }
 
-function requireSecret(context: CallContext): Secret {
+function requireSecret(context: CallContext): StoredSecret {
   const secret = secretsOf(context).find(({ id }) => id === context.params.id)
   if (!secret) throw new Refusal(404, 'There is no such secret.')
   return secret
@@ -36,13 +38,13 @@ function requireFreeName(context: CallContext, name: string): void {
 }
 
 export const keys = [
-  get('/keys', (context) => secretsOf(context).map(secretRecord)),
+  get<Secret[]>('/keys', (context) => secretsOf(context).map(secretRecord)),
 
-  post('/keys', (context) => {
+  post<Secret>('/keys', (context) => {
     const name = text(context.body.name).trim()
     const value = text(context.body.value)
     requireFreeName(context, name)
-    const secret: Secret = {
+    const secret: StoredSecret = {
       id: newId(),
       company_id: context.companyId,
       name,
@@ -54,9 +56,9 @@ export const keys = [
     return secretRecord(secret)
   }),
 
-  get('/keys/:id', (context) => secretRecord(requireSecret(context))),
+  get<Secret>('/keys/:id', (context) => secretRecord(requireSecret(context))),
 
-  get('/keys/:id/value', (context) => ({ value: requireSecret(context).value })),
+  get<{ value: string }>('/keys/:id/value', (context) => ({ value: requireSecret(context).value })),
 
   put('/keys/:id', (context) => {
     requireAdmin(context)

@@ -1,4 +1,6 @@
 /** The activity log of a workspace: search and export. */
+import type { AuditEvent } from '@/core/endpoints/usage-logs'
+
 import { auditEntries } from '../audit'
 import type { AuditEntry } from '../audit'
 import { get, post, Reply } from '../call'
@@ -29,16 +31,19 @@ function findEntries(context: CallContext): AuditEntry[] {
 const cell = (value: string) => `"${value.replace(/^[=+\-@]/, "'$&").replaceAll('"', '""')}"`
 
 export const logs = [
-  get('/logs/search', (context) => {
+  get<{ hits: AuditEvent[]; total: number }>('/logs/search', (context) => {
     const entries = findEntries(context)
     const from = Number(context.query.get('from') ?? 0)
     const size = Number(context.query.get('size') ?? PAGE_SIZE)
     return { hits: entries.slice(from, from + size), total: entries.length }
   }),
 
-  get('/logs/_status', () => ({ opensearch_configured: true, healthy: true, problem: null })),
+  get<{ opensearch_configured: boolean; healthy: boolean; problem?: string }>('/logs/_status', () => ({
+    opensearch_configured: true,
+    healthy: true,
+  })),
 
-  post('/logs/_repair', () => ({ opensearch_configured: true, healthy: true, problem: null })),
+  post('/logs/_repair', () => ({ opensearch_configured: true, healthy: true })),
 
   get('/logs/export', (context) => {
     const rows = findEntries(context).map((entry) =>

@@ -1,3 +1,6 @@
+import type { McpServerTools } from '@/core/endpoints/mcp-servers'
+import type { McpServerConfig, ShareRecord } from '@/core/records'
+
 import { del, get, post, publicGet, put, Refusal, Reply, text } from '../call'
 import type { CallContext } from '../call'
 import {
@@ -40,8 +43,12 @@ function ownShares(context: CallContext) {
 }
 
 export const mcpServers = [
-  get('/mcp-servers', (context) => mcpServersOf(context).map((server) => mcpServerRecord(context, server))),
-  post('/mcp-servers', (context) => mcpServerRecord(context, addMcpServer(context, context.body))),
+  get<McpServerConfig[]>('/mcp-servers', (context) =>
+    mcpServersOf(context).map((server) => mcpServerRecord(context, server)),
+  ),
+  post<McpServerConfig>('/mcp-servers', (context) =>
+    mcpServerRecord(context, addMcpServer(context, context.body)),
+  ),
   /** A name in the address that nobody answers to fails the test, as it would outside. */
   post('/mcp-servers/test', ({ body }) => {
     const config = readConfig(body.config)
@@ -50,12 +57,14 @@ export const mcpServers = [
     return { ok: true, tools: 3 }
   }),
 
-  get('/mcp-servers/oauth/redirect-uri', ({ world }) => ({ redirect_uri: world.pagesUrl + CALLBACK })),
-  post('/mcp-servers/oauth/start', (context) =>
+  get<{ redirect_uri: string }>('/mcp-servers/oauth/redirect-uri', ({ world }) => ({
+    redirect_uri: world.pagesUrl + CALLBACK,
+  })),
+  post<{ authorize_url: string }>('/mcp-servers/oauth/start', (context) =>
     startSignIn(context, addMcpServer(context, { ...context.body, enabled: true })),
   ),
 
-  put('/mcp-servers/:id', (context) => {
+  put<McpServerConfig>('/mcp-servers/:id', (context) => {
     const server = requireEditable(context)
     const { name, config, enabled } = context.body
     const changedConfig = readConfig(config)
@@ -78,7 +87,7 @@ export const mcpServers = [
     return mcpServerRecord(context, server)
   }),
 
-  get('/mcp-servers/:id/tools', (context) => {
+  get<McpServerTools>('/mcp-servers/:id/tools', (context) => {
     const server = requireMcpServer(context)
     const { oauth } = mcpServerRecord(context, server) as { oauth?: { connected: boolean } }
     if (oauth && !oauth.connected) return { tools: [], skills: [], unavailable: 'Sign in to see the tools.' }
@@ -92,9 +101,11 @@ export const mcpServers = [
     }
   }),
 
-  post('/mcp-servers/:id/oauth/start', (context) => startSignIn(context, requireMcpServer(context))),
+  post<{ authorize_url: string }>('/mcp-servers/:id/oauth/start', (context) =>
+    startSignIn(context, requireMcpServer(context)),
+  ),
   del('/mcp-servers/:id/oauth', (context) => void requireMcpServer(context).signedIn.delete(context.userId)),
-  get(
+  get<ShareRecord[]>(
     '/mcp-servers/:id/oauth/shares',
     (context) => requireMcpServer(context).signedIn.get(context.userId) ?? [],
   ),

@@ -1,4 +1,7 @@
 /** The signed-in account. */
+import type { OnboardingStatus } from '@/core/endpoints/account'
+import type { CurrentUserAnswer, OrgMembership } from '@/core/records'
+
 import { currentUser, onboardingStatus } from '../accounts'
 import { del, get, patch, post, text } from '../call'
 import { hashPassword, requireStrongPassword } from '../passwords'
@@ -8,7 +11,7 @@ import { endAllSessions, startSession } from '../tokens'
 import { storeImage } from '../uploads'
 
 export const me = [
-  get('/auth/me', ({ world, userId, companyId }) => {
+  get<CurrentUserAnswer>('/auth/me', ({ world, userId, companyId }) => {
     const user = currentUser(world, accountOf(world, userId), companyId)
     return { user, company: user.company_id ? companyOf(world, user.company_id) : null }
   }),
@@ -20,9 +23,11 @@ export const me = [
     return currentUser(world, account, companyId)
   }),
 
-  get('/auth/orgs', ({ world, userId }) => membershipsOf(world, userId)),
+  get<OrgMembership[]>('/auth/orgs', ({ world, userId }) => membershipsOf(world, userId)),
 
-  get('/auth/onboarding/status', ({ world, userId }) => onboardingStatus(world, accountOf(world, userId))),
+  get<OnboardingStatus>('/auth/onboarding/status', ({ world, userId }) =>
+    onboardingStatus(world, accountOf(world, userId)),
+  ),
 
   post('/auth/onboarding', ({ world, userId }) => {
     const account = accountOf(world, userId)
@@ -30,7 +35,7 @@ export const me = [
     return onboardingStatus(world, account)
   }),
 
-  post('/auth/me/profile-image', (context) => {
+  post<{ profile_image_url: string }>('/auth/me/profile-image', (context) => {
     const account = accountOf(context.world, context.userId)
     account.profile_image_url = storeImage(context)
     return { profile_image_url: account.profile_image_url }
@@ -40,7 +45,7 @@ export const me = [
     accountOf(world, userId).profile_image_url = null
   }),
 
-  post('/auth/me/step-up', stepUp),
+  post<{ step_up_token: string }>('/auth/me/step-up', stepUp),
 
   /** Ends every other sign-in of the account; this one goes on with the new pair. */
   post('/auth/me/password', (context) => {

@@ -99,11 +99,11 @@ function nameOf({ body }: CallContext): string {
 }
 
 export const memory = [
-  get('/memory/connectors', (context) => {
+  get<MemoryConnector[]>('/memory/connectors', (context) => {
     const companyId = requireCompany(context)
     return [...connectors(context.world).values()].filter((one) => one.company_id === companyId)
   }),
-  post('/memory/connectors', (context) => {
+  post<MemoryConnector>('/memory/connectors', (context) => {
     requireAdmin(context)
     const connector: StoredConnector = {
       id: newId(),
@@ -116,7 +116,7 @@ export const memory = [
     connectors(context.world).set(connector.id, connector)
     return connector
   }),
-  get('/memory/connectors/:id/status', (context) => {
+  get<Record<string, unknown>>('/memory/connectors/:id/status', (context) => {
     const { status, last_sync_at } = requireConnector(context)
     return { status, last_sync_at }
   }),
@@ -128,12 +128,12 @@ export const memory = [
     connectors(context.world).delete(requireConnector(context).id)
   }),
 
-  get('/memory/groups', (context) => {
+  get<MemoryGroup[]>('/memory/groups', (context) => {
     const companyId = requireCompany(context)
     const own = [...groups(context.world).values()].filter((group) => group.company_id === companyId)
     return own.map((group) => groupRecord(context, group))
   }),
-  post('/memory/groups', (context) => {
+  post<MemoryGroup>('/memory/groups', (context) => {
     const group: StoredGroup = {
       id: newId(),
       company_id: requireCompany(context),

@@ -1,3 +1,5 @@
+import type { AgentRun, HistoryPage, MessagePreview } from '@/core/endpoints/messages'
+
 import { del, get, patch, post, Refusal, text, texts } from '../call'
 import type { CallContext } from '../call'
 import { toggleReaction } from '../chat-frames'
@@ -74,11 +76,11 @@ function forwardTo(context: CallContext, destination: unknown): { thread_id: str
 }
 
 export const messages = [
-  get('/messages/topics/:id', (context) => history(context, context.params.id, ['topic'])),
-  get('/messages/threads/:id', (context) => history(context, context.params.id)),
-  get('/messages/:projectId/:threadId', (context) => history(context, context.params.threadId)),
+  get<HistoryPage>('/messages/topics/:id', (context) => history(context, context.params.id, ['topic'])),
+  get<HistoryPage>('/messages/threads/:id', (context) => history(context, context.params.id)),
+  get<HistoryPage>('/messages/:projectId/:threadId', (context) => history(context, context.params.threadId)),
 
-  get('/messages/threads/:threadId/messages/:messageId/agent-run', (context) => {
+  get<AgentRun>('/messages/threads/:threadId/messages/:messageId/agent-run', (context) => {
     requireConversation(context, context.params.threadId)
     const { message } = requireMessage(context, context.params.messageId)
     return { content: message.content, steps: runSteps(context.world, message.id) }
@@ -90,7 +92,7 @@ export const messages = [
     return { reactions: message.reactions }
   }),
 
-  get('/messages/:id/preview', (context) => {
+  get<MessagePreview>('/messages/:id/preview', (context) => {
     const { role, content, sender_name, sender_user_id, timestamp, media } = requireMessage(context).message
     return { role, content, sender_name, sender_user_id, timestamp, media_count: media?.length ?? 0 }
   }),
@@ -105,12 +107,12 @@ export const messages = [
     return message
   }),
 
-  get('/messages/:id/forward', (context) => {
+  get<Record<string, unknown>>('/messages/:id/forward', (context) => {
     const { forward } = requireMessage(context).message
     if (!forward) throw new Refusal(404, 'This message was not forwarded.')
     return forward
   }),
-  post('/messages/:id/forward', (context) => {
+  post<{ results: { error?: string }[] }>('/messages/:id/forward', (context) => {
     const { destinations } = context.body
     if (!Array.isArray(destinations) || destinations.length === 0)
       throw new Refusal(400, 'Choose where to forward it.')

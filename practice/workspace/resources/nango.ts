@@ -1,4 +1,6 @@
 /** The connect service's side: what can be connected, and sessions in which people do it. */
+import type { NangoCatalogEntry } from '@/core/records'
+
 import { get, post, Refusal, text } from '../call'
 import { addConnection, connectionsOf, serviceOf } from '../integrations'
 import { omit } from '../fields'
@@ -13,8 +15,10 @@ function requireService(key: unknown) {
 }
 
 export const nango = [
-  get('/nango/integrations', () => ({ data: services.map((service) => omit(service, 'actions')) })),
-  get('/nango/integrations/:key', ({ params }) => requireService(params.key)),
+  get<{ data: NangoCatalogEntry[] }>('/nango/integrations', () => ({
+    data: services.map((service) => omit(service, 'actions')),
+  })),
+  get<NangoCatalogEntry>('/nango/integrations/:key', ({ params }) => requireService(params.key)),
   get('/nango/connections', (context) => ({
     connections: connectionsOf(context).map(({ connection_id, provider, created_at }) => ({
       connection_id,
@@ -22,7 +26,7 @@ export const nango = [
       created: created_at,
     })),
   })),
-  post('/nango/connect', (context) => {
+  post<{ token: string }>('/nango/connect', (context) => {
     requireCompany(context)
     requireService(context.body.integration_key)
     return { token: newId() }

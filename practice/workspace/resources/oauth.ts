@@ -1,5 +1,5 @@
 /** Outside apps that people let into a workspace. */
-import type { OAuthGrant } from '@/core/endpoints/oauth-consent'
+import type { OAuthConsentPreview, OAuthGrant } from '@/core/endpoints/oauth-consent'
 
 import { del, get, post, Refusal, text, texts } from '../call'
 import type { CallContext } from '../call'
@@ -37,12 +37,12 @@ function requireClient({ body }: CallContext) {
 }
 
 export const oauth = [
-  post('/oauth/consent/preview', (context) => {
+  post<OAuthConsentPreview>('/oauth/consent/preview', (context) => {
     const { name, redirect } = requireClient(context)
     return { client_name: name, redirect_host: redirect.host }
   }),
 
-  post('/oauth/consent', (context) => {
+  post<{ redirect_to: string }>('/oauth/consent', (context) => {
     const { world, userId, body } = context
     const { name, redirect } = requireClient(context)
     if (body.state) redirect.searchParams.set('state', text(body.state))
@@ -66,7 +66,7 @@ export const oauth = [
     return { redirect_to: redirect.href }
   }),
 
-  get('/oauth/grants', ({ world, userId }) =>
+  get<OAuthGrant[]>('/oauth/grants', ({ world, userId }) =>
     [...grants(world).values()]
       .filter((one) => one.user_id === userId)
       .map((grant) => omit(grant, 'user_id')),

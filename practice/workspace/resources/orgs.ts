@@ -1,4 +1,7 @@
 /** Workspaces: making, joining and naming them, invitations and ownership. */
+import type { InviteResolution, OrgCheckResult, OrgInvite } from '@/core/endpoints/organisation'
+import type { Company } from '@/core/records'
+
 import { noteEvent } from '../audit'
 import { del, get, patch, post, publicGet, Refusal, text } from '../call'
 import { addMember, createCompany } from '../companies'
@@ -18,7 +21,7 @@ import { isoNow } from '../world'
 const domainOf = (email: string) => email.slice(email.indexOf('@') + 1)
 
 export const orgs = [
-  get('/orgs', ({ world, userId }) => membershipsOf(world, userId).map(({ company }) => company)),
+  get<Company[]>('/orgs', ({ world, userId }) => membershipsOf(world, userId).map(({ company }) => company)),
 
   patch('/orgs', (context) => {
     requireAdmin(context)
@@ -29,7 +32,7 @@ export const orgs = [
     return company
   }),
 
-  get('/orgs/check', ({ world, userId, query }) => {
+  get<OrgCheckResult>('/orgs/check', ({ world, userId, query }) => {
     const { email } = accountOf(world, userId)
     const invites = pendingInvites(world, userId, email)
     const given = query.get('invite')
@@ -50,7 +53,7 @@ export const orgs = [
   }),
 
   /** By an invitation (its token, or its id with the workspace), or by the e-mail address's domain. */
-  post('/orgs/join', ({ world, userId, body }) => {
+  post<{ company: { id: string } }>('/orgs/join', ({ world, userId, body }) => {
     const { email } = accountOf(world, userId)
     const token = text(body.token) || text(body.invite_id)
     const invite = token ? requireInvite(world, token) : null
@@ -65,7 +68,7 @@ export const orgs = [
     return { id: company.id, company }
   }),
 
-  post('/orgs/create', ({ world, userId, body }) => {
+  post<{ company: { id: string } }>('/orgs/create', ({ world, userId, body }) => {
     const name = text(body.name).trim()
     if (!name) throw new Refusal(400, 'A workspace needs a name.')
     if (name.length > 100) throw new Refusal(400, 'The name is too long: 100 characters are the most.')
@@ -88,7 +91,7 @@ export const orgs = [
     return {}
   }),
 
-  publicGet('/orgs/invites/resolve', ({ world, query }) => {
+  publicGet<InviteResolution>('/orgs/invites/resolve', ({ world, query }) => {
     const { company_id, email } = requireInvite(world, query.get('token') ?? '')
     return {
       company_name: companyOf(world, company_id).name,
@@ -97,12 +100,12 @@ export const orgs = [
     }
   }),
 
-  get('/orgs/invites', (context) => {
+  get<OrgInvite[]>('/orgs/invites', (context) => {
     requireAdmin(context)
     return invitesOf(context.world, context.companyId)
   }),
 
-  post('/orgs/invites', (context) => {
+  post<{ invite: OrgInvite; invite_url: string }>('/orgs/invites', (context) => {
     const companyId = requireCompany(context)
     const email = text(context.body.email)
     noteEvent(context, 'org.user.invited', email ? { email } : {})
@@ -115,7 +118,7 @@ export const orgs = [
     noteEvent(context, 'org.invite.revoked')
   }),
 
-  post('/orgs/image', (context) => {
+  post<{ image_url: string }>('/orgs/image', (context) => {
     requireAdmin(context)
     const image_url = storeImage(context)
     companyOf(context.world, context.companyId).image_url = image_url

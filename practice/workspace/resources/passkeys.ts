@@ -86,31 +86,34 @@ export const passkeyCalls = [
     return signInAnswer(world, accountOf(world, userId))
   }),
 
-  get('/auth/me/security', ({ world, userId }) => ({
+  get<{ passkeys: { id: string; name: string }[] }>('/auth/me/security', ({ world, userId }) => ({
     passkeys: [...passkeys(world).values()]
       .filter((one) => one.userId === userId)
       .map(({ id, name }) => ({ id, name })),
   })),
 
-  post('/auth/me/passkeys/start', async (context) => {
-    const { world, userId } = context
-    const { rpID } = relyingParty(context)
-    const { email, name } = accountOf(world, userId)
-    const options = await generateRegistrationOptions({
-      rpName: 'Orvel',
-      rpID,
-      userName: email,
-      userDisplayName: name,
-      userID: new TextEncoder().encode(userId),
-      excludeCredentials: [...passkeys(world).values()]
-        .filter((one) => one.userId === userId)
-        .map(({ credential }) => ({ id: credential.id })),
-      authenticatorSelection: { residentKey: 'preferred', userVerification: 'preferred' },
-    })
-    const passkey_id = newId()
-    challenges(world).set(passkey_id, { userId, challenge: options.challenge })
-    return { passkey_id, public_key_credential_creation_options: { publicKey: options } }
-  }),
+  post<{ passkey_id: string; public_key_credential_creation_options: Record<string, unknown> }>(
+    '/auth/me/passkeys/start',
+    async (context) => {
+      const { world, userId } = context
+      const { rpID } = relyingParty(context)
+      const { email, name } = accountOf(world, userId)
+      const options = await generateRegistrationOptions({
+        rpName: 'Orvel',
+        rpID,
+        userName: email,
+        userDisplayName: name,
+        userID: new TextEncoder().encode(userId),
+        excludeCredentials: [...passkeys(world).values()]
+          .filter((one) => one.userId === userId)
+          .map(({ credential }) => ({ id: credential.id })),
+        authenticatorSelection: { residentKey: 'preferred', userVerification: 'preferred' },
+      })
+      const passkey_id = newId()
+      challenges(world).set(passkey_id, { userId, challenge: options.challenge })
+      return { passkey_id, public_key_credential_creation_options: { publicKey: options } }
+    },
+  ),
 
   post('/auth/me/passkeys/verify', async (context) => {
     const { world, userId, body } = context

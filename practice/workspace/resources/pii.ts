@@ -4,7 +4,7 @@ import { requireCompany } from '../people'
 
 export const pii = [
   /** The values behind the placeholders that the workspace's own messages carry. */
-  post('/pii/reveal', (context) => {
+  post<{ pii: Record<string, string> }>('/pii/reveal', (context) => {
     const companyId = requireCompany(context)
     const known = personalData(context.world)
     const found = texts(context.body.tokens).map((token) => [token, known.get(`${companyId} ${token}`)])

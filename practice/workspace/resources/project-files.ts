@@ -1,4 +1,6 @@
 /** The file store of a project: its tree, uploads, versions and downloads. */
+import type { FileVersion, ProjectFileMeta, ProjectFileNode } from '@/core/endpoints/project-files'
+
 import { basename } from 'node:path/posix'
 
 import { lookup } from 'mime-types'
@@ -45,9 +47,9 @@ const fileReply = (path: string, content: Buffer, headers: Record<string, string
   })
 
 export const projectFiles = [
-  get('/projects/:projectId/files', (context) => nodesOf(storeOf(context).tree)),
+  get<ProjectFileNode[]>('/projects/:projectId/files', (context) => nodesOf(storeOf(context).tree)),
 
-  get('/projects/:projectId/files/meta', (context) => {
+  get<ProjectFileMeta[]>('/projects/:projectId/files/meta', (context) => {
     const { tree, removed } = storeOf(context)
     const present = [...tree].map(([path, content]) => ({
       path,
@@ -99,7 +101,7 @@ export const projectFiles = [
     for (const path of removeEntry(tree, cleanPath(context.body.path))) removed.add(path)
   }),
 
-  get('/projects/:projectId/files/entry/versions', (context) => {
+  get<{ versions: FileVersion[] }>('/projects/:projectId/files/entry/versions', (context) => {
     const versions = storeOf(context).versions.get(cleanPath(context.query.get('path'))) ?? []
     return { versions: versions.map((version) => omit(version, 'content')) }
   }),

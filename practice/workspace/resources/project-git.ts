@@ -1,4 +1,7 @@
 /** Repositories: the worktrees of agent sessions, their commits, pull requests and merges. */
+import type { PullRequest, PullRequestCommit, PullRequestFile } from '@/core/endpoints/project-git'
+import type { GitActionAnswer, GitSession, GitSessionStatus } from '@/core/records'
+
 import { get, patch, post, Refusal, Reply, text } from '../call'
 import type { CallContext } from '../call'
 import { addFolder, cleanPath, listFolder, moveEntry, removeEntry, requireFile } from '../file-tree'
@@ -30,7 +33,7 @@ const recordOf = ({ record, base, committed, commits }: Worktree) => ({
 const countsOf = ({ committed, files, commits, pushed }: Worktree) => ({
   dirty_count: changesBetween(committed, files).size,
   ahead_count: commits.length - pushed,
-  ahead_state: 'known',
+  ahead_state: 'known' as const,
 })
 
 const describeDiffs = (diffs: FileDiff[]) => ({
@@ -56,7 +59,8 @@ function announce({ world }: CallContext, { record }: Worktree, type: string, fi
       world.announce.toSession(one.session_id, { type, data: { session_id, ...fields } })
 }
 
-type Action = (context: CallContext, payload: Record<string, unknown>, worktree: Worktree) => unknown
+type Result = GitActionAnswer['result']
+type Action = (context: CallContext, payload: Record<string, unknown>, worktree: Worktree) => Result | void
 
 const changing =
   (change: Action): Action =>
@@ -126,7 +130,7 @@ const actions: Record<string, Action> = {
   }),
 }
 
-function merge(context: CallContext, worktree: Worktree): unknown {
+function merge(context: CallContext, worktree: Worktree): GitActionAnswer | Reply {
   const conflicts = mergeBranch(context.world, requireProject(context), worktree)
   if (conflicts.length === 0) {
     announce(context, worktree, 'git_session_merged')
@@ -144,7 +148,7 @@ const pullRequestOf = (context: CallContext) => {
 
 export const projectGit = [
   /** The practice workspace has no remote that could be cloned, and says so. */
-  post('/projects/:projectId/git/local-clone-credentials', (context) => {
+  post<Record<string, unknown>>('/projects/:projectId/git/local-clone-credentials', (context) => {
     requireProject(context)
     throw new Refusal(
       409,
@@ -161,7 +165,7 @@ export const projectGit = [
     return { git_binding }
   }),
 
-  post('/projects/:projectId/git/action', (context) => {
+  post<GitActionAnswer>('/projects/:projectId/git/action', (context) => {
     const { action, session_id, payload = {} } = context.body
     const project = requireProject(context)
     if (action === 'list_directory' && !session_id) {
@@ -181,16 +185,16 @@ export const projectGit = [
     }
   }),
 
-  get('/projects/:projectId/git/sessions', (context) => ({
+  get<{ sessions: GitSession[] }>('/projects/:projectId/git/sessions', (context) => ({
     sessions: worktreesOf(context.world, requireProject(context)).map(recordOf),
   })),
-  get('/projects/:projectId/git/sessions/:sessionId', (context) => recordOf(worktreeOf(context))),
-  get('/projects/:projectId/git/sessions/:sessionId/status', (context) => {
+  get<GitSession>('/projects/:projectId/git/sessions/:sessionId', (context) => recordOf(worktreeOf(context))),
+  get<GitSessionStatus>('/projects/:projectId/git/sessions/:sessionId/status', (context) => {
     const worktree = worktreeOf(context)
     return { success: true, ...countsOf(worktree), head_branch: worktree.record.branch_name }
   }),
 
-  patch('/projects/:projectId/git/sessions/:sessionId', (context) => {
+  patch<GitSession>('/projects/:projectId/git/sessions/:sessionId', (context) => {
     const worktree = worktreeOf(context)
     const name = text(context.body.branch_name).trim()
     if (!/^[\w][\w./-]*$/.test(name)) throw new Refusal(400, 'This is no name for a branch.')
@@ -202,10 +206,13 @@ export const projectGit = [
     return recordOf(worktree)
   }),
 
-  post('/projects/:projectId/git/sessions/:sessionId/commit-message/draft', (context) => {
-    const { committed, files } = worktreeOf(context)
-    return { message: draftMessage([...changesBetween(committed, files).keys()]), used_llm: true }
-  }),
+  post<{ message: string; used_llm?: boolean }>(
+    '/projects/:projectId/git/sessions/:sessionId/commit-message/draft',
+    (context) => {
+      const { committed, files } = worktreeOf(context)
+      return { message: draftMessage([...changesBetween(committed, files).keys()]), used_llm: true }
+    },
+  ),
 
   /** A desktop has pushed the branch, or asks for both steps here. */
   post('/projects/:projectId/git/sessions/:sessionId/commit-push', (context) => {
@@ -218,19 +225,28 @@ export const projectGit = [
     return recordOf(worktree)
   }),
 
-  get('/projects/:projectId/git/sessions/:sessionId/pull-request', (context) => ({
-    pull_request: pullRequestOf(context).pullRequest,
-  })),
-  get('/projects/:projectId/git/sessions/:sessionId/pull-request/files', (context) => {
-    const { base, committed } = pullRequestOf(context)
-    const files = diffsBetween(base, committed).map(({ path, word, ...change }) => ({
-      filename: path,
-      status: word === 'deleted' ? 'removed' : word,
-      ...change,
-    }))
-    return { files }
-  }),
-  get('/projects/:projectId/git/sessions/:sessionId/pull-request/commits', (context) => ({
-    commits: pullRequestOf(context).commits,
-  })),
+  get<{ pull_request: PullRequest }>(
+    '/projects/:projectId/git/sessions/:sessionId/pull-request',
+    (context) => ({
+      pull_request: pullRequestOf(context).pullRequest,
+    }),
+  ),
+  get<{ files: PullRequestFile[] }>(
+    '/projects/:projectId/git/sessions/:sessionId/pull-request/files',
+    (context) => {
+      const { base, committed } = pullRequestOf(context)
+      const files = diffsBetween(base, committed).map(({ path, word, ...change }) => ({
+        filename: path,
+        status: word === 'deleted' ? 'removed' : word,
+        ...change,
+      }))
+      return { files }
+    },
+  ),
+  get<{ commits: PullRequestCommit[] }>(
+    '/projects/:projectId/git/sessions/:sessionId/pull-request/commits',
+    (context) => ({
+      commits: pullRequestOf(context).commits,
+    }),
+  ),
 ]

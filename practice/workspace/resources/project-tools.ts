@@ -1,5 +1,5 @@
 /** What agents may use in a project, and what of it runs without asking. */
-import type { ProjectToolsProfile } from '@/core/endpoints/project-tools'
+import type { ProjectMode, ProjectToolsProfile } from '@/core/endpoints/project-tools'
 
 import { del, get, post, put, Refusal, text } from '../call'
 import type { CallContext } from '../call'
@@ -53,14 +53,14 @@ function profileOf(context: CallContext): ProjectToolsProfile {
 }
 
 export const projectTools = [
-  get('/projects/:projectId/mode', (context) => ({ mode: settingsOf(context).mode })),
-  put('/projects/:projectId/mode', (context) => {
+  get<{ mode: ProjectMode }>('/projects/:projectId/mode', (context) => ({ mode: settingsOf(context).mode })),
+  put<{ mode: ProjectMode }>('/projects/:projectId/mode', (context) => {
     const mode = (['safe', 'auto', 'full'] as const).find((one) => one === context.body.mode)
     if (!mode) throw new Refusal(400, `There is no mode ${text(context.body.mode)}.`)
     settingsOf(context).mode = mode
     return { mode }
   }),
-  get('/projects/:projectId/tools-profile', profileOf),
+  get<ProjectToolsProfile>('/projects/:projectId/tools-profile', profileOf),
   post('/projects/:projectId/tools/:toolId/allow-always', (context) => {
     settingsOf(context).allowed.add(context.params.toolId ?? '')
   }),

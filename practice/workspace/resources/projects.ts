@@ -1,4 +1,5 @@
 /** Projects: listing, making, renaming and archiving them, and who is in them. */
+import type { ProjectMembers } from '@/core/endpoints/projects'
 import type { Project } from '@/core/records'
 
 import { noteEvent } from '../audit'
@@ -38,7 +39,7 @@ const membersRecord = ({ user_ids, group_ids }: StoredProject) => ({
 })
 
 export const projects = [
-  get('/projects', (context) => {
+  get<Project[]>('/projects', (context) => {
     const companyId = requireCompany(context)
     return [...context.world.projects.values()].filter(
       (project) =>
@@ -46,7 +47,7 @@ export const projects = [
     )
   }),
 
-  post('/projects', (context) => {
+  post<Project>('/projects', (context) => {
     const { world, userId, body } = context
     const company_id = requireCompany(context)
     const name = text(body.name).trim()
@@ -69,9 +70,9 @@ export const projects = [
     return project
   }),
 
-  get('/projects/:projectId', (context) => requireProject(context)),
+  get<Project>('/projects/:projectId', (context) => requireProject(context)),
 
-  put('/projects/:projectId', (context) => {
+  put<Project>('/projects/:projectId', (context) => {
     const project = requireProject(context)
     const { name, meta, description } = context.body
     if (name !== undefined) project.name = text(name).trim() || project.name
@@ -96,23 +97,23 @@ export const projects = [
     noteEvent(context, 'project.deleted', { name: project.name })
   }),
 
-  post('/projects/:projectId/archive', (context) => setStatus(context, 'archived')),
-  post('/projects/:projectId/unarchive', (context) => setStatus(context, 'active')),
+  post<Project>('/projects/:projectId/archive', (context) => setStatus(context, 'archived')),
+  post<Project>('/projects/:projectId/unarchive', (context) => setStatus(context, 'active')),
 
-  get('/projects/:projectId/instructions', (context) => {
+  get<{ instructions: string }>('/projects/:projectId/instructions', (context) => {
     const { instructions } = requireProject(context)
     return { instructions }
   }),
 
-  put('/projects/:projectId/instructions', (context) => {
+  put<{ instructions: string }>('/projects/:projectId/instructions', (context) => {
     const project = requireProject(context)
     project.instructions = text(context.body.instructions)
     return { instructions: project.instructions }
   }),
 
-  get('/projects/:projectId/members', (context) => membersRecord(requireProject(context))),
+  get<ProjectMembers>('/projects/:projectId/members', (context) => membersRecord(requireProject(context))),
 
-  put('/projects/:projectId/members', (context) => {
+  put<ProjectMembers>('/projects/:projectId/members', (context) => {
     const { world, companyId, body } = context
     const project = requireProject(context)
     const before = projectUserIds(world, project)

@@ -1,4 +1,6 @@
-import type { Schedule } from '@/core/records'
+import type { AgentRun } from '@/core/endpoints/messages'
+import type { ScheduleRunHistory } from '@/core/endpoints/schedules'
+import type { Schedule, ScheduleRun } from '@/core/records'
 
 import { del, get, post, put, Refusal, text } from '../call'
 import type { CallContext } from '../call'
@@ -74,8 +76,8 @@ function requireRun(context: CallContext): StoredRun {
 const runRecord = (run: StoredRun) => omit(run, 'steps')
 
 export const scheduleCalls = [
-  get('/schedules', (context) => schedulesOf(context).map((one) => recordOf(context, one))),
-  post('/schedules', (context) =>
+  get<Schedule[]>('/schedules', (context) => schedulesOf(context).map((one) => recordOf(context, one))),
+  post<Schedule>('/schedules', (context) =>
     applyFields(context, {
       id: newId(),
       company_id: requireCompany(context),
@@ -89,21 +91,21 @@ export const scheduleCalls = [
       carriedOutUntil: context.world.now().getTime(),
     }),
   ),
-  get('/schedules/:id', (context) => recordOf(context, requireSchedule(context))),
-  put('/schedules/:id', (context) => applyFields(context, requireSchedule(context))),
+  get<Schedule>('/schedules/:id', (context) => recordOf(context, requireSchedule(context))),
+  put<Schedule>('/schedules/:id', (context) => applyFields(context, requireSchedule(context))),
   del('/schedules/:id', (context) => void schedules(context.world).delete(requireSchedule(context).id)),
 
-  get('/schedules/:id/runs', (context) => {
+  get<ScheduleRun[]>('/schedules/:id/runs', (context) => {
     const [offset, limit] = ['offset', 'limit'].map((name) => Number(context.query.get(name)) || 0)
     const runs = runsOf(context.world, requireSchedule(context)).slice(offset)
     return (limit ? runs.slice(0, limit) : runs).map(runRecord)
   }),
-  get('/schedules/:id/runs/:runId', (context) => runRecord(requireRun(context))),
-  get('/schedules/:id/runs/:runId/agent-run', (context) => {
+  get<ScheduleRun>('/schedules/:id/runs/:runId', (context) => runRecord(requireRun(context))),
+  get<AgentRun>('/schedules/:id/runs/:runId/agent-run', (context) => {
     const { steps, result } = requireRun(context)
     return { content: result, steps }
   }),
-  get('/schedules/:id/runs/:runId/history', (context) => {
+  get<ScheduleRunHistory>('/schedules/:id/runs/:runId/history', (context) => {
     const { prompt, result, error_message } = requireRun(context)
     const said = (role: string, words: string | null | undefined) =>
       words ? [{ role, content: [{ type: 'text', text: words }] }] : []

@@ -40,7 +40,7 @@ export const signIn = [
     return signInAnswer(world, createAccount(world, { email, name, timezone: headers['x-timezone'] }))
   }),
 
-  post('/auth/desktop/code', ({ world, userId, body }) => {
+  post<{ code: string }>('/auth/desktop/code', ({ world, userId, body }) => {
     const challenge = text(body.challenge)
     if (!/^[\w-]{43}$/.test(challenge)) throw new Refusal(400, 'The challenge is not valid.')
     const code = randomBytes(24).toString('base64url')

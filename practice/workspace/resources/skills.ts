@@ -110,18 +110,20 @@ function readFiles(value: unknown): WorkspaceSkillFile[] {
 }
 
 export const workspaceSkills = [
-  get('/workspace-skills', (context) => ({ items: skillsOf(context).map(recordOf) })),
-  post('/workspace-skills', (context) => {
+  get<{ items: WorkspaceSkill[] }>('/workspace-skills', (context) => ({
+    items: skillsOf(context).map(recordOf),
+  })),
+  post<WorkspaceSkill>('/workspace-skills', (context) => {
     const description = text(context.body.description)
     const name = text(context.body.name).trim()
     const content = text(context.body.content) || rootText(name, description, `# ${name}`)
     return addSkill(context, { description, files: [{ path: ROOT_FILE, content }] })
   }),
-  post('/workspace-skills/:slug/fork', (context) => {
+  post<WorkspaceSkill>('/workspace-skills/:slug/fork', (context) => {
     const { description, files } = requireSkill(context)
     return addSkill(context, { description, files: structuredClone(files) })
   }),
-  put('/workspace-skills/:slug', (context) => {
+  put<WorkspaceSkill>('/workspace-skills/:slug', (context) => {
     const skill = requireOwnSkill(context)
     const { files, description, content } = context.body
     if (files !== undefined) skill.files = readFiles(files)
@@ -136,8 +138,10 @@ export const workspaceSkills = [
     const all = skills(context.world)
     all.splice(all.indexOf(requireOwnSkill(context)), 1)
   }),
-  get('/workspace-skills/:slug/content', (context) => ({ content: contentOf(requireSkill(context)) })),
-  get('/workspace-skills/:slug/files', (context) => {
+  get<{ content: string }>('/workspace-skills/:slug/content', (context) => ({
+    content: contentOf(requireSkill(context)),
+  })),
+  get<{ files: WorkspaceSkillFile[]; editable: boolean }>('/workspace-skills/:slug/files', (context) => {
     const { files, company_id } = requireSkill(context)
     return { files, editable: company_id !== null }
   }),

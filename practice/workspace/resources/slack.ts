@@ -1,4 +1,6 @@
 /** The link between a workspace and its Slack workspace, and between people and their Slack users. */
+import type { SlackLinkInfo } from '@/core/endpoints/slack'
+
 import { del, get, post, publicGet, Refusal, Reply, text } from '../call'
 import type { CallContext } from '../call'
 import { accountOf, companyOf, requireAdmin, requireCompany } from '../people'
@@ -23,11 +25,11 @@ function requireLink(context: CallContext) {
 }
 
 export const slack = [
-  get('/slack/status', (context) => {
+  get<{ connected: boolean; team_name?: string | null }>('/slack/status', (context) => {
     const team_name = teams(context.world).get(requireCompany(context)) ?? null
     return { connected: team_name !== null, team_name }
   }),
-  get('/slack/install', (context) => {
+  get<{ install_url: string }>('/slack/install', (context) => {
     requireAdmin(context)
     const state = (context.query.get('client') === 'desktop' ? 'desktop.' : '') + newId()
     installs(context.world).set(state, context.companyId)
@@ -53,7 +55,7 @@ export const slack = [
     teams(context.world).delete(context.companyId)
   }),
 
-  get('/slack/link/:token', (context) => {
+  get<SlackLinkInfo>('/slack/link/:token', (context) => {
     const { slack_user_name, company_id } = requireLink(context)
     const { name } = companyOf(context.world, company_id)
     const user_email = accountOf(context.world, context.userId).email

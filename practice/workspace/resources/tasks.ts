@@ -71,8 +71,8 @@ const recordOf = (task: StoredTask): Task => ({
 const DECISIONS = ['approved', 'declined', 'custom'] as const
 
 export const taskCalls = [
-  get('/tasks', (context) => tasksOf(context).map(recordOf)),
-  post('/tasks', (context) => {
+  get<Task[]>('/tasks', (context) => tasksOf(context).map(recordOf)),
+  post<Task>('/tasks', (context) => {
     const title = text(context.body.title).trim()
     if (!title) throw new Refusal(400, 'A task needs a title.')
     const task: StoredTask = {
@@ -87,8 +87,8 @@ export const taskCalls = [
     tasks(context.world).set(task.id, task)
     return recordOf(task)
   }),
-  get('/tasks/:id', (context) => recordOf(requireTask(context))),
-  put('/tasks/:id', (context) => {
+  get<Task>('/tasks/:id', (context) => recordOf(requireTask(context))),
+  put<Task>('/tasks/:id', (context) => {
     const task = requireTask(context)
     const { id, company_id, approvals } = task
     return recordOf(Object.assign(task, context.body, { id, company_id, approvals }))
@@ -101,8 +101,8 @@ export const taskCalls = [
   }),
   del('/tasks/:id', (context) => void tasks(context.world).delete(requireTask(context).id)),
 
-  get('/tasks/:id/approvals', (context) => requireTask(context).approvals),
-  post('/tasks/approvals/:id/decision', (context) => {
+  get<TaskApproval[]>('/tasks/:id/approvals', (context) => requireTask(context).approvals),
+  post<TaskApproval>('/tasks/approvals/:id/decision', (context) => {
     const approval = tasksOf(context)
       .flatMap((task) => task.approvals)
       .find((one) => one.id === context.params.id)

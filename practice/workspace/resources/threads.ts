@@ -1,4 +1,6 @@
 /** Agent threads of projects. */
+import type { AgentThread } from '@/core/records'
+
 import { noteEvent } from '../audit'
 import { del, get, post, put, Refusal, text, texts } from '../call'
 import type { CallContext } from '../call'
@@ -53,9 +55,11 @@ const primaryMembers = ({ user_ids, created_by }: Conversation) =>
   (user_ids.length > 0 ? user_ids : [created_by]).map((user_id) => ({ user_id }))
 
 export const threads = [
-  get('/projects/:projectId/threads', (context) => threadsOf(context, requireProject(context).id)),
+  get<AgentThread[]>('/projects/:projectId/threads', (context) =>
+    threadsOf(context, requireProject(context).id),
+  ),
 
-  post('/projects/:projectId/threads', (context) => {
+  post<AgentThread>('/projects/:projectId/threads', (context) => {
     const { world, userId, companyId, body } = context
     const thread = addConversation(world, {
       company_id: companyId,
@@ -72,7 +76,7 @@ export const threads = [
   }),
 
   /** The threads of several projects at once; those that the caller can't see are left out. */
-  get('/threads', (context) => {
+  get<Record<string, AgentThread[]>>('/threads', (context) => {
     const { world, userId, companyId, query } = context
     const projects = (query.get('project_ids') ?? '').split(',').flatMap((id) => world.projects.get(id) ?? [])
     return Object.fromEntries(
@@ -82,9 +86,9 @@ export const threads = [
     )
   }),
 
-  get('/threads/:id', (context) => threadRecord(requireThread(context))),
+  get<AgentThread>('/threads/:id', (context) => threadRecord(requireThread(context))),
 
-  put('/threads/:id', (context) => {
+  put<AgentThread>('/threads/:id', (context) => {
     const thread = requireThread(context)
     const { title, description } = context.body
     if (text(title).trim()) renameConversation(context.world, thread, text(title).trim())
@@ -100,11 +104,11 @@ export const threads = [
     noteEvent(context, 'thread.deleted', { title })
   }),
 
-  post('/threads/:id/archive', (context) => setArchived(context, isoNow(context.world))),
-  post('/threads/:id/unarchive', (context) => setArchived(context, null)),
+  post<AgentThread>('/threads/:id/archive', (context) => setArchived(context, isoNow(context.world))),
+  post<AgentThread>('/threads/:id/unarchive', (context) => setArchived(context, null)),
 
   /** A copy with everything said so far, which goes its own way from here. */
-  post('/threads/:id/fork', (context) => {
+  post<{ id: string; thread?: AgentThread }>('/threads/:id/fork', (context) => {
     const { world, userId } = context
     const original = requireThread(context)
     if (original.kind !== 'agent') throw new Refusal(409, 'Only agent threads can be forked.')
@@ -135,8 +139,10 @@ export const threads = [
     return { id: fork.id, thread: threadRecord(fork) }
   }),
 
-  get('/threads/:id/primary-members', (context) => primaryMembers(requireThread(context))),
-  put('/threads/:id/primary-members', (context) => {
+  get<{ user_id: string }[]>('/threads/:id/primary-members', (context) =>
+    primaryMembers(requireThread(context)),
+  ),
+  put<{ user_id: string }[]>('/threads/:id/primary-members', (context) => {
     const { world, companyId, body } = context
     const thread = requireThread(context)
     const before = primaryMembers(thread).map(({ user_id }) => user_id)

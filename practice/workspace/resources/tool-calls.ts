@@ -1,4 +1,6 @@
 /** What people decide about the tool calls of agents. */
+import type { ToolCallPolicy } from '@/core/records'
+
 import { get, post, Refusal, text } from '../call'
 import type { CallContext } from '../call'
 import type { ToolCall } from '../conversation-records'
@@ -18,13 +20,13 @@ const decide = (context: CallContext, action: string, answer = action) =>
   decideToolCall(context.world, requireToolCall(context, action), context.userId, answer)
 
 export const toolCalls = [
-  get('/messages/threads/:id/tool-calls', (context) => {
+  get<ToolCallPolicy[]>('/messages/threads/:id/tool-calls', (context) => {
     const { id } = requireConversation(context)
     return [...context.world.toolCalls.values()].filter((toolCall) => toolCall.conversation_id === id)
   }),
 
-  post('/tool-calls/:id/approve', (context) => decide(context, 'allow')),
-  post('/tool-calls/:id/deny', (context) => decide(context, 'reject')),
+  post<ToolCallPolicy>('/tool-calls/:id/approve', (context) => decide(context, 'allow')),
+  post<ToolCallPolicy>('/tool-calls/:id/deny', (context) => decide(context, 'reject')),
   post('/tool-calls/:id/allow-always', (context) => {
     const toolCall = requireToolCall(context, 'allow_always')
     const { project_id } = requireConversation(context, toolCall.conversation_id)
@@ -32,7 +34,7 @@ export const toolCalls = [
     if (project_id) toolSettings(context.world, project_id).allowed.add(action)
     return { snapshot: decide(context, 'allow_always'), warnings: [] }
   }),
-  post('/tool-calls/:id/respond', (context) => {
+  post<ToolCallPolicy>('/tool-calls/:id/respond', (context) => {
     const { answer, answers } = context.body
     const words = text(answer) || JSON.stringify(answers ?? '')
     return decide(context, 'respond', words)

@@ -1,4 +1,6 @@
 /** Addresses at which other tools post into a channel. */
+import type { TopicWebhook } from '@/core/endpoints/topics'
+
 import { del, get, patch, post, publicPost, Refusal, text } from '../call'
 import type { CallContext } from '../call'
 import { addMessage, requireConversation } from '../conversations'
@@ -42,13 +44,13 @@ function applySettings(webhook: Webhook, settings: Readonly<Record<string, unkno
 }
 
 export const topicWebhooks = [
-  get('/topics/:topicId/webhooks', (context) => {
+  get<{ webhooks: TopicWebhook[] }>('/topics/:topicId/webhooks', (context) => {
     const { id } = requireTopic(context)
     const own = [...webhooks(context.world).values()].filter((one) => one.thread_id === id)
     return { webhooks: own.map(recordOf) }
   }),
 
-  post('/topics/:topicId/webhooks', (context) => {
+  post<Record<string, unknown>>('/topics/:topicId/webhooks', (context) => {
     const { world, userId, headers, body } = context
     const webhook: Webhook = {
       id: newId(),
@@ -68,7 +70,7 @@ export const topicWebhooks = [
     return { ...recordOf(webhook), url: `http://${headers.host}/api/hooks/${webhook.secret}` }
   }),
 
-  patch('/topics/:topicId/webhooks/:id', (context) => {
+  patch<{ webhook: TopicWebhook }>('/topics/:topicId/webhooks/:id', (context) => {
     const webhook = requireWebhook(context)
     applySettings(webhook, context.body)
     return { webhook: recordOf(webhook) }

@@ -1,5 +1,6 @@
 /** Channels: their members, and who wants to hear of them. */
-import type { TopicNotificationPref } from '@/core/records'
+import type { TopicMember } from '@/core/endpoints/topics'
+import type { Topic, TopicNotificationPref } from '@/core/records'
 
 import { noteEvent } from '../audit'
 import { del, get, post, put, Refusal, text, texts } from '../call'
@@ -34,20 +35,20 @@ const membersOf = ({ world }: CallContext, { id, user_ids }: Conversation) => {
   const groups = topicGroups(world).get(id) ?? []
   const grouped = groups.flatMap((groupId) => world.groups.get(groupId)?.user_ids ?? [])
   return [
-    ...groups.map((subject_id) => ({ subject_type: 'group', subject_id })),
+    ...groups.map((subject_id) => ({ subject_type: 'group' as const, subject_id })),
     ...user_ids
       .filter((userId) => !grouped.includes(userId))
-      .map((subject_id) => ({ subject_type: 'user', subject_id })),
+      .map((subject_id) => ({ subject_type: 'user' as const, subject_id })),
   ]
 }
 
 export const topics = [
-  get('/topics', (context) => {
+  get<Topic[]>('/topics', (context) => {
     requireCompany(context)
     return conversationsOf(context, 'topic').map(topicRecord)
   }),
 
-  post('/topics', (context) => {
+  post<Topic>('/topics', (context) => {
     const { world, userId, body } = context
     const company_id = requireCompany(context)
     const title = text(body.title).trim().replace(/^#/, '')
@@ -68,13 +69,13 @@ export const topics = [
     return topicRecord(topic)
   }),
 
-  get('/topics/notification-prefs', ({ world, userId }) => ({
+  get<{ prefs: TopicNotificationPref[] }>('/topics/notification-prefs', ({ world, userId }) => ({
     prefs: [...(prefs(world).get(userId)?.values() ?? [])],
   })),
 
-  get('/topics/:id', (context) => topicRecord(requireTopic(context))),
+  get<Topic>('/topics/:id', (context) => topicRecord(requireTopic(context))),
 
-  put('/topics/:id', (context) => {
+  put<Topic>('/topics/:id', (context) => {
     const { world, body } = context
     const topic = requireTopic(context)
     const title = text(body.title).trim()
@@ -94,8 +95,8 @@ export const topics = [
     noteEvent(context, 'topic.deleted', { title: topic.title })
   }),
 
-  get('/topics/:id/members', (context) => membersOf(context, requireTopic(context))),
-  put('/topics/:id/members', (context) => {
+  get<TopicMember[]>('/topics/:id/members', (context) => membersOf(context, requireTopic(context))),
+  put<TopicMember[]>('/topics/:id/members', (context) => {
     const { world, companyId, body } = context
     const topic = requireTopic(context)
     const before = topic.user_ids

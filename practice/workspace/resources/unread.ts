@@ -1,9 +1,11 @@
+import type { UnreadEntry } from '@/core/endpoints/unread'
+
 import { get } from '../call'
 import { audienceOf, unreadCount } from '../conversations'
 import { requireCompany } from '../people'
 
 export const unread = [
-  get('/unread', (context) => {
+  get<UnreadEntry[]>('/unread', (context) => {
     const { world, userId } = context
     const companyId = requireCompany(context)
     return [...world.conversations.values()]

@@ -1,3 +1,5 @@
+import type { UsageStats } from '@/core/endpoints/usage-logs'
+
 import { get } from '../call'
 import type { CallContext } from '../call'
 import { messagesOf } from '../conversations'
@@ -30,7 +32,7 @@ const totals = (answers: { tokens: number }[]) => {
 }
 
 export const usage = [
-  get('/usage/stats', (context) => {
+  get<UsageStats>('/usage/stats', (context) => {
     const { world, query } = context
     const days = Math.min(Math.max(Number(query.get('days')) || 30, 1), 365)
     const today = world.now().getTime()

@@ -1,4 +1,7 @@
 /** The people of a workspace, their roles and groups. */
+import type { OrgRoleRecord } from '@/core/endpoints/users'
+import type { OrgGroup, OrgUser } from '@/core/records'
+
 import { noteEvent } from '../audit'
 import { del, get, post, put, Refusal, text, texts } from '../call'
 import type { CallContext } from '../call'
@@ -10,7 +13,7 @@ import { topicGroups } from '../topic-groups'
 import { newId, worldPart } from '../world'
 import type { Group, Member } from '../world'
 
-interface Role {
+type Role = {
   id: string
   company_id: string
   name: string
@@ -55,19 +58,19 @@ const groupRecord = ({ id, name, description, user_ids }: Group) => ({
 })
 
 export const users = [
-  get('/users', (context) => {
+  get<OrgUser[]>('/users', (context) => {
     const companyId = requireCompany(context)
     return context.world.members
       .filter((member) => member.company_id === companyId)
       .map((member) => orgUserRecord(context.world, member))
   }),
 
-  get('/users/roles', (context) => {
+  get<OrgRoleRecord[]>('/users/roles', (context) => {
     const companyId = requireCompany(context)
     return [...roles(context.world).values()].filter((role) => role.company_id === companyId)
   }),
 
-  post('/users/roles', (context) => {
+  post<OrgRoleRecord>('/users/roles', (context) => {
     requireAdmin(context)
     const { name, description, permissions } = context.body
     const role = {
@@ -98,14 +101,14 @@ export const users = [
     noteEvent(context, 'org.role.deleted', { name: role.name })
   }),
 
-  get('/users/groups', (context) => {
+  get<OrgGroup[]>('/users/groups', (context) => {
     const companyId = requireCompany(context)
     return [...context.world.groups.values()]
       .filter((group) => group.company_id === companyId)
       .map(groupRecord)
   }),
 
-  post('/users/groups', (context) => {
+  post<OrgGroup>('/users/groups', (context) => {
     const company_id = requireCompany(context)
     const name = text(context.body.name).trim()
     if (!name) throw new Refusal(400, 'A group needs a name.')
@@ -136,7 +139,7 @@ export const users = [
     noteEvent(context, 'org.group.deleted', { name: group.name })
   }),
 
-  get('/users/groups/:id/usage', (context) => {
+  get<Record<string, unknown>>('/users/groups/:id/usage', (context) => {
     const { id: groupId } = requireGroup(context)
     const { world } = context
     return {
