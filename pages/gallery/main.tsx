@@ -1,4 +1,4 @@
-/** Every piece of the interface kit in every state. Served at /gallery/ by the development server alone. */
+/** Every piece of the interface kit, and the small ones of features, in every state. Served at /gallery/ by the development server alone. */
 import { StrictMode } from 'react'
 import { createRoot } from 'react-dom/client'
 import { ColorThemeProvider } from '@/core/theme/color-theme'
@@ -6,6 +6,7 @@ import { SpacingThemeProvider } from '@/core/theme/spacing-theme'
 import { ThemeModeProvider } from '@/core/theme/theme-mode'
 import { Toaster } from '@/ui/toaster'
 import { TooltipProvider } from '@/ui/tooltip'
+import { AgentActivity } from './agent-activity'
 import { Choices } from './choices'
 import { Controls } from './controls'
 import { Feedback } from './feedback'
@@ -32,6 +33,7 @@ createRoot(document.getElementById('root')!).render(
               <People />
               <Feedback />
               <Texts />
+              <AgentActivity />
             </main>
             <Toaster />
           </TooltipProvider>

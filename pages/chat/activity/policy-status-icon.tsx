@@ -1,0 +1,23 @@
+import { CircleCheck, CircleX } from 'lucide-react'
+import { cn } from '@/ui/cn'
+import { DrawnImage } from '@/ui/drawn-image'
+import { Spinner } from '@/ui/spinner'
+import type { policyStepStatus } from './policy'
+
+interface PolicyStatusIconProps {
+  status: ReturnType<typeof policyStepStatus>
+  className?: string
+}
+
+/** How far a held tool call has come. */
+export function PolicyStatusIcon({ status, className }: PolicyStatusIconProps) {
+  if (status === 'running')
+    return <Spinner label="Running" className={cn('size-3.5 text-primary', className)} />
+  const [Glyph, label, tint] =
+    status === 'failed' ? [CircleX, 'Failed', 'text-danger'] : [CircleCheck, 'Completed', 'text-primary']
+  return (
+    <DrawnImage label={label} className={cn('inline-flex', tint, className)}>
+      <Glyph className="size-3.5" />
+    </DrawnImage>
+  )
+}

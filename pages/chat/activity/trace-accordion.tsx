@@ -1,0 +1,73 @@
+/** Rows of a trace that open: compact, without frames, each with a small chevron. */
+import { ChevronRight } from 'lucide-react'
+import { Accordion } from 'radix-ui'
+import type { ComponentProps } from 'react'
+import { cn } from '@/ui/cn'
+import './trace-accordion.css'
+
+export function TraceAccordion({ className, ...props }: ComponentProps<typeof Accordion.Root>) {
+  return <Accordion.Root {...props} className={cn('flex min-w-0 flex-col', className)} />
+}
+
+export function TraceAccordionItem({ className, ...props }: ComponentProps<typeof Accordion.Item>) {
+  return <Accordion.Item {...props} className={cn('min-w-0', className)} />
+}
+
+interface TraceAccordionTriggerProps extends ComponentProps<typeof Accordion.Trigger> {
+  chevronPosition?: 'left' | 'right'
+  hideChevron?: boolean
+}
+
+export function TraceAccordionTrigger({
+  chevronPosition = 'right',
+  hideChevron = false,
+  className,
+  children,
+  ...props
+}: TraceAccordionTriggerProps) {
+  const chevron = !hideChevron && (
+    <ChevronRight
+      aria-hidden
+      className="size-3.5 text-faint-foreground transition-transform group-data-[state=open]:rotate-90"
+    />
+  )
+  return (
+    <Accordion.Header asChild>
+      <div className="flex min-w-0">
+        <Accordion.Trigger
+          {...props}
+          className={cn(
+            'group flex min-w-0 items-center gap-1.5 rounded-md py-1 text-left text-sm text-muted-foreground',
+            'enabled:hover:text-foreground',
+            className,
+          )}
+        >
+          {chevronPosition === 'left' && chevron}
+          {children}
+          {chevronPosition === 'right' && chevron}
+        </Accordion.Trigger>
+      </div>
+    </Accordion.Header>
+  )
+}
+
+interface TraceAccordionContentProps extends ComponentProps<typeof Accordion.Content> {
+  /** For a body that grows while it is open: it takes its place at once. */
+  autoHeight?: boolean
+}
+
+export function TraceAccordionContent({
+  autoHeight = false,
+  className,
+  children,
+  ...props
+}: TraceAccordionContentProps) {
+  return (
+    <Accordion.Content
+      {...props}
+      className={autoHeight ? 'min-w-0' : 'trace-content min-w-0 overflow-hidden'}
+    >
+      <div className={cn('pb-1.5 pl-5', className)}>{children}</div>
+    </Accordion.Content>
+  )
+}
