@@ -6,6 +6,7 @@ import { setTimeout as wait } from 'node:timers/promises'
 
 import { Refusal, Reply } from './call'
 import { failureReply, readPayload, writeReply } from './exchange'
+import { createGitRemotes } from './git-remotes'
 import { createHub } from './hub'
 import { createLevers } from './levers'
 import { memberOf } from './people'
@@ -34,7 +35,7 @@ export interface PracticeWorkspace {
   readonly port: number
   /** The service's origin: calls are at `/api`, levers at `/practice`. */
   readonly url: string
-  /** What the environment of a desktop host says, for its local agents to work here. */
+  /** What the environment of a desktop host says, for its local agents and its git to work here. */
   readonly agentSettings: Record<string, string>
   /** Two people who share some workspaces, for whoever wants to try them. */
   readonly sampleAccounts: { email: string; password: string }[]
@@ -50,8 +51,9 @@ export async function startPracticeWorkspace(options: PracticeOptions = {}): Pro
   const { pagesUrl = 'http://localhost:3001' } = options
   const pause = (milliseconds: number, signal: AbortSignal) =>
     wait(milliseconds * agentPace, undefined, { signal, ref: false })
+  const gitRemotes = createGitRemotes()
   const newWorld = () => {
-    const fresh = createWorld({ now, pause, pagesUrl, log, announce: hub })
+    const fresh = createWorld({ now, pause, pagesUrl, log, announce: hub, gitRemotes })
     seedWorld(fresh)
     return fresh
   }
@@ -111,6 +113,7 @@ export async function startPracticeWorkspace(options: PracticeOptions = {}): Pro
       WORKSPACE_RPC_ADDR: `127.0.0.1:${bound}`,
       AGENT_SECURE: 'false',
       OPENAI_BASE_URL: `http://127.0.0.1:${bound}/api/model/v1`,
+      ...(gitRemotes && { PATH: gitRemotes.searchPath }),
     },
     sampleAccounts: [people.yara, people.mina].map(({ email }) => ({ email, password: SAMPLE_PASSWORD })),
     get world() {
@@ -119,6 +122,7 @@ export async function startPracticeWorkspace(options: PracticeOptions = {}): Pro
     async close() {
       hub.close()
       endAllRuns(world)
+      gitRemotes?.close()
       server.closeAllConnections()
       await new Promise((resolve) => server.close(resolve))
     },

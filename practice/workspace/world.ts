@@ -7,6 +7,7 @@ import { createHash, randomUUID } from 'node:crypto'
 import type { Company, IsoTime, OrgGroup, Project } from '@/core/records'
 
 import type { Conversation, StoredMessage, ToolCall } from './conversation-records'
+import type { GitRemotes } from './git-remotes'
 
 export interface World {
   readonly now: () => Date
@@ -18,6 +19,8 @@ export interface World {
   readonly mail: Mail[]
   readonly log: (line: string) => void
   readonly announce: Announcer
+  /** None where there is no git. */
+  readonly gitRemotes: GitRemotes | null
   readonly accounts: Map<string, Account>
   readonly companies: Map<string, StoredCompany>
   readonly members: Member[]
@@ -103,7 +106,7 @@ export interface StoredProject extends Project {
 }
 
 export function createWorld(
-  surroundings: Pick<World, 'now' | 'pause' | 'pagesUrl' | 'log' | 'announce'>,
+  surroundings: Pick<World, 'now' | 'pause' | 'pagesUrl' | 'log' | 'announce' | 'gitRemotes'>,
 ): World {
   return {
     ...surroundings,

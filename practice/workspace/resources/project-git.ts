@@ -16,6 +16,7 @@ import {
 import type { Worktree } from '../git-sessions'
 import { accountOf, requireProject } from '../people'
 import { fileStore } from '../project-files'
+import { openRemote } from '../repositories'
 import { changesBetween, diffsBetween } from '../tree-changes'
 import type { FileDiff } from '../tree-changes'
 
@@ -147,13 +148,10 @@ const pullRequestOf = (context: CallContext) => {
 }
 
 export const projectGit = [
-  /** The practice workspace has no remote that could be cloned, and says so. */
-  post<Record<string, unknown>>('/projects/:projectId/git/local-clone-credentials', (context) => {
-    requireProject(context)
-    throw new Refusal(
-      409,
-      'The practice workspace keeps its repositories in memory. Work in the cloud instead.',
-    )
+  post<Record<string, unknown>>('/projects/:projectId/git/local-clone-credentials', async (context) => {
+    const project = requireProject(context)
+    const { url, authenticatedUrl } = await openRemote(context.world, project)
+    return { authenticated_clone_url: authenticatedUrl, clone_url: url, default_branch: 'main' }
   }),
 
   post('/projects/:projectId/git/reprovision', (context) => {
