@@ -1,8 +1,14 @@
 /** What the backend tells about the signed-in accounts, brought into the page's state. */
 import { abortError, Forbidden, isAbortError, isNotProvisionedError } from '../api/errors'
 import { authApi, authApiForToken, type OnboardingStatus } from '../endpoints/account'
-import type { Company, CurrentUserAnswer, OrgMembership } from '../records'
-import { loadAccountProfile, reauthView, storedView } from './account-profile'
+import type { Company, OrgMembership } from '../records'
+import {
+  loadAccountProfile,
+  type ProfileAnswers,
+  readProfile,
+  reauthView,
+  storedView,
+} from './account-profile'
 import { accountKey, authState, getPageAccessToken } from './auth-state'
 import {
   connectWorkspaceId,
@@ -21,11 +27,12 @@ type LoadMode = 'fresh-signin' | 'bootstrap'
 let latestListing = 0
 
 /**
- * Rebuilds the account list: at once with what is stored, then with the accounts' profiles. Of several runs
- * at the same time only the last one counts.
+ * Rebuilds the account list: at once with what is stored, then with the accounts' profiles. Those of the active account
+ * may have been read already. Of several runs at the same time only the last one counts.
  */
-export async function loadAccountSessions(): Promise<void> {
+export async function loadAccountSessions(answers?: ProfileAnswers): Promise<void> {
   const listing = ++latestListing
+  const account = accountKey()
   const sessions = getCustomAuthSessions()
   const ids = sessions.map(({ sessionId }) => sessionId)
   const signedOut = sessions.length > 0 ? knownAccountsNeedingReauth(ids).map(reauthView) : []
@@ -36,7 +43,9 @@ export async function loadAccountSessions(): Promise<void> {
   })
   authState.setState({ accountSessions: [...shown, ...signedOut] })
   const views = await Promise.all(
-    sessions.map((session, place) => loadAccountProfile(session, shown[place]!)),
+    sessions.map((session, place) =>
+      loadAccountProfile(session, shown[place]!, session.sessionId === account ? answers : undefined),
+    ),
   )
   if (listing === latestListing) authState.setState({ accountSessions: [...views, ...signedOut] })
 }
@@ -56,7 +65,7 @@ export async function loadOnboardingStatus(token?: string): Promise<OnboardingSt
   return status
 }
 
-async function loadUserAndMemberships(): Promise<[CurrentUserAnswer, OrgMembership[]]> {
+async function loadUserAndMemberships(): Promise<ProfileAnswers> {
   try {
     return await Promise.all([authApi.getCurrentUser(), authApi.getUserOrgs()])
   } catch (error) {
@@ -64,11 +73,7 @@ async function loadUserAndMemberships(): Promise<[CurrentUserAnswer, OrgMembersh
   }
   // The account has lost the workspace that it showed last. Asked without it, the service tells what is left.
   const account = accountKey()
-  const token = await getPageAccessToken()
-  const answers = await Promise.all([
-    authApiForToken.getCurrentUser(token),
-    authApiForToken.getUserOrgs(token),
-  ])
+  const answers = await getPageAccessToken().then(readProfile)
   if (account !== accountKey()) throw abortError()
   return answers
 }
@@ -78,8 +83,10 @@ async function loadUserAndMemberships(): Promise<[CurrentUserAnswer, OrgMembersh
  * with any failure: nobody is signed in without an account.
  */
 export async function fetchUserWithCompany(mode: LoadMode = 'bootstrap'): Promise<void> {
+  let answers: ProfileAnswers | undefined
   try {
-    const [{ user, company }, memberships] = await loadUserAndMemberships()
+    answers = await loadUserAndMemberships()
+    const [{ user, company }, memberships] = answers
     authState.setState({ dbUser: user })
     applyMemberships(memberships ?? [], company, mode)
   } catch (error) {
@@ -102,17 +109,18 @@ export async function fetchUserWithCompany(mode: LoadMode = 'bootstrap'): Promis
     }
   }
   // The list may wait for other accounts; this one is ready.
-  void loadAccountSessions()
+  void loadAccountSessions(answers)
 }
 
 /** Reloads the active account, and enters the preferred workspace if the account may. */
 export async function refreshWorkspaces(preferredWorkspaceId?: string): Promise<void> {
   try {
-    const [{ user, company }, memberships] = await loadUserAndMemberships()
+    const answers = await loadUserAndMemberships()
+    const [{ user, company }, memberships] = answers
     const preferredId = preferredWorkspaceId ?? authState.getState().activeWorkspaceId
     authState.setState({ dbUser: user })
     applyMemberships(memberships ?? [], company, 'bootstrap', preferredId)
-    await loadAccountSessions()
+    await loadAccountSessions(answers)
   } catch (error) {
     if (!isAbortError(error)) console.error('Failed to refresh workspaces:', error)
   }

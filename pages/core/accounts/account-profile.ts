@@ -1,6 +1,6 @@
 import { errorStatus } from '../api/errors'
 import { authApiForToken } from '../endpoints/account'
-import type { Company, OrgMembership } from '../records'
+import type { Company, CurrentUserAnswer, OrgMembership } from '../records'
 import {
   filterByConnectedWorkspaces,
   pickActiveWorkspace,
@@ -48,18 +48,25 @@ export const storedView = ({ sessionId, user }: AccountSession): AccountSessionV
   connectedWorkspaceIds: readConnectedWorkspaceIds(sessionId) ?? [],
 })
 
+/** Who an account is and where it belongs, as the backend answers it. */
+export type ProfileAnswers = [CurrentUserAnswer, OrgMembership[]]
+
+export const readProfile = (token: string): Promise<ProfileAnswers> =>
+  Promise.all([authApiForToken.getCurrentUser(token), authApiForToken.getUserOrgs(token)])
+
 /**
- * Loads what the account list shows of an account, with that account's own token. Never rejects: what can't be
- * loaded stays as it is shown.
+ * Makes up what the account list shows of an account, from the given answers or from those that its own token gets.
+ * Never rejects: what can't be loaded stays as it is shown.
  */
 export async function loadAccountProfile(
   session: AccountSession,
   shown: AccountSessionView,
+  answers?: ProfileAnswers,
 ): Promise<AccountSessionView> {
   const { sessionId, token, createdAt } = session
   const [profile, orgs] = await Promise.allSettled([
-    authApiForToken.getCurrentUser(token),
-    authApiForToken.getUserOrgs(token),
+    answers ? Promise.resolve(answers[0]) : authApiForToken.getCurrentUser(token),
+    answers ? Promise.resolve(answers[1]) : authApiForToken.getUserOrgs(token),
   ])
   const isSignedIn = getCustomAuthSessions().some((other) => other.sessionId === sessionId)
   if (profile.status === 'rejected') {

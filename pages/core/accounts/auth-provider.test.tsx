@@ -128,6 +128,11 @@ describe('a page that opens', () => {
       accountSessions: [{ sessionId: 'ada', company: { id: 'acme' } }],
       onboardingStatus: { onboarding_completed: true },
     })
+    expect(service.calls.toSorted()).toEqual([
+      'GET /auth/me ada acme',
+      'GET /auth/onboarding/status ada',
+      'GET /auth/orgs ada acme',
+    ])
   })
 
   it('goes elsewhere when the account has lost the workspace that it last showed', async () => {
