@@ -43,8 +43,8 @@ export const openJamPopup = (kind: Kind, id: string): Window | null =>
 
 /** Rings. The desktop's host shows the window, and tells when it is closed. */
 export function openJamCall(kind: Kind, id: string): Window | null {
-  const bridge = desktopBridge()
-  if (!bridge || isJamCallWindowOpen(kind, id))
+  const openWindow = desktopBridge()?.openJamCallWindow
+  if (!openWindow || isJamCallWindowOpen(kind, id))
     return open(
       callWindows,
       'orvel-jam-call-',
@@ -52,7 +52,7 @@ export function openJamCall(kind: Kind, id: string): Window | null {
       kind,
       id,
     )
-  void bridge.openJamCallWindow(kind, id)
+  void openWindow(kind, id)
   callWindows.set(keyOf(kind, id), window)
   return window
 }

@@ -1,6 +1,6 @@
 /** The copy of a project's files that the desktop keeps on this computer. */
 import { getPageAccessToken } from '@/core/accounts/auth-state'
-import { desktopBridge } from '@/core/desktop/bridge'
+import { desktopBridge, type PageBridge } from '@/core/desktop/bridge'
 
 interface LocalClone {
   workspaceId: string
@@ -14,10 +14,12 @@ const FRESH_MS = 30_000
 const syncedAt = new Map<string, number>()
 const running = new Map<string, Promise<boolean>>()
 
-async function sync({ workspaceId, projectId, fileSystemType }: LocalClone): Promise<boolean> {
+type Sync = NonNullable<PageBridge['projectFilesSync']>
+
+async function runSync(sync: Sync, { workspaceId, projectId, fileSystemType }: LocalClone): Promise<boolean> {
   try {
     const authToken = await getPageAccessToken()
-    const answer = await desktopBridge()!.projectFilesSync({
+    const answer = await sync({
       workspaceId,
       projectId,
       authToken,
@@ -34,12 +36,13 @@ async function sync({ workspaceId, projectId, fileSystemType }: LocalClone): Pro
 /** Answers whether the copy is fresh; never without a desktop. Who asks meanwhile shares the running sync. */
 export async function syncLocalProjectClone(clone: LocalClone & { force?: boolean }): Promise<boolean> {
   const { workspaceId, projectId, force = false } = clone
-  if (!desktopBridge()?.projectFilesSync || !workspaceId || !projectId) return false
+  const sync = desktopBridge()?.projectFilesSync
+  if (!sync || !workspaceId || !projectId) return false
   const key = `${workspaceId}::${projectId}`
   if (!force && Date.now() - (syncedAt.get(key) ?? 0) < FRESH_MS) return true
   const started =
     running.get(key) ??
-    sync(clone).then((isFresh) => {
+    runSync(sync, clone).then((isFresh) => {
       running.delete(key)
       if (isFresh) syncedAt.set(key, Date.now())
       return isFresh

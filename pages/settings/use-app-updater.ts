@@ -9,16 +9,15 @@ export function useAppUpdater() {
 
   useEffect(() => {
     const updater = desktopBridge()?.updater
-    if (!updater) return undefined
-    const stopListening = updater.onState(setState)
+    const stopListening = updater?.onState?.(setState)
     // A state that was pushed meanwhile is the newer one.
-    void updater.getState().then((answer) => setState((pushed) => pushed ?? answer))
+    void updater?.getState?.().then((answer) => setState((pushed) => pushed ?? answer))
     return stopListening
   }, [])
 
   const check = useCallback(async () => {
     const updater = desktopBridge()?.updater
-    if (!updater) return
+    if (!updater?.check) return
     setChecking(true)
     try {
       const answer = await updater.check()
@@ -27,7 +26,7 @@ export function useAppUpdater() {
       setChecking(false)
     }
   }, [])
-  const install = useCallback(async () => desktopBridge()?.updater?.install(), [])
-  const openDownload = useCallback(async () => desktopBridge()?.updater?.openDownload(), [])
+  const install = useCallback(async () => desktopBridge()?.updater?.install?.(), [])
+  const openDownload = useCallback(async () => desktopBridge()?.updater?.openDownload?.(), [])
   return { state, checking, check, install, openDownload }
 }

@@ -1,12 +1,20 @@
 import type { DesktopBridge } from '@host/bridge'
 
+/** The members as a page may count on them: a host of another version may lack any. */
+type Optional<Members> = {
+  readonly [Name in keyof Members]?: Members[Name] extends (...args: never[]) => unknown
+    ? Members[Name]
+    : Optional<Members[Name]>
+}
+export type PageBridge = Optional<DesktopBridge>
+
 declare global {
   // oxlint-disable-next-line no-var -- a global of the page, placed by the host before any script runs
   var desktopBridge: DesktopBridge | undefined
 }
 
 /** None in an ordinary browser. Read at each use: it costs nothing and tests may change it. */
-export const desktopBridge = (): DesktopBridge | undefined => globalThis.desktopBridge
+export const desktopBridge = (): PageBridge | undefined => globalThis.desktopBridge
 
 /** Whether the pages run inside the desktop host. */
 export const isDesktopApp = (): boolean => desktopBridge() !== undefined

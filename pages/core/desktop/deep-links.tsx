@@ -33,10 +33,10 @@ export function parseDeepLink(text: string): DeepLinkAction | undefined {
 export function DeepLinkListener() {
   const navigate = useLatest(useNavigate())
   useEffect(() => {
-    const bridge = desktopBridge()
-    if (!bridge?.takeDeepLink) return undefined
+    const { takeDeepLink, onDeepLink } = desktopBridge() ?? {}
+    if (!takeDeepLink) return undefined
     const take = async () => {
-      const link = await bridge.takeDeepLink()
+      const link = await takeDeepLink()
       const action = link ? parseDeepLink(link) : undefined
       if (action?.kind === 'route') {
         await navigate()(action.path)
@@ -45,7 +45,7 @@ export function DeepLinkListener() {
       }
     }
     void take()
-    return bridge.onDeepLink(() => void take())
+    return onDeepLink?.(() => void take())
   }, [navigate])
   return null
 }

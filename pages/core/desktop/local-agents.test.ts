@@ -15,7 +15,7 @@ let statuses: LocalAgentStatuses
 let agents: LocalAgents
 
 const newAgents = (bridge?: object) =>
-  new LocalAgents(bridge as DesktopBridge | undefined, getAccessToken, (next) => {
+  new LocalAgents(bridge, getAccessToken, (next) => {
     statuses = next
   })
 const pass = (seconds: number) => vi.advanceTimersByTimeAsync(seconds * SECOND)

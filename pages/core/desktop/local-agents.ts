@@ -1,5 +1,6 @@
-import type { AgentStatusChange, DesktopBridge } from '@host/bridge'
+import type { AgentStatusChange } from '@host/bridge'
 import { messageOf } from '../message-of'
+import type { PageBridge } from './bridge'
 
 export interface LocalAgentStatus {
   status: 'stopped' | 'starting' | 'running' | 'error'
@@ -35,7 +36,7 @@ export class LocalAgents {
   private readonly retries = new Map<string, number>()
 
   constructor(
-    private readonly bridge: DesktopBridge | undefined,
+    private readonly bridge: PageBridge | undefined,
     private readonly getAccessToken: () => Promise<string>,
     private readonly onChange: (statuses: LocalAgentStatuses) => void,
   ) {}
@@ -58,7 +59,7 @@ export class LocalAgents {
 
   private async isRunningInHost(workspaceId: string): Promise<boolean> {
     try {
-      return (await this.bridge!.agentStatus(workspaceId)).running
+      return (await this.bridge?.agentStatus?.(workspaceId))?.running ?? false
     } catch (error) {
       console.warn('[agent] the host gave no status', error)
       return false
@@ -100,7 +101,6 @@ export class LocalAgents {
         console.warn('[agent] startAgent failed: no auth token')
         return this.fail(workspaceId, 'Not authenticated')
       }
-      // An older host may lack the member, and its answer with it.
       const answer = await this.bridge.agentStart?.({ workspaceId, authToken, workspaceRpcAddr })
       if (!answer?.success) return this.fail(workspaceId, answer?.error || START_FAILED)
       this.setStatus(workspaceId, 'running')
@@ -117,8 +117,8 @@ export class LocalAgents {
       return false
     }
     try {
-      const answer = await this.bridge.agentStop(workspaceId)
-      if (!answer.success) return this.fail(workspaceId, answer.error || STOP_FAILED)
+      const answer = await this.bridge.agentStop?.(workspaceId)
+      if (!answer?.success) return this.fail(workspaceId, answer?.error || STOP_FAILED)
       this.setStatus(workspaceId, 'stopped')
       return true
     } catch (error) {
@@ -138,7 +138,7 @@ export class LocalAgents {
       console.warn('[agent] sendPing skipped: agent not running', workspaceId, status)
       return false
     }
-    this.bridge.agentPing(workspaceId, sessionId)
+    this.bridge.agentPing?.(workspaceId, sessionId)
     return true
   }
 

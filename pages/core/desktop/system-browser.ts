@@ -2,7 +2,7 @@ import { desktopBridge } from './bridge'
 
 /** Opens an address outside of the application's window: in the system browser, or in another tab of this one. */
 export async function openInSystemBrowser(url: string): Promise<void> {
-  const bridge = desktopBridge()
-  if (bridge) await bridge.openExternal(url)
+  const openExternal = desktopBridge()?.openExternal
+  if (openExternal) await openExternal(url)
   else window.open(url, '_blank', 'noopener')
 }

@@ -234,7 +234,7 @@ export class SocketRegistry {
     const workspace = typeof company === 'string' && company !== '' ? company : this.companyId
     const bridge = desktopBridge()
     if (typeof session !== 'string' || !session || !workspace || !bridge) return
-    if (type === 'agent_ping') bridge.agentPing(workspace, session)
+    if (type === 'agent_ping') bridge.agentPing?.(workspace, session)
     else bridge.agentStopSession?.(workspace, session)
   }
 

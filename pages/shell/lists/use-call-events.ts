@@ -37,5 +37,5 @@ export function useCallEvents(): void {
     onJamRing: ({ anchor_type, anchor_id }) => ring(anchor_type, anchor_id),
   })
 
-  useEffect(() => desktopBridge()?.onJamCallWindowClosed(forgetJamCallWindow), [])
+  useEffect(() => desktopBridge()?.onJamCallWindowClosed?.(forgetJamCallWindow), [])
 }
