@@ -4,6 +4,8 @@ import type { IncomingMessage } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { setTimeout as wait } from 'node:timers/promises'
 
+import { answerSite } from '@practice/site/pages'
+
 import { Refusal, Reply } from './call'
 import { failureReply, readPayload, writeReply } from './exchange'
 import { createGitRemotes } from './git-remotes'
@@ -74,6 +76,7 @@ export async function startPracticeWorkspace(options: PracticeOptions = {}): Pro
     const method = request.method ?? 'GET'
     if (url.pathname.startsWith('/practice/')) return levers.answer(request, url)
     if (method === 'OPTIONS') return new Reply(204, undefined)
+    if (url.pathname.startsWith('/site/')) return answerSite(url.pathname)
     if (!url.pathname.startsWith('/api/'))
       throw new Refusal(404, 'The service is at /api, its levers at /practice/.')
     const payload = await readPayload(request)

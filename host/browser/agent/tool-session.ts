@@ -1,0 +1,57 @@
+import { setTimeout as wait } from 'node:timers/promises'
+
+import type { BrowserAgentContext, OperationResult } from '../../bridge'
+import type { AgentBrowser, AgentTarget, TabPageState } from './agent-browser'
+import { str } from './arguments'
+import type { ToolArguments } from './types'
+
+type TabRef = Pick<AgentTarget, 'profileId' | 'tabId'>
+
+/** What all tools share: the browser, and the tab that a call means when it names none. */
+export class ToolSession {
+  /** Ids are kept as given: one that names nothing any more falls back to the active tab. */
+  context: BrowserAgentContext = {}
+
+  constructor(readonly browser: AgentBrowser) {}
+
+  resolveDefaultProfileId(args: ToolArguments): string | null {
+    const id = str(args.profileId) ?? this.context.defaultProfileId
+    if (id && id.toLowerCase() !== 'default') {
+      const known = this.browser.resolveProfileId(id)
+      if (known) return known
+    }
+    const profile = this.browser.ensureDefaultProfile()
+    return profile.success ? profile.profileId : null
+  }
+
+  tabId(args: ToolArguments): string | null {
+    return str(args.tabId) ?? (this.context.defaultTabId || null)
+  }
+
+  /** Shows the browser to the user as well. */
+  resolveTarget(args: ToolArguments): AgentTarget {
+    return succeed(this.browser.resolveAgentTarget(this.resolveDefaultProfileId(args), this.tabId(args)))
+  }
+
+  /** Nothing when the tab has gone: its fields are then missing from the answer. */
+  pageState({ profileId, tabId }: TabRef): Partial<TabPageState> {
+    const state = this.browser.getTabPageState(profileId, tabId)
+    return state.success ? { url: state.url, title: state.title, isLoading: state.isLoading } : {}
+  }
+
+  /** The value of a page script. */
+  async evaluate<Value>(
+    { profileId, tabId }: { profileId: string | null; tabId: string | null },
+    script: string,
+  ): Promise<Value> {
+    return succeed(await this.browser.evaluateInTab(profileId, tabId, script)).result as Value
+  }
+}
+
+/** What an operation of the browser yields; its failure is the tool's own, word for word. */
+export function succeed<Fields>(outcome: OperationResult<Fields>): { success: true } & Fields {
+  if (outcome.success) return outcome
+  throw new Error(outcome.error)
+}
+
+export const sleep = (milliseconds: number): Promise<void> => wait(milliseconds)
