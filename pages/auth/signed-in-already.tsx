@@ -4,7 +4,7 @@ import { ROUTES } from '@/core/paths'
 import { inviteDestination, safeNextPath } from './sign-in-links'
 import { SigningInPage } from './signing-in-status'
 
-/** Takes the place of a way in for whoever is in. */
+/** Shown in place of a sign-in or sign-up form to someone who is signed in. */
 export function SignedInAlready() {
   const { activeWorkspaceId } = useAuth()
   const [query] = useSearchParams()

@@ -53,8 +53,8 @@ function useEarlyShell() {
 export function AppRoutesView() {
   const { isLoading } = useAuth()
   useEarlyShell()
-  // Whoever signed the account in sends the user on in the moment that it has loaded. Showing the pages a blink
-  // later spares the one before a second life.
+  // The code that signed the account in navigates as soon as the account has loaded. Waiting one frame keeps the
+  // sign-in page from being mounted once more before that.
   const wasLoading = useDeferredValue(isLoading)
   if (isLoading || wasLoading) {
     return (

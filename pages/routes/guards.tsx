@@ -16,7 +16,7 @@ const Waiting = () => (
 
 function SignInFirst() {
   const { pathname, search } = useLocation()
-  // A sign-out leads to the sign-in by itself, in the same moment; the next account must not come back to here.
+  // Waits a moment: a sign-out opens the sign-in page itself, without this page as the one to come back to.
   const isLeftHere = useDeferredValue(true, false)
   return isLeftHere && <Navigate replace to={loginUrlWithNext(pathname + search)} />
 }

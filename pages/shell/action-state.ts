@@ -2,7 +2,7 @@ import type { ProjectSettingsSection } from '@/workspace/outlet-context'
 import { createAtomStore } from '@/core/stores/atom-store'
 
 export interface ArchiveUndo {
-  /** New for every archive. */
+  /** Another one for each archive, also of the same thread. */
   key: string
   threadId: string
 }

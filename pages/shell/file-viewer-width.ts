@@ -15,7 +15,7 @@ const readWidth = (): number =>
 
 const storeWidth = (width: number): void => writeStored('localStorage', FILE_VIEWER_WIDTH_KEY, String(width))
 
-/** How wide the open file is, and what its left edge answers to. */
+/** The width of the open file, and the handlers for dragging its left edge. */
 export function useFileViewerWidth() {
   const [width, setWidth] = useState(readWidth)
   const [isResizing, setIsResizing] = useState(false)

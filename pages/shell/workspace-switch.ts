@@ -4,7 +4,7 @@ import { onWorkspaceSwitch } from '@/core/accounts/switching'
 import { ROUTES } from '@/core/paths'
 import { useLatest } from '@/core/use-latest'
 
-/** Leaves the page before its workspace goes, so that it never asks another one for its things. */
+/** Goes home before the workspace changes: the old page would ask the new workspace for its own records. */
 export function useHomeOnWorkspaceSwitch(): void {
   const navigate = useLatest(useNavigate())
   useLayoutEffect(

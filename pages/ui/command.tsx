@@ -99,7 +99,7 @@ export function CommandInput({
 }
 
 interface CommandListProps {
-  /** What the entries were made of, where they don't follow from the text alone. Of a new answer the first is selected. */
+  /** The data that the entries show, where they don't follow from the text alone. When it changes, the first is selected. */
   answer?: unknown
   className?: string
   children: ReactNode

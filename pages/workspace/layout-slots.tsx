@@ -13,7 +13,7 @@ export function TopBar({ children }: { children: ReactNode }) {
 }
 
 interface SidePanelPortalProps {
-  /** The panel's own. */
+  /** The width of the panel. */
   width: number
   eased?: boolean
   children: ReactNode

@@ -81,7 +81,7 @@ export function changeProjectView(
   writeStoredValue('localStorage', storageKey, views)
 }
 
-/** Selects the project of each page of one; other pages leave the selection as it is. */
+/** A project's page selects its project; any other page leaves the selection as it is. */
 export function useSelectedProjectId(): string | null {
   const storageKey = useWorkspaceKey(PROJECT_TABS_KEY)
   const pathProjectId = projectIdFromPath(useLocation().pathname)

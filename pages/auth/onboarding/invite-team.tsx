@@ -174,7 +174,7 @@ function InvitesSent({ created }: { created: readonly CreatedInvite[] }) {
   )
 }
 
-/** Ends the onboarding. The application opens only for whom it knows to be through. */
+/** Ends the onboarding, and reloads its status first: the guard of the application reads it. */
 function useFinish() {
   const { refreshOnboardingStatus } = useAuth()
   const navigate = useNavigate()

@@ -60,7 +60,7 @@ function useOffers(invite: string): Offers | undefined {
   return offers
 }
 
-/** The application's gate doesn't stand before these pages: this one leads to where the gate would. */
+/** The onboarding pages lie outside `RequireAppAccess`, so this one redirects as that guard would. */
 function SentOn() {
   const { workspaces, onboardingStatus, activeWorkspaceId, dbUser } = useAuth()
   const navigate = useNavigate()

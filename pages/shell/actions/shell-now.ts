@@ -1,7 +1,7 @@
 import type { NavigateFunction } from 'react-router'
 import type { openConversation } from '@/workspace/open-conversation'
 
-/** The actions stay the same functions, so they ask for the shell of the moment. */
+/** What an action reads of the layout when it runs; the actions themselves are made once. */
 export type ShellNow = () => {
   selectedProjectId: string | null
   open: ReturnType<typeof openConversation>

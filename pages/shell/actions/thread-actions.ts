@@ -85,7 +85,7 @@ export function threadActions(shell: ShellNow) {
       }
     },
 
-    /** Rejects when it fails; the field that asked says why. So does the next. */
+    /** Rejects when it fails, as does the next one: the field for the name shows why. */
     onRenameThread: async ({ threadId, threadType, title }: ThreadRef & { title: string }): Promise<void> => {
       if (threadType === 'topic') {
         await topicsApi.update(threadId, { title })

@@ -25,7 +25,7 @@ export function useProjectMembers(projectId: string, isOpen: boolean) {
   }, [isOpen, refetch])
 
   const show = (members: ProjectMembers) => queryClient.patch(queryKey, () => members)
-  /** False once a later change shows, whose own answer will tell what holds. */
+  /** False after a later change, which must not be undone by the answer to this one. */
   const isShown = (members: ProjectMembers) => queryClient.getQueryData(queryKey) === members
   const {
     mutate,

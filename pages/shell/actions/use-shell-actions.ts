@@ -13,7 +13,7 @@ import type { ShellNow } from './shell-now'
 import { threadActions } from './thread-actions'
 import { topicActions } from './topic-actions'
 
-/** They ask for the layout when they run, so they stay the same functions. */
+/** Made once: each action reads the state of the layout when it runs. */
 const allActions = (shell: ShellNow) => ({
   ...threadActions(shell),
   ...agentActions(shell),

@@ -62,7 +62,7 @@ export const WORKSPACE_NAV_SECTION: readonly NavigationItem[] = [
   },
 ]
 
-/** Follows every message of the workspace, and so stands alone. */
+/** Redrawn with every message of the workspace, so it is a component of its own. */
 const HomeMark = ({ className }: { className?: string }) =>
   useUnreadTotal() > 0 && <UnreadMark className={className} />
 

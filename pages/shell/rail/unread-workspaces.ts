@@ -10,7 +10,7 @@ const NONE: ReadonlySet<string> = new Set()
 async function hasUnread({ sessionId, companyId }: WorkspaceSwitcherItem, signal: AbortSignal) {
   const sessions = getCustomAuthSessions()
   const token = sessions.find((session) => session.sessionId === sessionId)?.token
-  // No other account may ask in the place of one that has signed out meanwhile.
+  // The account may have signed out meanwhile, and another account's token must not be sent in its place.
   if (sessions.length > 0 && !token) return false
   try {
     return (await unreadApi.totalUnread(companyId, { ...(token && { token }), signal })) > 0

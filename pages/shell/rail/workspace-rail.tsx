@@ -66,7 +66,7 @@ export function WorkspaceRail() {
   )
 }
 
-/** The parts that the answer's refs are given to decide about the columns, whenever one of them changes. */
+/** Measures the elements that get the returned refs, and decides from their heights about the columns. */
 function useMeasuredLayout() {
   const rail = useRef<HTMLDivElement>(null)
   const workspaces = useRef<HTMLElement>(null)

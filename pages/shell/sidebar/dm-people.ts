@@ -25,7 +25,7 @@ export function dmPeople(
     /** Stands for them all. */
     shown,
     names: others.length > 0 ? joinNamesWithAnd(['You', ...others.map(({ label }) => label)]) : shown.label,
-    /** Who is online or not for the whole conversation; nobody among several. */
+    /** The one person whose presence the row shows; none in a conversation of several. */
     presenceId: otherIds.length > 1 ? null : (otherIds[0] ?? currentUserKey),
   }
 }

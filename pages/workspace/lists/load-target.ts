@@ -6,7 +6,7 @@ import { atomRegistry } from '@/core/atom-registry'
 import { socketRegistry, socketStatus } from '@/core/realtime/realtime-socket'
 import { createAtomStore } from '@/core/stores/atom-store'
 
-/** What the lists are loaded for: a workspace, and anew when a load failed or events may have been missed. */
+/** The lists are loaded once for each target. `attempt` rises when a load failed or events may have been missed. */
 export interface LoadTarget {
   companyId: string
   attempt: number
@@ -20,7 +20,7 @@ export const onLoadAgain = (listener: () => void): (() => void) => loads.subscri
 const RETRY_MS = 30_000
 let nextRetry: ReturnType<typeof setTimeout> | undefined
 
-/** After a load that failed without a refusal. What was shown before stays meanwhile. */
+/** For a load that failed. One that the backend refused is not tried again. */
 export function loadAgainSoon(error: unknown): void {
   const status = errorStatus(error)
   if (isAbortError(error) || (status && status < 500)) return
@@ -38,7 +38,7 @@ authState.subscribe((now, before) => {
 const PROMPT_MS = 1500
 let connectedTo: string | null = null
 
-/** Only the first connection to a workspace has missed nothing, if it comes with the first load. */
+/** Events may have been missed before any connection but the first, and before a first one that came late. */
 atomRegistry.subscribe(socketStatus, ({ connected }) => {
   const companyId = socketRegistry.activeCompanyId
   const isInTime = companyId !== connectedTo && Date.now() - readySince < PROMPT_MS

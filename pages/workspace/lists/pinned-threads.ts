@@ -18,7 +18,7 @@ export interface PinnedThreadEntry {
   pinnedAt: number
 }
 
-/** With what it names. */
+/** A pin with the channel or thread that it names. */
 export type ResolvedPinnedThread =
   | { entry: PinnedThreadEntry; topic: Topic }
   | { entry: PinnedThreadEntry; thread: AgentThread; projectName: string }
