@@ -1,12 +1,12 @@
 /** Pages of the application that crash are loaded again, unless they keep crashing. */
 import type { Host } from './host'
 import { isRendererUrl } from './renderer-protocol'
-import type { Page } from './runtime/runtime'
+import type { CreatedPage } from './runtime/runtime'
 
 const RENDERER_CRASH_WINDOW_MS = 60_000
 const RENDERER_MAX_RELOADS = 3
 
-export function reloadCrashedPage({ isDev }: Host, page: Page): void {
+export function reloadCrashedPage({ isDev }: Host, page: CreatedPage): void {
   let crashes: number[] = []
 
   page.on('render-process-gone', ({ reason, exitCode }) => {

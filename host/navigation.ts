@@ -2,7 +2,7 @@
 import { jamPopupWindowOptions, type WindowHost } from './app-windows'
 import type { Host } from './host'
 import { attachRendererLoadLogging, isRendererUrl, parseUrl } from './renderer-protocol'
-import type { DesktopRuntime, Page, Preventable } from './runtime/runtime'
+import type { CreatedPage, DesktopRuntime, Page, Preventable } from './runtime/runtime'
 
 export const isAllowedExternalUrl = (url: string): boolean =>
   ['http:', 'https:'].includes(parseUrl(url)?.protocol ?? '')
@@ -13,7 +13,7 @@ export function openExternalIfAllowed({ system }: DesktopRuntime, url: string): 
   system.openExternal(url).catch((error) => console.warn('[nav] no browser opened', url, error))
 }
 
-export function guardRendererNavigation(host: Host, page: Page): void {
+export function guardRendererNavigation(host: Host, page: CreatedPage): void {
   const keepsPage = (event: Preventable, url: string) => {
     if (!isRendererUrl(page.getURL(), host.isDev) || isRendererUrl(url, host.isDev)) return false
     event.preventDefault()

@@ -38,7 +38,10 @@ function watch(page: Page) {
     heard.push(`gone ${reason}`)
     page.reload()
   })
-  page.on('did-create-window', () => heard.push('child'))
+  page.on('did-create-window', (child) => {
+    heard.push('child')
+    watch(child.page)
+  })
   page.setWindowOpenHandler((url) => {
     heard.push(`open ${url}`)
     return url.includes('child') ? { action: 'allow', options } : { action: 'deny' }
@@ -56,7 +59,6 @@ const page = ({ url }: Request) =>
 
 if (!app.requestSingleInstanceLock()) app.exit(0)
 app.on('second-instance', (commandLine) => heard.push(`started again ${commandLine.slice(2).join(' ')}`))
-app.on('web-contents-created', watch)
 app.on('before-quit', () => (isQuitting = true))
 app.on('will-quit', () => console.log('will quit'))
 scheme.registerPrivileged('sample')
@@ -91,6 +93,7 @@ app.setApplicationMenu([
 ])
 
 const window = runtime.createWindow({ ...options, show: false })
+watch(window.page)
 window.on('ready-to-show', () => window.show())
 window.on('close', (event) => {
   if (isQuitting) return

@@ -2,6 +2,7 @@
 import { BrowserWindow, type WebContents, type WebFrameMain } from 'electron'
 
 import { listen } from './electron-events'
+import { contentViewOf } from './electron-guests'
 import type {
   DesktopWindow,
   Frame,
@@ -61,6 +62,7 @@ function adaptWindow(window: Electron.BrowserWindow): DesktopWindow {
   return {
     id: window.id,
     page: pageOf(window.webContents),
+    contentView: contentViewOf(window),
     on: (name, listener) => listen(listener, events[name]),
     show: () => window.show(),
     showInactive: () => window.showInactive(),

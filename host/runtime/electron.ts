@@ -6,22 +6,26 @@ import { pathToFileURL } from 'node:url'
 import {
   app,
   BrowserWindow,
+  clipboard,
   desktopCapturer,
   dialog,
   ipcMain,
   Menu,
   nativeImage,
+  nativeTheme,
   net,
   Notification,
   protocol,
   screen,
   session,
   shell,
+  systemPreferences,
   Tray,
   webContents,
 } from 'electron'
 
 import { listen } from './electron-events'
+import { electronGuests } from './electron-guests'
 import type { Reply } from './electron-transport'
 import { createElectronUpdateClient } from './electron-updates'
 import { createElectronWindow, electronImage, frameOf, pageOf, senderOf, windowOf } from './electron-windows'
@@ -47,6 +51,7 @@ export const createElectronRuntime = (appRoot: string): DesktopRuntime => ({
   ipc,
   session: defaultSession,
   system,
+  guests: electronGuests,
   get autoUpdater() {
     return (updateClient ??= createElectronUpdateClient())
   },
@@ -211,4 +216,19 @@ const system: SystemServices = {
     const window = owner && BrowserWindow.fromId(owner.id)
     return window ? dialog.showMessageBox(window, options) : dialog.showMessageBox(options)
   },
+  popupMenu(template, { window, x, y, onClosed }) {
+    Menu.buildFromTemplate(template).popup({
+      window: (window && BrowserWindow.fromId(window.id)) ?? undefined,
+      x,
+      y,
+      callback: onClosed,
+    })
+  },
+  writeClipboard: (text) => clipboard.writeText(text),
+  showItemInFolder: (path) => shell.showItemInFolder(path),
+  openPath: (path) => void shell.openPath(path),
+  shouldUseDarkColors: () => nativeTheme.shouldUseDarkColors,
+  onThemeChange: (listener) => listen(listener, (guarded) => nativeTheme.on('updated', () => guarded())),
+  getMediaAccessStatus: (kind) => systemPreferences.getMediaAccessStatus(kind),
+  askForMediaAccess: (kind) => systemPreferences.askForMediaAccess(kind),
 }

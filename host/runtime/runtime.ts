@@ -1,8 +1,9 @@
 /**
  * What the host needs of a desktop runtime: nothing more, under Electron's own names and with its meaning
  * where it has them. Two implementations stand behind it: `chromium/` drives an installed Chromium, and
- * `electron.ts` passes on to Electron. The in-app browser's guest views join here as one more member.
+ * `electron.ts` passes on to Electron.
  */
+import type { ContentView, GuestServices } from './guests'
 
 export type Platform = 'darwin' | 'win32' | 'linux'
 
@@ -16,6 +17,7 @@ export interface DesktopRuntime {
   readonly ipc: Ipc
   readonly session: DefaultSession
   readonly system: SystemServices
+  readonly guests: GuestServices
   /** None where the runtime has no way to update the application in place. */
   readonly autoUpdater: AutoUpdateClient | null
   createWindow(options: WindowOptions): DesktopWindow
@@ -51,8 +53,8 @@ export interface ApplicationEvents {
   'open-url': (event: Preventable, url: string) => void
   activate: () => void
   'browser-window-focus': (window: DesktopWindow) => void
-  /** Every page the runtime creates, before it loads anything. */
-  'web-contents-created': (page: Page) => void
+  /** Every page the runtime creates, guest pages included, before it loads anything. */
+  'web-contents-created': (page: CreatedPage) => void
   'before-quit': (event: Preventable) => void
   'window-all-closed': () => void
   'will-quit': () => void
@@ -131,6 +133,13 @@ export interface ConsoleMessage {
   message: string
   source: string
   line: number
+}
+
+type FateEvents = Pick<PageEvents, 'will-navigate' | 'will-redirect' | 'render-process-gone'>
+
+/** What is common to the application's own pages and to guest pages. */
+export interface CreatedPage extends Pick<Page, 'getURL' | 'isDestroyed' | 'reload'> {
+  on<Name extends keyof FateEvents>(name: Name, listener: FateEvents[Name]): Remove
 }
 
 /** One page, in whatever window it stands. */
@@ -234,6 +243,7 @@ export interface WindowEvents {
 export interface DesktopWindow {
   readonly id: number
   readonly page: Page
+  readonly contentView: ContentView
   on<Name extends keyof WindowEvents>(name: Name, listener: WindowEvents[Name]): Remove
   show(): void
   showInactive(): void
@@ -281,15 +291,39 @@ export interface SystemServices {
   captureSources(thumbnail: { width: number; height: number }): Promise<CaptureSource[]>
   notificationsSupported(): boolean
   showMessageBox(options: MessageBoxOptions, owner?: DesktopWindow): Promise<{ response: number }>
+  /** At the pointer unless a place in the window is given. A choice may be told after the close. */
+  popupMenu(template: MenuItem[], options: PopupMenuOptions): void
+  /** As plain text. */
+  writeClipboard(text: string): void
+  showItemInFolder(path: string): void
+  /** With the application that the system has for such files. */
+  openPath(path: string): void
+  shouldUseDarkColors(): boolean
+  onThemeChange(listener: () => void): Remove
+  /** What macOS says about the application's use of a device. */
+  getMediaAccessStatus(kind: MediaKind): string
+  askForMediaAccess(kind: MediaKind): Promise<boolean>
+}
+
+export type MediaKind = 'camera' | 'microphone'
+
+export interface PopupMenuOptions {
+  window?: DesktopWindow
+  x?: number
+  y?: number
+  onClosed?: () => void
 }
 
 export interface MessageBoxOptions {
   type: 'none' | 'info' | 'question' | 'warning' | 'error'
+  title?: string
   message: string
   detail?: string
   buttons: string[]
   defaultId?: number
   cancelId?: number
+  /** Windows: plain buttons, not command links. */
+  noLink?: boolean
 }
 
 export interface NativeImage {
@@ -356,9 +390,10 @@ export type MenuRole =
 export interface MenuItem {
   id?: string
   label?: string
-  type?: 'normal' | 'separator' | 'submenu'
+  type?: 'normal' | 'separator' | 'submenu' | 'checkbox' | 'radio'
   role?: MenuRole
   enabled?: boolean
+  checked?: boolean
   accelerator?: string
   /** False: the shortcut is shown beside the label but left to the page. */
   registerAccelerator?: boolean

@@ -5,6 +5,7 @@
 import { readFile } from 'node:fs/promises'
 
 import { Emitter, PreventableEvent } from './emitter'
+import type { ContentView, GuestView } from './guests'
 import type { PageTransport } from './page-transport'
 import type {
   AboutPanelOptions,
@@ -18,6 +19,7 @@ import type {
   DesktopWindow,
   Frame,
   Ipc,
+  MediaKind,
   MenuItem,
   MessageBoxOptions,
   NativeImage,
@@ -26,6 +28,7 @@ import type {
   Page,
   PageEvents,
   PageScheme,
+  PopupMenuOptions,
   Rectangle,
   Remove,
   Sender,
@@ -37,6 +40,7 @@ import type {
   WindowEvents,
   WindowOptions,
 } from './runtime'
+import { TestGuests } from './testing-guests'
 
 export interface TestRuntimeOptions {
   /** Linux, unpackaged, unless the test says otherwise. */
@@ -52,6 +56,7 @@ export class TestRuntime implements DesktopRuntime {
   readonly ipc = new TestIpc()
   readonly session = new TestSession()
   readonly system = new TestSystem()
+  readonly guests: TestGuests
   readonly autoUpdater = new TestUpdateClient()
   readonly trays: TestTray[] = []
   readonly notifications: TestNotification[] = []
@@ -62,6 +67,7 @@ export class TestRuntime implements DesktopRuntime {
 
   constructor(options: TestRuntimeOptions = {}) {
     this.app = new TestApplication(this, options.otherInstanceRuns ?? false)
+    this.guests = new TestGuests((page) => this.app.emit('web-contents-created', page))
     this.facts = {
       platform: 'linux',
       arch: 'x64',
@@ -368,8 +374,20 @@ export class TestFrame implements Frame {
   #sender = (): Sender => ({ page: this.page, frame: this.gone ? null : this })
 }
 
+class TestContentView implements ContentView {
+  children: GuestView[] = []
+
+  addChildView(view: GuestView): void {
+    this.children = [...this.children.filter((child) => child !== view), view]
+  }
+  removeChildView(view: GuestView): void {
+    this.children = this.children.filter((child) => child !== view)
+  }
+}
+
 export class TestWindow extends Emitter<WindowEvents> implements DesktopWindow {
   readonly page: TestPage
+  readonly contentView = new TestContentView()
   visible: boolean
   minimized = false
   focused = false
@@ -478,6 +496,16 @@ class TestSystem implements SystemServices {
   supportsNotifications = true
   /** The button that the user presses in the next message boxes. */
   pressedButton = 0
+  /** The menus that opened, the newest last. */
+  readonly popups: { template: MenuItem[]; options: PopupMenuOptions }[] = []
+  readonly shownFiles: string[] = []
+  readonly openedFiles: string[] = []
+  clipboard = ''
+  isDark = false
+  mediaAccess: Record<MediaKind, string> = { camera: 'granted', microphone: 'granted' }
+  readonly mediaAsked: MediaKind[] = []
+  grantsMedia = true
+  readonly #theme = new Emitter<{ changed: () => void }>()
   /** What the network answers. */
   fetch: SystemServices['fetch'] = async () => new Response(null, { status: 404 })
 
@@ -496,6 +524,31 @@ class TestSystem implements SystemServices {
   async showMessageBox(options: MessageBoxOptions): Promise<{ response: number }> {
     this.messageBoxes.push(options)
     return { response: this.pressedButton }
+  }
+  popupMenu(template: MenuItem[], options: PopupMenuOptions): void {
+    this.popups.push({ template, options })
+  }
+  writeClipboard(text: string): void {
+    this.clipboard = text
+  }
+  showItemInFolder(path: string): void {
+    this.shownFiles.push(path)
+  }
+  openPath(path: string): void {
+    this.openedFiles.push(path)
+  }
+  shouldUseDarkColors = (): boolean => this.isDark
+  onThemeChange = (listener: () => void): Remove => this.#theme.on('changed', listener)
+  getMediaAccessStatus = (kind: MediaKind): string => this.mediaAccess[kind]
+  async askForMediaAccess(kind: MediaKind): Promise<boolean> {
+    this.mediaAsked.push(kind)
+    return this.grantsMedia
+  }
+
+  /** The user changes the system's colours. */
+  setDark(isDark: boolean): void {
+    this.isDark = isDark
+    this.#theme.emit('changed')
   }
 }
 

@@ -27,6 +27,7 @@ it('runs again for a start that came while it ended', async () => {
     env: process.env,
     commandLine: ['/nowhere/orvel'],
     windows: () => [],
+    endGuests: async () => {},
   } as unknown as ApplicationContext)
   let endBrowser!: (reason: string) => void
   const ended = new Promise<string>((resolve) => (endBrowser = resolve))

@@ -25,6 +25,7 @@ export interface ApplicationContext {
   hasDisplay: boolean
   system: DesktopSystem
   windows: () => ChromiumWindow[]
+  endGuests: () => Promise<void>
   onMenu: (menu: MenuItem[]) => void
 }
 
@@ -164,7 +165,7 @@ export class ChromiumApplication extends Emitter<ApplicationEvents> implements A
     this.#browser?.connection.end()
     let timer: NodeJS.Timeout | undefined
     const late = new Promise<void>((resolve) => (timer = setTimeout(resolve, BROWSER_END_LIMIT_MS)))
-    await Promise.race([this.#browser?.ended, late])
+    await Promise.race([Promise.all([this.#browser?.ended, this.context.endGuests()]), late])
     clearTimeout(timer)
     this.#browser?.kill('SIGKILL')
     this.exit(code)

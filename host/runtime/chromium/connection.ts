@@ -5,7 +5,7 @@ import type { ProtocolMapping } from 'devtools-protocol/types/protocol-mapping'
 
 import type { Remove } from '../runtime'
 
-type Commands = ProtocolMapping.Commands
+export type Commands = ProtocolMapping.Commands
 type Events = ProtocolMapping.Events
 
 export class ProtocolError extends Error {

@@ -9,16 +9,19 @@ import { openAppWindow, startBrowser } from './browser-process'
 import { ChromiumDefaultSession } from './default-session'
 import { readFacts, type Installation } from './facts'
 import { findChromium } from './find-chromium'
+import { ChromiumGuests } from './guests'
 import { createImage } from './image'
 import { chooseItem } from './menu-items'
 import { NotificationCentre } from './notification'
+import { Overlays } from './overlays'
 import { PageIpc } from './page-ipc'
 import { ChromiumScheme } from './page-scheme'
 import { prepareProfile } from './profile'
 import { isRemotelyUsed, serveRemoteUser } from './remote-user'
 import { interceptRequests } from './requests'
+import { Screen } from './screen'
 import { claimedItems, parseAccelerator } from './shortcuts'
-import { chromiumSwitches } from './switches'
+import { chromiumSwitches, guestSwitches } from './switches'
 import { DesktopSystem } from './system'
 import { UpdateClient } from './update-client'
 import { Windows } from './windows'
@@ -37,11 +40,13 @@ export function createChromiumRuntime(installation: Installation): DesktopRuntim
   const scheme = new ChromiumScheme(addresses)
   const session = new ChromiumDefaultSession(addresses, ipc)
   const isRoot = process.getuid?.() === 0
+  const overlays = new Overlays(ipc)
   const system = new DesktopSystem(
     facts.platform,
     hasDisplay,
     isRemotelyUsed(),
     () => windows.workArea,
+    new Screen(ipc, () => windows, overlays),
     // For root the system's own opener starts no Chromium, as it doesn't give the first switch.
     isRoot ? [executable, '--no-sandbox', '--test-type'] : undefined,
   )
@@ -53,6 +58,7 @@ export function createChromiumRuntime(installation: Installation): DesktopRuntim
     hasDisplay,
     system,
     windows: () => windows.all(),
+    endGuests: () => guests.end(),
     onMenu: () => windows.all().forEach(({ page }) => page.send('window:shortcuts', shortcuts())),
   })
   const windows = new Windows({
@@ -65,6 +71,25 @@ export function createChromiumRuntime(installation: Installation): DesktopRuntim
     onFocus: (window) => app.emit('browser-window-focus', window),
     onAllClosed: () => app.windowsClosed(),
   })
+  const guests = new ChromiumGuests({
+    executable,
+    switches: (profile) =>
+      guestSwitches({
+        profile,
+        isRoot,
+        hasDevices: hasDisplay,
+        userAgent,
+        extra: env.ORVEL_CHROMIUM_FLAGS ?? '',
+      }),
+    downloads: join(facts.homePath, 'Downloads'),
+    userDataPath: facts.userDataPath,
+    windows,
+    overlays,
+    openExternal: (url) =>
+      void system.openExternal(url).catch((error) => console.warn('[chromium] nothing opened', url, error)),
+    onPageCreated: (page) => app.emit('web-contents-created', page),
+  })
+  let userAgent = ''
   const notifications = new NotificationCentre(ipc, () => (hasDisplay ? windows.all()[0]?.page : undefined))
 
   const shortcuts = () =>
@@ -98,7 +123,8 @@ export function createChromiumRuntime(installation: Installation): DesktopRuntim
       if (hasDisplay) openAppWindow(browser, { executable, profile, isRoot }, url)
       else root.tell('Target.createTarget', { url, newWindow: true, width, height })
     })
-    const { product, jsVersion } = await root.send('Browser.getVersion')
+    const { product, jsVersion, userAgent: ownAgent } = await root.send('Browser.getVersion')
+    userAgent = ownAgent.replace('Headless', '')
     facts.versions.engine = product.replace(/^.*\//, '')
     facts.versions.script = jsVersion
     if (isRemotelyUsed())
@@ -119,6 +145,7 @@ export function createChromiumRuntime(installation: Installation): DesktopRuntim
     ipc,
     session,
     system,
+    guests,
     // Only an AppImage is one file that another can replace.
     autoUpdater: env.APPIMAGE ? new UpdateClient({ ...facts, app, appImage: env.APPIMAGE }) : null,
     createWindow: (options) => windows.create(options),

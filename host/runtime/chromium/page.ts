@@ -6,6 +6,7 @@ import type { Addresses } from './addresses'
 import type { Session } from './connection'
 import { onConsoleMessage } from './console-messages'
 import { FrameTree, type PageFrame } from './frames'
+import { readFailure, unknownFailure } from './load-failure'
 import type { ToHost } from './page-end'
 import type { PageIpc } from './page-ipc'
 import { createWire } from './wire'
@@ -139,6 +140,17 @@ export class ChromiumPage extends Emitter<PageEvents & EngineEvents> implements 
     this.#openHandler = handler
   }
 
+  /** Where the files lie that a script of the page names. */
+  async filePaths(list: string, count: number): Promise<string[]> {
+    const paths: string[] = []
+    for (let index = 0; index < count; index++) {
+      const found = await this.#session?.send('Runtime.evaluate', { expression: `${list}[${index}]` })
+      const objectId = found?.result.objectId
+      if (objectId) paths.push((await this.#session!.send('DOM.getFileInfo', { objectId })).path)
+    }
+    return paths
+  }
+
   /** What the host says to a window that the page wants to open. */
   answerWindowOpen(url: string): WindowOptions | null {
     const answer = this.#openHandler(this.context.addresses.toPublic(url))
@@ -185,7 +197,7 @@ export class ChromiumPage extends Emitter<PageEvents & EngineEvents> implements 
         this.#session?.tell('Runtime.evaluate', { expression: '0', userGesture: true })
     } else if (unreachableUrl) {
       const failed = { url: this.context.addresses.toPublic(unreachableUrl || url), isMainFrame: false }
-      this.emit('did-fail-load', { code: netErrors.ERR_FAILED, description: 'ERR_FAILED', ...failed })
+      this.emit('did-fail-load', { ...unknownFailure, ...failed })
     }
   }
 
@@ -196,13 +208,9 @@ export class ChromiumPage extends Emitter<PageEvents & EngineEvents> implements 
       this.emit('did-finish-load')
       return
     }
-    // Only the engine's own error page names the reason.
-    const read = { expression: `document.querySelector('.error-code')?.textContent`, returnByValue: true }
-    const shown = await this.#session?.send('Runtime.evaluate', read).catch(() => null)
-    const description = String(shown?.result.value ?? 'ERR_FAILED')
-    this.#load?.reject(new Error(description))
-    const code = netErrors[description] ?? netErrors.ERR_FAILED
-    this.emit('did-fail-load', { code, description, url, isMainFrame: true })
+    const reason = await readFailure(this.#session)
+    this.#load?.reject(new Error(reason.description))
+    this.emit('did-fail-load', { ...reason, url, isMainFrame: true })
   }
 
   /**
@@ -228,17 +236,3 @@ export class ChromiumPage extends Emitter<PageEvents & EngineEvents> implements 
 }
 
 const withoutFragment = (url: string) => url.replace(/#.*/, '')
-
-/** The engine's numbers for the failures that a user may meet. */
-const netErrors: Record<string, number> & { ERR_FAILED: number } = {
-  ERR_FAILED: -2,
-  ERR_ABORTED: -3,
-  ERR_TIMED_OUT: -7,
-  ERR_CONNECTION_RESET: -101,
-  ERR_CONNECTION_REFUSED: -102,
-  ERR_NAME_NOT_RESOLVED: -105,
-  ERR_INTERNET_DISCONNECTED: -106,
-  ERR_ADDRESS_UNREACHABLE: -109,
-  ERR_CONNECTION_TIMED_OUT: -118,
-  ERR_EMPTY_RESPONSE: -324,
-}

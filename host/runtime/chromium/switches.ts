@@ -13,12 +13,7 @@ export interface SwitchChoices {
 }
 
 export function chromiumSwitches(choices: SwitchChoices): string[] {
-  const switches = new Map<string, string | undefined>()
-  // Chromium reads only the last of several lists under one name.
-  const add = (name: string, value?: string) => {
-    const known = switches.get(name)
-    switches.set(name, known && value && LISTS.has(name) ? `${known},${value}` : value)
-  }
+  const { add, list } = collectSwitches()
 
   add('remote-debugging-pipe')
   add('user-data-dir', choices.profile)
@@ -35,15 +30,53 @@ export function chromiumSwitches(choices: SwitchChoices): string[] {
   for (const scheme of choices.schemes) add('host-resolver-rules', `MAP ${scheme}.localhost ~NOTFOUND`)
   // The pages reach a service on this machine as any desktop application may.
   add('disable-features', 'LocalNetworkAccessChecks,Translate,MediaRouter,OptimizationHints')
-  for (const [name, value] of QUIET) add(name, value)
+  for (const [name, value] of [...QUIET, ...APPLICATION]) add(name, value)
   for (const [name, value] of choices.appended) add(name, value)
   for (const [name, value] of parseSwitches(choices.extra)) add(name, value)
-  return [...switches].map(([name, value]) => (value === undefined ? `--${name}` : `--${name}=${value}`))
+  return list()
+}
+
+export interface GuestSwitchChoices extends Pick<SwitchChoices, 'profile' | 'isRoot' | 'extra'> {
+  /** The machine may have a camera and a microphone. */
+  hasDevices: boolean
+  userAgent: string
+}
+
+/** A browser for foreign sites, which must not tell it from any other. Its pages are seen elsewhere. */
+export function guestSwitches(choices: GuestSwitchChoices): string[] {
+  const { add, list } = collectSwitches()
+  add('remote-debugging-pipe')
+  add('user-data-dir', choices.profile)
+  add('no-startup-window')
+  add('headless')
+  add('user-agent', choices.userAgent)
+  add('disable-blink-features', 'AutomationControlled')
+  // A page from there would come back without the script that tells of it.
+  add('disable-features', 'BackForwardCache,Translate,MediaRouter,OptimizationHints')
+  if (!choices.hasDevices) add('use-fake-device-for-media-stream')
+  if (choices.isRoot) add('no-sandbox')
+  for (const [name, value] of QUIET) add(name, value)
+  for (const [name, value] of parseSwitches(choices.extra))
+    if (name !== 'force-device-scale-factor') add(name, value) // each page gets the scale of its window
+  return list()
+}
+
+function collectSwitches() {
+  const switches = new Map<string, string | undefined>()
+  return {
+    // Chromium reads only the last of several lists under one name.
+    add: (name: string, value?: string) => {
+      const known = switches.get(name)
+      switches.set(name, known && value && LISTS.has(name) ? `${known},${value}` : value)
+    },
+    list: () =>
+      [...switches].map(([name, value]) => (value === undefined ? `--${name}` : `--${name}=${value}`)),
+  }
 }
 
 const LISTS = new Set(['enable-features', 'disable-features', 'host-resolver-rules'])
 
-/** An application is not a browser: no welcome, no offers, no reports, and sound without a click. */
+/** No welcome, no offers, no reports. */
 const QUIET: [name: string, value?: string][] = [
   ['no-first-run'],
   ['no-default-browser-check'],
@@ -53,16 +86,20 @@ const QUIET: [name: string, value?: string][] = [
   ['disable-background-networking'],
   ['disable-component-update'],
   ['disable-default-apps'],
-  ['disable-popup-blocking'],
   ['disable-extensions'],
   ['disable-sync'],
   ['disable-search-engine-choice-screen'],
   ['hide-crash-restore-bubble'],
   ['password-store', 'basic'],
   ['use-mock-keychain'],
+  ['disable-backgrounding-occluded-windows'],
+]
+
+/** The application's own pages may do what sites may not. */
+const APPLICATION: [name: string, value?: string][] = [
+  ['disable-popup-blocking'],
   ['autoplay-policy', 'no-user-gesture-required'],
   ['auto-select-desktop-capture-source', 'Entire screen'],
-  ['disable-backgrounding-occluded-windows'],
 ]
 
 /** A value may hold blanks: a switch ends where the next "--" begins. */

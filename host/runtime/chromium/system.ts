@@ -3,20 +3,27 @@
  * It is kept here as it stands, and whoever tests the application plays the user's part.
  */
 import { spawn } from 'node:child_process'
+import { dirname } from 'node:path'
+import { pathToFileURL } from 'node:url'
 
 import type {
   AboutPanelOptions,
   CaptureSource,
+  DesktopWindow,
   MenuItem,
   MessageBoxOptions,
   NativeImage,
+  MediaKind,
   Platform,
+  PopupMenuOptions,
   Rectangle,
+  Remove,
   SystemServices,
   Tray,
 } from '../runtime'
 import { createImage } from './image'
 import { RecordedMessageBox } from './message-box'
+import type { Screen } from './screen'
 import { RecordedTray } from './tray'
 
 /** The program that opens an address in the user's browser. */
@@ -44,6 +51,7 @@ export class DesktopSystem implements SystemServices {
     /** Somebody plays the user's part, and will press the buttons of message boxes. */
     private readonly isPlayed: boolean,
     private readonly workArea: () => Rectangle,
+    private readonly screen: Screen,
     private readonly opener = openers[platform],
   ) {}
 
@@ -77,15 +85,60 @@ export class DesktopSystem implements SystemServices {
     return true
   }
 
-  showMessageBox(options: MessageBoxOptions): Promise<{ response: number }> {
+  showMessageBox(options: MessageBoxOptions, owner?: DesktopWindow): Promise<{ response: number }> {
     return new Promise((resolve) => {
-      const box = new RecordedMessageBox(options, (response) => resolve({ response }))
+      let withdraw = () => {}
+      const box = new RecordedMessageBox(options, (response) => {
+        withdraw()
+        resolve({ response })
+      })
       this.messageBoxes.push(box)
-      if (this.isPlayed) return
+      if (this.hasUser || this.isPlayed) {
+        const asked = this.screen.ask(options, owner)
+        withdraw = asked?.withdraw ?? withdraw
+        void asked?.answered.then(({ button }) => box.press(button))
+        if (asked || this.isPlayed) return
+      }
       // Nobody sees the box, so it is told here and closes as if it had been dismissed.
       console.info(`[message] ${[options.message, options.detail].filter(Boolean).join(' ')}`)
       box.press(options.cancelId ?? options.buttons.length - 1)
     })
+  }
+
+  popupMenu(template: MenuItem[], options: PopupMenuOptions): void {
+    this.screen.openMenu(template, options)
+  }
+
+  writeClipboard(text: string): void {
+    this.screen.copy(text)
+  }
+
+  showItemInFolder(path: string): void {
+    // The folder alone: what selects a file in it differs between file managers.
+    this.openPath(dirname(path))
+  }
+
+  openPath(path: string): void {
+    this.openExternal(pathToFileURL(path).href).catch((error) =>
+      console.warn(`[chromium] nothing opened ${path}`, error),
+    )
+  }
+
+  shouldUseDarkColors(): boolean {
+    return this.screen.isDark()
+  }
+
+  onThemeChange(listener: () => void): Remove {
+    return this.screen.onThemeChange(listener)
+  }
+
+  /** Only macOS asks for the application as a whole, and there the engine is an application of its own. */
+  getMediaAccessStatus(): string {
+    return 'granted'
+  }
+
+  async askForMediaAccess(_kind: MediaKind): Promise<boolean> {
+    return true
   }
 
   createTray(image: NativeImage): Tray {

@@ -3,8 +3,10 @@
  * run in the page, taken as text: each names nothing outside itself but its arguments and the page's globals.
  */
 import type { PageTransport } from '../page-transport'
+import { drawOverlays } from './drawn-overlays'
 import type { PageSettings } from './page-end'
 import type { Shortcut } from './shortcuts'
+import { showGuestViews } from './view-layer'
 
 export const windowBehaviours: ((page: PageTransport, settings: PageSettings) => void)[] = [
   claimMenuShortcuts,
@@ -14,6 +16,8 @@ export const windowBehaviours: ((page: PageTransport, settings: PageSettings) =>
   askBeforeLeaving,
   askBeforeSharingScreens,
   showNotifications,
+  drawOverlays,
+  showGuestViews,
 ]
 
 function claimMenuShortcuts(page: PageTransport): void {
@@ -47,6 +51,10 @@ function tellWindowState(page: PageTransport): void {
     availTop?: number
   }
   page.send('window:opened', [{ x: availLeft, y: availTop, width: availWidth, height: availHeight }])
+  const dark = matchMedia('(prefers-color-scheme: dark)')
+  const tellColors = () => page.send('window:colors', [dark.matches])
+  dark.addEventListener('change', tellColors)
+  tellColors()
   // The focus may only have moved into a frame of the page: once it has settled, the document knows.
   const tellFocus = () => setTimeout(() => page.send('window:focus', [document.hasFocus()]))
   addEventListener('focus', tellFocus)

@@ -3,10 +3,12 @@ import type { Protocol } from 'devtools-protocol/types/protocol'
 import { Emitter, PreventableEvent } from '../emitter'
 import type { DesktopWindow, TitleBarOverlay, WindowEvents, WindowOptions } from '../runtime'
 import type { Session } from './connection'
+import { ChromiumContentView } from './guest-view'
 import type { ChromiumPage } from './page'
 
 export class ChromiumWindow extends Emitter<WindowEvents> implements DesktopWindow {
   readonly page: ChromiumPage
+  readonly contentView: ChromiumContentView
   titleBarOverlay: TitleBarOverlay
   alwaysOnTop: string | false = false
   onAllWorkspaces = false
@@ -35,6 +37,7 @@ export class ChromiumWindow extends Emitter<WindowEvents> implements DesktopWind
     this.#isVisible = options.show ?? true
     this.titleBarOverlay = options.titleBarOverlay ?? {}
     this.page = createPage(this)
+    this.contentView = new ChromiumContentView(this.page)
     this.page.on('first-paint', () => this.#painted())
     this.page.on('close-asked', () => this.close())
   }

@@ -5,8 +5,10 @@ import type { Protocol } from 'devtools-protocol/types/protocol'
 
 import type { Page, Rectangle, WindowOptions } from '../runtime'
 import type { Connection } from './connection'
+import type { ChromiumGuestPage } from './guest-page'
 import { ChromiumPage, type PageContext } from './page'
 import { pageScript, type PageSettings } from './page-end'
+import type { ViewInput } from './view-layer'
 import { ChromiumWindow } from './window'
 
 export interface WindowsContext extends PageContext {
@@ -32,6 +34,10 @@ export class Windows {
   constructor(private readonly context: WindowsContext) {
     const { ipc } = context
     ipc.on('window:opened', (_, workArea) => (this.workArea = workArea as Rectangle))
+    ipc.on('window:opened', ({ page }) => this.of(page)?.contentView.redraw())
+    ipc.on('view:input', ({ page }, id, kind, input) =>
+      this.of(page)?.contentView.take(id, kind as keyof ViewInput, input as ViewInput[keyof ViewInput]),
+    )
     ipc.on('window:close', ({ page }) => this.of(page)?.close())
     ipc.on('window:visibility', ({ page }) => this.of(page)?.readState())
     ipc.on('window:open', ({ page }, url) => void this.of(page)?.page.answerWindowOpen(String(url)))
@@ -68,6 +74,11 @@ export class Windows {
 
   of(page: Page): ChromiumWindow | null {
     return this.all().find((window) => window.page === page) ?? null
+  }
+
+  /** The window in which the user sees the guest page. */
+  showing(page: ChromiumGuestPage): ChromiumWindow | null {
+    return this.all().find(({ contentView }) => contentView.placeOf(page) !== null) ?? null
   }
 
   withTarget(target: string): ChromiumWindow | null {

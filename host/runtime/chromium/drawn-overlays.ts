@@ -1,0 +1,178 @@
+/**
+ * Menus and questions that a desktop system would draw: here the window's page does, above everything else. The
+ * functions run in the page, taken as text: each names nothing outside itself but its arguments and the page's
+ * globals.
+ */
+import type { PageTransport } from '../page-transport'
+
+/** The files of the newest choice, to a script of the page. */
+export const CHOSEN_FILES = `document.querySelector('input[data-system-overlay]').files`
+
+export interface DrawnItem {
+  label: string
+  isSeparator: boolean
+  isEnabled: boolean
+  isChecked: boolean
+  items: DrawnItem[]
+}
+
+export interface DrawnQuestion {
+  title: string
+  message: string
+  detail: string
+  buttons: string[]
+  defaultButton: number
+  /** The answer of whoever turns away. */
+  cancelButton: number
+  /** A text field, with what stands in it at first. */
+  field: string | null
+}
+
+export function drawOverlays(page: PageTransport): void {
+  const pointer = { x: 0, y: 0 }
+  for (const name of ['mousemove', 'mousedown'] as const)
+    addEventListener(name, (event) => Object.assign(pointer, { x: event.clientX, y: event.clientY }), true)
+
+  /** A dialog of its own beside the body: it takes the focus and gives it back, and nothing lies above it. */
+  function openDialog(className: string, label: string) {
+    const host = document.createElement('div')
+    host.dataset.systemOverlay = className
+    const inside = host.attachShadow({ mode: 'open' })
+    const isDark = document.documentElement.classList.contains('dark')
+    inside.innerHTML = `<style>
+      :host { all: initial; color-scheme: ${isDark ? 'dark' : 'light'}; font: 13px/1.4 system-ui, sans-serif; }
+      dialog { padding: 0; border: 1px solid light-dark(#d4d4d8, #3f3f46); border-radius: 8px; background: light-dark(#fff, #1c1c1f); color: light-dark(#18181b, #fafafa); box-shadow: 0 8px 30px rgb(0 0 0 / 0.3); }
+      dialog:focus { outline: 0; }
+      button, input { font: inherit; color: inherit; }
+      .menu { position: fixed; margin: 0; padding: 4px; min-width: 180px; max-width: 420px; max-height: calc(100vh - 8px); overflow-y: auto; box-sizing: border-box; }
+      .menu::backdrop { background: none; }
+      .menu button { display: block; width: 100%; padding: 5px 12px 5px 26px; overflow: hidden; border: 0; border-radius: 5px; background: none; text-align: start; text-overflow: ellipsis; white-space: nowrap; }
+      .menu button:focus { outline: 0; background: #4f46e5; color: #fff; }
+      .menu button:disabled { opacity: 0.45; }
+      .menu [aria-checked='true']::before { content: '✓'; position: absolute; margin-left: -16px; }
+      .menu hr { margin: 4px 8px; border: 0; border-top: 1px solid light-dark(#e4e4e7, #3f3f46); }
+      .question { width: min(420px, 90vw); padding: 20px; box-sizing: border-box; }
+      .question::backdrop { background: rgb(0 0 0 / 0.35); }
+      .question h2 { margin: 0 0 6px; font-size: 14px; overflow-wrap: anywhere; }
+      .question p { max-height: 40vh; margin: 0 0 16px; overflow: auto; overflow-wrap: anywhere; white-space: pre-wrap; }
+      .question input { width: 100%; margin-bottom: 16px; padding: 6px 8px; box-sizing: border-box; border: 1px solid light-dark(#a1a1aa, #52525b); border-radius: 6px; background: none; }
+      .question footer { display: flex; flex-wrap: wrap; justify-content: flex-end; gap: 8px; }
+      .question button { padding: 6px 14px; border: 1px solid light-dark(#d4d4d8, #52525b); border-radius: 6px; background: none; }
+      .question button.default { border-color: #4f46e5; background: #4f46e5; color: #fff; }
+      .question :focus-visible { outline: 2px solid #818cf8; outline-offset: 2px; }
+    </style><dialog class="${className}"></dialog>`
+    const dialog = inside.querySelector('dialog')!
+    dialog.ariaLabel = label
+    document.documentElement.append(host)
+    dialog.addEventListener('close', () => host.remove())
+    // The window's page hears nothing of what happens in here.
+    for (const name of ['keydown', 'keyup', 'pointerdown', 'mousedown', 'click'])
+      host.addEventListener(name, (event) => event.stopPropagation())
+    return dialog
+  }
+
+  page.on('overlay:menu', (id, given, x, y) => {
+    const dialog = openDialog('menu', 'Menu')
+    dialog.role = 'menu'
+    let choice: number[] | null = null
+    const add = (items: DrawnItem[], path: number[]) => {
+      for (const [index, item] of items.entries()) {
+        if (item.isSeparator) {
+          dialog.append(document.createElement('hr'))
+          continue
+        }
+        const button = document.createElement('button')
+        button.textContent = item.label
+        button.role = item.isChecked ? 'menuitemcheckbox' : 'menuitem'
+        if (item.isChecked) button.ariaChecked = 'true'
+        button.disabled = !item.isEnabled
+        button.addEventListener('mousemove', () => button.focus())
+        button.addEventListener('click', () => {
+          choice = [...path, index]
+          dialog.close()
+        })
+        dialog.append(button)
+        add(item.items, [...path, index])
+      }
+    }
+    add(given as DrawnItem[], [])
+    dialog.addEventListener('keydown', (event) => {
+      const buttons = [...dialog.querySelectorAll('button')].filter(({ disabled }) => !disabled)
+      const focused = (dialog.getRootNode() as ShadowRoot).activeElement
+      const at = buttons.findIndex((button) => button === focused)
+      const next = { ArrowDown: at + 1, ArrowUp: at < 0 ? -1 : at - 1, Home: 0, End: -1 }[event.key]
+      if (next === undefined) return
+      event.preventDefault()
+      buttons.at(next % buttons.length)?.focus()
+    })
+    dialog.addEventListener('mousedown', (event) => {
+      if (event.target === dialog) dialog.close()
+    })
+    dialog.addEventListener('close', () => page.send('overlay:closed', [id, choice]))
+    dialog.tabIndex = -1
+    dialog.showModal()
+    dialog.focus()
+    const { width, height } = dialog.getBoundingClientRect()
+    const within = (start: number, length: number, room: number) =>
+      Math.max(4, Math.min(start, room - length - 4))
+    dialog.style.left = `${within(typeof x === 'number' ? x : pointer.x, width, innerWidth)}px`
+    dialog.style.top = `${within(typeof y === 'number' ? y : pointer.y, height, innerHeight)}px`
+  })
+
+  page.on('overlay:files', (id, isMultiple) => {
+    document.querySelector('input[data-system-overlay]')?.remove()
+    const input = document.createElement('input')
+    Object.assign(input, { type: 'file', multiple: isMultiple === true, hidden: true })
+    input.dataset.systemOverlay = 'files'
+    document.documentElement.append(input)
+    input.addEventListener('change', () => page.send('overlay:closed', [id, input.files?.length ?? 0]))
+    input.addEventListener('cancel', () => page.send('overlay:closed', [id, 0]))
+    input.click()
+  })
+
+  const questions = new Map<unknown, HTMLDialogElement>()
+  page.on('overlay:question', (id, given) => {
+    const { title, message, detail, buttons, defaultButton, cancelButton, field } = given as DrawnQuestion
+    const dialog = openDialog('question', title || message)
+    dialog.role = 'alertdialog'
+    questions.set(id, dialog)
+    let answer = cancelButton
+    const add = <Name extends keyof HTMLElementTagNameMap>(
+      name: Name,
+      text: string,
+      to: HTMLElement = dialog,
+    ) => {
+      const element = document.createElement(name)
+      element.textContent = text
+      to.append(element)
+      return element
+    }
+    if (message) add('h2', message)
+    if (detail) add('p', detail)
+    const input = field === null ? null : add('input', '')
+    if (input) input.value = field ?? ''
+    const press = (button: number) => {
+      answer = button
+      dialog.close()
+    }
+    const footer = add('footer', '')
+    const drawn = buttons.map((label, index) => {
+      const button = add('button', label, footer)
+      button.classList.toggle('default', index === defaultButton)
+      button.addEventListener('click', () => press(index))
+      return button
+    })
+    input?.addEventListener('keydown', (event) => {
+      if (event.key === 'Enter') press(defaultButton)
+    })
+    dialog.addEventListener('close', () => {
+      questions.delete(id)
+      page.send('overlay:closed', [id, answer, input?.value ?? ''])
+    })
+    dialog.showModal()
+    if (input) input.select()
+    else drawn[defaultButton]?.focus()
+  })
+  // Answered elsewhere.
+  page.on('overlay:withdraw', (id) => questions.get(id)?.close())
+}

@@ -1,0 +1,579 @@
+import type { Protocol } from 'devtools-protocol/types/protocol'
+
+import { Emitter, PreventableEvent } from '../emitter'
+import type {
+  FindOptions,
+  GuestPage,
+  GuestPageEvents,
+  GuestWindowOptions,
+  KeyInput,
+  PointerInput,
+  WindowOpenRequest,
+} from '../guests'
+import type { Commands, Connection, Session } from './connection'
+import { onConsoleMessage } from './console-messages'
+import { GuestDebugger } from './guest-debugger'
+import { GUEST_TOOLS, GUEST_WORLD, type GuestMessage, type GuestTools, guestScript } from './guest-script'
+import type { SelectChoice } from './guest-script'
+import { type GuestPermissions, permissionScript } from './guest-permissions'
+import { readFailure, unknownFailure } from './load-failure'
+
+/** A page in the engine, attached to before its first document. */
+export interface Attachment {
+  connection: Connection
+  session: Session
+  target: string
+}
+
+export interface GuestPageContext {
+  /** The global through which the page's own world tells its news. */
+  readonly binding: string
+  /** A new page in the partition's browser, at the address. */
+  open(url: string): Promise<Attachment>
+  readonly permissions: GuestPermissions
+  closed(page: ChromiumGuestPage): void
+}
+
+/** What the view that shows the page needs to know. */
+interface ViewEvents {
+  frame: (jpeg: string) => void
+  cursor: (cursor: string) => void
+  copied: (text: string) => void
+  select: (choice: SelectChoice) => void
+  dialog: (dialog: Protocol.Page.JavascriptDialogOpeningEvent) => void
+  'dialog-closed': () => void
+  'file-chooser': (chooser: Protocol.Page.FileChooserOpenedEvent, session: Session) => void
+  /** A link to what no browser shows. */
+  'external-link': (url: string) => void
+}
+
+export interface PageSize {
+  width: number
+  height: number
+  /** Device pixels to one pixel of the layout. */
+  scale: number
+}
+
+const FIRST_SIZE: PageSize = { width: 1280, height: 800, scale: 1 }
+const buttonBits = { none: 0, left: 1, right: 2, middle: 4 }
+
+const DIALOG_OPEN =
+  'A dialog of the page is open, and the page waits for its answer. Answer it with handle_dialog first.'
+
+export class ChromiumGuestPage extends Emitter<GuestPageEvents & ViewEvents> implements GuestPage {
+  readonly debugger: GuestDebugger
+  /** The engine's name for the page and for its top frame; none before it has come to be. */
+  target: string | null = null
+  size = FIRST_SIZE
+  dialog: Protocol.Page.JavascriptDialogOpeningEvent | null = null
+  /** The windows that the page has opened and that have not come yet. */
+  readonly openedWindows: WindowOpenRequest[] = []
+  #attached: Promise<Attachment> | null = null
+  #url = ''
+  #title = ''
+  #zoom = 1
+  #isDestroyed = false
+  #isCasting = false
+  #lastFrame = ''
+  /** The host has asked for a load that the engine has not begun yet. */
+  #isAsked = false
+  readonly #loadingFrames = new Set<string>()
+  readonly #audibleContexts = new Set<string>()
+  #history: Protocol.Page.GetNavigationHistoryResponse = { currentIndex: 0, entries: [] }
+  #toolsContext: string | null = null
+  #lastSearch = 0
+  #heldButton: keyof typeof buttonBits = 'none'
+  #hasDevTools = false
+  readonly #waitingScripts = new Set<(error: Error) => void>()
+  #openHandler: ((request: WindowOpenRequest) => GuestWindowOptions | null) | null = null
+
+  constructor(
+    readonly id: number,
+    private readonly context: GuestPageContext,
+  ) {
+    super()
+    this.debugger = new GuestDebugger(() => this.#attached ?? Promise.reject(gone()))
+  }
+
+  // What is known at once
+
+  getURL = (): string => this.#url
+  /** As any browser's tab, a page without a title goes by its address. */
+  getTitle = (): string => this.#title || this.#url.replace(/^https?:\/\/|\/$/g, '')
+  isLoading = (): boolean => this.#isAsked || this.#loadingFrames.size > 0
+  isCurrentlyAudible = (): boolean => this.#audibleContexts.size > 0
+  isDestroyed = (): boolean => this.#isDestroyed
+  canGoBack = (): boolean => this.#history.currentIndex > 0
+  canGoForward = (): boolean => this.#history.currentIndex < this.#history.entries.length - 1
+  getZoomFactor = (): number => this.#zoom
+  isDevToolsOpened = (): boolean => this.#hasDevTools
+
+  // Loading
+
+  loadURL(url: string): void {
+    if (this.#isDestroyed) return
+    this.#isAsked = true
+    if (!this.#attached) {
+      this.#open(url)
+      return
+    }
+    void this.#send('Page.navigate', { url }).then(
+      () => this.#loadAnswered(),
+      () => this.#loadAnswered(),
+    )
+  }
+
+  reload(): void {
+    if (this.#isDestroyed) return
+    if (!this.#attached) {
+      this.loadURL(this.#url || 'about:blank')
+      return
+    }
+    this.#isAsked = true
+    void this.#send('Page.reload').catch(() => this.#loadAnswered())
+  }
+
+  goBack(): void {
+    this.#travel(-1)
+  }
+
+  goForward(): void {
+    this.#travel(1)
+  }
+
+  #travel(steps: number) {
+    const entry = this.#history.entries[this.#history.currentIndex + steps]
+    if (!entry) return
+    this.#isAsked = true
+    void this.#send('Page.navigateToHistoryEntry', { entryId: entry.id }).catch(() => this.#loadAnswered())
+  }
+
+  close(): void {
+    if (this.#isDestroyed) return
+    const { target } = this
+    // Never through the page, which might refuse.
+    void this.#attached?.then(
+      ({ connection, target: own }) =>
+        connection.root.tell('Target.closeTarget', { targetId: target ?? own }),
+      () => {}, // it never came to be
+    )
+    this.destroyed()
+  }
+
+  #open(url: string) {
+    this.#url = url
+    const opening = this.context.open(url).then((attachment) => this.attach(attachment))
+    this.#attached = opening
+    opening.catch((error: Error) => {
+      if (this.#attached !== opening) return
+      console.error('[chromium] a guest page could not be opened', error)
+      this.#attached = null
+      this.#isAsked = false
+      this.emit('did-fail-load', { ...unknownFailure, url, isMainFrame: true })
+    })
+  }
+
+  /** Takes over a page of the engine before it loads anything. */
+  async attach(attachment: Attachment): Promise<Attachment> {
+    const { session, target } = attachment
+    this.target = target
+    this.#attached ??= Promise.resolve(attachment)
+    this.#listen(attachment)
+    const ready = this.#prepareFrame(attachment.connection, session)
+    session.tell('Emulation.setDeviceMetricsOverride', this.#metrics())
+    session.tell('Page.setInterceptFileChooserDialog', { enabled: true })
+    await Promise.all(ready)
+    await this.debugger.open(attachment)
+    session.tell('Runtime.runIfWaitingForDebugger')
+    if (this.#isCasting) this.#startCast(session)
+    return attachment
+  }
+
+  /** A frame of another site runs in a session of its own. */
+  #prepareFrame(connection: Connection, session: Session): Promise<unknown>[] {
+    const { binding } = this.context
+    session.on('Target.attachedToTarget', ({ sessionId }) => {
+      const frame = connection.session(sessionId)
+      this.#hearNews(frame)
+      this.#hearDialogs(frame)
+      void Promise.allSettled(this.#prepareFrame(connection, frame)).then(() =>
+        frame.tell('Runtime.runIfWaitingForDebugger'),
+      )
+    })
+    return [
+      session.send('Page.enable'),
+      session.send('Runtime.enable'),
+      session.send('Runtime.addBinding', { name: binding, executionContextName: GUEST_WORLD }),
+      session.send('Page.addScriptToEvaluateOnNewDocument', {
+        source: guestScript(binding),
+        worldName: GUEST_WORLD,
+        runImmediately: true,
+      }),
+      session.send('Page.addScriptToEvaluateOnNewDocument', { source: permissionScript(binding) }),
+      session.send('Target.setAutoAttach', {
+        autoAttach: true,
+        waitForDebuggerOnStart: true,
+        flatten: true,
+        filter: [{ type: 'iframe' }],
+      }),
+    ]
+  }
+
+  #listen({ session, target }: Attachment) {
+    this.#hearNews(session)
+    this.#hearDialogs(session)
+    session.on('Page.frameStartedLoading', ({ frameId }) => {
+      const wasLoading = this.#loadingFrames.size > 0
+      this.#isAsked = false
+      this.#loadingFrames.add(frameId)
+      if (!wasLoading) this.emit('did-start-loading')
+    })
+    session.on('Page.frameStoppedLoading', ({ frameId }) => this.#stoppedLoading(frameId))
+    session.on('Page.frameDetached', ({ frameId }) => this.#stoppedLoading(frameId))
+    session.on('Page.frameNavigated', ({ frame }) => {
+      if (frame.id === target) this.#navigated(session, frame)
+      else if (frame.unreachableUrl)
+        this.emit('did-fail-load', { ...unknownFailure, url: frame.unreachableUrl, isMainFrame: false })
+    })
+    session.on('Page.navigatedWithinDocument', ({ frameId, url }) => {
+      if (frameId !== target) return
+      this.#url = url
+      void this.#readHistory(session).then(() => {
+        this.emit('did-navigate-in-page', url)
+        this.#loadAnswered()
+      })
+    })
+    session.on('Runtime.executionContextCreated', ({ context }) => {
+      if (context.name === GUEST_WORLD && context.auxData?.frameId === target)
+        this.#toolsContext = context.uniqueId
+    })
+    onConsoleMessage(session, (message) => this.emit('console-message', message))
+  }
+
+  #hearNews(session: Session) {
+    session.on('Page.windowOpen', ({ url, windowFeatures }) => {
+      // A pop-up is told by what it lacks.
+      const isSized = windowFeatures.some((feature) => /^(width|height)=/.test(feature))
+      const isPopup = !isSized && !windowFeatures.includes('menubar')
+      this.openedWindows.push({
+        url,
+        features: [...windowFeatures, ...(isPopup ? ['popup=1'] : [])].join(','),
+      })
+    })
+    session.on('Page.frameRequestedNavigation', ({ url }) => {
+      if (!SHOWN_HERE.test(url)) this.emit('external-link', url)
+    })
+    session.on('Page.fileChooserOpened', (chooser) => this.emit('file-chooser', chooser, session))
+    session.on('Runtime.bindingCalled', ({ name, payload, executionContextId }) => {
+      if (name !== this.context.binding) return
+      const news = JSON.parse(payload) as GuestMessage
+      if (news[0] === 'title') {
+        this.#title = news[1]
+        this.emit('page-title-updated', news[1])
+      } else if (news[0] === 'icons') this.emit('page-favicon-updated', news[1])
+      else if (news[0] === 'context') this.emit('context-menu', news[1])
+      else if (news[0] === 'audible') this.#soundChanged(`${session.id} ${executionContextId}`, news[1])
+      else if (news[0] === 'cursor') this.emit('cursor', news[1])
+      else if (news[0] === 'copied') this.emit('copied', news[1])
+      else if (news[0] === 'select') this.emit('select', news[1])
+      else {
+        const { id, ...request } = news[1]
+        void this.context.permissions.decide(request).then((isGranted) =>
+          session.tell('Runtime.evaluate', {
+            expression: `${GUEST_TOOLS}.answer(${id}, ${isGranted})`,
+            contextId: executionContextId,
+          }),
+        )
+      }
+    })
+  }
+
+  #soundChanged(context: string, isAudible: boolean) {
+    const was = this.isCurrentlyAudible()
+    if (isAudible) this.#audibleContexts.add(context)
+    else this.#audibleContexts.delete(context)
+    if (this.isCurrentlyAudible() !== was) this.emit('audio-state-changed')
+  }
+
+  #stoppedLoading(frameId: string) {
+    if (this.#loadingFrames.delete(frameId) && this.#loadingFrames.size === 0) this.emit('did-stop-loading')
+  }
+
+  /** Not every address begins a load: it may name a place in the same document. */
+  #loadAnswered() {
+    if (!this.#isAsked) return
+    this.#isAsked = false
+    if (this.#loadingFrames.size === 0) this.emit('did-stop-loading')
+  }
+
+  #navigated(session: Session, frame: Protocol.Page.Frame) {
+    this.#url = frame.unreachableUrl ?? frame.url + (frame.urlFragment ?? '')
+    this.#title = ''
+    this.#audibleContexts.clear()
+    this.context.permissions.offer()
+    void this.#readHistory(session).then(async () => {
+      this.emit('did-navigate', this.#url)
+      if (!frame.unreachableUrl) return
+      const reason = await readFailure(session)
+      this.emit('did-fail-load', { ...reason, url: frame.unreachableUrl, isMainFrame: true })
+    })
+  }
+
+  async #readHistory(session: Session) {
+    const history = await session.send('Page.getNavigationHistory').catch(() => null)
+    if (history) this.#history = history
+  }
+
+  /** The page's process has ended. The tab stays, and its next load brings the page back. */
+  crashed(reason: string, exitCode: number, isBrowserGone = false): void {
+    if (isBrowserGone) this.#attached = null
+    this.#isAsked = false
+    this.#loadingFrames.clear()
+    this.#audibleContexts.clear()
+    this.dialog = null
+    this.#failScripts(new Error('The page crashed.'))
+    this.emit('render-process-gone', { reason, exitCode })
+    this.emit('did-stop-loading')
+  }
+
+  destroyed(): void {
+    if (this.#isDestroyed) return
+    this.#isDestroyed = true
+    this.#failScripts(gone())
+    this.context.closed(this)
+    this.emit('destroyed')
+  }
+
+  // Dialogs of the page
+
+  #hearDialogs(session: Session) {
+    session.on('Page.javascriptDialogOpening', (dialog) => {
+      this.dialog = dialog
+      this.#failScripts(new Error(DIALOG_OPEN))
+      this.debugger.hold(new Error(DIALOG_OPEN))
+      this.emit('dialog', dialog)
+    })
+    session.on('Page.javascriptDialogClosed', () => {
+      this.dialog = null
+      this.debugger.hold(null)
+      this.emit('dialog-closed')
+    })
+  }
+
+  answerDialog(accept: boolean, promptText?: string): void {
+    this.tell('Page.handleJavaScriptDialog', { accept, promptText })
+  }
+
+  // Scripts
+
+  async executeJavaScript(script: string, userGesture = false): Promise<unknown> {
+    if (this.dialog) throw new Error(DIALOG_OPEN)
+    const evaluated = this.#send('Runtime.evaluate', {
+      expression: script,
+      userGesture,
+      awaitPromise: true,
+      returnByValue: true,
+    })
+    const { result, exceptionDetails } = await this.#orFailed(evaluated)
+    if (exceptionDetails) throw new Error(messageOf(exceptionDetails))
+    return result.value
+  }
+
+  #orFailed<Answer>(answer: Promise<Answer>): Promise<Answer> {
+    return new Promise((resolve, reject) => {
+      this.#waitingScripts.add(reject)
+      answer.then(resolve, reject).finally(() => this.#waitingScripts.delete(reject))
+    })
+  }
+
+  #failScripts(error: Error) {
+    for (const reject of this.#waitingScripts) reject(error)
+    this.#waitingScripts.clear()
+  }
+
+  async useTools<Name extends keyof GuestTools>(
+    name: Name,
+    ...args: Parameters<GuestTools[Name]>
+  ): Promise<ReturnType<GuestTools[Name]>> {
+    await this.#attached
+    const { result, exceptionDetails } = await this.#send('Runtime.evaluate', {
+      expression: `${GUEST_TOOLS}.${name}(...${JSON.stringify(args)})`,
+      returnByValue: true,
+      userGesture: true,
+      ...(this.#toolsContext && { uniqueContextId: this.#toolsContext }),
+    })
+    if (exceptionDetails) throw new Error(messageOf(exceptionDetails))
+    return result.value
+  }
+
+  findInPage(text: string, options: FindOptions): number {
+    const requestId = ++this.#lastSearch
+    this.useTools('find', text, options)
+      .then(([activeMatchOrdinal, matches]) =>
+        this.emit('found-in-page', { requestId, activeMatchOrdinal, matches, finalUpdate: true }),
+      )
+      .catch((error) => console.warn('[chromium] a page could not be searched', error))
+    return requestId
+  }
+
+  stopFindInPage(): void {
+    this.useTools('stopFinding').catch(() => {}) // the page has gone, and its highlights with it
+  }
+
+  setWindowOpenHandler(handler: (request: WindowOpenRequest) => GuestWindowOptions | null): void {
+    this.#openHandler = handler
+  }
+
+  /** None when the new window is refused; undefined when nobody decides. */
+  answerWindowOpen(): GuestWindowOptions | null | undefined {
+    return this.#openHandler?.(this.openedWindows.shift() ?? { url: 'about:blank', features: '' })
+  }
+
+  // Developer tools
+
+  openDevTools(): void {
+    this.#hasDevTools = true
+    void this.#attached?.then(
+      ({ connection, target }) => connection.root.tell('Target.openDevTools', { targetId: target }),
+      () => {}, // there is no page to look into
+    )
+  }
+
+  /** The protocol cannot point the tools at an element: they open where they were last. */
+  inspectElement(): void {
+    this.openDevTools()
+  }
+
+  // What is seen
+
+  setZoomFactor(factor: number): void {
+    this.#zoom = factor
+    this.#resize()
+  }
+
+  resize(size: PageSize): void {
+    const { width, height, scale } = this.size
+    if (width === size.width && height === size.height && scale === size.scale) return
+    this.size = size
+    this.#resize()
+  }
+
+  #resize() {
+    this.tell('Emulation.setDeviceMetricsOverride', this.#metrics())
+  }
+
+  /** A smaller page in larger pixels is what a user knows as zoom. */
+  #metrics(): Protocol.Emulation.SetDeviceMetricsOverrideRequest {
+    const { width, height, scale } = this.size
+    return {
+      width: Math.max(1, Math.round(width / this.#zoom)),
+      height: Math.max(1, Math.round(height / this.#zoom)),
+      deviceScaleFactor: scale * this.#zoom,
+      mobile: false,
+    }
+  }
+
+  /** Whether the page tells its frames. */
+  cast(isOn: boolean): void {
+    if (this.#isCasting === isOn) return
+    this.#isCasting = isOn
+    void this.#attached?.then(
+      ({ session }) => {
+        if (isOn && this.#isCasting) this.#startCast(session)
+        else if (!this.#isCasting) session.tell('Page.stopScreencast')
+      },
+      () => {}, // told where it failed to open
+    )
+  }
+
+  #startCast(session: Session) {
+    session.on('Page.screencastFrame', ({ data, sessionId }) => {
+      session.tell('Page.screencastFrameAck', { sessionId })
+      this.#lastFrame = data
+      this.emit('frame', data)
+    })
+    session.tell('Page.startScreencast', { format: 'jpeg', quality: 88, everyNthFrame: 1 })
+  }
+
+  async capturePage({ maxSide, quality }: { maxSide: number; quality: number }): Promise<Uint8Array | null> {
+    if (!this.#attached) return null
+    // The user sees this very picture.
+    const isExact =
+      this.size.scale * this.#zoom === 1 && Math.max(this.size.width, this.size.height) <= maxSide
+    if (this.#isCasting && this.#lastFrame && isExact) return Buffer.from(this.#lastFrame, 'base64')
+    const { width, height, deviceScaleFactor } = this.#metrics()
+    const longest = Math.max(width, height) * (deviceScaleFactor ?? 1)
+    const captured = this.#send('Page.captureScreenshot', {
+      format: 'jpeg',
+      quality,
+      ...(longest > maxSide && {
+        clip: { x: 0, y: 0, width, height, scale: maxSide / longest },
+      }),
+    })
+    const { data } = await this.#orFailed(captured)
+    return data ? Buffer.from(data, 'base64') : null
+  }
+
+  // Input
+
+  /** As if the user had copied it before and pasted it now. */
+  async paste(text: string, html: string): Promise<void> {
+    await this.useTools('setClipboard', text, html).catch(() => {}) // the page has gone meanwhile
+    const key = { key: 'v', code: 'KeyV', windowsVirtualKeyCode: 86, modifiers: 2 }
+    this.tell('Input.dispatchKeyEvent', { type: 'rawKeyDown', ...key, commands: ['paste'] })
+    this.tell('Input.dispatchKeyEvent', { type: 'keyUp', ...key })
+  }
+
+  edit(command: 'undo' | 'redo' | 'cut' | 'copy' | 'selectAll'): void {
+    this.useTools('edit', command).catch(() => {}) // the page has gone meanwhile
+  }
+
+  sendInputEvent({ type, x, y, button = 'left', clickCount }: PointerInput): void {
+    const types = { mouseMove: 'mouseMoved', mouseDown: 'mousePressed', mouseUp: 'mouseReleased' } as const
+    if (type === 'mouseDown') this.#heldButton = button
+    const held = type === 'mouseUp' ? 'none' : this.#heldButton
+    if (type === 'mouseUp') this.#heldButton = 'none'
+    this.tell('Input.dispatchMouseEvent', {
+      type: types[type],
+      x,
+      y,
+      button: type === 'mouseMove' ? held : button,
+      buttons: buttonBits[held],
+      clickCount: type === 'mouseMove' ? 0 : (clickCount ?? 1),
+    })
+  }
+
+  /** Whether the page may have the key. */
+  mayTakeKey(key: KeyInput): boolean {
+    const event = new PreventableEvent()
+    this.emit('before-input-event', event, key)
+    return !event.prevented
+  }
+
+  /** In order with all other commands, and without an answer. */
+  tell<Method extends keyof Commands>(method: Method, ...params: Commands[Method]['paramsType']): void {
+    this.#send(method, ...params).catch(() => {}) // the page has gone or moved on
+  }
+
+  async #send<Method extends keyof Commands>(
+    method: Method,
+    ...params: Commands[Method]['paramsType']
+  ): Promise<Commands[Method]['returnType']> {
+    if (!this.#attached) throw gone()
+    const { session } = await this.#attached
+    return session.send(method, ...params)
+  }
+}
+
+const SHOWN_HERE =
+  /^(https?|data|blob|about|javascript|file|filesystem|chrome|chrome-error|view-source|devtools):/i
+
+const gone = () => new Error('The page is gone.')
+
+/** The page's own words, without the name of the class and the stack around them. */
+function messageOf({ exception, text }: Protocol.Runtime.ExceptionDetails): string {
+  const message = exception?.preview?.properties.find(({ name }) => name === 'message')?.value
+  if (message) return message
+  const [line = ''] = (exception?.description ?? String(exception?.value ?? text)).split('\n    at ')
+  return line.replace(/^(Uncaught )?(\w*Error: )?/, '')
+}

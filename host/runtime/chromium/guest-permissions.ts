@@ -1,0 +1,158 @@
+/**
+ * What guest pages may use. The engine only knows settled permissions and asks nobody, so each call of a page
+ * that would make a browser ask first waits here for the host's word, and then finds the permission settled.
+ */
+import type { PermissionRequest } from '../guests'
+import type { Session } from './connection'
+
+/** The engine's own names for what the host decides. */
+const engineNames: Record<string, { name: string; sysex?: boolean }[]> = {
+  media: [{ name: 'camera' }, { name: 'microphone' }],
+  notifications: [{ name: 'notifications' }],
+  geolocation: [{ name: 'geolocation' }],
+  midiSysex: [{ name: 'midi', sysex: true }],
+}
+const alwaysRefused = [
+  'clipboard-read',
+  'idle-detection',
+  'window-management',
+  'local-fonts',
+  'display-capture',
+]
+
+type Setting = 'granted' | 'denied' | 'prompt'
+
+export class GuestPermissions {
+  onRequest: (request: PermissionRequest) => Promise<boolean> = async () => false
+  onCheck: (permission: string, requestingOrigin: string) => boolean = () => false
+  #engine: Session | null = null
+  #offered = ''
+
+  connect(engine: Session): void {
+    this.#engine = engine
+    this.#offered = ''
+    for (const name of alwaysRefused) void this.#set({ name }, 'denied')
+    this.offer()
+  }
+
+  /** Pages may look up what is worth asking for. */
+  offer(): void {
+    const offered = Object.keys(engineNames).map((kind) => [kind, this.onCheck(kind, '')] as const)
+    if (JSON.stringify(offered) === this.#offered) return
+    this.#offered = JSON.stringify(offered)
+    for (const [kind, isOffered] of offered)
+      for (const engineName of engineNames[kind] ?? [])
+        void this.#set(engineName, isOffered ? 'prompt' : 'denied')
+  }
+
+  /** Settles the permission for the page's origin before it answers. */
+  async decide(request: PermissionRequest): Promise<boolean> {
+    const { permission, requestingOrigin, mediaTypes } = request
+    const isGranted = await this.onRequest(request).catch((error) => {
+      console.error('[chromium] no answer for a permission', error)
+      return false
+    })
+    const wanted = (engineNames[permission] ?? []).filter(
+      ({ name }) =>
+        permission !== 'media' ||
+        mediaTypes.length === 0 ||
+        mediaTypes.includes(name === 'camera' ? 'video' : 'audio'),
+    )
+    await Promise.all(
+      wanted.map((name) => this.#set(name, isGranted ? 'granted' : 'denied', requestingOrigin)),
+    )
+    return isGranted
+  }
+
+  async #set(permission: { name: string; sysex?: boolean }, setting: Setting, origin?: string) {
+    await this.#engine
+      ?.send('Browser.setPermission', { permission, setting, ...(origin && { origin }) })
+      .catch((error) => console.warn(`[chromium] ${permission.name} was not settled`, error))
+  }
+}
+
+/** Runs in every document of a guest, before the page's own scripts. */
+export const permissionScript = (key: string): string => `(() => {
+const __name = (value) => value // Some compilers wrap every function in it.
+;(${String(askFirst)})(${JSON.stringify(key)})
+})()`
+
+/**
+ * Taken as text, so it names nothing outside itself but the page's globals. It keeps what it needs of them: the
+ * page may change its globals later, and must never learn the name of the events.
+ */
+function askFirst(key: string): void {
+  // oxlint-disable-next-line typescript/unbound-method -- always applied to what they are called on
+  const { addEventListener, dispatchEvent, CustomEvent, Promise, TypeError, Event } = window
+  const { apply } = Reflect
+  const waiting = new Map<number, (isGranted: boolean) => void>()
+  let lastId = 0
+  apply(addEventListener, window, [
+    `${key}:answer`,
+    (event: CustomEvent<[id: number, isGranted: boolean]>) => {
+      event.stopImmediatePropagation()
+      const [id, isGranted] = event.detail
+      waiting.get(id)?.(isGranted)
+      waiting.delete(id)
+    },
+    true,
+  ])
+  const ask = (permission: string, mediaTypes: string[] = []) =>
+    new Promise<boolean>((resolve) => {
+      waiting.set(++lastId, resolve)
+      const detail = [lastId, permission, mediaTypes]
+      apply(dispatchEvent, window, [new CustomEvent(`${key}:ask`, { detail })])
+    })
+
+  type Method = (this: object, ...args: unknown[]) => unknown
+  /** A proxy, since it still reads as the engine's own function. */
+  function wrap(
+    owner: object | undefined,
+    name: string,
+    act: (call: (given?: unknown[]) => unknown, args: unknown[], on: object) => unknown,
+  ) {
+    const method = owner && (Object.getOwnPropertyDescriptor(owner, name)?.value as Method | undefined)
+    if (!method) return
+    const value = new Proxy(method, {
+      apply: (target, on: object, args: unknown[]) =>
+        act((given = args) => apply(target, on, given), args, on),
+    })
+    Object.defineProperty(owner, name, { ...Object.getOwnPropertyDescriptor(owner, name), value })
+  }
+
+  wrap(window.MediaDevices?.prototype, 'getUserMedia', async (call, [wanted]) => {
+    const { video, audio } = (wanted ?? {}) as MediaStreamConstraints
+    await ask('media', [...(video ? ['video'] : []), ...(audio ? ['audio'] : [])])
+    return call()
+  })
+  wrap(window.Notification, 'requestPermission', async (call) => {
+    await ask('notifications')
+    return call()
+  })
+  const { prototype: location } = window.Geolocation ?? {}
+  wrap(location, 'getCurrentPosition', (call) => void ask('geolocation').then(() => call()))
+  /** The engine tells its own number for a watch only once it may watch. */
+  const watches = new Map<unknown, unknown>()
+  wrap(location, 'watchPosition', (call) => {
+    const id = watches.size + 1
+    watches.set(id, null)
+    void ask('geolocation').then(() => watches.set(id, call()))
+    return id
+  })
+  wrap(location, 'clearWatch', (call, [id]) => call([watches.get(id)]))
+  wrap(window.Navigator.prototype, 'requestMIDIAccess', async (call, [options]) => {
+    if ((options as { sysex?: boolean } | undefined)?.sysex) await ask('midiSysex')
+    return call()
+  })
+  const refuse = (on: object, name: string) => {
+    apply(dispatchEvent, on, [new Event(name, { bubbles: true })])
+    throw new TypeError('Permissions check failed')
+  }
+  for (const name of ['requestFullscreen', 'webkitRequestFullscreen', 'webkitRequestFullScreen'])
+    wrap(window.Element.prototype, name, async (call, _, on) =>
+      (await ask('fullscreen')) ? call() : refuse(on, 'fullscreenerror'),
+    )
+  wrap(window.Element.prototype, 'requestPointerLock', async (call) =>
+    (await ask('pointerLock')) ? call() : refuse(document, 'pointerlockerror'),
+  )
+}

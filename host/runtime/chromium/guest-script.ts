@@ -1,0 +1,279 @@
+/**
+ * What the layer learns of a guest page, and does in it, where the debugging protocol has no word for it. The
+ * functions run in a script world of their own, which the page cannot see, taken as text: each names nothing
+ * outside itself but its arguments and the page's globals.
+ */
+import type { GuestContext } from '../guests'
+import { findInDocument } from './guest-find'
+
+export interface SelectChoice {
+  options: { label: string; enabled: boolean; isHeading: boolean }[]
+  index: number
+  x: number
+  y: number
+}
+
+export interface GuestNews {
+  title: string
+  icons: string[]
+  audible: boolean
+  cursor: string
+  context: GuestContext
+  copied: string
+  /** A list of choices opens, which the engine would draw outside the page. */
+  select: SelectChoice
+  /** A page's call waits for the answer. */
+  ask: { id: number; permission: string; mediaTypes: string[]; requestingOrigin: string }
+}
+
+export type GuestMessage = {
+  [Name in keyof GuestNews]: [name: Name, value: GuestNews[Name]]
+}[keyof GuestNews]
+
+/** What the host may call there. */
+export interface GuestTools {
+  find(text: string, options: { forward: boolean; findNext: boolean; matchCase: boolean }): [number, number]
+  stopFinding(): void
+  /** Puts it where the page's next paste takes it from. */
+  setClipboard(text: string, html: string): void
+  choose(index: number): void
+  edit(command: string): void
+  answer(id: number, isGranted: boolean): void
+}
+
+export const GUEST_WORLD = 'orvel'
+export const GUEST_TOOLS = 'guestTools'
+
+export const guestScript = (binding: string): string => `(() => {
+const __name = (value) => value // Some compilers wrap every function in it.
+if (globalThis.${GUEST_TOOLS}) return
+const post = globalThis[${JSON.stringify(binding)}]
+const tell = (...news) => post?.(JSON.stringify(news))
+const finder = (${String(findInDocument)})()
+const tools = globalThis.${GUEST_TOOLS} = { ...finder, ...(${String(createTools)})(${JSON.stringify(binding)}) }
+const watchers = [${[watchHead, watchSound, watchPointer, watchCopies, watchSelects, passQuestions].map(String).join(',')}]
+for (const watch of watchers) watch({ tell, tools, key: ${JSON.stringify(binding)}, afterPage: ${String(afterPage)} })
+})()`
+
+interface Ends {
+  tell: <Name extends keyof GuestNews>(name: Name, value: GuestNews[Name]) => void
+  tools: GuestTools
+  /** The name under which this world and the page's own exchange questions and answers. */
+  key: string
+  afterPage: typeof afterPage
+}
+
+/**
+ * Called once for an event whose dispatch has just begun, after the page's own listeners: at the event's end,
+ * or late where the page keeps it from getting there.
+ */
+function afterPage(event: Event, act: (isLate: boolean) => void): void {
+  let hasActed = false
+  const last = () => {
+    hasActed = true
+    act(false)
+  }
+  // Registered only now, it comes after every listener of the page's.
+  addEventListener(event.type, last, { once: true })
+  setTimeout(() => {
+    removeEventListener(event.type, last)
+    if (!hasActed) act(true)
+  })
+}
+
+function createTools(key: string): Pick<GuestTools, 'setClipboard' | 'choose' | 'edit' | 'answer'> {
+  return {
+    setClipboard(text, html) {
+      const fill = (event: ClipboardEvent) => {
+        event.preventDefault()
+        event.stopImmediatePropagation()
+        event.clipboardData?.setData('text/plain', text)
+        if (html) event.clipboardData?.setData('text/html', html)
+      }
+      addEventListener('copy', fill, { capture: true, once: true })
+      // The one way that works on insecure pages too.
+      document.execCommand('copy')
+      removeEventListener('copy', fill, { capture: true })
+    },
+    edit: (command) => void document.execCommand(command),
+    choose() {}, // there is a list only once one has opened
+    answer: (...answer) => void dispatchEvent(new CustomEvent(`${key}:answer`, { detail: answer })),
+  }
+}
+
+/** The title and the icons of the top document. */
+function watchHead({ tell }: Ends): void {
+  if (window !== window.top) return
+  const known = { title: '', icons: '' }
+  function read() {
+    const { title } = document
+    if (title !== known.title) tell('title', (known.title = title))
+    if (document.readyState === 'loading') return
+    const icons = [...document.querySelectorAll<HTMLLinkElement>('link[rel~="icon" i][href]')].map(
+      ({ href }) => href,
+    )
+    if (/^https?:$/.test(location.protocol)) icons.push(new URL('/favicon.ico', location.href).href)
+    if (icons.join('\n') === known.icons) return
+    known.icons = icons.join('\n')
+    tell('icons', icons)
+  }
+  function watch() {
+    if (!document.head) {
+      requestAnimationFrame(watch)
+      return
+    }
+    const changes = { childList: true, subtree: true, characterData: true, attributeFilter: ['href', 'rel'] }
+    new MutationObserver(read).observe(document.head, changes)
+    read()
+  }
+  watch()
+  addEventListener('DOMContentLoaded', read)
+  addEventListener('load', read)
+}
+
+function watchSound({ tell }: Ends): void {
+  let wasAudible = false
+  const read = () => {
+    const isAudible = [...document.querySelectorAll<HTMLMediaElement>('video, audio')].some(
+      (media) => !media.paused && !media.ended && !media.muted && media.volume > 0 && media.readyState > 2,
+    )
+    if (isAudible !== wasAudible) tell('audible', (wasAudible = isAudible))
+  }
+  for (const name of ['playing', 'pause', 'ended', 'volumechange', 'emptied'])
+    addEventListener(name, read, true)
+  addEventListener('pagehide', () => {
+    if (wasAudible) tell('audible', (wasAudible = false))
+  })
+}
+
+function watchPointer({ tell, afterPage }: Ends): void {
+  let cursor = ''
+  let isReading = false
+  const isEditable = (element: Element | undefined) =>
+    element instanceof HTMLTextAreaElement ||
+    (element instanceof HTMLElement && element.isContentEditable) ||
+    (element instanceof HTMLInputElement &&
+      !/^(button|checkbox|color|file|image|radio|range|reset|submit)$/.test(element.type))
+  const holdsText = (element: Element) =>
+    [...element.childNodes].some((node) => node instanceof Text && node.data.trim() !== '')
+
+  function readCursor(event: MouseEvent) {
+    const element = event.composedPath()[0]
+    if (isReading || !(element instanceof Element)) return
+    isReading = true
+    requestAnimationFrame(() => {
+      isReading = false
+      const { cursor: wanted, userSelect } = getComputedStyle(element)
+      const isText = isEditable(element) || (userSelect !== 'none' && holdsText(element))
+      const shown = wanted === 'auto' ? (isText ? 'text' : 'default') : wanted
+      if (shown !== cursor) tell('cursor', (cursor = shown))
+    })
+  }
+
+  const selectedText = (element: Element | undefined) => {
+    const field = element instanceof HTMLInputElement || element instanceof HTMLTextAreaElement
+    if (field && element.selectionStart !== null)
+      return element.value.slice(element.selectionStart, element.selectionEnd ?? undefined)
+    return String(getSelection() ?? '')
+  }
+
+  function readContext(event: MouseEvent) {
+    const path = event.composedPath().filter((node) => node instanceof Element)
+    const link = path.find((node) => node instanceof HTMLAnchorElement || node instanceof HTMLAreaElement)
+    const media = path.find((node) => node instanceof HTMLImageElement || node instanceof HTMLMediaElement)
+    const kind = media instanceof HTMLImageElement ? 'image' : media?.localName
+    tell('context', {
+      linkURL: link?.href ?? '',
+      srcURL: media?.currentSrc || media?.src || '',
+      mediaType: kind ?? 'none',
+      selectionText: selectedText(path[0]),
+      isEditable: isEditable(path[0]),
+      x: event.clientX,
+      y: event.clientY,
+    })
+  }
+
+  function askForMenu(event: MouseEvent) {
+    if (!event.isTrusted) return
+    afterPage(event, () => {
+      if (event.defaultPrevented) return
+      event.preventDefault() // or the engine opens a menu that nobody sees
+      readContext(event)
+    })
+  }
+
+  addEventListener('mousemove', readCursor, { capture: true, passive: true })
+  addEventListener('contextmenu', askForMenu, true)
+}
+
+/** What the page copies goes to the system's clipboard too. */
+function watchCopies({ tell, afterPage }: Ends): void {
+  const read = (event: ClipboardEvent) => {
+    if (!event.isTrusted) return
+    const field = document.activeElement
+    const isField = field instanceof HTMLInputElement || field instanceof HTMLTextAreaElement
+    const selected = isField
+      ? field.value.slice(field.selectionStart ?? 0, field.selectionEnd ?? 0)
+      : String(getSelection() ?? '')
+    afterPage(event, (isLate) => {
+      const isOwn = event.defaultPrevented && !isLate
+      const text = isOwn ? (event.clipboardData?.getData('text/plain') ?? '') : selected
+      if (text) tell('copied', text)
+    })
+  }
+  addEventListener('copy', read, true)
+  addEventListener('cut', read, true)
+}
+
+function watchSelects({ tell, tools }: Ends): void {
+  function open(event: Event) {
+    const [select] = event.composedPath()
+    if (!event.isTrusted || !(select instanceof HTMLSelectElement)) return
+    if (select.multiple || select.size > 1 || select.disabled) return
+    event.preventDefault()
+    select.focus()
+    const { left, bottom } = select.getBoundingClientRect()
+    const rows = [...select.querySelectorAll('option, optgroup')].filter(
+      (row): row is HTMLOptionElement | HTMLOptGroupElement =>
+        row instanceof HTMLOptionElement || row instanceof HTMLOptGroupElement,
+    )
+    tools.choose = (row) => {
+      const option = rows[row]
+      if (!(option instanceof HTMLOptionElement) || option.selected) return
+      option.selected = true
+      for (const name of ['input', 'change']) select.dispatchEvent(new Event(name, { bubbles: true }))
+    }
+    tell('select', {
+      options: rows.map((row) => ({
+        label: row.label,
+        enabled: !row.disabled && row instanceof HTMLOptionElement,
+        isHeading: row instanceof HTMLOptGroupElement,
+      })),
+      index: rows.findIndex((row) => row instanceof HTMLOptionElement && row.selected),
+      x: left,
+      y: bottom,
+    })
+  }
+  addEventListener(
+    'mousedown',
+    (event) => {
+      if (event.button === 0) open(event)
+    },
+    true,
+  )
+  addEventListener(
+    'keydown',
+    (event) => {
+      if (/^( |Enter)$/.test(event.key) || (event.altKey && /^Arrow(Up|Down)$/.test(event.key))) open(event)
+    },
+    true,
+  )
+}
+
+function passQuestions({ tell, key }: Ends): void {
+  addEventListener(`${key}:ask`, (event) => {
+    event.stopImmediatePropagation()
+    const [id, permission, mediaTypes] = (event as CustomEvent<[number, string, string[]]>).detail
+    tell('ask', { id, permission, mediaTypes, requestingOrigin: origin })
+  })
+}

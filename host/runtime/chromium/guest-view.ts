@@ -1,0 +1,139 @@
+import type { ContentView, GuestView } from '../guests'
+import type { Rectangle } from '../runtime'
+import type { ChromiumGuestPage } from './guest-page'
+import type { ChromiumPage } from './page'
+import type { ViewInput, ViewPlace } from './view-layer'
+
+export class ChromiumGuestView implements GuestView {
+  place: ViewPlace = null
+  isVisible = true
+  lastFrame = ''
+  /** The window that shows it. */
+  shownIn: ChromiumContentView | null = null
+
+  constructor(readonly page: ChromiumGuestPage) {
+    page.on('frame', (jpeg) => {
+      this.lastFrame = jpeg
+      this.shownIn?.tell('view:frame', page.id, jpeg)
+    })
+    page.on('cursor', (cursor) => this.shownIn?.tell('view:cursor', page.id, cursor))
+    page.on('copied', (text) => this.shownIn?.tell('view:copied', text))
+  }
+
+  setBounds(bounds: Rectangle): void {
+    this.place = bounds
+    this.shownIn?.update(this)
+  }
+
+  setVisible(visible: boolean): void {
+    this.isVisible = visible
+    this.shownIn?.update(this)
+  }
+
+  take<Kind extends keyof ViewInput>(kind: Kind, input: ViewInput[Kind]): void {
+    takers[kind](this.page, input)
+  }
+}
+
+/** How the user's input reaches the page. */
+const takers: { [Kind in keyof ViewInput]: (page: ChromiumGuestPage, input: ViewInput[Kind]) => void } = {
+  pointer(page, { x, y, ...event }) {
+    const zoom = page.getZoomFactor()
+    page.tell('Input.dispatchMouseEvent', { ...event, x: x / zoom, y: y / zoom })
+  },
+  key(page, { isDown, key, code, keyCode, text, modifiers, location, isRepeat }) {
+    const [alt, control, meta] = [1, 2, 4].map((bit) => (modifiers & bit) !== 0)
+    const input = { key, alt: alt!, control: control!, meta: meta! }
+    if (!page.mayTakeKey({ type: isDown ? 'keyDown' : 'keyUp', ...input })) return
+    page.tell('Input.dispatchKeyEvent', {
+      type: isDown ? (text ? 'keyDown' : 'rawKeyDown') : 'keyUp',
+      key,
+      code,
+      windowsVirtualKeyCode: keyCode,
+      nativeVirtualKeyCode: keyCode,
+      modifiers,
+      location,
+      autoRepeat: isRepeat,
+      ...(isDown && text && { text, unmodifiedText: text }),
+    })
+  },
+  compose(page, { text, isDone }) {
+    if (isDone) page.tell('Input.insertText', { text })
+    else
+      page.tell('Input.imeSetComposition', { text, selectionStart: text.length, selectionEnd: text.length })
+  },
+  paste(page, { text, html }) {
+    if (text || html) void page.paste(text, html)
+  },
+  size(page, size) {
+    if (size.width > 0 && size.height > 0) page.resize(size)
+  },
+}
+
+/** The guest views of one window, drawn by its page. */
+export class ChromiumContentView implements ContentView {
+  #children: ChromiumGuestView[] = []
+
+  /** The page that the user last turned to. */
+  #used: ChromiumGuestPage | null = null
+
+  constructor(private readonly page: ChromiumPage) {
+    page.on('destroyed', () => {
+      for (const view of this.#children) this.removeChildView(view)
+    })
+  }
+
+  get children(): readonly GuestView[] {
+    return this.#children
+  }
+
+  /** A new document of the window knows of no views. */
+  redraw(): void {
+    for (const view of this.#children) this.update(view)
+  }
+
+  take(id: unknown, kind: keyof ViewInput, input: ViewInput[keyof ViewInput]): void {
+    const view = this.#children.find((child) => child.page.id === id)
+    if (kind === 'pointer' && view) this.#used = view.page
+    view?.take(kind, input)
+  }
+
+  /** The guest page that takes the standard commands of a menu; none while the window's own page has the focus. */
+  get usedPage(): ChromiumGuestPage | null {
+    return this.#children.some(({ page }) => page === this.#used) ? this.#used : null
+  }
+
+  /** Where the page's layout begins in the window; none when the window does not show it. */
+  placeOf(page: ChromiumGuestPage): { x: number; y: number } | null {
+    const place = this.#children.find((child) => child.page === page && child.isVisible)?.place
+    return place === 'fill' ? { x: 0, y: 0 } : (place ?? null)
+  }
+
+  addChildView(view: GuestView): void {
+    if (!(view instanceof ChromiumGuestView)) return
+    view.shownIn?.removeChildView(view)
+    view.shownIn = this
+    this.#children = [...this.#children, view]
+    this.update(view)
+  }
+
+  removeChildView(view: GuestView): void {
+    if (!(view instanceof ChromiumGuestView) || view.shownIn !== this) return
+    this.#children = this.#children.filter((child) => child !== view)
+    view.page.cast(false)
+    this.tell('view:place', view.page.id, null)
+    view.shownIn = null
+  }
+
+  update(view: ChromiumGuestView): void {
+    const { place, isVisible, page } = view
+    const isSeen = isVisible && place !== null && (place === 'fill' || (place.width > 0 && place.height > 0))
+    this.tell('view:place', page.id, isSeen ? place : null, this.#children.indexOf(view))
+    if (isSeen && view.lastFrame) this.tell('view:frame', page.id, view.lastFrame)
+    page.cast(isSeen)
+  }
+
+  tell(name: string, ...values: unknown[]): void {
+    this.page.send(name, ...values)
+  }
+}

@@ -1,0 +1,97 @@
+/** Guest pages: each storage partition has a browser of its own, which nobody sees; windows draw its pages. */
+import { randomUUID } from 'node:crypto'
+import { join } from 'node:path'
+
+import type { GuestServices, GuestWindowOptions } from '../guests'
+import type { CreatedPage } from '../runtime'
+import { GuestBrowser, type GuestBrowserContext } from './guest-browser'
+import { attendToPage } from './guest-attendance'
+import { type Attachment, ChromiumGuestPage } from './guest-page'
+import { ChromiumGuestView } from './guest-view'
+import { ChromiumGuestWindow } from './guest-windows'
+import type { Overlays } from './overlays'
+import type { Windows } from './windows'
+
+export interface GuestsContext extends Pick<GuestBrowserContext, 'executable' | 'switches' | 'downloads'> {
+  userDataPath: string
+  windows: Windows
+  overlays: Overlays
+  openExternal: (url: string) => void
+  onPageCreated: (page: CreatedPage) => void
+}
+
+/** A window that a page opens by itself, where the host has no wish about it. */
+const UNASKED_WINDOW = { width: 1100, height: 800, minWidth: 480, minHeight: 360, backgroundColor: '#ffffff' }
+
+export class ChromiumGuests implements GuestServices {
+  readonly #browsers = new Map<string, GuestBrowser>()
+  readonly #binding = `orvel${randomUUID().replaceAll('-', '')}`
+  #lastId = 0
+
+  constructor(private readonly context: GuestsContext) {}
+
+  partition(name: string): GuestBrowser {
+    const known = this.#browsers.get(name)
+    if (known) return known
+    const { userDataPath, ...context } = this.context
+    const browser = new GuestBrowser({
+      ...context,
+      profile: join(userDataPath, 'partitions', encodeURIComponent(name.replace(/^persist:/, ''))),
+      onOpened: (opener, attachment) => this.#opened(name, opener, attachment),
+    })
+    this.#browsers.set(name, browser)
+    return browser
+  }
+
+  createView({ partition }: { partition: string }): ChromiumGuestView {
+    return new ChromiumGuestView(this.#createPage(partition))
+  }
+
+  createWindow(options: GuestWindowOptions): ChromiumGuestWindow {
+    return this.#showWindow(this.#createPage(options.partition), options)
+  }
+
+  async end(): Promise<void> {
+    await Promise.all([...this.#browsers.values()].map((browser) => browser.end()))
+  }
+
+  #showWindow(page: ChromiumGuestPage, options: Omit<GuestWindowOptions, 'partition'>): ChromiumGuestWindow {
+    const window = this.context.windows.create(options)
+    return new ChromiumGuestWindow(window, new ChromiumGuestView(page), options)
+  }
+
+  #createPage(partition: string): ChromiumGuestPage {
+    const browser = this.partition(partition)
+    const page = new ChromiumGuestPage(--this.#lastId, {
+      binding: this.#binding,
+      permissions: browser.permissions,
+      open: (url) => browser.open(url),
+      closed: (closed) => browser.pages.delete(closed),
+    })
+    browser.pages.add(page)
+    attendToPage(page, this.context, browser.permissions)
+    this.context.onPageCreated(page)
+    return page
+  }
+
+  /** A page has opened a window, which stands still until the host has said what becomes of it. */
+  #opened(partition: string, opener: ChromiumGuestPage, attachment: Attachment) {
+    const answer = opener.answerWindowOpen()
+    if (answer === null) {
+      refuse(attachment)
+      return
+    }
+    const page = this.#createPage(partition)
+    this.#showWindow(page, answer ?? UNASKED_WINDOW)
+    page
+      .attach(attachment)
+      .catch((error) => console.error('[chromium] a window of a guest did not open', error))
+  }
+}
+
+/** Its opener waits until it runs. It must ask no site for anything: an address may only work once. */
+function refuse({ connection, session, target }: Attachment) {
+  session.tell('Fetch.enable', { patterns: [{ urlPattern: '*' }] })
+  session.tell('Runtime.runIfWaitingForDebugger')
+  connection.root.tell('Target.closeTarget', { targetId: target })
+}

@@ -1,0 +1,115 @@
+/** The host's end of the menus and questions that a window's page draws. */
+import type { MenuItem, MenuRole } from '../runtime'
+import { CHOSEN_FILES, type DrawnItem, type DrawnQuestion } from './drawn-overlays'
+import type { PageIpc } from './page-ipc'
+import type { ChromiumWindow } from './window'
+
+export interface Question extends Partial<DrawnQuestion> {
+  buttons: string[]
+}
+
+export interface Answer {
+  button: number
+  text: string
+}
+
+interface Open {
+  window: ChromiumWindow
+  /** With nothing to tell when the window has gone. */
+  close: (...values: unknown[]) => void
+}
+
+export class Overlays {
+  readonly #open = new Map<number, Open>()
+  #lastId = 0
+
+  constructor(ipc: PageIpc) {
+    ipc.on('overlay:closed', (_, id, ...values) => this.#close(Number(id), ...values))
+    // What a window drew has gone with its document.
+    ipc.on('window:opened', ({ page }) => this.#forget((window) => window.page === page))
+  }
+
+  /** Answers the chosen item, or none. */
+  openMenu(template: MenuItem[], window: ChromiumWindow, x?: number, y?: number): Promise<MenuItem | null> {
+    return new Promise((resolve) => {
+      const id = this.#add(window, (path) =>
+        resolve(Array.isArray(path) ? itemAt(template, path as number[]) : null),
+      )
+      window.page.send('overlay:menu', id, template.map(drawnItem), x, y)
+    })
+  }
+
+  ask(question: Question, window: ChromiumWindow): { answered: Promise<Answer>; withdraw: () => void } {
+    const cancelButton = question.cancelButton ?? question.buttons.length - 1
+    const drawn: DrawnQuestion = {
+      title: '',
+      message: '',
+      detail: '',
+      defaultButton: 0,
+      field: null,
+      ...question,
+      cancelButton,
+    }
+    let id = 0
+    const answered = new Promise<Answer>((resolve) => {
+      id = this.#add(window, (button = cancelButton, text = '') =>
+        resolve({ button: Number(button), text: String(text) }),
+      )
+      window.page.send('overlay:question', id, drawn)
+    })
+    return { answered, withdraw: () => window.page.send('overlay:withdraw', id) }
+  }
+
+  /** The paths of the files that the user chooses; empty when they turn away. */
+  async chooseFiles(window: ChromiumWindow, isMultiple: boolean): Promise<string[]> {
+    const count = await new Promise<unknown>((resolve) => {
+      window.page.send('overlay:files', this.#add(window, resolve), isMultiple)
+    })
+    return window.page.filePaths(CHOSEN_FILES, Number(count ?? 0))
+  }
+
+  #add(window: ChromiumWindow, close: Open['close']): number {
+    const id = ++this.#lastId
+    const remove = window.page.on('destroyed', () => this.#close(id))
+    this.#open.set(id, {
+      window,
+      close(...values) {
+        remove()
+        close(...values)
+      },
+    })
+    return id
+  }
+
+  #close(id: number, ...values: unknown[]) {
+    const open = this.#open.get(id)
+    this.#open.delete(id)
+    open?.close(...values)
+  }
+
+  #forget(isGone: (window: ChromiumWindow) => boolean) {
+    for (const [id, { window }] of this.#open) if (isGone(window)) this.#close(id)
+  }
+}
+
+const drawnItem = ({ label, role, type, enabled, checked, submenu }: MenuItem): DrawnItem => ({
+  label: label ?? (role && roleLabels[role]) ?? '',
+  isSeparator: type === 'separator',
+  isEnabled: enabled !== false,
+  isChecked: checked === true,
+  items: (submenu ?? []).map(drawnItem),
+})
+
+const roleLabels: Partial<Record<MenuRole, string>> = {
+  undo: 'Undo',
+  redo: 'Redo',
+  cut: 'Cut',
+  copy: 'Copy',
+  paste: 'Paste',
+  selectAll: 'Select All',
+}
+
+const itemAt = (template: MenuItem[], [first = -1, ...rest]: number[]): MenuItem | null => {
+  const item = template[first]
+  return rest.length > 0 ? itemAt(item?.submenu ?? [], rest) : (item ?? null)
+}

@@ -1,0 +1,213 @@
+/** Electron's web views and storage partitions under the names of the runtime's interface. */
+import type { EventEmitter } from 'node:events'
+
+import { BrowserWindow, session, type WebContents, WebContentsView } from 'electron'
+
+import type {
+  ContentView,
+  DownloadEvents,
+  DownloadItem,
+  GuestPage,
+  GuestPageEvents,
+  GuestServices,
+  GuestView,
+  GuestWindow,
+  GuestWindowOptions,
+  Partition,
+} from './guests'
+import type { Remove } from './runtime'
+
+const adapted = new WeakMap<Electron.View, GuestView>()
+const platformViews = new WeakMap<GuestView, Electron.WebContentsView>()
+const partitions = new Map<string, Partition>()
+
+const isolated = (partition: string) => ({
+  partition,
+  contextIsolation: true,
+  nodeIntegration: false,
+  sandbox: true,
+  webSecurity: true,
+})
+
+export const electronGuests: GuestServices = {
+  createView({ partition }) {
+    const platformView = new WebContentsView({ webPreferences: isolated(partition) })
+    const view: GuestView = {
+      page: adaptGuest(platformView.webContents),
+      setBounds: (bounds) => platformView.setBounds(bounds),
+      setVisible: (visible) => platformView.setVisible(visible),
+    }
+    adapted.set(platformView, view)
+    platformViews.set(view, platformView)
+    return view
+  },
+  createWindow(options): GuestWindow {
+    const window = new BrowserWindow(windowOptions(options))
+    return {
+      page: adaptGuest(window.webContents),
+      on: (_, listener) => hear(window, 'closed', () => listener()),
+      isDestroyed: () => window.isDestroyed(),
+      destroy: () => window.destroy(),
+    }
+  },
+  partition(name) {
+    const known = partitions.get(name) ?? adaptPartition(session.fromPartition(name))
+    partitions.set(name, known)
+    return known
+  },
+}
+
+export const contentViewOf = (window: Pick<Electron.BrowserWindow, 'contentView'>): ContentView => ({
+  get children() {
+    return window.contentView.children.flatMap((child) => adapted.get(child) ?? [])
+  },
+  addChildView: (view) => window.contentView.addChildView(platformViews.get(view)!),
+  removeChildView: (view) => window.contentView.removeChildView(platformViews.get(view)!),
+})
+
+const windowOptions = ({ partition, ...options }: GuestWindowOptions) => ({
+  ...options,
+  webPreferences: isolated(partition),
+})
+
+/** One listener of Electron's, whose typed events have no common form. */
+function hear<Args extends unknown[]>(
+  emitter: unknown,
+  name: string,
+  listener: (...args: Args) => void,
+): Remove {
+  const source = emitter as EventEmitter
+  source.on(name, listener as (...args: unknown[]) => void)
+  return () => void source.off(name, listener as (...args: unknown[]) => void)
+}
+
+function adaptGuest(contents: WebContents): GuestPage {
+  contents.setWindowOpenHandler(() => ({ action: 'deny' }))
+  const on = <Args extends unknown[]>(
+    name: string,
+    listener: (event: Electron.Event, ...args: Args) => void,
+  ) => hear(contents, name, listener)
+  const events: { [Name in keyof GuestPageEvents]: (listener: GuestPageEvents[Name]) => Remove } = {
+    'page-title-updated': (tell) => on('page-title-updated', (_, title: string) => tell(title)),
+    'page-favicon-updated': (tell) => on('page-favicon-updated', (_, icons: string[]) => tell(icons)),
+    'audio-state-changed': (tell) => on('audio-state-changed', () => tell()),
+    'did-start-loading': (tell) => on('did-start-loading', () => tell()),
+    'did-stop-loading': (tell) => on('did-stop-loading', () => tell()),
+    'did-navigate': (tell) => on('did-navigate', (_, url: string) => tell(url)),
+    'did-navigate-in-page': (tell) =>
+      on('did-navigate-in-page', (_, url: string, isMainFrame: boolean) => {
+        if (isMainFrame) tell(url)
+      }),
+    'did-fail-load': (tell) =>
+      on('did-fail-load', (_, code: number, description: string, url: string, isMainFrame: boolean) =>
+        tell({ code, description, url, isMainFrame }),
+      ),
+    'found-in-page': (tell) => on('found-in-page', (_, result: Electron.Result) => tell(result)),
+    'context-menu': (tell) => on('context-menu', (_, params: Electron.ContextMenuParams) => tell(params)),
+    'before-input-event': (tell) =>
+      on('before-input-event', (event, { type, key, meta, control, alt }: Electron.Input) =>
+        tell(event, { type: type === 'keyUp' ? 'keyUp' : 'keyDown', key, meta, control, alt }),
+      ),
+    'console-message': (tell) =>
+      on('console-message', (event) => {
+        const { level, message, sourceId, lineNumber } =
+          event as Electron.Event<Electron.WebContentsConsoleMessageEventParams>
+        tell({ level, message, source: sourceId, line: lineNumber })
+      }),
+    'will-navigate': (tell) => on('will-navigate', (event, url: string) => tell(event, url)),
+    'will-redirect': (tell) => on('will-redirect', (event, url: string) => tell(event, url)),
+    'render-process-gone': (tell) =>
+      on('render-process-gone', (_, { reason, exitCode }: Electron.RenderProcessGoneDetails) =>
+        tell({ reason, exitCode }),
+      ),
+    destroyed: (tell) => on('destroyed', () => tell()),
+  }
+  const { navigationHistory } = contents
+  return {
+    id: contents.id,
+    debugger: {
+      isAttached: () => contents.debugger.isAttached(),
+      attach: (version) => contents.debugger.attach(version),
+      sendCommand: (method, params) => contents.debugger.sendCommand(method, params),
+      on: (_, listener) =>
+        hear(contents.debugger, 'message', (_event: unknown, method: string, params: unknown) =>
+          listener(method, params),
+        ),
+    },
+    on: (name, listener) => events[name](listener),
+    getURL: () => contents.getURL(),
+    getTitle: () => contents.getTitle(),
+    isLoading: () => contents.isLoading(),
+    isCurrentlyAudible: () => contents.isCurrentlyAudible(),
+    isDestroyed: () => contents.isDestroyed(),
+    canGoBack: () => navigationHistory.canGoBack(),
+    canGoForward: () => navigationHistory.canGoForward(),
+    getZoomFactor: () => contents.getZoomFactor(),
+    loadURL: (url) => void contents.loadURL(url).catch(() => {}), // the page's events tell
+    reload: () => contents.reload(),
+    goBack: () => navigationHistory.goBack(),
+    goForward: () => navigationHistory.goForward(),
+    close: () => contents.close(),
+    setZoomFactor: (factor) => contents.setZoomFactor(factor),
+    findInPage: (text, options) => contents.findInPage(text, options),
+    stopFindInPage: () => contents.stopFindInPage('clearSelection'),
+    openDevTools: () => contents.openDevTools({ mode: 'detach' }),
+    isDevToolsOpened: () => contents.isDevToolsOpened(),
+    inspectElement: (x, y) => contents.inspectElement(x, y),
+    executeJavaScript: (script, userGesture) => contents.executeJavaScript(script, userGesture),
+    async capturePage({ maxSide, quality }) {
+      const image = await contents.capturePage()
+      if (image.isEmpty()) return null
+      const { width, height } = image.getSize()
+      const factor = Math.min(1, maxSide / Math.max(width, height))
+      const side = (length: number) => Math.max(1, Math.round(length * factor))
+      const fitted =
+        factor < 1 ? image.resize({ width: side(width), height: side(height), quality: 'good' }) : image
+      return fitted.toJPEG(quality)
+    },
+    sendInputEvent: (event) => contents.sendInputEvent(event),
+    setWindowOpenHandler: (handler) =>
+      contents.setWindowOpenHandler(({ url, features }) => {
+        const options = handler({ url, features })
+        return options
+          ? { action: 'allow', overrideBrowserWindowOptions: windowOptions(options) }
+          : { action: 'deny' }
+      }),
+  }
+}
+
+const adaptPartition = (storage: Electron.Session): Partition => ({
+  setPermissionRequestHandler: (handler) =>
+    storage.setPermissionRequestHandler((contents, permission, answer, details) => {
+      const {
+        requestingUrl,
+        securityOrigin,
+        mediaTypes = [],
+      } = details as Electron.MediaAccessPermissionRequest
+      const requestingOrigin = securityOrigin ?? originOf(requestingUrl || contents.getURL())
+      handler({ permission, requestingOrigin, mediaTypes }).then(answer, () => answer(false))
+    }),
+  setPermissionCheckHandler: (handler) =>
+    storage.setPermissionCheckHandler((_, permission, requestingOrigin) =>
+      handler(permission, requestingOrigin),
+    ),
+  on: (_, listener) =>
+    hear(storage, 'will-download', (_event: unknown, item: Electron.DownloadItem) =>
+      listener(adaptDownload(item)),
+    ),
+  clearStorageData: () => storage.clearStorageData(),
+  clearCache: () => storage.clearCache(),
+})
+
+const originOf = (url: string) => (URL.canParse(url) ? new URL(url).origin : '')
+
+const adaptDownload = (item: Electron.DownloadItem): DownloadItem => ({
+  on: (name, listener) =>
+    hear(item, name, (_event: unknown, state: never) => (listener as DownloadEvents['updated'])(state)),
+  getFilename: () => item.getFilename(),
+  getURL: () => item.getURL(),
+  getSavePath: () => item.getSavePath(),
+  getTotalBytes: () => item.getTotalBytes(),
+  getReceivedBytes: () => item.getReceivedBytes(),
+  cancel: () => item.cancel(),
+})
