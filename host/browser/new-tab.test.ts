@@ -52,11 +52,15 @@ describe('the new-tab page', () => {
     ['x'.repeat(43), `${'x'.repeat(39)}…`],
     ['', 'not a url'],
   ])('names a tile %s', (title, shown) => {
-    expect(bookmarkSectionHtml([{ title, url: 'not a url' }])).toContain(`<span class="title">${shown}</span>`)
+    expect(bookmarkSectionHtml([{ title, url: 'not a url' }])).toContain(
+      `<span class="title">${shown}</span>`,
+    )
   })
 
   it('is known by its address, as any blank or HTML data page', () => {
-    expect(['', undefined, 'about:blank', 'data:text/html,x', NEW_TAB_URL].map(isNewTabUrl)).not.toContain(false)
+    expect(['', undefined, 'about:blank', 'data:text/html,x', NEW_TAB_URL].map(isNewTabUrl)).not.toContain(
+      false,
+    )
     expect(isNewTabUrl('https://example.com/')).toBe(false)
   })
 })
