@@ -39,7 +39,7 @@ async function start({
   const workspace = connectService(address, workspaceToken)
   const model = connectService(OPENAI_BASE_URL, modelKey)
   const checkpoints = createCheckpoints(WORKSPACE_ROOT)
-  const sessions = createSessions({ workspace, model, checkpoints, log })
+  const sessions = createSessions({ workspace, model, workspaceRoot: WORKSPACE_ROOT, checkpoints, log })
 
   async function receive(line: string) {
     const message: HostMessage = JSON.parse(line)

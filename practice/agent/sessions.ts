@@ -7,11 +7,12 @@ import type { Turn } from './turn'
 interface Surroundings {
   workspace: Service
   model: Service
+  workspaceRoot: string
   checkpoints: Checkpoints
   log: (line: string) => void
 }
 
-export function createSessions({ workspace, model, checkpoints, log }: Surroundings) {
+export function createSessions({ workspace, model, workspaceRoot, checkpoints, log }: Surroundings) {
   /** What each session does now, and after it what it was woken for meanwhile. */
   const work = new Map<string, Promise<void>>()
   const stops = new Map<string, AbortController>()
@@ -27,7 +28,7 @@ export function createSessions({ workspace, model, checkpoints, log }: Surroundi
       checkpoints.clear(sessionId)
       if (!turn) return
       log(`session ${sessionId}: works on turn ${turn.id}`)
-      const open = await carryOutTurn(turn, { workspace, model }, stop.signal)
+      const open = await carryOutTurn(turn, { workspace, model, workspaceRoot }, stop.signal)
       if (open) {
         checkpoints.save({ session_id: sessionId, ...open })
         log(`session ${sessionId}: waits for a person`)

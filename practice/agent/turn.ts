@@ -5,6 +5,7 @@ import type { Move, Request } from '@practice/workspace/agent-script'
 
 import type { AgentCheckpoint } from './checkpoints'
 import type { Service } from './service'
+import { type WorktreePlace, writeInWorktree } from './worktree'
 
 export interface Turn {
   id: string
@@ -19,7 +20,7 @@ const ACTION_PAUSE = 900
 /** Gives what the turn waits for when it needs a person's answer; none when it came to its end. */
 export async function carryOutTurn(
   { id, place, question }: Turn,
-  { workspace, model }: { workspace: Service; model: Service },
+  { workspace, model, workspaceRoot }: { workspace: Service; model: Service; workspaceRoot: string },
   signal: AbortSignal,
 ): Promise<Omit<AgentCheckpoint, 'session_id'> | null> {
   const pause = (milliseconds: number) => wait(milliseconds, undefined, { signal })
@@ -38,7 +39,19 @@ export async function carryOutTurn(
   async function useTool(place: number, name: string, input: object, result: string, milliseconds: number) {
     await report(place, 'tool', { name, input })
     await pause(milliseconds)
-    await report(place, 'result', { result })
+    const failure = name === 'write' && (await write(input as { path: string; content: string }))
+    await report(place, 'result', { result: failure || result, failed: Boolean(failure) })
+  }
+
+  /** Answers what went wrong. In a project without a repository, the service keeps the file. */
+  async function write(file: { path: string; content: string }): Promise<string | null> {
+    try {
+      const worktree = await workspace<WorktreePlace | null>('POST', `/agent/turns/${id}/worktree`)
+      if (worktree) await writeInWorktree(workspaceRoot, worktree, file)
+      return null
+    } catch (error) {
+      return (error as Error).message
+    }
   }
 
   /** Whether the person agreed. */

@@ -32,8 +32,20 @@ export function movesFor(message: string): readonly Move[] {
   if (/\b(deploy|publish|preview|release|send|post)\b/i.test(message))
     return [say('The branch is ready. Publishing it needs your approval.'), ...publishing]
   if (/\b(which|choose|decide|or)\b.*\?/i.test(message)) return asking
+  if (/\b(write|add|create|save)\b.*\b(file|notes?|readme|[\w-]+\.\w+)\b/is.test(message))
+    return writing(message)
   if (message.length < 40) return [say(`Sure. Tell me a little more about “${message}”, and I start on it.`)]
   return working
+}
+
+/** Leaves a file that can be looked at, committed and pushed. */
+function writing(message: string): Move[] {
+  const path = /[\w./-]*\w\.\w+/.exec(message)?.[0] ?? 'notes.md'
+  const content = `${message.trim()}\n`
+  return [
+    tool('write', { path, content }, `Wrote ${path}`),
+    say(`Done: \`${path}\` is written. Look at it, and commit it when you like it.`),
+  ]
 }
 
 const working: Move[] = [

@@ -3,6 +3,7 @@
  * answer in agent threads, and elsewhere when a message mentions them: one turn at a time in a conversation, the
  * others wait in its queue.
  */
+import { keepWritten } from './agent-files'
 import { hasAgentHost, tellAgentHost } from './agent-hosts'
 import { movesFor } from './agent-script'
 import type { Move, Request } from './agent-script'
@@ -77,6 +78,7 @@ async function carryOutMove(world: World, run: Run, move: Move): Promise<boolean
     case 'tool': {
       const step = beginTool(world, run, move.name, move.input)
       await world.pause(move.milliseconds, run.stop.signal)
+      if (move.name === 'write') keepWritten(world, run.conversation, move.input, false)
       endTool(world, run, step, move.result)
       return true
     }

@@ -47,6 +47,18 @@ export function requireWorktree(world: World, project: StoredProject, sessionId:
   return worktree
 }
 
+/** Tells the conversations that work in the worktree. */
+export function announceWorktree(
+  world: World,
+  { record: { session_id } }: Worktree,
+  type: string,
+  fields: object = {},
+): void {
+  for (const one of world.conversations.values())
+    if (one.session_id === session_id || one.reuse_git_session_id === session_id)
+      world.announce.toSession(one.session_id, { type, data: { session_id, ...fields } })
+}
+
 const branchName = (title: string): string =>
   title
     .toLowerCase()
@@ -55,8 +67,11 @@ const branchName = (title: string): string =>
 
 function addWorktree(world: World, project: StoredProject, sessionId: string, title: string): Worktree {
   const { tree } = fileStore(world, project)
+  const name = `orvel/${branchName(title)}`
+  const isTaken = [...worktrees(world).values()].some(({ record }) => record.branch_name === name)
+  const branch_name = isTaken ? `${name}-${sessionId.slice(0, 6)}` : name
   const worktree: Worktree = {
-    record: { session_id: sessionId, status: 'active', branch_name: `orvel/${branchName(title)}` },
+    record: { session_id: sessionId, status: 'active', branch_name },
     base: new Map(tree),
     committed: new Map(tree),
     files: new Map(tree),

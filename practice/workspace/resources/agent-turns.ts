@@ -1,4 +1,5 @@
 /** What a local agent says to the service while it works, and the model that tells it what to do. */
+import { keepWritten, worktreeOfThread } from '../agent-files'
 import { requireCredential } from '../agent-credentials'
 import { movesFor } from '../agent-script'
 import type { Request } from '../agent-script'
@@ -15,6 +16,7 @@ import {
   placeOf,
   takeLocalTurn,
 } from '../local-turns'
+import { openRemote } from '../repositories'
 import { endTool, findRun, presentRun } from '../turns'
 import type { Run } from '../turns'
 
@@ -52,6 +54,17 @@ export const agentTurns = [
     return run && { id: run.reply.id, question: run.question.content, place: placeOf(run) }
   }),
 
+  /** Where the session has its worktree; none in a project without a repository. */
+  publicPost('/agent/turns/:turnId/worktree', async (context) => {
+    const { conversation } = requireTurn(context)
+    const worktree = worktreeOfThread(context.world, conversation)
+    const project = context.world.projects.get(conversation.project_id ?? '')
+    if (!worktree || !project) return null
+    const { session_id, branch_name } = worktree.record
+    const { authenticatedUrl } = await openRemote(context.world, project)
+    return { project_id: project.id, session_id, branch: branch_name, clone_url: authenticatedUrl }
+  }),
+
   publicPost('/agent/sessions/:sessionId/stop', (context) => {
     const run = presentRun(context.world, requireThread(context))
     if (run?.isLocal) run.stop.abort()
@@ -74,6 +87,8 @@ export const agentTurns = [
     const { result, failed } = context.body
     const run = requireTurn(context)
     const step = run.steps[placeIn(context)]
+    if (step?.name === 'write' && !failed)
+      keepWritten(context.world, run.conversation, JSON.parse(step.arguments ?? '{}'), true)
     if (step?.status === 'running')
       endTool(context.world, run, step, text(result), failed ? 'failed' : 'completed')
   }),

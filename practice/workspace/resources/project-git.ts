@@ -6,6 +6,7 @@ import { get, patch, post, Refusal, Reply, text } from '../call'
 import type { CallContext } from '../call'
 import { addFolder, cleanPath, listFolder, moveEntry, removeEntry, requireFile } from '../file-tree'
 import {
+  announceWorktree,
   commitAll,
   mergeBranch,
   openPullRequest,
@@ -52,14 +53,6 @@ const draftMessage = (paths: string[]): string => {
     : `Change ${names.slice(0, 3).join(', ')}${names.length > 3 ? ' and more' : ''}`
 }
 
-/** Tells the conversations that work in the worktree. */
-function announce({ world }: CallContext, { record }: Worktree, type: string, fields: object = {}): void {
-  const { session_id } = record
-  for (const one of world.conversations.values())
-    if (one.session_id === session_id || one.reuse_git_session_id === session_id)
-      world.announce.toSession(one.session_id, { type, data: { session_id, ...fields } })
-}
-
 type Result = GitActionAnswer['result']
 type Action = (context: CallContext, payload: Record<string, unknown>, worktree: Worktree) => Result | void
 
@@ -67,7 +60,7 @@ const changing =
   (change: Action): Action =>
   (context, payload, worktree) => {
     const result = change(context, payload, worktree)
-    announce(context, worktree, 'git_session_status_invalidate')
+    announceWorktree(context.world, worktree, 'git_session_status_invalidate')
     return result
   }
 
@@ -122,7 +115,7 @@ const actions: Record<string, Action> = {
       ({ record }) => record.pr_number ?? 40,
     )
     const pullRequest = openPullRequest(worktree, Math.max(...numbers) + 1, text(title), text(body))
-    announce(context, worktree, 'git_session_pr_created', { pull_request: pullRequest })
+    announceWorktree(context.world, worktree, 'git_session_pr_created', { pull_request: pullRequest })
     return { pull_request: pullRequest }
   },
   discard_session: changing((_, __, { record }) => {
@@ -134,7 +127,7 @@ const actions: Record<string, Action> = {
 function merge(context: CallContext, worktree: Worktree): GitActionAnswer | Reply {
   const conflicts = mergeBranch(context.world, requireProject(context), worktree)
   if (conflicts.length === 0) {
-    announce(context, worktree, 'git_session_merged')
+    announceWorktree(context.world, worktree, 'git_session_merged')
     return { ok: true, result: { status: 'merged', conflicts } }
   }
   const error = `Both sides changed ${conflicts.join(', ')}.`
@@ -219,7 +212,7 @@ export const projectGit = [
     if (!body.branch_pushed && changesBetween(worktree.committed, worktree.files).size > 0)
       commitAll(world, worktree, accountOf(world, userId).name, text(body.message))
     pushBranch(worktree)
-    announce(context, worktree, 'git_session_status_invalidate')
+    announceWorktree(context.world, worktree, 'git_session_status_invalidate')
     return recordOf(worktree)
   }),
 

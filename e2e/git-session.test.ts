@@ -1,0 +1,73 @@
+/** From the first message to a local agent to a commit that the remote has. */
+import { readFileSync } from 'node:fs'
+import { join } from 'node:path'
+
+import { talkTo } from '@practice/workspace/testing'
+import { expect, it, onTestFinished } from 'vitest'
+
+import { startDesktop } from './kit/desktop'
+import { signInToDesktop } from './kit/sign-in'
+
+it('commits and pushes what an agent wrote on this machine', async () => {
+  const desktop = await startDesktop()
+  onTestFinished(() => desktop.stop())
+  const [account] = desktop.practice.sampleAccounts
+  await signInToDesktop(desktop, account!)
+  await desktop.page.getByRole('button', { name: 'Northwind' }).click()
+  await expect.poll(desktop.readLog).toMatch(/\[local-agent:.+ready/)
+
+  const workspace = talkTo(desktop.practice)
+  const yara = await workspace.signIn(account!.email)
+  const { body: projects } = await workspace.call('/api/projects', yara)
+  const { id: projectId } = projects.find(({ name }: { name: string }) => name === 'Storefront')
+  const projectPath = `/api/projects/${projectId}`
+  const { body: thread } = await workspace.call(`${projectPath}/threads`, yara, { agent_type: 'local' })
+  const { session_id: sessionId } = thread
+  const socket = await workspace.listen(yara)
+  socket.send({ type: 'subscribe', channel: 'chat', session_id: sessionId })
+  socket.send({ type: 'message', session_id: sessionId, content: 'Write “Hello” to docs/hello.md' })
+  await socket.next('message', ({ data }) => data.role === 'assistant' && data.status === 'done')
+
+  const ids = { workspaceId: yara.companyId, projectId, sessionId }
+  const root = join(desktop.home, '.orvel/workspace', yara.companyId, projectId)
+  expect(readFileSync(join(root, '.orvel/worktrees', sessionId, 'docs/hello.md'), 'utf8')).toContain('Hello')
+
+  const session = `${projectPath}/git/sessions/${sessionId}`
+  const { branch_name: branchName } = (await workspace.call(session, yara)).body
+  const asked = { ...ids, authToken: yara.token, branchName }
+  const commit = { ...asked, commitMessage: 'Say hello', authorName: 'Yara', authorEmail: account!.email }
+  const answers = await desktop.page.evaluate(
+    async ({ asked, commit }) => {
+      const bridge = desktopBridge!
+      return [
+        await bridge.projectFilesSync({ ...asked, fileSystemType: 'git' }),
+        await bridge.gitSessionStatus(asked),
+        await bridge.gitSessionDirtyDiff(asked),
+        await bridge.gitSessionCommitAndPush(commit),
+        await bridge.gitSessionStatus(asked),
+      ]
+    },
+    { asked, commit },
+  )
+  expect(answers).toMatchObject([
+    { success: true },
+    { success: true, dirty_count: 1, ahead_count: 0, head_branch: branchName },
+    { success: true, name_status: 'A\tdocs/hello.md' },
+    { success: true, dirty_committed: 1 },
+    { success: true, dirty_count: 0, ahead_count: 0, ahead_state: 'known' },
+  ])
+  expect((await workspace.call(session, yara)).body).toMatchObject({ changed_files_count: 1 })
+
+  // The token of the integration has expired.
+  const credentials = `${projectPath}/git/local-clone-credentials`
+  const { authenticated_clone_url: url } = (await workspace.call(credentials, yara, {})).body
+  await workspace.call('/practice/next-calls', yara, {
+    path: credentials.replace('/api', ''),
+    status: 200,
+    body: { authenticated_clone_url: url.replace(/:[^:@]+@/, ':expired@') },
+  })
+  expect(await desktop.page.evaluate((asked) => desktopBridge!.gitSessionPushBranch(asked), asked)).toEqual({
+    success: false,
+    error: "Couldn't authenticate with the project's GitHub App installation. Reconnect the Git integration.",
+  })
+})
