@@ -12,7 +12,7 @@ export interface GitChange {
 
 const PRIORITY: Readonly<Record<GitChangeKind, number>> = { deleted: 4, added: 3, renamed: 2, modified: 1 }
 
-export const gitChangePriority = (kind: GitChangeKind): number => PRIORITY[kind]
+const gitChangePriority = (kind: GitChangeKind): number => PRIORITY[kind]
 
 /** Of two changes to one path the one that matters more. */
 export const mergeGitChangeKind = (
@@ -20,7 +20,7 @@ export const mergeGitChangeKind = (
   other: GitChangeKind | undefined,
 ): GitChangeKind | undefined => {
   if (!held || !other) return held ?? other
-  return PRIORITY[other] > PRIORITY[held] ? other : held
+  return gitChangePriority(other) > gitChangePriority(held) ? other : held
 }
 
 const bytesOf = (escapes: string): Uint8Array =>

@@ -186,17 +186,6 @@ const stepText = ({ type, name, arguments: argumentsText, content, status }: Age
   return `${toolStepLabel(name, argumentsText)}${status === 'running' ? '…' : ''}`
 }
 
-/** A trace grows step by step and is told anew each time. */
-const knownStepTexts = new WeakMap<AgentTraceStep, string>()
-
-const knownStepText = (step: AgentTraceStep): string => {
-  const known = knownStepTexts.get(step)
-  if (known !== undefined) return known
-  const text = stepText(step)
-  knownStepTexts.set(step, text)
-  return text
-}
-
 /** One line for each step that says something. */
 export const thinkingStepTexts = (trace: readonly AgentTraceStep[]): string[] =>
-  trace.map(knownStepText).filter((text) => text !== '')
+  trace.map(stepText).filter((text) => text !== '')
