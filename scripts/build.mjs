@@ -30,6 +30,7 @@ const parts = [
   script('preload-electron.cjs', 'host/preload-electron.ts', { format: 'cjs' }),
   script('practice.js', 'practice/workspace/server.ts'),
   script('agent.js', 'practice/agent/main.ts'),
+  script('chrome-host.js', 'practice/chrome-host/main.ts'),
   {
     name: 'resources',
     sources: ['public'],
@@ -112,7 +113,7 @@ async function buildScript(name, entry, output) {
   })
 }
 
-/** What an installed application finds beside itself: its icons and the program of the local agent. */
+/** What an installed application finds beside itself: its icons, the local agent and the program for Chrome. */
 function gatherResources() {
   const resources = join(builds, 'resources')
   mkdirSync(resources, { recursive: true })
@@ -122,12 +123,13 @@ function gatherResources() {
   writeFileSync(join(resources, 'app-update.yml'), 'updaterCacheDirName: orvel-updater\n')
   // A development run looks for the agent in a place of its own.
   const development = join(root, 'harness_dist', 'local', `${process.platform}-${process.arch}`)
-  for (const folder of [resources, development]) writeAgentLauncher(join(folder, 'agent'))
+  for (const folder of [resources, development]) writeLauncher(join(folder, 'agent'), 'agent.js')
+  writeLauncher(join(resources, 'chrome-native', 'orvel-chrome-host'), 'chrome-host.js')
 }
 
-function writeAgentLauncher(file) {
+function writeLauncher(file, built) {
   mkdirSync(dirname(file), { recursive: true })
-  const script = relative(dirname(file), join(builds, 'agent.js'))
+  const script = relative(dirname(file), join(builds, built))
   writeFileSync(file, `#!/bin/sh\nexec node "$(dirname "$0")/${script}"\n`, { mode: 0o755 })
 }
 

@@ -15,7 +15,7 @@ import { run, Stop } from './stop.mjs'
 const PORT = 3001
 const pagesUrl = `http://localhost:${PORT}`
 
-const AGENT_PARTS = ['agent.js', 'resources']
+const AGENT_PARTS = ['agent.js', 'chrome-host.js', 'resources']
 
 const mode = process.argv[2] ?? 'start'
 const isDev = mode === 'dev'

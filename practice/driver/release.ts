@@ -1,51 +1,46 @@
-/** Serves a release of the practice driver, as its project would publish it: one archive and its checksum. */
+/** The practice driver as its project would publish it: an archive for each kind of machine, and their checksums. */
 import { execFileSync } from 'node:child_process'
 import { createHash } from 'node:crypto'
-import { copyFileSync, chmodSync, mkdirSync, mkdtempSync, readFileSync, rmSync } from 'node:fs'
-import { createServer } from 'node:http'
-import type { AddressInfo } from 'node:net'
+import { chmodSync, copyFileSync, existsSync, mkdtempSync, readFileSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
-import { dirname, join } from 'node:path'
+import { join, resolve } from 'node:path'
 
-export interface PracticeRelease {
-  /** The address under which its files lie. */
-  readonly url: string
-  close(): void
-}
+import { Refusal, Reply } from '@practice/workspace/call'
 
-export async function serveDriverRelease(program: string, asset: string): Promise<PracticeRelease> {
-  const archive = packDriver(program, 'cua-driver-0.28.1/cua-driver')
+const ASSETS = ['darwin-universal', 'linux-arm64', 'linux-x86_64'].map(
+  (machine) => `cua-driver-rs-0.28.1-${machine}-binary.tar.gz`,
+)
+
+/** Beside this file, or in the sources that the built workspace was made of. */
+const folder = [import.meta.dirname, resolve(import.meta.dirname, '../practice/driver')].find((path) =>
+  existsSync(join(path, 'sdk.mjs')),
+)
+
+/** What the environment of a desktop host says, for it to find this driver. */
+export const driverSettings = (releaseUrl: string): Record<string, string> => ({
+  ORVEL_CUA_RELEASE_BASE: releaseUrl,
+  ...(folder && { ORVEL_CUA_SDK: join(folder, 'sdk.mjs') }),
+})
+
+let archive: Buffer | undefined
+
+export function answerRelease(file: string): Reply {
+  if (!folder) throw new Refusal(404, 'The practice driver lies in the sources alone.')
+  archive ??= packDriver(join(folder, 'cua-driver.cjs'))
+  if (ASSETS.includes(file)) return new Reply(200, archive)
+  if (file !== 'checksums.txt') throw new Refusal(404, 'The release has no such file.')
   const digest = createHash('sha256').update(archive).digest('hex')
-  const files: Record<string, Buffer> = {
-    '/checksums.txt': Buffer.from(`${digest}  ${asset}\n`),
-    [`/${asset}`]: archive,
-  }
-  const server = createServer(({ url = '' }, response) => {
-    const file = files[url]
-    response.writeHead(file ? 200 : 404).end(file)
-  })
-  await new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve))
-  return {
-    url: `http://127.0.0.1:${(server.address() as AddressInfo).port}`,
-    close() {
-      server.close()
-      server.closeAllConnections()
-    },
-  }
+  return new Reply(200, ASSETS.map((asset) => `${digest}  ${asset}\n`).join(''))
 }
 
-/** The program at a place in a compressed archive. */
-export function packDriver(program: string, place: string): Buffer {
-  const folder = mkdtempSync(join(tmpdir(), 'practice-driver-'))
+function packDriver(program: string): Buffer {
+  const work = mkdtempSync(join(tmpdir(), 'practice-driver-'))
   try {
-    const file = join(folder, 'files', place)
-    mkdirSync(dirname(file), { recursive: true })
-    copyFileSync(program, file)
-    chmodSync(file, 0o755)
-    const archive = join(folder, 'archive.tar.gz')
-    execFileSync('tar', ['-czf', archive, '-C', join(folder, 'files'), '.'])
-    return readFileSync(archive)
+    copyFileSync(program, join(work, 'cua-driver'))
+    chmodSync(join(work, 'cua-driver'), 0o755)
+    execFileSync('tar', ['-czf', join(work, 'archive'), '-C', work, 'cua-driver'])
+    return readFileSync(join(work, 'archive'))
   } finally {
-    rmSync(folder, { recursive: true, force: true })
+    rmSync(work, { recursive: true, force: true })
   }
 }

@@ -4,6 +4,7 @@ import type { IncomingMessage } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { setTimeout as wait } from 'node:timers/promises'
 
+import { answerRelease, driverSettings } from '@practice/driver/release'
 import { answerSite } from '@practice/site/pages'
 
 import { Refusal, Reply } from './call'
@@ -77,6 +78,7 @@ export async function startPracticeWorkspace(options: PracticeOptions = {}): Pro
     if (url.pathname.startsWith('/practice/')) return levers.answer(request, url)
     if (method === 'OPTIONS') return new Reply(204, undefined)
     if (url.pathname.startsWith('/site/')) return answerSite(url.pathname)
+    if (url.pathname.startsWith('/driver/')) return answerRelease(url.pathname.slice('/driver/'.length))
     if (!url.pathname.startsWith('/api/'))
       throw new Refusal(404, 'The service is at /api, its levers at /practice/.')
     const payload = await readPayload(request)
@@ -116,6 +118,7 @@ export async function startPracticeWorkspace(options: PracticeOptions = {}): Pro
       WORKSPACE_RPC_ADDR: `127.0.0.1:${bound}`,
       AGENT_SECURE: 'false',
       OPENAI_BASE_URL: `http://127.0.0.1:${bound}/api/model/v1`,
+      ...driverSettings(`http://127.0.0.1:${bound}/driver`),
       ...(gitRemotes && { PATH: gitRemotes.searchPath }),
     },
     sampleAccounts: [people.yara, people.mina].map(({ email }) => ({ email, password: SAMPLE_PASSWORD })),
