@@ -1,7 +1,6 @@
 /** Where a local agent has its files, and what it learns from its environment. */
 import { join } from 'node:path'
 
-import { getBrowserMcpInfo } from './browser/browser-ipc'
 import type { Host } from './host'
 import type { ApplicationFacts } from './runtime/runtime'
 import { AGENT_ERROR_REPORT_DSN, DEFAULT_MODEL_BASE_URL, DEFAULT_WORKSPACE_RPC_ADDR } from './settings'
@@ -28,12 +27,17 @@ export interface AgentCredentials {
 
 /** The host's own environment with the agent's variables over it. */
 export function localAgentEnvironment(
-  { env, runtime: { facts }, computerUse }: Pick<Host, 'env' | 'runtime' | 'computerUse'>,
+  {
+    env,
+    runtime: { facts },
+    browserAgents,
+    computerUse,
+  }: Pick<Host, 'env' | 'runtime' | 'browserAgents' | 'computerUse'>,
   workspaceId: string,
   { workspaceToken, litellmKey }: AgentCredentials,
 ): NodeJS.ProcessEnv {
   const rpcAddress = env.WORKSPACE_RPC_ADDR || DEFAULT_WORKSPACE_RPC_ADDR
-  const browser = getBrowserMcpInfo()
+  const browser = browserAgents?.getInfo()
   const computer = computerUse?.getComputerMcpInfo()
   return {
     ...env,

@@ -263,8 +263,9 @@ export interface BrowserAgentContext {
 export interface BrowserMenuItem {
   id?: string
   label?: string
-  type?: 'separator'
+  type?: 'normal' | 'separator' | 'checkbox' | 'radio'
   enabled?: boolean
+  checked?: boolean
 }
 
 // Computer use and the Chrome native host

@@ -250,7 +250,7 @@ export const bridgeMembers = {
     onTabUpdated: push<[event: { profileId: string; tab: R.BrowserTabState }]>(),
     onTabCreated: push<[event: { profileId: string; tab: R.BrowserTabState }]>(),
     onTabClosed: push<[event: TabRef]>(),
-    onDownloadUpdated: push<[download: R.BrowserDownloadState]>(),
+    onDownloadUpdated: push<[event: { download: R.BrowserDownloadState }]>(),
     onBookmarksUpdated: push<[event: { profileId: string; bookmarks: R.BrowserBookmark[] }]>(),
     onFindResult: push<
       [

@@ -14,6 +14,8 @@ import type {
   RequestName,
 } from './bridge'
 import type { ComputerUse } from './computer-use/computer-use'
+import type { BrowserAgentHost } from './browser/agent'
+import type { BrowserManager } from './browser/browser-manager'
 import { createHostBridge } from './ipc-trust'
 import type { LocalAgents } from './local-agent'
 import { createMainWindowControl } from './main-window'
@@ -42,6 +44,8 @@ export interface Host {
   appUpdater: AppUpdater | null
   trayController: TrayController | null
   novuBackground: NovuBackground | null
+  browser: BrowserManager | null
+  browserAgents: BrowserAgentHost | null
   computerUse: ComputerUse | null
   /** Keeps telling Chrome's side that the application runs. */
   presenceTimer: NodeJS.Timeout | undefined
@@ -95,6 +99,8 @@ export function createHost({ runtime, env, preload }: Pick<Host, 'runtime' | 'en
     appUpdater: null,
     trayController: null,
     novuBackground: null,
+    browser: null,
+    browserAgents: null,
     computerUse: null,
     presenceTimer: undefined,
   }

@@ -7,7 +7,7 @@ import { PassThrough } from 'node:stream'
 
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 
-import * as browser from './browser/browser-ipc'
+import type { BrowserAgentHost } from './browser/agent'
 import { createLocalAgents } from './local-agent'
 import { pageBridge, testHost, testWindow } from './testing'
 
@@ -107,13 +107,13 @@ async function launcher(env: Record<string, string> = {}) {
 }
 
 test('an agent learns what it needs from its environment', async () => {
-  vi.spyOn(browser, 'getBrowserMcpInfo').mockReturnValue({
-    url: 'U',
-    token: 'T',
-    port: 1,
-    catalogVersion: 'V',
+  const { host, startOne } = await launcher({
+    LANG: 'de',
+    COMPUTER_MCP_URL: 'own',
+    WORKSPACE_RPC_ADDR: 'rpc:1',
   })
-  const { startOne } = await launcher({ LANG: 'de', COMPUTER_MCP_URL: 'own', WORKSPACE_RPC_ADDR: 'rpc:1' })
+  const info = { url: 'U', token: 'T', port: 1, catalogVersion: 'V' }
+  host.browserAgents = { getInfo: () => info } as BrowserAgentHost
   const { env } = await startOne()
   expect(env).toMatchObject({
     LANG: 'de',

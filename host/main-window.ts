@@ -8,7 +8,6 @@ import {
   WINDOW_BACKGROUND,
   WINDOWS_TITLEBAR_HEIGHT,
 } from './app-windows'
-import { getBrowserManager } from './browser/browser-ipc'
 import type { Host, MainWindowControl } from './host'
 import { attachWindowOpenHandler } from './navigation'
 import { attachRendererConsole, attachRendererLoadLogging, loadRenderer } from './renderer-protocol'
@@ -30,7 +29,7 @@ export function createMainWindowControl(host: Omit<Host, 'mainWindow'>): MainWin
     window.on('closed', () => {
       if (mainWindow !== window) return
       mainWindow = null
-      getBrowserManager()?.onMainWindowGone()
+      host.browser?.onMainWindowGone()
     })
     attachWindowOpenHandler(host, window.page)
     attachRendererLoadLogging(window.page)

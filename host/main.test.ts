@@ -26,7 +26,13 @@ afterEach(() => {
 
 function load({ facts, ...options }: TestRuntimeOptions = {}, commandLine: string[] = [], env = {}) {
   const runtime = new TestRuntime({
-    facts: { isPackaged: true, logsPath: join(folder, 'logs'), homePath: folder, ...facts },
+    facts: {
+      isPackaged: true,
+      logsPath: join(folder, 'logs'),
+      homePath: folder,
+      userDataPath: folder,
+      ...facts,
+    },
     ...options,
   })
   startHost(runtime, { env, commandLine, preload: '/app/build/preload.js' })

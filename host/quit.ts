@@ -36,7 +36,7 @@ export function registerQuitSequence(host: Host): void {
   })
   app.on('will-quit', () => {
     disposeChromeNativeIpc(host)
-    disposeBrowserIpc()
+    disposeBrowserIpc(host)
     stopServices(host)
   })
   quitWithStarter(host)

@@ -1,0 +1,388 @@
+/** What agents' tools do in the browser: in the very tabs that the user sees, and with the panel in view. */
+import type { OperationResult } from '../bridge'
+import type { GuestPage, PointerInput } from '../runtime/guests'
+import type { ConsoleMessage } from '../runtime/runtime'
+import type { BrowserManager } from './browser-manager'
+import { tabNotFound } from './tabs'
+
+const SCRIPT_LIMIT_MS = 30_000
+/** In which a navigation that has just been started begins to show. */
+const LOAD_GRACE_MS = 50
+
+export interface AgentTarget {
+  profileId: string
+  tabId: string
+  page: GuestPage
+  url: string
+  title: string
+}
+
+export interface TabLoadResult {
+  timedOut: boolean
+  url: string
+  title: string
+  isLoading: boolean
+}
+
+export interface ConsoleMessageEntry {
+  /** -1 for chatter, 0 for information, 1 for a warning, 2 for an error. */
+  level: number
+  message: string
+  line: number
+  sourceId: string
+}
+
+export interface LiveNetworkRequest {
+  url: string
+  method: string
+  type: string
+  requestId: string
+  source: 'cdp'
+}
+
+export interface TabScreenshot {
+  base64: string
+  mimeType: 'image/png'
+  profileId: string
+  tabId: string
+}
+
+const levels: Record<ConsoleMessage['level'], number> = { debug: -1, info: 0, warning: 1, error: 2 }
+
+export class AgentAutomation {
+  constructor(private readonly browser: BrowserManager) {}
+
+  /** Opens the profile where it is not open, and always asks the pages to show the browser. */
+  resolveAgentTarget(profileId?: string | null, tabId?: string | null): OperationResult<AgentTarget> {
+    const { profiles, tabs } = this.browser
+    const wanted = (profileId ?? '').trim()
+    const id = profiles.resolveProfileId(wanted)
+    if (!id)
+      return failed(
+        wanted && wanted.toLowerCase() !== 'default'
+          ? 'Profile not found'
+          : 'No browser profile available. Create a browser profile in Orvel first.',
+      )
+    const profile = profiles.get(id)!
+    if (profile.tabs.size === 0 || profiles.activeProfileId !== id) {
+      const opened = this.browser.openProfile(id)
+      if (!opened.success) return opened
+    } else {
+      this.browser.requestOpenPanel(id)
+    }
+    const open = [...profile.tabs.values()]
+    let tab = profile.tabs.get((tabId ?? '').trim()) ?? open.find(({ state }) => state.isActive) ?? open[0]
+    if (!tab) {
+      const created = tabs.createTab(id)
+      if (!created.success) return created
+      tab = tabs.getTab(id, created.tab.id)
+    }
+    if (!tab) return failed('No tab available')
+    const { page } = tab.view
+    if (page.isDestroyed()) return failed('Tab webContents destroyed')
+    const { url, title } = tab.state
+    return { success: true, profileId: id, tabId: tab.state.id, page, url, title }
+  }
+
+  /** The tab of exactly these ids; it opens nothing. */
+  #pageOf(profileId: string, tabId: string): OperationResult<{ page: GuestPage }> {
+    const page = this.browser.tabs.getTab(profileId, tabId)?.view.page
+    if (!page) return tabNotFound
+    return page.isDestroyed() ? failed('Tab destroyed') : { success: true, page }
+  }
+
+  ensureDebuggerAttached(page: GuestPage): OperationResult {
+    try {
+      if (!page.debugger.isAttached()) page.debugger.attach('1.3')
+      return { success: true }
+    } catch (error) {
+      console.error('[browser] ensureDebuggerAttached failed', error)
+      return failed('Failed to attach debugger')
+    }
+  }
+
+  /** The one operation here that throws: with the protocol's own message. */
+  async cdpSend(page: GuestPage, method: string, params: object = {}): Promise<unknown> {
+    const attached = this.ensureDebuggerAttached(page)
+    if (!attached.success) throw new Error(attached.error)
+    return page.debugger.sendCommand(method, params)
+  }
+
+  // Waiting
+
+  /** A time-out is an answer, not a failure. */
+  async waitForTabLoad(
+    profileId: string,
+    tabId: string,
+    { timeoutMs = 30_000, settleMs = 120 }: { timeoutMs?: number; settleMs?: number } = {},
+  ): Promise<OperationResult<TabLoadResult>> {
+    const found = this.#pageOf(profileId, tabId)
+    if (!found.success) return found
+    const { page } = found
+    const deadline = Date.now() + Math.max(500, timeoutMs)
+    const settle = Math.max(0, settleMs)
+    const answer = (timedOut: boolean) => {
+      const state = this.browser.tabs.getTab(profileId, tabId)?.state
+      if (page.isDestroyed())
+        return { success: true, timedOut, url: '', title: '', isLoading: false } as const
+      const url = page.getURL() || (state?.url ?? '')
+      const title = page.getTitle() || (state?.title ?? '')
+      return { success: true, timedOut, url, title, isLoading: page.isLoading() } as const
+    }
+
+    if (!page.isLoading()) await pause(LOAD_GRACE_MS)
+    if (page.isDestroyed() || !page.isLoading()) {
+      await pause(settle)
+      return answer(false)
+    }
+    let hasStopped = await stopOrDeadline(page, deadline)
+    if (hasStopped && settle > 0) {
+      await pause(settle)
+      // Some sites stop and start again at once.
+      if (!page.isDestroyed() && page.isLoading()) hasStopped = await stopOrDeadline(page, deadline)
+    }
+    return answer(!hasStopped)
+  }
+
+  // The pointer
+
+  sendTrustedClick(
+    profileId: string,
+    tabId: string,
+    x: number,
+    y: number,
+    { clickCount = 1, button = 'left' }: { clickCount?: number; button?: PointerInput['button'] } = {},
+  ): OperationResult {
+    const at = { x: Math.round(x), y: Math.round(y) }
+    return this.#send(profileId, tabId, 'Trusted click failed', [
+      { type: 'mouseMove', ...at },
+      { type: 'mouseDown', ...at, button, clickCount },
+      { type: 'mouseUp', ...at, button, clickCount },
+    ])
+  }
+
+  sendTrustedHover(profileId: string, tabId: string, x: number, y: number): OperationResult {
+    const move = { type: 'mouseMove', x: Math.round(x), y: Math.round(y) } as const
+    return this.#send(profileId, tabId, 'Hover failed', [move])
+  }
+
+  sendTrustedDrag(
+    profileId: string,
+    tabId: string,
+    startX: number,
+    startY: number,
+    endX: number,
+    endY: number,
+    steps?: number,
+  ): OperationResult {
+    const count = Math.min(40, Math.max(2, Math.floor(steps ?? 0) || 12))
+    const start = { x: Math.round(startX), y: Math.round(startY) }
+    const end = { x: Math.round(endX), y: Math.round(endY) }
+    const press = { button: 'left', clickCount: 1 } as const
+    const moves = Array.from({ length: count }, (_, index): PointerInput => {
+      const part = (index + 1) / count
+      return {
+        type: 'mouseMove',
+        x: Math.round(start.x + (end.x - start.x) * part),
+        y: Math.round(start.y + (end.y - start.y) * part),
+      }
+    })
+    return this.#send(profileId, tabId, 'Trusted drag failed', [
+      { type: 'mouseMove', ...start },
+      { type: 'mouseDown', ...start, ...press },
+      ...moves,
+      { type: 'mouseUp', ...end, ...press },
+    ])
+  }
+
+  #send(profileId: string, tabId: string, failure: string, events: PointerInput[]): OperationResult {
+    const found = this.#pageOf(profileId, tabId)
+    if (!found.success) return found
+    try {
+      for (const event of events) found.page.sendInputEvent(event)
+      return { success: true }
+    } catch (error) {
+      return failedWith(error, failure)
+    }
+  }
+
+  // Files, console, network
+
+  /** The first file input of the page, where the selector names none. */
+  async setFileInputFiles(
+    profileId: string | null | undefined,
+    tabId: string | null | undefined,
+    selector: string,
+    paths: string[],
+  ): Promise<OperationResult> {
+    const target = this.resolveAgentTarget(profileId, tabId)
+    if (!target.success) return target
+    const send = (method: string, params: object) => this.cdpSend(target.page, method, params)
+    try {
+      const { root } = (await send('DOM.getDocument', { depth: 0 })) as { root?: { nodeId?: number } }
+      if (!root?.nodeId) return failed('DOM.getDocument failed')
+      const find = async (wanted: string) => {
+        const found = await send('DOM.querySelector', { nodeId: root.nodeId, selector: wanted })
+        return (found as { nodeId?: number }).nodeId
+      }
+      // A selector that cannot be read finds nothing.
+      const nodeId = (await find(selector).catch(() => 0)) || (await find('input[type="file"]'))
+      if (!nodeId) return failed('file input not found (ref/selector or input[type=file])')
+      await send('DOM.setFileInputFiles', { nodeId, files: paths })
+      return { success: true }
+    } catch (error) {
+      return failedWith(error, 'file_upload failed')
+    }
+  }
+
+  async collectConsoleMessages(
+    profileId: string | null | undefined,
+    tabId: string | null | undefined,
+    collectMs: number,
+  ): Promise<OperationResult<{ messages: ConsoleMessageEntry[] }>> {
+    const target = this.resolveAgentTarget(profileId, tabId)
+    if (!target.success) return target
+    const messages: ConsoleMessageEntry[] = []
+    const stop = target.page.on('console-message', ({ level, message, line, source }) =>
+      messages.push({ level: levels[level], message, line, sourceId: source }),
+    )
+    try {
+      await pause(collectMs)
+    } finally {
+      stop()
+    }
+    return { success: true, messages }
+  }
+
+  async collectNetworkLive(
+    profileId: string | null | undefined,
+    tabId: string | null | undefined,
+    collectMs: number,
+  ): Promise<OperationResult<{ requests: LiveNetworkRequest[] }>> {
+    const target = this.resolveAgentTarget(profileId, tabId)
+    if (!target.success) return target
+    const { page } = target
+    const requests: LiveNetworkRequest[] = []
+    try {
+      await this.cdpSend(page, 'Network.enable')
+    } catch (error) {
+      return failedWith(error, 'network collect failed')
+    }
+    const stop = page.debugger.on('message', (method, params) => {
+      if (method === 'Network.requestWillBeSent' && params) requests.push(liveRequest(params as RequestSent))
+    })
+    try {
+      await pause(collectMs)
+    } finally {
+      stop()
+      await this.cdpSend(page, 'Network.disable').catch(() => {}) // the page has gone, and its news with it
+    }
+    return { success: true, requests }
+  }
+
+  // Pictures and scripts
+
+  async captureTabScreenshot(
+    profileId: string | null | undefined,
+    tabId: string | null | undefined,
+    { selector = '', fullPage = false }: { selector?: string; fullPage?: boolean } = {},
+  ): Promise<OperationResult<TabScreenshot>> {
+    const target = this.resolveAgentTarget(profileId, tabId)
+    if (!target.success) return target
+    try {
+      let clip: object | undefined
+      if (selector?.trim()) {
+        const box = (await withinLimit(target.page.executeJavaScript(boxScript(selector)))) as Box | null
+        if (!box || box.width <= 0 || box.height <= 0) return failed(`Element not found: ${selector}`)
+        clip = { ...box, scale: 1 }
+      }
+      const { data } = (await this.cdpSend(target.page, 'Page.captureScreenshot', {
+        format: 'png',
+        fromSurface: true,
+        captureBeyondViewport: fullPage && !clip,
+        ...(clip && { clip }),
+      })) as { data?: string }
+      if (!data) return failed('Screenshot returned no data')
+      const { profileId: profile, tabId: tab } = target
+      return { success: true, base64: data, mimeType: 'image/png', profileId: profile, tabId: tab }
+    } catch (error) {
+      console.error('[browser] captureTabScreenshot failed', error)
+      return failedWith(error, 'Screenshot failed')
+    }
+  }
+
+  async evaluateInTab(
+    profileId: string | null | undefined,
+    tabId: string | null | undefined,
+    script: string,
+  ): Promise<OperationResult<{ result: unknown }>> {
+    const target = this.resolveAgentTarget(profileId, tabId)
+    if (!target.success) return target
+    try {
+      return { success: true, result: await withinLimit(target.page.executeJavaScript(script, true)) }
+    } catch (error) {
+      return failedWith(error, 'evaluate failed')
+    }
+  }
+}
+
+interface Box {
+  x: number
+  y: number
+  width: number
+  height: number
+}
+
+/** Clips are counted from the corner of the document, not of what is seen of it. */
+const boxScript = (selector: string) => `(() => {
+  const box = document.querySelector(${JSON.stringify(selector)})?.getBoundingClientRect()
+  const { pageLeft, pageTop } = visualViewport
+  return box ? { x: box.x + pageLeft, y: box.y + pageTop, width: box.width, height: box.height } : null
+})()`
+
+interface RequestSent {
+  requestId: string
+  type?: string
+  documentURL?: string
+  request?: { url?: string; method?: string }
+}
+
+const liveRequest = ({ requestId, type, documentURL, request }: RequestSent): LiveNetworkRequest => ({
+  url: request?.url ?? documentURL ?? '',
+  method: request?.method ?? '',
+  type: type ?? '',
+  requestId,
+  source: 'cdp',
+})
+
+const failed = (error: string) => ({ success: false, error }) as const
+
+const failedWith = (error: unknown, otherwise: string) =>
+  failed((error instanceof Error && error.message) || otherwise)
+
+const pause = (ms: number) =>
+  ms > 0 ? new Promise<void>((resolve) => setTimeout(resolve, ms)) : Promise.resolve()
+
+/** Whether the page has stopped loading, and not the deadline passed. */
+function stopOrDeadline(page: GuestPage, deadline: number): Promise<boolean> {
+  if (page.isDestroyed() || !page.isLoading()) return Promise.resolve(true)
+  return new Promise((resolve) => {
+    const removes = [page.on('did-stop-loading', () => end(true)), page.on('destroyed', () => end(true))]
+    const timer = setTimeout(() => end(false), Math.max(0, deadline - Date.now()))
+    function end(hasStopped: boolean) {
+      clearTimeout(timer)
+      for (const remove of removes) remove()
+      resolve(hasStopped)
+    }
+  })
+}
+
+/** A script that never ends must not hold up whoever asked for it. */
+async function withinLimit(answer: Promise<unknown>): Promise<unknown> {
+  let timer: NodeJS.Timeout | undefined
+  const limit = new Promise((_, reject) => {
+    const late = new Error(`The script did not end within ${SCRIPT_LIMIT_MS / 1000} seconds.`)
+    timer = setTimeout(() => reject(late), SCRIPT_LIMIT_MS)
+  })
+  return Promise.race([answer, limit]).finally(() => clearTimeout(timer))
+}

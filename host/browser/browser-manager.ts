@@ -1,0 +1,161 @@
+/**
+ * The in-app browser: one object for the host, which each of its subjects gets and finds its neighbours on. The
+ * pages and the agents' tools work on the same tabs.
+ */
+import type { BrowserProfileSummary, BrowserTabState, OperationResult, PushName, PushValues } from '../bridge'
+import type { Host } from '../host'
+import { openExternalIfAllowed } from '../navigation'
+import type { DesktopWindow } from '../runtime/runtime'
+import { AgentAutomation } from './agent-automation'
+import { Bookmarks } from './bookmarks'
+import { Commands } from './commands'
+import { Downloads } from './downloads'
+import { Menus } from './menus'
+import { NewTabPages } from './new-tab-pages'
+import { profileNotFound, Profiles, snapshotTabsToRecord, toPublicProfile } from './profiles'
+import { SitePermissions } from './site-permissions'
+import { Tabs } from './tabs'
+import { type BrowserLiveProfile, isNewTabUrl, STORED_NEW_TAB } from './types'
+import { Viewport } from './viewport'
+
+export class BrowserManager {
+  readonly profiles: Profiles
+  readonly tabs = new Tabs(this)
+  readonly viewport = new Viewport(this)
+  readonly bookmarks = new Bookmarks(this)
+  readonly commands = new Commands(this)
+  readonly menus = new Menus(this)
+  readonly downloads = new Downloads(this)
+  readonly permissions = new SitePermissions(this)
+  readonly agent = new AgentAutomation(this)
+  readonly newTab: NewTabPages
+
+  constructor(readonly host: Host) {
+    this.profiles = new Profiles(this)
+    this.newTab = new NewTabPages(this)
+  }
+
+  getMainWindow(): DesktopWindow | null {
+    return this.host.mainWindow.current()
+  }
+
+  /** To the main window's page alone, and lost without one: the pages read the state anew when they open. */
+  push<Name extends Extract<PushName, `browser.${string}`>>(name: Name, ...values: PushValues<Name>): void {
+    this.host.bridge.push(this.getMainWindow(), name, ...values)
+  }
+
+  openInSystemBrowser(url: string): void {
+    openExternalIfAllowed(this.host.runtime, url)
+  }
+
+  /** Every page of a partition, in whatever window, goes by the rules of its profile. */
+  wireSession(profileId: string, partition: string): void {
+    this.downloads.wireDownloads(profileId, partition)
+    this.permissions.wirePermissions(profileId, partition)
+  }
+
+  /** The profile whose sites live in the partition; the active one where none does. */
+  ownerOf(partition: string): string | null {
+    const owner = [...this.profiles.byId.values()].find(({ record }) => record.partition === partition)
+    return owner?.record.id ?? this.profiles.activeProfileId
+  }
+
+  /** Asks the pages to show the browser, so that no bare view ever stands in the window. */
+  requestOpenPanel(profileId: string): void {
+    const id = profileId.trim()
+    if (id) this.push('browser.onOpenPanel', { profileId: id })
+  }
+
+  openProfile(
+    profileId: string,
+  ): OperationResult<{ profile: BrowserProfileSummary; tabs: BrowserTabState[] }> {
+    const { profiles, viewport } = this
+    const profile = profiles.get(profileId)
+    if (!profile) return profileNotFound
+    const previous = profiles.active
+    if (previous && previous !== profile) {
+      viewport.detachAllViews(previous.record.id)
+      previous.viewportVisible = false
+    }
+    profiles.activeProfileId = profileId
+    profile.record.lastActiveAt = Date.now()
+    profile.record.updatedAt = profile.record.lastActiveAt
+    if (profile.tabs.size === 0) this.#restoreTabs(profile)
+    this.requestOpenPanel(profileId)
+    profile.viewportVisible = viewport.hasRoom
+    viewport.applyVisibility()
+    profiles.schedulePersist()
+    return { success: true, profile: toPublicProfile(profile.record), tabs: this.tabs.listTabs(profileId) }
+  }
+
+  #restoreTabs({ record }: BrowserLiveProfile) {
+    const saved = record.savedTabs.filter(({ url }) => url)
+    const restored = saved.flatMap(({ id, url, title, isActive }) => {
+      const address = url === STORED_NEW_TAB ? undefined : url
+      const tab = this.tabs.createTabInternal(record.id, { url: address, id, title, activate: false })
+      return tab ? [{ id: tab.state.id, isActive }] : []
+    })
+    const active = restored.find(({ isActive }) => isActive) ?? restored[0]
+    if (active) this.tabs.activateTabInternal(record.id, active.id)
+    else
+      this.tabs.createTabInternal(record.id, {
+        url: isNewTabUrl(record.homeUrl) ? undefined : record.homeUrl,
+        activate: true,
+      })
+  }
+
+  /** The profile stays, with the tabs that it had. */
+  closeProfile(profileId: string): OperationResult {
+    const { profiles, viewport } = this
+    const profile = profiles.get(profileId)
+    if (!profile) return profileNotFound
+    viewport.overlaySuppressCount = 0
+    if (profile.tabs.size > 0) snapshotTabsToRecord(profile)
+    this.#destroyTabs(profile)
+    if (profiles.activeProfileId === profileId) profiles.activeProfileId = null
+    profiles.schedulePersist(true)
+    return { success: true }
+  }
+
+  /** With all that its sites have kept. */
+  async deleteProfile(profileId: string): Promise<OperationResult> {
+    const { profiles, viewport, host } = this
+    const profile = profiles.get(profileId)
+    if (!profile) return profileNotFound
+    if (profiles.activeProfileId === profileId) {
+      viewport.hideViewport(profileId)
+      profiles.activeProfileId = null
+    }
+    this.#destroyTabs(profile)
+    const partition = host.runtime.guests.partition(profile.record.partition)
+    try {
+      await partition.clearStorageData()
+      await partition.clearCache()
+    } catch (error) {
+      console.error('[browser] clearStorageData failed', error)
+    }
+    profiles.remove(profileId)
+    profiles.schedulePersist(true)
+    return { success: true }
+  }
+
+  #destroyTabs(profile: BrowserLiveProfile) {
+    for (const tab of profile.tabs.values()) this.viewport.destroyTabView(tab)
+    profile.tabs.clear()
+    profile.viewportVisible = false
+  }
+
+  /** Detaches every browser view from the main window that was destroyed. */
+  onMainWindowGone(): void {
+    this.viewport.onMainWindowGone()
+  }
+
+  dispose(): void {
+    const { profiles, commands } = this
+    if (profiles.active && profiles.active.tabs.size > 0) snapshotTabsToRecord(profiles.active)
+    profiles.persistNow()
+    for (const profile of profiles.byId.values()) this.#destroyTabs(profile)
+    for (const window of commands.popoutWindows) if (!window.isDestroyed()) window.destroy()
+    commands.popoutWindows.clear()
+  }
+}
