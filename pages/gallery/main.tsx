@@ -7,6 +7,7 @@ import { ThemeModeProvider } from '@/core/theme/theme-mode'
 import { Toaster } from '@/ui/toaster'
 import { TooltipProvider } from '@/ui/tooltip'
 import { AgentActivity } from './agent-activity'
+import { Answers } from './answers'
 import { Choices } from './choices'
 import { Controls } from './controls'
 import { Feedback } from './feedback'
@@ -34,6 +35,7 @@ createRoot(document.getElementById('root')!).render(
               <Feedback />
               <Texts />
               <AgentActivity />
+              <Answers />
             </main>
             <Toaster />
           </TooltipProvider>

@@ -2,7 +2,7 @@
  * Half-written markup at the end of a growing text, drawn as what it is about to be: code and emphasis end where the
  * text does, a link is its label so far, and marks that mean nothing yet wait.
  */
-import { fenceAfterLine } from './split-settled-markdown'
+import { fenceAfterLine, isTableLine } from './split-settled-markdown'
 
 const openFence = (text: string): { marks: string | null; start: number } => {
   let marks: string | null = null
@@ -28,12 +28,23 @@ const closeFence = (text: string, marks: string): string => {
 
 const MARKS_ALONE = /^\s*(?:(?:[-+*_=>#`~|]|\d+[.)])\s*)+$|^\s*\d{1,3}$|^\s*:(?::|$)/
 
-/** Without a last line that holds nothing but marks, and without a table of which no row is there. */
+/** Without a last line that holds nothing but marks, and without a table whose second line is not complete. */
 const withoutLooseMarks = (text: string): string => {
   const lastStart = text.lastIndexOf('\n') + 1
-  if (MARKS_ALONE.test(text.slice(lastStart))) return text.slice(0, lastStart)
-  const table = /(?:^|\n)\s*(?:\||\+[-=+])[^\n]*(?:\n[^\n]*)?$/.exec(text.slice(text.lastIndexOf('\n\n') + 1))
-  return table ? text.slice(0, text.length - table[0].trimStart().length) : text
+  let tableStart = text.length
+  let tableLines = 0
+  for (let end = text.length; end >= 0;) {
+    const start = text.lastIndexOf('\n', end - 1) + 1
+    const line = text.slice(start, end)
+    if (!isTableLine(line) && !(end === text.length && line === '')) break
+    tableLines += 1
+    tableStart = start
+    if (start === 0 || tableLines > 2) break
+    end = start - 1
+  }
+  if (tableStart < lastStart && tableLines <= 2) return text.slice(0, tableStart)
+  if (tableStart === lastStart && tableLines === 1 && text.length > lastStart) return text.slice(0, lastStart)
+  return MARKS_ALONE.test(text.slice(lastStart)) ? text.slice(0, lastStart) : text
 }
 
 /** From the last line that begins a paragraph, an item, a heading, a quote or a table row. */
@@ -51,12 +62,18 @@ const isSpace = (character: string | undefined): boolean => character === undefi
 const isWord = (character: string | undefined): boolean =>
   character !== undefined && /[\p{L}\p{N}]/u.test(character)
 
+/** At the end of the text it may still be a link's, or as it stands: "[1]", "[x]". */
+const SHORT_LABEL = /^[^\]\n]{0,3}\]?$/
 const LONGEST_LABEL = 200
+/** Nobody writes more; a text made to be slow stays as it stands. */
+const DEEPEST = 50
 
 /** Closes what is open in the one paragraph that the text is. */
 function closeInline(text: string): string {
   const lastTicks = new Map<number, number>()
   for (const run of text.matchAll(/`+/g)) lastTicks.set(run[0].length, run.index)
+
+  const lastBracket = text.lastIndexOf(']')
 
   /** What is open, outermost first: emphasis by its marks, a link by "[". */
   const open: { marks: string; at: number }[] = []
@@ -67,14 +84,16 @@ function closeInline(text: string): string {
       .map(({ marks }) => (marks === '[' ? ']()' : marks))
       .join('')
 
-  const token = /\\[^]|`+|!?\[|\]\(?|\*+|_+|~~+/g
+  const token = /\\[^]|`+|!?\[|\]\(?|\*+|_+|~+|!$/g
   for (let match = token.exec(text); match; match = token.exec(text)) {
+    if (open.length > DEEPEST) return text
     const [marks] = match
     const at = match.index
     const end = token.lastIndex
     const before = text[at - 1]
     const after = text[end]
     if (marks[0] === '\\') continue
+    if (marks === '!') return closed(isWord(before) ? text : text.slice(0, at))
     if (marks[0] === '`') {
       if (lastTicks.get(marks.length)! > at) {
         const closing = new RegExp(`(?<!\`)${marks}(?!\`)`, 'g')
@@ -83,11 +102,12 @@ function closeInline(text: string): string {
         token.lastIndex = closing.lastIndex || end
         continue
       }
-      const code = text.slice(end).replace(/`+$/, '')
-      return closed(text.slice(0, at) + (code.trim() === '' ? '' : marks + code.trimEnd() + marks))
+      const code = text.slice(end).replace(/[\s`]+$/, '')
+      return closed(text.slice(0, at) + (code && marks + code + marks))
     }
     if (marks === '![' || marks === '[') {
-      if (marks === '![' && !text.includes(']', end)) return closed(text.slice(0, at))
+      const waits = marks === '[' ? SHORT_LABEL.test(text.slice(end)) : lastBracket < end
+      if (waits) return closed(text.slice(0, at))
       if (!isWord(before) && !isSpace(after) && after !== ']') open.push({ marks, at })
       continue
     }
@@ -96,10 +116,9 @@ function closeInline(text: string): string {
       if (link < 0) continue
       const { marks: opening, at: start } = open[link]!
       open.length = link
-      const label = text.slice(start + opening.length, at)
       const isUndecided = end === text.length
       if (marks === ']') {
-        if (isUndecided && !/^[\dx]+$/i.test(label)) return closed(`${text.slice(0, at)}]()`)
+        if (isUndecided) return closed(opening === '![' ? text.slice(0, start) : `${text.slice(0, at)}]()`)
         continue
       }
       const destination = /^[^\s()]*(?:\([^\s()]*\)[^\s()]*)*(?:\s[^)]*)?\)/.exec(text.slice(end, end + 4000))

@@ -1,65 +1,50 @@
-import { memo, type ReactElement, useMemo, useState } from 'react'
-import Markdown, { defaultUrlTransform } from 'react-markdown'
-import remarkDirective from 'remark-directive'
-import remarkGfm from 'remark-gfm'
-import { markupUrlTransform } from '@/core/markup/links'
-import { ByteBoundedLruCache } from '@/core/stores/byte-bounded-lru'
+import { Children, isValidElement, memo, type ReactElement, type ReactNode, useMemo, useState } from 'react'
 import { useThemeMode } from '@/core/theme/theme-mode'
+import { Button } from '@/ui/button'
 import { closeOpenMarkdown } from './close-open-markdown'
-import { remarkMessageDirectives } from './directives'
-import { blockSplitter } from './markdown-blocks'
+import { definitionsOf, withDefinitions } from './footnotes'
 import { type LinkRenderer, MarkdownContext, type MarkdownContextValue } from './markdown-context'
-import { blockElements, inlineElements } from './markdown-elements'
 import './markdown.css'
-import { normalizeMarkdownTables } from './normalize-tables'
+import { renderMarkdown, renderMarkdownOnce } from './render-markdown'
+import { type MarkdownPiece, markdownSplitter, type PieceGroup } from './split-settled-markdown'
 
-export interface MarkdownContentProps extends Partial<Omit<MarkdownContextValue, 'isDarkMode'>> {
-  /** The markdown. */
-  children: string
-  /** Paragraphs as runs of a line. */
-  inline?: boolean
-}
+/** Nobody reads further at once; the rest of a text that is longer shows on request. */
+const MOST_SHOWN = 100_000
 
-const remarkPlugins = [remarkGfm, remarkDirective, remarkMessageDirectives]
-
-/** An inline picture is no address to go to. */
-const urlTransform = (url: string, attribute: string): string =>
-  attribute === 'href' && url.startsWith('data:') ? '' : markupUrlTransform(url, defaultUrlTransform)
-
-const render = (text: string, inline: boolean): ReactElement =>
-  Markdown({
-    children: normalizeMarkdownTables(text),
-    components: inline ? inlineElements : blockElements,
-    remarkPlugins,
-    urlTransform,
-  })
-
-/** What was drawn once is drawn again without being parsed: as rows scroll by, and when an answer is complete. */
-const rendered = new ByteBoundedLruCache<string, { element: ReactElement; size: number }>({
-  maxEntries: 5000,
-  maxBytes: 2_000_000,
-  sizeOf: ({ size }) => size,
-})
-
-function renderOnce(text: string, inline: boolean): ReactElement {
-  const key = `${inline ? 'inline' : 'block'}:${text}`
-  const known = rendered.get(key)
-  if (known) return known.element
-  const element = render(text, inline)
-  rendered.set(key, { element, size: text.length })
-  return element
-}
-
-interface BlockProps {
-  text: string
+interface PieceProps extends MarkdownPiece {
+  definitions: string
   inline: boolean
   /** More of it is to come. */
-  growing?: boolean
+  growing: boolean
 }
 
-const Block = memo(({ text, inline, growing = false }: BlockProps) =>
-  growing ? render(closeOpenMarkdown(text), inline) : renderOnce(text, inline),
-)
+type WithChildren = ReactElement<{ children?: ReactNode }>
+
+const isList = (node: ReactNode): node is WithChildren =>
+  isValidElement(node) && (node.type === 'ul' || node.type === 'ol')
+
+const Piece = memo(({ text, item, definitions, inline, growing }: PieceProps) => {
+  const element = growing
+    ? renderMarkdown(withDefinitions(closeOpenMarkdown(text), definitions), inline)
+    : renderMarkdownOnce(withDefinitions(text, definitions), inline)
+  if (!item) return element
+  // A list that holds the one item: the group around it is the whole list.
+  const drawn = Children.toArray((element as WithChildren).props.children)
+  return drawn.filter(isList).map((list) => list.props.children)
+})
+
+interface GroupProps extends Omit<PieceProps, keyof MarkdownPiece> {
+  group: PieceGroup
+}
+
+const Group = memo(({ group: { item, pieces }, growing, ...shared }: GroupProps) => {
+  const drawn = pieces.map((piece, index) => (
+    // oxlint-disable-next-line react/no-array-index-key -- a text only grows at its end
+    <Piece key={index} {...piece} {...shared} growing={growing && index === pieces.length - 1} />
+  ))
+  if (!item) return drawn
+  return /[.)]/.test(item.mark) ? <ol start={item.start}>{drawn}</ol> : <ul>{drawn}</ul>
+})
 
 /** One renderer for the life of a text, which asks the one that was given last. */
 function rendererHolder() {
@@ -69,6 +54,13 @@ function rendererHolder() {
     latest = renderer
     return held
   }
+}
+
+export interface MarkdownContentProps extends Partial<Omit<MarkdownContextValue, 'isDarkMode'>> {
+  /** The markdown. */
+  children: string
+  /** Paragraphs as runs of a line. */
+  inline?: boolean
 }
 
 /**
@@ -88,13 +80,12 @@ export function MarkdownContent({
 }: MarkdownContentProps) {
   const isDarkMode = useThemeMode().resolvedTheme === 'dark'
 
-  const [blocksOf] = useState(blockSplitter)
-  const { settled, tail } = blocksOf(text)
-  const settledBlocks = useMemo(
-    // oxlint-disable-next-line react/no-array-index-key -- a text only grows at its end
-    () => settled.map((block, index) => <Block key={index} text={block} inline={inline} />),
-    [settled, inline],
-  )
+  // What was seen growing stays in view when it is complete.
+  const [shownLength, setShownLength] = useState(streaming ? Infinity : MOST_SHOWN)
+  const shownText = text.slice(0, shownLength)
+  const [split] = useState(markdownSplitter)
+  const groups = split(shownText)
+  const definitions = definitionsOf(shownText, streaming)
 
   // The links of a growing text get the caller's latest renderer without being drawn anew for each.
   const [holdRenderer] = useState(rendererHolder)
@@ -127,7 +118,19 @@ export function MarkdownContent({
   return (
     <MarkdownContext value={context}>
       <Frame className="markdown">
-        {[...settledBlocks, <Block key={settled.length} text={tail} inline={inline} growing={streaming} />]}
+        {groups.map((group, index) => (
+          <Group
+            // oxlint-disable-next-line react/no-array-index-key -- a text only grows at its end
+            key={index}
+            group={group}
+            definitions={definitions}
+            inline={inline}
+            growing={streaming && index === groups.length - 1}
+          />
+        ))}
+        {shownText.length < text.length && (
+          <Button onClick={() => setShownLength(shownLength + MOST_SHOWN)}>Show more</Button>
+        )}
       </Frame>
     </MarkdownContext>
   )

@@ -30,6 +30,7 @@ function Picture({ src = '', alt = '' }: { src?: string; alt?: string }) {
   const filePath = filePathFromHref(src)
   const drawn = filePath && linkRenderer?.(src, alt || artifactTitleFromPath(filePath))
   if (drawn !== null && drawn !== undefined && drawn !== '') return drawn
+  if (src === '') return alt
   return <OutsidePicture src={src} alt={alt} className="markdown-picture" />
 }
 

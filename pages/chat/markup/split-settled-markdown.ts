@@ -1,54 +1,128 @@
-/** Tells which part of a growing markdown text nothing that follows can change any more. */
+/**
+ * A markdown text as the pieces that it can be drawn in one by one, and the rule by which a piece has settled:
+ * nothing that follows can change it any more.
+ */
+
+/** The item of a list. Items that follow each other with like marks are one list. */
+export interface ListMark {
+  /** "-", "*" or "+", or what stands after a number. */
+  mark: string
+  start: number
+}
+
+export interface MarkdownPiece {
+  text: string
+  item: ListMark | null
+}
 
 /** The marks that open the code block in which the text stands after the line, or null outside of one. */
 export function fenceAfterLine(line: string, open: string | null): string | null {
-  const [whole, marks, rest = ''] = /^\s*(`{3,}|~{3,})([^]*)/.exec(line) ?? []
-  if (whole === undefined || marks === undefined) return open
+  const [, marks, rest = ''] = /^\s*(`{3,}|~{3,})([^]*)/.exec(line) ?? []
+  if (marks === undefined) return open
   if (open === null) return marks[0] === '`' && rest.includes('`') ? null : marks
   return marks[0] === open[0] && marks.length >= open.length && rest.trim() === '' ? null : open
 }
 
-const isBlank = (line: string): boolean => line.trim() === ''
-const isTableLine = (line: string): boolean => /^\s*(?:\||\+[-=+])/.test(line)
+export const isTableLine = (line: string): boolean => /^\s*(?:\||\+[-=+]|\+$)/.test(line)
 
-/** A marker alone at the end of the text may still become an item's. */
-const CONTINUES = /^(?:\s+\S|\s*(?:[-*+]|\d+[.)])\s|\s*>)/
-const MAY_CONTINUE = /^\s*(?:[-*+|]|\d+[.)]?)$/
+const indentOf = (line: string): number => line.length - line.trimStart().length
+const isRule = (line: string): boolean => /^\s*([-*_])(?:\s*\1){2,}\s*$/.test(line)
 
-/**
- * The places where the text can be cut without changing how it renders: each the start of a blank line after which
- * a new block begins. Code blocks, lists, tables and containers stay whole.
- */
-export function settlePoints(text: string): number[] {
-  const points: number[] = []
+interface Item extends ListMark {
+  /** How far a line is indented that belongs to the item. */
+  indent: number
+}
+
+const itemOf = (line: string): Item | null => {
+  const [lead = '', digits = '', mark = ''] = /^ {0,3}(?:(\d{1,9})([.)])|[-*+]) {1,4}(?=\S)/.exec(line) ?? []
+  if (lead === '' || isRule(line)) return null
+  return { mark: mark || lead.trim(), start: Number(digits || 1), indent: lead.length }
+}
+
+/** Where pieces begin in a text that begins with one. */
+function pieceStarts(text: string): number[] {
+  const starts = [0]
+  let item: Item | null = null
   let fence: string | null = null
   let containers = 0
-  let start = 0
-  let blankStart = -1
+  let isAfterBlank = true
   let lastFilled = ''
-  while (start <= text.length) {
+  for (let start = 0; start < text.length;) {
     const lineFeed = text.indexOf('\n', start)
     const end = lineFeed < 0 ? text.length : lineFeed
     const line = text.slice(start, end)
-    if (fence === null && isBlank(line)) {
-      if (start > 0) blankStart = start
+    if (fence === null && line.trim() === '') {
+      isAfterBlank = true
     } else {
-      const isUndecided = lineFeed < 0 && MAY_CONTINUE.test(line)
-      const continues = isUndecided || CONTINUES.test(line) || (isTableLine(line) && isTableLine(lastFilled))
-      if (blankStart >= 0 && containers === 0 && !continues) points.push(blankStart)
-      blankStart = -1
+      if (fence === null && containers === 0) {
+        const next = itemOf(line)
+        const isInItem = item !== null && indentOf(line) >= item.indent
+        // A number other than 1 begins no list inside a paragraph.
+        const beginsItem = next !== null && !isInItem && (isAfterBlank || item !== null || next.start === 1)
+        const continues =
+          isInItem || (item === null && indentOf(line) > 0) || (isTableLine(line) && isTableLine(lastFilled))
+        if (beginsItem || (isAfterBlank && !continues)) {
+          if (lastFilled !== '') starts.push(start)
+          item = next
+        }
+      }
       fence = fenceAfterLine(line, fence)
       if (fence === null && /^\s*:::/.test(line)) {
         containers = Math.max(0, containers + (/^\s*:{3,}\s*$/.test(line) ? -1 : 1))
       }
+      isAfterBlank = false
       lastFilled = line
     }
     start = end + 1
   }
-  return points
+  return starts
 }
 
-export function splitSettledMarkdown(text: string): { settled: string; tail: string } {
-  const cut = settlePoints(text).at(-1) ?? 0
-  return { settled: text.slice(0, cut), tail: text.slice(cut) }
+const pieceOf = (text: string): MarkdownPiece => {
+  const item = itemOf(text.slice(text.search(/^.*\S/m)))
+  return { text, item: item && { mark: item.mark, start: item.start } }
+}
+
+/** The text up to where it has settled, in pieces, and the one that may still change. */
+export function splitSettledMarkdown(text: string): { settled: MarkdownPiece[]; tail: MarkdownPiece } {
+  const starts = pieceStarts(text)
+  const pieces = starts.map((start, index) => pieceOf(text.slice(start, starts[index + 1])))
+  return { tail: pieces.pop()!, settled: pieces }
+}
+
+/** What is drawn together: one piece, or the items of one list. */
+export interface PieceGroup {
+  item: ListMark | null
+  pieces: readonly MarkdownPiece[]
+}
+
+const withPieces = (groups: readonly PieceGroup[], pieces: readonly MarkdownPiece[]): PieceGroup[] => {
+  const result = [...groups]
+  for (const piece of pieces) {
+    const last = result.at(-1)
+    if (piece.item && last?.item?.mark === piece.item.mark) {
+      result[result.length - 1] = { item: last.item, pieces: [...last.pieces, piece] }
+    } else {
+      result.push({ item: piece.item, pieces: [piece] })
+    }
+  }
+  return result
+}
+
+/** Splits one text again and again while it grows, each time from where it had settled. */
+export function markdownSplitter(): (text: string) => readonly PieceGroup[] {
+  let settledText = ''
+  let settledGroups: readonly PieceGroup[] = []
+  return (text) => {
+    if (!text.startsWith(settledText)) {
+      settledText = ''
+      settledGroups = []
+    }
+    const { settled, tail } = splitSettledMarkdown(text.slice(settledText.length))
+    if (settled.length > 0) {
+      settledText = text.slice(0, text.length - tail.text.length)
+      settledGroups = withPieces(settledGroups, settled)
+    }
+    return withPieces(settledGroups, [tail])
+  }
 }
