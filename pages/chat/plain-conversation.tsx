@@ -1,48 +1,53 @@
-import { memo, type SubmitEvent, useState } from 'react'
+import { type SubmitEvent, useState } from 'react'
 import { useAuth } from '@/core/accounts/auth-provider'
 import { userKeyOf } from '@/core/accounts/user-key'
 import { chatCacheKey } from '@/core/chat-snapshots'
 import type { AgentThread } from '@/core/records'
 import { Button } from '@/ui/button'
-import { cn } from '@/ui/cn'
 import { Input } from '@/ui/input'
 import { Spinner } from '@/ui/spinner'
+import { useDashboardOutletContext } from '@/workspace/outlet-context'
 import { setThreadPendingApproval, setThreadRunning } from '@/workspace/lists/thread-marks'
 import type { ChatEngine } from './engine/chat-engine'
-import type { ChatMessage } from './engine/chat-message'
-import { isEmptyAssistantMessage } from './engine/message-list'
 import { loadThreadHistory } from './engine/thread-history'
 import { useChatEngineState, useConversationEngine } from './engine/use-chat-engine'
+import { ChatScrollContainer } from './messages/chat-scroll-container'
+import { MessageList } from './messages/message-list'
 
-const Row = memo(({ message }: { message: ChatMessage }) => (
-  <li className={cn('flex flex-col gap-1', message.isError && 'text-danger')}>
-    <span className="text-sm text-muted-foreground">
-      {message.workerName}
-      {message.status && message.status !== 'done' && ` · ${message.status}`}
-    </span>
-    {message.thinkingSteps?.map((step, index) => (
-      <span key={index} className="text-sm text-muted-foreground">
-        {step}
-      </span>
-    ))}
-    <p className="whitespace-pre-wrap">{message.message || message.streamStatus || message.activityLabel}</p>
-  </li>
-))
-
-function Rows({ engine }: { engine: ChatEngine }) {
-  const messages = useChatEngineState(engine, (state) => state.messages)
-  const isLoading = useChatEngineState(engine, (state) => state.isLoadingHistory)
-  if (isLoading) return <Spinner className="m-auto" />
+function Messages({ engine, thread }: { engine: ChatEngine; thread: AgentThread }) {
+  const { dbUser } = useAuth()
+  const state = useChatEngineState(engine, (state) => state)
+  const shell = useDashboardOutletContext((shell) => shell)
+  const { loadOlderMessages, toggleReaction, applyToolCallSnapshot, startProcessing } = engine.operations
+  const { groupMentionNotices, isLoadingHistory, isProcessing, isStreaming, messages } = state
+  if (isLoadingHistory) return <Spinner label="Loading messages" className="m-auto" />
   return (
-    <ol aria-label="Messages" className="flex min-h-0 flex-1 flex-col-reverse overflow-y-auto p-4">
-      <div className="mb-auto flex flex-col gap-4">
-        {messages
-          .filter((message) => !isEmptyAssistantMessage(message))
-          .map((message) => (
-            <Row key={message.clientId ?? message.id} message={message} />
-          ))}
-      </div>
-    </ol>
+    <ChatScrollContainer
+      scrollKey={state.chatScrollKey}
+      isProcessing={isProcessing}
+      isStreaming={isStreaming}
+      hasOlder={state.hasOlderMessages}
+      isLoadingOlder={state.isLoadingOlderMessages}
+      onLoadOlder={loadOlderMessages}
+    >
+      <MessageList
+        rowHover="inset"
+        messages={messages}
+        isProcessing={isProcessing}
+        orgUsers={shell.orgUsers}
+        currentUserId={userKeyOf(dbUser) ?? undefined}
+        traceProjectId={thread.project_id}
+        traceThreadId={thread.id}
+        onFileMentionClick={(path) => shell.openFileFromMention(path, thread.project_id)}
+        onScheduleMentionClick={shell.openScheduleFromMention}
+        onFlowMentionClick={shell.openFlowFromMention}
+        onToggleReaction={toggleReaction}
+        onToolCallUpdated={applyToolCallSnapshot}
+        onDecisionSubmitted={() => startProcessing(thread.id)}
+        groupMentionNotices={groupMentionNotices}
+        onDismissGroupMentionNotice={engine.operations.dismissGroupMentionNotice}
+      />
+    </ChatScrollContainer>
   )
 }
 
@@ -85,7 +90,7 @@ export function PlainConversation({ thread }: { thread: AgentThread }) {
   }
   return (
     <div className="flex min-h-0 flex-1 flex-col">
-      <Rows engine={engine} />
+      <Messages engine={engine} thread={thread} />
       {error && (
         <p role="alert" className="px-4 text-sm text-danger">
           {error}

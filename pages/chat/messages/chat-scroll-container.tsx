@@ -1,0 +1,115 @@
+import { ArrowDown } from 'lucide-react'
+import { createContext, type ReactNode, useEffect, useLayoutEffect, useRef, useState } from 'react'
+import { useLatest } from '@/core/use-latest'
+import { cn } from '@/ui/cn'
+import { Spinner } from '@/ui/spinner'
+import { Tooltip } from '@/ui/tooltip'
+import { type ScrollInputs, ScrollKeeper } from './scroll-keeper'
+import { CHAT_SCROLL_ATTRIBUTE } from './use-message-deep-link'
+
+/** Older messages are loaded when the reader comes this near to them. */
+const LOAD_AHEAD = 800
+
+/** For a list of messages inside: it says when its rows have moved, and hears when the view has. */
+export const ScrollKeeperContext = createContext<ScrollKeeper | null>(null)
+
+export interface ChatScrollContainerProps extends Partial<ScrollInputs> {
+  scrollKey: string
+  hasOlder?: boolean
+  isLoadingOlder?: boolean
+  onLoadOlder?: (() => unknown) | undefined
+  className?: string
+  children: ReactNode
+}
+
+const aboveDock = 'var(--chat-composer-dock-height, 0px)'
+
+/** The part of a conversation's page that scrolls. It takes the height that is left. */
+export function ChatScrollContainer({
+  scrollKey,
+  isProcessing = false,
+  isStreaming = false,
+  forceScrollToBottom = false,
+  suppressAutoScroll = false,
+  hasOlder = false,
+  isLoadingOlder = false,
+  onLoadOlder,
+  className,
+  children,
+}: ChatScrollContainerProps) {
+  const [keeper] = useState(() => new ScrollKeeper())
+  const [isAway, setIsAway] = useState(false)
+  const area = useRef<HTMLDivElement>(null)
+  const content = useRef<HTMLDivElement>(null)
+  const strip = useRef<HTMLDivElement>(null)
+
+  useLayoutEffect(() => {
+    const detach = keeper.attach(area.current!, setIsAway)
+    // Told after the layout and before the picture, so nothing is seen to jump.
+    const observer = new ResizeObserver(keeper.keepPlace)
+    observer.observe(area.current!)
+    observer.observe(content.current!)
+    return () => {
+      observer.disconnect()
+      detach()
+    }
+  }, [keeper])
+  useLayoutEffect(() =>
+    keeper.update({ scrollKey, isProcessing, isStreaming, forceScrollToBottom, suppressAutoScroll }),
+  )
+
+  const load = useLatest(onLoadOlder)
+  useEffect(() => {
+    if (!hasOlder || isLoadingOlder || suppressAutoScroll) return undefined
+    const view = area.current!
+    // It tells where the strip is when it begins, too: after each load, and when the reader leaves the end.
+    const observer = new IntersectionObserver(
+      ([entry]) => {
+        const isOpenedAtEnd = !isAway && keeper.isFollowing && view.scrollHeight > view.clientHeight
+        if (entry?.isIntersecting && !isOpenedAtEnd) load()?.()
+      },
+      { root: view, rootMargin: `${LOAD_AHEAD}px 0px 0px 0px` },
+    )
+    observer.observe(strip.current!)
+    return () => observer.disconnect()
+  }, [keeper, load, hasOlder, isLoadingOlder, suppressAutoScroll, isAway])
+
+  return (
+    <div className={cn('relative flex min-h-0 flex-1 flex-col', className)}>
+      <div
+        ref={area}
+        {...{ [CHAT_SCROLL_ATTRIBUTE]: '' }}
+        onScroll={keeper.scrolled}
+        className="min-h-0 flex-1 overflow-x-hidden overflow-y-auto [overflow-anchor:none]"
+      >
+        <div
+          ref={content}
+          className="flex min-h-full flex-col"
+          style={{ paddingBottom: `calc(${aboveDock} + 1rem)` }}
+        >
+          {hasOlder && (
+            <div ref={strip} className="flex h-8 shrink-0 items-center justify-center">
+              {isLoadingOlder && (
+                <Spinner label="Loading earlier messages" className="text-muted-foreground" />
+              )}
+            </div>
+          )}
+          <ScrollKeeperContext value={keeper}>{children}</ScrollKeeperContext>
+        </div>
+      </div>
+      {isAway && (
+        <Tooltip label="Scroll to bottom" side="top">
+          <button
+            type="button"
+            aria-label="Scroll to bottom"
+            onClick={() => keeper.glideToEnd()}
+            style={{ bottom: `calc(${aboveDock} + 0.75rem)` }}
+            className="absolute left-1/2 flex size-8 -translate-x-1/2 items-center justify-center rounded-full border border-border bg-surface-raised text-muted-foreground shadow-raised hover:text-foreground"
+          >
+            <ArrowDown />
+          </button>
+        </Tooltip>
+      )}
+    </div>
+  )
+}

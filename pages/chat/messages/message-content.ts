@@ -1,0 +1,91 @@
+/** What a message says, apart from the files that came with it. */
+import { API_BASE_URL } from '@/core/config'
+import { isLocalObjectUrl } from '../composer/upload-cache'
+import type { ChatMessage } from '../engine/chat-message'
+
+export interface MessageContent {
+  /** The text as it was written, without the addresses of files. */
+  plainText: string
+  /** The text to draw. */
+  text: string
+  /** Addresses that the page holds itself. */
+  localMedia: readonly string[]
+  /** Storage keys of uploads. */
+  fileKeys: readonly string[]
+  urlMedia: readonly string[]
+}
+
+const isAbsolute = (reference: string): boolean => /^https?:\/\//i.test(reference)
+
+/** A storage key, as it follows "/files/" in the address of an upload. */
+const fileKeyFromUrl = (reference: string): string | null => {
+  const start = reference.indexOf('/files/')
+  return start < 0 ? null : reference.slice(start + '/files/'.length).replace(/[?#].*$/, '') || null
+}
+
+const isBareMediaKey = (reference: string): boolean =>
+  !isAbsolute(reference) && /^[^/\s]\S*\/\S*$/.test(reference)
+
+/** Relative to where requests go, which may be another host than the page's. */
+export const toApiUrl = (reference: string): string => {
+  if (isAbsolute(reference)) return reference
+  const origin = isAbsolute(API_BASE_URL) ? new URL(API_BASE_URL).origin : ''
+  if (/^\/api(?:\/|$)/.test(reference)) return origin + reference
+  return `${API_BASE_URL}/${reference.replace(/^\/+/, '')}`
+}
+
+/**
+ * Only the backend's own addresses: a file on another host, a line of source code say, is a link that somebody wants
+ * others to follow.
+ */
+const isChatFileUrl = (line: string): boolean => {
+  if (/\s/.test(line) || !/\/files\/|\/upload\/chat\//.test(line)) return false
+  if (/^\/(?!\/)/.test(line)) return true
+  return URL.canParse(line) && isAbsolute(line) && new URL(line).origin === new URL(toApiUrl('/api')).origin
+}
+
+function extractChatFileLinks(text: string): { text: string; links: string[] } {
+  if (!/\/files\/|\/upload\/chat\//.test(text)) return { text: text.trim(), links: [] }
+  const links: string[] = []
+  const lines = text.split('\n').filter((line) => {
+    const isLink = isChatFileUrl(line.trim())
+    if (isLink) links.push(line.trim())
+    return !isLink
+  })
+  return { text: lines.join('\n').trim(), links }
+}
+
+const MENTIONS_ALONE = /^[ \t]*(?:<<file:[^>]+>>[ \t]*)+$/
+const LIST_ITEM = /^[ \t]*(?:[-*+]|\d+[.)])[ \t]+/
+
+/** Without the mentions that a composer puts behind the text for each upload. */
+export function stripTrailingFileMentions(text: string): string {
+  if (!text.includes('<<file:')) return text
+  const lines = text.split('\n')
+  while (lines.length > 0 && MENTIONS_ALONE.test(lines.at(-1)!)) lines.pop()
+  const last = lines.pop()
+  if (last === undefined) return ''
+  lines.push(LIST_ITEM.test(last) ? last : last.replace(/(?:[ \t]+<<file:[^>]+>>)+[ \t]*$/, ''))
+  return lines.join('\n').trimEnd()
+}
+
+export function messageContentOf({
+  message,
+  media = [],
+}: Pick<ChatMessage, 'message' | 'media'>): MessageContent {
+  const { text: plainText, links } = extractChatFileLinks(message)
+  const references = [...new Set([...media, ...links].map((reference) => reference.trim()).filter(Boolean))]
+  const localMedia: string[] = []
+  const fileKeys: string[] = []
+  const urlMedia: string[] = []
+  for (const reference of references) {
+    const key = isLocalObjectUrl(reference)
+      ? null
+      : (fileKeyFromUrl(reference) ?? (isBareMediaKey(reference) ? reference : null))
+    if (isLocalObjectUrl(reference)) localMedia.push(reference)
+    else if (key) fileKeys.push(key)
+    else urlMedia.push(toApiUrl(reference))
+  }
+  const text = references.length > 0 ? stripTrailingFileMentions(plainText) : plainText
+  return { plainText, text, localMedia, fileKeys: [...new Set(fileKeys)], urlMedia }
+}

@@ -1,0 +1,244 @@
+/** The messages of one conversation, on every page that shows one. */
+import { Bot } from 'lucide-react'
+import { type ReactNode, useCallback, useMemo } from 'react'
+import { useAuth } from '@/core/accounts/auth-provider'
+import { collectPiiPlaceholders, type PiiValues, traceStepTexts } from '@/core/markup/pii'
+import type { OrgUser, ToolCallPolicy } from '@/core/records'
+import { resolveTimeZone } from '@/core/time-text'
+import { useLatest } from '@/core/use-latest'
+import { EmptyState } from '@/ui/states'
+import type { ChatMessage, GroupMentionNotice } from '../engine/chat-message'
+import './message-list.css'
+import { MessageRow, type RowHost, RowHostContext, type RowHover } from './message-row'
+import {
+  firstUnreadGroup,
+  groupMessages,
+  isListedMessage,
+  orderTimelineMessages,
+  rememberByMessage,
+  splitTimeline,
+  type TimelineItem,
+} from './timeline'
+import { type SizedRow, useDrawnRows } from './use-drawn-rows'
+import { PiiValuesContext, usePiiReveal } from './use-pii-reveal'
+
+export interface MessageListProps {
+  /** As the engine holds them. */
+  messages: readonly ChatMessage[]
+  /** The agent works: an empty list is no beginning then. */
+  isProcessing?: boolean
+  emptyIcon?: ReactNode
+  emptyTitle?: string
+  emptySubtitle?: string
+  suggestedPrompts?: readonly string[]
+  onSuggestedPromptClick?: ((prompt: string) => void) | undefined
+  isDm?: boolean
+  /** The conversation is a channel's. */
+  isTopic?: boolean
+  orgUsers?: readonly OrgUser[]
+  currentUserId?: string | undefined
+  onFileMentionClick?: ((path: string) => void) | undefined
+  onScheduleMentionClick?: ((scheduleId: string) => void) | undefined
+  onFlowMentionClick?: ((flowId: string) => void) | undefined
+  onConflictResolved?: (() => void) | undefined
+  sessionId?: string | undefined
+  /** The git session whose worktree holds the files that messages name. */
+  fileWorktreeSessionId?: string | undefined
+  traceProjectId?: string | undefined
+  /** The thread, channel or direct message. */
+  traceThreadId?: string | undefined
+  onToggleReaction?: ((messageId: string, emoji: string) => unknown) | undefined
+  onStartEditMessage?: ((message: ChatMessage) => void) | undefined
+  editingMessageId?: string | null | undefined
+  onStartDiscussion?: ((messageId: string) => void) | undefined
+  /** Of replies, by message id. */
+  discussionCounts?: ReadonlyMap<string, number> | undefined
+  /** As it was when the conversation was opened. */
+  lastReadAt?: string | null | undefined
+  highlightMessageId?: string | null | undefined
+  onToolCallUpdated?: ((policy: ToolCallPolicy) => void) | undefined
+  onDecisionSubmitted?: (() => void) | undefined
+  rowHover?: RowHover
+  groupMentionNotices?: readonly GroupMentionNotice[]
+  onDismissGroupMentionNotice?: ((messageId: string) => void) | undefined
+  onAddGroupMentionMembers?: ((userIds: string[]) => void) | undefined
+}
+
+const NOBODY: readonly OrgUser[] = []
+
+/** The same function for the life of the list, so that a page may write its callbacks in place. */
+function useSteady<Args extends unknown[], Result>(
+  callback: ((...args: Args) => Result) | undefined,
+): ((...args: Args) => Result) | undefined {
+  const latest = useLatest(callback)
+  const steady = useCallback((...args: Args) => latest()!(...args), [latest])
+  return callback && steady
+}
+
+type ListRow = SizedRow &
+  (
+    | { label: string; message?: undefined }
+    | { message: ChatMessage; senderName: string; isFirst: boolean; beginsUnread: boolean; enters: boolean }
+  )
+
+const LINE = 24
+const CHARACTERS_OF_LINE = 90
+
+const estimatedHeight = rememberByMessage(({ message, media }) => {
+  let lines = 1
+  for (let at = message.indexOf('\n'); at >= 0 && lines < 200; at = message.indexOf('\n', at + 1)) lines += 1
+  return (lines + Math.floor(message.length / CHARACTERS_OF_LINE)) * LINE + (media?.length ?? 0) * 160 + 6
+})
+
+const rowsOf = (
+  items: readonly TimelineItem[],
+  lastReadAt: string | null | undefined,
+  userId: string | undefined,
+) => {
+  const unread = firstUnreadGroup(items, lastReadAt, userId)
+  return items.flatMap((item, itemPlace): ListRow[] => {
+    if (item.kind === 'date')
+      return [{ key: item.key, messageId: undefined, estimatedHeight: 44, label: item.label }]
+    const { messages, senderName, isUser } = item.group
+    const isNewest = itemPlace === items.length - 1
+    return messages.map((message, place) => ({
+      key: message.clientId ?? message.id,
+      messageId: message.id,
+      estimatedHeight: estimatedHeight(message) + (place === 0 ? 30 : 0),
+      message,
+      senderName,
+      isFirst: place === 0,
+      beginsUnread: place === 0 && item.group === unread,
+      enters: isUser && isNewest,
+    }))
+  })
+}
+
+const DateSeparator = ({ label }: { label: string }) => (
+  <div className="flex justify-center py-3">
+    <span className="rounded-full border border-border px-2.5 py-0.5 text-xs font-medium text-muted-foreground">
+      {label}
+    </span>
+  </div>
+)
+
+const NewMessagesDivider = () => (
+  // oxlint-disable-next-line jsx-a11y/prefer-tag-over-role -- an hr holds no text
+  <div role="separator" aria-label="New messages" className="relative my-2 flex items-center justify-center">
+    <span className="absolute inset-x-6 h-px bg-danger/60" />
+    <span className="relative bg-surface-main px-2 text-2xs font-semibold text-danger uppercase">New</span>
+  </div>
+)
+
+const NO_PLACEHOLDERS: string[] = []
+
+/** Few messages hold any: those are all that has to be asked about. */
+const placeholdersOf = rememberByMessage(({ message, forwardedFrom, agentTrace = [] }) => {
+  const quoted = typeof forwardedFrom?.source_text === 'string' ? forwardedFrom.source_text : ''
+  const found = collectPiiPlaceholders([message, quoted, ...traceStepTexts(agentTrace)])
+  return found.length > 0 ? found : NO_PLACEHOLDERS
+})
+
+/** What stands for the placeholders of the messages: what their senders typed, and what the viewer may see. */
+function usePiiValues(messages: readonly ChatMessage[]): PiiValues {
+  const wanted = [...new Set(messages.flatMap(placeholdersOf))].join(' ')
+  const revealed = usePiiReveal(useMemo(() => [wanted], [wanted]))
+  const typed = JSON.stringify(Object.assign({}, ...messages.map(({ piiValues }) => piiValues)))
+  return useMemo(() => {
+    const known = Object.entries(revealed).filter(([, value]) => value !== '')
+    return { ...(JSON.parse(typed) as PiiValues), ...Object.fromEntries(known) }
+  }, [typed, revealed])
+}
+
+export function MessageList(props: MessageListProps) {
+  const { messages, isProcessing = false, orgUsers = NOBODY, currentUserId, lastReadAt } = props
+  const { rowHover = 'bleed', highlightMessageId, editingMessageId } = props
+  const { sessionId, fileWorktreeSessionId, traceProjectId, traceThreadId } = props
+  const timeZone = resolveTimeZone(useAuth().dbUser?.timezone)
+
+  const listed = useMemo(() => messages.filter(isListedMessage), [messages])
+  const rows = useMemo(() => {
+    const items = groupMessages(splitTimeline(orderTimelineMessages(listed)), timeZone)
+    return rowsOf(items, lastReadAt, currentUserId)
+  }, [listed, timeZone, lastReadAt, currentUserId])
+  const piiValues = usePiiValues(listed)
+  const { list, range, above, below } = useDrawnRows(rows)
+
+  const onFileMentionClick = useSteady(props.onFileMentionClick)
+  const onScheduleMentionClick = useSteady(props.onScheduleMentionClick)
+  const onFlowMentionClick = useSteady(props.onFlowMentionClick)
+  const onConflictResolved = useSteady(props.onConflictResolved)
+  const onToolCallUpdated = useSteady(props.onToolCallUpdated)
+  const onDecisionSubmitted = useSteady(props.onDecisionSubmitted)
+  const host = useMemo<RowHost>(
+    () => ({
+      bodyProps: {
+        orgUsers,
+        currentUserId,
+        sessionId,
+        fileWorktreeSessionId,
+        traceProjectId,
+        traceThreadId,
+        onFileMentionClick,
+        onScheduleMentionClick,
+        onFlowMentionClick,
+        onConflictResolved,
+        onToolCallUpdated,
+        onDecisionSubmitted,
+      },
+      orgUsers,
+      currentUserId,
+      rowHover,
+      timeZone,
+    }),
+    [
+      orgUsers,
+      currentUserId,
+      sessionId,
+      fileWorktreeSessionId,
+      traceProjectId,
+      traceThreadId,
+      onFileMentionClick,
+      onScheduleMentionClick,
+      onFlowMentionClick,
+      onConflictResolved,
+      onToolCallUpdated,
+      onDecisionSubmitted,
+      rowHover,
+      timeZone,
+    ],
+  )
+
+  if (rows.length === 0 && !isProcessing) {
+    const { emptyTitle = 'No messages yet', emptySubtitle, emptyIcon = <Bot /> } = props
+    return <EmptyState icon={emptyIcon} title={emptyTitle} description={emptySubtitle} />
+  }
+  return (
+    <RowHostContext value={host}>
+      <PiiValuesContext value={piiValues}>
+        <div ref={list} className="flex flex-col py-3">
+          <div style={{ height: above }} />
+          {rows.slice(range.start, range.end).map((row) => (
+            <div key={row.key} className={row.message && row.enters ? 'chat-message-enter' : undefined}>
+              {row.message ? (
+                <>
+                  {row.beginsUnread && <NewMessagesDivider />}
+                  <MessageRow
+                    message={row.message}
+                    senderName={row.senderName}
+                    isFirst={row.isFirst}
+                    isHighlighted={row.message.id === highlightMessageId}
+                    isEditing={row.message.id === editingMessageId}
+                  />
+                </>
+              ) : (
+                <DateSeparator label={row.label} />
+              )}
+            </div>
+          ))}
+          <div style={{ height: below }} />
+        </div>
+      </PiiValuesContext>
+    </RowHostContext>
+  )
+}

@@ -1,0 +1,182 @@
+/** One message of a list: who says it, when, and what. */
+import { CirclePause } from 'lucide-react'
+import { createContext, memo, type ReactNode, useContext } from 'react'
+import { formatTime } from '@/core/time-text'
+import type { OrgUser } from '@/core/records'
+import { UserAvatar } from '@/ui/avatar'
+import { Badge } from '@/ui/badge'
+import { cn } from '@/ui/cn'
+import { DrawnImage } from '@/ui/drawn-image'
+import { AgentMascotAvatar } from '@/ui/mascot'
+import { findOrgUser, orgUserImageUrl } from '@/ui/members'
+import { messageTextClass } from '@/ui/text-styles'
+import { Tooltip } from '@/ui/tooltip'
+import { isToolCallAwaitingApproval } from '../activity/message-status'
+import { AgentStreamStatus } from '../activity/stream-status'
+import { useProfilePopover } from '../cards/profile-popover'
+import type { ChatMessage } from '../engine/chat-message'
+import { recentlyFinishedStreaming } from '../markup/revealed-text'
+import { MessageBody, type MessageBodyProps } from './message-body'
+
+export type RowHover = 'bleed' | 'inset'
+
+/** What the rows of a list share. Its functions stay the same ones while the list stands. */
+export interface RowHost {
+  bodyProps: Omit<MessageBodyProps, 'msg'>
+  orgUsers: readonly OrgUser[]
+  currentUserId: string | undefined
+  rowHover: RowHover
+  timeZone: string
+}
+
+export const RowHostContext = createContext<RowHost | null>(null)
+
+interface MessageRowProps {
+  message: ChatMessage
+  senderName: string
+  /** The first one under its avatar. */
+  isFirst: boolean
+  isHighlighted: boolean
+  isEditing: boolean
+}
+
+const openProfileOf = (userId: string, orgUsers: readonly OrgUser[]) =>
+  useProfilePopover.getState().openProfile(findOrgUser(orgUsers, userId)?.id ?? userId)
+
+function SenderAvatar({ message, senderName }: Pick<MessageRowProps, 'message' | 'senderName'>) {
+  const { orgUsers } = useContext(RowHostContext)!
+  const { isUser, senderUserId, senderIconEmoji, senderIconUrl, senderIsAgent, id, isStreaming } = message
+  const hasJustFinished = !isUser && recentlyFinishedStreaming(id, Boolean(isStreaming))
+  if (isUser && senderUserId) {
+    const user = findOrgUser(orgUsers, senderUserId)
+    return (
+      <button
+        type="button"
+        aria-label={`View profile for ${senderName}`}
+        onClick={() => openProfileOf(senderUserId, orgUsers)}
+        className="rounded-lg"
+      >
+        <UserAvatar
+          label={senderName}
+          userId={senderUserId}
+          imageUrl={orgUserImageUrl(user)}
+          shape="rounded"
+        />
+      </button>
+    )
+  }
+  if (senderIconEmoji) {
+    return (
+      <DrawnImage
+        label={senderName}
+        className="inline-flex size-9 items-center justify-center rounded-lg bg-muted text-xl"
+      >
+        {senderIconEmoji}
+      </DrawnImage>
+    )
+  }
+  return (
+    <UserAvatar
+      label={senderName}
+      imageUrl={senderIconUrl}
+      shape="rounded"
+      isBot={!isUser || senderIsAgent}
+      className={cn(hasJustFinished && 'agent-settle-in')}
+    />
+  )
+}
+
+const StoppedBadge = () => (
+  <Tooltip label="This request did not complete" side="top">
+    <span>
+      <Badge tone="danger" icon={<CirclePause />}>
+        Stopped
+      </Badge>
+    </span>
+  </Tooltip>
+)
+
+function SenderLine({ message, senderName }: Pick<MessageRowProps, 'message' | 'senderName'>) {
+  const { orgUsers, timeZone } = useContext(RowHostContext)!
+  const { isUser, senderUserId, senderIsAgent, timestamp, editedAt } = message
+  return (
+    <>
+      {isUser && senderUserId ? (
+        <button
+          type="button"
+          onClick={() => openProfileOf(senderUserId, orgUsers)}
+          className="truncate font-semibold hover:underline"
+        >
+          {senderName}
+        </button>
+      ) : (
+        <span className="truncate font-semibold">{senderName}</span>
+      )}
+      {isUser && !senderUserId && !senderIsAgent && <Badge>App</Badge>}
+      <span className="shrink-0 text-xs text-muted-foreground">
+        {formatTime(timestamp, timeZone)}
+        {editedAt && ' (edited)'}
+      </span>
+    </>
+  )
+}
+
+export const MessageRow = memo(
+  ({ message, senderName, isFirst, isHighlighted, isEditing }: MessageRowProps) => {
+    const { bodyProps, rowHover, timeZone } = useContext(RowHostContext)!
+    const { id, isUser, status, timestamp, editedAt, toolDetails, agentTrace, activityLabel } = message
+    const isLiveAgent = !isUser && Boolean(message.isStreaming)
+    const isStopped = status === 'stopped' && !message.isStreaming
+    const waitsForApproval = toolDetails?.some(isToolCallAwaitingApproval) ?? false
+    const hasLiveContent =
+      isLiveAgent &&
+      (message.message.trim() !== '' ||
+        Boolean(message.streamStatus?.trim()) ||
+        waitsForApproval ||
+        (agentTrace?.some(({ type }) => type === 'message') ?? false))
+
+    let left: ReactNode
+    if (isLiveAgent) left = <AgentMascotAvatar waiting={waitsForApproval} className="size-9" />
+    else if (isFirst) left = <SenderAvatar message={message} senderName={senderName} />
+    else
+      left = (
+        <span className="pt-0.5 text-right text-2xs leading-5 text-faint-foreground opacity-0 group-hover/row:opacity-100">
+          {formatTime(timestamp, timeZone)}
+          {editedAt && ' (edited)'}
+        </span>
+      )
+
+    return (
+      <div
+        data-message-id={id}
+        className={cn(
+          'group/row relative grid grid-cols-[2.25rem_minmax(0,1fr)] gap-x-3 px-6 pb-1 hover:bg-hover',
+          isFirst || isLiveAgent ? 'pt-2' : 'pt-0.5',
+          rowHover === 'inset' && 'mx-2 rounded-lg px-4',
+          isHighlighted && 'message-search-highlight',
+          isEditing && 'bg-primary-soft',
+          isStopped && isUser && 'opacity-95',
+        )}
+      >
+        <div className="flex flex-col">{left}</div>
+        <div className="min-w-0">
+          {isLiveAgent ? (
+            <div className={cn('flex items-center', hasLiveContent ? 'h-6' : 'h-9')}>
+              <AgentStreamStatus trace={agentTrace} toolDetails={toolDetails} activityLabel={activityLabel} />
+            </div>
+          ) : (
+            (isFirst || isStopped) && (
+              <div className="flex h-6 items-baseline gap-2">
+                {isFirst && <SenderLine message={message} senderName={senderName} />}
+                {isStopped && <StoppedBadge />}
+              </div>
+            )
+          )}
+          <div className={cn('flex flex-col gap-2', messageTextClass)}>
+            <MessageBody {...bodyProps} msg={message} />
+          </div>
+        </div>
+      </div>
+    )
+  },
+)

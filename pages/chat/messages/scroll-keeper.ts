@@ -1,0 +1,190 @@
+/**
+ * Where a conversation's view stands: at its newest message, which it follows, or at what somebody reads, which stays
+ * in place while things above and below it grow.
+ */
+
+/** Nearer to the end than this counts as being there. */
+const NEAR_END = 48
+/** Below the top of the view: where the eye begins. */
+const READING_LINE = 8
+const GLIDE_MS = 400
+/** The user has stopped scrolling when nothing has moved for this long. */
+const REST_MS = 150
+
+export interface ScrollInputs {
+  /** Another one with each change of what the conversation shows. */
+  scrollKey: string
+  isProcessing: boolean
+  isStreaming: boolean
+  forceScrollToBottom: boolean
+  /** Something else moves the view. */
+  suppressAutoScroll: boolean
+}
+
+const isSame = (one: ScrollInputs, other: ScrollInputs): boolean =>
+  one.scrollKey === other.scrollKey &&
+  one.isProcessing === other.isProcessing &&
+  one.isStreaming === other.isStreaming &&
+  one.forceScrollToBottom === other.forceScrollToBottom &&
+  one.suppressAutoScroll === other.suppressAutoScroll
+
+interface Anchor {
+  element: Element
+  /** Below the top of the view. */
+  top: number
+}
+
+export class ScrollKeeper {
+  area: HTMLElement | null = null
+
+  private readonly moveListeners = new Set<() => void>()
+  private inputs: ScrollInputs | undefined
+  private shouldFollow = true
+  /** After a suppression the view stays until the conversation changes. */
+  private frozenAtScrollKey: string | undefined
+  /** The part of a message under the reading line, then the message, which may outlive its parts. */
+  private anchors: Anchor[] = []
+  private isAway = false
+  private onAwayChange: (isAway: boolean) => void = () => {}
+  /** The position that was last set here: the event that tells it comes later. */
+  private ownTop: number | undefined
+  /** Runs while the user scrolls. What follows the end waits for it, or nobody could ever leave. */
+  private restTimer: ReturnType<typeof setTimeout> | undefined
+  /** Runs while the view glides to the end. */
+  private glideTimer: ReturnType<typeof setTimeout> | undefined
+
+  /** `onAwayChange` is told when the view is no longer at the end, and when it is again. */
+  attach(area: HTMLElement, onAwayChange: (isAway: boolean) => void): () => void {
+    this.area = area
+    this.onAwayChange = onAwayChange
+    return () => {
+      clearTimeout(this.restTimer)
+      clearTimeout(this.glideTimer)
+    }
+  }
+
+  /** Told when the view was moved from here, in time to draw what it shows now. */
+  listenForMoves(listener: () => void): () => void {
+    this.moveListeners.add(listener)
+    return () => void this.moveListeners.delete(listener)
+  }
+
+  get isSuppressed(): boolean {
+    return this.inputs?.suppressAutoScroll ?? false
+  }
+
+  get isFollowing(): boolean {
+    return this.shouldFollow && !this.isSuppressed && this.frozenAtScrollKey === undefined
+  }
+
+  /** For every change that the conversation's page tells. */
+  update(next: ScrollInputs): void {
+    const before = this.inputs
+    this.inputs = next
+    if (!before || !isSame(before, next)) this.react(next, before)
+    this.keepPlace()
+  }
+
+  private react(next: ScrollInputs, before: ScrollInputs | undefined): void {
+    if (next.suppressAutoScroll) {
+      this.shouldFollow = false
+      this.frozenAtScrollKey = undefined
+      return
+    }
+    if (before?.suppressAutoScroll) {
+      this.frozenAtScrollKey = next.scrollKey
+      this.recordAnchors()
+    } else if (this.frozenAtScrollKey !== next.scrollKey) this.frozenAtScrollKey = undefined
+
+    const isActive = next.isProcessing || next.isStreaming || next.forceScrollToBottom
+    if (next.forceScrollToBottom && !before?.forceScrollToBottom) this.follow()
+    else if (this.frozenAtScrollKey === undefined && !isActive) this.shouldFollow = true
+  }
+
+  private follow(): void {
+    clearTimeout(this.restTimer)
+    this.restTimer = undefined
+    this.frozenAtScrollKey = undefined
+    this.shouldFollow = true
+    this.setAway(false)
+  }
+
+  /** After everything that may have moved what the view shows. */
+  readonly keepPlace = (): void => {
+    const { area } = this
+    if (!area || this.isSuppressed || this.glideTimer !== undefined) return
+    if (this.isFollowing) {
+      if (this.restTimer === undefined) this.moveTo(area.scrollHeight)
+      return
+    }
+    const anchor = this.anchors.find(({ element }) => element.isConnected)
+    const moved = anchor ? this.topOf(anchor.element) - anchor.top : 0
+    if (Math.abs(moved) >= 1) this.moveTo(area.scrollTop + moved)
+  }
+
+  /** For the scroll events of the area. */
+  readonly scrolled = (): void => {
+    const { area, ownTop } = this
+    this.ownTop = undefined
+    if (!area || this.glideTimer !== undefined) return
+    if (ownTop !== undefined && Math.abs(area.scrollTop - ownTop) < 1) return
+    clearTimeout(this.restTimer)
+    this.restTimer = setTimeout(() => {
+      this.restTimer = undefined
+      this.keepPlace()
+    }, REST_MS)
+    const isNearEnd = area.scrollHeight - area.scrollTop - area.clientHeight < NEAR_END
+    this.shouldFollow = isNearEnd && !this.isSuppressed
+    this.setAway(!isNearEnd)
+    this.recordAnchors()
+  }
+
+  /** For a reader who wants the newest message. */
+  glideToEnd(): void {
+    const { area } = this
+    this.follow()
+    if (area && !matchMedia('(prefers-reduced-motion: reduce)').matches) {
+      area.scrollTo({ top: area.scrollHeight, behavior: 'smooth' })
+      clearTimeout(this.glideTimer)
+      this.glideTimer = setTimeout(() => {
+        this.glideTimer = undefined
+        this.keepPlace()
+      }, GLIDE_MS)
+    }
+    this.keepPlace()
+  }
+
+  private moveTo(top: number): void {
+    const area = this.area!
+    const before = area.scrollTop
+    area.scrollTop = top
+    if (area.scrollTop === before) return
+    this.ownTop = area.scrollTop
+    for (const listener of this.moveListeners) listener()
+  }
+
+  private topOf(element: Element): number {
+    return element.getBoundingClientRect().top - this.area!.getBoundingClientRect().top
+  }
+
+  private recordAnchors(): void {
+    const area = this.area!
+    const { top, left, width } = area.getBoundingClientRect()
+    const under = document.elementFromPoint(left + width / 2, top + READING_LINE)
+    const message =
+      (area.contains(under) && under!.closest('[data-message-id]')) ||
+      [...area.querySelectorAll('[data-message-id]')].find(
+        (element) => element.getBoundingClientRect().bottom > top,
+      )
+    const part = message && message.contains(under) && under!.closest('.markdown') ? under : null
+    this.anchors = [part, message]
+      .filter((element) => element instanceof Element)
+      .map((element) => ({ element, top: this.topOf(element) }))
+  }
+
+  private setAway(isAway: boolean): void {
+    if (isAway === this.isAway) return
+    this.isAway = isAway
+    this.onAwayChange(isAway)
+  }
+}

@@ -1,0 +1,145 @@
+import {
+  type RefObject,
+  startTransition,
+  useContext,
+  useEffect,
+  useLayoutEffect,
+  useRef,
+  useState,
+} from 'react'
+import { flushSync } from 'react-dom'
+import { useLatest } from '@/core/use-latest'
+import { ScrollKeeperContext } from './chat-scroll-container'
+import { extendRange, lastRowsWithin, type RowRange, rowsWithin } from './drawn-range'
+import { listenForWantedMessages } from './wanted-messages'
+
+/** Drawn above and below the view, for the next moments of scrolling. */
+const AHEAD = 1500
+/** An ordinary conversation is in the page as a whole. */
+const MOST_ROWS = 200
+/** Drawn at once, while nobody waits. */
+const IDLE_ROWS = 20
+
+export interface SizedRow {
+  key: string
+  messageId: string | undefined
+  estimatedHeight: number
+}
+
+/** The rows that are drawn, by their keys: others come and go before and after them. */
+interface Drawn {
+  firstKey: string | undefined
+  /** None as long as new rows at the end are drawn, too. */
+  lastKey: string | undefined
+}
+
+const placeOf = (rows: readonly SizedRow[], key: string | undefined): number =>
+  key === undefined ? -1 : rows.findIndex((row) => row.key === key)
+
+const holdsSelection = (list: Element): boolean => {
+  const selection = document.getSelection()
+  return Boolean(selection && !selection.isCollapsed && list.contains(selection.anchorNode))
+}
+
+const whenIdle = (work: () => void): (() => void) => {
+  if (!('requestIdleCallback' in window)) return () => {}
+  const id = requestIdleCallback(work)
+  return () => cancelIdleCallback(id)
+}
+
+/**
+ * Draws what is near the view. The rows above and below it are one empty stretch each, as high as they are thought to
+ * be. Outside of a scroll container every row is drawn.
+ */
+export function useDrawnRows(rows: readonly SizedRow[]): {
+  list: RefObject<HTMLDivElement | null>
+  range: RowRange
+  above: number
+  below: number
+} {
+  const keeper = useContext(ScrollKeeperContext)
+  const list = useRef<HTMLDivElement>(null)
+  const [measured] = useState(() => new Map<string, number>())
+  const heights = rows.map(({ key, estimatedHeight }) => measured.get(key) ?? estimatedHeight)
+  const [drawn, setDrawn] = useState<Drawn | null>(null)
+
+  const start = placeOf(rows, drawn?.firstKey)
+  const last = placeOf(rows, drawn?.lastKey)
+  const isLost = start < 0 || (drawn?.lastKey !== undefined && last < 0)
+  let range: RowRange = { start, end: last < 0 ? rows.length : last + 1 }
+  if (!keeper) range = { start: 0, end: rows.length }
+  else if (isLost) range = lastRowsWithin(heights, window.innerHeight)
+
+  const draw = ({ start, end }: RowRange) =>
+    setDrawn({
+      firstKey: rows[start]?.key,
+      lastKey: end < rows.length ? rows[end - 1]?.key : undefined,
+    })
+
+  const latest = useLatest({ rows, heights, range, draw })
+
+  /** Rows are drawn ahead of a view that is about to jump there. */
+  const isJumping = useRef(false)
+  /** Draws the rows that the view has come to. */
+  const [look] = useState(() => () => {
+    const { rows, range, heights, draw } = latest()
+    const area = keeper?.area
+    if (!area || !list.current || rows.length === 0 || isJumping.current) return
+    const drawnRows = [...list.current.children].slice(1, -1)
+    for (const [place, element] of drawnRows.entries()) {
+      const key = rows[range.start + place]?.key
+      if (key === undefined) continue
+      const { height } = element.getBoundingClientRect()
+      measured.set(key, height)
+      heights[range.start + place] = height
+    }
+    const top = area.getBoundingClientRect().top - list.current.getBoundingClientRect().top
+    const needed = rowsWithin(heights, top - AHEAD, top + area.clientHeight + AHEAD)
+    const next = extendRange(range, needed, holdsSelection(list.current) ? rows.length : MOST_ROWS)
+    if (next.start !== range.start || next.end !== range.end) draw(next)
+  })
+
+  useLayoutEffect(() => {
+    keeper?.keepPlace()
+    look()
+  })
+
+  useEffect(() => {
+    const area = keeper?.area
+    if (!keeper || !area) return undefined
+    const follow = () => flushSync(look)
+    area.addEventListener('scroll', follow)
+    const stopListening = keeper.listenForMoves(look)
+    return () => {
+      area.removeEventListener('scroll', follow)
+      stopListening()
+    }
+  }, [keeper, look])
+
+  const { start: first, end } = range
+  useEffect(() => {
+    if (!keeper || first === 0 || end - first >= MOST_ROWS) return undefined
+    return whenIdle(() => {
+      const { range, draw } = latest()
+      startTransition(() => draw({ ...range, start: Math.max(0, range.start - IDLE_ROWS) }))
+    })
+  }, [keeper, latest, first, end])
+
+  useEffect(
+    () =>
+      listenForWantedMessages((messageId) => {
+        const { rows, heights, draw } = latest()
+        const place = rows.findIndex((row) => row.messageId === messageId)
+        if (!keeper || place < 0) return
+        const position = heights.slice(0, place).reduce((sum, height) => sum + height, 0)
+        isJumping.current = true
+        flushSync(() => draw(rowsWithin(heights, position - AHEAD, position + AHEAD)))
+        isJumping.current = false
+      }),
+    [keeper, latest],
+  )
+
+  const sum = (from: number, to: number) =>
+    heights.slice(from, to).reduce((total, height) => total + height, 0)
+  return { list, range, above: sum(0, range.start), below: sum(range.end, rows.length) }
+}

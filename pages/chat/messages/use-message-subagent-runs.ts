@@ -1,0 +1,34 @@
+import { useMemo } from 'react'
+import { useAuth } from '@/core/accounts/auth-provider'
+import { messagesApi } from '@/core/endpoints/messages'
+import { queryKeys } from '@/core/query/query-keys'
+import { useCachedQuery } from '@/core/query/use-cached-query'
+import { hasSubagentSession, isDispatchSubagentsTool } from '../activity/subagents'
+import { isUuid } from '../composer/message-edits'
+import type { ChatMessage, SubagentRun } from '../engine/chat-message'
+import { parseSubagentList, resolveSubagents } from '../engine/subagent-runs'
+
+const NO_RUNS: readonly SubagentRun[] = []
+
+/** The subagents that an agent's message sent out; asked of the backend when the message can't open any of them. */
+export function useMessageSubagentRuns(message: ChatMessage): readonly SubagentRun[] {
+  const { activeWorkspaceId } = useAuth()
+  const { id, isUser, isStreaming, subagents, toolDetails, agentTrace } = message
+  const known = useMemo(
+    () => resolveSubagents(subagents, toolDetails, agentTrace) ?? NO_RUNS,
+    [subagents, toolDetails, agentTrace],
+  )
+  const canOpen = known.some(hasSubagentSession)
+  const maySend =
+    Boolean(isStreaming) ||
+    known.length > 0 ||
+    [...(toolDetails ?? []), ...(agentTrace ?? [])].some(({ name }) => isDispatchSubagentsTool(name))
+  const { data: stored = NO_RUNS } = useCachedQuery({
+    queryKey: queryKeys.messages.subagents(activeWorkspaceId, id),
+    queryFn: () => messagesApi.listMessageSubagents(id),
+    select: parseSubagentList,
+    enabled: Boolean(activeWorkspaceId) && !canOpen && !isUser && isUuid(id) && maySend,
+    staleTime: 60_000,
+  })
+  return canOpen || stored.length === 0 ? known : stored
+}
