@@ -6,6 +6,7 @@ import { join, resolve } from 'node:path'
 
 import { createLocalAgents } from '@host/local-agent'
 import { pageBridge, testHost, testWindow } from '@host/testing'
+import { showcaseFor } from '@practice/workspace/agent-showcases'
 import { startWorkspace } from '@practice/workspace/testing'
 import { expect, it, onTestFinished, vi } from 'vitest'
 
@@ -90,6 +91,33 @@ it('answers a message, and goes on after a restart with what waited for a person
     'completed',
     'message',
   ])
+})
+
+it('shows over its own protocol what the agent of the service shows', async () => {
+  const { start, untilKnown, openThread, reply, workspace, yara } = await startHost()
+  await start()
+  await untilKnown()
+  const shown = [
+    ['Run the tests', ['completed', 'failed', 'message', 'failed', 'message']],
+    ['Send out helpers', ['message', 'completed', 'message']],
+    ['Write the weekly report', ['completed', 'completed', 'message']],
+    ['Try it until it works', ['message']],
+    ['Look it up in Chrome', ['failed', 'message']],
+  ] as const
+  await Promise.all(
+    shown.map(async ([ask, steps]) => {
+      const thread = await openThread()
+      thread.say(ask)
+      const { data } = await reply(thread.session_id)
+      const words = showcaseFor(ask)!.moves.at(-1)
+      expect(data).toMatchObject({ status: 'done', content: words!.kind === 'say' ? words!.text : '' })
+      const path = `/api/messages/threads/${thread.id}/messages/${data.id}/agent-run`
+      const { body } = await workspace.call(path, yara)
+      expect(body.steps.map(({ type, status }: { type: string; status?: string }) => status ?? type)).toEqual(
+        steps,
+      )
+    }),
+  )
 })
 
 it('stops in mid-sentence when told', async () => {

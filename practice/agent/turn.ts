@@ -2,6 +2,7 @@
 import { setTimeout as wait } from 'node:timers/promises'
 
 import type { Move, Request } from '@practice/workspace/agent-script'
+import { conflictPath } from '@practice/workspace/conflict-path'
 
 import type { AgentCheckpoint } from './checkpoints'
 import type { Service } from './service'
@@ -36,18 +37,19 @@ export async function carryOutTurn(
     }
   }
 
-  async function useTool(place: number, name: string, input: object, result: string, milliseconds: number) {
-    await report(place, 'tool', { name, input })
-    await pause(milliseconds)
-    const failure = name === 'write' && (await write(input as { path: string; content: string }))
-    await report(place, 'result', { result: failure || result, failed: Boolean(failure) })
-  }
-
-  /** Answers what went wrong. In a project without a repository, the service keeps the file. */
-  async function write(file: { path: string; content: string }): Promise<string | null> {
+  /** Answers what went wrong. In a project without a repository, the service keeps the files. */
+  async function write({ input, meanwhile }: Extract<Move, { kind: 'tool' }>): Promise<string | null> {
+    const { path, content } = input as { path: string; content: string }
+    const files =
+      meanwhile === undefined
+        ? [{ path, content }]
+        : [
+            { path, content: meanwhile },
+            { path: conflictPath(path), content },
+          ]
     try {
       const worktree = await workspace<WorktreePlace | null>('POST', `/agent/turns/${id}/worktree`)
-      if (worktree) await writeInWorktree(workspaceRoot, worktree, file)
+      for (const file of worktree ? files : []) await writeInWorktree(workspaceRoot, worktree!, file)
       return null
     } catch (error) {
       return (error as Error).message
@@ -57,30 +59,67 @@ export async function carryOutTurn(
   /** Whether the person agreed. */
   async function followAnswer(place: number, request: Request, answer: string): Promise<boolean> {
     if (answer === 'reject') {
-      await report(place, 'result', { result: 'Tool execution request was denied.', failed: true })
+      await report(place, 'result', { result: 'Tool execution request was denied.', outcome: 'denied' })
       await speak(place + 1, 'Understood, I leave it as it is.')
       return false
     }
     await pause(ACTION_PAUSE)
-    await report(place, 'result', { result: request.kind === 'question' ? answer : request.result })
+    if (request.kind === 'ask') await report(place, 'result', { result: answer })
+    else
+      await report(place, 'result', {
+        result: request.result,
+        outcome: request.kind === 'client' ? 'failed' : 'completed',
+      })
     return true
+  }
+
+  async function carryOut(place: number, move: Exclude<Move, Request>) {
+    switch (move.kind) {
+      case 'say':
+        if (move.firstTry) {
+          await speak(place, move.firstTry)
+          await report(place, 'retry', {})
+        }
+        await speak(place, move.text)
+        break
+      case 'think':
+        await report(place, 'thought', { text: move.text })
+        await pause(ACTION_PAUSE)
+        break
+      case 'plan':
+        await report(place, 'tool', { name: 'todo', input: { todos: move.todos } })
+        await report(place, 'result', { result: '' })
+        break
+      case 'subagents': {
+        const { agents } = move
+        const input = { agents: agents.map(({ name, title }) => ({ name, title })) }
+        await report(place, 'tool', { name: 'dispatch_subagents', input })
+        await report(place, 'result', await report<object>(place, 'subagents', { agents }))
+        break
+      }
+      default: {
+        await report(place, 'tool', move)
+        await pause(move.milliseconds)
+        const failure = move.name === 'write' && (await write(move))
+        await report(place, 'result', failure ? { result: failure, outcome: 'failed' } : move)
+      }
+    }
   }
 
   const moves = await model<Move[]>('POST', '/moves', { message: question })
   for (; place < moves.length; place++) {
     const move = moves[place]!
-    if (move.kind === 'say') await speak(place, move.text)
-    else if (move.kind === 'plan') await useTool(place, 'todo', { todos: move.todos }, '', 0)
-    else if (move.kind === 'tool') await useTool(place, move.name, move.input, move.result, move.milliseconds)
-    else {
-      const { tool_call_id, answer } = await report<{ tool_call_id: string; answer: string | null }>(
-        place,
-        'request',
-        move,
-      )
-      if (answer === null) return { tool_call_id, kind: move.kind === 'question' ? 'ask' : 'run_tool' }
-      if (!(await followAnswer(place, move, answer))) break
+    if (move.kind !== 'approval' && move.kind !== 'ask' && move.kind !== 'client') {
+      await carryOut(place, move)
+      continue
     }
+    const { tool_call_id, answer } = await report<{ tool_call_id: string; answer: string | null }>(
+      place,
+      'request',
+      move,
+    )
+    if (answer === null) return { tool_call_id, kind: move.kind === 'ask' ? 'ask' : 'run_tool' }
+    if (!(await followAnswer(place, move, answer))) break
   }
   await workspace('POST', `/agent/turns/${id}/end`)
   return null

@@ -1,10 +1,19 @@
-/** What an agent's tool "write" leaves in its project. */
-import { text } from './call'
+/** What an agent's tools do to the files of its project. */
 import type { Conversation } from './conversation-records'
+import { conflictPath } from './conflict-path'
 import { cleanPath } from './file-tree'
-import { announceWorktree, requireWorktree, type Worktree } from './git-sessions'
-import { writeFile } from './project-files'
+import { announceWorktree, requireWorktree } from './git-sessions'
+import type { Worktree } from './git-sessions'
+import { fileStore, writeFile } from './project-files'
+import { endTool, tell } from './turns'
+import type { Outcome, Run, RunStep } from './turns'
+import { storeUpload } from './uploads'
 import type { World } from './world'
+
+interface Files {
+  read: (path: string) => string
+  write: (path: string, content: string) => void
+}
 
 /** None in a project without a repository. A thread may go on in the worktree of another. */
 export function worktreeOfThread(world: World, thread: Conversation): Worktree | null {
@@ -14,18 +23,73 @@ export function worktreeOfThread(world: World, thread: Conversation): Worktree |
 }
 
 /** A local agent has written into a worktree on its own computer already. */
-export function keepWritten(
+function filesOf(world: World, { conversation, isLocal }: Run): Files | null {
+  const project = world.projects.get(conversation.project_id ?? '')
+  const worktree = worktreeOfThread(world, conversation)
+  if (worktree)
+    return {
+      read: (path) => String(worktree.files.get(path) ?? ''),
+      write(path, content) {
+        if (!isLocal) worktree.files.set(path, Buffer.from(content))
+        announceWorktree(world, worktree, 'git_session_status_invalidate')
+      },
+    }
+  return project
+    ? {
+        read: (path) => String(fileStore(world, project).tree.get(path) ?? ''),
+        write: (path, content) => writeFile(world, project, path, Buffer.from(content)),
+      }
+    : null
+}
+
+const SEARCH_AND_REPLACE = /<<<<<<< SEARCH\n([^]*?)\n=======\n([^]*?)\n>>>>>>> REPLACE/g
+
+/** Ends a tool, which has done its work by then. */
+export function finishTool(
   world: World,
-  thread: Conversation,
-  input: Record<string, unknown>,
-  isLocal: boolean,
+  run: Run,
+  step: RunStep,
+  { result, outcome = 'completed', meanwhile }: { result: string; outcome?: Outcome; meanwhile?: string },
 ): void {
-  const path = cleanPath(input.path)
-  const content = Buffer.from(text(input.content))
-  const worktree = worktreeOfThread(world, thread)
-  const project = world.projects.get(thread.project_id ?? '')
-  if (worktree) {
-    if (!isLocal) worktree.files.set(path, content)
-    announceWorktree(world, worktree, 'git_session_status_invalidate')
-  } else if (project) writeFile(world, project, path, content)
+  const answer = outcome === 'completed' ? changeFiles(world, run, step, result, meanwhile) : result
+  endTool(world, run, step, answer, outcome)
+}
+
+/**
+ * Does what the step says, and gives its result. What somebody else has written `meanwhile` stays, and the agent's
+ * text goes beside it until a person has decided.
+ */
+function changeFiles(
+  world: World,
+  run: Run,
+  { name, arguments: input = '{}' }: RunStep,
+  result: string,
+  meanwhile?: string,
+): string {
+  const { path: given, content, block } = JSON.parse(input) as Record<string, string | undefined>
+  const files = filesOf(world, run)
+  if (!files || !given) return result
+  const path = cleanPath(given)
+  if (name === 'upload_file') {
+    const bytes = Buffer.from(content ?? '')
+    const key = storeUpload(world, 'agents', { field: 'files', name: path, type: 'text/plain', bytes })
+    tell(world, run, 'agent_media', { media: [key] })
+    return JSON.stringify({ key })
+  }
+  if (name === 'edit' && block) {
+    const edits = [...block.matchAll(SEARCH_AND_REPLACE)]
+    files.write(
+      path,
+      edits.reduce((text, [, old = '', now = '']) => text.replace(old, () => now), files.read(path)),
+    )
+  }
+  if (name !== 'write' || content === undefined) return result
+  files.write(meanwhile === undefined ? path : conflictPath(path), content)
+  if (meanwhile !== undefined) {
+    files.write(path, meanwhile)
+    const conflicts = [{ path, conflict_path: conflictPath(path), reason: 'changed' }]
+    run.reply.metadata = { ...run.reply.metadata, file_conflicts: conflicts }
+    tell(world, run, 'project_file_conflicts', { conflicts })
+  }
+  return result
 }

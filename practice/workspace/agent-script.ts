@@ -1,9 +1,39 @@
-/** What the scripted agent does with a message: a few moves, chosen by what the message asks for. */
+/** What agents here do with a message: a few moves, chosen by what the message asks for. */
+import { menu, say, showcaseFor, tool } from './agent-showcases'
 
 export type Move =
-  | { kind: 'say'; text: string }
+  | {
+      kind: 'say'
+      text: string
+      /** What comes out first, and is taken back as the agent begins again. */
+      firstTry?: string
+    }
+  | { kind: 'think'; text: string }
   | { kind: 'plan'; todos: { content: string; status: string }[] }
-  | { kind: 'tool'; name: string; input: Record<string, unknown>; result: string; milliseconds: number }
+  | {
+      kind: 'tool'
+      name: string
+      input: Record<string, unknown>
+      result: string
+      milliseconds: number
+      /** "denied" when the project doesn't allow it at all. */
+      outcome?: 'completed' | 'failed' | 'denied'
+      /** What somebody else has written into the same file meanwhile. */
+      meanwhile?: string
+    }
+  | { kind: 'subagents'; agents: Subagent[] }
+  | Request
+
+/** An agent that another one sends out for a part of its work. */
+export interface Subagent {
+  name: string
+  title: string
+  tools: { name: string; input: Record<string, unknown>; result: string }[]
+  answer: string
+}
+
+/** A move that goes on only when somebody else has had a say. */
+export type Request =
   /** An action of a connected service that a person must allow. */
   | {
       kind: 'approval'
@@ -13,29 +43,22 @@ export type Move =
       summary: string
       result: string
     }
-  | { kind: 'question'; question: string; options: string[] }
-
-/** A move that a person has to decide about. */
-export type Request = Extract<Move, { kind: 'approval' | 'question' }>
-
-const say = (text: string): Move => ({ kind: 'say', text })
-
-const tool = (name: string, input: Record<string, unknown>, result: string, milliseconds = 900): Move => ({
-  kind: 'tool',
-  name,
-  input,
-  result,
-  milliseconds,
-})
+  /** Something that only a person knows or may do. */
+  | { kind: 'ask'; summary: string; input: Record<string, unknown> }
+  /** Work for the person's own Chrome. */
+  | { kind: 'client'; name: string; summary: string; input: Record<string, unknown>; result: string }
 
 export function movesFor(message: string): readonly Move[] {
+  const showcase = showcaseFor(message)
+  if (showcase) return showcase.moves
+  if (/\b(what|which) (tools|can you)\b|\bhelp\b/i.test(message)) return [say(menu())]
   if (/\b(deploy|publish|preview|release|send|post)\b/i.test(message))
-    return [say('The branch is ready. Publishing it needs your approval.'), ...publishing]
-  if (/\b(which|choose|decide|or)\b.*\?/i.test(message)) return asking
+    return showcaseFor('Publish the preview')!.moves
+  if (/\b(which|choose|decide|or)\b.*\?/i.test(message)) return showcaseFor('Ask me what matters')!.moves
   if (/\b(write|add|create|save)\b.*\b(file|notes?|readme|[\w-]+\.\w+)\b/is.test(message))
     return writing(message)
   if (message.length < 40) return [say(`Sure. Tell me a little more about “${message}”, and I start on it.`)]
-  return working
+  return showcaseFor('Speed up the checkout page')!.moves
 }
 
 /** Leaves a file that can be looked at, committed and pushed. */
@@ -47,52 +70,3 @@ function writing(message: string): Move[] {
     say(`Done: \`${path}\` is written. Look at it, and commit it when you like it.`),
   ]
 }
-
-const working: Move[] = [
-  {
-    kind: 'plan',
-    todos: [
-      { content: 'Read what is there', status: 'in_progress' },
-      { content: 'Measure it', status: 'pending' },
-      { content: 'Sum up', status: 'pending' },
-    ],
-  },
-  tool('read', { path: 'src/checkout/page.tsx' }, '120 lines'),
-  say('The page asks for the totals of the cart each time one item changes. Let me measure that.'),
-  tool('bash', { command: 'npm run profile' }, 'recalculateTotals: 2.7 s of 4.0 s', 1800),
-  {
-    kind: 'plan',
-    todos: [
-      { content: 'Read what is there', status: 'completed' },
-      { content: 'Measure it', status: 'completed' },
-      { content: 'Sum up', status: 'completed' },
-    ],
-  },
-  say(
-    'Two thirds of the time go into `recalculateTotals()`: it runs **once for each item**, each time for the ' +
-      'whole cart.\n\n- Calling it once a change brings the page from 4.0 s to about 1.1 s.\n- Nothing else on ' +
-      'the page depends on the calls in between.\n\nShall I make the change?',
-  ),
-]
-
-/** Asks for an approval, then does what it was for. */
-export const publishing: readonly Move[] = [
-  {
-    kind: 'approval',
-    provider: 'vercel',
-    action: 'create_deployment',
-    input: { branch: 'checkout-speed', target: 'preview' },
-    summary: 'Publish the branch checkout-speed to the preview server',
-    result: 'Published in 21 s',
-  },
-  say('Done: the preview of `checkout-speed` is up. It opens in 1.1 s on a phone.'),
-]
-
-const asking: Move[] = [
-  {
-    kind: 'question',
-    question: 'What matters most to you here?',
-    options: ['That it is quick to do', 'That it lasts', 'That it looks good'],
-  },
-  say('Thank you. I keep that in mind and come back with a proposal that puts it first.'),
-]

@@ -3,14 +3,26 @@
  * answer in agent threads, and elsewhere when a message mentions them: one turn at a time in a conversation, the
  * others wait in its queue.
  */
-import { keepWritten } from './agent-files'
+import { finishTool } from './agent-files'
 import { hasAgentHost, tellAgentHost } from './agent-hosts'
 import { movesFor } from './agent-script'
 import type { Move, Request } from './agent-script'
 import type { Conversation, MessageStatus, StoredMessage } from './conversation-records'
 import { messagesOf } from './conversations'
-import { beginRequest, decision } from './decisions'
-import { addWords, beginTool, beginWords, closeTurn, endTool, isBusy, openTurn, showPlan } from './turns'
+import { beginRequest, decision, endRequest } from './decisions'
+import { runSubagents } from './subagents'
+import {
+  addThought,
+  addWords,
+  beginTool,
+  beginWords,
+  closeTurn,
+  endTool,
+  isBusy,
+  openTurn,
+  showPlan,
+  takeWordsBack,
+} from './turns'
 import type { Run, RunStep } from './turns'
 import type { World } from './world'
 
@@ -19,17 +31,25 @@ export function invokesAgent(conversation: Conversation, content: string): boole
   return conversation.kind === 'agent' || /<<orvel>>|@orvel\b/i.test(content)
 }
 
+/** Nothing goes on before a person has settled what the agent's last answer has left open. */
+const isHeldByConflict = (messages: readonly StoredMessage[]): boolean => {
+  const conflicts = messages.findLast(({ role }) => role === 'assistant')?.metadata?.file_conflicts
+  return Array.isArray(conflicts) && conflicts.some((conflict) => !conflict.resolution)
+}
+
 /** The status of a new message that calls the agent. */
-export const statusInQueue = (world: World, conversation: Conversation): MessageStatus =>
-  messagesOf(world, conversation).some((message) => isBusy(message) || message.status === 'queued')
-    ? 'queued'
-    : 'processing'
+export function statusInQueue(world: World, conversation: Conversation): MessageStatus {
+  const messages = messagesOf(world, conversation)
+  const isTaken = messages.some((message) => isBusy(message) || message.status === 'queued')
+  return isTaken || isHeldByConflict(messages) ? 'queued' : 'processing'
+}
 
 /** The oldest message that waits for an agent; none while a turn is running. */
 export function nextQuestion(world: World, conversation: Conversation): StoredMessage | undefined {
   const messages = messagesOf(world, conversation)
   const isAnswered = (id: string) => messages.some((message) => message.in_reply_to === id)
   if (messages.some((message) => message.role === 'assistant' && isBusy(message))) return undefined
+  if (isHeldByConflict(messages)) return undefined
   return messages.find(
     (message) => ['queued', 'processing'].includes(message.status) && !isAnswered(message.id),
   )
@@ -69,8 +89,18 @@ async function carryOut(world: World, run: Run, moves: readonly Move[]): Promise
 /** Whether the turn goes on: a person's refusal ends it. */
 async function carryOutMove(world: World, run: Run, move: Move): Promise<boolean> {
   switch (move.kind) {
-    case 'say':
-      await speak(world, run, move.text)
+    case 'say': {
+      const step = beginWords(run)
+      if (move.firstTry) {
+        await speak(world, run, step, move.firstTry)
+        takeWordsBack(world, run, step)
+      }
+      await speak(world, run, step, move.text)
+      return true
+    }
+    case 'think':
+      addThought(run, move.text)
+      await world.pause(900, run.stop.signal)
       return true
     case 'plan':
       showPlan(world, run, move.todos)
@@ -78,8 +108,13 @@ async function carryOutMove(world: World, run: Run, move: Move): Promise<boolean
     case 'tool': {
       const step = beginTool(world, run, move.name, move.input)
       await world.pause(move.milliseconds, run.stop.signal)
-      if (move.name === 'write') keepWritten(world, run.conversation, move.input, false)
-      endTool(world, run, step, move.result)
+      finishTool(world, run, step, move)
+      return true
+    }
+    case 'subagents': {
+      const agents = move.agents.map(({ name, title }) => ({ name, title }))
+      const step = beginTool(world, run, 'dispatch_subagents', { agents })
+      endTool(world, run, step, await runSubagents(world, run, move.agents))
       return true
     }
     default:
@@ -87,8 +122,7 @@ async function carryOutMove(world: World, run: Run, move: Move): Promise<boolean
   }
 }
 
-async function speak(world: World, run: Run, words: string): Promise<void> {
-  const step = beginWords(run)
+async function speak(world: World, run: Run, step: RunStep, words: string): Promise<void> {
   for (const piece of words.match(/\S+\s*/g) ?? []) {
     await world.pause(35, run.stop.signal)
     addWords(world, run, step, piece)
@@ -100,11 +134,11 @@ async function consult(world: World, run: Run, request: Request): Promise<boolea
   const { step, isAsked } = beginRequest(world, run, request)
   const answer = isAsked ? await decision(world, run, step) : 'allow'
   if (answer === 'reject') {
-    endTool(world, run, step, 'Tool execution request was denied.', 'failed')
-    await speak(world, run, 'Understood, I leave it as it is.')
+    endTool(world, run, step, 'Tool execution request was denied.', 'denied')
+    await speak(world, run, beginWords(run), 'Understood, I leave it as it is.')
     return false
   }
   await world.pause(900, run.stop.signal)
-  endTool(world, run, step, request.kind === 'question' ? answer : request.result)
+  endRequest(world, run, step, request, answer)
   return true
 }

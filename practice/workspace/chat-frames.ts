@@ -2,8 +2,9 @@
 import { invokesAgent, statusInQueue, takeNextTurn } from './agent'
 import { text } from './call'
 import { UNNAMED_THREAD } from './conversation-records'
-import type { Conversation } from './conversation-records'
-import { addMessage, messagesOf, renameConversation } from './conversations'
+import type { Conversation, StoredMessage } from './conversation-records'
+import { addMessage, audienceOf, messagesOf, renameConversation } from './conversations'
+import { worldPart } from './world'
 import type { Frame, World } from './world'
 
 export function receiveChatFrame(world: World, userId: string, frame: Frame): void {
@@ -16,10 +17,19 @@ export function receiveChatFrame(world: World, userId: string, frame: Frame): vo
     toggleReaction(world, conversation, userId, text(frame.message_id), text(frame.emoji))
 }
 
+/** What each request has added: a page that has lost its connection may send it again. */
+const taken = worldPart(() => new Map<string, StoredMessage>())
+
 function receiveMessage(world: World, conversation: Conversation, userId: string, frame: Frame): void {
   const content = text(frame.content)
+  const request = `${userId} ${text(frame.request_id)}`
+  const known = frame.request_id ? taken(world).get(request) : undefined
+  if (known) {
+    world.announce.toSession(conversation.session_id, { type: 'message', data: { ...known } })
+    return
+  }
   const isForAgent = invokesAgent(conversation, content)
-  addMessage(world, conversation, {
+  const message = addMessage(world, conversation, {
     role: 'user',
     content,
     sender_user_id: userId,
@@ -28,9 +38,29 @@ function receiveMessage(world: World, conversation: Conversation, userId: string
     media: Array.isArray(frame.media) ? frame.media.map(text) : undefined,
     model_type: text(frame.model_type) || undefined,
   })
+  taken(world).set(request, message)
+  tellWhoIsMissing(world, conversation, message)
   if (conversation.title === UNNAMED_THREAD && content.trim())
     renameConversation(world, conversation, titleOf(content))
   if (isForAgent) takeNextTurn(world, conversation)
+}
+
+/** People of a mentioned group who can't read the conversation. */
+function tellWhoIsMissing(world: World, conversation: Conversation, { id, content }: StoredMessage): void {
+  const readers = audienceOf(world, conversation)
+  const groups = [...content.matchAll(/<<group:([^>]+)>>/g)].flatMap(([, groupId = '']) => {
+    const group = world.groups.get(groupId)
+    const missing = (group?.user_ids ?? [])
+      .filter((userId) => !readers.includes(userId))
+      .map((user_id) => ({ user_id, name: world.accounts.get(user_id)?.name ?? '' }))
+    return group && missing.length > 0 ? [{ group_id: groupId, group_name: group.name, missing }] : []
+  })
+  if (groups.length > 0)
+    world.announce.toSession(conversation.session_id, {
+      type: 'group_mention_notice',
+      message_id: id,
+      groups,
+    })
 }
 
 const LONGEST_TITLE = 48

@@ -124,6 +124,11 @@ export function announceActivity(world: World, conversation: Conversation, messa
 export function renameConversation(world: World, conversation: Conversation, title: string): void {
   conversation.title = title
   conversation.updated_at = isoNow(world)
+  world.announce.toSession(conversation.session_id, {
+    type: 'thread_title',
+    thread_id: conversation.id,
+    title,
+  })
   const frame = { type: 'thread_renamed', thread_id: conversation.id, title }
   world.announce.toCompany(conversation.company_id, frame, audienceOf(world, conversation))
 }

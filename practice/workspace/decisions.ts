@@ -3,7 +3,7 @@ import type { Request } from './agent-script'
 import { Refusal } from './call'
 import type { Conversation, ToolCall } from './conversation-records'
 import { toolSettings } from './tool-settings'
-import { beginTool, changeToolCall, lastWords, setStatus } from './turns'
+import { beginTool, changeToolCall, endTool, lastWords, setStatus, tell } from './turns'
 import type { Run, RunStep } from './turns'
 import { isoNow, worldPart } from './world'
 import type { World } from './world'
@@ -11,35 +11,84 @@ import type { World } from './world'
 /** What continues when a person has decided about a tool call, by the tool call's id. */
 const waiting = worldPart(() => new Map<string, (answer: string) => void>())
 
+const toolNameOf = (request: Request): string => {
+  if (request.kind === 'client') return request.name
+  return request.kind === 'ask' ? 'ask' : 'run_tool'
+}
+
+const inputOf = (request: Request): Record<string, unknown> =>
+  request.kind === 'approval'
+    ? { provider: request.provider, name: request.action, input: request.input }
+    : request.input
+
+/** What the record of the tool call says of its kind. */
+const recordOf = (request: Request): Partial<ToolCall> => {
+  switch (request.kind) {
+    case 'approval':
+      return {
+        status: 'waiting_approval',
+        viewer_actions: ['allow', 'allow_always', 'reject'],
+        arguments_canonical: JSON.stringify(request.input),
+        integration_provider: request.provider,
+        integration_action_name: request.action,
+      }
+    case 'client':
+      return { kind: 'client_tool', status: 'waiting_client', viewer_actions: [] }
+    default:
+      return { kind: 'ask', status: 'paused', viewer_actions: ['respond'] }
+  }
+}
+
+/** How long somebody's Chrome has to take up its work. */
+const CHROME_PATIENCE = 4000
+
 /** Begins the step, whose tool then waits for a person unless the project lets its agents do this unasked. */
 export function beginRequest(world: World, run: Run, request: Request): { step: RunStep; isAsked: boolean } {
-  const isQuestion = request.kind === 'question'
-  const input = isQuestion
-    ? { questions: [{ ...request, kind: 'single_select', allow_custom: true }] }
-    : { provider: request.provider, name: request.action, input: request.input }
-  if (!isQuestion && runsUnasked(world, run.conversation, request))
+  const input = inputOf(request)
+  if (request.kind === 'approval' && runsUnasked(world, run.conversation, request))
     return { step: beginTool(world, run, 'run_tool', input), isAsked: false }
-  const step = beginTool(world, run, isQuestion ? 'ask' : 'run_tool', input, 'waiting_approval')
+  const record = recordOf(request)
+  const step = beginTool(world, run, toolNameOf(request), input, record.status)
   const toolCall: ToolCall = {
     tool_call_id: step.tool_call_id ?? '',
     conversation_id: run.conversation.id,
     chat_message_id: run.reply.id,
-    status: isQuestion ? 'paused' : 'waiting_approval',
+    status: 'paused',
     revision: 0,
-    viewer_actions: isQuestion ? ['respond'] : ['allow', 'allow_always', 'reject'],
-    arguments_canonical: JSON.stringify(isQuestion ? input : request.input),
-    summary: isQuestion ? request.question : request.summary,
+    viewer_actions: [],
+    arguments_canonical: JSON.stringify(input),
+    summary: request.summary,
     requested_by_user_id: run.question.sender_user_id,
     created_at: isoNow(world),
-    ...(isQuestion
-      ? { kind: 'ask' }
-      : { integration_provider: request.provider, integration_action_name: request.action }),
+    ...record,
   }
   world.toolCalls.set(toolCall.tool_call_id, toolCall)
-  run.reply.content = lastWords(run)
-  setStatus(world, run.conversation, run.reply, 'paused')
+  if (request.kind === 'client') giveChromeTime(world, run, toolCall)
+  else {
+    run.reply.content = lastWords(run)
+    setStatus(world, run.conversation, run.reply, 'paused')
+  }
   changeToolCall(world, toolCall, {})
   return { step, isAsked: true }
+}
+
+/** No page here operates a Chrome: the call is taken back after a while. */
+function giveChromeTime(world: World, run: Run, { tool_call_id }: ToolCall): void {
+  tell(world, run, 'client_tool_call', { tool_call_id })
+  world.pause(CHROME_PATIENCE, run.stop.signal).then(
+    () => {
+      tell(world, run, 'client_tool_cancelled', { tool_call_id })
+      waiting(world).get(tool_call_id)?.('')
+      waiting(world).delete(tool_call_id)
+    },
+    () => {}, // The turn was stopped.
+  )
+}
+
+/** Ends the step of a request that nobody has refused. */
+export function endRequest(world: World, run: Run, step: RunStep, request: Request, answer: string): void {
+  const result = request.kind === 'ask' ? answer : request.result
+  endTool(world, run, step, result, request.kind === 'client' ? 'failed' : 'completed')
 }
 
 /** Waits for the person's answer; fails when the turn is stopped before. */
@@ -53,7 +102,7 @@ export async function decision(world: World, run: Run, { tool_call_id = '' }: Ru
       reject(new Error('The turn was stopped.'))
     })
   })
-  setStatus(world, run.conversation, run.reply, 'processing')
+  if (run.reply.status === 'paused') setStatus(world, run.conversation, run.reply, 'processing')
   return answer
 }
 

@@ -10,6 +10,7 @@ import { text } from './call'
 import { receiveChatFrame } from './chat-frames'
 import { audienceOf, markRead } from './conversations'
 import { memberOf, projectUserIds } from './people'
+import { conversationOfSubagent } from './subagents'
 import { userIdOfToken } from './tokens'
 import { streamSnapshot } from './turns'
 import type { Announcer, Frame, World } from './world'
@@ -22,10 +23,19 @@ interface Listener {
   readonly channels: Set<string>
 }
 
+export interface FrameOrder {
+  type?: string
+  times: number
+  /** Milliseconds; without it the frames are lost. */
+  delay?: number
+}
+
 export interface Hub extends Announcer {
   upgrade(request: IncomingMessage, socket: Duplex, head: Buffer): void
   /** Any frame, to all pages of a user or to all pages there are. */
   push(frame: Frame, userId?: string): void
+  /** Loses the next frames of a type, or of any, or has them come late. */
+  spoil(order: FrameOrder): void
   /** Keeps every socket open but says nothing more on it, and no longer listens. */
   setSilent(silent: boolean): void
   /** Breaks off every socket at once. */
@@ -37,11 +47,20 @@ export function createHub(currentWorld: () => World): Hub {
   const server = new WebSocketServer({ noServer: true })
   const listeners = new Set<Listener>()
   let silent = false
+  let orders: FrameOrder[] = []
 
-  const send = (listener: Listener, frame: object) => {
-    if (!silent) listener.socket.send(JSON.stringify(frame))
+  const send = (listener: Listener, frame: Partial<Frame>) => {
+    if (silent) return
+    const order = orders.find(({ type, times }) => times > 0 && (type ?? frame.type) === frame.type)
+    const sendIt = () => listener.socket.send(JSON.stringify(frame))
+    if (!order) {
+      sendIt()
+      return
+    }
+    order.times -= 1
+    if (order.delay !== undefined) setTimeout(sendIt, order.delay)
   }
-  const sendWhere = (chosen: (listener: Listener) => boolean, frame: object) => {
+  const sendWhere = (chosen: (listener: Listener) => boolean, frame: Frame) => {
     for (const listener of listeners) if (chosen(listener)) send(listener, frame)
   }
   const onlineUserIds = (companyId: string) => {
@@ -54,7 +73,7 @@ export function createHub(currentWorld: () => World): Hub {
     toSession: (sessionId, frame) =>
       sendWhere(
         (listener) =>
-          listener.channels.has(`chat:${sessionId}`) &&
+          sessionsOf(sessionId, frame).some((id) => listener.channels.has(`chat:${id}`)) &&
           mayListen(currentWorld(), listener, { session_id: sessionId }),
         { channel: 'chat', session_id: sessionId, ...frame },
       ),
@@ -172,8 +191,12 @@ export function createHub(currentWorld: () => World): Hub {
       server.handleUpgrade(request, socket, head, (webSocket) => join(webSocket, userId, companyId))
     },
     push: (frame, userId) => sendWhere((listener) => !userId || listener.userId === userId, frame),
+    spoil(order) {
+      orders.push(order)
+    },
     setSilent(value) {
       silent = value
+      orders = []
     },
     drop() {
       for (const { socket } of listeners) socket.terminate()
@@ -196,6 +219,12 @@ function parseFrame(message: string): Frame | null {
   }
 }
 
+/** What a subagent does is also told to the session of the agent that has sent it out. */
+const sessionsOf = (sessionId: string, { data }: Frame): string[] => {
+  const parent = text((data as Record<string, unknown> | undefined)?.parent_session_id)
+  return parent ? [sessionId, parent] : [sessionId]
+}
+
 /** The workspace-wide company channel has an empty key. */
 const channelKey = ({ channel, session_id, project_id }: Frame): string =>
   `${text(channel)}:${text(channel === 'company' ? project_id : session_id)}`
@@ -208,6 +237,8 @@ function mayListen(world: World, { userId, companyId }: Listener, frame: Partial
       (project?.company_id === companyId && projectUserIds(world, project).includes(userId))
     )
   }
-  const conversation = [...world.conversations.values()].find((one) => one.session_id === frame.session_id)
+  const conversation =
+    [...world.conversations.values()].find((one) => one.session_id === frame.session_id) ??
+    conversationOfSubagent(world, frame.session_id)
   return conversation?.company_id === companyId && audienceOf(world, conversation).includes(userId)
 }

@@ -86,6 +86,12 @@ export function createLevers({ hub, world, reset }: Machine): Levers {
         orders.push({ times: 1, delay: 0, ...order } as Order)
       },
     },
+    'POST /practice/next-frames': {
+      does:
+        '{ type?, times = 1, delay? }: loses the next frames of that type on the socket, or has them come late by ' +
+        '`delay` milliseconds.',
+      pull: (order) => hub.spoil({ times: 1, ...order }),
+    },
     'POST /practice/expire-tokens': {
       does: '{ email }: ends the access tokens of the account. A refresh gives new ones.',
       pull: ({ email }) => expireTokens(world(), userId(email)),

@@ -8,7 +8,7 @@ import type { Request } from './agent-script'
 import { Refusal } from './call'
 import type { Conversation } from './conversation-records'
 import { beginRequest, decision } from './decisions'
-import { addWords, beginTool, beginWords, closeTurn, isBusy, openTurn, presentRun } from './turns'
+import { addThought, addWords, beginTool, beginWords, closeTurn, isBusy, openTurn, presentRun } from './turns'
 import type { Run, RunStep } from './turns'
 import { worldPart } from './world'
 import type { World } from './world'
@@ -53,6 +53,9 @@ export function endLocalTurn(world: World, run: Run, status: 'done' | 'stopped')
   closeTurn(world, run, status)
   takeNextTurn(world, run.conversation)
 }
+
+export const hearThought = (run: Run, place: number, text: string): RunStep =>
+  stepAt(run, place, () => addThought(run, text))
 
 /** `text` is all that the agent has said at this place so far. */
 export function hearWords(world: World, run: Run, place: number, text: string): void {

@@ -11,12 +11,14 @@ import type { Frame, World } from './world'
 
 /** One step of a finished or running turn, as the run's record lists it. */
 export type RunStep = {
-  type: 'message' | 'tool_call'
+  type: 'thought' | 'message' | 'tool_call'
   name?: string
   tool_call_id?: string
   arguments?: string
   content: string
   status?: 'running' | 'completed' | 'failed'
+  /** Milliseconds since the epoch, and then how long it took. */
+  started_at?: number
   duration_ms?: number
 }
 
@@ -163,6 +165,18 @@ export function addWords(world: World, run: Run, step: RunStep, piece: string): 
   tell(world, run, 'agent_message', { content: piece, delta: true })
 }
 
+export function addThought({ steps }: Run, content: string): RunStep {
+  const step: RunStep = { type: 'thought', content }
+  steps.push(step)
+  return step
+}
+
+/** The agent takes back what it has said at this place, and begins again. */
+export function takeWordsBack(world: World, run: Run, step: RunStep): void {
+  tell(world, run, 'agent_turn_retried', { content: step.content })
+  step.content = ''
+}
+
 export function showPlan(world: World, run: Run, todos: object[]): void {
   const tool_arguments = JSON.stringify({ todos })
   run.steps.push({
@@ -183,24 +197,33 @@ export function beginTool(world: World, run: Run, name: string, input: object, s
     arguments: JSON.stringify(input),
     content: '',
     status: 'running',
+    started_at: world.now().getTime(),
   }
   run.steps.push(step)
+  const { provider, name: action, path: target } = input as Record<string, unknown>
+  tell(world, run, 'agent_status', { tool_name: name, provider, action, target })
   tellTool(world, run, step, status)
   return step
 }
+
+export type Outcome = 'completed' | 'failed' | 'denied'
 
 export function endTool(
   world: World,
   run: Run,
   step: RunStep,
   result: string,
-  status: 'completed' | 'failed' = 'completed',
+  outcome: Outcome = 'completed',
 ): void {
-  Object.assign(step, { content: result, status })
+  const duration_ms = world.now().getTime() - (step.started_at ?? world.now().getTime())
+  const status = outcome === 'completed' ? 'completed' : 'failed'
+  Object.assign(step, { content: result, status, duration_ms })
   const toolCall = world.toolCalls.get(step.tool_call_id ?? '')
-  if (toolCall && status === 'completed')
+  if (toolCall && outcome === 'completed')
     changeToolCall(world, toolCall, { status: 'succeeded', result_summary: result })
-  tellTool(world, run, step, status)
+  if (toolCall && outcome === 'failed')
+    changeToolCall(world, toolCall, { status: 'failed', error_message: result })
+  tellTool(world, run, step, outcome)
 }
 
 // What the pages hear
@@ -212,9 +235,10 @@ const tellTool = (world: World, run: Run, step: RunStep, status: string) =>
     tool_arguments: step.arguments,
     tool_status: status,
     content: step.content,
+    duration_ms: step.duration_ms,
   })
 
-const tell = (world: World, { conversation, reply }: Run, type: string, data: object) =>
+export const tell = (world: World, { conversation, reply }: Run, type: string, data: object) =>
   world.announce.toSession(conversation.session_id, { type, data: { message_id: reply.id, ...data } })
 
 export function setStatus(

@@ -10,6 +10,8 @@ const THINK_TAG = /<\/?(?:mm:)?think(?:\s[^>]*)?>/gi
 const UNFINISHED_THINK_TAG = /<\/?(?:mm:)?thin(?:k(?:\s[^>]*)?)?$/i
 const TRUNCATION_TAIL = /\n?\.\.\.\[truncated \d+ chars\]$/
 
+export const isTruncated = (text: string): boolean => TRUNCATION_TAIL.test(text.trimEnd())
+
 export function stripUsageFooter(text: string): string {
   const reach = Math.max(0, text.length - FOOTER_REACH)
   const tail = text.slice(reach)
@@ -43,7 +45,7 @@ export function betterAgentText(streamedText: string, finalText: string): string
   const streamed = stripUsageFooter(streamedText).trimEnd()
   const final = stripUsageFooter(finalText).trimEnd()
   if (!final || !streamed) return final || streamed
-  if (TRUNCATION_TAIL.test(final)) return streamed.length >= final.length ? streamed : final
+  if (isTruncated(final)) return streamed.length >= final.length ? streamed : final
   if (streamed.length > final.length && streamed.endsWith(final)) return final
   return streamed.startsWith(final) && !hasEchoBehind(streamed, final) ? streamed : final
 }

@@ -121,13 +121,25 @@ function withoutLosses(row: ChatMessage, patch: Partial<ChatMessage>): Partial<C
 const isChanged = (row: ChatMessage, patch: Partial<ChatMessage>): boolean =>
   Object.entries(patch).some(([field, value]) => row[field as keyof ChatMessage] !== value)
 
+/** No answer stands above its question, whatever the clocks of the two say. */
+export function answersLast(messages: ChatMessage[]): ChatMessage[] {
+  const places = new Map(messages.map(({ id }, index) => [id, index]))
+  const early = messages.filter((row, index) => (places.get(row.in_reply_to ?? '') ?? -1) > index)
+  return early.reduce((rows, row) => {
+    const others = rows.filter((other) => other !== row)
+    return others.toSpliced(others.findIndex(({ id }) => id === row.in_reply_to) + 1, 0, row)
+  }, messages)
+}
+
 function patchRow(messages: ChatMessage[], row: ChatMessage, patch: Partial<ChatMessage>): ChatMessage[] {
   const { isStreaming, ...fields } = withoutLosses(row, patch)
   const in_reply_to = row.in_reply_to ?? replyAnchor(messages).in_reply_to
   const changes = { ...fields, ...(in_reply_to && { in_reply_to }) }
   const changed = isChanged(row, changes) ? { ...row, ...changes } : row
   const next = isStreaming === undefined ? changed : withStreaming(changed, isStreaming)
-  return next === row ? messages : messages.with(messages.lastIndexOf(row), next)
+  if (next === row) return messages
+  const all = messages.with(messages.lastIndexOf(row), next)
+  return next.in_reply_to === row.in_reply_to ? all : answersLast(all)
 }
 
 /** Changes the row of the agent's message, which is made when there is none. */

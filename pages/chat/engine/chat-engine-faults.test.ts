@@ -190,9 +190,11 @@ test.each(Array.from({ length: 60 }, (_, seed) => seed))(
   async (seed) => {
     const random = randomOf(seed)
     const agent = new PlayedAgent(backend, random)
+    backend.latency = () => random.upTo(600)
+    if (random.chance(0.5)) agent.say('Earlier', 'other', 'done')
     backend.connect()
     const engine = open()
-    await pass(1)
+    if (random.chance(0.5)) await pass(random.upTo(700))
     spoil(backend, random)
 
     const typed: string[] = []

@@ -169,7 +169,7 @@ export class ChatEngine {
     this.typeOut.clearAllTypeOutTimers()
     core.conversation += 1
     core.set({ contextUsage: null, error: null, groupMentionNotices: [], editingQueuedMessage: null })
-    this.outgoing.forgetInitialMessage()
+    this.outgoing.forget()
     if (!hasInitialMessage) this.run.stopProcessing()
   }
 

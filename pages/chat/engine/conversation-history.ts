@@ -63,6 +63,8 @@ export class ConversationHistory {
   private generation = 0
   /** The first page was left out while a message was on its way. */
   isMissing = false
+  /** When the first page that is shown was asked for. */
+  private shownSince = 0
   /** Single messages that have changed, with the time: a page that was asked for before doesn't know better. */
   private readonly changedAt = new Map<string, number>()
 
@@ -117,6 +119,7 @@ export class ConversationHistory {
     const { conversation } = core
     this.loadedKey = loadKey
     this.changedAt.clear()
+    this.shownSince = 0
     let hasArrived = false
     const held = getCachedChatSnapshot<Snapshot>(cacheKey)
     core.batch(() => {
@@ -185,13 +188,21 @@ export class ConversationHistory {
 
   /** What has happened to single messages since the page was asked for stays as it is on the screen. */
   private withLaterChanges(page: ChatMessage[], askedAt: number): ChatMessage[] {
-    const later = [...this.changedAt].filter(([, time]) => time >= askedAt).map(([id]) => id)
-    if (later.length === 0) return page
-    const changed = this.core.messages.filter(({ id, isUser }) => isUser && later.includes(id))
-    return changed.reduce(
-      insertByTimestamp,
-      page.filter(({ id }) => !later.includes(id)),
-    )
+    const later = new Set([...this.changedAt].filter(([, time]) => time >= askedAt).map(([id]) => id))
+    if (later.size === 0) return page
+    const changed = new Map(this.core.messages.filter(({ id }) => later.has(id)).map((row) => [row.id, row]))
+    const isGone = (id: string | undefined) => id !== undefined && later.has(id) && !changed.has(id)
+    const rows = page
+      .filter(({ id, in_reply_to }) => !isGone(id) && !isGone(in_reply_to))
+      .map((row) => {
+        const shown = changed.get(row.id)
+        if (!shown) return row
+        return row.isUser ? shown : { ...row, reactions: shown.reactions }
+      })
+    const ids = new Set(rows.map(({ id }) => id))
+    return [...changed.values()]
+      .filter(({ id, isUser }) => isUser && !ids.has(id))
+      .reduce(insertByTimestamp, rows)
   }
 
   private readPage(rawMessages: readonly RawHistoryMessage[], toolCalls: ToolCallPolicy[]): ChatMessage[] {
@@ -203,8 +214,10 @@ export class ConversationHistory {
   private applyHistoryPage(page: HistoryPage, mode: Mode, askedAt: number): void {
     const { core } = this
     const { rawMessages, hasMore, nextBefore } = page
+    if (askedAt < this.shownSince) return
     this.isMissing = mode === 'load' && hasUnconfirmedLocalEcho(core.messages)
     if (this.isMissing) return
+    this.shownSince = askedAt
     const loaded = this.withLaterChanges(this.readPage(rawMessages, page.toolCalls), askedAt)
     const hasPaged = this.nextBefore !== null || this.isStartReached
     const keepsOlder = hasMore && hasPaged && overlapsList(loaded, core.messages)

@@ -5,11 +5,17 @@
 import { extractPiiValues } from '@/core/markup/pii'
 import { mergeMessageStatus } from '../activity/message-status'
 import { isUuid } from '../composer/message-edits'
-import { betterAgentText } from './agent-text'
-import { collapseDuplicateAssistantRows, isSettledRow, withStreaming } from './assistant-rows'
-import type { AgentTraceStep, ChatMessage, PlanItem } from './chat-message'
+import { betterAgentText, isTruncated } from './agent-text'
+import { answersLast, collapseDuplicateAssistantRows, isSettledRow, withStreaming } from './assistant-rows'
+import type { AgentTraceStep, ChatMessage, MessageStatus, PlanItem } from './chat-message'
 import { deepEqual } from './deep-equal'
-import { insertByTimestamp, isLastTurnSettled, isLocalEcho } from './message-list'
+import {
+  giveBackWrongId,
+  insertByTimestamp,
+  isLastTurnSettled,
+  isLocalEcho,
+  isSameText,
+} from './message-list'
 import { mergeTraces } from './streaming-snapshots'
 import { withTrace } from './trace-steps'
 
@@ -20,6 +26,8 @@ const byId = (messages: Rows): Map<string, ChatMessage> => new Map(messages.map(
 const completedItems = (plan: PlanItem[] | undefined): number =>
   plan?.filter(({ status }) => status === 'completed').length ?? 0
 
+const isFinished = (status: MessageStatus | undefined): boolean => status === 'done' || status === 'stopped'
+
 /** A stored answer and what the page saw of it. */
 function mergeAgentRow(loaded: ChatMessage, local: ChatMessage): ChatMessage {
   const status = mergeMessageStatus(local.status, loaded.status)
@@ -28,8 +36,12 @@ function mergeAgentRow(loaded: ChatMessage, local: ChatMessage): ChatMessage {
     ...(local.thinkingStartTime !== undefined && { thinkingStartTime: local.thinkingStartTime }),
     ...(local.thinkingDuration !== undefined && { thinkingDuration: local.thinkingDuration }),
   }
-  if (!loaded.isStreaming)
-    return { ...loaded, ...kept, message: betterAgentText(local.message, loaded.message) }
+  if (!loaded.isStreaming) {
+    // What the backend holds of a finished answer is the answer: pieces on the page may have come twice.
+    const isWhole = isFinished(loaded.status) && loaded.message.trim() !== '' && !isTruncated(loaded.message)
+    const message = isWhole ? loaded.message : betterAgentText(local.message, loaded.message)
+    return { ...loaded, ...kept, message }
+  }
 
   const traced = withTrace(loaded, mergeTraces(loaded.agentTrace, local.agentTrace))
   const hasMoreRuns = (local.subagents?.length ?? 0) > (loaded.subagents?.length ?? 0)
@@ -44,8 +56,7 @@ function mergeAgentRow(loaded: ChatMessage, local: ChatMessage): ChatMessage {
     plan: isPlanAhead ? loaded.plan : (local.plan ?? loaded.plan),
     toolDetails: loaded.toolDetails ?? local.toolDetails,
   }
-  const isOver = status === 'done' || status === 'stopped'
-  return withStreaming(merged, !isOver && Boolean(merged.isStreaming))
+  return withStreaming(merged, !isFinished(status) && Boolean(merged.isStreaming))
 }
 
 function mergeRow(loaded: ChatMessage, local: ChatMessage | undefined): ChatMessage {
@@ -88,7 +99,7 @@ function keepUnstoredAnswers(rows: ChatMessage[], local: Rows): ChatMessage[] {
     const named = question < 0 ? answer : { ...answer, in_reply_to: all[question]!.id }
     all = all.toSpliced(question < 0 ? all.length : question + 1, 0, named)
   }
-  return collapseDuplicateAssistantRows(all)
+  return collapseDuplicateAssistantRows(answersLast(all))
 }
 
 /** The drawn rows stay the same ones. */
@@ -116,7 +127,11 @@ export function mergeLoadedHistory(loaded: Rows, local: Rows): ChatMessage[] {
 }
 
 /** For a conversation that may have missed something: what was typed on the page stays until the backend has it. */
-export function mergeReconciledHistory(loaded: Rows, local: Rows): ChatMessage[] {
+export function mergeReconciledHistory(loaded: Rows, listed: Rows): ChatMessage[] {
+  const local = loaded.reduce(
+    (rows, { id, isUser, message }) => (isUser ? giveBackWrongId(rows, id, message) : rows),
+    [...listed],
+  )
   const localById = byId(local)
   const rows = loaded.map((row) => mergeRow(row, localById.get(row.id)))
   const named = new Set<number>()
@@ -150,7 +165,7 @@ function isEchoOf(echo: ChatMessage, stored: ChatMessage): boolean {
   if (echo.senderUserId && stored.senderUserId && echo.senderUserId !== stored.senderUserId) return false
   const text = echo.message
   if (!text) return !stored.message && deepEqual(echo.media, stored.media)
-  return stored.message.endsWith(text) || extractPiiValues(text, stored.message) !== null
+  return stored.message.endsWith(text) || isSameText(text, stored.message)
 }
 
 // Traces

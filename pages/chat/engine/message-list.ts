@@ -82,9 +82,37 @@ export interface UserEcho {
   timestamp?: Date | undefined
 }
 
+/** Whether the stored text is what was typed, with personal data masked at most. */
+export const isSameText = (typed: string, stored: string | undefined): boolean =>
+  stored !== undefined && (typed === stored || extractPiiValues(typed, stored) !== null)
+
+/**
+ * A status that came before its message may have named the wrong one of several. It gives the name back to the one
+ * whose text the backend has under it.
+ */
+export function giveBackWrongId(
+  messages: ChatMessage[],
+  id: string,
+  storedText: string | undefined,
+): ChatMessage[] {
+  const index = messages.findLastIndex((message) => message.id === id)
+  const named = messages[index]
+  if (!named?.isUser || !named.clientId || named.clientId === id || isSameText(named.message, storedText))
+    return messages
+  const rightOne = messages.findIndex(
+    (message) => isLocalEcho(message) && isSameText(message.message, storedText),
+  )
+  const echo = messages[rightOne]
+  if (!echo) return messages
+  return messages
+    .with(index, { ...named, id: named.clientId })
+    .with(rightOne, { ...echo, id, clientId: echo.clientId ?? echo.id })
+}
+
 /** The backend's copy of the user's own message takes the place of the page's. */
-export function reconcileUserEcho(messages: ChatMessage[], echo: UserEcho): ChatMessage[] {
+export function reconcileUserEcho(listed: ChatMessage[], echo: UserEcho): ChatMessage[] {
   const { stableId, content } = echo
+  const messages = giveBackWrongId(listed, stableId, content)
   const confirmed = (message: ChatMessage): ChatMessage => ({
     ...message,
     status: mergeMessageStatus(message.status, echo.status),
@@ -98,9 +126,9 @@ export function reconcileUserEcho(messages: ChatMessage[], echo: UserEcho): Chat
       }),
   })
   if (messages.some(({ id }) => id === stableId)) return changeMessage(messages, stableId, confirmed)
-  const isSameText = ({ message }: ChatMessage) =>
-    content !== undefined && (message === content || extractPiiValues(message, content) !== null)
-  const sameText = messages.findLastIndex((message) => isLocalEcho(message) && isSameText(message))
+  const sameText = messages.findLastIndex(
+    (message) => isLocalEcho(message) && isSameText(message.message, content),
+  )
   const index = sameText < 0 ? messages.findLastIndex(isLocalEcho) : sameText
   return index < 0 ? messages : adoptId(messages, index, stableId, confirmed(messages[index]!))
 }

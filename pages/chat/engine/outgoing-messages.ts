@@ -47,8 +47,10 @@ export class OutgoingMessages {
     return Boolean(initialMessage) && this.initial.sent !== initialMessage
   }
 
-  forgetInitialMessage(): void {
+  /** For another conversation. */
+  forget(): void {
     this.initial = { shown: null, sent: null }
+    this.sent.clear()
   }
 
   private send(rowId: string, payload: object): void {
@@ -204,11 +206,11 @@ export class OutgoingMessages {
     const session = this.session()
     const waiting = new Set(this.core.messages.filter(isLocalEcho).map(({ id }) => id))
     for (const [rowId, frame] of this.sent) {
-      if (!waiting.has(rowId)) this.sent.delete(rowId)
-      else if (session?.status.isSessionReady && (frame.epoch ?? Infinity) < session.status.reconnectEpoch) {
-        frame.epoch = session.status.reconnectEpoch
-        session.send(frame.payload)
-      }
+      if (!waiting.has(rowId) || !session?.status.isSessionReady) continue
+      const { reconnectEpoch } = session.status
+      if ((frame.epoch ?? reconnectEpoch) === reconnectEpoch) continue
+      frame.epoch = reconnectEpoch
+      session.send(frame.payload)
     }
   }
 }

@@ -12,6 +12,7 @@ import {
 } from '../activity/message-status'
 import { parseReactions, replaceMessageContent, setMessageReactions } from '../composer/message-edits'
 import type { AgentRun } from './agent-run'
+import { isTruncated } from './agent-text'
 import { collapseDuplicateAssistantRows, localId } from './assistant-rows'
 import type { ChatMessage, GroupMentionNotice, MessageStatus } from './chat-message'
 import type { ConversationHistory } from './conversation-history'
@@ -193,8 +194,9 @@ const CHANGES: Readonly<Record<string, Change>> = {
 }
 
 function followStatus(parts: EngineParts, id: string, status: MessageStatus, frame: RealtimeFrame): void {
-  const { core, run, toolCalls, writtenFiles } = parts
+  const { core, run, history, toolCalls, writtenFiles } = parts
   const thread = core.runThreadId
+  history.noteChange(id)
   core.setMessages((messages) =>
     settleOnRunStatus(
       applyMessageStatus(messages, id, status, timeOf(frame.timestamp)),
@@ -311,8 +313,9 @@ const answersOther = (row: ChatMessage, { in_reply_to }: ChatMessage): boolean =
 /** A whole message of the agent ends what streamed in of it, or is typed out when nothing did. */
 function showAnswer(parts: EngineParts, answer: ChatMessage): void {
   const { core, run, typeOut } = parts
-  const { id, message: text, media, reactions, fileConflicts, status, hasTrace } = answer
+  const { id, message: text, media, reactions, fileConflicts, status, hasTrace, in_reply_to } = answer
   const extras: Partial<ChatMessage> = {
+    ...(in_reply_to && { in_reply_to }),
     ...(media && { media }),
     ...(reactions && { reactions }),
     ...(fileConflicts && { fileConflicts }),
@@ -336,6 +339,8 @@ function showAnswer(parts: EngineParts, answer: ChatMessage): void {
         ...row,
         ...extras,
         id,
+        // The whole message is what was said; pieces of it may have come twice.
+        message: isTruncated(text) ? row.message : text,
         hasTrace: row.hasTrace || hasTrace,
         ...(merged && { status: merged }),
       })),
@@ -352,7 +357,7 @@ function showAnswer(parts: EngineParts, answer: ChatMessage): void {
     message: '',
     timestamp: answer.timestamp,
     isUser: false,
-    in_reply_to: answer.in_reply_to ?? question?.id,
+    in_reply_to: in_reply_to ?? question?.id,
     isStreaming: true,
     thinkingStartTime: Date.now(),
   }

@@ -10,6 +10,8 @@ export const uuid = (number: number): string =>
 export type Row = Record<string, unknown> & { id: string; role: string }
 export type Frame = Record<string, unknown>
 
+const wait = (milliseconds: number) => new Promise((resolve) => setTimeout(resolve, milliseconds))
+
 export const ME = 'me'
 export const SESSION = 'session'
 
@@ -63,8 +65,14 @@ export class PlayedBackend {
     this.tell({ type, data })
   }
 
-  readonly fetch = async (): Promise<HistoryPage> =>
-    toHistoryPage(structuredClone({ messages: this.rows, tool_calls: this.toolCalls, has_more: false }))
+  /** Milliseconds that an answer is under way, while things go on. */
+  latency = (): number => 0
+
+  readonly fetch = async (): Promise<HistoryPage> => {
+    const answer = structuredClone({ messages: this.rows, tool_calls: this.toolCalls, has_more: false })
+    await wait(this.latency())
+    return toHistoryPage(answer)
+  }
 }
 
 export const engineOptions = (

@@ -1,14 +1,15 @@
 /** What a local agent says to the service while it works, and the model that tells it what to do. */
-import { keepWritten, worktreeOfThread } from '../agent-files'
 import { requireCredential } from '../agent-credentials'
+import { finishTool, worktreeOfThread } from '../agent-files'
 import { movesFor } from '../agent-script'
-import type { Request } from '../agent-script'
+import type { Request, Subagent } from '../agent-script'
 import { publicGet, publicPost, Refusal, text } from '../call'
 import type { CallContext } from '../call'
 import type { Conversation } from '../conversation-records'
 import {
   endLocalTurn,
   hearRequest,
+  hearThought,
   hearTool,
   hearWords,
   isWaiting,
@@ -17,8 +18,9 @@ import {
   takeLocalTurn,
 } from '../local-turns'
 import { openRemote } from '../repositories'
-import { endTool, findRun, presentRun } from '../turns'
-import type { Run } from '../turns'
+import { runSubagents } from '../subagents'
+import { findRun, presentRun, takeWordsBack } from '../turns'
+import type { Outcome, Run } from '../turns'
 
 /** The threads that the agent works for. */
 function ownThreads(context: CallContext): Conversation[] {
@@ -70,9 +72,19 @@ export const agentTurns = [
     if (run?.isLocal) run.stop.abort()
   }),
 
+  publicPost('/agent/turns/:turnId/steps/:place/thought', (context) =>
+    hearThought(requireTurn(context), placeIn(context), text(context.body.text)),
+  ),
+
   publicPost('/agent/turns/:turnId/steps/:place/words', (context) =>
     hearWords(context.world, requireTurn(context), placeIn(context), text(context.body.text)),
   ),
+
+  publicPost('/agent/turns/:turnId/steps/:place/retry', (context) => {
+    const run = requireTurn(context)
+    const step = run.steps[placeIn(context)]
+    if (step) takeWordsBack(context.world, run, step)
+  }),
 
   publicPost('/agent/turns/:turnId/steps/:place/tool', (context) => {
     const { name, input } = context.body
@@ -83,14 +95,22 @@ export const agentTurns = [
     hearRequest(context.world, requireTurn(context), placeIn(context), context.body as unknown as Request),
   ),
 
+  /** The service itself has the subagents work, wherever the agent runs that sends them out. */
+  publicPost('/agent/turns/:turnId/steps/:place/subagents', async (context) => {
+    const run = requireTurn(context)
+    return { result: await runSubagents(context.world, run, context.body.agents as Subagent[]) }
+  }),
+
   publicPost('/agent/turns/:turnId/steps/:place/result', (context) => {
-    const { result, failed } = context.body
     const run = requireTurn(context)
     const step = run.steps[placeIn(context)]
-    if (step?.name === 'write' && !failed)
-      keepWritten(context.world, run.conversation, JSON.parse(step.arguments ?? '{}'), true)
-    if (step?.status === 'running')
-      endTool(context.world, run, step, text(result), failed ? 'failed' : 'completed')
+    const { result, outcome, meanwhile } = context.body
+    if (step?.status !== 'running') return
+    finishTool(context.world, run, step, {
+      result: text(result),
+      outcome: (outcome as Outcome | undefined) ?? 'completed',
+      ...(typeof meanwhile === 'string' && { meanwhile }),
+    })
   }),
 
   publicPost('/agent/turns/:turnId/end', (context) =>

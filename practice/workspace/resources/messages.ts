@@ -6,6 +6,7 @@ import { toggleReaction } from '../chat-frames'
 import type { Conversation, StoredMessage } from '../conversation-records'
 import { addMessage, audienceOf, messagesOf, requireConversation, requireMessage } from '../conversations'
 import { historyPage } from '../history'
+import { subagentsOf } from '../subagents'
 import { runSteps, stopRun } from '../turns'
 import { isoNow } from '../world'
 
@@ -89,7 +90,7 @@ export const messages = [
   post('/messages/:id/reactions', (context) => {
     const { message, conversation } = requireMessage(context)
     toggleReaction(context.world, conversation, context.userId, message.id, text(context.body.emoji))
-    return { reactions: message.reactions }
+    return { message_id: message.id, reactions: message.reactions }
   }),
 
   get<MessagePreview>('/messages/:id/preview', (context) => {
@@ -104,7 +105,7 @@ export const messages = [
     Object.assign(message, { content, edited_at: isoNow(context.world) })
     const { id: message_id, edited_at, sender_user_id } = message
     announce(context, conversation, 'message_edited', { message_id, content, edited_at, sender_user_id })
-    return message
+    return { message_id, content, edited_at }
   }),
 
   get<Record<string, unknown>>('/messages/:id/forward', (context) => {
@@ -125,13 +126,14 @@ export const messages = [
     message.media = texts(context.body.media)
     const { id: message_id, content, media } = message
     announce(context, conversation, 'queue_message_updated', { message_id, content, media })
-    return message
+    return { message_id, content, media }
   }),
   del('/messages/:id/queue', (context) => {
     const { message, conversation } = requireQueuedMessage(context)
     const all = messagesOf(context.world, conversation)
     all.splice(all.indexOf(message), 1)
     announce(context, conversation, 'queue_message_deleted', { message_id: message.id })
+    return { message_id: message.id }
   }),
 
   post('/messages/:id/stop', (context) => {
@@ -139,9 +141,5 @@ export const messages = [
     return stopRun(context.world, message.in_reply_to ?? message.id)
   }),
 
-  /** The scripted agent works alone. */
-  get('/messages/:id/subagents', (context) => {
-    requireMessage(context)
-    return []
-  }),
+  get('/messages/:id/subagents', (context) => subagentsOf(context.world, requireMessage(context).message.id)),
 ]

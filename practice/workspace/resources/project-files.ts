@@ -5,6 +5,7 @@ import { basename } from 'node:path/posix'
 
 import { lookup } from 'mime-types'
 
+import { takeNextTurn } from '../agent'
 import { del, get, patch, post, publicGet, Refusal, Reply, text } from '../call'
 import type { CallContext } from '../call'
 import { requireMessage } from '../conversations'
@@ -143,7 +144,7 @@ export const projectFiles = [
 
   post('/projects/:projectId/messages/:messageId/file-conflicts/resolve', (context) => {
     requireProject(context)
-    const { message } = requireMessage(context, context.params.messageId)
+    const { message, conversation } = requireMessage(context, context.params.messageId)
     const { conflict_path, action, new_path } = context.body
     const conflicts = message.metadata?.file_conflicts
     const conflict = Array.isArray(conflicts)
@@ -151,6 +152,7 @@ export const projectFiles = [
       : undefined
     if (!conflict) throw new Refusal(404, 'This conflict is no longer open.')
     conflict.resolution = { action, new_path, resolved_at: isoNow(context.world) }
+    takeNextTurn(context.world, conversation)
     return conflict
   }),
 ]

@@ -1,0 +1,269 @@
+/** One conversation for each thing that an agent can show, and what to type for it. */
+import type { Move, Request } from './agent-script'
+
+interface Showcase {
+  /** What to type; more words around it do no harm. */
+  ask: string
+  shows: string
+  moves: readonly Move[]
+}
+
+export const say = (text: string): Move => ({ kind: 'say', text })
+
+type ToolMove = Extract<Move, { kind: 'tool' }>
+
+export const tool = (
+  name: string,
+  input: Record<string, unknown>,
+  result: string,
+  more: Partial<Pick<ToolMove, 'milliseconds' | 'outcome' | 'meanwhile'>> = {},
+): Move => ({ kind: 'tool', name, input, result, milliseconds: 900, ...more })
+
+const plan = (...statuses: string[]): Move => ({
+  kind: 'plan',
+  todos: ['Read what is there', 'Measure it', 'Write it better', 'Sum up'].map((content, place) => ({
+    content,
+    status: statuses[place] ?? 'pending',
+  })),
+})
+
+/** Asks for an approval, then does what it was for. */
+export const publishing: readonly Move[] = [
+  {
+    kind: 'approval',
+    provider: 'vercel',
+    action: 'create_deployment',
+    input: { branch: 'checkout-speed', target: 'preview' },
+    summary: 'Publish the branch checkout-speed to the preview server',
+    result: 'Published in 21 s',
+  },
+  say('Done: the preview of `checkout-speed` is up. It opens in 1.1 s on a phone.'),
+]
+
+const question = (question: string, kind: string, options: string[] = []) => ({
+  question,
+  kind,
+  options,
+  allow_custom: kind !== 'text',
+})
+
+const ask = (summary: string, input: Record<string, unknown>): Request => ({ kind: 'ask', summary, input })
+
+const HOURS = '# Opening hours\n\nMonday to Friday, 9 to 18\n'
+
+export const showcases: readonly Showcase[] = [
+  {
+    ask: 'Speed up the checkout page',
+    shows: 'a plan that fills up, thoughts, and tools that read, run and edit',
+    moves: [
+      plan('in_progress'),
+      {
+        kind: 'think',
+        text: 'Four seconds are too long for a list of items. The sums are the first suspect.',
+      },
+      tool('read', { path: 'src/checkout/page.tsx' }, '120 lines'),
+      say('The page asks for the totals of the cart each time one item changes. Let me measure that.'),
+      plan('completed', 'in_progress'),
+      tool('bash', { command: 'npm run profile' }, 'recalculateTotals: 2.7 s of 4.0 s', {
+        milliseconds: 1800,
+      }),
+      plan('completed', 'completed', 'in_progress'),
+      tool(
+        'edit',
+        {
+          path: 'README.md',
+          block:
+            '<<<<<<< SEARCH\n| `src/checkout` | the page on which people pay, and the sums on it |\n=======\n' +
+            '| `src/checkout` | the page on which people pay; its sums are made once a change |\n>>>>>>> REPLACE',
+        },
+        '+1 −1',
+      ),
+      plan('completed', 'completed', 'completed', 'completed'),
+      say(
+        'Two thirds of the time went into `recalculateTotals()`: it ran **once for each item**, each time for the ' +
+          'whole cart.\n\n- It now runs once a change, and the page is ready in 1.1 s instead of 4.0 s.\n- Nothing ' +
+          'else on the page depends on the calls in between.\n\nShall I publish a preview?',
+      ),
+    ],
+  },
+  {
+    ask: 'Run the tests',
+    shows: 'tools that succeed, fail and are refused',
+    moves: [
+      tool('bash', { command: 'npm run lint' }, 'No problems found'),
+      tool('bash', { command: 'npm test' }, '1 of 42 tests failed: cart keeps its items between visits', {
+        milliseconds: 1800,
+        outcome: 'failed',
+      }),
+      say('One test fails. It may be the stored cart of an earlier run; I try to clear it.'),
+      tool(
+        'bash',
+        { command: 'rm -rf ~/.cache' },
+        'This project doesn’t let agents delete files outside of it.',
+        {
+          outcome: 'denied',
+        },
+      ),
+      say('41 of 42 tests pass. The last one needs a clean cache, which only you can clear.'),
+    ],
+  },
+  {
+    ask: 'Publish the preview',
+    shows: 'an approval',
+    moves: [say('The branch is ready. Publishing it needs your approval.'), ...publishing],
+  },
+  {
+    ask: 'Ask me what matters',
+    shows: 'questions with one answer, several answers and words of your own',
+    moves: [
+      ask('What matters most to you here?', {
+        questions: [
+          question('What matters most to you here?', 'single_select', [
+            'That it is quick to do',
+            'That it lasts',
+            'That it looks good',
+          ]),
+          question('Who should hear of it?', 'multi_select', ['The team', 'Our customers', 'The press']),
+          question('Is there anything else to know?', 'text'),
+        ],
+      }),
+      say('Thank you. I keep that in mind and come back with a proposal that puts it first.'),
+    ],
+  },
+  {
+    ask: 'Suggest a skill',
+    shows: 'a proposal to save',
+    moves: [
+      say('We did this three times now. It could be a skill of the workspace.'),
+      ask('Save "release-notes" as a skill?', {
+        proposal: {
+          kind: 'skill',
+          name: 'release-notes',
+          description: 'How we write release notes: for customers, in the order of what they notice.',
+          content:
+            '# Release notes\n\n1. Begin with what customers notice.\n2. One sentence for each change.\n3. No ticket numbers.',
+        },
+      }),
+      say('All right. From now on I follow it.'),
+    ],
+  },
+  {
+    ask: 'Set up the payment key',
+    shows: 'a request for a secret, which no agent ever sees',
+    moves: [
+      ask('Add PAYMENT_API_KEY', {
+        secret_name: 'PAYMENT_API_KEY',
+        questions: [question('The test shop needs the key of the payment service.', 'text')],
+      }),
+      say('The test shop can take payments now.'),
+    ],
+  },
+  {
+    ask: 'Connect the issue tracker',
+    shows: 'a suggestion of apps to turn on',
+    moves: [
+      ask('Turn on GitHub?', {
+        connector_ids: ['integration:github'],
+        questions: [
+          question('With GitHub I can read the issues myself.', 'single_select', ['Done', 'Not now']),
+        ],
+      }),
+      say('Good. I look through the open issues next time you ask.'),
+    ],
+  },
+  {
+    ask: 'Send out helpers',
+    shows: 'subagents, each with a conversation of its own',
+    moves: [
+      say('That is two questions at once. I let two helpers look into them.'),
+      {
+        kind: 'subagents',
+        agents: [
+          {
+            name: 'researcher',
+            title: 'Prices of other shops',
+            tools: [
+              { name: 'websearch', input: { query: 'rain jacket price' }, result: '8 results' },
+              { name: 'webfetch', input: { url: 'https://shop.example/jackets' }, result: '24 jackets' },
+            ],
+            answer: 'Rain jackets cost between 79 € and 129 € elsewhere; ours costs 99 €.',
+          },
+          {
+            name: 'analyst',
+            title: 'Our own sales',
+            tools: [{ name: 'read', input: { path: 'data/orders.csv' }, result: '1,284 lines' }],
+            answer: 'We sold 212 rain jackets in week 14, 40 more than the week before.',
+          },
+        ],
+      },
+      say('Our price is in the middle, and sales go up: I would leave it as it is.'),
+    ],
+  },
+  {
+    ask: 'Write the weekly report',
+    shows: 'a file written, a file attached and an artifact',
+    moves: [
+      tool(
+        'write',
+        { path: 'reports/this-week.md', content: '# This week\n\n1,284 orders, up 6 %.\n' },
+        '+3',
+      ),
+      tool('upload_file', { path: 'this-week.csv', content: 'day,orders\nMonday,203\nTuesday,188\n' }, ''),
+      say(
+        'The report is in `reports/this-week.md`. The days side by side:\n\n' +
+          '<<artifact:this-week title="Orders of this week" type="image/svg+xml">>\n' +
+          '<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 200 110" font-family="sans-serif" font-size="11">' +
+          '<rect x="30" y="20" width="50" height="70" rx="4" fill="#0b7285"/><text x="35" y="105">Monday</text>' +
+          '<rect x="110" y="26" width="50" height="64" rx="4" fill="#0b7285"/><text x="115" y="105">Tuesday</text>' +
+          '</svg>\n<</artifact>>',
+      ),
+    ],
+  },
+  {
+    ask: 'Change the opening hours',
+    shows: 'a conflict with what a colleague wrote meanwhile; the next message waits until it is settled',
+    moves: [
+      tool('write', { path: 'notes/opening-hours.md', content: HOURS }, '+3'),
+      tool('write', { path: 'notes/opening-hours.md', content: `${HOURS}Saturday, 10 to 14\n` }, '+1', {
+        meanwhile: `${HOURS}Closed on 1 May\n`,
+      }),
+      say('Somebody changed the same file while I was writing. Please look which of the two should stay.'),
+    ],
+  },
+  {
+    ask: 'Try it until it works',
+    shows: 'an answer that breaks off and begins again',
+    moves: [
+      {
+        kind: 'say',
+        firstTry: 'The numbers of last week are on their w',
+        text: 'The numbers of last week: 1,284 orders, 6 % more than the week before.',
+      },
+    ],
+  },
+  {
+    ask: 'Look it up in Chrome',
+    shows: 'a tool that waits for your own Chrome, and goes on without it',
+    moves: [
+      {
+        kind: 'client',
+        name: 'chrome_navigate',
+        summary: 'Open the delivery page',
+        input: { url: 'https://delivery.example/status' },
+        result: 'No Chrome has answered.',
+      },
+      say('I can’t reach your Chrome. Is Orvel’s extension on?'),
+    ],
+  },
+]
+
+const plain = (text: string): string => text.toLowerCase().replaceAll(/[^\p{L}\p{N}]+/gu, ' ')
+
+export const showcaseFor = (message: string): Showcase | undefined =>
+  showcases.find(({ ask }) => plain(message).includes(plain(ask)))
+
+/** The same list as a message. */
+export const menu = (): string =>
+  `I follow a script here. Write one of these:\n\n${showcases
+    .map(({ ask, shows }) => `- **${ask}**: ${shows}`)
+    .join('\n')}\n\nWrite several messages while I work, and they wait for their turn.`
