@@ -11,7 +11,8 @@ const OPENING = '<<artifact:'
 const CLOSING = '<</artifact>>'
 
 const ATTRIBUTE = /([A-Za-z_][\w-]*)=(?:"([^"]*)"|'([^']*)')/g
-const OPENING_TAG_BODY = `${OPENING}([^\\s>]+)((?:\\s+[A-Za-z_][\\w-]*=(?:"[^"]*"|'[^']*'))+)\\s*`
+// The identifier's length has a limit so that a hostile text stays cheap to read.
+const OPENING_TAG_BODY = `${OPENING}([^\\s>]{1,300})((?:\\s+[A-Za-z_][\\w-]*=(?:"[^"]*"|'[^']*'))+)\\s*`
 const openingTags = (): RegExp => new RegExp(`${OPENING_TAG_BODY}>>`, 'g')
 const EMPTY_ELEMENT = new RegExp(`(${OPENING_TAG_BODY})></artifact>>`, 'g')
 
@@ -45,15 +46,19 @@ const decodeAndCloseEmptyElements = (text: string): string =>
   decodeMarkupEntities(text).replaceAll(EMPTY_ELEMENT, `$1>>${CLOSING}`)
 
 /** A tag that only names a file needs no closing tag: it becomes a block with an empty body. */
-const closeDanglingFileTags = (text: string): string =>
-  text.replaceAll(openingTags(), (tag, _identifier, attributes: string, offset: number) => {
+const closeDanglingFileTags = (text: string): string => {
+  // Looked up once for all tags before it.
+  let closing = 0
+  return text.replaceAll(openingTags(), (tag, _identifier, attributes: string, offset: number) => {
     const rest = offset + tag.length
-    const closing = text.indexOf(CLOSING, rest)
+    if (closing < rest) closing = text.indexOf(CLOSING, rest)
+    if (closing < 0) closing = text.length
     const next = text.indexOf(OPENING, rest)
-    const isClosed = closing >= 0 && (next < 0 || closing < next)
+    const isClosed = closing < text.length && (next < 0 || closing < next)
     const namesFile = Boolean(parseArtifactAttributes(attributes).file?.trim())
     return isClosed || !namesFile ? tag : tag + CLOSING
   })
+}
 
 /** The one text in which blocks are looked for. Block positions refer to it. */
 export const normalizeArtifactMarkup = (text: string): string =>

@@ -2,7 +2,7 @@
 import { mayHoldMarkup } from './entities'
 import { decodePercentEscapes, markdownLink } from './links'
 import { mentionLabel, pageMention, type MentionLookups } from './mention-labels'
-import { isBroadcastScope, mentionTarget, tokenizeMentions } from './mentions'
+import { isBroadcastScope, mentionTarget, replaceMentions } from './mentions'
 import type { BroadcastScope, MentionTarget, MentionToken } from './mentions'
 
 export type MentionHref =
@@ -36,13 +36,7 @@ const mentionToMarkdown = (token: MentionToken, lookups: MentionLookups): string
 }
 
 export const mentionTokensToMarkdown = (text: string, lookups: MentionLookups = {}): string =>
-  mayHoldMarkup(text)
-    ? tokenizeMentions(text)
-        .map((segment) =>
-          segment.kind === 'text' ? segment.text : mentionToMarkdown(segment.token, lookups),
-        )
-        .join('')
-    : text
+  mayHoldMarkup(text) ? replaceMentions(text, (token) => mentionToMarkdown(token, lookups)) : text
 
 export const parseMentionHref = (href: string): MentionHref | null => {
   const rest = /^mention:([^]*)$/.exec(href)?.[1]

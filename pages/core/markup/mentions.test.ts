@@ -119,8 +119,19 @@ describe('links', () => {
     ['[a](file:src/a.ts) <<file:b>>', '[a](file:src/a.ts) <<file:b>>'],
     ['"file:a.ts"', '"<<file:a.ts>>"'],
     ['Makefile:12 and profile:read', 'Makefile:12 and profile:read'],
+    ['```json\n"a": "file:../a"\n``` and `file:b`', '```json\n"a": "file:../a"\n``` and `file:b`'],
+    [
+      '<<artifact:a title="A">>file:a<</artifact>> file:b',
+      '<<artifact:a title="A">>file:a<</artifact>> <<file:b>>',
+    ],
   ])('turns bare file references into tokens: %s', (text, expected) => {
     expect(fileLinksToMentions(text)).toBe(expected)
+  })
+
+  it('leads to a file whose name holds parentheses', () => {
+    const markdown = mentionTokensToMarkdown('<<file:notes (a).txt>>')
+    expect(markdown).toBe('[@notes (a).txt](file:notes%20%28a%29.txt)')
+    expect(filePathFromHref('file:notes%20%28a%29.txt')).toBe('notes (a).txt')
   })
 
   it('reads the path of a file link', () => {
@@ -147,6 +158,9 @@ describe('plain text', () => {
     ['Read <<artifact:a title="The plan">>…<</artifact>> now', 'Read [The plan] now'],
     ['Wait… <<user:u', 'Wait'],
     ['<<user:u', ''],
+    ['cout << x;\nreturn <<user:u1>>', 'cout << x;\nreturn @Mina'],
+    ['cat <<EOF\nhello\nEOF', 'cat <<EOF\nhello\nEOF'],
+    ['Write `<<user:u1>>` for <<user:u1>>', 'Write `<<user:u1>>` for @Mina'],
   ])('%s', (text, plain) => {
     expect(markupToPlainText(text, lookups)).toBe(plain)
   })
@@ -157,6 +171,10 @@ it.each([
   ['Done. <<user:u1>>', 'Done. <<user:u1>>'],
   ['&lt;&lt;user:u1&gt;&gt;', '<<user:u1>>'],
   ['a &amp; b', 'a &amp; b'],
+  ['Done. <<email::1', 'Done'],
+  ['Here: <<artifact:a title="The p', 'Here:'],
+  ['The end <</artif', 'The end'],
+  ['int x = 1 << 4', 'int x = 1 << 4'],
 ])('cuts a token that is still being written: %s', (text, shown) => {
   expect(cutPartialMention(text)).toBe(shown)
 })

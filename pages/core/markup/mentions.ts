@@ -2,6 +2,7 @@
  * Mention tokens: `<<user:ID>>` and a few bare ones such as `<<orvel>>`. An id is anything without ">" that
  * doesn't begin with a colon: `<<name::x>>` is a placeholder for personal data, never a mention.
  */
+import { outsideCode } from './code-spans'
 import { decodeMarkupEntities } from './entities'
 
 export const AGENT_MENTION_TOKEN = '<<orvel>>'
@@ -96,8 +97,10 @@ const HEAD =
   /<<(?:(orvel|chrome|build_canvas|build_artifact|all|here|channel)>>|(user|group|file|skill|schedule|connection|flow|canvas|artifact|browser_tab|chrome_tab|channel|page|thread):(?=[^:>]))/g
 
 /** The text, its entities decoded, in order as plain pieces and mentions. */
-export const tokenizeMentions = (text: string): MentionSegment[] => {
-  const decoded = decodeMarkupEntities(text)
+export const tokenizeMentions = (text: string): MentionSegment[] =>
+  tokenizeDecoded(decodeMarkupEntities(text))
+
+const tokenizeDecoded = (decoded: string): MentionSegment[] => {
   const segments: MentionSegment[] = []
   let written = 0
   let bracket = -1
@@ -126,12 +129,28 @@ export const tokenizeMentions = (text: string): MentionSegment[] => {
   return segments
 }
 
+/** The text, its entities decoded, with each mention as the caller writes it. In code they stay as typed. */
+export const replaceMentions = (text: string, write: (token: MentionToken) => string): string =>
+  outsideCode(decodeMarkupEntities(text), (prose) =>
+    tokenizeDecoded(prose)
+      .map((segment) => (segment.kind === 'text' ? segment.text : write(segment.token)))
+      .join(''),
+  )
+
+/**
+ * What may stand after the last "<<" of a text that breaks off in its markup: the beginning of a word, a mention, an
+ * artifact's tag, a placeholder. "cout << x" and a shell's "<<EOF" with its lines are none.
+ */
+const UNFINISHED =
+  /^(?:\w*(?:::\w*)?>?|\/\w*>?|(?:user|group|file|skill|schedule|connection|flow|canvas|artifact|browser_tab|chrome_tab|channel|page|thread):(?:[^:>][^>]*>?)?)[….]?$/
+
 /** Drops a token that is still being written at the end of a reply, with the "…" before it. */
 export const cutPartialMention = (text: string): string => {
   const decoded = decodeMarkupEntities(text)
   const opening = decoded.lastIndexOf('<<')
   if (opening < 0) return text
-  if (decoded.includes('>>', opening)) return /&lt;&lt;|&gt;&gt;/.test(text) ? decoded : text
+  if (decoded.includes('>>', opening) || !UNFINISHED.test(decoded.slice(opening + 2)))
+    return /&lt;&lt;|&gt;&gt;/.test(text) ? decoded : text
   return decoded.slice(0, opening).trimEnd().replace(/[….]$/, '').trimEnd()
 }
 

@@ -1,11 +1,11 @@
 /** Placeholders that the backend puts in place of personal data: `<<email::1>>`. */
+import { splitCode } from './code-spans'
 
 export const PII_PLACEHOLDER_PATTERN = /<<\w+::\w+>>/g
 
 /** A whole placeholder, brackets included, and its revealed value. */
 export type PiiValues = Readonly<Record<string, string>>
 
-const CODE_OR_PLACEHOLDER = /(`{3,}|~{3,})[^]*?(?:\1|$)|(`{1,2})[^\n\r]*?\2|<<(\w+::\w+)>>/g
 const MARKDOWN_SPECIALS = /[\\`[\]<>*_~&]/g
 
 export const revealPiiPlaceholders = (text: string, values: PiiValues): string =>
@@ -14,11 +14,17 @@ export const revealPiiPlaceholders = (text: string, values: PiiValues): string =
 /** In code a value stands as it is; elsewhere it is a link that tells what it stands for. */
 export const piiPlaceholdersToLinks = (text: string, values: PiiValues): string => {
   if (!text.includes('::')) return text
-  return text.replaceAll(CODE_OR_PLACEHOLDER, (found, _fence, _ticks, name?: string) => {
-    if (!name) return revealPiiPlaceholders(found, values)
-    const value = values[found] || found
-    return `[${value.replaceAll(MARKDOWN_SPECIALS, String.raw`\$&`)}](pii:${name})`
-  })
+  return splitCode(text)
+    .map((part) =>
+      part.isCode
+        ? revealPiiPlaceholders(part.text, values)
+        : part.text.replaceAll(PII_PLACEHOLDER_PATTERN, (placeholder) => {
+            const value = values[placeholder] || placeholder
+            const shown = value.replaceAll(MARKDOWN_SPECIALS, String.raw`\$&`)
+            return `[${shown}](pii:${placeholder.slice(2, -2)})`
+          }),
+    )
+    .join('')
 }
 
 export const collectPiiPlaceholders = (texts: readonly string[]): string[] =>

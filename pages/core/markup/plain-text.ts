@@ -1,14 +1,12 @@
 import { artifactBlocksToText } from './artifact-blocks'
 import { mayHoldMarkup } from './entities'
 import { mentionLabel, type MentionLookups } from './mention-labels'
-import { cutPartialMention, tokenizeMentions } from './mentions'
+import { cutPartialMention, replaceMentions } from './mentions'
 
 /** A message as titles, previews, copies and notifications show it. */
 export const markupToPlainText = (text: string, lookups: MentionLookups = {}): string => {
   if (!mayHoldMarkup(text)) return text
   const complete = cutPartialMention(text)
   if (!mayHoldMarkup(complete)) return complete
-  return tokenizeMentions(artifactBlocksToText(complete))
-    .map((segment) => (segment.kind === 'text' ? segment.text : mentionLabel(segment.token, lookups)))
-    .join('')
+  return replaceMentions(artifactBlocksToText(complete), (token) => mentionLabel(token, lookups))
 }
