@@ -59,6 +59,8 @@ export interface Artifact {
   conflictProjectId?: string
   conflictMessageId?: string
   conflictSessionId?: string
+  /** The conflict that the viewer shows first. */
+  conflictFocusKey?: string
 }
 
 /** What the panel remembers of one conversation. */

@@ -15,8 +15,8 @@ const isPlainClick = ({ button, metaKey, ctrlKey, shiftKey, altKey }: MouseEvent
   button === 0 && !metaKey && !ctrlKey && !shiftKey && !altKey
 
 function MessageLinkChip({ link }: { link: MessageLink }) {
-  const { data } = useConversationAccess(link)
-  if (data?.access === 'denied') {
+  const conversation = useConversationAccess(link)
+  if (conversation?.access === 'denied') {
     return (
       <span className="text-muted-foreground" title="You don't have access to this conversation">
         <Lock className="mr-1 inline size-3.5 align-[-0.125em]" />
@@ -26,7 +26,9 @@ function MessageLinkChip({ link }: { link: MessageLink }) {
   }
   return (
     <Link to={link.path} className={linkChipClass}>
-      <span className="truncate">{messageLinkLabel(link, data?.access === 'ok' ? data.name : null)}</span>
+      <span className="truncate">
+        {messageLinkLabel(link, conversation?.access === 'ok' ? conversation.name : null)}
+      </span>
     </Link>
   )
 }

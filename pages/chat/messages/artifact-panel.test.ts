@@ -1,5 +1,12 @@
 import { beforeEach, expect, it } from 'vitest'
-import { ArtifactPanelStore, openScheduleArtifact } from './artifact-panel'
+import {
+  ArtifactPanelStore,
+  openCanvasArtifact,
+  openPullRequestArtifact,
+  openScheduleArtifact,
+  setCanvasArtifactTitle,
+  updatePrArtifactTitle,
+} from './artifact-panel'
 
 const panel = () => ArtifactPanelStore.getState()
 const add = (id: string, { time = 1, title = id, fromUser = false } = {}) =>
@@ -70,4 +77,25 @@ it('opens a schedule once, however its id is written', () => {
   openScheduleArtifact('  ')
   expect([...panel().artifacts.keys()]).toEqual(['schedule:s_1'])
   expect(panel().panelOpen).toBe(true)
+})
+
+it('shows a canvas that an agent made once, and never again when the user has closed it', () => {
+  openCanvasArtifact(' C1 ', { title: 'Board', fromUser: false })
+  expect(panel()).toMatchObject({ currentArtifactId: 'canvas:c1', panelOpen: true })
+  panel().closeTab('canvas:c1')
+  openCanvasArtifact('c1', { fromUser: false })
+  expect(tabs()).toBe('')
+  openCanvasArtifact('c1')
+  expect([tabs(), panel().panelOpen]).toEqual(['Canvas', true])
+})
+
+it('names what is open by the latest title that is known', () => {
+  openCanvasArtifact('c1')
+  setCanvasArtifactTitle('c1', ' Board ')
+  openCanvasArtifact('c1')
+  openPullRequestArtifact('p', 's')
+  updatePrArtifactTitle('p', 's', 'Fix the build')
+  updatePrArtifactTitle('p', 'other', 'Nothing')
+  openPullRequestArtifact('p', 's', { title: 'Pull request' })
+  expect(tabs()).toBe('Board Fix the build')
 })

@@ -168,15 +168,67 @@ export function openScheduleArtifact(id: string): void {
   })
 }
 
-export function openPullRequestArtifact(projectId: string, sessionId: string): void {
+const canvasArtifactId = (canvasId: string): string => artifactIdOf('canvas', canvasId)
+const prArtifactId = (projectId: string, sessionId: string): string =>
+  artifactIdOf('pr', projectId, sessionId)
+
+interface CanvasArtifactOptions {
+  title?: string | undefined
+  /** false: an agent made it. It shows unless the user has closed it. */
+  fromUser?: boolean
+}
+
+export function openCanvasArtifact(id: string, { title, fromUser = true }: CanvasArtifactOptions = {}): void {
+  const canvasId = id.trim()
+  if (!canvasId) return
+  const { artifacts, setArtifact, openArtifact, autoRevealArtifact } = ArtifactPanelStore.getState()
+  const artifactId = canvasArtifactId(canvasId)
+  const canvas: Artifact = {
+    id: artifactId,
+    identifier: 'canvas',
+    type: ARTIFACT_TYPES.APP,
+    title: title?.trim() || artifacts.get(artifactId)?.title || 'Canvas',
+    content: '',
+    lastUpdateTime: Date.now(),
+    canvasId,
+  }
+  setArtifact(canvas, { fromUser })
+  if (fromUser) openArtifact(artifactId)
+  else autoRevealArtifact(artifactId)
+}
+
+export function openPullRequestArtifact(
+  projectId: string,
+  sessionId: string,
+  { title, lastUpdateTime = Date.now() }: { title?: string; lastUpdateTime?: number } = {},
+): void {
   const prProjectId = projectId.trim()
   const prSessionId = sessionId.trim()
   if (!prProjectId || !prSessionId) return
-  openThing(artifactIdOf('pr', prProjectId, prSessionId), {
+  openThing(prArtifactId(prProjectId, prSessionId), {
     identifier: 'pull-request',
     type: ARTIFACT_TYPES.PR,
-    title: 'Pull request',
+    title: title?.trim() || 'Pull request',
+    lastUpdateTime,
     prProjectId,
     prSessionId,
   })
 }
+
+/** Renames a tab of that type, if there is one. */
+function retitle(id: string, type: string, title: string, lastUpdateTime?: number): void {
+  const name = title.trim()
+  const known = ArtifactPanelStore.getState().artifacts.get(id)
+  if (!name || known?.type !== type || known.title === name) return
+  ArtifactPanelStore.getState().setArtifact({
+    ...known,
+    title: name,
+    lastUpdateTime: lastUpdateTime ?? known.lastUpdateTime,
+  })
+}
+
+export const setCanvasArtifactTitle = (canvasId: string, title: string): void =>
+  retitle(canvasArtifactId(canvasId.trim()), ARTIFACT_TYPES.APP, title)
+
+export const updatePrArtifactTitle = (projectId: string, sessionId: string, title: string): void =>
+  retitle(prArtifactId(projectId.trim(), sessionId.trim()), ARTIFACT_TYPES.PR, title, Date.now())

@@ -1,9 +1,8 @@
 /** The discussions that hang off messages: threads of their own, shown beside the conversation. */
-import { useAuth } from '@/core/accounts/auth-provider'
+import { useWorkspaceQuery } from '@/core/data/workspace-query'
 import { discussionsApi, type MessageDiscussion } from '@/core/endpoints/discussions'
 import { projectThreadPath } from '@/core/paths'
 import { queryKeys } from '@/core/query/query-keys'
-import { useCachedQuery } from '@/core/query/use-cached-query'
 import { useDiscussionPanelStore } from './discussion-panel'
 
 const replyCounts = (discussions: readonly MessageDiscussion[]): ReadonlyMap<string, number> =>
@@ -17,26 +16,23 @@ const NO_DISCUSSIONS: ReadonlyMap<string, number> = new Map()
 
 /** How many replies the discussion of each message of the thread has. */
 export function useDiscussions(threadId?: string | null): ReadonlyMap<string, number> {
-  const { activeWorkspaceId } = useAuth()
-  const { data = NO_DISCUSSIONS } = useCachedQuery({
-    queryKey: queryKeys.discuss.discussions(activeWorkspaceId, threadId),
+  const { data = NO_DISCUSSIONS } = useWorkspaceQuery({
+    queryKey: (company) => queryKeys.discuss.discussions(company, threadId),
     queryFn: () => discussionsApi.listForThread(threadId!),
     select: replyCounts,
-    enabled: Boolean(activeWorkspaceId && threadId),
+    enabled: Boolean(threadId),
   })
   return data
 }
 
 /** The discussion of a message, begun when there is none yet. */
-export function useDiscussion(messageId?: string | null) {
-  const { activeWorkspaceId } = useAuth()
-  return useCachedQuery<MessageDiscussion>({
-    queryKey: queryKeys.discuss.discussion(activeWorkspaceId, messageId),
+export const useDiscussion = (messageId?: string | null) =>
+  useWorkspaceQuery<MessageDiscussion>({
+    queryKey: (company) => queryKeys.discuss.discussion(company, messageId),
     queryFn: () => discussionsApi.open(messageId!),
-    enabled: Boolean(activeWorkspaceId && messageId),
+    enabled: Boolean(messageId),
     staleTime: Infinity,
   })
-}
 
 /** Goes to the message that a discussion is about, with the discussion open beside it. */
 export async function openDiscussionThread(

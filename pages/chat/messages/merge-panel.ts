@@ -1,3 +1,4 @@
+import type { GitSession } from '@/core/records'
 import { createAtomStore } from '@/core/stores/atom-store'
 import { openPullRequestArtifact } from './artifact-panel'
 
@@ -5,16 +6,20 @@ interface MergePanelState {
   activeProjectId: string | null
   activeSessionId: string | null
   dialogOpen: boolean
+  /** As the merge dialog was last told. */
+  sessionState: GitSession | null
   openMergeDialog: (projectId: string, sessionId: string) => void
   openPrPanel: (projectId: string, sessionId: string) => void
   closeMergeDialog: () => void
+  setSessionState: (sessionState: GitSession | null) => void
+  reset: () => void
 }
+
+const CLOSED = { activeProjectId: null, activeSessionId: null, dialogOpen: false, sessionState: null }
 
 /** The git session whose changes are being merged or reviewed. */
 export const useMergePanelStore = createAtomStore<MergePanelState>((setState) => ({
-  activeProjectId: null,
-  activeSessionId: null,
-  dialogOpen: false,
+  ...CLOSED,
   openMergeDialog: (activeProjectId, activeSessionId) =>
     setState({ activeProjectId, activeSessionId, dialogOpen: true }),
   /** The pull request shows among the artifacts beside the conversation. */
@@ -23,4 +28,6 @@ export const useMergePanelStore = createAtomStore<MergePanelState>((setState) =>
     openPullRequestArtifact(activeProjectId, activeSessionId)
   },
   closeMergeDialog: () => setState({ dialogOpen: false }),
+  setSessionState: (sessionState) => setState({ sessionState }),
+  reset: () => setState(CLOSED),
 }))

@@ -1,7 +1,7 @@
 /** Links to conversations and to single messages of them, as people paste them into what they write. */
-import { useAuth } from '@/core/accounts/auth-provider'
 import { errorStatus } from '@/core/api/errors'
 import { deployment } from '@/core/config'
+import { useWorkspaceQuery } from '@/core/data/workspace-query'
 import { desktopBridge } from '@/core/desktop/bridge'
 import { dmsApi } from '@/core/endpoints/dms'
 import { type MessagePreview, messagesApi } from '@/core/endpoints/messages'
@@ -9,7 +9,6 @@ import { projectsApi } from '@/core/endpoints/projects'
 import { threadsApi } from '@/core/endpoints/threads'
 import { topicsApi } from '@/core/endpoints/topics'
 import { queryKeys } from '@/core/query/query-keys'
-import { useCachedQuery } from '@/core/query/use-cached-query'
 
 export type ConversationKind = 'topic' | 'thread' | 'dm' | 'project'
 
@@ -116,23 +115,31 @@ export const conversationErrorReason = (error: unknown): ConversationErrorReason
   return status === 404 ? 'missing' : null
 }
 
+const visible = async <Data, Refused>(
+  read: () => Promise<Data>,
+  refused: (reason: ConversationErrorReason) => Refused,
+): Promise<Data | Refused> => {
+  try {
+    return await read()
+  } catch (error) {
+    const reason = conversationErrorReason(error)
+    if (reason) return refused(reason)
+    throw error
+  }
+}
+
 /** The message as a link shows it; null when the viewer may not see it. */
-export function useMessagePreview(messageId: string) {
-  const { activeWorkspaceId } = useAuth()
-  return useCachedQuery<MessagePreview | null>({
-    queryKey: queryKeys.messages.preview(activeWorkspaceId, messageId),
-    queryFn: async () => {
-      try {
-        return await messagesApi.preview(messageId)
-      } catch (error) {
-        if (conversationErrorReason(error)) return null
-        throw error
-      }
-    },
-    enabled: Boolean(activeWorkspaceId) && isUuid(messageId),
+export const useMessagePreview = (messageId: string) =>
+  useWorkspaceQuery<MessagePreview | null>({
+    queryKey: (company) => queryKeys.messages.preview(company, messageId),
+    queryFn: () =>
+      visible(
+        () => messagesApi.preview(messageId),
+        () => null,
+      ),
+    enabled: isUuid(messageId),
     staleTime: FIVE_MINUTES,
   })
-}
 
 export type ConversationAccess = { access: 'ok'; name: string } | { access: 'denied' | 'missing' }
 
@@ -142,22 +149,20 @@ const conversationName = async ({ kind, id }: ConversationTarget): Promise<strin
   return (kind === 'topic' ? await topicsApi.get(id) : await threadsApi.get(id)).title ?? ''
 }
 
+const NOWHERE: ConversationTarget = { kind: 'thread', id: '' }
+
 /** Whether the viewer may open the conversation, and what it is called. */
-export function useConversationAccess(target?: ConversationTarget | null) {
-  const { activeWorkspaceId } = useAuth()
-  return useCachedQuery<ConversationAccess>({
-    queryKey: queryKeys.discuss.conversationAccess(activeWorkspaceId, target?.kind ?? '', target?.id ?? ''),
-    queryFn: async () => {
-      if (!target) return { access: 'missing' }
-      try {
-        return { access: 'ok', name: await conversationName(target) }
-      } catch (error) {
-        const reason = conversationErrorReason(error)
-        if (reason) return { access: reason }
-        throw error
-      }
-    },
-    enabled: Boolean(activeWorkspaceId && target),
+export function useConversationAccess(target?: ConversationTarget | null): ConversationAccess | undefined {
+  const { kind, id } = target ?? NOWHERE
+  const { data } = useWorkspaceQuery<ConversationAccess>({
+    queryKey: (company) => queryKeys.discuss.conversationAccess(company, kind, id),
+    queryFn: () =>
+      visible(
+        async () => ({ access: 'ok', name: await conversationName({ kind, id }) }),
+        (reason) => ({ access: reason }),
+      ),
+    enabled: Boolean(id),
     staleTime: FIVE_MINUTES,
   })
+  return id ? data : { access: 'missing' }
 }

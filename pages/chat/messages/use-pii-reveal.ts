@@ -1,10 +1,10 @@
 /** The real values behind the placeholders that the backend puts in place of personal data. */
 import { createContext, useMemo, useState } from 'react'
 import { useAuth } from '@/core/accounts/auth-provider'
+import { useWorkspaceQuery } from '@/core/data/workspace-query'
 import { piiApi } from '@/core/endpoints/pii'
 import { collectPiiPlaceholders, type PiiValues } from '@/core/markup/pii'
 import { queryKeys } from '@/core/query/query-keys'
-import { useCachedQuery } from '@/core/query/use-cached-query'
 
 /** Of one request. */
 const MOST_PLACEHOLDERS = 50
@@ -24,10 +24,10 @@ export function usePiiReveal(texts: readonly string[]): PiiValues {
   const missing = placeholders
     .filter((placeholder) => values[placeholder] === undefined)
     .slice(0, MOST_PLACEHOLDERS)
-  const { data } = useCachedQuery({
-    queryKey: queryKeys.pii.reveal(workspace, missing.join(',')),
+  const { data } = useWorkspaceQuery({
+    queryKey: (company) => queryKeys.pii.reveal(company, missing.join(',')),
     queryFn: () => piiApi.reveal(missing),
-    enabled: Boolean(workspace) && missing.length > 0,
+    enabled: missing.length > 0,
     staleTime: Infinity,
   })
   if (data && missing.length > 0) {

@@ -1,0 +1,28 @@
+import { LayoutDashboard } from 'lucide-react'
+import { lazy, Suspense } from 'react'
+
+const IconByName = lazy(async () => ({ default: (await import('@/ui/icon-by-name')).IconByName }))
+
+interface CanvasIconProps {
+  /** A name of the icon set, or an emoji. */
+  icon?: string | null | undefined
+  className?: string
+}
+
+export function CanvasIcon({ icon, className = '' }: CanvasIconProps) {
+  const standard = <LayoutDashboard className={className} />
+  if (!icon) return standard
+  if (/^[a-z][a-z0-9-]*$/.test(icon)) {
+    return (
+      <Suspense fallback={standard}>
+        <IconByName name={icon} className={className} fallback={standard} />
+      </Suspense>
+    )
+  }
+  if (/^[!-~]/.test(icon)) return standard
+  return (
+    <span aria-hidden className={`inline-grid place-items-center leading-none ${className}`}>
+      {icon}
+    </span>
+  )
+}

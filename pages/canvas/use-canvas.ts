@@ -1,0 +1,15 @@
+import { errorStatus } from '@/core/api/errors'
+import { useWorkspaceQuery } from '@/core/data/workspace-query'
+import { canvasesApi } from '@/core/endpoints/canvases'
+import { queryKeys } from '@/core/query/query-keys'
+
+const THIRTY_SECONDS = 30_000
+
+export const useCanvas = (canvasId?: string | null) =>
+  useWorkspaceQuery({
+    queryKey: (company) => queryKeys.canvases.detail(company, canvasId),
+    queryFn: () => canvasesApi.get(canvasId!),
+    enabled: Boolean(canvasId),
+    staleTime: THIRTY_SECONDS,
+    retry: (failures, error) => failures < 2 && errorStatus(error) !== 404,
+  })

@@ -1,0 +1,36 @@
+import { CalendarClock } from 'lucide-react'
+import { useWorkspaceQuery } from '@/core/data/workspace-query'
+import { schedulesApi } from '@/core/endpoints/schedules'
+import { shortId } from '@/core/markup/mention-labels'
+import { queryKeys } from '@/core/query/query-keys'
+import { describeCron } from '@/schedules/schedule-timing'
+import { Spinner } from '@/ui/spinner'
+import { linkChipClass } from '@/ui/text-styles'
+
+/** An agent may write of a schedule before it has an id, or shorten one. */
+const isScheduleId = (id: string): boolean =>
+  /^[\da-f]{8}-[\da-f]{4}-[1-5][\da-f]{3}-[89ab][\da-f]{3}-[\da-f]{12}$/i.test(id)
+
+export function ScheduleChip({ scheduleId, onClick }: { scheduleId: string; onClick: () => void }) {
+  const id = scheduleId.trim()
+  const { data: schedule, isLoading } = useWorkspaceQuery({
+    queryKey: (company) => queryKeys.schedules.detail(company, id),
+    queryFn: () => schedulesApi.get(id),
+    enabled: isScheduleId(id),
+    staleTime: 60_000,
+    retry: 1,
+  })
+  const title = schedule
+    ? [
+        schedule.name,
+        describeCron(schedule.cron_expression, schedule.timezone),
+        schedule.enabled ? 'Active' : 'Paused',
+      ].join(' · ')
+    : 'Schedule · Click to view'
+  return (
+    <button type="button" title={title} onClick={onClick} className={linkChipClass}>
+      {isLoading ? <Spinner className="size-3" /> : <CalendarClock className="size-3.5" />}
+      <span className="truncate">{schedule?.name || shortId(id)}</span>
+    </button>
+  )
+}

@@ -1,0 +1,30 @@
+import { expect, it } from 'vitest'
+import { extractInlineImages } from './inline-images'
+
+const png = `iVBORw0KGgo${'A'.repeat(220)}`
+const url = `data:image/png;base64,${png}`
+
+it.each([
+  ['a picture in markdown', `See ![a](${url}) here`, 'See  here', [url]],
+  ['the same picture twice', `![a](${url})\n${url}`, '', [url]],
+  ['bare data', `Look\n${png}`, 'Look', [url]],
+  ['data in lines', `${png.slice(0, 100)}\n${png.slice(100)}\n\nThanks`, 'Thanks', [url]],
+  ['words after a picture', `${url} and some words`, 'and some words', [url]],
+  ['a line of words after a picture', `${url}\nThanks for this`, 'Thanks for this', [url]],
+  ['words after its padding', `${url}==Thanks`, 'Thanks', [`${url}==`]],
+  ['short data', png.slice(0, 150), png.slice(0, 150), []],
+  ['no picture', ' a  \n\n\n b', ' a  \n\n\n b', []],
+])('takes out %s', (_name, text, cleanedText, dataUrls) => {
+  expect(extractInlineImages(text)).toEqual({ cleanedText, dataUrls })
+})
+
+it('looks through a long hostile text in no time', async () => {
+  const duration = () => {
+    const begun = performance.now()
+    for (const piece of ['![](data:image/png;base64,', 'data:image/a;base64,A\n', '/9j/', 'iVBORw0KGgo\n'])
+      extractInlineImages(piece.repeat(200_000 / piece.length))
+    return performance.now() - begun
+  }
+  // A busy machine may be slow once, but not every time.
+  await expect.poll(duration).toBeLessThan(5000)
+})
