@@ -1,0 +1,73 @@
+import { ChevronRight, MousePointerClick } from 'lucide-react'
+import { useEffect, useState } from 'react'
+import type { CanvasSelection } from '@/canvas/canvas-selection'
+import { useCanvas } from '@/canvas/use-canvas'
+import { chatFilesApi } from '@/core/endpoints/chat-files'
+import { Badge } from '@/ui/badge'
+import { cacheUploadedFile, getCachedUploadUrl } from '../composer/upload-cache'
+import { openCanvasArtifact } from './artifact-panel'
+import { isUuid } from './message-links'
+
+type Picture = { key: string; url: string | null }
+
+/** The address of the picture; undefined while it loads, null when there is none to show. */
+function useSelectionPicture(key: string | undefined): string | null | undefined {
+  const [loaded, setLoaded] = useState<Picture | null>(null)
+  const cached = key ? getCachedUploadUrl(key) : null
+  const isMissing = Boolean(key) && !cached && loaded?.key !== key
+  useEffect(() => {
+    if (!key || !isMissing) return undefined
+    let isCurrent = true
+    const show = (url: string | null) => {
+      if (isCurrent) setLoaded({ key, url })
+    }
+    chatFilesApi.fetchChatFile(key).then(
+      (file) => show(cacheUploadedFile(key, file)),
+      () => show(null),
+    )
+    return () => {
+      isCurrent = false
+    }
+  }, [key, isMissing])
+  if (!key) return null
+  return cached ?? (loaded?.key === key ? loaded.url : undefined)
+}
+
+interface CanvasSelectionCardProps {
+  selection: CanvasSelection
+  imageKey?: string | undefined
+}
+
+/** The element that a message asks to change. */
+export function CanvasSelectionCard({ selection, imageKey }: CanvasSelectionCardProps) {
+  const { canvasId, version, text } = selection
+  const isUsable = isUuid(canvasId)
+  const { data } = useCanvas(isUsable ? canvasId : null)
+  const name = data?.artifact.name ?? 'Canvas'
+  const picture = useSelectionPicture(imageKey)
+  return (
+    <button
+      type="button"
+      disabled={!isUsable}
+      aria-label={`Open ${name}, selected element from version ${version}`}
+      onClick={() => openCanvasArtifact(canvasId, { title: name })}
+      className="flex w-full max-w-96 items-center gap-3 rounded-lg border border-border bg-surface-raised p-2 text-left enabled:hover:border-border-strong"
+    >
+      <span className="grid h-12 w-16 shrink-0 place-items-center overflow-hidden rounded-md bg-muted text-muted-foreground">
+        {picture && <img src={picture} alt="The selected element" className="size-full object-cover" />}
+        {picture === null && <MousePointerClick />}
+        {picture === undefined && <span className="size-full animate-pulse bg-selected" />}
+      </span>
+      <span className="min-w-0 flex-1">
+        <span className="flex items-center gap-1.5">
+          <span className="truncate font-medium">{name}</span>
+          <Badge>v{version}</Badge>
+        </span>
+        <span className="block truncate text-sm text-muted-foreground">
+          {(!picture && text) || 'Selected element'}
+        </span>
+      </span>
+      <ChevronRight className="text-faint-foreground" />
+    </button>
+  )
+}
