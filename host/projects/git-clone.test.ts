@@ -35,12 +35,18 @@ test('clones a project, then follows its remote', async () => {
   writeFiles(worktree, { 'work.txt': '' })
   gitAs(worktree, 'add', '-A')
   gitAs(worktree, 'commit', '-m', 'Session work')
-  writeFiles(root, { 'README.md': 'changed here\n', 'new.txt': 'stays\n' })
-  const tip = push({ 'README.md': 'two\n' })
+  writeFiles(root, {
+    'README.md': 'changed here\n',
+    'new.txt': 'mine\n',
+    'same.txt': 'same\n',
+    'own.txt': '',
+  })
+  const tip = push({ 'README.md': 'two\n', 'new.txt': 'theirs\n', 'same.txt': 'same\n' })
   expect(await sync()).toEqual(done)
   expect(gitAs(root, 'rev-parse', 'HEAD')).toBe(tip)
   expect(readFileSync(join(root, 'README.md'), 'utf8')).toBe('two\n')
-  expect(gitAs(root, 'status', '--porcelain')).toBe('?? new.txt')
+  const [kept = '', own] = gitAs(root, 'ls-files', '--others', '--exclude-standard').split('\n')
+  expect([readFileSync(join(root, kept), 'utf8'), own]).toEqual(['mine\n', 'own.txt'])
   // The session still knows where it left the main branch.
   expect(gitAs(worktree, 'diff', '--name-only', 'main...HEAD')).toBe('work.txt')
 })

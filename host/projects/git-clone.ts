@@ -11,19 +11,18 @@ import type { ProjectFilesSyncResult } from '../bridge'
 import { projectWorktreesStashPath, workspaceProjectRoot } from '../workspace-paths'
 import { accessFailure, type BackendAccess } from './backend'
 import { fetchLocalCloneCredentials, type LocalCloneCredentials } from './clone-credentials'
-import { askGit, git, gitOk, runGit } from './git'
+import { joinHistory } from './clone-history'
+import { askGit, gitOk, LOCAL_TIMEOUT_MS, NETWORK_TIMEOUT_MS, runGit } from './git'
 import { gitName } from './git-names'
+import { gitPullLatest } from './git-pull'
 import { parseInstallationAuthUrl, sanitizeGitRemoteError } from './installation-auth'
-import { setScrubbedRemoteUrls, withInstallationRemote } from './installation-remote'
+import { setScrubbedRemoteUrls } from './installation-remote'
 import { oneAtATime } from './one-at-a-time'
 import {
   restoreProjectWorktrees,
   stashProjectWorktrees,
   wipeProjectRootPreservingWorktrees,
 } from './worktree-stash'
-
-const NETWORK_TIMEOUT_MS = 600_000
-const LOCAL_TIMEOUT_MS = 60_000
 
 const failure = (error: string): ProjectFilesSyncResult => ({
   success: false,
@@ -96,7 +95,7 @@ export async function ensureLocalGitClone(options: BackendAccess): Promise<Proje
   }
   try {
     await oneAtATime(root, () => replaceClone(root, clone))
-    await joinHistory(root, branch, parseInstallationAuthUrl(url)?.token)
+    await joinHistory(root, branch, url)
   } catch (error) {
     return report(`can't put the new clone in its place project=${projectId}`, error)
   }
@@ -105,29 +104,16 @@ export async function ensureLocalGitClone(options: BackendAccess): Promise<Proje
 }
 
 async function replaceClone(root: string, clone: string): Promise<void> {
+  if (await isUsableGitCheckout(root)) {
+    // The agent was quicker, and may be at work there already.
+    await rm(clone, { recursive: true, force: true })
+    return
+  }
   const stash = await stashProjectWorktrees(root)
   await rm(root, { recursive: true, force: true })
   await rename(clone, root)
   if (stash) await restoreProjectWorktrees(root, stash)
   await gitOk(root, ['worktree', 'repair'], { timeoutMs: LOCAL_TIMEOUT_MS })
-}
-
-/**
- * The new clone begins at the remote's tip, its sessions where the old one stood. This fetches what lies between:
- * without it they would have nothing in common.
- */
-async function joinHistory(root: string, branch: string, installationToken?: string): Promise<void> {
-  const shallow = await readFile(join(root, '.git', 'shallow'), 'utf8').catch(() => '')
-  const beginnings = shallow.split('\n').filter(Boolean)
-  if (beginnings.length < 2) return
-  try {
-    const times = await git(root, ['log', '--no-walk', '--format=%ct', ...beginnings])
-    const first = Math.min(...times.trim().split('\n').map(Number))
-    const options = { installationToken, timeoutMs: NETWORK_TIMEOUT_MS }
-    await git(root, ['fetch', `--shallow-since=${first}`, 'origin', branch], options)
-  } catch (error) {
-    console.warn(`[project-files-sync] sessions keep a history of their own: ${(error as Error).message}`)
-  }
 }
 
 /** Fails when git can't tell: a clone that looks unusable is replaced. */
@@ -164,36 +150,6 @@ async function cloneBeside(root: string, url: string, branchName: string): Promi
     await rm(clone, { recursive: true, force: true }).catch(() => {}) // The next clone tries again.
     throw error
   }
-}
-
-/** Moves the main checkout to the remote's tip. What was changed in tracked files there is given up. */
-export async function gitPullLatest(
-  root: string,
-  cloneUrl: string,
-  branchName: string,
-): Promise<{ updated: boolean }> {
-  const branch = gitName('branch', branchName)
-  if (!parseInstallationAuthUrl(cloneUrl))
-    throw new Error('Missing GitHub App installation credentials for pull. Reconnect the Git integration.')
-  const head = async () => (await git(root, ['rev-parse', 'HEAD'], { timeoutMs: LOCAL_TIMEOUT_MS })).trim()
-  const before = await head()
-  await withInstallationRemote(root, 'origin', cloneUrl, async ({ token }) => {
-    const options = { installationToken: token, timeoutMs: LOCAL_TIMEOUT_MS }
-    // Without a depth: cut off at the new tip, the history would lose what session branches have in common with it.
-    // By name: a fetch for a session may run beside this one, and both would write FETCH_HEAD.
-    const tip = `refs/remotes/origin/${branch}`
-    await git(root, ['fetch', 'origin', `+refs/heads/${branch}:${tip}`], {
-      ...options,
-      timeoutMs: NETWORK_TIMEOUT_MS,
-    })
-    try {
-      await git(root, ['checkout', branch, '--'], options)
-      await git(root, ['reset', '--hard', tip], options)
-    } catch {
-      await git(root, ['checkout', '-B', branch, tip, '--'], options)
-    }
-  })
-  return { updated: (await head()) !== before }
 }
 
 /** Keeps the session worktrees from showing as new files of the main checkout. */

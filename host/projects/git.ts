@@ -13,6 +13,9 @@ import {
 import { removeStaleLock } from './stale-locks'
 
 const GIT_TIMEOUT_MS = 120_000
+/** For what moves a whole repository, and for what only looks at one or changes its files. */
+export const NETWORK_TIMEOUT_MS = 600_000
+export const LOCAL_TIMEOUT_MS = 60_000
 const MOST_OUTPUT = 10 * 1024 * 1024
 
 export interface GitOptions {

@@ -1,5 +1,5 @@
 /** Reads, writes and lists the files of a project, or of a session's worktree, straight from the disk. */
-import { type FileHandle, mkdir, open, readFile, stat, writeFile } from 'node:fs/promises'
+import { type FileHandle, mkdir, open, readFile, rm, stat, writeFile } from 'node:fs/promises'
 import { dirname } from 'node:path'
 
 import type { ProjectRef, RequestAnswer, RequestArgs } from '../bridge'
@@ -69,7 +69,10 @@ export async function writeProjectFile(
     if (entry?.isFile()) await replaceContent(path, bytes)
     else {
       await mkdir(dirname(path), { recursive: true })
-      await writeFile(path, bytes)
+      await writeFile(path, bytes).catch(async (error) => {
+        await rm(path, { force: true }) // Half a file would be taken for a whole one.
+        throw error
+      })
     }
   } catch (error) {
     return messageOr(error, 'failed to write file')

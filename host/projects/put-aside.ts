@@ -1,8 +1,8 @@
 import { rename } from 'node:fs/promises'
 
-/** Keeps a folder under a name beside its place that no session can have: work may lie in it. */
-export async function putAside(folder: string, place = folder): Promise<void> {
+/** Keeps a file or folder beside its place, under a name that no session can have: work may lie in it. */
+export async function putAside(entry: string, place = entry): Promise<void> {
   const kept = `${place}.kept-${Date.now()}`
-  await rename(folder, kept)
+  await rename(entry, kept)
   console.warn(`[project-git] kept what can't stay in its place: ${kept}`)
 }

@@ -6,7 +6,7 @@ import type { RequestArgs } from '../bridge'
 import type { BackendAccess } from './backend'
 import { resolveIntegrationCloneUrl } from './clone-credentials'
 import { resolveCommitAuthorIdentity } from './commit-identity'
-import { git, GitFailure, gitOk } from './git'
+import { git, GitFailure, gitOk, NETWORK_TIMEOUT_MS } from './git'
 import { isGitAuthError, isMissingRemoteRefError, isPushRejectedError } from './git-errors'
 import { gitName } from './git-names'
 import type { InstallationAuth } from './installation-auth'
@@ -14,7 +14,6 @@ import { withInstallationRemote } from './installation-remote'
 import { commitIfDirty } from './session-commit'
 import { inWorktree, sessionWorktreePath } from './session-worktree'
 
-const PUSH_TIMEOUT_MS = 600_000
 const NOT_AUTHENTICATED =
   "Couldn't authenticate with the project's GitHub App installation. Reconnect the Git integration."
 const CONFLICT =
@@ -54,7 +53,7 @@ export async function pushBranchToRemote(
       const commit = (await git(worktree, ['rev-parse', 'HEAD'])).trim()
       await git(worktree, ['push', auth.scrubbedUrl, `HEAD:refs/heads/${branch}`], {
         installationToken,
-        timeoutMs: PUSH_TIMEOUT_MS,
+        timeoutMs: NETWORK_TIMEOUT_MS,
       })
       // A push to a bare address leaves git believing that the remote is where it was.
       await gitOk(worktree, ['update-ref', `refs/remotes/${remote}/${branch}`, commit])
