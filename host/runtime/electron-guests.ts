@@ -13,6 +13,7 @@ import type {
   GuestView,
   GuestWindow,
   GuestWindowOptions,
+  PageInput,
   Partition,
 } from './guests'
 import type { Remove } from './runtime'
@@ -165,7 +166,7 @@ function adaptGuest(contents: WebContents): GuestPage {
         factor < 1 ? image.resize({ width: side(width), height: side(height), quality: 'good' }) : image
       return fitted.toJPEG(quality)
     },
-    sendInputEvent: (event) => contents.sendInputEvent(event),
+    sendInputEvent: (event) => sendInput(contents, event),
     setWindowOpenHandler: (handler) =>
       contents.setWindowOpenHandler(({ url, features }) => {
         const options = handler({ url, features })
@@ -173,6 +174,30 @@ function adaptGuest(contents: WebContents): GuestPage {
           ? { action: 'allow', overrideBrowserWindowOptions: windowOptions(options) }
           : { action: 'deny' }
       }),
+  }
+}
+
+function sendInput(contents: WebContents, event: PageInput): void {
+  switch (event.type) {
+    case 'mouseWheel':
+      // Here the wheel turns the other way.
+      contents.sendInputEvent({ ...event, deltaX: -event.deltaX, deltaY: -event.deltaY })
+      break
+    case 'keyDown':
+    case 'keyUp': {
+      const known = ['shift', 'control', 'alt', 'meta'] as const
+      contents.sendInputEvent({
+        type: event.type,
+        keyCode: event.keyCode.replace(/^Arrow/i, ''),
+        modifiers: known.filter((name) => event.modifiers?.includes(name)),
+      })
+      // The key alone neither sends a form nor breaks a line.
+      if (event.type === 'keyDown' && /^enter$/i.test(event.keyCode))
+        contents.sendInputEvent({ type: 'char', keyCode: '\r' })
+      break
+    }
+    default:
+      contents.sendInputEvent(event)
   }
 }
 

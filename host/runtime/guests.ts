@@ -105,8 +105,8 @@ export interface GuestPage {
   executeJavaScript(script: string, userGesture?: boolean): Promise<unknown>
   /** The visible part as a JPEG, its longer side at most `maxSide` pixels. None when there is no picture. */
   capturePage(options: { maxSide: number; quality: number }): Promise<Uint8Array | null>
-  /** As if the user's own pointer had done it, in pixels of the page's viewport. */
-  sendInputEvent(event: PointerInput): void
+  /** As if the user had done it, in pixels of the page's viewport. */
+  sendInputEvent(event: PageInput): void
   /** Without a handler the page opens no windows. */
   setWindowOpenHandler(handler: (request: WindowOpenRequest) => GuestWindowOptions | null): void
 }
@@ -149,12 +149,36 @@ export interface KeyInput {
   alt: boolean
 }
 
+export type PageInput = PointerInput | WheelTurn | KeyPress | TypedCharacter
+
 export interface PointerInput {
   type: 'mouseMove' | 'mouseDown' | 'mouseUp'
   x: number
   y: number
   button?: 'left' | 'middle' | 'right'
   clickCount?: number
+}
+
+/** To the right and down, unless the numbers are negative. */
+export interface WheelTurn {
+  type: 'mouseWheel'
+  x: number
+  y: number
+  deltaX: number
+  deltaY: number
+}
+
+/** A key by its name, such as "Enter", "ArrowUp" or "a". It types nothing. */
+export interface KeyPress {
+  type: 'keyDown' | 'keyUp'
+  keyCode: string
+  /** "shift", "control", "alt" and "meta" count. */
+  modifiers?: string[]
+}
+
+export interface TypedCharacter {
+  type: 'char'
+  keyCode: string
 }
 
 /** The page debugging protocol on one page, apart from what the runtime itself does with it. */

@@ -14,7 +14,7 @@ import type {
   PageDebugger,
   Partition,
   PermissionRequest,
-  PointerInput,
+  PageInput,
   WindowOpenRequest,
 } from './guests'
 import type { Rectangle } from './runtime'
@@ -91,7 +91,7 @@ export class TestGuestPage extends Emitter<GuestPageEvents> implements GuestPage
   reloads = 0
   readonly loads: string[] = []
   readonly searches: { text: string; options: FindOptions }[] = []
-  readonly inputs: PointerInput[] = []
+  readonly inputs: PageInput[] = []
   readonly inspected: { x: number; y: number }[] = []
   readonly scripts: { script: string; userGesture: boolean }[] = []
   /** What the page's scripts answer. */
@@ -149,7 +149,7 @@ export class TestGuestPage extends Emitter<GuestPageEvents> implements GuestPage
   async capturePage(): Promise<Uint8Array | null> {
     return this.picture
   }
-  sendInputEvent(event: PointerInput): void {
+  sendInputEvent(event: PageInput): void {
     this.inputs.push(event)
   }
   setWindowOpenHandler(handler: (request: WindowOpenRequest) => GuestWindowOptions | null): void {

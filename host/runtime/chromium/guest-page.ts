@@ -1,3 +1,5 @@
+import { setTimeout as wait } from 'node:timers/promises'
+
 import type { Protocol } from 'devtools-protocol/types/protocol'
 
 import { Emitter, PreventableEvent } from '../emitter'
@@ -7,6 +9,7 @@ import type {
   GuestPageEvents,
   GuestWindowOptions,
   KeyInput,
+  PageInput,
   PointerInput,
   WindowOpenRequest,
 } from '../guests'
@@ -16,6 +19,7 @@ import { GuestDebugger } from './guest-debugger'
 import { GUEST_TOOLS, GUEST_WORLD, type GuestMessage, type GuestTools, guestScript } from './guest-script'
 import type { SelectChoice } from './guest-script'
 import { type GuestPermissions, permissionScript } from './guest-permissions'
+import { keyEvent } from './key-names'
 import { readFailure, unknownFailure } from './load-failure'
 
 /** A page in the engine, attached to before its first document. */
@@ -55,6 +59,8 @@ export interface PageSize {
 }
 
 const FIRST_SIZE: PageSize = { width: 1280, height: 800, scale: 1 }
+/** In which a page has to keep up with a drag. */
+const DRAG_LIMIT_MS = 5_000
 const buttonBits = { none: 0, left: 1, right: 2, middle: 4 }
 
 const DIALOG_OPEN =
@@ -83,6 +89,8 @@ export class ChromiumGuestPage extends Emitter<GuestPageEvents & ViewEvents> imp
   #toolsContext: string | null = null
   #lastSearch = 0
   #heldButton: keyof typeof buttonBits = 'none'
+  /** What the pointer still has to do of a drag. */
+  #drag: { last: Promise<unknown>; limit: Promise<void> } | null = null
   #hasDevTools = false
   readonly #waitingScripts = new Set<(error: Error) => void>()
   #openHandler: ((request: WindowOpenRequest) => GuestWindowOptions | null) | null = null
@@ -92,7 +100,10 @@ export class ChromiumGuestPage extends Emitter<GuestPageEvents & ViewEvents> imp
     private readonly context: GuestPageContext,
   ) {
     super()
-    this.debugger = new GuestDebugger(() => this.#attached ?? Promise.reject(gone()))
+    this.debugger = new GuestDebugger(async () => {
+      await this.#drag?.last
+      return this.#attached ?? Promise.reject(gone())
+    })
   }
 
   // What is known at once
@@ -367,6 +378,7 @@ export class ChromiumGuestPage extends Emitter<GuestPageEvents & ViewEvents> imp
   // Scripts
 
   async executeJavaScript(script: string, userGesture = false): Promise<unknown> {
+    await this.#drag?.last
     if (this.dialog) throw new Error(DIALOG_OPEN)
     const evaluated = this.#send('Runtime.evaluate', {
       expression: script,
@@ -528,12 +540,47 @@ export class ChromiumGuestPage extends Emitter<GuestPageEvents & ViewEvents> imp
     this.useTools('edit', command).catch(() => {}) // the page has gone meanwhile
   }
 
-  sendInputEvent({ type, x, y, button = 'left', clickCount }: PointerInput): void {
+  sendInputEvent(event: PageInput): void {
+    switch (event.type) {
+      case 'keyDown':
+      case 'keyUp':
+        this.#input('Input.dispatchKeyEvent', keyEvent(event))
+        break
+      case 'char':
+        this.#input('Input.dispatchKeyEvent', { type: 'char', text: event.keyCode })
+        break
+      case 'mouseWheel':
+        this.#input('Input.dispatchMouseEvent', event)
+        break
+      default:
+        this.#movePointer(event)
+    }
+  }
+
+  /** At once, but in a drag: there the page has to take each step before the next, or it misses the end. */
+  #input<Method extends keyof Commands>(method: Method, ...params: Commands[Method]['paramsType']) {
+    const drag = this.#drag
+    if (!drag) {
+      this.tell(method, ...params)
+      return
+    }
+    const step = drag.last.then(() =>
+      Promise.race([this.#send(method, ...params).catch(() => {}), drag.limit]),
+    )
+    drag.last = step
+    void step.then(() => {
+      if (drag.last === step) this.#drag = null
+    })
+  }
+
+  #movePointer({ type, x, y, button = 'left', clickCount }: PointerInput) {
     const types = { mouseMove: 'mouseMoved', mouseDown: 'mousePressed', mouseUp: 'mouseReleased' } as const
     if (type === 'mouseDown') this.#heldButton = button
     const held = type === 'mouseUp' ? 'none' : this.#heldButton
     if (type === 'mouseUp') this.#heldButton = 'none'
-    this.tell('Input.dispatchMouseEvent', {
+    if (type === 'mouseMove' && held !== 'none')
+      this.#drag ??= { last: Promise.resolve(), limit: wait(DRAG_LIMIT_MS, undefined, { ref: false }) }
+    this.#input('Input.dispatchMouseEvent', {
       type: types[type],
       x,
       y,
