@@ -5,6 +5,7 @@ import { join } from 'node:path'
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
 
 import { bridgeMembers } from './bridge'
+import { BrowserMcpServer } from './browser/agent/mcp-server'
 import { ComputerUse } from './computer-use/computer-use'
 import { startHost } from './main'
 import { type TestRuntimeOptions, TestRuntime } from './runtime/testing'
@@ -15,8 +16,9 @@ let folder = ''
 beforeEach(() => {
   folder = mkdtempSync(join(tmpdir(), 'orvel-host-'))
   for (const method of ['log', 'warn', 'error'] as const) console[method] = vi.fn()
-  // Its server would take one of few ports.
+  // Each host would take two of few ports.
   vi.spyOn(ComputerUse.prototype, 'initComputerUse').mockResolvedValue()
+  vi.spyOn(BrowserMcpServer.prototype, 'start').mockReturnValue(new Promise(() => {}))
 })
 afterEach(() => {
   Object.assign(console, consoleMethods)

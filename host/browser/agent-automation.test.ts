@@ -79,7 +79,7 @@ describe('the pointer', () => {
       { type: 'mouseUp', x: 11, y: 20, button: 'left', clickCount: 2 },
     ])
     agent.sendTrustedDrag(profileId, tabId, 0, 0, 10, 10, 3)
-    expect(page.inputs.splice(0).map(({ type, x }) => `${type} ${x}`)).toEqual([
+    expect(page.inputs.splice(0).map((input) => `${input.type} ${'x' in input ? input.x : ''}`)).toEqual([
       'mouseMove 0',
       'mouseDown 0',
       'mouseMove 3',

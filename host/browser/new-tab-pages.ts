@@ -42,7 +42,7 @@ export class NewTabPages {
 
   refreshNewTabPages(profileId: string): void {
     const tabs = [...(this.browser.profiles.get(profileId)?.tabs.values() ?? [])].filter(
-      ({ state, view }) => isNewTabUrl(state.url) && !view.page.isDestroyed(),
+      ({ state, view, isLeaving }) => isNewTabUrl(state.url) && !isLeaving && !view.page.isDestroyed(),
     )
     if (tabs.length === 0) return
     const url = this.newTabUrlForProfile(profileId)

@@ -89,6 +89,7 @@ export class Tabs {
     if (!tab) return tabNotFound
     const url = normalizeNavigateUrl(text)
     if (!url) return { success: false, error: 'Invalid URL' }
+    tab.isLeaving = !isNewTabUrl(url)
     tab.view.page.loadURL(url)
     return { success: true }
   }
@@ -197,7 +198,10 @@ export class Tabs {
     page.on('page-favicon-updated', ([favicon = null]) => update({ favicon }))
     page.on('audio-state-changed', () => update())
     page.on('did-start-loading', () => update({ isLoading: true }))
-    page.on('did-stop-loading', () => update({ isLoading: false }))
+    page.on('did-stop-loading', () => {
+      if (!page.isLoading()) tab.isLeaving = false
+      update({ isLoading: false })
+    })
     page.on('did-navigate', (url) => update({ url }))
     page.on('did-navigate-in-page', (url) => update({ url }))
     page.on('did-fail-load', ({ isMainFrame, url }) => {

@@ -6,7 +6,7 @@ import { join } from 'node:path'
 import { onTestFinished, vi } from 'vitest'
 
 import type { TestGuestView } from '../runtime/testing-guests'
-import { pageBridge, testHost } from '../testing'
+import { freePort, pageBridge, testHost } from '../testing'
 import { disposeBrowserIpc, registerBrowserIpc } from './browser-ipc'
 
 export async function openBrowser({ store, platform }: { store?: object; platform?: 'darwin' } = {}) {
@@ -14,7 +14,10 @@ export async function openBrowser({ store, platform }: { store?: object; platfor
   vi.spyOn(console, 'log').mockReturnValue() // the main window tells what it loads
   const storePath = join(folder, 'browser-profiles.json')
   if (store) writeFileSync(storePath, JSON.stringify(store))
-  const host = await testHost({ facts: { userDataPath: folder, ...(platform && { platform }) } })
+  const host = await testHost({
+    facts: { userDataPath: folder, homePath: folder, ...(platform && { platform }) },
+    env: { ORVEL_TOOL_SERVER_PORT: String(await freePort()) },
+  })
   const browser = registerBrowserIpc(host)
   host.mainWindow.createWindow()
   const window = host.runtime.windows()[0]!

@@ -52,6 +52,8 @@ export interface BrowserProfileRecord {
 export interface BrowserLiveTab {
   readonly state: BrowserTabState
   readonly view: GuestView
+  /** On its way to another page, though it still shows the one before. */
+  isLeaving?: boolean
 }
 
 export interface BrowserLiveProfile {

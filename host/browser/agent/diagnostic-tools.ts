@@ -25,7 +25,7 @@ export async function consoleMessages(session: ToolSession, args: ToolArguments)
       tabId,
     })
   const leastLevel = LEVELS.get(str(args.level)?.toLowerCase()) ?? -1
-  const captured = succeed(await session.browser.collectConsoleMessages(profileId, tabId, collectMs))
+  const captured = succeed(await session.browser.agent.collectConsoleMessages(profileId, tabId, collectMs))
   const messages = captured.messages
     .filter(({ level }) => level >= leastLevel)
     .slice(0, MAX_MESSAGES)
@@ -43,7 +43,8 @@ export async function networkRequests(session: ToolSession, args: ToolArguments)
     target,
     RESOURCES_SCRIPT(maxItems, bool(args.static)),
   )
-  const live = collectMs > 0 ? await session.browser.collectNetworkLive(profileId, tabId, collectMs) : null
+  const live =
+    collectMs > 0 ? await session.browser.agent.collectNetworkLive(profileId, tabId, collectMs) : null
   return okText({
     success: true,
     pageUrl: page?.pageUrl,

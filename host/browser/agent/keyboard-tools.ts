@@ -1,5 +1,5 @@
 /** The tools that type and scroll. */
-import type { AgentPage } from './agent-browser'
+import type { GuestPage } from '../../runtime/guests'
 import { num, str } from './arguments'
 import { FOCUS_SCRIPT, SCROLL_SCRIPT, type ScrollOutcome } from './page-scripts/act-on-element'
 import type { ToolSession } from './tool-session'
@@ -25,7 +25,7 @@ export async function keyboard(session: ToolSession, args: ToolArguments): Promi
   const [ref, selector] = [str(args.ref), str(args.selector)]
   // Without such an element the keys go to whatever has the focus.
   if (ref || selector)
-    await session.browser.evaluateInTab(target.profileId, target.tabId, FOCUS_SCRIPT(ref, selector))
+    await session.browser.agent.evaluateInTab(target.profileId, target.tabId, FOCUS_SCRIPT(ref, selector))
 
   const isChord = keys.includes('+') || SINGLE_KEY.test(keys)
   if (isChord) pressChord(target.page, keys)
@@ -43,13 +43,13 @@ export function parseChord(text: string): { key: string; modifiers: string[] } {
   return { key, modifiers: parts.map((part) => MODIFIERS.get(part.toLowerCase()) ?? part) }
 }
 
-function pressChord(page: AgentPage, text: string): void {
+function pressChord(page: GuestPage, text: string): void {
   const { key, modifiers } = parseChord(text)
   page.sendInputEvent({ type: 'keyDown', keyCode: key, modifiers })
   page.sendInputEvent({ type: 'keyUp', keyCode: key, modifiers })
 }
 
-function typeText(page: AgentPage, text: string): void {
+function typeText(page: GuestPage, text: string): void {
   for (const character of text) {
     if (character === '\n') pressChord(page, 'Enter')
     else page.sendInputEvent({ type: 'char', keyCode: character })
@@ -91,7 +91,7 @@ async function defaultAmount(
   { profileId, tabId }: { profileId: string; tabId: string },
   isSideways: boolean,
 ): Promise<number> {
-  const probe = await browser.evaluateInTab(profileId, tabId, isSideways ? 'innerWidth' : 'innerHeight')
+  const probe = await browser.agent.evaluateInTab(profileId, tabId, isSideways ? 'innerWidth' : 'innerHeight')
   const size = probe.success ? num(probe.result) : undefined
   return Math.max(120, size && size > 0 ? Math.round(size * 0.8) : 480)
 }
@@ -100,7 +100,7 @@ const hasMoved = ({ scrolledX = 0, scrolledY = 0 }: ScrollOutcome): boolean =>
   Math.abs(scrolledX) >= 1 || Math.abs(scrolledY) >= 1
 
 /** Canvases and scrollers of a page's own respond to the real wheel alone. */
-function turnWheel(page: AgentPage, { viewport }: ScrollOutcome, deltaX: number, deltaY: number): void {
+function turnWheel(page: GuestPage, { viewport }: ScrollOutcome, deltaX: number, deltaY: number): void {
   if (Math.abs(deltaX) < 1 && Math.abs(deltaY) < 1) return
   const middle = (size: number) => Math.round(Math.max(2, size) / 2)
   try {

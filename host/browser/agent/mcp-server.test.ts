@@ -6,7 +6,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 
 import type { BrowserMcpInfo } from '../../bridge'
 import { freePort } from '../../testing'
-import type { AgentBrowser } from './agent-browser'
+import type { BrowserManager } from '../browser-manager'
 import { BrowserMcpServer } from './mcp-server'
 import { BrowserAgentService } from './service'
 
@@ -16,8 +16,8 @@ let info: BrowserMcpInfo
 beforeEach(async () => {
   vi.spyOn(console, 'log').mockReturnValue()
   homePath = mkdtempSync(join(tmpdir(), 'orvel-browser-'))
-  const browser = { ensureDefaultProfile: () => ({ success: false, error: 'No room for a profile' }) }
-  server = new BrowserMcpServer(new BrowserAgentService(browser as unknown as AgentBrowser), homePath)
+  const profiles = { ensureDefaultProfile: () => ({ success: false, error: 'No room for a profile' }) }
+  server = new BrowserMcpServer(new BrowserAgentService({ profiles } as unknown as BrowserManager), homePath)
   info = await server.start(await freePort())
 })
 afterEach(() => {

@@ -24,6 +24,7 @@ interface RpcRequest {
 export class BrowserMcpServer {
   #server: Server | null = null
   #info: BrowserMcpInfo | null = null
+  #isStopped = false
 
   constructor(
     private readonly service: BrowserAgentService,
@@ -36,10 +37,15 @@ export class BrowserMcpServer {
 
   async start(preferredPort: number): Promise<BrowserMcpInfo> {
     if (this.#info) return this.#info
+    this.#isStopped = false
     const token = newLoopbackToken()
     const { server, port } = await listenOnLoopback(preferredPort, (request, response) =>
       this.#handle(request, response, token),
     )
+    if (this.#isStopped) {
+      server.close()
+      throw new Error('The browser tool server was stopped')
+    }
     this.#server = server
     this.#info = { url: mcpUrl(port), token, port, catalogVersion: CATALOG_VERSION }
     console.log(`[browser-mcp] listening on ${this.#info.url} (catalog v${CATALOG_VERSION})`)
@@ -48,6 +54,7 @@ export class BrowserMcpServer {
   }
 
   stop(): void {
+    this.#isStopped = true
     this.#server?.close()
     this.#server = null
     this.#info = null

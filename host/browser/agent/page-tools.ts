@@ -33,10 +33,14 @@ const TEXT_POLL_MS = 200
 
 export async function screenshot(session: ToolSession, args: ToolArguments): Promise<McpToolResult> {
   const { base64, mimeType, tabId } = succeed(
-    await session.browser.captureTabScreenshot(session.resolveDefaultProfileId(args), session.tabId(args), {
-      fullPage: bool(args.fullPage),
-      selector: str(args.selector),
-    }),
+    await session.browser.agent.captureTabScreenshot(
+      session.resolveDefaultProfileId(args),
+      session.tabId(args),
+      {
+        fullPage: bool(args.fullPage),
+        selector: str(args.selector),
+      },
+    ),
   )
   if (base64.length > MAX_SCREENSHOT_CHARS)
     throw new Error(
@@ -136,7 +140,7 @@ export async function wait(session: ToolSession, args: ToolArguments): Promise<M
   const matched: string[] = []
   let timedOut = false
   if (waitsForLoad) {
-    const state = await session.browser.waitForTabLoad(target.profileId, target.tabId, { timeoutMs })
+    const state = await session.browser.agent.waitForTabLoad(target.profileId, target.tabId, { timeoutMs })
     if (state.success && state.timedOut) timedOut = true
     matched.push('load')
   }
@@ -169,7 +173,7 @@ async function waitForText(
 ): Promise<boolean> {
   const deadline = performance.now() + timeoutMs
   while (performance.now() < deadline) {
-    const probe = await session.browser.evaluateInTab(
+    const probe = await session.browser.agent.evaluateInTab(
       target.profileId,
       target.tabId,
       TEXT_PROBE_SCRIPT(needle),

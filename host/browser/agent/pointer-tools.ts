@@ -1,5 +1,5 @@
 /** The tools that use a page as a person would: with the mouse, in forms and in dialogs. */
-import type { AgentTarget } from './agent-browser'
+import type { AgentTarget } from '../agent-automation'
 import { bool, clamp, num, pointXY, str, type Point } from './arguments'
 import { DRAG_ENDS_SCRIPT, FILL_SCRIPT, type FillOutcome } from './page-scripts/act-on-element'
 import { RESOLVE_TARGET_SCRIPT, type Designation, type ResolvedElement } from './page-scripts/find-element'
@@ -37,7 +37,7 @@ export async function clickElement(session: ToolSession, args: ToolArguments): P
   if (disabled) throw new Error(`Element is disabled (${via || 'target'}); cannot click`)
   await sleep(30) // for what moves after the scroll
   const clickCount = bool(args.doubleClick) ? 2 : 1
-  succeed(session.browser.sendTrustedClick(target.profileId, target.tabId, x, y, { clickCount }))
+  succeed(session.browser.agent.sendTrustedClick(target.profileId, target.tabId, x, y, { clickCount }))
   await sleep(40) // for what the click sets off
   return okText({ success: true, ...trustedInput({ via, tag, x, y }, session, target) })
 }
@@ -47,7 +47,7 @@ export async function hover(session: ToolSession, args: ToolArguments): Promise<
   const target = session.resolveTarget(args)
   const { via, tag, x, y } = await locate(session, target, designation, 'Hover target not found')
   await sleep(20)
-  succeed(session.browser.sendTrustedHover(target.profileId, target.tabId, x, y))
+  succeed(session.browser.agent.sendTrustedHover(target.profileId, target.tabId, x, y))
   return okText({ success: true, ...trustedInput({ via, tag, x, y }, session, target) })
 }
 
@@ -115,13 +115,13 @@ async function typeOver(
   { x, y }: Point,
   text: string,
 ): Promise<boolean> {
-  browser.sendTrustedClick(profileId, tabId, x, y)
+  browser.agent.sendTrustedClick(profileId, tabId, x, y)
   await sleep(30)
   try {
     const modifiers = [process.platform === 'darwin' ? 'meta' : 'control']
     page.sendInputEvent({ type: 'keyDown', keyCode: 'A', modifiers })
     page.sendInputEvent({ type: 'keyUp', keyCode: 'A', modifiers })
-    await browser.cdpSend(page, 'Input.insertText', { text })
+    await browser.agent.cdpSend(page, 'Input.insertText', { text })
     return true
   } catch (error) {
     console.warn('[browser] trusted fill failed, DOM fallback', error)
@@ -134,7 +134,7 @@ export async function handleDialog(session: ToolSession, args: ToolArguments): P
   const promptText = [args.promptText, args.prompt_text].find((one) => typeof one === 'string') ?? null
   const { page, tabId } = session.resolveTarget(args)
   try {
-    await session.browser.cdpSend(page, 'Page.handleJavaScriptDialog', {
+    await session.browser.agent.cdpSend(page, 'Page.handleJavaScriptDialog', {
       accept,
       promptText: promptText ?? '',
     })
@@ -189,7 +189,15 @@ export async function dragAndDrop(session: ToolSession, args: ToolArguments): Pr
   const steps = clamp(num(args.steps) ?? 12, 2, 40)
   await sleep(20)
   succeed(
-    session.browser.sendTrustedDrag(target.profileId, target.tabId, start.x, start.y, end.x, end.y, steps),
+    session.browser.agent.sendTrustedDrag(
+      target.profileId,
+      target.tabId,
+      start.x,
+      start.y,
+      end.x,
+      end.y,
+      steps,
+    ),
   )
   await sleep(40)
   return okText({
@@ -236,14 +244,14 @@ export async function fileUpload(session: ToolSession, args: ToolArguments): Pro
   // Only shows the field: where it cannot be found, the page's first file field is taken.
   if (ref || selector) {
     const { profileId, tabId } = target
-    const shown = await session.browser.evaluateInTab(
+    const shown = await session.browser.agent.evaluateInTab(
       profileId,
       tabId,
       RESOLVE_TARGET_SCRIPT({ ref, selector }),
     )
     if (ref) succeed(shown)
   }
-  succeed(await session.browser.setFileInputFiles(target.profileId, target.tabId, input, paths))
+  succeed(await session.browser.agent.setFileInputFiles(target.profileId, target.tabId, input, paths))
   return okText({
     success: true,
     paths,

@@ -1,7 +1,8 @@
 import { beforeEach, describe, expect, test } from 'vitest'
 
 import type { BrowserTabState } from '../../bridge'
-import type { AgentBrowser, TabPageState } from './agent-browser'
+import type { BrowserManager } from '../browser-manager'
+import type { TabPageState } from './tool-session'
 import { parseChord } from './keyboard-tools'
 import { BrowserAgentService } from './service'
 import { truncate } from './types'
@@ -62,7 +63,8 @@ let browser: FakeBrowser
 let service: BrowserAgentService
 beforeEach(() => {
   browser = new FakeBrowser()
-  service = new BrowserAgentService(browser as unknown as AgentBrowser)
+  const parts = { profiles: browser, tabs: browser, agent: browser, openProfile: browser.openProfile }
+  service = new BrowserAgentService(parts as unknown as BrowserManager)
 })
 
 async function use(name: string, args: unknown = {}) {

@@ -1,5 +1,5 @@
 import type { BrowserAgentContext } from '../../bridge'
-import type { AgentBrowser } from './agent-browser'
+import type { BrowserManager } from '../browser-manager'
 import { BROWSER_AGENT_TOOLS, normalizeBrowserToolName, type BrowserAgentTool } from './catalog'
 import { consoleMessages, networkRequests } from './diagnostic-tools'
 import { keyboard, scroll } from './keyboard-tools'
@@ -42,7 +42,7 @@ export class BrowserAgentService {
   readonly #session: ToolSession
   #last: Promise<unknown> = Promise.resolve()
 
-  constructor(browser: AgentBrowser) {
+  constructor(browser: BrowserManager) {
     this.#session = new ToolSession(browser)
   }
 

@@ -1,8 +1,7 @@
 /** The tools that find, open and steer tabs. */
 import type { BrowserTabState } from '../../bridge'
-import type { TabPageState } from './agent-browser'
 import { bool, clamp, num, str } from './arguments'
-import { succeed, type ToolSession } from './tool-session'
+import { succeed, type TabPageState, type ToolSession } from './tool-session'
 import {
   DEFAULT_LOAD_TIMEOUT_MS,
   DEFAULT_TAB_LIMIT,
@@ -15,12 +14,12 @@ import {
 
 export function listTabs(session: ToolSession, args: ToolArguments): McpToolResult {
   const { browser, context } = session
-  const { profileId } = succeed(browser.ensureDefaultProfile())
+  const { profileId } = succeed(browser.profiles.ensureDefaultProfile())
   succeed(browser.openProfile(profileId))
   session.context = { ...context, defaultProfileId: profileId }
 
   const limit = Math.floor(clamp(num(args.limit) ?? DEFAULT_TAB_LIMIT, 1, MAX_TAB_LIMIT))
-  const all = browser.listTabs(profileId)
+  const all = browser.tabs.listTabs(profileId)
   const rows = [...all.filter((tab) => tab.isActive), ...all.filter((tab) => !tab.isActive)].slice(0, limit)
   return okText({
     tabCount: all.length,
@@ -55,7 +54,7 @@ export async function navigate(session: ToolSession, args: ToolArguments): Promi
   succeed(browser.openProfile(profileId))
 
   if (bool(args.newTab)) {
-    const { tab } = succeed(browser.createTab(profileId, refresh ? undefined : url))
+    const { tab } = succeed(browser.tabs.createTab(profileId, refresh ? undefined : url))
     session.context = { defaultProfileId: profileId, defaultTabId: tab.id }
     const { url: shown, ...state } = await loadState(session, profileId, tab.id, waitUntil, timeoutMs)
     return okText({
@@ -68,10 +67,12 @@ export async function navigate(session: ToolSession, args: ToolArguments): Promi
     })
   }
 
-  const target = succeed(browser.resolveAgentTarget(profileId, session.tabId(args)))
+  const target = succeed(browser.agent.resolveAgentTarget(profileId, session.tabId(args)))
   const { tabId } = target
   succeed(
-    refresh ? browser.reload(target.profileId, tabId) : browser.navigate(target.profileId, tabId, url ?? ''),
+    refresh
+      ? browser.tabs.reload(target.profileId, tabId)
+      : browser.tabs.navigate(target.profileId, tabId, url ?? ''),
   )
   session.context = { defaultProfileId: target.profileId, defaultTabId: tabId }
   const { url: shown, ...state } = await loadState(session, target.profileId, tabId, waitUntil, timeoutMs)
@@ -88,7 +89,7 @@ export async function navigate(session: ToolSession, args: ToolArguments): Promi
 export function switchTab(session: ToolSession, args: ToolArguments): McpToolResult {
   if (!str(args.tabId)) throw new Error('tabId is required')
   const { profileId, tabId } = session.resolveTarget(args)
-  succeed(session.browser.activateTab(profileId, tabId))
+  succeed(session.browser.tabs.activateTab(profileId, tabId))
   session.context = { defaultProfileId: profileId, defaultTabId: tabId }
   return okText({ success: true, tabId })
 }
@@ -101,9 +102,9 @@ export function closeTabs(session: ToolSession, args: ToolArguments): McpToolRes
   const closed: string[] = []
   const errors: string[] = []
   for (const id of ids) {
-    const target = browser.resolveAgentTarget(chosen, id)
+    const target = browser.agent.resolveAgentTarget(chosen, id)
     // Never the tab that an unknown id leads to.
-    const outcome = target.success ? browser.closeTab(target.profileId, id) : target
+    const outcome = target.success ? browser.tabs.closeTab(target.profileId, id) : target
     if (outcome.success) closed.push(id)
     else errors.push(`${id}: ${outcome.error}`)
   }
@@ -116,7 +117,9 @@ export async function goBackOrForward(session: ToolSession, args: ToolArguments)
     throw new Error('direction must be "back" or "forward"')
   const { browser } = session
   const { profileId, tabId } = session.resolveTarget(args)
-  succeed(direction === 'back' ? browser.goBack(profileId, tabId) : browser.goForward(profileId, tabId))
+  succeed(
+    direction === 'back' ? browser.tabs.goBack(profileId, tabId) : browser.tabs.goForward(profileId, tabId),
+  )
   const state = await loadState(session, profileId, tabId, readWaitUntil(args), DEFAULT_LOAD_TIMEOUT_MS)
   return okText({ success: true, direction, tabId, ...state })
 }
@@ -133,7 +136,7 @@ async function loadState(
   timeoutMs: number,
 ): Promise<Partial<TabPageState & { timedOut: boolean }>> {
   if (waitUntil === 'none') return session.pageState({ profileId, tabId })
-  const state = await session.browser.waitForTabLoad(profileId, tabId, { timeoutMs })
+  const state = await session.browser.agent.waitForTabLoad(profileId, tabId, { timeoutMs })
   if (!state.success) return {}
   const { url, title, isLoading, timedOut } = state
   return { url, title, isLoading, timedOut }

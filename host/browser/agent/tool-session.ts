@@ -1,26 +1,33 @@
 import { setTimeout as wait } from 'node:timers/promises'
 
 import type { BrowserAgentContext, OperationResult } from '../../bridge'
-import type { AgentBrowser, AgentTarget, TabPageState } from './agent-browser'
+import type { AgentTarget } from '../agent-automation'
+import type { BrowserManager } from '../browser-manager'
 import { str } from './arguments'
 import type { ToolArguments } from './types'
 
 type TabRef = Pick<AgentTarget, 'profileId' | 'tabId'>
+
+export interface TabPageState {
+  url: string
+  title: string
+  isLoading: boolean
+}
 
 /** What all tools share: the browser, and the tab that a call means when it names none. */
 export class ToolSession {
   /** Ids are kept as given: one that names nothing any more falls back to the active tab. */
   context: BrowserAgentContext = {}
 
-  constructor(readonly browser: AgentBrowser) {}
+  constructor(readonly browser: BrowserManager) {}
 
   resolveDefaultProfileId(args: ToolArguments): string | null {
     const id = str(args.profileId) ?? this.context.defaultProfileId
     if (id && id.toLowerCase() !== 'default') {
-      const known = this.browser.resolveProfileId(id)
+      const known = this.browser.profiles.resolveProfileId(id)
       if (known) return known
     }
-    const profile = this.browser.ensureDefaultProfile()
+    const profile = this.browser.profiles.ensureDefaultProfile()
     return profile.success ? profile.profileId : null
   }
 
@@ -30,12 +37,14 @@ export class ToolSession {
 
   /** Shows the browser to the user as well. */
   resolveTarget(args: ToolArguments): AgentTarget {
-    return succeed(this.browser.resolveAgentTarget(this.resolveDefaultProfileId(args), this.tabId(args)))
+    return succeed(
+      this.browser.agent.resolveAgentTarget(this.resolveDefaultProfileId(args), this.tabId(args)),
+    )
   }
 
   /** Nothing when the tab has gone: its fields are then missing from the answer. */
   pageState({ profileId, tabId }: TabRef): Partial<TabPageState> {
-    const state = this.browser.getTabPageState(profileId, tabId)
+    const state = this.browser.tabs.getTabPageState(profileId, tabId)
     return state.success ? { url: state.url, title: state.title, isLoading: state.isLoading } : {}
   }
 
@@ -44,7 +53,7 @@ export class ToolSession {
     { profileId, tabId }: { profileId: string | null; tabId: string | null },
     script: string,
   ): Promise<Value> {
-    return succeed(await this.browser.evaluateInTab(profileId, tabId, script)).result as Value
+    return succeed(await this.browser.agent.evaluateInTab(profileId, tabId, script)).result as Value
   }
 }
 

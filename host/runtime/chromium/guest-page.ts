@@ -61,6 +61,7 @@ export interface PageSize {
 const FIRST_SIZE: PageSize = { width: 1280, height: 800, scale: 1 }
 /** In which a page has to keep up with a drag. */
 const DRAG_LIMIT_MS = 5_000
+const INPUT_LIMIT_MS = 1_000
 const buttonBits = { none: 0, left: 1, right: 2, middle: 4 }
 
 const DIALOG_OPEN =
@@ -83,14 +84,17 @@ export class ChromiumGuestPage extends Emitter<GuestPageEvents & ViewEvents> imp
   #lastFrame = ''
   /** The host has asked for a load that the engine has not begun yet. */
   #isAsked = false
+  /** Loads that wait for the engine, be it because the page before is still to come. */
+  #queuedLoads = 0
   readonly #loadingFrames = new Set<string>()
   readonly #audibleContexts = new Set<string>()
   #history: Protocol.Page.GetNavigationHistoryResponse = { currentIndex: 0, entries: [] }
   #toolsContext: string | null = null
   #lastSearch = 0
   #heldButton: keyof typeof buttonBits = 'none'
-  /** What the pointer still has to do of a drag. */
-  #drag: { last: Promise<unknown>; limit: Promise<void> } | null = null
+  #drag: { limit: Promise<void> } | null = null
+  /** Settles when the page has taken the newest input. */
+  #lastInput: Promise<unknown> = Promise.resolve()
   #hasDevTools = false
   readonly #waitingScripts = new Set<(error: Error) => void>()
   #openHandler: ((request: WindowOpenRequest) => GuestWindowOptions | null) | null = null
@@ -101,7 +105,7 @@ export class ChromiumGuestPage extends Emitter<GuestPageEvents & ViewEvents> imp
   ) {
     super()
     this.debugger = new GuestDebugger(async () => {
-      await this.#drag?.last
+      await this.#afterInput()
       return this.#attached ?? Promise.reject(gone())
     })
   }
@@ -111,7 +115,7 @@ export class ChromiumGuestPage extends Emitter<GuestPageEvents & ViewEvents> imp
   getURL = (): string => this.#url
   /** As any browser's tab, a page without a title goes by its address. */
   getTitle = (): string => this.#title || this.#url.replace(/^https?:\/\/|\/$/g, '')
-  isLoading = (): boolean => this.#isAsked || this.#loadingFrames.size > 0
+  isLoading = (): boolean => this.#isAsked || this.#queuedLoads > 0 || this.#loadingFrames.size > 0
   isCurrentlyAudible = (): boolean => this.#audibleContexts.size > 0
   isDestroyed = (): boolean => this.#isDestroyed
   canGoBack = (): boolean => this.#history.currentIndex > 0
@@ -128,10 +132,12 @@ export class ChromiumGuestPage extends Emitter<GuestPageEvents & ViewEvents> imp
       this.#open(url)
       return
     }
-    void this.#send('Page.navigate', { url }).then(
-      () => this.#loadAnswered(),
-      () => this.#loadAnswered(),
-    )
+    this.#queuedLoads++
+    const answered = () => {
+      this.#queuedLoads--
+      this.#loadAnswered()
+    }
+    void this.#send('Page.navigate', { url }).then(answered, answered)
   }
 
   reload(): void {
@@ -378,7 +384,7 @@ export class ChromiumGuestPage extends Emitter<GuestPageEvents & ViewEvents> imp
   // Scripts
 
   async executeJavaScript(script: string, userGesture = false): Promise<unknown> {
-    await this.#drag?.last
+    await this.#afterInput()
     if (this.dialog) throw new Error(DIALOG_OPEN)
     const evaluated = this.#send('Runtime.evaluate', {
       expression: script,
@@ -559,18 +565,18 @@ export class ChromiumGuestPage extends Emitter<GuestPageEvents & ViewEvents> imp
 
   /** At once, but in a drag: there the page has to take each step before the next, or it misses the end. */
   #input<Method extends keyof Commands>(method: Method, ...params: Commands[Method]['paramsType']) {
+    const send = () => this.#send(method, ...params).catch(() => {}) // the page has gone or moved on
     const drag = this.#drag
-    if (!drag) {
-      this.tell(method, ...params)
-      return
-    }
-    const step = drag.last.then(() =>
-      Promise.race([this.#send(method, ...params).catch(() => {}), drag.limit]),
-    )
-    drag.last = step
-    void step.then(() => {
-      if (drag.last === step) this.#drag = null
+    const taken = drag ? this.#lastInput.then(() => Promise.race([send(), drag.limit])) : send()
+    this.#lastInput = taken
+    void taken.then(() => {
+      if (this.#lastInput === taken) this.#drag = null
     })
+  }
+
+  /** What comes after an input finds it done, unless the page asks something first or takes too long. */
+  async #afterInput() {
+    if (!this.dialog) await Promise.race([this.#lastInput, wait(INPUT_LIMIT_MS, undefined, { ref: false })])
   }
 
   #movePointer({ type, x, y, button = 'left', clickCount }: PointerInput) {
@@ -579,7 +585,7 @@ export class ChromiumGuestPage extends Emitter<GuestPageEvents & ViewEvents> imp
     const held = type === 'mouseUp' ? 'none' : this.#heldButton
     if (type === 'mouseUp') this.#heldButton = 'none'
     if (type === 'mouseMove' && held !== 'none')
-      this.#drag ??= { last: Promise.resolve(), limit: wait(DRAG_LIMIT_MS, undefined, { ref: false }) }
+      this.#drag ??= { limit: wait(DRAG_LIMIT_MS, undefined, { ref: false }) }
     this.#input('Input.dispatchMouseEvent', {
       type: types[type],
       x,
