@@ -3,7 +3,7 @@ import { type MouseEvent, useRef } from 'react'
 const DOUBLE_CLICK_MS = 500
 
 /** For the parts of a dialog that no trigger of its own opens: Radix gives the focus back only to such a trigger. */
-export function useDialogFocus() {
+export function useDialogFocus(focusesFields = true) {
   const opener = useRef<Element>(null)
   const openedAt = useRef(0)
   return {
@@ -14,9 +14,12 @@ export function useDialogFocus() {
       },
     },
     content: {
-      onOpenAutoFocus: ({ timeStamp }: Event) => {
+      onOpenAutoFocus: (event: Event) => {
         opener.current = document.activeElement
-        openedAt.current = timeStamp
+        openedAt.current = event.timeStamp
+        if (focusesFields) return
+        event.preventDefault()
+        if (event.currentTarget instanceof HTMLElement) event.currentTarget.focus()
       },
       onCloseAutoFocus: (event: Event) => {
         event.preventDefault()

@@ -11,12 +11,21 @@ interface FrameProps {
   open: boolean
   onOpenChange: (open: boolean) => void
   isDescribed?: boolean
+  /** Otherwise the focus starts on the dialog itself, in none of its fields. */
+  focusesFields?: boolean
   className?: string
   children?: ReactNode
 }
 
-function Frame({ open, onOpenChange, isDescribed = false, className, children }: FrameProps) {
-  const { veil, content } = useDialogFocus()
+function Frame({
+  open,
+  onOpenChange,
+  isDescribed = false,
+  focusesFields = true,
+  className,
+  children,
+}: FrameProps) {
+  const { veil, content } = useDialogFocus(focusesFields)
   return (
     <Primitive.Root open={open} onOpenChange={onOpenChange}>
       <Primitive.Portal>
@@ -43,7 +52,7 @@ function Frame({ open, onOpenChange, isDescribed = false, className, children }:
   )
 }
 
-interface DialogProps extends Pick<FrameProps, 'open' | 'onOpenChange' | 'children'> {
+interface DialogProps extends Pick<FrameProps, 'open' | 'onOpenChange' | 'focusesFields' | 'children'> {
   title: string
   description?: ReactNode
   size?: keyof typeof widths
@@ -61,6 +70,7 @@ export function Dialog({
   size = 'md',
   footer,
   flush,
+  focusesFields,
   children,
 }: DialogProps) {
   return (
@@ -68,6 +78,7 @@ export function Dialog({
       open={open}
       onOpenChange={onOpenChange}
       isDescribed={Boolean(description)}
+      focusesFields={focusesFields}
       className={widths[size]}
     >
       <header className="pt-4 pr-14 pb-3 pl-5">

@@ -16,6 +16,7 @@ interface IconButtonProps extends ComponentProps<'button'> {
   /** What it does: its accessible name, and its tooltip unless `tooltip` says more. */
   label: string
   tooltip?: string
+  tooltipSide?: ComponentProps<typeof Tooltip>['side']
   size?: keyof typeof sizes
   /** For a button that stays in or out. */
   pressed?: boolean
@@ -24,6 +25,7 @@ interface IconButtonProps extends ComponentProps<'button'> {
 export function IconButton({
   label,
   tooltip = label,
+  tooltipSide,
   size = 'md',
   pressed,
   disabled,
@@ -31,7 +33,7 @@ export function IconButton({
   ...props
 }: IconButtonProps) {
   return (
-    <Tooltip label={tooltip}>
+    <Tooltip label={tooltip} side={tooltipSide}>
       <button
         type="button"
         aria-label={label}

@@ -14,11 +14,21 @@ interface TooltipProps {
   sideOffset?: number
   /** Milliseconds of rest before it shows. */
   delay?: number
+  /** Points at the element. */
+  arrow?: boolean
   /** The one element that it explains. */
   children: ReactElement
 }
 
-export function Tooltip({ label, shortcut, side = 'bottom', sideOffset = 6, delay, children }: TooltipProps) {
+export function Tooltip({
+  label,
+  shortcut,
+  side = 'bottom',
+  sideOffset = 6,
+  delay,
+  arrow,
+  children,
+}: TooltipProps) {
   return (
     <Primitive.Root delayDuration={delay}>
       <Primitive.Trigger
@@ -38,6 +48,7 @@ export function Tooltip({ label, shortcut, side = 'bottom', sideOffset = 6, dela
           className="floating max-w-72 rounded-md bg-foreground px-2 py-1 text-xs font-medium text-background"
         >
           {label}
+          {arrow && <Primitive.Arrow className="fill-foreground" />}
           {shortcut && <kbd className="ml-2 font-sans opacity-70">{shortcut}</kbd>}
         </Primitive.Content>
       </Primitive.Portal>

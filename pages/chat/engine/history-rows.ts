@@ -9,7 +9,12 @@ import { planFromToolDetails } from '../activity/plan'
 import { toolDetailFor } from '../activity/tool-call-rows'
 import { isHiddenMetaTool } from '../activity/tool-names'
 import { isUuid, parseReactions } from '../composer/message-edits'
-import { parseJamRecordMarker, stripJamRecordMarker } from '../messages/jam-records'
+import {
+  JAM_MARKER,
+  parseJamRecordMarker,
+  stripJamMarker,
+  stripJamRecordMarker,
+} from '../messages/jam-records'
 import { stripUsageFooter } from './agent-text'
 import type { Worker } from './assistant-rows'
 import type { AgentTraceStep, ChatMessage, FileConflict, MessageStatus, ToolDetail } from './chat-message'
@@ -85,7 +90,6 @@ export function toHistoryPage(answer: unknown): HistoryPage {
 // Text and its marks
 
 const REPLY_MARKER = /^\[\[reply_to_current\]\]\s*/
-const JAM_MARKER = /<!-- jam:([0-9a-f-]{36}) -->/i
 const CONFLICTS_MARKER = /<!-- orvel:file_conflicts:(\[.*?\]) -->/s
 
 const partsOf = (content: RawHistoryMessage['content']): Part[] =>
@@ -128,7 +132,7 @@ function readAgentText({ content, metadata, status }: RawHistoryMessage): Partia
   const listed = metadata?.file_conflicts
   const fileConflicts = Array.isArray(listed) ? conflictsOf(listed) : markedConflicts(text)
   let shown = jamRecord ? stripJamRecordMarker(text) : text
-  if (jamId) shown = shown.replace(JAM_MARKER, '').trimEnd()
+  if (jamId) shown = stripJamMarker(shown)
   shown = shown.replace(CONFLICTS_MARKER, '')
   const isUnwritten = shown.trim() === PENDING_REPLY_MARKER || isProgressPayload(shown)
   return {

@@ -25,6 +25,13 @@ const outsideHost = (src: string): string | null => {
   return origin === location.origin || origin === new URL(API_BASE_URL).origin ? null : host
 }
 
+/** Whether the picture may be shown yet, and what the reader does to see it. */
+export function useOutsidePicture(src: string): { host: string | null; isShown: boolean; show: () => void } {
+  const { hosts, show } = useShownHosts()
+  const host = outsideHost(src)
+  return { host, isShown: host === null || hosts.includes(host), show: () => host && show(host) }
+}
+
 interface OutsidePictureProps {
   src: string
   alt: string
@@ -34,14 +41,13 @@ interface OutsidePictureProps {
 }
 
 export function OutsidePicture({ src, alt, className, standIn }: OutsidePictureProps) {
-  const { hosts, show } = useShownHosts()
-  const host = outsideHost(src)
-  if (host === null || hosts.includes(host)) {
+  const { host, isShown, show } = useOutsidePicture(src)
+  if (isShown) {
     return <img src={src} alt={alt} referrerPolicy="no-referrer" className={className} />
   }
   if (standIn !== undefined) return standIn
   return (
-    <button type="button" onClick={() => show(host)} className="outside-picture" title={src}>
+    <button type="button" onClick={show} className="outside-picture" title={src}>
       <ImageIcon />
       <span className="min-w-0 truncate">{alt || 'Picture'}</span>
       <span className="shrink-0 text-muted-foreground">Show from {host}</span>

@@ -2,6 +2,11 @@
 import { isRecord, parseJsonRecord } from '@/core/json-record'
 import type { JamCallRecord } from '../engine/chat-message'
 
+/** On an answer that belongs to a call. */
+export const JAM_MARKER = /<!-- jam:([0-9a-f-]{36}) -->/i
+
+export const stripJamMarker = (text: string): string => text.replace(JAM_MARKER, '').trimEnd()
+
 const JAM_RECORD_MARKER = /<!-- jam-record:(\{.*?\}) -->/
 
 const textsOf = (value: unknown): string[] =>

@@ -3,15 +3,23 @@ import { memo, type ReactNode, useCallback, useContext, useMemo, useState } from
 import { cutPartialArtifact, hasArtifactBlock } from '@/core/markup/artifact-blocks'
 import { cutPartialMention } from '@/core/markup/mentions'
 import type { IntegrationConnection, OrgUser, ToolCallPolicy } from '@/core/records'
+import { isToolCallAwaitingApproval } from '../activity/message-status'
 import { PlanChecklist } from '../activity/plan-checklist'
+import { isAskPolicy, isPolicyAwaitingApproval } from '../activity/policy'
 import { segmentTurnTrace } from '../activity/trace-segments'
 import { type RenderNarration, TurnTimeline } from '../activity/trace-view'
-import type { ChatMessage } from '../engine/chat-message'
+import type { ChatMessage, ToolDetail } from '../engine/chat-message'
 import { useRevealedText } from '../markup/revealed-text'
-import { messageContentOf } from './message-content'
+import { CanvasSelectionCard } from './canvas-selection-card'
+import { JamTranscriptButton } from './jam-transcript'
+import { MergeConflictCard } from './merge-conflict-card'
+import { MessageAttachments } from './message-attachments'
+import { type MessageContent, messageContentOf } from './message-content'
 import { useMovingPlace } from './moving-place'
+import { ForwardedMessage, LinkedMessagePreviews } from './quoted-message'
 import { type MessageContentOptions, renderMessageContent } from './render-message-content'
 import { PiiValuesContext } from './use-pii-reveal'
+import { extractWebSources, WebSourcesChip } from './web-sources'
 
 export interface MessageBodyProps {
   msg: ChatMessage
@@ -32,6 +40,8 @@ export interface MessageBodyProps {
   fileWorktreeSessionId?: string | undefined
   currentUserId?: string | undefined
 }
+
+const NOBODY: readonly OrgUser[] = []
 
 const holdsWholeArtifact = (text: string): boolean => {
   if (hasArtifactBlock(text)) return true
@@ -64,18 +74,47 @@ const AnswerText = memo(({ text, revealKey, live, options }: AnswerTextProps) =>
     : renderMessageContent(text, options)
 })
 
-function AgentBody({ msg, options }: { msg: ChatMessage; options: MessageContentOptions }) {
-  const { id, message, media, isStreaming = false, agentTrace, plan } = msg
-  const { text } = useMemo(() => messageContentOf({ message, media }), [message, media])
-  const { place, content } = useMovingPlace(
+/** The calls that wait for somebody to decide, wherever the message holds them. */
+export function pendingToolDetails({
+  toolDetails = [],
+  agentTrace = [],
+}: Pick<ChatMessage, 'toolDetails' | 'agentTrace'>): ToolDetail[] {
+  const pending = toolDetails.filter(isToolCallAwaitingApproval)
+  const known = new Set(pending.flatMap(({ id, policy }) => [id, policy?.tool_call_id]))
+  for (const { policy, name, arguments: input } of agentTrace) {
+    if (!policy || !isPolicyAwaitingApproval(policy) || known.has(policy.tool_call_id)) continue
+    known.add(policy.tool_call_id)
+    pending.push({
+      id: policy.tool_call_id,
+      name: name || (isAskPolicy(policy) ? 'ask' : 'run_tool'),
+      arguments: input ?? policy.arguments_canonical ?? undefined,
+      policy,
+    })
+  }
+  return pending
+}
+
+interface AgentBodyProps extends MessageBodyProps {
+  content: MessageContent
+  options: MessageContentOptions
+}
+
+function AgentBody({ msg, content, options, ...props }: AgentBodyProps) {
+  const { id, isStreaming = false, agentTrace, plan, fileConflicts, jamId, forwardedFrom } = msg
+  const { traceProjectId, orgUsers = NOBODY } = props
+  const { text } = content
+  const sources = useMemo(() => (isStreaming ? [] : extractWebSources(agentTrace)), [isStreaming, agentTrace])
+  const answer = useMovingPlace(
     <AnswerText text={text} revealKey={id} live={isStreaming} options={options} />,
   )
+  const { place } = answer
   const renderNarration = useCallback<RenderNarration>(
     (narration, { streaming }) => (streaming ? place : renderMessageContent(narration, options)),
     [place, options],
   )
   return (
     <>
+      {answer.content}
       {isStreaming ? (
         <>
           <PlanChecklist plan={plan} />
@@ -85,11 +124,40 @@ function AgentBody({ msg, options }: { msg: ChatMessage; options: MessageContent
             tailText={text}
             renderNarration={renderNarration}
           />
+          <MessageAttachments {...content} projectId={traceProjectId} />
         </>
       ) : (
-        text && place
+        <>
+          <MessageAttachments {...content} projectId={traceProjectId} />
+          {text && place}
+          {forwardedFrom && <ForwardedMessage forward={forwardedFrom} orgUsers={orgUsers} />}
+          {text && <LinkedMessagePreviews text={text} orgUsers={orgUsers} />}
+          {text && <WebSourcesChip sources={sources} />}
+          {fileConflicts && fileConflicts.length > 0 && (
+            <MergeConflictCard
+              conflicts={fileConflicts}
+              projectId={traceProjectId}
+              messageId={id}
+              sessionId={props.sessionId}
+              onOpenFile={props.onFileMentionClick}
+            />
+          )}
+          {jamId && <JamTranscriptButton jamId={jamId} />}
+        </>
       )}
-      {content}
+    </>
+  )
+}
+
+function PersonBody({ msg, content, options, traceProjectId, orgUsers = NOBODY }: AgentBodyProps) {
+  const { text, selection, selectionImageKey } = content
+  return (
+    <>
+      <MessageAttachments {...content} projectId={traceProjectId} />
+      {text && renderMessageContent(text, options)}
+      {msg.forwardedFrom && <ForwardedMessage forward={msg.forwardedFrom} orgUsers={orgUsers} />}
+      {text && <LinkedMessagePreviews text={text} orgUsers={orgUsers} />}
+      {selection && <CanvasSelectionCard selection={selection} imageKey={selectionImageKey} />}
     </>
   )
 }
@@ -133,14 +201,15 @@ export const MessageBody = memo((props: MessageBodyProps) => {
       piiValues,
     ],
   )
-  const { plainText, text } = useMemo(() => messageContentOf(msg), [msg])
+  const { message, media, isUser } = msg
+  const content = useMemo(() => messageContentOf({ message, media, isUser }), [message, media, isUser])
   if (msg.isError) {
     return (
       <p className="rounded-lg border border-danger/30 bg-danger/5 px-3 py-2 wrap-anywhere whitespace-pre-wrap">
-        {plainText || msg.message}
+        {content.plainText || message}
       </p>
     )
   }
-  if (!msg.isUser) return <AgentBody msg={msg} options={options} />
-  return text && renderMessageContent(text, options)
+  const Body = isUser ? PersonBody : AgentBody
+  return <Body {...props} content={content} options={options} />
 })

@@ -1,7 +1,14 @@
 /** What a message says, apart from the files that came with it. */
+import {
+  type CanvasSelection,
+  extractCanvasSelection,
+  isSelectionScreenshotName,
+} from '@/canvas/canvas-selection'
 import { API_BASE_URL } from '@/core/config'
 import { isLocalObjectUrl } from '../composer/upload-cache'
 import type { ChatMessage } from '../engine/chat-message'
+import { fileNameFromUrl } from './attachment-names'
+import { extractInlineImages, toImageDataUrl } from './inline-images'
 
 export interface MessageContent {
   /** The text as it was written, without the addresses of files. */
@@ -13,6 +20,9 @@ export interface MessageContent {
   /** Storage keys of uploads. */
   fileKeys: readonly string[]
   urlMedia: readonly string[]
+  /** The element of a canvas that the message asks to change, and the key of its picture. */
+  selection: CanvasSelection | undefined
+  selectionImageKey: string | undefined
 }
 
 const isAbsolute = (reference: string): boolean => /^https?:\/\//i.test(reference)
@@ -69,23 +79,36 @@ export function stripTrailingFileMentions(text: string): string {
   return lines.join('\n').trimEnd()
 }
 
-export function messageContentOf({
-  message,
-  media = [],
-}: Pick<ChatMessage, 'message' | 'media'>): MessageContent {
-  const { text: plainText, links } = extractChatFileLinks(message)
-  const references = [...new Set([...media, ...links].map((reference) => reference.trim()).filter(Boolean))]
+type Written = Pick<ChatMessage, 'message' | 'media' | 'isUser'>
+
+export function messageContentOf({ message, media = [], isUser }: Written): MessageContent {
+  const { text: written, selection } = isUser ? extractCanvasSelection(message) : { text: message }
+  const { text: plainText, links } = extractChatFileLinks(written)
+  const references = [...media, ...links].map((reference) => reference.trim()).filter(Boolean)
+  const { cleanedText, dataUrls } = extractInlineImages(plainText)
+
   const localMedia: string[] = []
   const fileKeys: string[] = []
   const urlMedia: string[] = []
-  for (const reference of references) {
-    const key = isLocalObjectUrl(reference)
-      ? null
-      : (fileKeyFromUrl(reference) ?? (isBareMediaKey(reference) ? reference : null))
-    if (isLocalObjectUrl(reference)) localMedia.push(reference)
+  for (const reference of new Set(references)) {
+    const local = toImageDataUrl(reference) ?? (isLocalObjectUrl(reference) ? reference : null)
+    const key = fileKeyFromUrl(reference) ?? (isBareMediaKey(reference) ? reference : null)
+    if (local) localMedia.push(local)
     else if (key) fileKeys.push(key)
     else urlMedia.push(toApiUrl(reference))
   }
-  const text = references.length > 0 ? stripTrailingFileMentions(plainText) : plainText
-  return { plainText, text, localMedia, fileKeys: [...new Set(fileKeys)], urlMedia }
+  const selectionImageKey = selection?.screenshot
+    ? fileKeys.find((key) => isSelectionScreenshotName(fileNameFromUrl(key)))
+    : undefined
+  const hasMedia = references.length > 0
+  return {
+    plainText,
+    text: hasMedia ? stripTrailingFileMentions(cleanedText) : cleanedText,
+    // Pictures that were pasted into the text, too, came along with the message then.
+    localMedia: [...new Set(hasMedia ? localMedia : dataUrls)],
+    fileKeys: [...new Set(fileKeys)].filter((key) => key !== selectionImageKey),
+    urlMedia,
+    selection,
+    selectionImageKey,
+  }
 }

@@ -1,13 +1,23 @@
 /** The messages of one conversation, on every page that shows one. */
 import { Bot } from 'lucide-react'
-import { type ReactNode, useCallback, useMemo } from 'react'
+import { type ReactNode, useCallback, useMemo, useState } from 'react'
 import { useAuth } from '@/core/accounts/auth-provider'
-import { collectPiiPlaceholders, type PiiValues, traceStepTexts } from '@/core/markup/pii'
+import {
+  collectPiiPlaceholders,
+  type PiiValues,
+  revealPiiPlaceholders,
+  traceStepTexts,
+} from '@/core/markup/pii'
+import { markupToPlainText } from '@/core/markup/plain-text'
+import type { MessageLinkTarget } from '@/core/paths'
 import type { OrgUser, ToolCallPolicy } from '@/core/records'
 import { resolveTimeZone } from '@/core/time-text'
 import { useLatest } from '@/core/use-latest'
+import { listOrgGroups } from '@/ui/members'
 import { EmptyState } from '@/ui/states'
 import type { ChatMessage, GroupMentionNotice } from '../engine/chat-message'
+import { ForwardMessageDialog } from './forward-message-dialog'
+import { GroupMentionNoticeRow } from './group-mention-notice'
 import './message-list.css'
 import { MessageRow, type RowHost, RowHostContext, type RowHover } from './message-row'
 import {
@@ -150,9 +160,20 @@ function usePiiValues(messages: readonly ChatMessage[]): PiiValues {
   }, [typed, revealed])
 }
 
+const NO_NOTICES: readonly GroupMentionNotice[] = []
+
+function linkTargetOf(
+  id: string | undefined,
+  { isDm, isTopic }: { isDm: boolean; isTopic: boolean },
+): MessageLinkTarget | null {
+  if (!id) return null
+  if (isTopic) return { kind: 'topic', topicId: id }
+  return isDm ? { kind: 'dm', dmId: id } : { kind: 'thread', threadId: id }
+}
+
 export function MessageList(props: MessageListProps) {
   const { messages, isProcessing = false, orgUsers = NOBODY, currentUserId, lastReadAt } = props
-  const { rowHover = 'bleed', highlightMessageId, editingMessageId } = props
+  const { rowHover = 'bleed', highlightMessageId, editingMessageId, isDm = false, isTopic = false } = props
   const { sessionId, fileWorktreeSessionId, traceProjectId, traceThreadId } = props
   const timeZone = resolveTimeZone(useAuth().dbUser?.timezone)
 
@@ -163,6 +184,28 @@ export function MessageList(props: MessageListProps) {
   }, [listed, timeZone, lastReadAt, currentUserId])
   const piiValues = usePiiValues(listed)
   const { list, range, above, below } = useDrawnRows(rows)
+
+  const [forwarded, setForwarded] = useState<{ message: ChatMessage; senderName: string } | null>(null)
+  const latest = useLatest({ props, piiValues })
+  const [actions] = useState(() => {
+    const revealed = (text: string) => revealPiiPlaceholders(text, latest().piiValues)
+    return {
+      toggleReaction: (messageId: string, emoji: string) =>
+        void latest().props.onToggleReaction?.(messageId, emoji),
+      copyText: ({ message }: ChatMessage) => {
+        const users = latest().props.orgUsers ?? NOBODY
+        return markupToPlainText(revealed(message), { users, groups: listOrgGroups(users) })
+      },
+      startDiscussion: (messageId: string) => latest().props.onStartDiscussion?.(messageId),
+      startEdit: (message: ChatMessage) =>
+        latest().props.onStartEditMessage?.({ ...message, message: revealed(message.message) }),
+      forward: (message: ChatMessage, senderName: string) => setForwarded({ message, senderName }),
+    }
+  })
+  const canReact = Boolean(props.onToggleReaction)
+  const canEdit = Boolean(props.onStartEditMessage)
+  const canDiscuss = Boolean(props.onStartDiscussion)
+  const isPeopleChat = isDm || isTopic
 
   const onFileMentionClick = useSteady(props.onFileMentionClick)
   const onScheduleMentionClick = useSteady(props.onScheduleMentionClick)
@@ -187,9 +230,10 @@ export function MessageList(props: MessageListProps) {
         onDecisionSubmitted,
       },
       orgUsers,
-      currentUserId,
       rowHover,
       timeZone,
+      offered: { currentUserId, isPeopleChat, canReact, canEdit, canDiscuss },
+      ...actions,
     }),
     [
       orgUsers,
@@ -206,6 +250,11 @@ export function MessageList(props: MessageListProps) {
       onDecisionSubmitted,
       rowHover,
       timeZone,
+      isPeopleChat,
+      canReact,
+      canEdit,
+      canDiscuss,
+      actions,
     ],
   )
 
@@ -213,6 +262,20 @@ export function MessageList(props: MessageListProps) {
     const { emptyTitle = 'No messages yet', emptySubtitle, emptyIcon = <Bot /> } = props
     return <EmptyState icon={emptyIcon} title={emptyTitle} description={emptySubtitle} />
   }
+  const notices = props.groupMentionNotices ?? NO_NOTICES
+  const drawNotices = (shown: readonly GroupMentionNotice[]) =>
+    shown.map((notice) => (
+      <GroupMentionNoticeRow
+        key={notice.messageId}
+        notice={notice}
+        place={isTopic ? 'topic' : 'project'}
+        orgUsers={orgUsers}
+        onDismiss={
+          props.onDismissGroupMentionNotice && (() => props.onDismissGroupMentionNotice?.(notice.messageId))
+        }
+        onAddMembers={props.onAddGroupMentionMembers}
+      />
+    ))
   return (
     <RowHostContext value={host}>
       <PiiValuesContext value={piiValues}>
@@ -229,7 +292,9 @@ export function MessageList(props: MessageListProps) {
                     isFirst={row.isFirst}
                     isHighlighted={row.message.id === highlightMessageId}
                     isEditing={row.message.id === editingMessageId}
+                    replyCount={props.discussionCounts?.get(row.message.id) ?? 0}
                   />
+                  {drawNotices(notices.filter(({ messageId }) => messageId === row.messageId))}
                 </>
               ) : (
                 <DateSeparator label={row.label} />
@@ -238,6 +303,23 @@ export function MessageList(props: MessageListProps) {
           ))}
           <div style={{ height: below }} />
         </div>
+        {drawNotices(notices.filter(({ messageId }) => !listed.some((message) => message.id === messageId)))}
+        <ForwardMessageDialog
+          open={forwarded !== null}
+          onClose={() => setForwarded(null)}
+          message={
+            forwarded && {
+              id: forwarded.message.id,
+              senderName: forwarded.senderName,
+              senderUserId: forwarded.message.senderUserId,
+              text: revealPiiPlaceholders(forwarded.message.message, piiValues),
+              media: forwarded.message.media,
+            }
+          }
+          source={linkTargetOf(traceThreadId, { isDm, isTopic })}
+          orgUsers={orgUsers}
+          currentUserId={currentUserId}
+        />
       </PiiValuesContext>
     </RowHostContext>
   )

@@ -1,5 +1,5 @@
 /** One message of a list: who says it, when, and what. */
-import { CirclePause } from 'lucide-react'
+import { CirclePause, MessagesSquare } from 'lucide-react'
 import { createContext, memo, type ReactNode, useContext } from 'react'
 import { formatTime } from '@/core/time-text'
 import type { OrgUser } from '@/core/records'
@@ -16,7 +16,10 @@ import { AgentStreamStatus } from '../activity/stream-status'
 import { useProfilePopover } from '../cards/profile-popover'
 import type { ChatMessage } from '../engine/chat-message'
 import { recentlyFinishedStreaming } from '../markup/revealed-text'
+import { AGENT_REACTIONS, MessageActionBar } from './message-action-bar'
 import { MessageBody, type MessageBodyProps } from './message-body'
+import { MessageReactions } from './message-reactions'
+import { type OfferedActions, rowActions } from './row-actions'
 
 export type RowHover = 'bleed' | 'inset'
 
@@ -24,9 +27,15 @@ export type RowHover = 'bleed' | 'inset'
 export interface RowHost {
   bodyProps: Omit<MessageBodyProps, 'msg'>
   orgUsers: readonly OrgUser[]
-  currentUserId: string | undefined
   rowHover: RowHover
   timeZone: string
+  offered: OfferedActions
+  toggleReaction: (messageId: string, emoji: string) => void
+  /** What the clipboard gets. */
+  copyText: (message: ChatMessage) => string
+  startDiscussion: (messageId: string) => void
+  startEdit: (message: ChatMessage) => void
+  forward: (message: ChatMessage, senderName: string) => void
 }
 
 export const RowHostContext = createContext<RowHost | null>(null)
@@ -38,6 +47,8 @@ interface MessageRowProps {
   isFirst: boolean
   isHighlighted: boolean
   isEditing: boolean
+  /** Of its discussion. */
+  replyCount: number
 }
 
 const openProfileOf = (userId: string, orgUsers: readonly OrgUser[]) =>
@@ -121,62 +132,101 @@ function SenderLine({ message, senderName }: Pick<MessageRowProps, 'message' | '
   )
 }
 
-export const MessageRow = memo(
-  ({ message, senderName, isFirst, isHighlighted, isEditing }: MessageRowProps) => {
-    const { bodyProps, rowHover, timeZone } = useContext(RowHostContext)!
-    const { id, isUser, status, timestamp, editedAt, toolDetails, agentTrace, activityLabel } = message
-    const isLiveAgent = !isUser && Boolean(message.isStreaming)
-    const isStopped = status === 'stopped' && !message.isStreaming
-    const waitsForApproval = toolDetails?.some(isToolCallAwaitingApproval) ?? false
-    const hasLiveContent =
-      isLiveAgent &&
-      (message.message.trim() !== '' ||
-        Boolean(message.streamStatus?.trim()) ||
-        waitsForApproval ||
-        (agentTrace?.some(({ type }) => type === 'message') ?? false))
+function RowFurniture({ message, senderName, isEditing, replyCount }: Omit<MessageRowProps, 'isFirst'>) {
+  const host = useContext(RowHostContext)!
+  const { id, isUser, reactions } = message
+  const can = rowActions(message, host.offered)
+  if (!can.react) return null
+  const toggleReaction = (emoji: string) => host.toggleReaction(id, emoji)
+  return (
+    <>
+      <MessageReactions
+        reactions={reactions}
+        currentUserId={host.offered.currentUserId}
+        orgUsers={host.orgUsers}
+        onToggleReaction={toggleReaction}
+      />
+      {can.discuss && replyCount > 0 && (
+        <button
+          type="button"
+          onClick={() => host.startDiscussion(id)}
+          className="mt-1 inline-flex items-center gap-1.5 text-sm font-medium text-primary hover:underline"
+        >
+          <MessagesSquare className="size-3.5" />
+          {replyCount} {replyCount === 1 ? 'reply' : 'replies'}
+        </button>
+      )}
+      {!isEditing && (
+        <MessageActionBar
+          isInset={host.rowHover === 'inset'}
+          quickEmojis={isUser ? undefined : AGENT_REACTIONS}
+          onToggleReaction={toggleReaction}
+          copyText={can.copy ? () => host.copyText(message) : undefined}
+          onStartDiscussion={can.discuss ? () => host.startDiscussion(id) : undefined}
+          onForward={() => host.forward(message, senderName)}
+          onEdit={can.edit ? () => host.startEdit(message) : undefined}
+        />
+      )}
+    </>
+  )
+}
 
-    let left: ReactNode
-    if (isLiveAgent) left = <AgentMascotAvatar waiting={waitsForApproval} className="size-9" />
-    else if (isFirst) left = <SenderAvatar message={message} senderName={senderName} />
-    else
-      left = (
-        <span className="pt-0.5 text-right text-2xs leading-5 text-faint-foreground opacity-0 group-hover/row:opacity-100">
-          {formatTime(timestamp, timeZone)}
-          {editedAt && ' (edited)'}
-        </span>
-      )
+export const MessageRow = memo((props: MessageRowProps) => {
+  const { message, senderName, isFirst, isHighlighted, isEditing } = props
+  const { bodyProps, rowHover, timeZone } = useContext(RowHostContext)!
+  const { id, isUser, status, timestamp, editedAt, toolDetails, agentTrace, activityLabel } = message
+  const isLiveAgent = !isUser && Boolean(message.isStreaming)
+  const isStopped = status === 'stopped' && !message.isStreaming
+  const waitsForApproval = toolDetails?.some(isToolCallAwaitingApproval) ?? false
+  const hasLiveContent =
+    isLiveAgent &&
+    (message.message.trim() !== '' ||
+      Boolean(message.streamStatus?.trim()) ||
+      waitsForApproval ||
+      (agentTrace?.some(({ type }) => type === 'message') ?? false))
 
-    return (
-      <div
-        data-message-id={id}
-        className={cn(
-          'group/row relative grid grid-cols-[2.25rem_minmax(0,1fr)] gap-x-3 px-6 pb-1 hover:bg-hover',
-          isFirst || isLiveAgent ? 'pt-2' : 'pt-0.5',
-          rowHover === 'inset' && 'mx-2 rounded-lg px-4',
-          isHighlighted && 'message-search-highlight',
-          isEditing && 'bg-primary-soft',
-          isStopped && isUser && 'opacity-95',
-        )}
-      >
-        <div className="flex flex-col">{left}</div>
-        <div className="min-w-0">
-          {isLiveAgent ? (
-            <div className={cn('flex items-center', hasLiveContent ? 'h-6' : 'h-9')}>
-              <AgentStreamStatus trace={agentTrace} toolDetails={toolDetails} activityLabel={activityLabel} />
-            </div>
-          ) : (
-            (isFirst || isStopped) && (
-              <div className="flex h-6 items-baseline gap-2">
-                {isFirst && <SenderLine message={message} senderName={senderName} />}
-                {isStopped && <StoppedBadge />}
-              </div>
-            )
-          )}
-          <div className={cn('flex flex-col gap-2', messageTextClass)}>
-            <MessageBody {...bodyProps} msg={message} />
-          </div>
-        </div>
-      </div>
+  let left: ReactNode
+  if (isLiveAgent) left = <AgentMascotAvatar waiting={waitsForApproval} className="size-9" />
+  else if (isFirst) left = <SenderAvatar message={message} senderName={senderName} />
+  else
+    left = (
+      <span className="pt-0.5 text-right text-2xs leading-5 text-faint-foreground opacity-0 group-hover/message:opacity-100">
+        {formatTime(timestamp, timeZone)}
+        {editedAt && ' (edited)'}
+      </span>
     )
-  },
-)
+
+  return (
+    <div
+      data-message-id={id}
+      className={cn(
+        'group/message relative grid grid-cols-[2.25rem_minmax(0,1fr)] gap-x-3 px-6 pb-1 hover:bg-hover',
+        isFirst || isLiveAgent ? 'pt-2' : 'pt-0.5',
+        rowHover === 'inset' && 'mx-2 rounded-lg px-4',
+        isHighlighted && 'message-search-highlight',
+        isEditing && 'bg-primary-soft',
+        isStopped && isUser && 'opacity-95',
+      )}
+    >
+      <div className="flex flex-col">{left}</div>
+      <div className="min-w-0">
+        {isLiveAgent ? (
+          <div className={cn('flex items-center', hasLiveContent ? 'h-6' : 'h-9')}>
+            <AgentStreamStatus trace={agentTrace} toolDetails={toolDetails} activityLabel={activityLabel} />
+          </div>
+        ) : (
+          (isFirst || isStopped) && (
+            <div className="flex h-6 items-baseline gap-2">
+              {isFirst && <SenderLine message={message} senderName={senderName} />}
+              {isStopped && <StoppedBadge />}
+            </div>
+          )
+        )}
+        <div className={cn('flex flex-col gap-2', messageTextClass)}>
+          <MessageBody {...bodyProps} msg={message} />
+        </div>
+        <RowFurniture {...props} />
+      </div>
+    </div>
+  )
+})

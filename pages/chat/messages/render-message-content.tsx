@@ -1,5 +1,6 @@
 /** Draws the text of a message: markdown, and in it what the message mentions, quotes or hands over. */
 import { memo, type ReactNode, useCallback, useMemo } from 'react'
+import { parseBrowserTabRef } from '@/core/markup/browser-tabs'
 import { artifactBlocksToMarkdown, artifactIndexFromHref } from '@/core/markup/artifact-blocks'
 import { fileLinksToMentions, filePathFromHref } from '@/core/markup/links'
 import { connectionLabel, findConnection } from '@/core/markup/mention-labels'
@@ -7,9 +8,14 @@ import { type MentionHref, mentionTokensToMarkdown, parseMentionHref } from '@/c
 import { piiPlaceholdersToLinks, type PiiValues } from '@/core/markup/pii'
 import type { IntegrationConnection, OrgUser } from '@/core/records'
 import { listOrgGroups } from '@/ui/members'
-import { aiGradientChipClass, mentionTextClass } from '@/ui/text-styles'
+import { aiGradientChipStaticClass, mentionTextClass } from '@/ui/text-styles'
 import { ArtifactCard } from '../markup/artifact-card'
 import { MarkdownContent } from '../markup/markdown-content'
+import { BrowserTabChip, BuildCanvasChip, ChromeChip, ChromeTabChip } from './chips/browser-chips'
+import { CachedLogoImage } from './chips/cached-logo-image'
+import { CanvasChip } from './chips/canvas-chip'
+import { FileMentionChip } from './chips/file-mention-chip'
+import { ScheduleChip } from './chips/schedule-chip'
 import {
   ChannelMentionLink,
   MentionButton,
@@ -48,10 +54,9 @@ const Mention = ({ title, children }: { title: string; children: ReactNode }) =>
 )
 
 function drawMention(mention: MentionHref, label: ReactNode, options: MessageContentOptions): ReactNode {
-  const { orgUsers = NOBODY, integrationConnections = NO_CONNECTIONS } = options
+  const { orgUsers = NOBODY, integrationConnections = NO_CONNECTIONS, connectionLogoLookup } = options
+  const { autoOpenArtifacts, onScheduleMentionClick, onFlowMentionClick } = options
   switch (mention.type) {
-    case 'orvel':
-      return <Mention title="Main AI agent">{label || '@orvel'}</Mention>
     case 'broadcast':
       return <Mention title="Everyone in this conversation">{label || `@${mention.scope}`}</Mention>
     case 'group':
@@ -66,30 +71,56 @@ function drawMention(mention: MentionHref, label: ReactNode, options: MessageCon
       return <ThreadMentionLink id={mention.id} />
     case 'page':
       return <PageMentionLink id={mention.id} />
-    case 'schedule':
-    case 'flow': {
-      const { type, id } = mention
-      const open = type === 'schedule' ? options.onScheduleMentionClick : options.onFlowMentionClick
-      const text = label || `${type}:${id}`
-      if (!open) return <span title={id}>{text}</span>
+    case 'orvel':
+      return <Mention title="Main AI agent">{label || '@orvel'}</Mention>
+    case 'chrome':
+      return <ChromeChip />
+    case 'build_canvas':
+      return <BuildCanvasChip />
+    case 'canvas':
+      return <CanvasChip canvasId={mention.id} autoOpen={autoOpenArtifacts} />
+    case 'browser_tab': {
+      const tab = parseBrowserTabRef(mention.encoded)
       return (
-        <MentionButton title={id} onClick={() => open(id)}>
-          {text}
+        tab && (
+          <BrowserTabChip
+            payload={tab}
+            label={typeof label === 'string' ? label : undefined}
+            className="max-w-[14rem]"
+          />
+        )
+      )
+    }
+    case 'chrome_tab':
+      return <ChromeTabChip payload={mention.id} className="max-w-[14rem]" />
+    case 'schedule': {
+      const { id } = mention
+      if (!onScheduleMentionClick) return <span title={id}>{label || `schedule:${id}`}</span>
+      return <ScheduleChip scheduleId={id} onClick={() => onScheduleMentionClick(id)} />
+    }
+    case 'flow': {
+      const { id } = mention
+      if (!onFlowMentionClick) return <span title={id}>{label || `flow:${id}`}</span>
+      return (
+        <MentionButton title={id} onClick={() => onFlowMentionClick(id)}>
+          {label || `flow:${id}`}
         </MentionButton>
       )
     }
     case 'connection': {
       const { id, provider } = mention
       const connection = findConnection(integrationConnections, id, provider)
-      const title = connection ? [connection.provider, connection.connection_id] : [provider, id]
+      const names = connection ? [connection.provider, connection.connection_id] : [provider, id]
+      const logo = connectionLogoLookup?.(names[0] ?? '', names[1])
       return (
-        <span title={title.filter(Boolean).join(' · ')} className={aiGradientChipClass}>
+        <span title={names.filter(Boolean).join(' · ')} className={aiGradientChipStaticClass}>
+          {logo && <CachedLogoImage src={logo} className="size-3.5" />}
           {connectionLabel(integrationConnections, id, provider)}
         </span>
       )
     }
     default:
-      return <Mention title="">{label}</Mention>
+      return null
   }
 }
 
@@ -115,9 +146,8 @@ const MessageContent = memo(({ text, ...options }: MessageContentProps) => {
   } = options
   const groups = useMemo(() => listOrgGroups(orgUsers), [orgUsers])
   const { markdown, blocks } = useMemo(() => {
-    // What agents hand over is taken out first: it is code, in which nothing is mentioned.
-    const { markdown, blocks } = artifactBlocksToMarkdown(text)
-    const withValues = piiPlaceholdersToLinks(fileLinksToMentions(markdown), piiValues)
+    const { markdown, blocks } = artifactBlocksToMarkdown(fileLinksToMentions(text))
+    const withValues = piiPlaceholdersToLinks(markdown, piiValues)
     const lookups = { users: orgUsers, groups, connections: integrationConnections }
     return { markdown: mentionTokensToMarkdown(withValues, lookups), blocks }
   }, [text, orgUsers, groups, integrationConnections, piiValues])
@@ -146,13 +176,8 @@ const MessageContent = memo(({ text, ...options }: MessageContentProps) => {
       }
       const path = filePathFromHref(href)
       if (path !== null) {
-        const name = label || `@${path}`
-        if (!onFileMentionClick) return <span title={path}>{name}</span>
-        return (
-          <MentionButton title={path} onClick={() => onFileMentionClick(path)}>
-            {name}
-          </MentionButton>
-        )
+        if (!onFileMentionClick) return <span title={path}>{label || `@${path}`}</span>
+        return <FileMentionChip filePath={path} label={label} onClick={() => onFileMentionClick(path)} />
       }
       const mention = parseMentionHref(href)
       return (

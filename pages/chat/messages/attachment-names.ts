@@ -1,0 +1,22 @@
+/** What the addresses of attachments tell about them. */
+const IMAGE_ENDING = /\.(?:png|jpe?g|gif|webp|svg|bmp|avif)$/
+
+const withoutQuery = (text: string): string => text.replace(/\?.*$/s, '')
+const lastSegment = (path: string): string => path.slice(path.lastIndexOf('/') + 1)
+
+export const isImageUrl = (url: string): boolean => IMAGE_ENDING.test(withoutQuery(url).toLowerCase())
+
+export const isImageKey = (key: string): boolean =>
+  IMAGE_ENDING.test(withoutQuery(lastSegment(key)).toLowerCase())
+
+export function fileNameFromUrl(url: string): string {
+  const base = typeof location === 'undefined' ? undefined : location.origin
+  const path = URL.canParse(url, base) ? new URL(url, base).pathname : withoutQuery(url)
+  const name = lastSegment(path)
+  try {
+    return decodeURIComponent(name) || 'file'
+  } catch {
+    // A name with a percent sign of its own.
+    return name
+  }
+}

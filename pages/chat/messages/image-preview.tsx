@@ -1,0 +1,67 @@
+import { Dialog } from 'radix-ui'
+import { type DragEvent, type ReactNode, useState } from 'react'
+
+/** One picture over the whole window. A click beside it or Escape closes it. */
+function ImageLightbox({ src, alt, onClose }: { src: string; alt: string; onClose: () => void }) {
+  return (
+    <Dialog.Root open onOpenChange={onClose}>
+      <Dialog.Portal>
+        <Dialog.Overlay className="veil" />
+        <Dialog.Content
+          aria-describedby={undefined}
+          className="floating fixed top-1/2 left-1/2 -translate-1/2 outline-none"
+        >
+          <Dialog.Title className="sr-only">{alt}</Dialog.Title>
+          <img src={src} alt={alt} className="max-h-[90vh] max-w-[90vw] rounded-lg object-contain" />
+        </Dialog.Content>
+      </Dialog.Portal>
+    </Dialog.Root>
+  )
+}
+
+export interface ImagePreviewProps {
+  src: string
+  alt: string
+  onError?: () => void
+  draggable?: boolean
+  onDragStart?: ((event: DragEvent) => void) | undefined
+  actions: ReactNode
+}
+
+export function ImagePreview({
+  src,
+  alt,
+  onError,
+  draggable = false,
+  onDragStart,
+  actions,
+}: ImagePreviewProps) {
+  const [isOpen, setIsOpen] = useState(false)
+  return (
+    <div
+      className="group/attachment relative w-fit max-w-full"
+      draggable={draggable}
+      onDragStart={onDragStart}
+    >
+      <button
+        type="button"
+        aria-label={`Open ${alt}`}
+        onClick={() => setIsOpen(true)}
+        className="block max-w-full overflow-hidden rounded-lg border border-border"
+      >
+        <img
+          src={src}
+          alt={alt}
+          draggable={false}
+          referrerPolicy="no-referrer"
+          onError={onError}
+          className="max-h-56 max-w-full object-contain"
+        />
+      </button>
+      <div className="absolute top-1.5 right-1.5 flex gap-0.5 rounded-lg bg-surface-raised p-0.5 opacity-0 shadow-raised group-focus-within/attachment:opacity-100 group-hover/attachment:opacity-100 pointer-coarse:opacity-100">
+        {actions}
+      </div>
+      {isOpen && <ImageLightbox src={src} alt={alt} onClose={() => setIsOpen(false)} />}
+    </div>
+  )
+}

@@ -1,0 +1,78 @@
+import { EllipsisVertical, GitMerge } from 'lucide-react'
+import { Fragment, useMemo } from 'react'
+import { Button } from '@/ui/button'
+import { IconButton } from '@/ui/icon-button'
+import { Menu, MenuItem, MenuSeparator } from '@/ui/menu'
+import type { FileConflict } from '../engine/chat-message'
+import { fileConflictKey, openConflictsOf, useFileConflictStore } from './file-conflicts'
+
+interface MergeConflictCardProps {
+  conflicts: readonly FileConflict[]
+  projectId: string | undefined
+  messageId: string
+  sessionId: string | undefined
+  onOpenFile: ((path: string) => void) | undefined
+}
+
+/** The files of an agent's turn that wait for somebody to say which version holds. */
+export function MergeConflictCard({
+  conflicts,
+  projectId,
+  messageId,
+  sessionId,
+  onOpenFile,
+}: MergeConflictCardProps) {
+  const { resolvedKeys, openConflicts } = useFileConflictStore()
+  const open = useMemo(() => openConflictsOf(conflicts, resolvedKeys), [conflicts, resolvedKeys])
+  if (open.length === 0) return null
+  const review = () => {
+    if (projectId) openConflicts({ projectId, conflicts: open, messageId, sessionId })
+  }
+  return (
+    <div
+      // oxlint-disable-next-line jsx-a11y/prefer-tag-over-role -- an output holds no buttons
+      role="status"
+      className="flex items-center gap-3 rounded-lg border border-warning/40 bg-warning/5 px-3 py-2 text-base"
+    >
+      <GitMerge className="text-warning" />
+      <div className="min-w-0 flex-1">
+        <p className="font-semibold">
+          {open.length === 1 ? '1 merge conflict' : `${open.length} merge conflicts`}
+        </p>
+        <p className="truncate text-sm text-muted-foreground">
+          {open.map((conflict, place) => (
+            <Fragment key={fileConflictKey(conflict)}>
+              {place > 0 && ' · '}
+              <button
+                type="button"
+                title={conflict.path}
+                onClick={() => onOpenFile?.(conflict.path)}
+                className="font-mono text-xs hover:text-foreground hover:underline"
+              >
+                {conflict.path}
+              </button>
+            </Fragment>
+          ))}
+        </p>
+      </div>
+      <Button onClick={review} disabled={!projectId}>
+        Review
+      </Button>
+      <Menu
+        trigger={
+          <IconButton label="More conflict actions" disabled={!projectId}>
+            <EllipsisVertical />
+          </IconButton>
+        }
+      >
+        <MenuItem onSelect={review}>Review all in panel</MenuItem>
+        <MenuSeparator />
+        {open.map((conflict) => (
+          <MenuItem key={fileConflictKey(conflict)} onSelect={() => onOpenFile?.(conflict.path)}>
+            {conflict.path}
+          </MenuItem>
+        ))}
+      </Menu>
+    </div>
+  )
+}

@@ -1,0 +1,107 @@
+/** What can be done with one message, floating over its row. */
+import { Check, Copy, Forward, MessagesSquare, Pencil, SmilePlus } from 'lucide-react'
+import { type ComponentProps, useCallback, useRef, useState } from 'react'
+import { cn } from '@/ui/cn'
+import { IconButton } from '@/ui/icon-button'
+import { useCopied } from '../markup/use-copied'
+import { MessageHoverToolbar, ToolbarDivider } from './message-hover-toolbar'
+import { ReactionPicker } from './reaction-picker'
+
+const PEOPLE_REACTIONS: readonly string[] = ['🙌', '❤️', '👀']
+export const AGENT_REACTIONS: readonly string[] = ['👍', '👎']
+
+interface MessageActionBarProps {
+  onToggleReaction: (emoji: string) => void
+  quickEmojis?: readonly string[]
+  /** The text to copy. Without it nothing can be copied, and so with the other actions. */
+  copyText?: (() => string) | undefined
+  onStartDiscussion?: (() => void) | undefined
+  onForward?: (() => void) | undefined
+  onEdit?: (() => void) | undefined
+  /** For rows whose tint stops short of the list's edges. */
+  isInset?: boolean
+}
+
+const Action = (props: ComponentProps<typeof IconButton>) => (
+  <IconButton size="sm" tooltipSide="top" {...props} />
+)
+
+export function MessageActionBar({
+  onToggleReaction,
+  quickEmojis = PEOPLE_REACTIONS,
+  copyText,
+  onStartDiscussion,
+  onForward,
+  onEdit,
+  isInset = false,
+}: MessageActionBarProps) {
+  const [isPicking, setIsPicking] = useState(false)
+  const [isCopied, copy] = useCopied()
+  const moreButton = useRef<HTMLButtonElement>(null)
+  const stopPicking = useCallback(() => setIsPicking(false), [])
+  return (
+    <MessageHoverToolbar
+      pinnedOpen={isPicking}
+      className={cn('top-0 -translate-y-1/2', isInset && 'right-5')}
+    >
+      {quickEmojis.map((emoji) => (
+        <button
+          key={emoji}
+          type="button"
+          title={`React with ${emoji}`}
+          onClick={() => onToggleReaction(emoji)}
+          className="size-6 rounded-md text-base hover:bg-hover"
+        >
+          {emoji}
+        </button>
+      ))}
+      <ToolbarDivider />
+      <Action ref={moreButton} label="More reactions" onClick={() => setIsPicking(!isPicking)}>
+        <SmilePlus />
+      </Action>
+      {isPicking && (
+        <ReactionPicker
+          button={moreButton}
+          onClose={stopPicking}
+          onPick={(emoji) => {
+            onToggleReaction(emoji)
+            stopPicking()
+          }}
+        />
+      )}
+      {copyText && (
+        <>
+          <ToolbarDivider />
+          <Action
+            label="Copy message"
+            tooltip={isCopied ? 'Copied' : 'Copy message'}
+            onClick={() => copy(copyText())}
+          >
+            {isCopied ? <Check className="text-success" /> : <Copy />}
+          </Action>
+        </>
+      )}
+      {onStartDiscussion && (
+        <Action label="Discuss this message" tooltip="Discuss with your team" onClick={onStartDiscussion}>
+          <MessagesSquare />
+        </Action>
+      )}
+      {onForward && (
+        <>
+          <ToolbarDivider />
+          <Action label="Forward message" onClick={onForward}>
+            <Forward />
+          </Action>
+        </>
+      )}
+      {onEdit && (
+        <>
+          <ToolbarDivider />
+          <Action label="Edit message" onClick={onEdit}>
+            <Pencil />
+          </Action>
+        </>
+      )}
+    </MessageHoverToolbar>
+  )
+}

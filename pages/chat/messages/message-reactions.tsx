@@ -1,0 +1,75 @@
+import type { ComponentProps } from 'react'
+import type { OrgUser } from '@/core/records'
+import { cn } from '@/ui/cn'
+import { findOrgUser, joinNamesWithAnd, orgUserDisplayName } from '@/ui/members'
+import { Tooltip } from '@/ui/tooltip'
+import type { MessageReaction } from '../engine/chat-message'
+
+interface ReactionPillProps extends ComponentProps<'button'> {
+  emoji: string
+  count: number
+  /** The viewer is among those who reacted so. */
+  isOwn: boolean
+}
+
+export const ReactionPill = ({ emoji, count, isOwn, ...props }: ReactionPillProps) => (
+  <button
+    type="button"
+    aria-pressed={isOwn}
+    {...props}
+    className={cn(
+      'inline-flex h-6 items-center gap-1 rounded-full border px-2 text-sm tabular-nums',
+      isOwn
+        ? 'border-primary/50 bg-primary-soft text-primary'
+        : 'border-border bg-surface-raised text-muted-foreground hover:border-border-strong',
+    )}
+  >
+    <span>{emoji}</span>
+    {count}
+  </button>
+)
+
+interface MessageReactionsProps {
+  reactions?: readonly MessageReaction[] | undefined
+  currentUserId?: string | undefined
+  orgUsers?: readonly OrgUser[]
+  onToggleReaction: (emoji: string) => void
+}
+
+const NOBODY: readonly OrgUser[] = []
+
+export function MessageReactions({
+  reactions = [],
+  currentUserId,
+  orgUsers = NOBODY,
+  onToggleReaction,
+}: MessageReactionsProps) {
+  if (reactions.length === 0) return null
+  const nameOf = (id: string) =>
+    id === currentUserId ? 'You' : orgUserDisplayName(findOrgUser(orgUsers, id), id)
+  return (
+    <div className="mt-1 flex flex-wrap gap-1">
+      {reactions.map(({ emoji, count, user_ids }) => (
+        <Tooltip
+          key={emoji}
+          side="top"
+          sideOffset={8}
+          arrow
+          label={
+            <span className="flex flex-col items-center text-center">
+              {joinNamesWithAnd(user_ids.map(nameOf))} reacted with
+              <span className="text-xl">{emoji}</span>
+            </span>
+          }
+        >
+          <ReactionPill
+            emoji={emoji}
+            count={count}
+            isOwn={currentUserId !== undefined && user_ids.includes(currentUserId)}
+            onClick={() => onToggleReaction(emoji)}
+          />
+        </Tooltip>
+      ))}
+    </div>
+  )
+}

@@ -1,0 +1,225 @@
+/** Messages of other places, shown as cards within one: those that were forwarded, and those that a link names. */
+import { ChevronRight, Forward, Lock, MessageCircle } from 'lucide-react'
+import { type ReactNode, useContext, useMemo } from 'react'
+import { Link } from 'react-router'
+import { type MessageLinkTarget, messageLinkPath } from '@/core/paths'
+import type { OrgUser } from '@/core/records'
+import { formatShortDateTime } from '@/core/time-text'
+import { UserAvatar } from '@/ui/avatar'
+import { findOrgUser, orgUserDisplayName, orgUserImageUrl } from '@/ui/members'
+import { Skeleton } from '@/ui/skeleton'
+import type { ForwardedFrom } from '../engine/chat-message'
+import { ClampedText, isLongQuote } from './clamped-text'
+import { stripJamMarker } from './jam-records'
+import {
+  findMessageLinks,
+  type MessageLink,
+  messageLinkLabel,
+  useConversationAccess,
+  useMessagePreview,
+} from './message-links'
+import { renderMessageContent } from './render-message-content'
+import { PiiValuesContext } from './use-pii-reveal'
+
+const cardClass =
+  'flex max-w-2xl flex-col gap-1 rounded-lg border border-border bg-surface-raised px-3 pt-2.5 pb-2'
+
+interface QuoteCardProps {
+  senderName: string
+  /** None for an agent. */
+  senderUserId: string | undefined
+  orgUsers: readonly OrgUser[]
+  time: ReactNode
+  text: string
+  attachmentCount: number
+  footer: ReactNode
+}
+
+function QuoteCard({
+  senderName,
+  senderUserId,
+  orgUsers,
+  time,
+  text,
+  attachmentCount,
+  footer,
+}: QuoteCardProps) {
+  const piiValues = useContext(PiiValuesContext)
+  const quote = stripJamMarker(text)
+  return (
+    <div className={cardClass}>
+      <p className="flex items-center gap-2 text-base">
+        <UserAvatar
+          label={senderName}
+          userId={senderUserId}
+          imageUrl={orgUserImageUrl(findOrgUser(orgUsers, senderUserId))}
+          size="xs"
+          isBot={!senderUserId}
+        />
+        <span className="truncate font-semibold">{senderName}</span>
+        <span className="shrink-0 text-xs text-muted-foreground">{time}</span>
+      </p>
+      {quote && (
+        <ClampedText clamp={isLongQuote(quote)}>
+          {renderMessageContent(quote, { orgUsers, piiValues })}
+        </ClampedText>
+      )}
+      {attachmentCount > 0 && (
+        <p className="text-sm text-muted-foreground">
+          {attachmentCount} attachment{attachmentCount > 1 && 's'}
+        </p>
+      )}
+      {footer}
+    </div>
+  )
+}
+
+const footerClass = 'flex min-w-0 items-center gap-1.5 text-sm text-muted-foreground'
+
+const ViewMessage = () => (
+  <span className="ml-auto flex shrink-0 items-center font-medium text-primary">
+    View message
+    <ChevronRight className="size-3.5" />
+  </span>
+)
+
+function LinkedMessageCard({ link, orgUsers }: { link: MessageLink; orgUsers: readonly OrgUser[] }) {
+  const { data: preview } = useMessagePreview(link.messageId ?? '')
+  const access = useConversationAccess(link)
+  if (!preview) return null
+  const isAgent = preview.role === 'assistant'
+  const sender = findOrgUser(orgUsers, preview.sender_user_id)
+  const name = isAgent ? 'Orvel' : orgUserDisplayName(sender, preview.sender_name || 'Unknown')
+  const place = messageLinkLabel(
+    { kind: link.kind, isMessageLink: false },
+    access?.access === 'ok' ? access.name : null,
+  )
+  return (
+    <QuoteCard
+      senderName={name}
+      senderUserId={isAgent ? undefined : (preview.sender_user_id ?? name)}
+      orgUsers={orgUsers}
+      time={formatShortDateTime(preview.timestamp)}
+      text={preview.content}
+      attachmentCount={preview.media_count}
+      footer={
+        <Link to={link.path} className={`${footerClass} hover:text-foreground`}>
+          <MessageCircle className="size-3.5" />
+          <span className="truncate">Posted in {place}</span>
+          <ViewMessage />
+        </Link>
+      }
+    />
+  )
+}
+
+/** Those that the viewer may see. */
+export function LinkedMessagePreviews({ text, orgUsers }: { text: string; orgUsers: readonly OrgUser[] }) {
+  const links = useMemo(() => findMessageLinks(text), [text])
+  return links.map((link) => <LinkedMessageCard key={link.messageId} link={link} orgUsers={orgUsers} />)
+}
+
+const textOf = (value: unknown): string => (typeof value === 'string' ? value : '')
+
+const PLACES: Readonly<Record<string, string>> = { topic: 'Channel', dm: 'Direct message', agent: 'Agent' }
+
+const linkTarget = (type: string, id: string): MessageLinkTarget => {
+  if (type === 'topic') return { kind: 'topic', topicId: id }
+  return type === 'dm' ? { kind: 'dm', dmId: id } : { kind: 'thread', threadId: id }
+}
+
+/** None where the pages stand inside a browser's extension, which shows no conversations. */
+export const forwardSourcePath = (forward: ForwardedFrom, protocol = location.protocol): string | null => {
+  const threadId = textOf(forward.source_thread_id)
+  const messageId = textOf(forward.source_message_id)
+  if (protocol === 'chrome-extension:' || !threadId || !messageId) return null
+  return messageLinkPath(linkTarget(textOf(forward.source_thread_type), threadId), messageId)
+}
+
+/** Today's messages are told by their time alone. */
+export function sourceTimeText(date: Date, now = new Date()): string {
+  const clock = date.toLocaleTimeString(undefined, { hour: 'numeric', minute: '2-digit' })
+  if (date.toDateString() === now.toDateString()) return clock
+  return `${date.toLocaleDateString(undefined, { month: 'short', day: 'numeric' })}, ${clock}`
+}
+
+function SourceTime({ time }: { time: string }) {
+  const date = new Date(time)
+  if (!time || Number.isNaN(date.getTime())) return null
+  return <time dateTime={date.toISOString()}>{sourceTimeText(date)}</time>
+}
+
+const ForwardNoAccessNotice = () => (
+  <div className={`${cardClass} flex-row items-center gap-3`}>
+    <span className="grid size-8 shrink-0 place-items-center rounded-lg bg-muted text-muted-foreground">
+      <Lock />
+    </span>
+    <div>
+      <p className="font-medium">You don't have access to this message</p>
+      <p className="text-sm text-muted-foreground">
+        It was forwarded from a conversation you're not a member of. Ask to be added to see it.
+      </p>
+    </div>
+  </div>
+)
+
+interface ForwardedMessageProps {
+  forward: ForwardedFrom
+  orgUsers: readonly OrgUser[]
+}
+
+function ForwardedMessageCard({ forward, orgUsers }: ForwardedMessageProps) {
+  const senderId = textOf(forward.source_sender_id)
+  const type = textOf(forward.source_thread_type)
+  const place = textOf(forward.source_thread_title).trim() || PLACES[type] || 'Conversation'
+  const path = forwardSourcePath(forward)
+  const from = (
+    <>
+      <Forward className="size-3.5" />
+      <span className="truncate">Forwarded from {place}</span>
+    </>
+  )
+  return (
+    <QuoteCard
+      senderName={
+        senderId
+          ? textOf(forward.source_sender_name) ||
+            orgUserDisplayName(findOrgUser(orgUsers, senderId), 'Unknown')
+          : 'Orvel'
+      }
+      senderUserId={senderId || undefined}
+      orgUsers={orgUsers}
+      time={<SourceTime time={textOf(forward.source_timestamp)} />}
+      text={textOf(forward.source_text)}
+      attachmentCount={Array.isArray(forward.source_media) ? forward.source_media.length : 0}
+      footer={
+        path ? (
+          <Link
+            to={path}
+            aria-label={`View the original message in ${place}`}
+            className={`${footerClass} hover:text-foreground`}
+          >
+            {from}
+            <ViewMessage />
+          </Link>
+        ) : (
+          <p className={footerClass}>{from}</p>
+        )
+      }
+    />
+  )
+}
+
+export function ForwardedMessage({ forward, orgUsers }: ForwardedMessageProps) {
+  const { source_accessible: isAccessible, source_text, source_sender_id, source_media } = forward
+  if (isAccessible === false) return <ForwardNoAccessNotice />
+  if (typeof isAccessible !== 'boolean' && !source_text && !source_sender_id && !source_media) {
+    return (
+      <div aria-busy className={cardClass}>
+        <Skeleton className="h-3 w-40" />
+        <Skeleton className="h-3 w-64" />
+      </div>
+    )
+  }
+  return <ForwardedMessageCard forward={forward} orgUsers={orgUsers} />
+}
