@@ -108,7 +108,7 @@ const sortMembers = (_name: string, value: unknown) =>
 export const stableKeyText = (key: QueryKey): string =>
   JSON.stringify(key, key.every(isScalar) ? undefined : sortMembers)
 
-/** Each JSON text tells where it ends, so the first elements of a list are the first characters of its text. */
+/** By their texts: `["a","b"]` begins with `["a"]`, and `["ab"]` doesn't. */
 function beginsWith(text: string, prefix: string): boolean {
   const elements = prefix.slice(0, -1)
   return text.startsWith(elements) && (prefix === '[]' || ',]'.includes(text.charAt(elements.length)))
@@ -253,7 +253,7 @@ export class QueryCache {
     this.end(text, fetch, (state) => state)
   }
 
-  /** A fetch that was cancelled earlier has no say any more. */
+  /** Stores how a fetch ended, unless it was cancelled: then the key may be at its next fetch. */
   private end(text: string, fetch: RunningFetch, update: (state: QueryState) => QueryState): void {
     if (this.inflight.get(text) !== fetch) return
     this.inflight.delete(text)
@@ -352,7 +352,7 @@ export class QueryCache {
     return this.isStale(queryKey, staleTime) ? this.fetch(options) : this.getData<Data>(queryKey)!
   }
 
-  /** Nobody has read its state for so long that it will begin anew, which is as good as invalidated. */
+  /** The registry has forgotten the state, as nobody read it for five minutes: nothing is left to mark. */
   private isDropped(text: string): boolean {
     return !this.registry.getNodes().has(this.stateAtom(text)) && !this.observers.has(text)
   }
@@ -368,7 +368,7 @@ export class QueryCache {
     await Promise.allSettled(
       observed.map(async (text) => {
         const running = this.inflight.get(text)
-        // It may bring data from before the change, or none, so another fetch follows it unless it is cancelled.
+        // What it brings may be from before the change, so the key is fetched once more after it.
         if (running) await running.result.catch(throwCancellation)
         const options = this.observedOptions(text)
         if (options) await this.fetch(options)
