@@ -1,4 +1,6 @@
 /** Compares speeds side by side in one run. Nothing fails by a slow machine: the ratios are for reading. */
+import { agentEventRatio } from './agent-events'
+import { answerStreamRatio, longestAnswerTask } from './answer-stream'
 import { queryCacheRatio } from './cache'
 import { frameRoutingRatio } from './frames'
 import { bridgeRequestRatio, coldStartRatio } from './host'
@@ -12,6 +14,9 @@ const measures: [what: string, limit: number, measure: () => Promise<number>][] 
   ['Query cache, by a well-known one', 1, queryCacheRatio],
   ['Frame to its listeners, by parsing its text', 2, frameRoutingRatio],
   ['Thread event among 5,000 threads, by one among 500', 2, shellFrameRatio],
+  ['10,000 agent events into a list, by parsing their JSON', 3, agentEventRatio],
+  ['Streaming answer among 5,000 messages, by one among 20', 1.5, answerStreamRatio],
+  ['Longest task while an answer streams in, in ms', 50, longestAnswerTask],
   ['Frames of a sidebar drag, by those of a bare page', 1.1, sidebarDragRatio],
   ['Script of a signed-out start, in kB', 230, async () => (await signedOutScriptSize()) / 1000],
 ]

@@ -25,7 +25,8 @@ declare global {
 
 const LOCAL_ORIGIN = 'http://localhost:3001'
 
-const build = import.meta.env
+/** Benchmarks read the modules as they stand, without a build. */
+const build: Partial<ImportMetaEnv> = import.meta.env ?? {}
 const withoutSlash = (address: string) => address.replace(/\/+$/, '')
 
 /** The settings of a deployment, fixed when the pages are built. An empty one turns off what it serves. */

@@ -33,12 +33,13 @@ const hasContent = (row: ChatMessage): boolean =>
   )
 
 export function rememberStreamingSnapshots(messages: readonly ChatMessage[]): void {
-  for (const row of messages) {
-    if (row.isUser) continue
-    if (!row.isStreaming) {
-      if (snapshots.size > 0 && row.status !== 'paused') snapshots.delete(row.id)
-    } else if (hasContent(row)) snapshots.set(row.id, row)
+  const streaming = messages.filter((row) => row.isStreaming && !row.isUser && hasContent(row))
+  const ids = new Set(streaming.map(({ id }) => id))
+  for (const id of snapshots.keys()) {
+    const row = ids.has(id) ? undefined : messages.findLast((message) => message.id === id)
+    if (row && !row.isStreaming && row.status !== 'paused') snapshots.delete(id)
   }
+  for (const row of streaming) snapshots.set(row.id, row)
 }
 
 const isEnded = ({ status }: AgentTraceStep): boolean => status === 'completed' || status === 'failed'

@@ -1,0 +1,128 @@
+import { setTimeout as wait } from 'node:timers/promises'
+import { addConversation } from '@practice/workspace/conversations'
+import { newId } from '@practice/workspace/world'
+import { startWebApp } from '../e2e/kit/web-app'
+import { medianRatioOf } from './ratio'
+
+const ROUNDS = 7
+/** An answer of one second, at 100 pieces a second. */
+const PIECES = 100
+const PACE = 10
+
+const SCROLL_AREA = '[data-chat-scroll]'
+
+interface TraceEvent {
+  name: string
+  pid: number
+  tid: number
+  args?: { name?: string }
+  /** Microseconds by the clock of the thread. */
+  tdur?: number
+}
+
+/** A thread of that length, all of it loaded, with its end on show. */
+async function openConversation(length: number) {
+  const app = await startWebApp()
+  const { world, sampleAccounts } = app.practice
+  const { id: created_by } = [...world.accounts.values()].find(
+    ({ email }) => email === sampleAccounts[0]!.email,
+  )!
+  const project = [...world.projects.values()].find(({ name }) => name === 'Storefront')!
+  const thread = addConversation(world, {
+    kind: 'agent',
+    title: 'A long one',
+    company_id: project.company_id,
+    project_id: project.id,
+    created_by,
+  })
+  const begun = Date.now() - length * 1000
+  world.messages.set(
+    thread.id,
+    Array.from({ length }, (_, n) => ({
+      id: newId(),
+      role: n % 2 ? 'assistant' : 'user',
+      content: `Message ${n}: some words about **what** was done, and \`why\`.`,
+      timestamp: new Date(begun + n * 1000).toISOString(),
+      status: 'done',
+      reactions: [],
+      ...(n % 2 === 0 && { sender_user_id: created_by, sender_name: 'Yara Olsen' }),
+    })),
+  )
+  const page = await app.enter()
+  await page.goto(`/p/${project.id}/${thread.id}`)
+  const area = page.locator(SCROLL_AREA)
+  await page.getByText(`Message ${length - 1}:`).waitFor()
+  while (!(await page.getByText('Message 0:').isVisible())) {
+    await area.evaluate((element) => element.scrollTo(0, 0))
+    await wait(20)
+  }
+  await page
+    .getByRole('button', { name: 'Scroll to bottom' })
+    .click({ timeout: 1000 })
+    .catch(() => {
+      // A short conversation is at its end already.
+    })
+  await page.getByText(`Message ${length - 1}:`).waitFor()
+
+  const browser = await page.context().newCDPSession(page)
+  await browser.send('Performance.enable')
+  const worked = async () => {
+    const { metrics } = await browser.send('Performance.getMetrics')
+    return metrics.find(({ name }) => name === 'TaskDuration')!.value
+  }
+  const tell = (type: string, data: object) => world.announce.toSession(thread.session_id, { type, data })
+  return {
+    stop: app.stop,
+    /** Milliseconds that the page's processor was at its longest task of that work, whatever else the machine did. */
+    longestTask: async (work: () => Promise<unknown>) => {
+      const chromium = page.context().browser()!
+      await chromium.startTracing(page, { categories: ['toplevel', 'disabled-by-default-devtools.timeline'] })
+      await work()
+      const { traceEvents }: { traceEvents: TraceEvent[] } = JSON.parse(String(await chromium.stopTracing()))
+      const main = traceEvents.find(
+        ({ name, args }) => name === 'thread_name' && args?.name === 'CrRendererMain',
+      )
+      const tasks = traceEvents.filter(
+        ({ name, pid, tid }) => name === 'RunTask' && pid === main?.pid && tid === main.tid,
+      )
+      if (tasks.length === 0) throw new Error('No task was traced.')
+      return Math.max(...tasks.map(({ tdur = 0 }) => tdur)) / 1000
+    },
+    /** Seconds that the page works while an answer streams in. */
+    measure: async () => {
+      const message_id = newId()
+      const before = await worked()
+      tell('agent_start', { message_id })
+      for (let n = 0; n < PIECES; n++) {
+        tell('agent_message', { message_id, content: n % 20 ? 'word ' : 'end.\n\n', delta: true })
+        await wait(PACE)
+      }
+      const time = (await worked()) - before
+      tell('agent_end', { message_id, content: '' })
+      await wait(300)
+      return time
+    },
+  }
+}
+
+/** What a streaming answer costs the page in a conversation of 5,000 messages, by what it costs in one of 20. */
+export async function answerStreamRatio(): Promise<number> {
+  const [long, short] = [await openConversation(5000), await openConversation(20)]
+  try {
+    await Promise.all([long.measure(), short.measure()])
+    return await medianRatioOf(long.measure, short.measure, ROUNDS)
+  } finally {
+    await Promise.all([long.stop(), short.stop()])
+  }
+}
+
+export async function longestAnswerTask(): Promise<number> {
+  const long = await openConversation(5000)
+  try {
+    return await long.longestTask(async () => {
+      for (let round = 0; round < 3; round++) await long.measure()
+    })
+  } finally {
+    await long.stop()
+  }
+}
