@@ -10,6 +10,8 @@ export const formatSkillName = (name: string): string =>
     .map((word) => word.charAt(0).toUpperCase() + word.slice(1))
     .join(' ')
 
+export const formatSkillCategory = formatSkillName
+
 const segmentsBelowSkills = (path: string): string[] =>
   path.startsWith(BELOW_SKILLS) ? path.slice(BELOW_SKILLS.length).split('/').filter(Boolean) : []
 

@@ -1,0 +1,28 @@
+import { useWorkspaceQuery } from '@/core/data/workspace-query'
+import { workspaceSkillsApi } from '@/core/endpoints/skills'
+import { queryKeys } from '@/core/query/query-keys'
+import type { WorkspaceSkill } from '@/core/records'
+import { bundledSkillsCatalog, type WorkspaceSkillList } from './built-in-skills'
+
+/** Never fails: without the service's answer the built-in skills are the list. */
+export async function listSkillsWithFallback(): Promise<WorkspaceSkillList> {
+  try {
+    return await workspaceSkillsApi.list()
+  } catch (error) {
+    console.warn('[Skills] API unavailable, using bundled catalog:', error)
+    return bundledSkillsCatalog
+  }
+}
+
+/** The built-in skills until the workspace's list has arrived. */
+export function useWorkspaceSkills({ enabled = true } = {}): readonly WorkspaceSkill[] {
+  const { data } = useWorkspaceQuery({
+    queryKey: queryKeys.skills.list,
+    queryFn: listSkillsWithFallback,
+    enabled,
+    staleTime: 300_000,
+    initialData: bundledSkillsCatalog,
+    initialDataUpdatedAt: 0,
+  })
+  return data?.items ?? bundledSkillsCatalog.items
+}
