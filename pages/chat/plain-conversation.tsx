@@ -1,13 +1,16 @@
-import { type SubmitEvent, useState } from 'react'
+import { useState } from 'react'
 import { useAuth } from '@/core/accounts/auth-provider'
 import { userKeyOf } from '@/core/accounts/user-key'
 import { chatCacheKey } from '@/core/chat-snapshots'
 import type { AgentThread } from '@/core/records'
-import { Button } from '@/ui/button'
-import { Input } from '@/ui/input'
 import { Spinner } from '@/ui/spinner'
 import { useDashboardOutletContext } from '@/workspace/outlet-context'
 import { setThreadPendingApproval, setThreadRunning } from '@/workspace/lists/thread-marks'
+import { appendMessageSuffix, uploadChatAttachments } from './composer/attachments'
+import { ChatComposer } from './composer/chat-composer'
+import { ChatComposerDock } from './composer/composer-dock'
+import { usePersistedModelType } from './composer/model-type'
+import { cacheUploadedFiles } from './composer/upload-cache'
 import type { ChatEngine } from './engine/chat-engine'
 import { loadThreadHistory } from './engine/thread-history'
 import { useChatEngineState, useConversationEngine } from './engine/use-chat-engine'
@@ -51,11 +54,13 @@ function Messages({ engine, thread }: { engine: ChatEngine; thread: AgentThread 
   )
 }
 
-/** The messages of an agent thread and a field to write the next one in. */
+/** The messages of an agent thread, and the composer for the next one. */
 export function PlainConversation({ thread }: { thread: AgentThread }) {
   const { dbUser, company } = useAuth()
   const userId = userKeyOf(dbUser) ?? undefined
   const [text, setText] = useState('')
+  const [modelType, setModelType] = usePersistedModelType()
+  const orgUsers = useDashboardOutletContext((shell) => shell.orgUsers)
   const { id, project_id: projectId } = thread
   const engine = useConversationEngine({
     sessionId: thread.session_id,
@@ -78,28 +83,52 @@ export function PlainConversation({ thread }: { thread: AgentThread }) {
     onRunStop: (threadId) => setThreadRunning(threadId, false),
     onPendingApprovalChange: setThreadPendingApproval,
   })
-  const error = useChatEngineState(engine, (state) => state.error)
-  const send = (event: SubmitEvent) => {
-    event.preventDefault()
-    void engine.operations.sendMessage({
-      content: text,
+  const state = useChatEngineState(engine, (state) => state)
+  const { operations } = engine
+  const send = async (files: File[], text: string) => {
+    const { media, messageSuffix } = await uploadChatAttachments(projectId, files)
+    cacheUploadedFiles(files, media)
+    await operations.sendMessage({
+      content: appendMessageSuffix(text, messageSuffix),
+      media,
+      modelType,
       invokesAgent: true,
       runThreadId: id,
       onAfterSend: () => setText(''),
     })
   }
   return (
-    <div className="flex min-h-0 flex-1 flex-col">
+    <div data-chat-composer-root className="relative flex min-h-0 flex-1 flex-col">
       <Messages engine={engine} thread={thread} />
-      {error && (
-        <p role="alert" className="px-4 text-sm text-danger">
-          {error}
-        </p>
-      )}
-      <form onSubmit={send} className="flex gap-2 p-4 *:first:flex-1">
-        <Input aria-label="Message" value={text} onChange={({ target }) => setText(target.value)} />
-        <Button type="submit">Send</Button>
-      </form>
+      <ChatComposerDock contentClassName="px-4 pb-4">
+        {state.error && (
+          <p role="alert" className="pb-2 text-sm text-danger">
+            {state.error}
+          </p>
+        )}
+        <ChatComposer
+          value={text}
+          onChange={setText}
+          onSubmit={(_event, files, text) => send(files, text)}
+          isConnected={state.isConnected}
+          isProcessing={state.isProcessing}
+          placeholderConnected={state.messages.length === 0 ? 'What should we do?' : 'Type your message'}
+          orgUsers={orgUsers}
+          mentionProjectId={projectId}
+          focusKey={`${projectId} ${id}`}
+          contextUsage={state.contextUsage}
+          queuedTurns={state.queuedTurns}
+          currentUserId={userId}
+          onDeleteQueuedMessage={operations.deleteQueued}
+          enableSkillSuggestions
+          enableCanvasMention
+          modelType={modelType}
+          onModelTypeChange={setModelType}
+          showModelSelector
+          canStop={state.canStopAgentRun}
+          onStop={() => void operations.stopAgentRun()}
+        />
+      </ChatComposerDock>
     </div>
   )
 }

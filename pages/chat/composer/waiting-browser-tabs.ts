@@ -18,3 +18,9 @@ export const pushBrowserTabToComposer = (tab: BrowserTabRef): void =>
     browserTabs: [...browserTabs, tab],
     focusNonce: focusNonce + 1,
   }))
+
+export function consumeBrowserTabs(): readonly BrowserTabRef[] {
+  const { browserTabs } = composerBrowserTabStore.getState()
+  if (browserTabs.length > 0) composerBrowserTabStore.setState({ browserTabs: [] })
+  return browserTabs
+}

@@ -1,0 +1,99 @@
+/** How much the agents of a project may do without asking. */
+import { ShieldAlert, ShieldCheck, ShieldHalf } from 'lucide-react'
+import { trackEvent } from '@/core/analytics'
+import { useWorkspaceQuery } from '@/core/data/workspace-query'
+import { type ProjectMode as ToolApprovalMode, projectToolsApi } from '@/core/endpoints/project-tools'
+import { queryClient } from '@/core/query/query-cache'
+import { queryKeys } from '@/core/query/query-keys'
+import { useCachedMutation } from '@/core/query/use-cached-mutation'
+import { PillMenu, type PillOption } from './pill-menu'
+
+export const APPROVAL_MODE_OPTIONS: readonly PillOption<ToolApprovalMode>[] = [
+  {
+    value: 'safe',
+    label: 'Ask first',
+    description: 'Pauses for approval unless a tool is Allow Always',
+    icon: <ShieldCheck />,
+  },
+  {
+    value: 'auto',
+    label: 'Auto',
+    description: 'Runs routine actions, asks before risky ones',
+    icon: <ShieldHalf />,
+  },
+  {
+    value: 'full',
+    label: 'Full access',
+    description: 'Runs your tool pool without asking',
+    icon: <ShieldAlert />,
+  },
+]
+
+export const normalizeApprovalMode = (mode: unknown): ToolApprovalMode =>
+  mode === 'safe' || mode === 'full' ? mode : 'auto'
+
+const optionFor = (mode: string): PillOption<ToolApprovalMode> =>
+  APPROVAL_MODE_OPTIONS.find(({ value }) => value === mode) ?? APPROVAL_MODE_OPTIONS[0]!
+
+export const approvalModeLabel = (mode: string): string => optionFor(mode).label
+
+const EXPLANATIONS: Readonly<Record<ToolApprovalMode, string>> = {
+  safe: 'Ask first — the agent pauses for approval unless a tool is set to Allow Always.',
+  auto: 'Auto — the agent runs routine actions and asks before risky ones.',
+  full: 'Full access — the agent uses your tool pool without per-tool approvals.',
+}
+
+export const approvalModeDescription = (mode: string): string => EXPLANATIONS[optionFor(mode).value]
+
+function useApprovalMode(projectId: string) {
+  const { data, companyId, queryKey } = useWorkspaceQuery({
+    queryKey: (companyId) => queryKeys.projects.mode(companyId, projectId),
+    queryFn: () => projectToolsApi.getMode(projectId),
+    staleTime: 30_000,
+  })
+  const mode = normalizeApprovalMode(data?.mode)
+  const { mutate, isPending } = useCachedMutation({
+    mutationFn: (chosen: ToolApprovalMode) => projectToolsApi.setMode(projectId, chosen),
+    onMutate: async (chosen) => {
+      await queryClient.cancelQueries({ queryKey })
+      queryClient.setQueryData(queryKey, { mode: chosen })
+      return mode
+    },
+    onSuccess: (_answer, chosen) => trackEvent('project_mode_changed', { mode: chosen }),
+    onError: (_error, _chosen, before) => {
+      if (before) queryClient.setQueryData(queryKey, { mode: before })
+    },
+    onSettled: () => {
+      void queryClient.invalidateQueries({ queryKey })
+      void queryClient.invalidateQueries({ queryKey: queryKeys.projects.toolsProfile(companyId, projectId) })
+    },
+  })
+  const choose = (chosen: ToolApprovalMode) => {
+    if (chosen !== mode) mutate(chosen)
+  }
+  return { mode, choose, isSaving: isPending }
+}
+
+function ProjectApprovalMode({ projectId }: { projectId: string }) {
+  const { mode, choose, isSaving } = useApprovalMode(projectId)
+  return (
+    <PillMenu
+      options={APPROVAL_MODE_OPTIONS}
+      shown={optionFor(mode)}
+      onChoose={choose}
+      label={`Tool approvals: ${approvalModeLabel(mode)}`}
+      tooltip={approvalModeDescription(mode)}
+      widthClass="w-56"
+      shrinks
+      disabled={isSaving}
+      data-testid="project-mode-toggle"
+      data-mode={mode}
+      className={
+        mode === 'full' ? 'bg-warning/10 text-warning hover:bg-warning/15 hover:text-warning' : undefined
+      }
+    />
+  )
+}
+
+export const ToolApprovalModeSelector = ({ projectId }: { projectId?: string | null | undefined }) =>
+  projectId ? <ProjectApprovalMode key={projectId} projectId={projectId} /> : null

@@ -1,0 +1,483 @@
+/** Where people write: the editable field with its menus, what waits to be sent with it, and its controls. */
+import { Pencil } from 'lucide-react'
+import {
+  type KeyboardEvent,
+  type ReactNode,
+  type RefObject,
+  useCallback,
+  useEffect,
+  useLayoutEffect,
+  useMemo,
+  useRef,
+  useState,
+} from 'react'
+import { createPortal } from 'react-dom'
+import { useAuth } from '@/core/accounts/auth-provider'
+import { useTopics } from '@/core/data/shared-lists'
+import { hasBrowserTabDrag, readBrowserTabDrag, syncBrowserAgentContext } from '@/core/markup/browser-tabs'
+import type { BroadcastScope } from '@/core/markup/mentions'
+import type { OrgUser, WorkspaceSkill } from '@/core/records'
+import { useLatest } from '@/core/use-latest'
+import { useIntegrationConnections } from '@/integrations/use-integration-connections'
+import { useIntegrationLogos } from '@/integrations/use-integration-logos'
+import { useWorkspaceSkills } from '@/skills/skills-list'
+import { cn } from '@/ui/cn'
+import { composerTextClass } from '@/ui/text-styles'
+import type { ChatMessage, ContextUsage } from '../engine/chat-message'
+import type { AgentLocation } from './agent-location'
+import { AttachmentPreviewGrid } from './attachment-tiles'
+import { createBrowserTabChip, createCanvasChip, createFileChip } from './chips'
+import { ComposerEmojiPicker, type EmojiPlace } from './composer-emoji-picker'
+import { ComposerField, isBlankText } from './composer-field'
+import { type ComposerEditing, ComposerToolbar } from './composer-toolbar'
+import { hasCanvasDrag, readCanvasDrag } from './drag-data'
+import { classifyComposerDrop } from './drops'
+import { type ChipLookups, serializeEditor } from './editor-markup'
+import type { ChatModelType } from './model-type'
+import { usePendingFiles } from './pending-files'
+import { type QueuedTurn, QueuedMessagesPanel } from './queued-messages-panel'
+import { RotatingComposerHints } from './rotating-hints'
+import { useSpeechRecognition } from './speech'
+import { SuggestionMenu, suggestionRowId } from './suggestion-menu'
+import { useDrops } from './use-drops'
+import { useSuggestions } from './use-suggestions'
+import './composer-editor.css'
+import { composerBrowserTabStore, consumeBrowserTabs } from './waiting-browser-tabs'
+
+/** What a screen answers when it can't send now: the files then stay where they are, as the text does. */
+export type SubmitAnswer = void | 'not taken'
+
+export interface ChatComposerProps {
+  /** Message markup. The screen owns it. */
+  value: string
+  onChange: (text: string) => void
+  /** A screen that learns only later that nothing was sent, after a failed upload say, answers with a promise. */
+  onSubmit: (
+    event: { preventDefault: () => void },
+    files: File[],
+    text: string,
+  ) => SubmitAnswer | Promise<SubmitAnswer>
+
+  /** The chat session can send. */
+  isConnected: boolean
+  isConnecting?: boolean
+  /** The agent is busy. */
+  isProcessing?: boolean
+  isDisabled?: boolean
+
+  placeholderConnected?: string | undefined
+  placeholderDisconnected?: string
+  placeholderDisabled?: string
+  channelName?: string | undefined
+
+  orgUsers?: readonly OrgUser[]
+  /** Whose files can be mentioned, and whose approval mode is shown. */
+  mentionProjectId?: string | null | undefined
+  /** Others are marked as not being in the channel. */
+  topicMemberUserIds?: ReadonlySet<string> | undefined
+  /** Names the conversation: a new one takes the focus, and each keeps the files that were attached in it. */
+  focusKey?: string | null | undefined
+  contextUsage?: ContextUsage | null | undefined
+
+  editingQueuedMessage?: { messageId: string } | null | undefined
+  onCancelEditQueuedMessage?: (() => void) | undefined
+  editingSentMessage?: { messageId: string } | null | undefined
+  onCancelEditSentMessage?: (() => void) | undefined
+  editError?: string | null | undefined
+
+  queuedTurns?: readonly QueuedTurn[]
+  currentUserId?: string | undefined
+  editingQueuedMessageId?: string | null | undefined
+  onEditQueuedMessage?: ((message: ChatMessage) => void) | undefined
+  onDeleteQueuedMessage?: ((messageId: string) => unknown) | undefined
+
+  enableSkillSuggestions?: boolean
+  agentType?: AgentLocation
+  onAgentTypeChange?: ((agentType: AgentLocation) => void) | undefined
+  showAgentTypeSelector?: boolean
+  modelType?: ChatModelType
+  onModelTypeChange?: ((modelType: ChatModelType) => void) | undefined
+  showModelSelector?: boolean
+  hideProjectMode?: boolean
+
+  canStop?: boolean
+  onStop?: (() => void) | undefined
+  isStopping?: boolean
+
+  /** A positioned element, such as the conversation's pane, that takes drops in place of the composer. */
+  dropZoneRef?: RefObject<HTMLElement | null> | undefined
+  enableFileAttachments?: boolean
+  enableChromeMention?: boolean
+  enableCanvasMention?: boolean
+  broadcastMentions?: readonly BroadcastScope[]
+  enableGroupMentions?: boolean
+
+  headerSlot?: ReactNode
+  toolbarLeading?: ReactNode
+  sendSlot?: ReactNode | ((state: { submit: () => void; canSend: boolean }) => ReactNode)
+}
+
+const NOBODY: readonly OrgUser[] = []
+const NO_SKILLS: readonly WorkspaceSkill[] = []
+const NO_SCOPES: readonly BroadcastScope[] = []
+const NO_TURNS: readonly QueuedTurn[] = []
+
+const submitEvent = { preventDefault: () => {} }
+
+const DropHint = ({ className }: { className: string }) => (
+  <div
+    className={cn(
+      'pointer-events-none absolute inset-0 z-30 flex items-center justify-center bg-primary-soft/90 text-base font-medium text-primary',
+      className,
+    )}
+  >
+    Drop files here
+  </div>
+)
+
+interface EditHeaderProps {
+  editing: Exclude<ComposerEditing, null>
+  error: string | null | undefined
+}
+
+const EditHeader = ({ editing, error }: EditHeaderProps) => (
+  <div className="flex items-center gap-2 px-4 pt-2.5 text-sm text-muted-foreground">
+    <Pencil className="size-3.5" />
+    {editing === 'sent' ? 'Editing message' : 'Editing queued message'}
+    {error && (
+      <span role="alert" title={error} className="ml-auto max-w-1/2 truncate text-danger">
+        {error}
+      </span>
+    )}
+  </div>
+)
+
+/** What chips are named after, as far as it is loaded. */
+function useChipLookups(orgUsers: readonly OrgUser[], value: string, enableSkills: boolean): ChipLookups {
+  const skills = useWorkspaceSkills({ enabled: enableSkills })
+  const { connections } = useIntegrationConnections()
+  const { getLogo } = useIntegrationLogos()
+  const { topics: channels } = useTopics({ enabled: value.includes('<<channel:') })
+  return useMemo(
+    () => ({ orgUsers, skills: enableSkills ? skills : NO_SKILLS, connections, getLogo, channels }),
+    [orgUsers, skills, enableSkills, connections, getLogo, channels],
+  )
+}
+
+export function ChatComposer({
+  value,
+  isConnected,
+  isConnecting = false,
+  isProcessing = false,
+  isDisabled = false,
+  placeholderConnected,
+  placeholderDisconnected = 'Connect to send messages…',
+  placeholderDisabled = 'Sending messages is disabled',
+  channelName,
+  orgUsers = NOBODY,
+  mentionProjectId,
+  topicMemberUserIds,
+  focusKey,
+  editingQueuedMessage,
+  editingSentMessage,
+  queuedTurns = NO_TURNS,
+  enableSkillSuggestions = false,
+  agentType = 'local',
+  modelType = 'default',
+  enableFileAttachments = true,
+  enableChromeMention = false,
+  enableCanvasMention = false,
+  broadcastMentions = NO_SCOPES,
+  enableGroupMentions = false,
+  dropZoneRef,
+  ...props
+}: ChatComposerProps) {
+  const { dbUser, company } = useAuth()
+  const editor = useRef<HTMLDivElement>(null)
+  const fieldRef = useRef<ComposerField | null>(null)
+  const field = useCallback(() => fieldRef.current, [])
+  const emojiButton = useRef<HTMLButtonElement>(null)
+  const moreButton = useRef<HTMLButtonElement>(null)
+  const [isEmpty, setEmpty] = useState(true)
+  const [emojiPlace, setEmojiPlace] = useState<EmojiPlace | null>(null)
+
+  const inputDisabled = isDisabled || !(isConnected || isConnecting)
+  const editing: ComposerEditing = editingSentMessage ? 'sent' : editingQueuedMessage ? 'queued' : null
+  const attachmentsAllowed = enableFileAttachments && editing !== 'sent'
+
+  const files = usePendingFiles(focusKey ? [company?.id, dbUser?.id, focusKey].join(' ') : null)
+  const canSend = !inputDisabled && (!isEmpty || files.files.length > 0)
+
+  const lookups = useChipLookups(orgUsers, value, enableSkillSuggestions)
+  const suggestions = useSuggestions({
+    field,
+    lookups,
+    projectId: mentionProjectId,
+    enableSkills: enableSkillSuggestions,
+    orgUsers,
+    broadcastMentions,
+    enableChromeMention,
+    enableCanvasMention,
+    enableGroupMentions,
+  })
+  const { detectMenuTrigger, close: closeMenu } = suggestions
+
+  const addFiles = (added: readonly File[]) => {
+    if (!inputDisabled && attachmentsAllowed && added.length > 0) files.add(added)
+  }
+  const context = useLatest({
+    lookups,
+    onEdit: (text: string) => {
+      setEmpty(fieldRef.current!.isEmpty)
+      props.onChange(text)
+      detectMenuTrigger()
+    },
+    onPasteFiles: addFiles,
+  })
+  useLayoutEffect(() => {
+    const made = new ComposerField(editor.current!, context)
+    fieldRef.current = made
+    return () => made.dispose()
+  }, [context])
+  useLayoutEffect(() => {
+    const field = fieldRef.current!
+    if (!field.load(value)) return
+    setEmpty(field.isEmpty)
+    if (value === '') closeMenu()
+  }, [value, closeMenu])
+  useEffect(() => fieldRef.current!.refresh(lookups), [lookups])
+  useEffect(() => {
+    document.addEventListener('selectionchange', detectMenuTrigger)
+    return () => document.removeEventListener('selectionchange', detectMenuTrigger)
+  }, [detectMenuTrigger])
+
+  const editedId = (editingSentMessage ?? editingQueuedMessage)?.messageId
+  const isFocusable = useLatest(!inputDisabled)
+  useEffect(() => {
+    if (!focusKey && !editedId) return undefined
+    const frame = requestAnimationFrame(() => {
+      if (!isFocusable()) return
+      fieldRef.current!.focus()
+      fieldRef.current!.caretToEnd()
+    })
+    return () => cancelAnimationFrame(frame)
+  }, [focusKey, editedId, isFocusable])
+
+  const browserTabs = composerBrowserTabStore(({ browserTabs }) => browserTabs)
+  useEffect(() => {
+    if (inputDisabled || browserTabs.length === 0) return
+    for (const tab of consumeBrowserTabs()) fieldRef.current!.insertChipAtCaret(createBrowserTabChip(tab))
+  }, [browserTabs, inputDisabled])
+
+  const insertChip = (chip: HTMLElement) => fieldRef.current!.insertChipAtCaret(chip)
+  const { heldOver, boxListeners } = useDrops({
+    zone: dropZoneRef,
+    isDisabled: inputDisabled,
+    onDrop: (transfer) => {
+      if (inputDisabled) return
+      if (hasCanvasDrag(transfer)) {
+        const canvas = readCanvasDrag(transfer)
+        if (canvas) insertChip(createCanvasChip(canvas))
+        return
+      }
+      const tab = hasBrowserTabDrag(transfer) ? readBrowserTabDrag(transfer) : null
+      if (tab) {
+        insertChip(createBrowserTabChip(tab))
+        return
+      }
+      const drop = classifyComposerDrop(transfer)
+      if (drop.kind === 'project-file') insertChip(createFileChip(drop.path, drop.isFolder))
+      else if (drop.kind === 'os-files') addFiles([...transfer.files])
+    },
+  })
+
+  const submit = () => {
+    const text = serializeEditor(editor.current!)
+    if (isBlankText(text) && files.files.length === 0) return
+    syncBrowserAgentContext(text)
+    const answer = props.onSubmit(submitEvent, [...files.files], text)
+    closeMenu()
+    if (answer === 'not taken') return
+    const giveBack = files.take()
+    if (!answer) return
+    answer.then(
+      (later) => {
+        if (later === 'not taken') giveBack()
+      },
+      (error: unknown) => {
+        console.warn('[chat] A message was not sent:', error)
+        giveBack()
+      },
+    )
+  }
+  const latestSubmit = useLatest(submit)
+  const send = useCallback(() => latestSubmit()(), [latestSubmit])
+  const cancelEdit = () => {
+    if (editing === 'sent') props.onCancelEditSentMessage?.()
+    else props.onCancelEditQueuedMessage?.()
+  }
+
+  const handleComposerKeyDown = (event: KeyboardEvent) => {
+    const { key, shiftKey, nativeEvent } = event
+    // The keys of a running composition belong to the input method.
+    if (nativeEvent.isComposing || nativeEvent.keyCode === 229) return
+    const field = fieldRef.current!
+    const hasCommand = (event.ctrlKey || event.metaKey) && !event.altKey
+    let isHandled = true
+    if (key === 'Backspace' && !hasCommand && field.deleteChipBeforeCaret()) isHandled = true
+    else if (suggestions.handleKey(key)) isHandled = true
+    else if (key === 'Escape' && editing) cancelEdit()
+    else if (key === 'Enter' && shiftKey) field.insertLineBreak()
+    else if (key === 'Enter') submit()
+    else if (hasCommand && key.toLowerCase() === 'z' && !shiftKey) field.undo()
+    else if (hasCommand && (key.toLowerCase() === 'z' || key.toLowerCase() === 'y')) field.redo()
+    else isHandled = false
+    if (isHandled) event.preventDefault()
+  }
+
+  const voice = useSpeechRecognition((transcript) => {
+    const said = transcript.trim()
+    if (said) props.onChange(value.trim() ? `${value} ${said}` : said)
+  })
+  const interim = voice.isListening ? voice.interimTranscript : ''
+
+  const openEmojiPicker = () => {
+    const [inline, more] = [emojiButton.current!, moreButton.current!]
+    setEmojiPlace(inline.offsetParent ? { anchor: inline, align: 'right' } : { anchor: more, align: 'left' })
+  }
+  const closeEmojiPicker = (goesOnWriting: boolean) => {
+    setEmojiPlace(null)
+    if (goesOnWriting) fieldRef.current!.focus()
+  }
+
+  let placeholder = placeholderDisconnected
+  if (isDisabled) placeholder = placeholderDisabled
+  else if (isConnecting) placeholder = 'Reconnecting…'
+  else if (interim) placeholder = interim
+  else if (isConnected)
+    placeholder = placeholderConnected ?? (channelName ? `Message #${channelName}` : 'Type a message…')
+  const showsHints = isConnected && !isConnecting && !isDisabled && !interim
+
+  const { sendSlot, onModelTypeChange, onAgentTypeChange, onStop } = props
+  return (
+    <div className="@container/composer">
+      <QueuedMessagesPanel
+        turns={queuedTurns}
+        currentUserId={props.currentUserId}
+        orgUsers={orgUsers}
+        editingMessageId={props.editingQueuedMessageId}
+        onEditQueuedMessage={props.onEditQueuedMessage}
+        onDeleteQueuedMessage={props.onDeleteQueuedMessage}
+      />
+      <div
+        {...boxListeners}
+        className={cn(
+          'relative rounded-2xl border border-border-strong bg-surface-raised shadow-raised transition-colors',
+          'focus-within:border-primary',
+          editing && 'border-primary/50',
+          heldOver && 'border-primary',
+          inputDisabled && 'border-border',
+        )}
+      >
+        {editing && <EditHeader editing={editing} error={props.editError} />}
+        {props.headerSlot && <div className="px-4 pt-2.5">{props.headerSlot}</div>}
+        {suggestions.isOpen && (
+          <SuggestionMenu
+            key={suggestions.trigger}
+            id={suggestions.listId}
+            label={suggestions.trigger === '/' ? 'Skills' : 'Mentions'}
+            items={suggestions.items}
+            activeIndex={suggestions.activeIndex}
+            lookups={{ getLogo: lookups.getLogo, memberIds: topicMemberUserIds }}
+            onPick={suggestions.pick}
+            onHover={suggestions.setActiveIndex}
+          />
+        )}
+        <output className="sr-only">{suggestions.isOpen && `${suggestions.items.length} suggestions`}</output>
+        {heldOver &&
+          (dropZoneRef ? (
+            createPortal(<DropHint className="" />, heldOver)
+          ) : (
+            <DropHint className="rounded-2xl" />
+          ))}
+        {voice.error && (
+          <p role="alert" className="mx-3 mt-3 rounded-lg bg-danger/10 px-3 py-2 text-sm text-danger">
+            {voice.error}
+          </p>
+        )}
+        <AttachmentPreviewGrid files={files.files} onRemove={files.removeAt} />
+        <div className={cn('relative px-4 py-3', composerTextClass)}>
+          {isEmpty && (
+            <div aria-hidden className="pointer-events-none absolute inset-x-4 text-faint-foreground">
+              {showsHints ? (
+                <RotatingComposerHints primary={placeholder} enableSkills={enableSkillSuggestions} />
+              ) : (
+                <span className="block truncate">{placeholder}</span>
+              )}
+            </div>
+          )}
+          <div
+            ref={editor}
+            // oxlint-disable-next-line jsx-a11y/prefer-tag-over-role -- a textarea holds no chips
+            role="textbox"
+            tabIndex={inputDisabled ? -1 : 0}
+            aria-multiline
+            aria-label={placeholder}
+            aria-disabled={inputDisabled}
+            aria-autocomplete="list"
+            aria-haspopup="listbox"
+            aria-controls={suggestions.isOpen ? suggestions.listId : undefined}
+            aria-activedescendant={
+              suggestions.isOpen ? suggestionRowId(suggestions.listId, suggestions.activeIndex) : undefined
+            }
+            contentEditable={inputDisabled ? false : 'plaintext-only'}
+            suppressContentEditableWarning
+            spellCheck
+            dir="auto"
+            onClick={detectMenuTrigger}
+            onKeyDown={handleComposerKeyDown}
+            className="composer-editor"
+          />
+        </div>
+        <ComposerToolbar
+          isDisabled={inputDisabled}
+          isProcessing={isProcessing}
+          editing={editing}
+          canSend={canSend}
+          leading={props.toolbarLeading}
+          sendSlot={typeof sendSlot === 'function' ? sendSlot({ submit: send, canSend }) : sendSlot}
+          offersAttachments={enableFileAttachments}
+          attachmentsAllowed={attachmentsAllowed}
+          contextUsage={props.contextUsage}
+          projectId={props.hideProjectMode ? null : mentionProjectId}
+          model={props.showModelSelector && onModelTypeChange ? { modelType, onModelTypeChange } : null}
+          location={
+            props.showAgentTypeSelector && onAgentTypeChange ? { agentType, onAgentTypeChange } : null
+          }
+          voice={voice.isSupported ? { isListening: voice.isListening, toggle: voice.toggleListening } : null}
+          stop={
+            !editing && props.canStop && onStop
+              ? { run: onStop, isStopping: props.isStopping ?? false }
+              : null
+          }
+          emojiButton={emojiButton}
+          moreButton={moreButton}
+          onFiles={addFiles}
+          onEmoji={openEmojiPicker}
+          onCancelEdit={cancelEdit}
+          onSend={send}
+        />
+      </div>
+      {emojiPlace && (
+        <ComposerEmojiPicker
+          {...emojiPlace}
+          onPick={(emoji) => {
+            closeEmojiPicker(true)
+            fieldRef.current!.insertText(emoji)
+          }}
+          onClose={closeEmojiPicker}
+        />
+      )}
+    </div>
+  )
+}

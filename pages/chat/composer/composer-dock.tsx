@@ -1,0 +1,38 @@
+import { type ReactNode, useLayoutEffect, useRef } from 'react'
+import { cn } from '@/ui/cn'
+
+const HEIGHT_VARIABLE = '--chat-composer-dock-height'
+
+interface ChatComposerDockProps {
+  className?: string
+  contentClassName?: string
+  children: ReactNode
+}
+
+/**
+ * Holds the composer over the end of the conversation. The nearest element with `data-chat-composer-root` learns how
+ * high the dock is, so that no message stays hidden under it.
+ */
+export function ChatComposerDock({ className, contentClassName, children }: ChatComposerDockProps) {
+  const dock = useRef<HTMLDivElement>(null)
+  useLayoutEffect(() => {
+    const element = dock.current!
+    const root = element.closest<HTMLElement>('[data-chat-composer-root]')
+    if (!root) return undefined
+    const tell = () =>
+      root.style.setProperty(HEIGHT_VARIABLE, `${Math.ceil(element.getBoundingClientRect().height)}px`)
+    tell()
+    const observer = new ResizeObserver(tell)
+    observer.observe(element)
+    return () => {
+      observer.disconnect()
+      root.style.removeProperty(HEIGHT_VARIABLE)
+    }
+  }, [])
+  return (
+    <div ref={dock} className={cn('pointer-events-none absolute inset-x-0 bottom-0 z-10', className)}>
+      <div className="h-20 bg-linear-to-t from-surface-main from-20% via-surface-main/80 via-45% to-transparent" />
+      <div className={cn('pointer-events-auto bg-surface-main', contentClassName)}>{children}</div>
+    </div>
+  )
+}

@@ -1,0 +1,390 @@
+/**
+ * The editable field in which messages are written. The browser edits the text, so that input methods, spelling and
+ * dictation work as everywhere; this keeps chips whole, remembers what can be undone and reports the markup.
+ */
+import {
+  type ChipLookups,
+  isChip,
+  loadMarkupIntoEditor,
+  markupNodes,
+  serializeEditor,
+  serializeEditorNode,
+  updateMentions,
+} from './editor-markup'
+import { EditorHistory } from './editor-history'
+import { isComposerDrag } from './drops'
+
+const NO_BREAK_SPACE = '\u00a0'
+/** Gives the caret a place on a line that holds nothing yet. */
+const ZERO_WIDTH_SPACE = '\u200b'
+
+/** On the clipboard and in drags: a list of texts and, in lists of their own, mentions. */
+const PIECES_TYPE = 'application/x-orvel-message'
+
+/** What the field needs of its composer. Read when it is needed, so it may differ from time to time. */
+export interface FieldContext {
+  lookups: ChipLookups
+  /** After every change that was made in the field. */
+  onEdit: (text: string) => void
+  onPasteFiles: (files: File[]) => void
+}
+
+export const isBlankText = (text: string): boolean => text.replaceAll(ZERO_WIDTH_SPACE, '').trim() === ''
+
+type EditKind = 'type' | 'delete' | null
+
+const kindOfInput = (inputType: string): EditKind => {
+  if (inputType === 'insertText' || inputType === 'insertCompositionText') return 'type'
+  return inputType.startsWith('deleteContent') ? 'delete' : null
+}
+
+type Piece = string | [markup: string]
+
+const isPiece = (value: unknown): value is Piece =>
+  typeof value === 'string' || (Array.isArray(value) && typeof value[0] === 'string')
+
+function readPieces(json: string): Piece[] {
+  try {
+    const pieces: unknown = JSON.parse(json || '[]')
+    return Array.isArray(pieces) ? pieces.filter(isPiece) : []
+  } catch {
+    // Then the plain text beside it counts.
+    return []
+  }
+}
+
+const isText = (node: Node | null | undefined): node is Text => node?.nodeType === Node.TEXT_NODE
+
+export class ComposerField {
+  readonly element: HTMLElement
+  readonly #context: () => FieldContext
+  readonly #history: EditorHistory
+  readonly #listening = new AbortController()
+  #text = ''
+  /** New lines that only the zero-width space holds open. */
+  readonly #openLines = new WeakSet<Text>()
+  #dragged: Range | null = null
+
+  constructor(element: HTMLElement, context: () => FieldContext) {
+    this.element = element
+    this.#context = context
+    element.replaceChildren()
+    this.#history = new EditorHistory(element)
+    const listen = <Name extends keyof HTMLElementEventMap>(
+      name: Name,
+      listener: (event: HTMLElementEventMap[Name]) => void,
+    ) => element.addEventListener(name, listener, { signal: this.#listening.signal })
+    listen('beforeinput', (event) => this.#beforeInput(event))
+    listen('input', (event) => {
+      if (event.isComposing) this.#report()
+      else this.#finish(kindOfInput(event.inputType))
+    })
+    listen('compositionstart', () => this.#history.begin())
+    listen('compositionend', () => this.#finish('type'))
+    listen('copy', (event) => this.#copy(event))
+    listen('cut', (event) => {
+      if (this.#copy(event)) this.#edit(null, () => this.#selection().deleteContents())
+    })
+    listen('paste', (event) => this.#paste(event))
+    listen('dragstart', (event) => {
+      const range = this.#ownRange()
+      if (!range || range.collapsed || !event.dataTransfer) return
+      this.#write(event.dataTransfer, range)
+      this.#dragged = range.cloneRange()
+    })
+    listen('drop', (event) => this.#drop(event))
+    listen('dragend', () => {
+      this.#dragged = null
+    })
+  }
+
+  dispose(): void {
+    this.#listening.abort()
+  }
+
+  /** The markup that the field reported last or was given last. */
+  get text(): string {
+    return this.#text
+  }
+
+  get isEmpty(): boolean {
+    return isBlankText(this.#text) && !this.element.querySelector('[data-mention-type], [data-mention-id]')
+  }
+
+  /** Shows another text. What the field has itself reported is left alone, and the caret with it. */
+  load(text: string): boolean {
+    if (text === this.#text) return false
+    const isContinued = this.#text !== '' && text.startsWith(this.#text)
+    if (isContinued) this.#history.begin()
+    const hadFocus = this.element.contains(document.getSelection()?.focusNode ?? null)
+    this.#text = text
+    loadMarkupIntoEditor(this.element, text, this.#context().lookups)
+    if (hadFocus) this.caretToEnd()
+    // A text that goes on can be taken back to where it was; another conversation's text never comes back here.
+    if (isContinued) this.#history.record(null)
+    else this.#history.reset()
+    return true
+  }
+
+  /** Shows names and chips that newer lists know. */
+  refresh(lookups: ChipLookups): void {
+    const hasChanged = updateMentions(this.element, lookups)
+    this.#history.amend()
+    if (hasChanged) this.#report()
+  }
+
+  focus(): void {
+    this.element.focus()
+  }
+
+  caretToEnd(): void {
+    const last = this.element.lastChild
+    if (isText(last)) this.#caretTo(last, last.length)
+    else this.#caretTo(this.element, this.element.childNodes.length)
+  }
+
+  #caretTo(node: Node, offset: number): void {
+    document.getSelection()?.collapse(node, offset)
+  }
+
+  #ownRange(): Range | null {
+    const selection = document.getSelection()
+    if (!selection?.rangeCount) return null
+    const range = selection.getRangeAt(0)
+    return this.element.contains(range.startContainer) && this.element.contains(range.endContainer)
+      ? range
+      : null
+  }
+
+  /** What is selected in the field, else its end. Chips are selected whole or not at all. */
+  #selection(): Range {
+    const range = this.#ownRange()
+    if (!range) {
+      const end = document.createRange()
+      end.selectNodeContents(this.element)
+      end.collapse(false)
+      return end
+    }
+    const chipAround = (node: Node) => {
+      const chip = (node instanceof Element ? node : node.parentElement)?.closest('[data-mention-type]')
+      return chip && this.element.contains(chip) ? chip : null
+    }
+    const [first, last] = [chipAround(range.startContainer), chipAround(range.endContainer)]
+    if (first) range.setStartBefore(first)
+    if (last) range.setEndAfter(last)
+    return range
+  }
+
+  // Edits
+
+  #edit(kind: EditKind, change: () => void): void {
+    this.#history.begin()
+    change()
+    this.#finish(kind)
+  }
+
+  #beforeInput(event: InputEvent): void {
+    if (event.inputType === 'historyUndo' || event.inputType === 'historyRedo') {
+      event.preventDefault()
+      if (event.inputType === 'historyUndo') this.undo()
+      else this.redo()
+    } else if (event.inputType === 'insertParagraph' || event.inputType === 'insertLineBreak') {
+      event.preventDefault()
+      this.insertLineBreak()
+    } else if (!event.isComposing) this.#history.begin()
+  }
+
+  #finish(kind: EditKind): void {
+    this.#closeLine()
+    // An emptied field is left with a line break that nobody has written.
+    const { firstChild, lastChild } = this.element
+    if (kind === 'delete' && firstChild === lastChild && firstChild?.nodeName === 'BR') firstChild.remove()
+    this.#history.record(kind)
+    this.#report()
+  }
+
+  #report(): void {
+    this.#text = serializeEditor(this.element)
+    this.#context().onEdit(this.#text)
+  }
+
+  /** Once something stands on a line, the space that held it open goes: it would end up in addresses and names. */
+  #closeLine(): void {
+    const node = document.getSelection()?.focusNode
+    if (!isText(node) || !this.#openLines.has(node) || node.data === ZERO_WIDTH_SPACE) return
+    this.#openLines.delete(node)
+    if (node.data.endsWith(ZERO_WIDTH_SPACE)) node.deleteData(node.length - 1, 1)
+    else if (node.data.startsWith(ZERO_WIDTH_SPACE)) node.deleteData(0, 1)
+  }
+
+  undo(): void {
+    if (this.#history.undo()) this.#report()
+  }
+
+  redo(): void {
+    if (this.#history.redo()) this.#report()
+  }
+
+  /** Puts the nodes in the place of what is selected, and the caret behind them. */
+  #insert(nodes: Node[]): void {
+    const range = this.#selection()
+    const { startContainer } = range
+    if (range.collapsed && isText(startContainer) && this.#openLines.has(startContainer)) {
+      if (startContainer.data === ZERO_WIDTH_SPACE) range.selectNode(startContainer)
+    }
+    range.deleteContents()
+    const last = nodes.at(-1)
+    if (!last) return
+    const fragment = document.createDocumentFragment()
+    fragment.append(...nodes)
+    range.insertNode(fragment)
+    if (isText(last)) this.#caretTo(last, last.length)
+    else this.#caretTo(this.element, [...this.element.childNodes].indexOf(last as ChildNode) + 1)
+    this.element.normalize()
+  }
+
+  /** As if it had been typed. */
+  insertText(text: string): void {
+    if (text) this.#edit(null, () => this.#insert([document.createTextNode(text)]))
+  }
+
+  /** A chip and the space after it, at the caret or, when that is elsewhere, at the end. */
+  insertChipAtCaret(chip: HTMLElement): void {
+    this.#edit(null, () => {
+      if (!this.#ownRange()?.collapsed) this.caretToEnd()
+      this.#insert([chip, document.createTextNode(NO_BREAK_SPACE)])
+    })
+    this.focus()
+  }
+
+  /** Puts a chip where its name was being typed. */
+  replaceWithChip(node: Text, start: number, end: number, chip: HTMLElement): void {
+    this.#edit(null, () => {
+      const after = document.createTextNode(NO_BREAK_SPACE + node.data.slice(end))
+      const before = node.data.slice(0, start)
+      node.replaceWith(...(before ? [before] : []), chip, after)
+      this.#caretTo(after, NO_BREAK_SPACE.length)
+    })
+  }
+
+  insertLineBreak(): void {
+    this.#edit(null, () => {
+      const range = this.#selection()
+      range.deleteContents()
+      const isOpenLine = isText(range.startContainer) && this.#openLines.has(range.startContainer)
+      const lineBreak = document.createElement('br')
+      range.insertNode(lineBreak)
+      // Splitting a text at its end leaves an empty one.
+      while (isText(lineBreak.nextSibling) && lineBreak.nextSibling.data === '')
+        lineBreak.nextSibling.remove()
+      let next = lineBreak.nextSibling
+      if (!isText(next)) {
+        next = document.createTextNode(ZERO_WIDTH_SPACE)
+        lineBreak.after(next)
+        this.#openLines.add(next as Text)
+      } else if (isOpenLine) this.#openLines.add(next)
+      this.#caretTo(next, 0)
+    })
+    this.element.scrollTop = this.element.scrollHeight
+  }
+
+  /**
+   * Backspace behind a chip takes the chip as a whole, and the space that came with it. Answers whether there was
+   * one to take.
+   */
+  deleteChipBeforeCaret(): boolean {
+    const range = this.#ownRange()
+    if (!range?.collapsed) return false
+    const { startContainer: node, startOffset: offset } = range
+    const isInText = isText(node)
+    let before = isInText ? node.previousSibling : (this.element.childNodes[offset - 1] ?? null)
+    if (!isInText && node !== this.element) return false
+    while (isText(before) && before.data === '') before = before.previousSibling
+    const hasSpace = isInText && offset === 1 && node.data.startsWith(NO_BREAK_SPACE)
+    if (isInText && offset > 0 && !hasSpace) return false
+    if (isChip(before)) {
+      this.#edit(null, () => {
+        if (hasSpace) node.deleteData(0, 1)
+        before.remove()
+        if (isInText) this.#caretTo(node, 0)
+      })
+      return true
+    }
+    // A line that nothing has been written on goes with its break.
+    if (
+      isInText &&
+      this.#openLines.has(node) &&
+      node.data === ZERO_WIDTH_SPACE &&
+      before?.nodeName === 'BR'
+    ) {
+      this.#edit('delete', () => {
+        before.remove()
+        node.remove()
+        this.caretToEnd()
+      })
+      return true
+    }
+    return false
+  }
+
+  // Clipboard and drags
+
+  #write(transfer: DataTransfer, range: Range): void {
+    const nodes = [...range.cloneContents().childNodes]
+    const text = nodes.map((node) => (node.nodeName === 'BR' ? '\n' : node.textContent)).join('')
+    const pieces = nodes.map((node): Piece => {
+      const markup = serializeEditorNode(node)
+      return isChip(node) ? [markup] : markup
+    })
+    transfer.setData('text/plain', text.replaceAll(ZERO_WIDTH_SPACE, '').replaceAll(NO_BREAK_SPACE, ' '))
+    transfer.setData(PIECES_TYPE, JSON.stringify(pieces))
+  }
+
+  #copy(event: ClipboardEvent): boolean {
+    const range = this.#ownRange() && this.#selection()
+    if (!range || range.collapsed || !event.clipboardData) return false
+    event.preventDefault()
+    this.#write(event.clipboardData, range)
+    return true
+  }
+
+  #paste(event: ClipboardEvent): void {
+    const transfer = event.clipboardData
+    if (!transfer) return
+    event.preventDefault()
+    const files = [...transfer.files]
+    if (files.length > 0) this.#context().onPasteFiles(files)
+    else this.#edit(null, () => this.#insert(this.#read(transfer)))
+  }
+
+  /** Formatting stays behind. */
+  #read(transfer: DataTransfer): Node[] {
+    const pieces = readPieces(transfer.getData(PIECES_TYPE))
+    if (pieces.length === 0) {
+      const text = transfer.getData('text/plain').replaceAll(/\r\n?/g, '\n')
+      return text ? [document.createTextNode(text)] : []
+    }
+    const { lookups } = this.#context()
+    return pieces.flatMap((piece) =>
+      typeof piece === 'string' ? [document.createTextNode(piece)] : markupNodes(piece[0], lookups),
+    )
+  }
+
+  /** Text that is dragged. What else a composer takes is left to it. */
+  #drop(event: DragEvent): void {
+    const { dataTransfer: transfer, clientX, clientY } = event
+    if (!transfer?.types.includes('text/plain') || isComposerDrag(transfer)) return
+    event.preventDefault()
+    event.stopPropagation()
+    const place = document.caretPositionFromPoint(clientX, clientY)
+    const dragged = this.#dragged
+    if (!place || !this.element.contains(place.offsetNode)) return
+    if (dragged?.isPointInRange(place.offsetNode, place.offset)) return
+    this.#edit(null, () => {
+      this.#caretTo(place.offsetNode, place.offset)
+      this.#insert(this.#read(transfer))
+      if (!event.ctrlKey && !event.altKey) dragged?.deleteContents()
+    })
+    this.focus()
+  }
+}

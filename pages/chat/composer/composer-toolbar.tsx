@@ -1,0 +1,224 @@
+import { ArrowUp, Check, Mic, Paperclip, Plus, Smile, Square } from 'lucide-react'
+import { memo, type ReactNode, type RefObject, useRef } from 'react'
+import { cn } from '@/ui/cn'
+import { IconButton } from '@/ui/icon-button'
+import { Menu, MenuChoice, MenuChoices, MenuItem, MenuLabel, MenuSeparator } from '@/ui/menu'
+import type { ContextUsage } from '../engine/chat-message'
+import { AGENT_LOCATION_OPTIONS, type AgentLocationProps, AgentLocationSelector } from './agent-location'
+import { ToolApprovalModeSelector } from './approval-mode'
+import { ContextUsageMeter } from './context-usage-meter'
+import { ChatModelSelector } from './model-selector'
+import type { ChatModelType } from './model-type'
+
+export type ComposerEditing = 'sent' | 'queued' | null
+
+export interface ComposerToolbarProps {
+  isDisabled: boolean
+  isProcessing: boolean
+  editing: ComposerEditing
+  canSend: boolean
+  leading: ReactNode
+  /** Stands in the place of the send button. */
+  sendSlot: ReactNode
+  /** Whether files can be attached at all, and whether they can be now. */
+  offersAttachments: boolean
+  attachmentsAllowed: boolean
+  contextUsage: ContextUsage | null | undefined
+  /** Whose approval mode is shown. */
+  projectId: string | null | undefined
+  /** Null where there is nothing to choose. */
+  model: { modelType: ChatModelType; onModelTypeChange: (modelType: ChatModelType) => void } | null
+  location: AgentLocationProps | null
+  /** Null where the browser can't listen. */
+  voice: { isListening: boolean; toggle: () => void } | null
+  stop: { run: () => void; isStopping: boolean } | null
+  emojiButton: RefObject<HTMLButtonElement | null>
+  moreButton: RefObject<HTMLButtonElement | null>
+  onFiles: (files: File[]) => void
+  onEmoji: () => void
+  onCancelEdit: () => void
+  onSend: () => void
+}
+
+/** The width below which the small buttons move into a menu depends on what else stands beside them. */
+const narrowBelow = {
+  location: {
+    only: 'hidden @max-[48rem]/composer:inline-flex',
+    never: '@max-[48rem]/composer:hidden',
+  },
+  leading: {
+    only: 'hidden @max-[42rem]/composer:inline-flex',
+    never: '@max-[42rem]/composer:hidden',
+  },
+  nothing: {
+    only: 'hidden @max-[28rem]/composer:inline-flex',
+    never: '@max-[28rem]/composer:hidden',
+  },
+}
+
+const sendTooltip = (editing: ComposerEditing, isProcessing: boolean): string => {
+  if (editing) return editing === 'sent' ? 'Save message edit' : 'Save queued message edit'
+  return isProcessing ? 'Send another message to the queue' : 'Send message'
+}
+
+export const VoiceInputButton = (props: {
+  isListening: boolean
+  disabled: boolean
+  onClick: () => void
+  className?: string
+}) => {
+  const { isListening, className, ...button } = props
+  return (
+    <IconButton
+      {...button}
+      size="lg"
+      label={isListening ? 'Stop listening' : 'Voice input'}
+      className={cn('rounded-full', isListening && 'bg-muted text-foreground ring-2 ring-primary', className)}
+    >
+      {isListening ? <Square className="fill-current" /> : <Mic />}
+    </IconButton>
+  )
+}
+
+export const ComposerToolbar = memo((props: ComposerToolbarProps) => {
+  const { isDisabled, editing, attachmentsAllowed, offersAttachments, model, location, voice, stop } = props
+  const chooser = useRef<HTMLInputElement>(null)
+  const narrow = narrowBelow[location ? 'location' : props.leading ? 'leading' : 'nothing']
+  const chooseFiles = () => chooser.current?.click()
+  return (
+    <div className="flex flex-wrap items-center gap-x-1 gap-y-1.5 px-2 pb-2">
+      {offersAttachments && (
+        <input
+          ref={chooser}
+          type="file"
+          multiple
+          hidden
+          disabled={isDisabled}
+          aria-label="Files to attach"
+          onChange={({ target }) => {
+            props.onFiles([...(target.files ?? [])])
+            // The same file can be chosen again.
+            target.value = ''
+          }}
+        />
+      )}
+      {props.leading && <div className="flex items-center @max-[32rem]/composer:w-full">{props.leading}</div>}
+      <Menu
+        side="top"
+        trigger={
+          <IconButton
+            ref={props.moreButton}
+            label="More actions"
+            disabled={isDisabled}
+            className={narrow.only}
+          >
+            <Plus />
+          </IconButton>
+        }
+      >
+        {offersAttachments && (
+          <MenuItem icon={<Paperclip />} disabled={!attachmentsAllowed} onSelect={chooseFiles}>
+            Attach files
+          </MenuItem>
+        )}
+        <MenuItem icon={<Smile />} onSelect={props.onEmoji}>
+          Insert emoji
+        </MenuItem>
+        {location && (
+          <>
+            <MenuSeparator />
+            <MenuLabel>Run agent on</MenuLabel>
+            <MenuChoices
+              value={location.agentType}
+              onValueChange={(value) => location.onAgentTypeChange(value === 'cloud' ? 'cloud' : 'local')}
+            >
+              {AGENT_LOCATION_OPTIONS.map(({ value, label }) => (
+                <MenuChoice key={value} value={value}>
+                  {label}
+                </MenuChoice>
+              ))}
+            </MenuChoices>
+          </>
+        )}
+      </Menu>
+      {offersAttachments && (
+        <IconButton
+          label="Attach files"
+          tooltip={attachmentsAllowed ? 'Attach files' : "Attachments can't be changed while editing"}
+          disabled={isDisabled || !attachmentsAllowed}
+          onClick={chooseFiles}
+          className={narrow.never}
+        >
+          <Paperclip />
+        </IconButton>
+      )}
+      <IconButton
+        ref={props.emojiButton}
+        label="Insert emoji"
+        disabled={isDisabled}
+        onClick={props.onEmoji}
+        className={narrow.never}
+      >
+        <Smile />
+      </IconButton>
+      {!editing && (
+        <>
+          <ToolApprovalModeSelector projectId={props.projectId} />
+          {model && <ChatModelSelector {...model} />}
+        </>
+      )}
+      <div className="flex items-center max-sm:hidden @max-[20rem]/composer:hidden">
+        <ContextUsageMeter usage={props.contextUsage} />
+      </div>
+      <div className="ml-auto flex items-center gap-1">
+        {editing && (
+          <button
+            type="button"
+            title="Cancel edit (Esc)"
+            aria-label="Cancel edit"
+            onClick={props.onCancelEdit}
+            className="h-7 rounded-full px-3 text-sm text-muted-foreground hover:bg-hover hover:text-foreground"
+          >
+            Cancel
+          </button>
+        )}
+        {!editing && location && (
+          <div className="flex @max-[48rem]/composer:hidden">
+            <AgentLocationSelector {...location} />
+          </div>
+        )}
+        {voice && (
+          <VoiceInputButton
+            isListening={voice.isListening}
+            disabled={isDisabled}
+            onClick={voice.toggle}
+            className={stop && !voice.isListening ? '@max-[32rem]/composer:hidden' : ''}
+          />
+        )}
+        {stop && (
+          <IconButton
+            size="lg"
+            label="Stop agent response"
+            disabled={stop.isStopping}
+            onClick={stop.run}
+            className="rounded-full border border-border-strong bg-surface-main text-foreground"
+          >
+            <Square className="size-3! fill-current" />
+          </IconButton>
+        )}
+        {props.sendSlot ?? (
+          <IconButton
+            size="lg"
+            label={editing ? 'Save edit' : 'Send message'}
+            tooltip={sendTooltip(editing, props.isProcessing)}
+            disabled={!props.canSend}
+            onClick={props.onSend}
+            className="rounded-full bg-primary text-primary-foreground not-aria-disabled:hover:bg-primary not-aria-disabled:hover:text-primary-foreground not-aria-disabled:hover:brightness-110 not-aria-disabled:active:bg-primary"
+          >
+            {editing ? <Check /> : <ArrowUp />}
+          </IconButton>
+        )}
+      </div>
+    </div>
+  )
+})

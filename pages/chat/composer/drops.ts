@@ -1,0 +1,36 @@
+/** What may be dropped on a composer, and what becomes of it. */
+import { hasBrowserTabDrag } from '@/core/markup/browser-tabs'
+import { parseJsonRecord } from '@/core/json-record'
+import {
+  CHAT_MEDIA_DRAG_TYPE,
+  hasCanvasDrag,
+  hasComposerDropData,
+  PROJECT_FILE_DRAG_TYPE,
+  PROJECT_FILE_META_DRAG_TYPE,
+} from './drag-data'
+
+type Dragged = Pick<DataTransfer, 'types' | 'files'>
+
+export const isComposerDrag = (transfer: Dragged): boolean =>
+  hasComposerDropData(transfer) || hasBrowserTabDrag(transfer) || hasCanvasDrag(transfer)
+
+export type ComposerDrop =
+  | { kind: 'none' }
+  /** The path has no slash at its ends. */
+  | { kind: 'project-file'; path: string; isFolder: boolean }
+  | { kind: 'os-files' }
+
+export function classifyComposerDrop(transfer: Dragged & Pick<DataTransfer, 'getData'>): ComposerDrop {
+  // It is in the chat already.
+  if (transfer.types.includes(CHAT_MEDIA_DRAG_TYPE)) return { kind: 'none' }
+  if (transfer.types.includes(PROJECT_FILE_DRAG_TYPE)) {
+    const given = transfer.getData(PROJECT_FILE_DRAG_TYPE).trim()
+    const path = given.replaceAll(/^\/+|\/+$/g, '')
+    const meta = parseJsonRecord(transfer.getData(PROJECT_FILE_META_DRAG_TYPE))
+    if (path) return { kind: 'project-file', path, isFolder: meta?.isFolder === true || given.endsWith('/') }
+    return { kind: 'none' }
+  }
+  return transfer.files.length > 0 || transfer.types.includes('Files')
+    ? { kind: 'os-files' }
+    : { kind: 'none' }
+}

@@ -1,0 +1,155 @@
+import { ChevronRight, Circle, Pencil, Trash2 } from 'lucide-react'
+import { useId, useState } from 'react'
+import { extractCanvasSelection } from '@/canvas/canvas-selection'
+import { markupToPlainText } from '@/core/markup/plain-text'
+import type { OrgUser } from '@/core/records'
+import { cn } from '@/ui/cn'
+import { IconButton } from '@/ui/icon-button'
+import { listOrgGroups, orgUserDisplayName, orgUserImageUrl } from '@/ui/members'
+import { Spinner } from '@/ui/spinner'
+import type { ChatMessage } from '../engine/chat-message'
+import { isUuid } from './message-edits'
+
+/** A message that waits for the agent. */
+export interface QueuedTurn {
+  userMessage: ChatMessage
+}
+
+export const canEditQueuedMessage = (
+  { id, status, isUser, senderUserId }: ChatMessage,
+  currentUserId: string | null | undefined,
+): boolean =>
+  Boolean(currentUserId) && isUuid(id) && status === 'queued' && isUser && senderUserId === currentUserId
+
+const LONGEST_PREVIEW = 96
+
+export function queuedMessagePreview(
+  { message, media = [] }: Pick<ChatMessage, 'message' | 'media'>,
+  users: readonly OrgUser[],
+): string {
+  const written = extractCanvasSelection(message).text.trim()
+  const text = markupToPlainText(written, { users, groups: listOrgGroups(users) })
+  if (text.length > LONGEST_PREVIEW) return `${text.slice(0, LONGEST_PREVIEW - 3)}…`
+  if (text) return text
+  if (media.length === 0) return 'Empty message'
+  return media.length === 1 ? 'Attachment' : `${media.length} attachments`
+}
+
+interface QueuedMessagesProps {
+  currentUserId?: string | undefined
+  orgUsers: readonly OrgUser[]
+  onEditQueuedMessage?: ((message: ChatMessage) => void) | undefined
+  onDeleteQueuedMessage?: ((messageId: string) => unknown) | undefined
+}
+
+interface QueuedMessageRowProps extends QueuedMessagesProps {
+  message: ChatMessage
+  isEditing: boolean
+  isRemoving: boolean
+  onRemove: () => void
+}
+
+function QueuedMessageRow({ message, isEditing, isRemoving, onRemove, ...props }: QueuedMessageRowProps) {
+  const { currentUserId, orgUsers, onEditQueuedMessage: edit } = props
+  const sender = orgUsers.find(({ id }) => id === message.senderUserId)
+  const senderName = sender ? orgUserDisplayName(sender) : message.workerName
+  const senderImage = orgUserImageUrl(sender)
+  return (
+    <li
+      className={cn(
+        'flex min-h-7 items-center gap-2 rounded-md px-2 text-sm',
+        isEditing && 'bg-primary-soft',
+      )}
+    >
+      <Circle className="size-2! text-muted-foreground" />
+      <span className="min-w-0 flex-1 truncate">{queuedMessagePreview(message, orgUsers)}</span>
+      {senderImage && <img src={senderImage} alt="" className="size-4 rounded-full object-cover" />}
+      {senderName && <span className="max-w-32 truncate text-xs text-muted-foreground">{senderName}</span>}
+      {canEditQueuedMessage(message, currentUserId) && (
+        <>
+          {edit && (
+            <IconButton
+              size="sm"
+              label="Edit"
+              tooltip="Edit queued message"
+              disabled={isRemoving}
+              onClick={() => edit(message)}
+            >
+              <Pencil className="size-3.5" />
+            </IconButton>
+          )}
+          <IconButton
+            size="sm"
+            label="Delete"
+            tooltip="Remove from queue"
+            disabled={isRemoving}
+            onClick={onRemove}
+          >
+            {isRemoving ? <Spinner className="size-3.5" /> : <Trash2 className="size-3.5" />}
+          </IconButton>
+        </>
+      )}
+    </li>
+  )
+}
+
+interface QueuedMessagesPanelProps extends QueuedMessagesProps {
+  turns: readonly QueuedTurn[]
+  editingMessageId?: string | null | undefined
+}
+
+export function QueuedMessagesPanel({ turns, editingMessageId, ...props }: QueuedMessagesPanelProps) {
+  const [isExpanded, setExpanded] = useState(true)
+  const [removing, setRemoving] = useState<string | null>(null)
+  const listId = useId()
+  const [first] = turns
+  if (!first) return null
+
+  const remove = async (id: string) => {
+    if (!props.onDeleteQueuedMessage) return
+    setRemoving(id)
+    try {
+      await props.onDeleteQueuedMessage(id)
+    } catch (error) {
+      // The screen's list is the truth: the row stays, and can be removed again.
+      console.warn('[chat] A queued message was not removed:', error)
+    } finally {
+      setRemoving(null)
+    }
+  }
+  return (
+    <section
+      aria-label="Queued messages"
+      className="mb-2 rounded-xl border border-border bg-surface-raised p-1 text-foreground"
+    >
+      <button
+        type="button"
+        aria-expanded={isExpanded}
+        aria-controls={listId}
+        onClick={() => setExpanded(!isExpanded)}
+        className="flex h-7 w-full items-center gap-1.5 rounded-md px-1.5 text-sm font-medium text-muted-foreground hover:bg-hover hover:text-foreground"
+      >
+        <ChevronRight className={cn('size-3.5 transition-transform', isExpanded && 'rotate-90')} />
+        {turns.length} Queued
+      </button>
+      {isExpanded ? (
+        <ul id={listId} className="max-h-40 overflow-y-auto">
+          {turns.map(({ userMessage }) => (
+            <QueuedMessageRow
+              {...props}
+              key={userMessage.clientId ?? userMessage.id}
+              message={userMessage}
+              isEditing={userMessage.id === editingMessageId}
+              isRemoving={userMessage.id === removing}
+              onRemove={() => void remove(userMessage.id)}
+            />
+          ))}
+        </ul>
+      ) : (
+        <p id={listId} className="truncate px-2 pb-1 text-sm text-muted-foreground">
+          {queuedMessagePreview(first.userMessage, props.orgUsers)}
+        </p>
+      )}
+    </section>
+  )
+}

@@ -1,0 +1,183 @@
+/** The menu that opens in the composer behind "@", "#" and "/": what it offers, and what is done with a choice. */
+import { useCallback, useId, useMemo, useState } from 'react'
+import { useNavigate } from 'react-router'
+import { useTopics } from '@/core/data/shared-lists'
+import { useWorkspaceQuery } from '@/core/data/workspace-query'
+import { projectsApi } from '@/core/endpoints/projects'
+import { ROUTES } from '@/core/paths'
+import { queryKeys } from '@/core/query/query-keys'
+import {
+  createAgentChip,
+  createBroadcastChip,
+  createBuildCanvasChip,
+  createChannelChip,
+  createChromeChip,
+  createConnectionChip,
+  createFileChip,
+  createGroupChip,
+  createSkillChip,
+  createUserChip,
+} from './chips'
+import type { ComposerField } from './composer-field'
+import type { ChipLookups } from './editor-markup'
+import {
+  findTrigger,
+  flattenProjectFileTree,
+  mentionMenuItems,
+  type MentionSources,
+  type MenuTrigger,
+  type ProjectPath,
+  skillMenuEntries,
+} from './menu-items'
+import type { SuggestionItem } from './suggestion-menu'
+
+interface SuggestionOptions extends Omit<MentionSources, 'channels' | 'connections' | 'files'> {
+  field: () => ComposerField | null
+  lookups: ChipLookups
+  projectId: string | null | undefined
+  enableSkills: boolean
+}
+
+interface OpenMenu extends MenuTrigger {
+  activeIndex: number
+}
+
+const NO_FILES: readonly ProjectPath[] = []
+const NO_ITEMS: readonly SuggestionItem[] = []
+
+function chipFor(item: SuggestionItem, getLogo: ChipLookups['getLogo']): HTMLElement | null {
+  switch (item.kind) {
+    case 'orvel':
+      return createAgentChip()
+    case 'chrome':
+      return createChromeChip()
+    case 'build_canvas':
+      return createBuildCanvasChip()
+    case 'broadcast':
+      return createBroadcastChip(item.scope)
+    case 'group':
+      return createGroupChip(item.group)
+    case 'user':
+      return createUserChip(item.user)
+    case 'channel':
+      return createChannelChip(item.id, item.title)
+    case 'connection': {
+      const { connection } = item
+      return createConnectionChip(connection, getLogo(connection.provider, connection.connection_id))
+    }
+    case 'file':
+      return createFileChip(item.path, item.isFolder)
+    case 'skill':
+      return createSkillChip(item.skill)
+    default:
+      return null
+  }
+}
+
+/** The name that is being typed at the caret. Only the caret's own text is read. */
+function readTrigger(editor: HTMLElement, enableSkills: boolean): MenuTrigger | null {
+  const { isCollapsed, focusNode, focusOffset } = document.getSelection() ?? {}
+  if (!isCollapsed || !(focusNode instanceof Text) || !editor.contains(focusNode)) return null
+  const found = findTrigger(focusNode.data.slice(0, focusOffset), enableSkills)
+  return found && { ...found, textNode: focusNode }
+}
+
+const isSameTrigger = (a: MenuTrigger, b: MenuTrigger): boolean =>
+  a.trigger === b.trigger && a.query === b.query && a.textNode === b.textNode && a.atOffset === b.atOffset
+
+export function useSuggestions({ field, lookups, projectId, enableSkills, ...options }: SuggestionOptions) {
+  const { orgUsers, broadcastMentions, enableChromeMention, enableCanvasMention, enableGroupMentions } =
+    options
+  const listId = useId()
+  const navigate = useNavigate()
+  const [menu, setMenu] = useState<OpenMenu | null>(null)
+  const { trigger, query = '' } = menu ?? {}
+
+  const { data: files = NO_FILES } = useWorkspaceQuery({
+    queryKey: (companyId) => queryKeys.projects.files(companyId, projectId),
+    queryFn: () => projectsApi.getFiles(projectId!),
+    enabled: trigger === '@' && Boolean(projectId),
+    staleTime: 60_000,
+    select: (tree) => flattenProjectFileTree(tree),
+  })
+  const { topics: channels } = useTopics({ enabled: trigger === '#' })
+
+  const { connections, skills, getLogo } = lookups
+  const items = useMemo((): readonly SuggestionItem[] => {
+    if (!trigger) return NO_ITEMS
+    if (trigger === '/') return skillMenuEntries(skills, query)
+    return mentionMenuItems(trigger, query, {
+      orgUsers,
+      channels,
+      connections,
+      files,
+      broadcastMentions,
+      enableChromeMention,
+      enableCanvasMention,
+      enableGroupMentions,
+    })
+  }, [
+    trigger,
+    query,
+    skills,
+    orgUsers,
+    channels,
+    connections,
+    files,
+    broadcastMentions,
+    enableChromeMention,
+    enableCanvasMention,
+    enableGroupMentions,
+  ])
+
+  const detectMenuTrigger = useCallback(() => {
+    const editor = field()?.element
+    const found = editor ? readTrigger(editor, enableSkills) : null
+    setMenu((menu) => {
+      if (!found) return null
+      return menu && isSameTrigger(menu, found) ? menu : { ...found, activeIndex: 0 }
+    })
+  }, [field, enableSkills])
+  const close = useCallback(() => setMenu(null), [])
+  const setActiveIndex = useCallback(
+    (activeIndex: number) =>
+      setMenu((menu) => (menu && menu.activeIndex !== activeIndex ? { ...menu, activeIndex } : menu)),
+    [],
+  )
+  const pick = useCallback(
+    (item: SuggestionItem) => {
+      if (!menu) return
+      close()
+      const chip = chipFor(item, getLogo)
+      const { textNode, atOffset, query } = menu
+      if (chip) field()?.replaceWithChip(textNode, atOffset, atOffset + 1 + query.length, chip)
+      else void navigate(ROUTES.SKILLS)
+    },
+    [menu, close, getLogo, field, navigate],
+  )
+
+  const isOpen = items.length > 0
+  const activeIndex = Math.min(menu?.activeIndex ?? 0, items.length - 1)
+  /** Answers whether the key was for the menu. */
+  const handleKey = (key: string): boolean => {
+    if (!isOpen) return false
+    if (key === 'ArrowDown') setActiveIndex(Math.min(activeIndex + 1, items.length - 1))
+    else if (key === 'ArrowUp') setActiveIndex(Math.max(activeIndex - 1, 0))
+    else if (key === 'Enter' || key === 'Tab') pick(items[activeIndex]!)
+    else if (key === 'Escape') close()
+    else return false
+    return true
+  }
+  return {
+    listId,
+    trigger,
+    items,
+    isOpen,
+    activeIndex,
+    setActiveIndex,
+    pick,
+    handleKey,
+    close,
+    detectMenuTrigger,
+  }
+}
