@@ -3,6 +3,7 @@ import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 
+import { PNG } from 'pngjs'
 import { afterAll, beforeAll, describe, expect, it, vi } from 'vitest'
 
 import { startDesktop, type Desktop } from './kit/desktop'
@@ -195,7 +196,8 @@ it('evaluates where pages forbid it, and brings plain data out', async () => {
 })
 
 it('waits for a text to come and to go', async () => {
-  await open('news')
+  const url = `${desktop.practice.url}/site/news`
+  expect(await use('navigate', { url, newTab: true })).toMatchObject({ title: 'News', timedOut: false })
   expect(await use('wait', { text: 'The press has stopped', timeMs: 1 })).toMatchObject({
     success: true,
     matched: 'time+text',
@@ -205,4 +207,63 @@ it('waits for a text to come and to go', async () => {
     timedOut: true,
   })
   expect(await use('wait', { load: false })).toMatchObject({ matched: null })
+})
+
+describe('a page that asks something', () => {
+  it('holds up only what needs its scripts, until the agent answers', async () => {
+    await open('questions')
+    await use('click_element', { selector: '#confirm' })
+    expect(await use('read_page')).toContain('handle_dialog')
+    expect(await use('screenshot')).toContain('handle_dialog')
+    expect(await use('list_tabs')).toMatchObject({ activeTabId: expect.any(String) })
+    expect(await use('handle_dialog', { accept: false })).toMatchObject({ accept: false, promptText: null })
+    expect(await title()).toBe('confirmed false')
+    await use('click_element', { selector: '#prompt' })
+    await use('handle_dialog', { promptText: 'Ada' })
+    expect(await title()).toBe('named Ada')
+    expect(await use('handle_dialog')).toMatch(/No dialog/i)
+  })
+
+  it('also while it is being read', async () => {
+    await open('questions')
+    expect(await use('evaluate', { expression: 'alert("Saved")' })).toContain('handle_dialog')
+    await use('handle_dialog')
+    expect(await title()).toBe('Questions')
+  })
+})
+
+it('pictures the very element that it was asked for', async () => {
+  await open('order')
+  await use('evaluate', {
+    expression:
+      '[0, 1, 2].forEach((one) => document.body.insertAdjacentHTML("beforeend", `<div id="c${one}" style="height:900px;background:rgb(${one * 100},0,255)"></div>`))',
+  })
+  await use('scroll', { selector: '#c1' })
+  const { content } = await callTool('screenshot', { selector: '#c2' })
+  expect(JSON.parse(content[0].text)).toMatchObject({
+    success: true,
+    mimeType: 'image/png',
+    image_attached: true,
+  })
+  const { width, height, data } = PNG.sync.read(Buffer.from(content[1].data, 'base64'))
+  const middle = 4 * (width * 450 + 360)
+  expect([width, height, ...data.subarray(middle, middle + 3)]).toEqual([720, 900, 200, 0, 255])
+  expect(await use('screenshot', { selector: '#none' })).toBe('Element not found: #none')
+})
+
+it('listens to a page only while it is asked to', async () => {
+  await open('news')
+  const { messages } = await use('console_messages', { collectMs: 400, level: 'warning' })
+  expect(messages.length).toBeGreaterThan(0)
+  expect(
+    messages.every(
+      ({ level, message }: { level: number; message: string }) => level === 1 && message.startsWith('tick'),
+    ),
+  ).toBe(true)
+  expect(await use('console_messages', { collectMs: 0 })).toMatchObject({ messages: [] })
+
+  const requests = await use('network_requests', { filter: 'NEWS.json', collectMs: 400, maxItems: 2 })
+  expect(requests.performance).toHaveLength(2)
+  expect(requests.live[0]).toMatchObject({ method: 'GET', type: 'Fetch', source: 'cdp' })
+  expect(requests.note).toBe('Live CDP events collected for 400ms.')
 })

@@ -133,7 +133,7 @@ describe('the debugging protocol', () => {
   it('photographs an element, or says that there is none', async () => {
     const { agent, page } = await withPage()
     page.debugger.answer = () => ({ data: 'png' })
-    page.run = () => ({ x: 1, y: 2, width: 3, height: 4 })
+    page.run = () => ({ x: 1, y: 2, width: 3, height: 4, inView: true })
     const options = { selector: ' b', fullPage: true }
     expect(await agent.captureTabScreenshot('', '', options)).toMatchObject({ base64: 'png' })
     expect(page.debugger.commands.at(-1)?.params).toMatchObject({

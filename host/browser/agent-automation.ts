@@ -291,15 +291,18 @@ export class AgentAutomation {
     if (!target.success) return target
     try {
       let clip: object | undefined
+      let isOutside = fullPage
       if (selector?.trim()) {
         const box = (await withinLimit(target.page.executeJavaScript(boxScript(selector)))) as Box | null
         if (!box || box.width <= 0 || box.height <= 0) return failed(`Element not found: ${selector}`)
-        clip = { ...box, scale: 1 }
+        const { inView, ...place } = box
+        clip = { ...place, scale: 1 }
+        isOutside = !inView
       }
       const { data } = (await this.cdpSend(target.page, 'Page.captureScreenshot', {
         format: 'png',
         fromSurface: true,
-        captureBeyondViewport: fullPage && !clip,
+        captureBeyondViewport: isOutside,
         ...(clip && { clip }),
       })) as { data?: string }
       if (!data) return failed('Screenshot returned no data')
@@ -331,13 +334,17 @@ interface Box {
   y: number
   width: number
   height: number
+  /** Whole: what is not in view would be white. */
+  inView: boolean
 }
 
 /** Clips are counted from the corner of the document, not of what is seen of it. */
 const boxScript = (selector: string) => `(() => {
   const box = document.querySelector(${JSON.stringify(selector)})?.getBoundingClientRect()
   const { pageLeft, pageTop } = visualViewport
-  return box ? { x: box.x + pageLeft, y: box.y + pageTop, width: box.width, height: box.height } : null
+  if (!box) return null
+  const inView = box.left >= 0 && box.top >= 0 && box.right <= innerWidth && box.bottom <= innerHeight
+  return { x: box.x + pageLeft, y: box.y + pageTop, width: box.width, height: box.height, inView }
 })()`
 
 interface RequestSent {

@@ -17,8 +17,16 @@ export function startBrowserAgentHost(browser: BrowserManager): BrowserAgentHost
   const { env, runtime } = browser.host
   const service = new BrowserAgentService(browser)
   const server = new BrowserMcpServer(service, runtime.facts.homePath)
-  server
-    .start(toolServerPort(env))
-    .catch((error) => console.error('[browser] failed to start browser MCP host', error))
-  return { service, getInfo: () => server.getInfo(), stop: () => server.stop() }
+  let isStopped = false
+  server.start(toolServerPort(env)).catch((error) => {
+    if (!isStopped) console.error('[browser] failed to start browser MCP host', error)
+  })
+  return {
+    service,
+    getInfo: () => server.getInfo(),
+    stop() {
+      isStopped = true
+      server.stop()
+    },
+  }
 }

@@ -62,6 +62,7 @@ const FIRST_SIZE: PageSize = { width: 1280, height: 800, scale: 1 }
 /** In which a page has to keep up with a drag. */
 const DRAG_LIMIT_MS = 5_000
 const INPUT_LIMIT_MS = 1_000
+const SCRIPT_LIMIT_MS = 30_000
 const buttonBits = { none: 0, left: 1, right: 2, middle: 4 }
 
 const DIALOG_OPEN =
@@ -313,7 +314,11 @@ export class ChromiumGuestPage extends Emitter<GuestPageEvents & ViewEvents> imp
   }
 
   #stoppedLoading(frameId: string) {
-    if (this.#loadingFrames.delete(frameId) && this.#loadingFrames.size === 0) this.emit('did-stop-loading')
+    // The first load has begun before anybody could hear of it.
+    const isFirst = frameId === this.target && this.#isAsked
+    if (!this.#loadingFrames.delete(frameId) && !isFirst) return
+    if (isFirst) this.#isAsked = false
+    if (this.#loadingFrames.size === 0) this.emit('did-stop-loading')
   }
 
   /** Not every address begins a load: it may name a place in the same document. */
@@ -391,6 +396,8 @@ export class ChromiumGuestPage extends Emitter<GuestPageEvents & ViewEvents> imp
       userGesture,
       awaitPromise: true,
       returnByValue: true,
+      // A script that never ends would take the page with it.
+      timeout: SCRIPT_LIMIT_MS,
     })
     const { result, exceptionDetails } = await this.#orFailed(evaluated)
     if (exceptionDetails) throw new Error(messageOf(exceptionDetails))
