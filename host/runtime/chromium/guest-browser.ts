@@ -116,9 +116,10 @@ export class GuestBrowser
     const { root } = connection
     this.permissions.connect(root)
 
-    root.on('Target.attachedToTarget', ({ sessionId, targetInfo }) =>
-      this.#attached(running, connection.session(sessionId), targetInfo),
-    )
+    root.on('Target.attachedToTarget', ({ sessionId, targetInfo, waitingForDebugger }) => {
+      // Otherwise it is one more session of a page that is known.
+      if (waitingForDebugger) this.#attached(running, connection.session(sessionId), targetInfo)
+    })
     root.on('Target.detachedFromTarget', ({ targetId }) => {
       if (targetId) this.#pageOf(targetId)?.destroyed()
     })

@@ -65,6 +65,9 @@ const INPUT_LIMIT_MS = 1_000
 const SCRIPT_LIMIT_MS = 30_000
 const buttonBits = { none: 0, left: 1, right: 2, middle: 4 }
 
+/** A page that is busy, or asks something, may not answer at all. */
+const PAGE_PATIENCE_MS = 300
+
 const DIALOG_OPEN =
   'A dialog of the page is open, and the page waits for its answer. Answer it with handle_dialog first.'
 
@@ -160,10 +163,14 @@ export class ChromiumGuestPage extends Emitter<GuestPageEvents & ViewEvents> imp
   }
 
   #travel(steps: number) {
-    const entry = this.#history.entries[this.#history.currentIndex + steps]
-    if (!entry) return
     this.#isAsked = true
-    void this.#send('Page.navigateToHistoryEntry', { entryId: entry.id }).catch(() => this.#loadAnswered())
+    this.#send('Page.getNavigationHistory')
+      .then(async ({ entries, currentIndex }) => {
+        const entry = entries[currentIndex + steps]
+        if (entry) await this.#send('Page.navigateToHistoryEntry', { entryId: entry.id })
+        else this.#loadAnswered()
+      })
+      .catch(() => this.#loadAnswered())
   }
 
   close(): void {
@@ -180,7 +187,12 @@ export class ChromiumGuestPage extends Emitter<GuestPageEvents & ViewEvents> imp
 
   #open(url: string) {
     this.#url = url
-    const opening = this.context.open(url).then((attachment) => this.attach(attachment))
+    const opening = this.context.open(url).then((attachment) => {
+      // This load has begun before anybody could hear of it.
+      if (url !== 'about:blank') this.#loadingFrames.add(attachment.target)
+      this.#isAsked = false
+      return this.attach(attachment)
+    })
     this.#attached = opening
     opening.catch((error: Error) => {
       if (this.#attached !== opening) return
@@ -342,6 +354,9 @@ export class ChromiumGuestPage extends Emitter<GuestPageEvents & ViewEvents> imp
   }
 
   async #readHistory(session: Session) {
+    // The engine tells of a new document before the history holds it; what the page answers comes after both.
+    const answered = session.send('Page.getLayoutMetrics').catch(() => {}) // it has moved on already
+    await Promise.race([answered, wait(PAGE_PATIENCE_MS, null, { ref: false })])
     const history = await session.send('Page.getNavigationHistory').catch(() => null)
     if (history) this.#history = history
   }
@@ -543,10 +558,11 @@ export class ChromiumGuestPage extends Emitter<GuestPageEvents & ViewEvents> imp
 
   /** As if the user had copied it before and pasted it now. */
   async paste(text: string, html: string): Promise<void> {
-    await this.useTools('setClipboard', text, html).catch(() => {}) // the page has gone meanwhile
+    // What this page's browser holds by itself may be a picture, which the text does not replace.
+    if (text || html) await this.useTools('setClipboard', text, html).catch(() => {}) // the page has gone
     const key = { key: 'v', code: 'KeyV', windowsVirtualKeyCode: 86, modifiers: 2 }
-    this.tell('Input.dispatchKeyEvent', { type: 'rawKeyDown', ...key, commands: ['paste'] })
-    this.tell('Input.dispatchKeyEvent', { type: 'keyUp', ...key })
+    this.input('Input.dispatchKeyEvent', { type: 'rawKeyDown', ...key, commands: ['paste'] })
+    this.input('Input.dispatchKeyEvent', { type: 'keyUp', ...key })
   }
 
   edit(command: 'undo' | 'redo' | 'cut' | 'copy' | 'selectAll'): void {
@@ -557,13 +573,13 @@ export class ChromiumGuestPage extends Emitter<GuestPageEvents & ViewEvents> imp
     switch (event.type) {
       case 'keyDown':
       case 'keyUp':
-        this.#input('Input.dispatchKeyEvent', keyEvent(event))
+        this.input('Input.dispatchKeyEvent', keyEvent(event))
         break
       case 'char':
-        this.#input('Input.dispatchKeyEvent', { type: 'char', text: event.keyCode })
+        this.input('Input.dispatchKeyEvent', { type: 'char', text: event.keyCode })
         break
       case 'mouseWheel':
-        this.#input('Input.dispatchMouseEvent', event)
+        this.input('Input.dispatchMouseEvent', event)
         break
       default:
         this.#movePointer(event)
@@ -571,7 +587,10 @@ export class ChromiumGuestPage extends Emitter<GuestPageEvents & ViewEvents> imp
   }
 
   /** At once, but in a drag: there the page has to take each step before the next, or it misses the end. */
-  #input<Method extends keyof Commands>(method: Method, ...params: Commands[Method]['paramsType']) {
+  input<Method extends keyof Commands>(method: Method, ...params: Commands[Method]['paramsType']): void {
+    const [{ type, buttons }] = params as [{ type?: string; buttons?: number }]
+    if (type === 'mouseMoved' && buttons)
+      this.#drag ??= { limit: wait(DRAG_LIMIT_MS, undefined, { ref: false }) }
     const send = () => this.#send(method, ...params).catch(() => {}) // the page has gone or moved on
     const drag = this.#drag
     const taken = drag ? this.#lastInput.then(() => Promise.race([send(), drag.limit])) : send()
@@ -591,9 +610,7 @@ export class ChromiumGuestPage extends Emitter<GuestPageEvents & ViewEvents> imp
     if (type === 'mouseDown') this.#heldButton = button
     const held = type === 'mouseUp' ? 'none' : this.#heldButton
     if (type === 'mouseUp') this.#heldButton = 'none'
-    if (type === 'mouseMove' && held !== 'none')
-      this.#drag ??= { limit: wait(DRAG_LIMIT_MS, undefined, { ref: false }) }
-    this.#input('Input.dispatchMouseEvent', {
+    this.input('Input.dispatchMouseEvent', {
       type: types[type],
       x,
       y,

@@ -39,13 +39,13 @@ export class ChromiumGuestView implements GuestView {
 const takers: { [Kind in keyof ViewInput]: (page: ChromiumGuestPage, input: ViewInput[Kind]) => void } = {
   pointer(page, { x, y, ...event }) {
     const zoom = page.getZoomFactor()
-    page.tell('Input.dispatchMouseEvent', { ...event, x: x / zoom, y: y / zoom })
+    page.input('Input.dispatchMouseEvent', { ...event, x: x / zoom, y: y / zoom })
   },
   key(page, { isDown, key, code, keyCode, text, modifiers, location, isRepeat }) {
     const [alt, control, meta] = [1, 2, 4].map((bit) => (modifiers & bit) !== 0)
     const input = { key, alt: alt!, control: control!, meta: meta! }
     if (!page.mayTakeKey({ type: isDown ? 'keyDown' : 'keyUp', ...input })) return
-    page.tell('Input.dispatchKeyEvent', {
+    page.input('Input.dispatchKeyEvent', {
       type: isDown ? (text ? 'keyDown' : 'rawKeyDown') : 'keyUp',
       key,
       code,
@@ -58,12 +58,12 @@ const takers: { [Kind in keyof ViewInput]: (page: ChromiumGuestPage, input: View
     })
   },
   compose(page, { text, isDone }) {
-    if (isDone) page.tell('Input.insertText', { text })
+    if (isDone) page.input('Input.insertText', { text })
     else
-      page.tell('Input.imeSetComposition', { text, selectionStart: text.length, selectionEnd: text.length })
+      page.input('Input.imeSetComposition', { text, selectionStart: text.length, selectionEnd: text.length })
   },
   paste(page, { text, html }) {
-    if (text || html) void page.paste(text, html)
+    void page.paste(text, html)
   },
   size(page, size) {
     if (size.width > 0 && size.height > 0) page.resize(size)

@@ -56,6 +56,8 @@ export class ChromiumGuests implements GuestServices {
   }
 
   #showWindow(page: ChromiumGuestPage, options: Omit<GuestWindowOptions, 'partition'>): ChromiumGuestWindow {
+    const { width, height } = options
+    page.resize({ width, height, scale: 1 })
     const window = this.context.windows.create(options)
     return new ChromiumGuestWindow(window, new ChromiumGuestView(page), options)
   }

@@ -1,3 +1,7 @@
+import { mkdtemp, writeFile } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import { basename, join } from 'node:path'
+
 import type { Protocol } from 'devtools-protocol/types/protocol'
 
 import { Emitter, PreventableEvent } from '../emitter'
@@ -140,15 +144,18 @@ export class ChromiumPage extends Emitter<PageEvents & EngineEvents> implements 
     this.#openHandler = handler
   }
 
-  /** Where the files lie that a script of the page names. */
+  /** Where the files lie that an expression of the page names. */
   async filePaths(list: string, count: number): Promise<string[]> {
-    const paths: string[] = []
-    for (let index = 0; index < count; index++) {
-      const found = await this.#session?.send('Runtime.evaluate', { expression: `${list}[${index}]` })
-      const objectId = found?.result.objectId
-      if (objectId) paths.push((await this.#session!.send('DOM.getFileInfo', { objectId })).path)
-    }
-    return paths
+    const session = this.#session
+    if (!session) return []
+    const expressions = Array.from({ length: count }, (_, index) => `${list}[${index}]`)
+    return Promise.all(
+      expressions.map(async (expression) => {
+        const { result } = await session.send('Runtime.evaluate', { expression })
+        const { path } = await session.send('DOM.getFileInfo', { objectId: result.objectId ?? '' })
+        return path || copyFile(session, expression)
+      }),
+    )
   }
 
   /** What the host says to a window that the page wants to open. */
@@ -236,3 +243,20 @@ export class ChromiumPage extends Emitter<PageEvents & EngineEvents> implements 
 }
 
 const withoutFragment = (url: string) => url.replace(/#.*/, '')
+
+/** A file that a program made up has no place on the disk yet. */
+async function copyFile(session: Session, file: string): Promise<string> {
+  const { result } = await session.send('Runtime.evaluate', {
+    expression: `new Promise((resolve) => {
+      const reader = new FileReader()
+      reader.onload = () => resolve([${file}.name, reader.result])
+      reader.readAsDataURL(${file})
+    })`,
+    awaitPromise: true,
+    returnByValue: true,
+  })
+  const [name, dataUrl] = result.value as [string, string]
+  const path = join(await mkdtemp(join(tmpdir(), 'orvel-file-')), basename(name))
+  await writeFile(path, dataUrl.slice(dataUrl.indexOf(',') + 1), 'base64')
+  return path
+}

@@ -175,9 +175,18 @@ export function showGuestViews(page: PageTransport): void {
       height: place === 'fill' ? '100%' : `${height}px`,
       zIndex: String(2147483000 + Number(order)),
     })
-    // Beside the body, which belongs to the page.
-    if (!host.isConnected) document.documentElement.append(host)
+    if (!host.isConnected) hang(host)
   })
+
+  /** Beside the body, which belongs to the page. A document that has just begun has no element yet. */
+  function hang(host: HTMLElement) {
+    if (document.documentElement) document.documentElement.append(host)
+    else
+      new MutationObserver((_, observer) => {
+        observer.disconnect()
+        hang(host)
+      }).observe(document, { childList: true })
+  }
 
   page.on('view:frame', async (id, jpeg) => {
     const view = views.get(id)

@@ -1,0 +1,188 @@
+/** What a site in a guest view sees of its user, and the host of the site: in a real Chromium on both ends. */
+import { existsSync } from 'node:fs'
+import { join, resolve } from 'node:path'
+
+import type { PageTransport } from '@host/runtime/page-transport'
+import { afterAll, beforeAll, expect, it } from 'vitest'
+
+import { launchHost, type RunningHost } from './kit/host'
+import { startSite, type Site } from './kit/site'
+
+declare const transport: PageTransport
+
+let host: RunningHost
+let site: Site
+beforeAll(async () => {
+  site = await startSite()
+  host = await launchHost({ script: resolve('e2e/runtime/guest-host.ts'), nodeArgs: ['--import', 'tsx'] })
+  await host.page.getByRole('heading', { name: 'Around' }).waitFor()
+})
+afterAll(async () => {
+  await host?.stop()
+  await site?.close()
+})
+
+const invoke = (name: string, ...args: unknown[]) =>
+  host.page.evaluate(([name, args]) => transport.invoke(name, args), [name, args] as const)
+const guest = (call: string, ...args: unknown[]) => invoke('guest', call, ...args)
+const run = (script: string) => guest('run', script)
+const heard = () => invoke('heard') as Promise<unknown[][]>
+const state = () => invoke('state') as Promise<{ title: string; isLoading: boolean; url: string }>
+const text = (id: string) => run(`document.getElementById('${id}').textContent`)
+
+async function visit(path: string, title: string) {
+  await guest('load', site.url + path)
+  await expect.poll(state).toMatchObject({ title, isLoading: false, url: site.url + path })
+}
+
+/** The view lies at 200, 100 of the window. */
+const at = (x: number, y: number) => [200 + x, 100 + y] as const
+
+it('passes on what the user does, as trusted as in any browser', async () => {
+  await visit('/', 'Home')
+  const { mouse, keyboard } = host.page
+  await mouse.click(...at(30, 65))
+  await expect.poll(() => text('button')).toBe('true 1')
+  await mouse.dblclick(...at(30, 65))
+  await expect.poll(() => text('button')).toBe('true 2')
+
+  await mouse.click(...at(50, 25))
+  await keyboard.type('Adä')
+  await keyboard.press('Backspace')
+  await keyboard.insertText('a 😀')
+  await expect.poll(() => run('document.activeElement.value')).toBe('Ada 😀')
+  await keyboard.press('Control+a')
+  await keyboard.press('Control+c')
+  await expect.poll(() => host.page.evaluate(() => navigator.clipboard.readText())).toBe('Ada 😀')
+  await keyboard.press('End')
+  await keyboard.press('Control+v')
+  await expect.poll(() => run('document.activeElement.value')).toBe('Ada 😀Ada 😀')
+  await keyboard.press('Control+f')
+  await expect.poll(heard).toContainEqual(['find wanted'])
+
+  await mouse.move(...at(30, 265))
+  await mouse.down()
+  await mouse.move(...at(150, 265), { steps: 5 })
+  await mouse.move(...at(230, 265), { steps: 5 })
+  await mouse.up()
+  await expect.poll(() => text('drop')).toBe('Dropped')
+  await mouse.wheel(0, 300)
+  await expect.poll(() => run('scrollY')).toBe(300)
+  await run('scrollTo(0, 0)')
+})
+
+it('offers the choices of a list, files and the menu where the user sees them', async () => {
+  const { page } = host
+  await page.mouse.click(...at(30, 105))
+  await page.getByRole('menuitem', { name: 'Two' }).click()
+  await expect.poll(() => run('list.value')).toBe('Two')
+
+  const chooser = page.waitForEvent('filechooser')
+  await page.mouse.click(...at(40, 225))
+  await (await chooser).setFiles(resolve('package.json'))
+  await expect.poll(() => run('file.files[0]?.name')).toBe('package.json')
+
+  await page.mouse.click(...at(30, 145), { button: 'right' })
+  await expect
+    .poll(heard)
+    .toContainEqual([
+      'context-menu',
+      expect.objectContaining({ linkURL: `${site.url}/linked`, x: 30, y: 145 }),
+    ])
+  await guest('menu')
+  await page.keyboard.press('ArrowUp')
+  await page.keyboard.press('Enter')
+  await expect.poll(heard).toContainEqual(['said'])
+})
+
+it('finds text across elements, and zooms as a browser does', async () => {
+  for (const findNext of [false, true]) await guest('find', 'word', findNext)
+  const found = { requestId: 2, activeMatchOrdinal: 2, matches: 3, finalUpdate: true }
+  await expect.poll(heard).toContainEqual(['found-in-page', found])
+  await guest('zoom', 2)
+  await expect.poll(() => run('[innerWidth, devicePixelRatio].join()')).toBe('300,2')
+  await host.page.mouse.click(...at(60, 130))
+  await expect.poll(() => text('button')).toBe('true 1')
+  await guest('zoom', 1)
+})
+
+it('has the host decide about new windows, and asks no site for a refused one', async () => {
+  await host.page.mouse.click(...at(30, 145))
+  const request = { url: `${site.url}/linked`, features: expect.stringContaining('menubar') }
+  await expect.poll(heard).toContainEqual(['window', request])
+  await run(`void open('/linked', '', 'width=300')`)
+  await expect.poll(() => invoke('state')).toMatchObject({ windows: 2 })
+  await expect.poll(() => site.visits.filter((path) => path === '/linked')).toHaveLength(1)
+  await run(`open('about:blank', '', 'popup').close()`)
+  await expect.poll(() => invoke('state')).toMatchObject({ windows: 2 })
+})
+
+it('asks for permissions, and hides that it does', async () => {
+  const camera = (wanted: string) =>
+    run(
+      `navigator.mediaDevices.getUserMedia(${wanted}).then((stream) => stream.getTracks()[0].kind, (error) => error.name)`,
+    )
+  expect(await camera('{ video: true }')).toBe('video')
+  expect(await camera('{ audio: true }')).toBe('NotAllowedError')
+  expect(await heard()).toContainEqual(['permission', 'media', 'video'])
+  expect(await run('Notification.requestPermission()')).toBe('denied')
+  const found = await run(`[
+    navigator.webdriver,
+    /headless/i.test(navigator.userAgent),
+    /native code/.test(String(navigator.mediaDevices.getUserMedia)),
+    Object.getOwnPropertyNames(window).filter((name) => /orvel|guest|bridge/i.test(name)),
+  ]`)
+  expect(found).toEqual([false, false, true, []])
+})
+
+it('keeps downloads under names of their own, and tells a broken one', async () => {
+  const downloads = async () =>
+    (await heard()).filter(([name]) => name === 'download').map(([, ...rest]) => rest)
+  const folder = join(host.home, 'Downloads')
+  for (const name of ['report.bin', 'report (1).bin']) {
+    await run(`location.href = '/file'`)
+    await expect.poll(downloads).toContainEqual(['report.bin', 'completed', join(folder, name)])
+  }
+  await run(`location.href = '/broken'`)
+  await expect.poll(downloads).toContainEqual(['broken.bin', 'interrupted', ''])
+  expect(existsSync(join(folder, 'report.bin'))).toBe(true)
+})
+
+it('lets the user answer a dialog, and agents work on in the meantime', async () => {
+  const asked = run(`confirm('Sure?')`)
+  await expect(asked).rejects.toThrow('handle_dialog')
+  await expect(run('1')).rejects.toThrow('handle_dialog')
+  await host.page.getByRole('alertdialog').getByRole('button', { name: 'OK' }).click()
+  await expect.poll(() => run('1').catch(() => 0)).toBe(1)
+
+  // The dialog may open before the script has answered.
+  await run(`setTimeout(() => (document.title = prompt('Name?', 'Ada')))`).catch(() => {})
+  await host.page.getByRole('alertdialog').getByRole('textbox').waitFor()
+  await guest('command', 'Page.handleJavaScriptDialog', { accept: true, promptText: 'Agent' })
+  await expect.poll(state).toMatchObject({ title: 'Agent' })
+  expect(await host.page.getByRole('alertdialog').count()).toBe(0)
+})
+
+it('goes back, tells a failed load, and comes back after a crash', async () => {
+  await visit('/linked', 'Linked')
+  await guest('back')
+  await expect.poll(state).toMatchObject({ url: `${site.url}/` })
+  await guest('load', 'http://127.0.0.1:1/')
+  await expect
+    .poll(heard)
+    .toContainEqual([
+      'did-fail-load',
+      expect.objectContaining({ url: 'http://127.0.0.1:1/', isMainFrame: true }),
+    ])
+  await guest('load', 'chrome://crash')
+  await expect.poll(heard).toContainEqual(['render-process-gone', expect.anything()])
+  await visit('/linked', 'Linked')
+})
+
+it('keeps a login until the storage is cleared', async () => {
+  await visit('/login', 'Signed in')
+  await visit('/who', 'ada')
+  await guest('clear')
+  await visit('/who', 'nobody')
+  expect(await run('document.cookie')).toBe('')
+})

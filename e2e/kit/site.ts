@@ -1,0 +1,86 @@
+/** A small web site of the outside world: forms, links, a login, downloads, and a few bad manners. */
+import { once } from 'node:events'
+import { createServer, type IncomingMessage, type ServerResponse } from 'node:http'
+import type { AddressInfo } from 'node:net'
+
+export interface Site {
+  readonly url: string
+  /** The paths that have been asked for. */
+  readonly visits: string[]
+  close(): Promise<void>
+}
+
+type Answer = (response: ServerResponse, request: IncomingMessage) => void
+
+const page =
+  (title: string, body: string): Answer =>
+  (response) => {
+    response.setHeader('Content-Type', 'text/html; charset=utf-8')
+    response.end(`<!doctype html><title>${title}</title><link rel="icon" href="/icon.png">
+<style>body { margin: 0; font: 16px sans-serif } body > * { position: absolute; left: 10px; height: 30px; margin: 0 }</style>
+<body>${body}`)
+  }
+
+const download =
+  (name: string, size: number, sent = size): Answer =>
+  (response) => {
+    response.setHeader('Content-Disposition', `attachment; filename="${name}"`)
+    response.setHeader('Content-Length', size)
+    response.write(Buffer.alloc(sent), () => (sent < size ? response.destroy() : response.end()))
+  }
+
+const pages: Record<string, Answer> = {
+  '/': page(
+    'Home',
+    `<input id="name" aria-label="Name" style="top: 10px; width: 200px">
+<button id="button" style="top: 50px" onclick="this.textContent = event.isTrusted + ' ' + event.detail">Press</button>
+<select id="list" style="top: 90px"><option>One<option>Two<option>Three</select>
+<a id="tab" href="/linked" target="_blank" style="top: 130px">A link</a>
+<p style="top: 170px">A word, a w<b>or</b>d, and another Word.</p>
+<input id="file" type="file" style="top: 210px">
+<div id="drag" draggable="true" style="top: 250px; width: 60px; background: #8cf">Drag</div>
+<div id="drop" style="top: 250px; left: 200px; width: 60px; background: #fc8">Drop</div>
+<div style="top: 4000px">The end</div>
+<script>
+drop.ondragover = (event) => event.preventDefault()
+drop.ondrop = () => (drop.textContent = 'Dropped')
+</script>`,
+  ),
+  '/linked': page('Linked', '<p>Another page</p>'),
+  '/login': (response, request) => {
+    response.setHeader('Set-Cookie', 'who=ada; Max-Age=86400; Path=/')
+    page('Signed in', '')(response, request)
+  },
+  '/who': (response, request) =>
+    page(/who=(\w+)/.exec(request.headers.cookie ?? '')?.[1] ?? 'nobody', '')(response, request),
+  '/file': download('report.bin', 1536),
+  '/broken': download('broken.bin', 1_000_000, 1000),
+  '/endless': (response) => {
+    response.setHeader('Content-Type', 'text/html')
+    response.write('<title>Endless</title>')
+  },
+  '/icon.png': (response) => {
+    response.end()
+  },
+}
+
+export async function startSite(): Promise<Site> {
+  const visits: string[] = []
+  const server = createServer((request, response) => {
+    const { pathname } = new URL(request.url ?? '/', 'http://site')
+    visits.push(pathname)
+    const answer = pages[pathname]
+    if (answer) answer(response, request)
+    else response.writeHead(404).end()
+  })
+  server.listen(0, '127.0.0.1')
+  await once(server, 'listening')
+  return {
+    url: `http://127.0.0.1:${(server.address() as AddressInfo).port}`,
+    visits,
+    async close() {
+      server.closeAllConnections()
+      await new Promise((resolve) => server.close(resolve))
+    },
+  }
+}
