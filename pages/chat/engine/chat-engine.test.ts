@@ -1,6 +1,9 @@
-import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
+import * as snapshots from '@/core/chat-snapshots'
 import { messagesApi } from '@/core/endpoints/messages'
 import { ChatEngine } from './chat-engine'
+import type { ChatEngineOptions } from './engine-contract'
+import { toHistoryPage } from './history-rows'
 import { engineOptions, ME, PlayedBackend, SESSION, uuid } from './testing'
 
 let backend: PlayedBackend
@@ -86,4 +89,306 @@ test('a message typed before the session is confirmed goes out once after it, an
   ])
   expect(isProcessing).toBe(false)
   expect(messages.map(({ clientId }) => clientId)).toEqual(drawn)
+})
+
+const stored = (id: number, fields: object = {}) => ({
+  id: uuid(id),
+  role: 'user',
+  content: `Message ${id}`,
+  timestamp: id,
+  status: 'done',
+  sender_user_id: ME,
+  ...fields,
+})
+const answerTo = (question: number, id: number, fields: object = {}) =>
+  stored(id, { role: 'assistant', in_reply_to: uuid(question), sender_user_id: undefined, ...fields })
+const texts = (engine: ChatEngine) => engine.getSnapshot().messages.map(({ message }) => message)
+const refusal = Object.assign(new Error('You may not.'), { status: 403 })
+
+test('a refusal takes back the refused change alone', async () => {
+  backend.rows = [stored(1), stored(2, { status: 'queued', media: ['file'] })]
+  backend.connect()
+  const engine = await open()
+  const { operations } = engine
+  const answers: (() => void)[] = []
+  for (const call of ['edit', 'updateQueued', 'deleteQueued'] as const)
+    vi.spyOn(messagesApi, call).mockImplementation(
+      () => new Promise((_resolve, reject) => answers.push(() => reject(refusal))) as never,
+    )
+  const edited = operations.editMessage(uuid(1), 'Edited')
+  void operations.updateQueued(uuid(2), 'Changed', [])
+  expect(messagesApi.updateQueued).toHaveBeenCalledWith(uuid(2), 'Changed', [])
+  expect(engine.getSnapshot().messages[1]).toMatchObject({ message: 'Changed', media: undefined })
+  void operations.deleteQueued(uuid(2))
+  expect(texts(engine)).toEqual(['Edited'])
+
+  backend.tell({ type: 'message', data: stored(3, { sender_user_id: 'other' }) })
+  for (const answer of answers.toReversed()) answer()
+  expect(await edited).toEqual({ ok: false, error: 'You may not.' })
+  await pass(1)
+  expect(texts(engine)).toEqual(['Message 1', 'Message 2', 'Message 3'])
+  expect(engine.getSnapshot()).toMatchObject({ error: 'You may not.', queuedMessageCount: 1 })
+  expect(engine.getSnapshot().messages[1]!.media).toEqual(['file'])
+})
+
+test('what isn’t stored yet can’t be changed, and says so', async () => {
+  const engine = await open()
+  const { operations } = engine
+  expect(await operations.editMessage('user-local-1', 'x')).toMatchObject({ ok: false })
+  await operations.toggleReaction('user-local-1', '👍')
+  expect(engine.getSnapshot().error).toContain('Refresh the page')
+  await operations.deleteQueued('user-local-1')
+  expect(engine.getSnapshot().error).toContain('Wait a moment')
+  await operations.stopAgentRun()
+  expect(engine.getSnapshot().error).toBe('No active agent run to stop.')
+})
+
+test('a stopped turn ends for good', async () => {
+  backend.rows = [
+    stored(1, { status: 'processing', timestamp: Date.now() }),
+    answerTo(1, 2, { content: '[pending]', status: 'processing', timestamp: Date.now() }),
+  ]
+  backend.connect()
+  const onRunStop = vi.fn()
+  const engine = await open({ onRunStop })
+  expect(engine.getSnapshot()).toMatchObject({ isProcessing: true, isStreaming: true, canStopAgentRun: true })
+  const answer = { message_id: uuid(1), assistant_message_id: uuid(2) }
+  vi.spyOn(messagesApi, 'stopRun').mockResolvedValue(answer)
+  await engine.operations.stopAgentRun()
+  backend.tellAgent('agent_message', { message_id: uuid(2), content: 'late', delta: true })
+  await pass(300)
+  expect(shown(engine).map(({ status }) => status)).toEqual(['done', 'stopped'])
+  expect(engine.getSnapshot()).toMatchObject({
+    isProcessing: false,
+    isStreaming: false,
+    canStopAgentRun: false,
+  })
+  expect(onRunStop).toHaveBeenCalledWith('thread')
+})
+
+test('an agent that says nothing is given up after the time that the screen allows', async () => {
+  backend.connect()
+  const engine = await open({ timeoutMs: 120_000 })
+  void engine.operations.sendMessage({ content: 'Hello', invokesAgent: true })
+  await pass(119_000)
+  expect(engine.getSnapshot()).toMatchObject({ isProcessing: true, error: null })
+  await pass(2000)
+  expect(engine.getSnapshot().isProcessing).toBe(false)
+  expect(engine.getSnapshot().error).toContain("didn't respond in time")
+})
+
+test('several reasons to read the history again make one request', async () => {
+  backend.connect()
+  await open()
+  const fetched = vi.fn(backend.fetch)
+  const engine = await open({ history: { ...engineOptions(backend).history, fetch: fetched } })
+  expect(fetched).toHaveBeenCalledTimes(1)
+  backend.tell({ type: 'resync_required' })
+  backend.lose()
+  backend.connect()
+  await pass(740)
+  expect(fetched).toHaveBeenCalledTimes(1)
+  await pass(20)
+  expect(fetched).toHaveBeenCalledTimes(2)
+  expect(engine.getSnapshot().messages).toEqual([])
+})
+
+test('a silent agent has its messages read again after 20 seconds', async () => {
+  backend.connect()
+  const fetched = vi.fn(backend.fetch)
+  const engine = await open({ history: { ...engineOptions(backend).history, fetch: fetched } })
+  await pass(60_000)
+  expect(fetched).toHaveBeenCalledTimes(1)
+  void engine.operations.sendMessage({ content: 'Hello', invokesAgent: true })
+  await pass(19_000)
+  expect(fetched).toHaveBeenCalledTimes(1)
+  await pass(7000)
+  expect(fetched).toHaveBeenCalledTimes(2)
+})
+
+test('a message from another screen shows at once and is sent once', async () => {
+  const initialMessage = { content: 'Begin', requestId: 'r' }
+  const onInitialMessageConsumed = vi.fn()
+  const options = { initialMessage, onInitialMessageConsumed }
+  const engine = await open({ ...options, sessionId: null, enabled: false })
+  expect(texts(engine)).toEqual([])
+  engine.setOptions(engineOptions(backend, options))
+  expect(texts(engine)).toEqual(['Begin', ''])
+  backend.connect()
+  await pass(10)
+  engine.setOptions(engineOptions(backend, options))
+  engine.setOptions(engineOptions(backend))
+  await pass(1000)
+  expect(backend.received).toEqual([
+    { type: 'message', content: 'Begin', request_id: 'r', session_id: SESSION },
+  ])
+  expect(onInitialMessageConsumed).toHaveBeenCalledOnce()
+  expect(texts(engine)).toEqual(['Begin', ''])
+})
+
+test('what was typed offline goes out when the connection is back, also when its screen has gone', async () => {
+  const engine = await open()
+  void engine.operations.sendMessage({ content: 'Hello', invokesAgent: true })
+  engine.end()
+  backend.connect()
+  await pass(10)
+  expect(backend.received.map(({ content }) => content)).toEqual(['Hello'])
+})
+
+test('a message that nobody could take leaves no row that would swallow the next try', async () => {
+  const engine = await open({ enabled: false })
+  const hello = { content: 'Hello', invokesAgent: true }
+  await engine.operations.sendMessage(hello)
+  expect(texts(engine)).toEqual(['Failed to send message: No session id'])
+  engine.setOptions(engineOptions(backend))
+  backend.connect()
+  await pass(1)
+  await engine.operations.sendMessage(hello)
+  expect(backend.received).toHaveLength(1)
+})
+
+test('two conversations live side by side and share nothing', async () => {
+  backend.connect()
+  const one = await open()
+  const other = await open({
+    sessionId: 'discussion',
+    workerId: 'discussion',
+    history: { ...engineOptions(backend).history, loadKey: 'discussion' },
+  })
+  void one.operations.sendMessage({ content: 'Hello', invokesAgent: true })
+  const data = { id: uuid(7), role: 'assistant', content: 'x'.repeat(500) }
+  backend.tell({ type: 'message', session_id: 'discussion', data })
+  one.end()
+  await pass(2000)
+  expect(texts(other)).toEqual(['x'.repeat(500)])
+  expect(other.getSnapshot().isProcessing).toBe(false)
+  expect(texts(one)[0]).toBe('Hello')
+})
+
+test('a pasted record is a message like any other, and no word of the agent', async () => {
+  backend.connect()
+  backend.rows = [stored(1, { content: '{"type":"done"}' })]
+  const engine = await open()
+  const content = '{"type":"done","message_id":"x"}'
+  backend.tell({ type: 'message', data: stored(2, { content, sender_user_id: 'other' }) })
+  backend.tell({
+    type: 'message',
+    ...stored(3, { content: `ORVEL_PROGRESS:${content}`, sender_user_id: 'other' }),
+  })
+  await pass(300)
+  expect(texts(engine)).toEqual(['{"type":"done"}', content, `ORVEL_PROGRESS:${content}`])
+})
+
+test('a held call is looked for twice, and told to the lists at once', async () => {
+  backend.rows = [stored(1, { status: 'processing', timestamp: Date.now() })]
+  backend.connect()
+  const onPendingApprovalChange = vi.fn()
+  const engine = await open({ onPendingApprovalChange })
+  const call = {
+    tool_call_id: 't',
+    chat_message_id: uuid(2),
+    status: 'waiting_approval',
+    revision: 1,
+    viewer_actions: ['allow'],
+  }
+  backend.tell({ type: 'tool_call_updated', data: { tool_call_id: 't' } })
+  expect(onPendingApprovalChange.mock.lastCall).toEqual(['thread', true])
+  await pass(100)
+  backend.toolCalls = [call]
+  await pass(700)
+  expect(engine.getSnapshot()).toMatchObject({ hasPendingToolInteraction: true, isStreaming: false })
+  expect(onPendingApprovalChange.mock.lastCall).toEqual(['thread', true])
+
+  engine.operations.applyToolCallSnapshot({ ...call, status: 'executing', revision: 2, viewer_actions: [] })
+  expect(engine.getSnapshot()).toMatchObject({ hasPendingToolInteraction: false, isStreaming: true })
+})
+
+test('files that a turn has written are told once it ends', async () => {
+  backend.connect()
+  const onFileWritten = vi.fn()
+  await open({ onFileWritten, toolCallProjectId: 'P' })
+  const write = (path: string, tool_status: string) =>
+    backend.tellAgent('agent_tool_call', {
+      message_id: uuid(2),
+      tool_name: 'write',
+      tool_arguments: JSON.stringify({ path }),
+      tool_status,
+    })
+  for (const [path, status] of [
+    ['/a.md', 'completed'],
+    ['a.md', 'completed'],
+    ['b.md', 'error'],
+  ] as const)
+    write(path, status)
+  await pass(300)
+  expect(onFileWritten).not.toHaveBeenCalled()
+  backend.tellAgent('agent_end', { message_id: uuid(2), content: 'Done.' })
+  await pass(300)
+  expect(onFileWritten.mock.calls).toEqual([['a.md', 'P']])
+})
+
+describe('the history', () => {
+  const page = (from: number, to: number) => ({
+    ...toHistoryPage({
+      messages: Array.from({ length: to - from }, (_, n) => stored(from + n)),
+      has_more: from > 1,
+      next_before: `${from}`,
+    }),
+  })
+  const paged = (fetch: ChatEngineOptions['history']['fetch'], options: object = {}) =>
+    open({ history: { ...engineOptions(backend).history, fetch, ...options } })
+  const ids = (engine: ChatEngine) =>
+    engine.getSnapshot().messages.map(({ timestamp }) => timestamp.getTime())
+
+  test('keeps older pages when the newest one is read again, and unchanged rows as they are', async () => {
+    backend.connect()
+    const engine = await paged(async ({ before }) => (before === '5' ? page(3, 5) : page(5, 8)))
+    await engine.operations.loadOlderMessages()
+    const before = engine.getSnapshot().messages
+    expect(ids(engine)).toEqual([3, 4, 5, 6, 7])
+    await engine.operations.reloadHistory('reconcile')
+    expect(engine.getSnapshot().messages).toBe(before)
+    expect(engine.getSnapshot().hasOlderMessages).toBe(true)
+  })
+
+  test('forgets an answer about a conversation that has been left', async () => {
+    backend.connect()
+    let answer = () => {}
+    const fetch = async ({ before }: { before?: string | null }) => {
+      if (before) await new Promise<void>((resolve) => (answer = resolve))
+      return before ? page(3, 5) : page(5, 8)
+    }
+    const engine = await paged(fetch)
+    void engine.operations.loadOlderMessages()
+    const { history } = engineOptions(backend)
+    engine.setOptions(engineOptions(backend, { history: { ...history, loadKey: 'other' } }))
+    answer()
+    await pass(1)
+    expect(ids(engine)).toEqual([])
+  })
+
+  test('shows what is remembered, without the personal data on the disk, until it is refused', async () => {
+    const saved = vi.spyOn(snapshots, 'saveChatSnapshot')
+    backend.connect()
+    const engine = await paged(async () => page(5, 8), { cacheKey: 'key' })
+    engine.operations.setMessages((rows) =>
+      rows.with(0, { ...rows[0]!, piiValues: { '<<email::1>>': 'a@b.example' } }),
+    )
+    const [, whole, onDisk] = saved.mock.lastCall!
+    expect(JSON.stringify(whole)).toContain('a@b.example')
+    expect(JSON.stringify(onDisk)).not.toContain('a@b.example')
+    engine.end()
+
+    vi.spyOn(console, 'warn').mockReturnValue()
+    let refuse = () => {}
+    const again = await paged(() => new Promise((_resolve, reject) => (refuse = () => reject(refusal))), {
+      cacheKey: 'key',
+    })
+    expect(ids(again)).toEqual([5, 6, 7])
+    expect(again.getSnapshot().isLoadingHistory).toBe(false)
+    refuse()
+    await pass(1)
+    expect(ids(again)).toEqual([])
+    expect(snapshots.getCachedChatSnapshot('key')).toBeUndefined()
+  })
 })
