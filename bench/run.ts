@@ -7,6 +7,7 @@ import { bridgeRequestRatio, coldStartRatio } from './host'
 import { shellFrameRatio } from './shell-frames'
 import { sidebarDragRatio } from './sidebar-drag'
 import { signedOutScriptSize } from './size'
+import { streamingReferenceRatio, streamingRatio } from './streaming'
 
 const measures: [what: string, limit: number, measure: () => Promise<number>][] = [
   ['Start to first paint, by Chromium opening the page itself', 1.5, coldStartRatio],
@@ -18,6 +19,8 @@ const measures: [what: string, limit: number, measure: () => Promise<number>][] 
   ['Streaming answer among 5,000 messages, by one among 20', 1.5, answerStreamRatio],
   ['Longest task while an answer streams in, in ms', 50, longestAnswerTask],
   ['Frames of a sidebar drag, by those of a bare page', 1.1, sidebarDragRatio],
+  ['Answer in 1,000 pieces, by the same drawn whole once', 5, streamingRatio],
+  ['Answer in 1,000 pieces, by a renderer made for that', 1, streamingReferenceRatio],
   ['Script of a signed-out start, in kB', 230, async () => (await signedOutScriptSize()) / 1000],
 ]
 

@@ -7,7 +7,7 @@ import type { measures } from './streaming/page'
 const ROUNDS = 7
 
 /** The page with all that it draws with, as one script. */
-export async function pageScript(minify = true): Promise<string> {
+async function pageScript(): Promise<string> {
   const { output } = (await build({
     configFile: false,
     logLevel: 'silent',
@@ -15,7 +15,6 @@ export async function pageScript(minify = true): Promise<string> {
     define: { 'process.env.NODE_ENV': '"production"' },
     build: {
       write: false,
-      minify,
       rolldownOptions: {
         input: 'bench/streaming/page.tsx',
         output: { format: 'iife', codeSplitting: false },

@@ -1,5 +1,5 @@
 /** Draws long answers, whole or as they arrive, and tells how long that took. Runs in a browser. */
-import type { ReactNode } from 'react'
+import { type ComponentType, useLayoutEffect, useState } from 'react'
 import { flushSync } from 'react-dom'
 import { createRoot } from 'react-dom/client'
 import { Streamdown } from 'streamdown'
@@ -9,12 +9,33 @@ import { longAnswer } from './long-answer'
 
 const PIECES = 1000
 
-function draw(element: (text: string, streaming: boolean) => ReactNode, texts: readonly string[]): number {
+interface Answer {
+  text: string
+  streaming: boolean
+}
+
+/** Shows one text after the other, each laid out before the next. */
+function draw(Text: ComponentType<Answer>, texts: readonly string[]): number {
+  const shown = { set: (_answer: Answer) => {} }
+  function Shown() {
+    const [answer, setAnswer] = useState<Answer>({ text: '', streaming: texts.length > 1 })
+    useLayoutEffect(() => {
+      shown.set = setAnswer
+    }, [])
+    return <Text {...answer} />
+  }
   const place = document.body.appendChild(document.createElement('div'))
   const root = createRoot(place)
+  flushSync(() =>
+    root.render(
+      <ThemeModeProvider>
+        <Shown />
+      </ThemeModeProvider>,
+    ),
+  )
   const begun = performance.now()
   for (const text of texts) {
-    flushSync(() => root.render(<ThemeModeProvider>{element(text, texts.length > 1)}</ThemeModeProvider>))
+    flushSync(() => shown.set({ text, streaming: texts.length > 1 }))
     place.getBoundingClientRect()
   }
   const took = performance.now() - begun
@@ -26,17 +47,15 @@ function draw(element: (text: string, streaming: boolean) => ReactNode, texts: r
 const arriving = (text: string): string[] =>
   Array.from({ length: PIECES }, (_, n) => text.slice(0, Math.ceil((text.length * (n + 1)) / PIECES)))
 
-const own = (text: string, streaming: boolean) => (
-  <MarkdownContent streaming={streaming}>{text}</MarkdownContent>
-)
-const reference = (text: string) => <Streamdown>{text}</Streamdown>
+const Own = ({ text, streaming }: Answer) => <MarkdownContent streaming={streaming}>{text}</MarkdownContent>
+const Reference = ({ text }: Answer) => <Streamdown>{text}</Streamdown>
 
 let seed = 0
 
 export const measures = {
-  whole: () => draw(own, [longAnswer(seed++)]),
-  arriving: () => draw(own, arriving(longAnswer(seed++))),
-  reference: () => draw(reference, arriving(longAnswer(seed++))),
+  whole: () => draw(Own, [longAnswer(seed++)]),
+  arriving: () => draw(Own, arriving(longAnswer(seed++))),
+  reference: () => draw(Reference, arriving(longAnswer(seed++))),
 }
 
 Object.assign(globalThis, { measures })

@@ -1,6 +1,7 @@
 /** Every piece of the interface kit, and the small ones of features, in every state. Served at /gallery/ by the development server alone. */
 import { StrictMode } from 'react'
 import { createRoot } from 'react-dom/client'
+import { AtomRegistryProvider } from '@/core/atom-registry'
 import { ColorThemeProvider } from '@/core/theme/color-theme'
 import { SpacingThemeProvider } from '@/core/theme/spacing-theme'
 import { ThemeModeProvider } from '@/core/theme/theme-mode'
@@ -20,27 +21,29 @@ import { Texts } from './texts'
 
 createRoot(document.getElementById('root')!).render(
   <StrictMode>
-    <ThemeModeProvider>
-      <ColorThemeProvider>
-        <SpacingThemeProvider>
-          <TooltipProvider>
-            <Switchboard />
-            <main className="mx-auto flex max-w-6xl flex-col gap-10 p-6">
-              <Look />
-              <Controls />
-              <Choices />
-              <Overlays />
-              <Rows />
-              <People />
-              <Feedback />
-              <Texts />
-              <AgentActivity />
-              <Answers />
-            </main>
-            <Toaster />
-          </TooltipProvider>
-        </SpacingThemeProvider>
-      </ColorThemeProvider>
-    </ThemeModeProvider>
+    <AtomRegistryProvider>
+      <ThemeModeProvider>
+        <ColorThemeProvider>
+          <SpacingThemeProvider>
+            <TooltipProvider>
+              <Switchboard />
+              <main className="mx-auto flex max-w-6xl flex-col gap-10 p-6">
+                <Look />
+                <Controls />
+                <Choices />
+                <Overlays />
+                <Rows />
+                <People />
+                <Feedback />
+                <Texts />
+                <AgentActivity />
+                <Answers />
+              </main>
+              <Toaster />
+            </TooltipProvider>
+          </SpacingThemeProvider>
+        </ColorThemeProvider>
+      </ThemeModeProvider>
+    </AtomRegistryProvider>
   </StrictMode>,
 )

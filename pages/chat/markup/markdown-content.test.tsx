@@ -1,16 +1,25 @@
 // @vitest-environment happy-dom
-import { render } from '@testing-library/react'
-import { describe, expect, test } from 'vitest'
+import { cleanup, fireEvent, render, screen } from '@testing-library/react'
+import { afterEach, describe, expect, it, test, vi } from 'vitest'
+import { ArtifactPanelStore } from '@/chat/messages/artifact-panel'
+import { AtomRegistryProvider } from '@/core/atom-registry'
 import { ThemeModeProvider } from '@/core/theme/theme-mode'
 import { MarkdownContent, type MarkdownContentProps } from './markdown-content'
 
 const draw = (text: string, props: Partial<MarkdownContentProps> = {}) => (
-  <ThemeModeProvider>
-    <MarkdownContent {...props}>{text}</MarkdownContent>
-  </ThemeModeProvider>
+  <AtomRegistryProvider>
+    <ThemeModeProvider>
+      <MarkdownContent {...props}>{text}</MarkdownContent>
+    </ThemeModeProvider>
+  </AtomRegistryProvider>
 )
 
+const show = (text: string, props?: Partial<MarkdownContentProps>) =>
+  render(draw(text, props)).container.querySelector('.markdown')!
+
 const shownText = (container: Element) => container.textContent.replaceAll(/\s+/g, '')
+
+afterEach(cleanup)
 
 describe('a text that is being written', () => {
   test.each([
@@ -39,9 +48,143 @@ describe('a text that is being written', () => {
     for (let end = 0; end < text.length; end++) {
       rerender(draw(text.slice(0, end), { streaming: true }))
       const shown = shownText(container)
-      if (!whole.startsWith(shown))
-        wrong.push(`${JSON.stringify(text.slice(0, end).slice(-30))} shows ${shown.slice(-30)}`)
+      if (!whole.startsWith(shown)) wrong.push(`${text.slice(0, end).slice(-30)} shows ${shown.slice(-30)}`)
     }
     expect(wrong).toEqual([])
   })
+
+  it('stays in place when it is complete', () => {
+    const text = 'One\n\n- a\n- b\n\n```js\nlet c\n```\n\nTwo [three](https://example.com)'
+    const { container, rerender } = render(draw(text, { streaming: true }))
+    const elements = [...container.querySelectorAll('p, ul, li, pre, a')]
+    rerender(draw(text))
+    expect([...container.querySelectorAll('p, ul, li, pre, a')]).toEqual(elements)
+    expect(elements.every((element) => element.isConnected)).toBe(true)
+  })
+})
+
+describe('what others write', () => {
+  it('neither runs nor leads anywhere it should not', () => {
+    const markdown = show(
+      '<script>alert(1)</script> <img src=x onerror=alert(1)>\n\n[a](javascript:alert(1)) [b](data:text/html,x) [c](vbscript:x) [d](data:image/svg+xml,x) <javascript:alert(1)>',
+    )
+    expect(markdown.querySelectorAll('script, img, a[href]')).toHaveLength(0)
+    expect(markdown.textContent).toContain('<script>alert(1)</script>')
+  })
+
+  it('loads no picture from elsewhere before the reader asks for it', () => {
+    const markdown = show(
+      '![Chart](https://one.example/a.png)\n\n![Other](https://one.example/b.png)\n\n![Own](data:image/png;base64,AAAA)',
+    )
+    expect([...markdown.querySelectorAll('img')].map(({ alt }) => alt)).toEqual(['Own'])
+    fireEvent.click(screen.getByRole('button', { name: /Chart/ }))
+    expect(screen.getByAltText('Chart')).toHaveProperty('referrerPolicy', 'no-referrer')
+    expect(markdown.querySelectorAll('img')).toHaveLength(3)
+  })
+
+  it.each([
+    ['nested quotes', '>'.repeat(10_000)],
+    ['nested items', '- '.repeat(10_000)],
+    ['brackets', '['.repeat(10_000) + ']'.repeat(10_000)],
+    ['emphasis', '*a_ '.repeat(10_000)],
+    ['cards', ':::app-card\n'.repeat(10_000)],
+    ['references', '[a]: b\n'.repeat(10_000)],
+    ['a megabyte', 'Some words of a long text. '.repeat(40_000)],
+    ['a megabyte of paragraphs', 'Some **words** of a long text.\n\n'.repeat(32_000)],
+  ])('is drawn without delay when it holds %s', async (_name, text) => {
+    const duration = () => {
+      cleanup()
+      const begun = performance.now()
+      show(text, { streaming: true })
+      return performance.now() - begun
+    }
+    // A busy machine may be slow once, but not every time.
+    await expect.poll(duration).toBeLessThan(10_000)
+  })
+})
+
+describe('elements', () => {
+  it('gives links to the renderer of the message first', () => {
+    const linkRenderer = (href: string) => (href.startsWith('mention:') ? <b>{href}</b> : null)
+    const markdown = show('[@Ann](mention:user:a%20b) and [out](https://example.com)', { linkRenderer })
+    expect(markdown.querySelector('b')?.textContent).toBe('mention:user:a%20b')
+    expect(markdown.querySelector('a')?.rel).toBe('noopener noreferrer')
+  })
+
+  it('finds what a reference refers to anywhere in the text', () => {
+    const markdown = show(
+      'See [the guide][g] and this.[^1]\n\nMore.\n\n[g]: https://example.com\n[^1]: A *note*',
+    )
+    expect(markdown.querySelector('a')?.href).toBe('https://example.com/')
+    expect([...markdown.querySelectorAll('p')].map((line) => line.textContent)).toEqual([
+      'See the guide and this.1',
+      'More.',
+      '1 A note',
+    ])
+  })
+
+  it.each([
+    ['Meet at 12:30pm or :shrug[me]{a="b"}', 'Meet at 12:30pm or :shrug{a="b"}[me]'],
+    [':::note[Careful]{open}\nWet **paint**\n:::', ':::note{open}[Careful]Wet paint'],
+    ['::video[Intro]{src="x"}', '::video{src="x"}[Intro]'],
+  ])('keeps the words of %s', (text, shown) => {
+    expect(show(text).textContent.replaceAll('\n', '')).toBe(shown)
+  })
+
+  it('draws the cards of services, and nothing unsafe in them', () => {
+    const text = (color: string) =>
+      `:::app-card{color="${color}" thumb="http://x.example/a.png"}\nHi\n\n::app-meta[Tracker]{href="http://x.example"}\n:::`
+    const accents = ['danger', '#f00', 'constructor'].map(
+      (color) => show(text(color)).querySelector<HTMLElement>('.app-card')!.style.borderLeftColor,
+    )
+    expect(accents).toEqual(['var(--danger)', '#f00', 'var(--border-strong)'])
+    expect(document.querySelectorAll('.app-card img, .app-card a, .app-card-thumb')).toHaveLength(0)
+  })
+})
+
+describe('an artifact', () => {
+  const text =
+    ':::artifact{identifier="plan" title="Launch plan" type="text/markdown"}\n```md\n# Plan\n\n**Go**\n```\n:::'
+  const panel = () => ArtifactPanelStore.getState()
+  afterEach(() => panel().clearArtifacts())
+
+  it('lies in the panel as it was written, and opens from its card', () => {
+    show(text, { messageTimestamp: 5, sessionId: 's' })
+    const [artifact] = panel().artifacts.values()
+    expect(artifact).toMatchObject({
+      id: '5_plan_text/markdown_launch_plan',
+      content: '# Plan\n\n**Go**',
+      language: 'markdown',
+      fileSessionId: 's',
+    })
+    expect(panel().panelOpen).toBe(false)
+    const card = screen.getByRole('button', { name: 'Launch plan' })
+    expect(card.title).toBe('Launch plan (markdown) · Click to preview')
+    fireEvent.click(card)
+    expect(panel()).toMatchObject({ panelOpen: true, currentArtifactId: artifact!.id })
+  })
+
+  it('opens by itself once, and is nothing while it is being written', () => {
+    show(text, { artifactsEnabled: false })
+    expect(panel().artifacts.size).toBe(0)
+    const { rerender } = render(draw(text, { autoOpenArtifacts: true }))
+    expect(panel().panelOpen).toBe(true)
+    panel().hidePanel()
+    rerender(draw(text.replace('Go', 'Stay'), { autoOpenArtifacts: true }))
+    expect(panel()).toMatchObject({ panelOpen: false })
+  })
+})
+
+it('copies code, and says so for two seconds', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
+  const writeText = vi.fn(() => Promise.resolve())
+  vi.stubGlobal('navigator', { clipboard: { writeText } })
+  show('```js\nlet a\n```')
+  fireEvent.click(screen.getByRole('button', { name: 'Copy' }))
+  await vi.waitFor(() => screen.getByRole('button', { name: 'Copied' }))
+  expect(writeText).toHaveBeenCalledWith('let a')
+  vi.advanceTimersByTime(2000)
+  await vi.waitFor(() => screen.getByRole('button', { name: 'Copy' }))
+  vi.useRealTimers()
+  vi.unstubAllGlobals()
 })

@@ -1,15 +1,19 @@
 import { Children, isValidElement, memo, type ReactElement, type ReactNode, useMemo, useState } from 'react'
 import { useThemeMode } from '@/core/theme/theme-mode'
 import { Button } from '@/ui/button'
-import { closeOpenMarkdown } from './close-open-markdown'
-import { definitionsOf, withDefinitions } from './footnotes'
+import { definitionsOf } from './footnotes'
 import { type LinkRenderer, MarkdownContext, type MarkdownContextValue } from './markdown-context'
 import './markdown.css'
-import { renderMarkdown, renderMarkdownOnce } from './render-markdown'
-import { type MarkdownPiece, markdownSplitter, type PieceGroup } from './split-settled-markdown'
+import { renderGrowingMarkdown, renderMarkdownOnce } from './render-markdown'
+import {
+  type MarkdownPiece,
+  type MarkdownSection,
+  markdownSplitter,
+  type PieceGroup,
+} from './split-settled-markdown'
 
 /** Nobody reads further at once; the rest of a text that is longer shows on request. */
-const MOST_SHOWN = 100_000
+const MOST_SHOWN = 150_000
 
 interface PieceProps extends MarkdownPiece {
   definitions: string
@@ -24,9 +28,8 @@ const isList = (node: ReactNode): node is WithChildren =>
   isValidElement(node) && (node.type === 'ul' || node.type === 'ol')
 
 const Piece = memo(({ text, item, definitions, inline, growing }: PieceProps) => {
-  const element = growing
-    ? renderMarkdown(withDefinitions(closeOpenMarkdown(text), definitions), inline)
-    : renderMarkdownOnce(withDefinitions(text, definitions), inline)
+  const render = growing ? renderGrowingMarkdown : renderMarkdownOnce
+  const element = render(text, definitions, inline)
   if (!item) return element
   // A list that holds the one item: the group around it is the whole list.
   const drawn = Children.toArray((element as WithChildren).props.children)
@@ -44,6 +47,18 @@ const Group = memo(({ group: { item, pieces }, growing, ...shared }: GroupProps)
   ))
   if (!item) return drawn
   return /[.)]/.test(item.mark) ? <ol start={item.start}>{drawn}</ol> : <ul>{drawn}</ul>
+})
+
+interface SectionProps extends Omit<GroupProps, 'group'> {
+  groups: MarkdownSection
+}
+
+const Section = memo(({ groups, growing, ...shared }: SectionProps) => {
+  const drawn = groups.map((group, index) => (
+    // oxlint-disable-next-line react/no-array-index-key -- a text only grows at its end
+    <Group key={index} group={group} {...shared} growing={growing && index === groups.length - 1} />
+  ))
+  return shared.inline ? drawn : <div>{drawn}</div>
 })
 
 /** One renderer for the life of a text, which asks the one that was given last. */
@@ -80,11 +95,10 @@ export function MarkdownContent({
 }: MarkdownContentProps) {
   const isDarkMode = useThemeMode().resolvedTheme === 'dark'
 
-  // What was seen growing stays in view when it is complete.
-  const [shownLength, setShownLength] = useState(streaming ? Infinity : MOST_SHOWN)
+  const [shownLength, setShownLength] = useState(MOST_SHOWN)
   const shownText = text.slice(0, shownLength)
   const [split] = useState(markdownSplitter)
-  const groups = split(shownText)
+  const sections = split(shownText)
   const definitions = definitionsOf(shownText, streaming)
 
   // The links of a growing text get the caller's latest renderer without being drawn anew for each.
@@ -118,14 +132,14 @@ export function MarkdownContent({
   return (
     <MarkdownContext value={context}>
       <Frame className="markdown">
-        {groups.map((group, index) => (
-          <Group
+        {sections.map((groups, index) => (
+          <Section
             // oxlint-disable-next-line react/no-array-index-key -- a text only grows at its end
             key={index}
-            group={group}
+            groups={groups}
             definitions={definitions}
             inline={inline}
-            growing={streaming && index === groups.length - 1}
+            growing={streaming && index === sections.length - 1}
           />
         ))}
         {shownText.length < text.length && (

@@ -46,9 +46,11 @@ function Artifact({ identifier, type, title, file, language, content }: Artifact
   )
 }
 
+type Elements = Components & { pre: ComponentType<{ children?: ReactNode }>; code: typeof Code }
+
 const elements = {
-  pre: ({ children }) => children,
-  code: Code as Components['code'],
+  pre: ({ children }: { children?: ReactNode }) => children,
+  code: Code,
   a: MarkdownLink,
   img: Picture as Components['img'],
   table: ({ children }) => (
@@ -61,8 +63,8 @@ const elements = {
   'app-fields': AppFields,
   'app-context': AppContext,
   'app-meta': AppMeta,
-} as Components & Record<string, ComponentType>
+} as Elements
 
-export const blockElements: Components = elements
+export const blockElements: Elements = elements
 /** For places of one line. */
-export const inlineElements: Components = { ...elements, p: ({ children }) => <span>{children}</span> }
+export const inlineElements: Elements = { ...elements, p: ({ children }) => <span>{children}</span> }

@@ -6,8 +6,9 @@ import remarkGfm from 'remark-gfm'
 import { type Processor, unified } from 'unified'
 import { markupUrlTransform } from '@/core/markup/links'
 import { ByteBoundedLruCache } from '@/core/stores/byte-bounded-lru'
+import { closeOpenMarkdown } from './close-open-markdown'
 import { remarkMessageDirectives } from './directives'
-import { remarkFootnotes } from './footnotes'
+import { remarkFootnotes, withDefinitions } from './footnotes'
 import { blockElements, inlineElements } from './markdown-elements'
 import { normalizeMarkdownTables } from './normalize-tables'
 
@@ -18,7 +19,8 @@ function remarkSyntax(this: Processor) {
   Object.assign(this.data(), syntax)
 }
 
-const remarkPlugins = [remarkSyntax, remarkMessageDirectives, remarkFootnotes]
+const plainPlugins = [remarkSyntax]
+const allPlugins = [remarkSyntax, remarkMessageDirectives, remarkFootnotes]
 
 /** An inline picture is no address to go to. */
 const urlTransform = (url: string, attribute: string): string =>
@@ -34,18 +36,38 @@ const isTangled = (text: string): boolean => {
   if (text.length > LONGEST_PARSED || DEEP.test(text)) return true
   return (
     text.length > MOST_MARKS &&
-    ((text.match(/[[*_~]+|:\w/g)?.length ?? 0) > MOST_MARKS || (text.match(/^\s*:::/gm)?.length ?? 0) > 100)
+    ((text.match(/\[|[*_~]+|:\w/g)?.length ?? 0) > MOST_MARKS || (text.match(/^\s*:::/gm)?.length ?? 0) > 100)
   )
 }
 
-export function renderMarkdown(text: string, inline: boolean): ReactElement {
+function renderMarkdown(text: string, inline: boolean): ReactElement {
   if (isTangled(text)) return <p className="whitespace-pre-wrap">{text.trim()}</p>
   return Markdown({
     children: normalizeMarkdownTables(text),
     components: inline ? inlineElements : blockElements,
-    remarkPlugins,
+    remarkPlugins: /:\S|\[\^/.test(text) ? allPlugins : plainPlugins,
     urlTransform,
   })
+}
+
+const OPEN_CODE = /^ {0,3}(`{3,}|~{3,})[ \t]*([\w-]*)[^\n]*\n([^]*)\n\1$/
+
+/** The end of a text that is being written. Code is drawn as it comes in, without being parsed for each line. */
+export function renderGrowingMarkdown(text: string, definitions: string, inline: boolean): ReactElement {
+  const closed = closeOpenMarkdown(text)
+  const [, , language, code] = (closed !== text && OPEN_CODE.exec(closed)) || []
+  if (code === undefined) return renderMarkdown(withDefinitions(closed, definitions), inline)
+  const { pre: Pre, code: Code } = inline ? inlineElements : blockElements
+  // The very elements that the parsed text has, so that the block stays in place when it is complete.
+  return (
+    <>
+      <Pre key="pre-0">
+        <Code key="code-0" className={`language-${language || 'text'}`}>
+          {code}
+        </Code>
+      </Pre>
+    </>
+  )
 }
 
 /** What was drawn once needs no parsing again: when an answer is complete, and as rows scroll by. */
@@ -55,11 +77,12 @@ const rendered = new ByteBoundedLruCache<string, { element: ReactElement; size: 
   sizeOf: ({ size }) => size,
 })
 
-export function renderMarkdownOnce(text: string, inline: boolean): ReactElement {
-  const key = `${inline ? 'inline' : 'block'}:${text}`
+export function renderMarkdownOnce(text: string, definitions: string, inline: boolean): ReactElement {
+  const whole = withDefinitions(text, definitions)
+  const key = `${inline ? 'inline' : 'block'}:${whole}`
   const known = rendered.get(key)
   if (known) return known.element
-  const element = renderMarkdown(text, inline)
-  rendered.set(key, { element, size: text.length })
+  const element = renderMarkdown(whole, inline)
+  rendered.set(key, { element, size: whole.length })
   return element
 }

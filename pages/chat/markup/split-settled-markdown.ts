@@ -96,33 +96,48 @@ export interface PieceGroup {
   pieces: readonly MarkdownPiece[]
 }
 
-const withPieces = (groups: readonly PieceGroup[], pieces: readonly MarkdownPiece[]): PieceGroup[] => {
-  const result = [...groups]
+/** What stands under one heading. While a text grows, only its last section is laid out again. */
+export type MarkdownSection = readonly PieceGroup[]
+
+const LONGEST_SECTION = 16
+
+const beginsSection = ({ text, item }: MarkdownPiece, section: MarkdownSection): boolean =>
+  item === null && (/^\s*#/.test(text) || section.length >= LONGEST_SECTION)
+
+const withPieces = (
+  sections: readonly MarkdownSection[],
+  pieces: readonly MarkdownPiece[],
+): readonly MarkdownSection[] => {
+  const result = [...sections]
   for (const piece of pieces) {
-    const last = result.at(-1)
-    if (piece.item && last?.item?.mark === piece.item.mark) {
-      result[result.length - 1] = { item: last.item, pieces: [...last.pieces, piece] }
+    const section = result.pop() ?? []
+    const last = section.at(-1)
+    const group = { item: piece.item, pieces: [piece] }
+    if (last?.item && last.item.mark === piece.item?.mark) {
+      result.push([...section.slice(0, -1), { item: last.item, pieces: [...last.pieces, piece] }])
+    } else if (section.length > 0 && beginsSection(piece, section)) {
+      result.push(section, [group])
     } else {
-      result.push({ item: piece.item, pieces: [piece] })
+      result.push([...section, group])
     }
   }
   return result
 }
 
 /** Splits one text again and again while it grows, each time from where it had settled. */
-export function markdownSplitter(): (text: string) => readonly PieceGroup[] {
+export function markdownSplitter(): (text: string) => readonly MarkdownSection[] {
   let settledText = ''
-  let settledGroups: readonly PieceGroup[] = []
+  let settledSections: readonly MarkdownSection[] = []
   return (text) => {
     if (!text.startsWith(settledText)) {
       settledText = ''
-      settledGroups = []
+      settledSections = []
     }
     const { settled, tail } = splitSettledMarkdown(text.slice(settledText.length))
     if (settled.length > 0) {
       settledText = text.slice(0, text.length - tail.text.length)
-      settledGroups = withPieces(settledGroups, settled)
+      settledSections = withPieces(settledSections, settled)
     }
-    return withPieces(settledGroups, [tail])
+    return withPieces(settledSections, [tail])
   }
 }

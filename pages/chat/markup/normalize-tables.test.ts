@@ -1,0 +1,21 @@
+import { expect, it } from 'vitest'
+import { normalizeMarkdownTables } from './normalize-tables'
+
+it.each([
+  ['without a separator', '| a | b |\n| c | d |', '| a | b |\n| --- | --- |\n| c | d |'],
+  [
+    'with grid borders',
+    '+---+---+\n| a | b |\n+===+===+\n| c | d |\n+---+---+',
+    '| a | b |\n| --- | --- |\n| c | d |',
+  ],
+  [
+    'with rows apart',
+    '| a | b |\n\n| --- | --- |\n\n| c | d |\n\nEnd',
+    '| a | b |\n| --- | --- |\n| c | d |\n\nEnd',
+  ],
+  ['that is sound', 'One\n| a |\n| - |\n| b |', 'One\n| a |\n| - |\n| b |'],
+  ['of one row', 'x\n| a | b |\ny', 'x\n| a | b |\ny'],
+  ['in code', '```\n+---+\n| a |\n+---+\n| b |\n```', '```\n+---+\n| a |\n+---+\n| b |\n```'],
+])('repairs a table %s', (_name, text, expected) => {
+  expect(normalizeMarkdownTables(text)).toBe(expected)
+})
