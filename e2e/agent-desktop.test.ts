@@ -5,7 +5,7 @@ import { expect, it, onTestFinished } from 'vitest'
 import { startDesktop } from './kit/desktop'
 import { signInToDesktop } from './kit/sign-in'
 
-it('has a message to a local thread answered by a process of this machine', async () => {
+it('has a local thread answered by a process of this machine, which uses the application’s browser', async () => {
   const desktop = await startDesktop()
   onTestFinished(() => desktop.stop())
   const [account] = desktop.practice.sampleAccounts
@@ -25,4 +25,11 @@ it('has a message to a local thread answered by a process of this machine', asyn
   const { data } = await page.next('message', (frame) => frame.data.role === 'assistant')
   expect(data).toMatchObject({ status: 'done', content: expect.stringContaining('Hello there') })
   expect(desktop.readLog()).toContain(`session ${thread.session_id}: works on turn ${data.id}`)
+
+  page.send({ type: 'message', session_id: thread.session_id, content: 'Order a notebook' })
+  const order = await page.next('message', ({ data: { id, role } }) => role === 'assistant' && id !== data.id)
+  expect(order.data).toMatchObject({
+    status: 'done',
+    content: expect.stringContaining('> Thank you, Northwind.'),
+  })
 })

@@ -9,6 +9,7 @@ import { Credential } from './credential'
 import { faults } from './faults'
 import { gitStatus } from './git-status'
 import type { GitStatusQuestion } from './git-status'
+import { createHands } from './hands'
 import { connectService } from './service'
 import { createSessions } from './sessions'
 
@@ -39,7 +40,14 @@ async function start({
   const workspace = connectService(address, workspaceToken)
   const model = connectService(OPENAI_BASE_URL, modelKey)
   const checkpoints = createCheckpoints(WORKSPACE_ROOT)
-  const sessions = createSessions({ workspace, model, workspaceRoot: WORKSPACE_ROOT, checkpoints, log })
+  const sessions = createSessions({
+    workspace,
+    model,
+    workspaceRoot: WORKSPACE_ROOT,
+    checkpoints,
+    hands: createHands(process.env),
+    log,
+  })
 
   async function receive(line: string) {
     const message: HostMessage = JSON.parse(line)

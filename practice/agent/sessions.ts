@@ -1,5 +1,6 @@
 /** The sessions that the agent works in: each takes up one turn after the other, beside the other sessions. */
 import type { Checkpoints } from './checkpoints'
+import type { Hands } from './hands'
 import type { Service } from './service'
 import { carryOutTurn } from './turn'
 import type { Turn } from './turn'
@@ -9,10 +10,11 @@ interface Surroundings {
   model: Service
   workspaceRoot: string
   checkpoints: Checkpoints
+  hands: Hands
   log: (line: string) => void
 }
 
-export function createSessions({ workspace, model, workspaceRoot, checkpoints, log }: Surroundings) {
+export function createSessions({ workspace, model, workspaceRoot, checkpoints, hands, log }: Surroundings) {
   /** What each session does now, and after it what it was woken for meanwhile. */
   const work = new Map<string, Promise<void>>()
   const stops = new Map<string, AbortController>()
@@ -28,7 +30,7 @@ export function createSessions({ workspace, model, workspaceRoot, checkpoints, l
       checkpoints.clear(sessionId)
       if (!turn) return
       log(`session ${sessionId}: works on turn ${turn.id}`)
-      const open = await carryOutTurn(turn, { workspace, model, workspaceRoot }, stop.signal)
+      const open = await carryOutTurn(turn, { workspace, model, workspaceRoot, hands }, stop.signal)
       if (open) {
         checkpoints.save({ session_id: sessionId, ...open })
         log(`session ${sessionId}: waits for a person`)

@@ -5,6 +5,7 @@ import type { Move, Request } from '@practice/workspace/agent-script'
 import { conflictPath } from '@practice/workspace/conflict-path'
 
 import type { AgentCheckpoint } from './checkpoints'
+import type { Hands } from './hands'
 import type { Service } from './service'
 import { type WorktreePlace, writeInWorktree } from './worktree'
 
@@ -21,9 +22,16 @@ const ACTION_PAUSE = 900
 /** Gives what the turn waits for when it needs a person's answer; none when it came to its end. */
 export async function carryOutTurn(
   { id, place, question }: Turn,
-  { workspace, model, workspaceRoot }: { workspace: Service; model: Service; workspaceRoot: string },
+  {
+    workspace,
+    model,
+    workspaceRoot,
+    hands,
+  }: { workspace: Service; model: Service; workspaceRoot: string; hands: Hands },
   signal: AbortSignal,
 ): Promise<Omit<AgentCheckpoint, 'session_id'> | null> {
+  /** What the last page or window said that the agent has looked at. */
+  let found = ''
   const pause = (milliseconds: number) => wait(milliseconds, undefined, { signal })
   const report = <Answer>(place: number, what: string, body: object) => {
     signal.throwIfAborted()
@@ -80,7 +88,10 @@ export async function carryOutTurn(
           await speak(place, move.firstTry)
           await report(place, 'retry', {})
         }
-        await speak(place, move.text)
+        await speak(
+          place,
+          move.quotes && found ? `${move.text}\n\n> ${found.replaceAll('\n', '\n> ')}` : move.text,
+        )
         break
       case 'think':
         await report(place, 'thought', { text: move.text })
@@ -100,6 +111,12 @@ export async function carryOutTurn(
       default: {
         await report(place, 'tool', move)
         await pause(move.milliseconds)
+        const grasp = await hands(move.name, move.input, signal)
+        if (grasp) {
+          found = grasp.found ?? found
+          await report(place, 'result', grasp)
+          break
+        }
         const failure = move.name === 'write' && (await write(move))
         await report(place, 'result', failure ? { result: failure, outcome: 'failed' } : move)
       }

@@ -1,5 +1,6 @@
 /** What agents here do with a message: a few moves, chosen by what the message asks for. */
-import { menu, say, showcaseFor, tool } from './agent-showcases'
+import { asksFor, menu, say, showcaseFor, showcases, tool } from './agent-showcases'
+import { machineShowcases } from './machine-showcases'
 
 export type Move =
   | {
@@ -7,6 +8,8 @@ export type Move =
       text: string
       /** What comes out first, and is taken back as the agent begins again. */
       firstTry?: string
+      /** Adds what the browser or the computer has shown last. */
+      quotes?: boolean
     }
   | { kind: 'think'; text: string }
   | { kind: 'plan'; todos: { content: string; status: string }[] }
@@ -48,10 +51,17 @@ export type Request =
   /** Work for the person's own Chrome. */
   | { kind: 'client'; name: string; summary: string; input: Record<string, unknown>; result: string }
 
-export function movesFor(message: string): readonly Move[] {
+/** An agent on the user's own machine is told where the practice sites lie. */
+export function movesFor(message: string, sites?: string): readonly Move[] {
+  const atMachine = machineShowcases.find(({ ask }) => asksFor(message, ask))
+  if (atMachine)
+    return sites
+      ? atMachine.moves(sites)
+      : [say('That takes an agent on your own machine: begin a thread with the local agent.')]
   const showcase = showcaseFor(message)
   if (showcase) return showcase.moves
-  if (/\b(what|which) (tools|can you)\b|\bhelp\b/i.test(message)) return [say(menu())]
+  if (/\b(what|which) (tools|can you)\b|\bhelp\b/i.test(message))
+    return [say(menu([...showcases, ...machineShowcases]))]
   if (/\b(deploy|publish|preview|release|send|post)\b/i.test(message))
     return showcaseFor('Publish the preview')!.moves
   if (/\b(which|choose|decide|or)\b.*\?/i.test(message)) return showcaseFor('Ask me what matters')!.moves

@@ -259,11 +259,13 @@ export const showcases: readonly Showcase[] = [
 
 const plain = (text: string): string => text.toLowerCase().replaceAll(/[^\p{L}\p{N}]+/gu, ' ')
 
+export const asksFor = (message: string, ask: string): boolean => plain(message).includes(plain(ask))
+
 export const showcaseFor = (message: string): Showcase | undefined =>
-  showcases.find(({ ask }) => plain(message).includes(plain(ask)))
+  showcases.find(({ ask }) => asksFor(message, ask))
 
 /** The same list as a message. */
-export const menu = (): string =>
-  `I follow a script here. Write one of these:\n\n${showcases
+export const menu = (offered: readonly Pick<Showcase, 'ask' | 'shows'>[]): string =>
+  `I follow a script here. Write one of these:\n\n${offered
     .map(({ ask, shows }) => `- **${ask}**: ${shows}`)
     .join('\n')}\n\nWrite several messages while I work, and they wait for their turn.`

@@ -120,6 +120,6 @@ export const agentTurns = [
   /** The gateway to the agent's model. */
   publicPost('/model/v1/moves', (context) => {
     requireCredential(context, 'model')
-    return movesFor(text(context.body.message))
+    return movesFor(text(context.body.message), `http://${context.headers.host}/site`)
   }),
 ]
