@@ -11,13 +11,16 @@ export interface UploadedAttachments {
   messageSuffix: string
 }
 
+/** Servers take a part of a form that has no file name for a text. */
+const withName = (file: File): File => (file.name ? file : new File([file], 'file', { type: file.type }))
+
 /** Fails as the upload does, with a sentence for the user. */
 export async function uploadChatAttachments(
   projectId: string | null | undefined,
   files: readonly File[],
 ): Promise<UploadedAttachments> {
   if (files.length === 0) return { media: [], messageSuffix: '' }
-  const { keys } = await chatFilesApi.uploadChatFiles([...files])
+  const { keys } = await chatFilesApi.uploadChatFiles(files.map(withName))
   const paths = projectId ? attachmentMentionPaths(files.map(({ name }) => name)) : []
   return { media: keys, messageSuffix: paths.map(fileMentionToken).join(' ') }
 }

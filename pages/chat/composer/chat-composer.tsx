@@ -31,7 +31,7 @@ import { ComposerEmojiPicker, type EmojiPlace } from './composer-emoji-picker'
 import { ComposerField, isBlankText } from './composer-field'
 import { type ComposerEditing, ComposerToolbar } from './composer-toolbar'
 import { hasCanvasDrag, readCanvasDrag } from './drag-data'
-import { classifyComposerDrop } from './drops'
+import { attachableFiles, classifyComposerDrop } from './drops'
 import { type ChipLookups, serializeEditor } from './editor-markup'
 import type { ChatModelType } from './model-type'
 import { usePendingFiles } from './pending-files'
@@ -122,6 +122,8 @@ const NO_SKILLS: readonly WorkspaceSkill[] = []
 const NO_SCOPES: readonly BroadcastScope[] = []
 const NO_TURNS: readonly QueuedTurn[] = []
 
+const FOLDER_NOTICE = 'A folder can’t be attached. Add the files in it instead.'
+
 const submitEvent = { preventDefault: () => {} }
 
 const DropHint = ({ className }: { className: string }) => (
@@ -199,6 +201,7 @@ export function ChatComposer({
   const emojiButton = useRef<HTMLButtonElement>(null)
   const moreButton = useRef<HTMLButtonElement>(null)
   const [isEmpty, setEmpty] = useState(true)
+  const [notice, setNotice] = useState<string | null>(null)
   const [emojiPlace, setEmojiPlace] = useState<EmojiPlace | null>(null)
 
   const inputDisabled = isDisabled || !(isConnected || isConnecting)
@@ -225,14 +228,20 @@ export function ChatComposer({
   const addFiles = (added: readonly File[]) => {
     if (!inputDisabled && attachmentsAllowed && added.length > 0) files.add(added)
   }
+  const attachFrom = (transfer: DataTransfer) => {
+    const { files, hasFolders } = attachableFiles(transfer)
+    addFiles(files)
+    setNotice(hasFolders ? FOLDER_NOTICE : null)
+  }
   const context = useLatest({
     lookups,
     onEdit: (text: string) => {
       setEmpty(fieldRef.current!.isEmpty)
+      setNotice(null)
       props.onChange(text)
       detectMenuTrigger()
     },
-    onPasteFiles: addFiles,
+    onPasteFiles: attachFrom,
   })
   useLayoutEffect(() => {
     const made = new ComposerField(editor.current!, context)
@@ -287,7 +296,7 @@ export function ChatComposer({
       }
       const drop = classifyComposerDrop(transfer)
       if (drop.kind === 'project-file') insertChip(createFileChip(drop.path, drop.isFolder))
-      else if (drop.kind === 'os-files') addFiles([...transfer.files])
+      else if (drop.kind === 'os-files') attachFrom(transfer)
     },
   })
 
@@ -400,9 +409,9 @@ export function ChatComposer({
           ) : (
             <DropHint className="rounded-2xl" />
           ))}
-        {voice.error && (
+        {(voice.error ?? notice) && (
           <p role="alert" className="mx-3 mt-3 rounded-lg bg-danger/10 px-3 py-2 text-sm text-danger">
-            {voice.error}
+            {voice.error ?? notice}
           </p>
         )}
         <AttachmentPreviewGrid files={files.files} onRemove={files.removeAt} />

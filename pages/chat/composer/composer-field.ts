@@ -26,16 +26,19 @@ export interface FieldContext {
   lookups: ChipLookups
   /** After every change that was made in the field. */
   onEdit: (text: string) => void
-  onPasteFiles: (files: File[]) => void
+  onPasteFiles: (transfer: DataTransfer) => void
 }
 
 export const isBlankText = (text: string): boolean => text.replaceAll(ZERO_WIDTH_SPACE, '').trim() === ''
 
-type EditKind = 'type' | 'delete' | null
+/** Edits of one kind that follow one another are undone together; null joins none. */
+type EditKind = string | null
+
+const TYPING = 'insertText'
 
 const kindOfInput = (inputType: string): EditKind => {
-  if (inputType === 'insertText' || inputType === 'insertCompositionText') return 'type'
-  return inputType.startsWith('deleteContent') ? 'delete' : null
+  if (inputType === TYPING || inputType === 'insertCompositionText') return TYPING
+  return inputType.startsWith('deleteContent') ? inputType : null
 }
 
 type Piece = string | [markup: string]
@@ -61,8 +64,9 @@ export class ComposerField {
   readonly #history: EditorHistory
   readonly #listening = new AbortController()
   #text = ''
-  /** New lines that only the zero-width space holds open. */
+  /** Texts whose last line is held open by nothing but a zero-width space. */
   readonly #openLines = new WeakSet<Text>()
+  #isComposing = false
   #dragged: Range | null = null
 
   constructor(element: HTMLElement, context: () => FieldContext) {
@@ -76,11 +80,17 @@ export class ComposerField {
     ) => element.addEventListener(name, listener, { signal: this.#listening.signal })
     listen('beforeinput', (event) => this.#beforeInput(event))
     listen('input', (event) => {
-      if (event.isComposing) this.#report()
+      if (this.#isComposing) this.#report()
       else this.#finish(kindOfInput(event.inputType))
     })
-    listen('compositionstart', () => this.#history.begin())
-    listen('compositionend', () => this.#finish('type'))
+    listen('compositionstart', () => {
+      this.#isComposing = true
+      this.#history.begin()
+    })
+    listen('compositionend', () => {
+      this.#isComposing = false
+      this.#finish(TYPING)
+    })
     listen('copy', (event) => this.#copy(event))
     listen('cut', (event) => {
       if (this.#copy(event)) this.#edit(null, () => this.#selection().deleteContents())
@@ -190,17 +200,22 @@ export class ComposerField {
       else this.redo()
     } else if (event.inputType === 'insertParagraph' || event.inputType === 'insertLineBreak') {
       event.preventDefault()
-      this.insertLineBreak()
-    } else if (!event.isComposing) this.#history.begin()
+      if (!this.#isComposing) this.insertLineBreak()
+    } else if (!this.#isComposing) this.#history.begin()
   }
 
   #finish(kind: EditKind): void {
     this.#closeLine()
-    // An emptied field is left with a line break that nobody has written.
-    const { firstChild, lastChild } = this.element
-    if (kind === 'delete' && firstChild === lastChild && firstChild?.nodeName === 'BR') firstChild.remove()
+    if (kind !== TYPING) this.#tidy()
     this.#history.record(kind)
     this.#report()
+  }
+
+  /** Edits leave torn and empty texts behind, and in an emptied field a line break that nobody has written. */
+  #tidy(): void {
+    this.element.normalize()
+    const { firstChild, lastChild } = this.element
+    if (firstChild?.nodeName === 'BR' && firstChild === lastChild) firstChild.remove()
   }
 
   #report(): void {
@@ -211,10 +226,10 @@ export class ComposerField {
   /** Once something stands on a line, the space that held it open goes: it would end up in addresses and names. */
   #closeLine(): void {
     const node = document.getSelection()?.focusNode
-    if (!isText(node) || !this.#openLines.has(node) || node.data === ZERO_WIDTH_SPACE) return
+    if (!isText(node) || !this.#openLines.has(node) || /(?:^|\n)\u200b$/.test(node.data)) return
     this.#openLines.delete(node)
-    if (node.data.endsWith(ZERO_WIDTH_SPACE)) node.deleteData(node.length - 1, 1)
-    else if (node.data.startsWith(ZERO_WIDTH_SPACE)) node.deleteData(0, 1)
+    const place = node.data.lastIndexOf(ZERO_WIDTH_SPACE)
+    if (place >= 0) node.deleteData(place, 1)
   }
 
   undo(): void {
@@ -238,9 +253,13 @@ export class ComposerField {
     const fragment = document.createDocumentFragment()
     fragment.append(...nodes)
     range.insertNode(fragment)
-    if (isText(last)) this.#caretTo(last, last.length)
+    const isLast = last === this.element.lastChild || this.element.lastChild?.textContent === ''
+    if (isText(last) && isLast && last.data.endsWith('\n')) {
+      last.appendData(ZERO_WIDTH_SPACE)
+      this.#openLines.add(last)
+      this.#caretTo(last, last.length - 1)
+    } else if (isText(last)) this.#caretTo(last, last.length)
     else this.#caretTo(this.element, [...this.element.childNodes].indexOf(last as ChildNode) + 1)
-    this.element.normalize()
   }
 
   /** As if it had been typed. */
@@ -317,7 +336,7 @@ export class ComposerField {
       node.data === ZERO_WIDTH_SPACE &&
       before?.nodeName === 'BR'
     ) {
-      this.#edit('delete', () => {
+      this.#edit(null, () => {
         before.remove()
         node.remove()
         this.caretToEnd()
@@ -352,8 +371,7 @@ export class ComposerField {
     const transfer = event.clipboardData
     if (!transfer) return
     event.preventDefault()
-    const files = [...transfer.files]
-    if (files.length > 0) this.#context().onPasteFiles(files)
+    if (transfer.files.length > 0) this.#context().onPasteFiles(transfer)
     else this.#edit(null, () => this.#insert(this.#read(transfer)))
   }
 

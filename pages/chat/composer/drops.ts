@@ -34,3 +34,12 @@ export function classifyComposerDrop(transfer: Dragged & Pick<DataTransfer, 'get
     ? { kind: 'os-files' }
     : { kind: 'none' }
 }
+
+/** What can be attached. A folder comes as a file that nobody can read. */
+export function attachableFiles(transfer: DataTransfer): { files: File[]; hasFolders: boolean } {
+  const items = [...transfer.items].filter(({ kind }) => kind === 'file')
+  const hasFolders = items.some((item) => item.webkitGetAsEntry()?.isDirectory)
+  if (!hasFolders) return { files: [...transfer.files], hasFolders }
+  const files = items.filter((item) => !item.webkitGetAsEntry()?.isDirectory).map((item) => item.getAsFile())
+  return { files: files.filter((file) => file !== null), hasFolders }
+}

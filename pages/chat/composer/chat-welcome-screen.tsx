@@ -1,0 +1,69 @@
+import { Bot, MessageCircle } from 'lucide-react'
+import type { ReactNode } from 'react'
+import { Button } from '@/ui/button'
+import { cn } from '@/ui/cn'
+
+interface ChatWelcomeScreenProps {
+  title: string
+  subtitle?: string | undefined
+  icon?: ReactNode
+  suggestedPrompts?: readonly string[]
+  onSuggestedPromptClick?: ((prompt: string) => void) | undefined
+  /** A conversation among people, in which nothing is suggested. */
+  isDm?: boolean
+  className?: string
+  children?: ReactNode
+}
+
+const screenClass = 'flex min-h-90 flex-1 flex-col items-center justify-center gap-3 p-6 text-center'
+const headingClass = 'text-xl font-semibold'
+const subtitleClass = 'text-base text-muted-foreground'
+
+/** What an empty conversation shows. */
+export function ChatWelcomeScreen({
+  title,
+  subtitle,
+  icon,
+  suggestedPrompts = [],
+  onSuggestedPromptClick,
+  isDm = false,
+  className,
+  children,
+}: ChatWelcomeScreenProps) {
+  if (isDm) {
+    return (
+      <div className={cn(screenClass, className)}>
+        <span className="flex size-12 items-center justify-center rounded-full bg-muted text-muted-foreground">
+          {icon ?? <MessageCircle className="size-5!" />}
+        </span>
+        <h2 className={headingClass}>{title}</h2>
+        <p className={subtitleClass}>
+          {subtitle ?? `This is the very beginning of your conversation with ${title}.`}
+        </p>
+      </div>
+    )
+  }
+  return (
+    <div className={cn(screenClass, className)}>
+      <span className="flex size-13 items-center justify-center rounded-xl bg-primary-soft text-primary">
+        {icon ?? <Bot className="size-6!" />}
+      </span>
+      <h2 className={headingClass}>What can I help with?</h2>
+      <p className={subtitleClass}>{subtitle ?? `Start a conversation in ${title}.`}</p>
+      {children}
+      {onSuggestedPromptClick && suggestedPrompts.length > 0 && (
+        <div className="flex max-w-2xl flex-wrap justify-center gap-2 pt-2">
+          {suggestedPrompts.map((prompt) => (
+            <Button
+              key={prompt}
+              onClick={() => onSuggestedPromptClick(prompt)}
+              className="h-auto min-h-8 rounded-full py-1.5 whitespace-normal"
+            >
+              {prompt}
+            </Button>
+          ))}
+        </div>
+      )}
+    </div>
+  )
+}
