@@ -12,6 +12,11 @@ export const formatSkillName = (name: string): string =>
 
 export const formatSkillCategory = formatSkillName
 
+/** The slash between category and name stays one. */
+export const skillDetailPath = (slug: string): string => BELOW_SKILLS + slug
+
+export const skillEditPath = (slug: string): string => `${skillDetailPath(slug)}/edit`
+
 const segmentsBelowSkills = (path: string): string[] =>
   path.startsWith(BELOW_SKILLS) ? path.slice(BELOW_SKILLS.length).split('/').filter(Boolean) : []
 

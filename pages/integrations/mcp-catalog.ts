@@ -5,9 +5,15 @@ export interface McpCatalogEntry {
   name: string
   /** The address of a picture; empty without one. */
   logo: string
+  /** Where the server answers; empty where the user has to say it. */
+  url: string
+  /** "none" where nobody signs in. */
+  auth?: 'none'
+  /** What the user has to supply first. */
+  setup?: { kind: 'url' | 'fields' | 'stdio'; help: string }
 }
 
-const row = (id: string, name: string): McpCatalogEntry => ({ id, name, logo: '' })
+const row = (id: string, name: string): McpCatalogEntry => ({ id, name, logo: '', url: '' })
 
 export const mcpCatalog: readonly McpCatalogEntry[] = [
   row('linear', 'Linear'),

@@ -2,6 +2,7 @@
  * What the names of configured tool servers and of their tools mean. The first server of a catalog row bears the
  * row's id, a further one "<id>_<label>", and agents call a tool by "mcp_<server>_<tool>".
  */
+import type { McpServerConfig } from '@/core/records'
 import { findMcpServer, type McpCatalogEntry, mcpCatalog } from './mcp-catalog'
 
 /** The provider under which configured servers stand among the integration connections. */
@@ -45,6 +46,38 @@ export const mcpServerDisplayName = (name: string): string => {
 
 export const mcpServerLogo = (name: string): string | undefined =>
   (findMcpServer(name) ?? findMcpServerByPrefix(name))?.logo || undefined
+
+type ConfiguredServer = Pick<McpServerConfig, 'name' | 'config'>
+
+/** The row that a configured server came from: by its name, else by its address, else by how its name begins. */
+export const matchMcpCatalogEntry = ({ name, config }: ConfiguredServer): McpCatalogEntry | undefined => {
+  const url = config.transport === 'remote' ? config.url : ''
+  return (
+    findMcpServer(name) ??
+    (url ? mcpCatalog.find((entry) => entry.url === url) : undefined) ??
+    findMcpServerByPrefix(name)
+  )
+}
+
+/** What tells the first connection of a row from further ones. */
+export const DEFAULT_MCP_INSTANCE = 'default'
+
+export const mcpInstanceSuffix = (server: ConfiguredServer): string | undefined => {
+  const id = matchMcpCatalogEntry(server)?.id
+  if (id === undefined) return undefined
+  if (server.name === id) return DEFAULT_MCP_INSTANCE
+  return server.name.startsWith(`${id}_`) ? server.name.slice(id.length + 1) : server.name
+}
+
+/** The name of a further connection; none for a label without a letter or a digit. */
+export const mcpInstanceName = (catalogId: string, label: string): string | undefined => {
+  const slug = label
+    .trim()
+    .toLowerCase()
+    .replaceAll(/[^a-z0-9]+/g, '_')
+    .replaceAll(/^_|_$/g, '')
+  return slug ? `${catalogId}_${slug}` : undefined
+}
 
 export interface McpToolName {
   /** Absent when no server of this name is known. */

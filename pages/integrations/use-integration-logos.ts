@@ -26,12 +26,16 @@ function logoIn(
   return entry?.logo || undefined
 }
 
-export function useIntegrationLogos() {
-  const { data: catalogue = NO_ENTRIES } = useCachedQuery({
+/** The services that can be connected. The same for all workspaces, and read once. */
+export const useIntegrationCatalog = () =>
+  useCachedQuery({
     queryKey: queryKeys.integrations.catalog(),
     queryFn: async () => (await nangoApi.listIntegrations()).data ?? NO_ENTRIES,
     staleTime: Infinity,
   })
+
+export function useIntegrationLogos() {
+  const { data: catalogue = NO_ENTRIES } = useIntegrationCatalog()
   return useMemo(
     () => ({
       getLogo: (provider?: string | null, connectionId?: string | null) =>

@@ -5,6 +5,7 @@ import { canvasShares } from './resources/canvas-shares'
 import { canvasCalls } from './resources/canvases'
 import { discussions } from './resources/discussions'
 import { dms } from './resources/dms'
+import { flows } from './resources/flows'
 import { gitProviders } from './resources/git-providers'
 import { identityProvider } from './resources/identity-provider'
 import { integrations } from './resources/integrations'
@@ -49,6 +50,7 @@ export const resources = [
   ...canvasCalls,
   ...discussions,
   ...dms,
+  ...flows,
   ...gitProviders,
   ...identityProvider,
   ...integrations,

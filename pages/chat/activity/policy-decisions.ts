@@ -7,9 +7,9 @@ import type { ToolCallPolicy } from '../engine/chat-message'
 
 export interface PolicyCallbacks {
   /** Takes a record into the conversation now. */
-  onToolCallUpdated: (policy: ToolCallPolicy) => void
+  onToolCallUpdated?: ((policy: ToolCallPolicy) => void) | undefined
   /** The decision has reached the backend: the agent goes on. */
-  onDecisionSubmitted: () => void
+  onDecisionSubmitted?: (() => void) | undefined
 }
 
 /** What the call will be once it is allowed, for the time until the backend tells. */
@@ -31,17 +31,18 @@ export const submitDecision = async (
   timeoutMs: number,
   { onToolCallUpdated, onDecisionSubmitted }: PolicyCallbacks,
 ): Promise<DecisionFailure | null> => {
-  onToolCallUpdated(executingCopy(policy))
+  onToolCallUpdated?.(executingCopy(policy))
   const limit = new AbortController()
   const timer = setTimeout(() => limit.abort(), timeoutMs)
   try {
-    onToolCallUpdated(await send(limit.signal))
+    const decided = await send(limit.signal)
+    onToolCallUpdated?.(decided)
   } catch (error) {
     return { isTimeout: limit.signal.aborted || isAbortError(error), error }
   } finally {
     clearTimeout(timer)
   }
-  onDecisionSubmitted()
+  onDecisionSubmitted?.()
   return null
 }
 
@@ -74,7 +75,7 @@ export const decideToolCall = async (
     return `Approval request timed out after ${APPROVAL_REQUEST_TIMEOUT_MS / 1000}s — the local agent didn't respond. Check the agent status panel and try again.`
   const reason = reasonOf(failure.error)
   if (reason) {
-    callbacks.onToolCallUpdated({ ...executingCopy(policy), status: 'failed', error_message: reason })
+    callbacks.onToolCallUpdated?.({ ...executingCopy(policy), status: 'failed', error_message: reason })
     return reason
   }
   return messageOf(failure.error, `Failed to ${action} tool call`)

@@ -46,6 +46,10 @@ export const isOpenPolicyStatus = (status: string | null | undefined): boolean =
 export const isClientToolPolicy = (policy: Policy): boolean =>
   policy?.kind === 'client_tool' || policy?.status === 'waiting_client'
 
+/** What the viewer may do now: "allow", "allow_always", "reject" or "respond". */
+export const mayDecide = (policy: Policy, action: string): boolean =>
+  isPolicyAwaitingApproval(policy) && (policy?.viewer_actions ?? []).includes(action)
+
 export const isAskPolicy = (policy: Policy): boolean => policy?.kind === 'ask'
 
 export const isPolicyLive = (policy: Policy): boolean =>

@@ -1,0 +1,88 @@
+/** What a turn has brought so far: what the agent says, the step that waits for somebody, and whom it sent out. */
+import { useMemo } from 'react'
+import { isToolCallAwaitingApproval } from '../activity/message-status'
+import type { PolicyCallbacks } from '../activity/policy-decisions'
+import { hasLiveOrStoppedSubagents, isDispatchSubagentsTool } from '../activity/subagents'
+import { segmentTurnTrace, splitActiveTraceStep, type TurnSegment } from '../activity/trace-segments'
+import { type RenderNarration, TurnTimeline } from '../activity/trace-view'
+import type { AgentTraceStep, SubagentRun, ToolDetail } from '../engine/chat-message'
+import { resolveSubagents } from '../engine/subagent-runs'
+import { AgentTraceStepRow } from './agent-trace-step-row'
+import { cardAreaProps } from './card-place'
+import { SubagentProgressCard, type SubagentSelection } from './subagent-progress-card'
+
+export interface AgentStepsPanelProps extends PolicyCallbacks, SubagentSelection {
+  /** The message is being written. */
+  isActive: boolean
+  trace?: readonly AgentTraceStep[] | undefined
+  hasMessageContent?: boolean
+  /** What the agent is writing. */
+  tailText?: string | undefined
+  renderNarration?: RenderNarration | undefined
+  /** Narration that has left the text while a tool runs. */
+  streamStatus?: string | undefined
+  subagents?: readonly SubagentRun[] | undefined
+  toolDetails?: readonly ToolDetail[] | undefined
+}
+
+const NO_STEPS: readonly AgentTraceStep[] = []
+const NO_DETAILS: readonly ToolDetail[] = []
+
+/** The step that waits for somebody or has just been allowed, unless a card of the message shows it already. */
+function activePolicyStep(
+  trace: readonly AgentTraceStep[],
+  toolDetails: readonly ToolDetail[],
+): AgentTraceStep | undefined {
+  const { active } = splitActiveTraceStep(trace.filter(({ type }) => type !== 'message'))
+  if (!active?.policy || isDispatchSubagentsTool(active.name)) return undefined
+  const id = active.policy.tool_call_id
+  const isShown = toolDetails.some(
+    (detail) => isToolCallAwaitingApproval(detail) && detail.policy?.tool_call_id === id,
+  )
+  return isShown ? undefined : active
+}
+
+const withStreamStatus = (segments: TurnSegment[], status: string): TurnSegment[] =>
+  !status || segments.some((segment) => segment.kind === 'narration' && segment.text.includes(status))
+    ? segments
+    : [...segments, { kind: 'narration', id: 'stream-status', text: status }]
+
+export function AgentStepsPanel({
+  isActive,
+  trace = NO_STEPS,
+  hasMessageContent = false,
+  tailText = '',
+  renderNarration,
+  streamStatus = '',
+  subagents,
+  toolDetails = NO_DETAILS,
+  openSubagent,
+  onOpenSubagentChange,
+  ...callbacks
+}: AgentStepsPanelProps) {
+  const runs = useMemo(() => resolveSubagents(subagents, toolDetails, trace), [subagents, toolDetails, trace])
+  const subagentCard = runs && hasLiveOrStoppedSubagents(runs) && (
+    <SubagentProgressCard runs={runs} {...{ openSubagent, onOpenSubagentChange }} showBack backLabel="Back" />
+  )
+  if (!isActive) return subagentCard && <div data-testid="agent-steps-subagents">{subagentCard}</div>
+
+  const tail = hasMessageContent ? tailText : ''
+  const segments = segmentTurnTrace(trace, tail)
+  const active = activePolicyStep(trace, toolDetails)
+  return (
+    <div data-testid="agent-steps-panel" {...cardAreaProps} className="flex min-w-0 flex-col gap-3">
+      <TurnTimeline
+        live
+        segments={tail.trim() ? segments : withStreamStatus(segments, streamStatus.trim())}
+        renderNarration={renderNarration}
+        tailText={tail}
+      />
+      {active && (
+        <div data-testid="agent-steps-active">
+          <AgentTraceStepRow key={active.id} step={active} animated {...callbacks} />
+        </div>
+      )}
+      {subagentCard}
+    </div>
+  )
+}

@@ -1,0 +1,105 @@
+/** The frame of everything that an agent asks of a person. */
+import { type ComponentProps, type ReactNode, useId } from 'react'
+import { cn } from '@/ui/cn'
+
+/** The tint of the icon's tile. */
+export const ASK_CARD_TONES = {
+  approval: 'bg-warning/10 text-warning',
+  question: 'bg-primary-soft text-primary',
+  app: 'bg-hue-violet/10 text-hue-violet',
+  secret: 'bg-hue-teal/10 text-hue-teal',
+}
+
+interface AskCardShellProps extends Omit<ComponentProps<'section'>, 'title'> {
+  tone?: keyof typeof ASK_CARD_TONES
+  icon: ReactNode
+  title?: ReactNode
+  subtitle?: ReactNode
+  /** A short text at the end of the title's line. */
+  aside?: ReactNode
+  progress?: { current: number; total: number } | undefined
+  error?: string | null | undefined
+  /** What happens until somebody decides. */
+  note?: ReactNode
+  /** It waits for the viewer or for somebody else. */
+  waiting?: boolean
+  /** The buttons, the one that changes nothing first. */
+  actions?: ReactNode
+}
+
+const segmentTint = (place: number, current: number): string => {
+  if (place === current) return 'bg-primary'
+  return place < current ? 'bg-primary/50' : 'bg-selected'
+}
+
+const Progress = ({ current, total }: { current: number; total: number }) => (
+  <div aria-hidden className="mb-3 flex gap-1">
+    {Array.from({ length: total }, (_, place) => (
+      <span key={place} className={cn('h-0.75 flex-1 rounded-full', segmentTint(place, current))} />
+    ))}
+  </div>
+)
+
+export function AskCardShell({
+  tone = 'approval',
+  icon,
+  title,
+  subtitle,
+  aside,
+  progress,
+  error,
+  note,
+  waiting = false,
+  actions,
+  className,
+  children,
+  ...props
+}: AskCardShellProps) {
+  const titleId = useId()
+  return (
+    <section
+      aria-labelledby={title ? titleId : undefined}
+      {...props}
+      className={cn(
+        'min-w-0 rounded-xl border border-border bg-surface-raised p-3.5 text-base shadow-raised',
+        className,
+      )}
+    >
+      {progress && <Progress {...progress} />}
+      <header className="flex items-start gap-3">
+        <span
+          aria-hidden
+          className={cn('grid size-8 shrink-0 place-items-center rounded-lg', ASK_CARD_TONES[tone])}
+        >
+          {icon}
+        </span>
+        <div className={cn('min-w-0 flex-1 wrap-anywhere', !subtitle && 'self-center')}>
+          {title && (
+            <div id={titleId} className="font-semibold whitespace-pre-line">
+              {title}
+            </div>
+          )}
+          {subtitle && <div className="text-sm text-muted-foreground">{subtitle}</div>}
+        </div>
+        {aside && <span className="shrink-0 text-xs text-muted-foreground tabular-nums">{aside}</span>}
+      </header>
+      {children}
+      {error && (
+        <p role="alert" className="mt-3 text-sm wrap-anywhere text-danger">
+          {error}
+        </p>
+      )}
+      {(note || actions) && (
+        <footer className="mt-3 flex min-h-7 flex-wrap items-center gap-x-3 gap-y-2">
+          {note && (
+            <span className="flex min-w-0 flex-1 basis-40 items-center gap-1.5 text-xs text-muted-foreground">
+              {waiting && <span aria-hidden className="size-1.5 shrink-0 rounded-full bg-warning" />}
+              {note}
+            </span>
+          )}
+          {actions && <div className="ml-auto flex flex-wrap items-center justify-end gap-2">{actions}</div>}
+        </footer>
+      )}
+    </section>
+  )
+}

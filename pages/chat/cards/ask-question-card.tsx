@@ -1,0 +1,263 @@
+/** The questions of an agent, one at a time, and what was answered. */
+import { Check, CircleAlert, CircleQuestionMark, X } from 'lucide-react'
+import { type ReactNode, useId, useMemo, useState } from 'react'
+import { markupToPlainText } from '@/core/markup/plain-text'
+import { messageOf } from '@/core/message-of'
+import { Button } from '@/ui/button'
+import { cn } from '@/ui/cn'
+import { Spinner } from '@/ui/spinner'
+import { isPolicyAwaitingApproval, mayDecide, policyStatusRank } from '../activity/policy'
+import type { PolicyCallbacks } from '../activity/policy-decisions'
+import type { ToolCallPolicy } from '../engine/chat-message'
+import { ASK_RESPONSE_TIMEOUT_MS, respondToAsk } from './ask-answer'
+import { AskCardShell } from './ask-card-shell'
+import { type MentionOptions, renderMentionTokens } from './ask-mentions'
+import {
+  type AskAnswer,
+  type AskAnswerState,
+  type AskQuestion,
+  NO_ANSWER,
+  parseAskPayload,
+  parseAskResultSummary,
+  validateAskAnswer,
+} from './ask-payloads'
+import { AskQuestionInputs } from './ask-question-inputs'
+import { usePolicyAnnouncement } from './use-policy-announcement'
+
+export interface AskCardProps extends PolicyCallbacks, MentionOptions {
+  policy: ToolCallPolicy
+  showStatusBadge?: boolean
+  embedded?: boolean
+  compact?: boolean | undefined
+}
+
+const KIND_HINTS: Readonly<Record<AskQuestion['kind'], string | undefined>> = {
+  single_select: 'Choose one',
+  multi_select: 'Choose one or more',
+  text: undefined,
+}
+
+export const askKindHint = (kind: AskQuestion['kind']): string | undefined => KIND_HINTS[kind]
+
+const Notice = ({
+  glyph,
+  tint = 'text-muted-foreground',
+  children,
+}: {
+  glyph: ReactNode
+  tint?: string
+  children: ReactNode
+}) => (
+  <p className={cn('flex items-start gap-1.5 py-0.5 text-sm [&>.lucide]:mt-0.75 [&>.lucide]:size-3.5', tint)}>
+    {glyph}
+    {children}
+  </p>
+)
+
+interface OutcomeProps extends MentionOptions {
+  policy: ToolCallPolicy
+  questions: readonly AskQuestion[]
+}
+
+/** What came of it, whichever card asked. */
+function Outcome({ policy: { status, result_summary }, questions, ...mentions }: OutcomeProps) {
+  const pairs = useMemo(
+    () => parseAskResultSummary(result_summary, questions) ?? [],
+    [result_summary, questions],
+  )
+  if (status === 'denied') return <Notice glyph={<X />}>Dismissed</Notice>
+  if (status === 'failed') {
+    return (
+      <Notice glyph={<CircleAlert />} tint="text-danger">
+        Failed to submit
+      </Notice>
+    )
+  }
+  if (pairs.length === 0) return <Notice glyph={<Check className="text-success" />}>Answered.</Notice>
+  return pairs.map(({ question, answer }, place) => (
+    <div key={place} className="py-0.5 text-sm wrap-anywhere">
+      {question.trim() && (
+        <p className="text-muted-foreground">{renderMentionTokens(question.trim(), mentions)}</p>
+      )}
+      <p className="flex items-start gap-1.5 whitespace-pre-line">
+        <Check aria-hidden className="mt-0.75 size-3.5 text-success" />
+        {markupToPlainText(answer, {
+          users: mentions.orgUsers,
+          connections: mentions.integrationConnections,
+        })}
+      </p>
+    </div>
+  ))
+}
+
+/** All steps take the room of the largest, so that the buttons below stay where they are. */
+const Steps = ({ current, children }: { current: number; children: readonly ReactNode[] }) =>
+  children.length === 1 ? (
+    children[0]
+  ) : (
+    <div className="grid">
+      {children.map((child, place) => (
+        <div
+          key={place}
+          className="col-start-1 row-start-1 min-w-0"
+          style={place === current ? undefined : { visibility: 'hidden' }}
+        >
+          {child}
+        </div>
+      ))}
+    </div>
+  )
+
+const NO_QUESTIONS: readonly AskQuestion[] = []
+
+export function AskQuestionCard(props: AskCardProps) {
+  const { policy } = props
+  const { arguments_canonical } = policy
+  const questions = useMemo(() => parseAskPayload({ arguments_canonical }), [arguments_canonical])
+  const request = questions?.[0]?.question.trim() || policy.summary?.trim() || 'the agent has a question'
+  usePolicyAnnouncement(policy, `Waiting for your answer: ${markupToPlainText(request)}`)
+
+  if (policyStatusRank(policy.status) === 3)
+    return <Outcome {...props} questions={questions ?? NO_QUESTIONS} />
+  if (!questions) {
+    return (
+      <Notice glyph={<CircleAlert />}>
+        The agent asked a question but the ask payload could not be parsed.
+      </Notice>
+    )
+  }
+  return <Questions {...props} questions={questions} />
+}
+
+function Questions({
+  policy,
+  questions,
+  showStatusBadge = true,
+  compact = false,
+  onToolCallUpdated,
+  onDecisionSubmitted,
+  ...mentions
+}: AskCardProps & { questions: readonly AskQuestion[] }) {
+  const formId = useId()
+  const [answers, setAnswers] = useState<Readonly<Record<number, AskAnswerState>>>({})
+  const [wantedStep, setStep] = useState(0)
+  const [isSubmitting, setSubmitting] = useState(false)
+  const [error, setError] = useState<string | null>(null)
+
+  const last = questions.length - 1
+  const step = Math.min(wantedStep, last)
+  const isLast = step === last
+  const canRespond = mayDecide(policy, 'respond')
+  const isExecuting = policy.status === 'executing'
+  const isDisabled = !canRespond || isSubmitting
+  const hasInputs = canRespond || isExecuting
+  const question = questions[step]!
+  if (!question.question.trim() && !hasInputs && !error) return null
+
+  const check = (place: number) => validateAskAnswer(questions[place]!, answers[place] ?? NO_ANSWER)
+
+  const submit = async () => {
+    const values: AskAnswer[] = []
+    for (const place of questions.keys()) {
+      const checked = check(place)
+      if (!checked.ok) {
+        setStep(place)
+        setError(checked.error)
+        return
+      }
+      values.push(checked.answer)
+    }
+    setSubmitting(true)
+    const response = values.length === 1 ? { answer: values[0], answers: values } : { answers: values }
+    const failure = await respondToAsk(policy, response, { onToolCallUpdated, onDecisionSubmitted })
+    if (failure?.isTimeout)
+      setError(`Request timed out after ${ASK_RESPONSE_TIMEOUT_MS / 1000}s — try again.`)
+    else if (failure) setError(messageOf(failure.error, 'Failed to submit answer.'))
+    setSubmitting(false)
+  }
+  const goOn = () => {
+    const shown = check(step)
+    setError(shown.ok ? null : shown.error)
+    if (!shown.ok) return
+    if (isLast) void submit()
+    else setStep(step + 1)
+  }
+  const goBack = () => {
+    setError(null)
+    setStep(step - 1)
+  }
+
+  const note =
+    isExecuting && showStatusBadge ? (
+      <>
+        <Spinner className="size-3.5" />
+        Submitting
+      </>
+    ) : (
+      canRespond && 'Paused until you answer'
+    )
+  return (
+    <AskCardShell
+      tone="question"
+      icon={<CircleQuestionMark />}
+      title={
+        <Steps current={step}>
+          {questions.map((one, place) => (
+            <span key={place}>{renderMentionTokens(one.question.trim(), mentions)}</span>
+          ))}
+        </Steps>
+      }
+      subtitle={canRespond && askKindHint(question.kind)}
+      aside={questions.length > 1 && `${step + 1} of ${questions.length}`}
+      progress={questions.length > 1 && canRespond ? { current: step, total: questions.length } : undefined}
+      waiting={isPolicyAwaitingApproval(policy) && canRespond}
+      note={note}
+      error={error}
+      actions={
+        canRespond && (
+          <>
+            {step > 0 && (
+              <Button variant="ghost" disabled={isDisabled} onClick={goBack}>
+                Back
+              </Button>
+            )}
+            <Button
+              variant="primary"
+              type="submit"
+              form={formId}
+              busy={isSubmitting}
+              disabled={!isSubmitting && (isDisabled || !check(step).ok)}
+            >
+              {isLast ? 'Submit' : 'Continue'}
+            </Button>
+          </>
+        )
+      }
+    >
+      {hasInputs && (
+        <form
+          id={formId}
+          className="mt-3"
+          onSubmit={(event) => {
+            event.preventDefault()
+            goOn()
+          }}
+        >
+          <Steps current={step}>
+            {questions.map((one, place) => (
+              <AskQuestionInputs
+                key={place}
+                question={one}
+                answer={answers[place] ?? NO_ANSWER}
+                onChange={(answer) => setAnswers({ ...answers, [place]: answer })}
+                disabled={isDisabled}
+                compact={compact}
+                {...mentions}
+              />
+            ))}
+          </Steps>
+        </form>
+      )}
+    </AskCardShell>
+  )
+}

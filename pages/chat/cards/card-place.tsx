@@ -1,0 +1,58 @@
+import { type ReactNode, useEffect, useRef } from 'react'
+import { cn } from '@/ui/cn'
+
+/** Marks an area of several cards. */
+export const cardAreaProps = { 'data-card-area': '' }
+
+/** While the pointer is among the cards, one that gets smaller leaves its room free. */
+function holdRoom(place: HTMLElement, content: HTMLElement): () => void {
+  const area = place.closest<HTMLElement>('[data-card-area]') ?? place
+  let height = 0
+  const observer = new ResizeObserver(() => {
+    const needed = content.offsetHeight
+    if (needed < height && area.matches(':hover')) place.style.minHeight = `${height}px`
+    else height = needed
+  })
+  const release = () => {
+    height = content.offsetHeight
+    place.style.minHeight = ''
+  }
+  observer.observe(content)
+  area.addEventListener('pointerleave', release)
+  return () => {
+    observer.disconnect()
+    area.removeEventListener('pointerleave', release)
+  }
+}
+
+interface CardPlaceProps {
+  /** Inside another row, which has its own distance to what stands above. */
+  embedded?: boolean | undefined
+  children: ReactNode
+}
+
+/**
+ * Where a card stands in all its states. What follows it never moves under the pointer, where a second click would
+ * decide something else; and the keyboard stays here when the button that had the focus is gone.
+ */
+export function CardPlace({ embedded = false, children }: CardPlaceProps) {
+  const place = useRef<HTMLDivElement>(null)
+  const content = useRef<HTMLDivElement>(null)
+  const hasFocus = useRef(false)
+  useEffect(() => holdRoom(place.current!, content.current!), [])
+  useEffect(() => {
+    if (hasFocus.current && document.activeElement === document.body)
+      place.current!.focus({ preventScroll: true })
+  })
+  return (
+    <div
+      ref={place}
+      tabIndex={-1}
+      onFocus={() => (hasFocus.current = true)}
+      onBlur={() => (hasFocus.current = false)}
+      className={cn('max-w-2xl min-w-0 rounded-xl outline-none', !embedded && 'mt-2')}
+    >
+      <div ref={content}>{children}</div>
+    </div>
+  )
+}

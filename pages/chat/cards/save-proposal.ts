@@ -1,0 +1,98 @@
+/** Carries out what an agent has proposed, with the user's own rights. */
+import { errorStatus } from '@/core/api/errors'
+import { type ProjectMembers, projectsApi } from '@/core/endpoints/projects'
+import { workspaceSkillsApi } from '@/core/endpoints/skills'
+import { threadsApi } from '@/core/endpoints/threads'
+import { topicsApi } from '@/core/endpoints/topics'
+import { queryClient } from '@/core/query/query-cache'
+import { queryKeys } from '@/core/query/query-keys'
+import type { AgentProposal } from './ask-payloads'
+
+export const LEARNED_SKILL_CATEGORY = 'learned'
+
+/** The file of a skill. The description is quoted: it may hold what its header gives a meaning to. */
+export const buildSkillMarkdown = (name: string, description: string, content: string): string =>
+  `---\nname: ${name}\ndescription: ${JSON.stringify(description)}\n---\n\n${content}\n`
+
+type Proposal<Kind extends AgentProposal['kind']> = Extract<AgentProposal, { kind: Kind }>
+
+async function addToChannel({ channelId, userIds }: Proposal<'channel_members'>): Promise<void> {
+  const members = await topicsApi.listMembers(channelId)
+  const idsOf = (type: 'user' | 'group') =>
+    members.filter(({ subject_type }) => subject_type === type).map(({ subject_id }) => subject_id)
+  await topicsApi.updateMembers(channelId, {
+    users: [...new Set([...idsOf('user'), ...userIds])],
+    groups: idsOf('group'),
+  })
+}
+
+/** Everybody keeps their role. */
+export const withNewMembers = (
+  { users, groups }: ProjectMembers,
+  userIds: readonly string[],
+): ProjectMembers => {
+  const known = new Set(users.map(({ user_id }) => user_id))
+  return {
+    users: [
+      ...users.map(({ user_id, role_id }) => ({ user_id, role_id })),
+      ...userIds.filter((id) => !known.has(id)).map((user_id) => ({ user_id })),
+    ],
+    groups: groups.map(({ group_id, role_id }) => ({ group_id, role_id })),
+  }
+}
+
+/** A skill of this name is the older version of the same one. */
+async function saveSkill({ name, description, content: text }: Proposal<'skill'>): Promise<void> {
+  const content = buildSkillMarkdown(name, description, text)
+  try {
+    await workspaceSkillsApi.create({ name, category: LEARNED_SKILL_CATEGORY, description, content })
+  } catch (error) {
+    if (errorStatus(error) !== 409) throw error
+    await workspaceSkillsApi.update(`${LEARNED_SKILL_CATEGORY}/${name}`, { description, content })
+  }
+}
+
+/** Answers the id of the thread or the channel that was made; nothing for the other kinds. */
+export async function saveProposal(
+  proposal: AgentProposal,
+  workspaceId: string,
+): Promise<string | undefined> {
+  const refresh = (queryKey: unknown[]) => void queryClient.invalidateQueries({ queryKey })
+  switch (proposal.kind) {
+    case 'project_thread': {
+      const { title, projectId } = proposal
+      return (await threadsApi.create(projectId, { title, agent_type: 'cloud' })).id
+    }
+    case 'channel_create': {
+      const { title, description, userIds } = proposal
+      const channel = await topicsApi.create({
+        title,
+        ...(description && { description }),
+        users: userIds,
+      })
+      refresh(queryKeys.discuss.topics(workspaceId))
+      return channel.id
+    }
+    case 'channel_members':
+      await addToChannel(proposal)
+      refresh(queryKeys.discuss.topics(workspaceId))
+      return undefined
+    case 'project_members': {
+      const { projectId, userIds } = proposal
+      const members = await projectsApi.getMembers(projectId)
+      await projectsApi.updateMembers(projectId, withNewMembers(members, userIds))
+      refresh(queryKeys.projects.members(workspaceId, projectId))
+      return undefined
+    }
+    case 'project_instructions': {
+      const { projectId, content } = proposal
+      const { instructions } = await projectsApi.setInstructions(projectId, content)
+      queryClient.setQueryData(queryKeys.projects.instructions(workspaceId, projectId), instructions)
+      return undefined
+    }
+    default:
+      await saveSkill(proposal)
+      refresh(queryKeys.skills.list(workspaceId))
+      return undefined
+  }
+}

@@ -1,0 +1,180 @@
+/** A tool call that goes on, or doesn't, as a person decides. */
+import { AppWindow, Check, CircleAlert, Plug, X } from 'lucide-react'
+import { useMemo, useState } from 'react'
+import type { OrgUser } from '@/core/records'
+import { Button } from '@/ui/button'
+import { cn } from '@/ui/cn'
+import { Spinner } from '@/ui/spinner'
+import { Tooltip } from '@/ui/tooltip'
+import { isPolicyAwaitingApproval, mayDecide } from '../activity/policy'
+import { type ApprovalAction, decideToolCall, type PolicyCallbacks } from '../activity/policy-decisions'
+import type { ToolCallPolicy } from '../engine/chat-message'
+import { AskCardShell } from './ask-card-shell'
+import { callFacts } from './call-facts'
+import { CardPlace } from './card-place'
+import { usePolicyAnnouncement } from './use-policy-announcement'
+
+const isAppCall = ({ kind }: ToolCallPolicy): boolean => kind === 'computer_app'
+
+const deciderOf = ({ decision_by_user_id: id }: ToolCallPolicy, orgUsers: readonly OrgUser[]): string => {
+  if (!id) return 'an operator'
+  const user = orgUsers.find((one) => one.id === id || one.zitadel_user_id === id)
+  return user?.name?.trim() || id
+}
+
+/** None while nothing is decided. */
+export const policyOutcome = (
+  policy: ToolCallPolicy,
+  orgUsers: readonly OrgUser[] = [],
+): string | undefined => {
+  const decider = deciderOf(policy, orgUsers)
+  switch (policy.status) {
+    case 'completed':
+    case 'succeeded':
+      return `${isAppCall(policy) ? 'Allowed' : 'Approved'} by ${decider}`
+    case 'denied':
+      return `${isAppCall(policy) ? 'Not allowed' : 'Denied'} by ${decider}`
+    case 'failed':
+      return policy.error_message || 'Tool execution failed after approval.'
+    default:
+      return undefined
+  }
+}
+
+function ResolvedLine({ policy, outcome }: { policy: ToolCallPolicy; outcome: string }) {
+  const { status, summary } = policy
+  const hasFailed = status === 'failed'
+  const isDenied = status === 'denied'
+  const Glyph = hasFailed ? CircleAlert : isDenied ? X : Check
+  return (
+    <div className={cn('py-0.5 text-sm wrap-anywhere', isDenied && 'text-muted-foreground')}>
+      {summary && <p className="whitespace-pre-line">{summary}</p>}
+      <p className={cn('flex items-start gap-1.5', hasFailed ? 'text-danger' : 'text-muted-foreground')}>
+        <Glyph aria-hidden className={cn('mt-0.75 size-3.5', !hasFailed && !isDenied && 'text-success')} />
+        {outcome}
+      </p>
+    </div>
+  )
+}
+
+const DECISIONS: readonly {
+  action: ApprovalAction
+  right: string
+  label: string
+  appLabel: string
+  variant: 'ghost' | 'secondary' | 'primary'
+}[] = [
+  { action: 'deny', right: 'reject', label: 'Deny', appLabel: "Don't allow", variant: 'ghost' },
+  {
+    action: 'allow_always',
+    right: 'allow_always',
+    label: 'Always allow',
+    appLabel: 'Always allow',
+    variant: 'secondary',
+  },
+  { action: 'approve', right: 'allow', label: 'Approve', appLabel: 'Allow', variant: 'primary' },
+]
+
+const CONSEQUENCES: Readonly<Record<ApprovalAction, string>> = {
+  deny: 'Nothing happens, and the agent goes on without it',
+  allow_always: 'Does it now, and from now on without asking',
+  approve: 'Does it this once',
+}
+
+/** What the call was given. */
+function CallFacts({ policy }: { policy: ToolCallPolicy }) {
+  const { arguments_canonical: argumentsText } = policy
+  const { facts, moreCount } = useMemo(() => callFacts(argumentsText), [argumentsText])
+  if (facts.length === 0) return null
+  return (
+    <div className="mt-3 rounded-lg bg-surface-sunken px-3 py-2 text-sm">
+      <dl className="grid grid-cols-[minmax(0,auto)_minmax(0,1fr)] gap-x-4 gap-y-0.5">
+        {facts.map(({ name, value }) => (
+          <div key={name} className="contents">
+            <dt className="truncate text-muted-foreground">{name}</dt>
+            <dd className="line-clamp-2 wrap-anywhere">{value}</dd>
+          </div>
+        ))}
+      </dl>
+      {moreCount > 0 && <p className="mt-0.5 text-muted-foreground">and {moreCount} more</p>}
+    </div>
+  )
+}
+
+interface ToolApprovalCardProps extends PolicyCallbacks {
+  policy: ToolCallPolicy
+  orgUsers?: readonly OrgUser[] | undefined
+  embedded?: boolean
+}
+
+export function ToolApprovalCard({
+  policy,
+  orgUsers = [],
+  embedded,
+  onToolCallUpdated,
+  onDecisionSubmitted,
+}: ToolApprovalCardProps) {
+  const [deciding, setDeciding] = useState<ApprovalAction>()
+  const [error, setError] = useState<string | null>(null)
+  const isApp = isAppCall(policy)
+  const title = policy.summary?.trim()
+  const outcome = policyOutcome(policy, orgUsers)
+  usePolicyAnnouncement(policy, `Needs your approval: ${title || 'a tool of the agent'}`, outcome)
+
+  const isWaiting = isPolicyAwaitingApproval(policy)
+  const isExecuting = policy.status === 'executing'
+  const decisions = DECISIONS.filter(({ right }) => mayDecide(policy, right))
+  if (outcome === undefined && !title && !isExecuting && !isWaiting && !error) return null
+
+  const decide = async (action: ApprovalAction) => {
+    setDeciding(action)
+    setError(null)
+    setError(await decideToolCall(policy, action, { onToolCallUpdated, onDecisionSubmitted }))
+    setDeciding(undefined)
+  }
+  const waitNote =
+    decisions.length > 0 ? 'Paused until you decide' : 'Waiting for a project member with access to approve.'
+  return (
+    <CardPlace embedded={embedded}>
+      {outcome === undefined ? (
+        <AskCardShell
+          tone={isApp ? 'app' : 'approval'}
+          icon={isApp ? <AppWindow /> : <Plug />}
+          title={title}
+          subtitle={policy.connection_label || policy.integration_provider}
+          waiting={isWaiting}
+          error={error}
+          note={
+            isExecuting ? (
+              <>
+                <Spinner className="size-3.5" />
+                Running tool…
+              </>
+            ) : (
+              isWaiting && waitNote
+            )
+          }
+          actions={
+            decisions.length > 0 &&
+            decisions.map(({ action, label, appLabel, variant }) => (
+              <Tooltip key={action} label={CONSEQUENCES[action]}>
+                <Button
+                  variant={variant}
+                  busy={deciding === action}
+                  disabled={deciding !== undefined && deciding !== action}
+                  onClick={() => void decide(action)}
+                >
+                  {isApp ? appLabel : label}
+                </Button>
+              </Tooltip>
+            ))
+          }
+        >
+          <CallFacts policy={policy} />
+        </AskCardShell>
+      ) : (
+        <ResolvedLine policy={policy} outcome={outcome} />
+      )}
+    </CardPlace>
+  )
+}

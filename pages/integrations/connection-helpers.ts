@@ -1,0 +1,139 @@
+/** Small rules that the screens for connections share. */
+import { lookUp } from '@/core/look-up'
+import type { ShareRecord } from '@/core/records'
+
+/** How connecting an outside service begins. */
+export const chooseConnectMode = ({
+  requiresCredentialForm,
+  hasConnectionConfig,
+  nameTaken,
+}: Readonly<Record<'requiresCredentialForm' | 'hasConnectionConfig' | 'nameTaken', boolean>>):
+  | 'load-details-then-prompt'
+  | 'prompt'
+  | 'connect' => {
+  if (requiresCredentialForm || hasConnectionConfig) return 'load-details-then-prompt'
+  return nameTaken ? 'prompt' : 'connect'
+}
+
+const nameKey = (name: string): string => name.toLowerCase().replaceAll(/[^a-z0-9]/g, '')
+
+/** "GitHub", or "GitHub 2" where there is a "Git-Hub". */
+export const uniqueConnectionName = (base: string, taken: readonly string[]): string => {
+  const takenKeys = new Set(taken.map(nameKey))
+  const key = nameKey(base)
+  if (!takenKeys.has(key)) return base
+  let number = 2
+  while (takenKeys.has(`${key}${number}`)) number += 1
+  return `${base} ${number}`
+}
+
+export const isNonBlank = (text: string): boolean => text.trim() !== ''
+
+type Values = Readonly<Record<string, string>>
+
+export const connectPopupOptions = (credentials?: Values, params?: Values) => ({
+  detectClosedAuthWindow: true,
+  ...(credentials && { credentials }),
+  ...(params && { params }),
+})
+
+export const isConnectCancelled = (error: unknown): boolean =>
+  typeof error === 'object' &&
+  error !== null &&
+  'type' in error &&
+  (error.type === 'user_cancelled' || error.type === 'window_closed')
+
+/** An entry of `disabled_action_ids`. */
+export const actionToggleEntry = (actionId: string | null | undefined, disabled: boolean): string =>
+  `${disabled ? '' : '-'}${actionId?.trim() ?? ''}`
+
+const GROUP_OF_RELATIONSHIP = {
+  owner: 'owned',
+  shared: 'shared',
+  shared_via_group: 'sharedViaGroup',
+  admin: 'admin',
+  none: 'available',
+} as const
+
+type ConnectionGroup = (typeof GROUP_OF_RELATIONSHIP)[keyof typeof GROUP_OF_RELATIONSHIP]
+
+export const groupByRelationship = <Item extends { relationship?: string | null }>(
+  items: readonly Item[],
+): Record<ConnectionGroup, Item[]> => {
+  const groups: Record<ConnectionGroup, Item[]> = {
+    owned: [],
+    shared: [],
+    sharedViaGroup: [],
+    admin: [],
+    available: [],
+  }
+  for (const item of items) {
+    const group = lookUp<ConnectionGroup>(GROUP_OF_RELATIONSHIP, item.relationship ?? '')
+    if (group) groups[group].push(item)
+  }
+  return groups
+}
+
+export const shareDisplayName = ({
+  subject_name,
+  subject_id,
+}: Partial<Pick<ShareRecord, 'subject_name' | 'subject_id'>>): string =>
+  subject_name?.trim() || (subject_id ?? '').slice(0, 8)
+
+/** From the words of an outside service to the categories of the tool servers. */
+const SERVICE_CATEGORY_MAP: Readonly<Record<string, string>> = {
+  crm: 'Productivity',
+  marketing: 'Other',
+  social: 'Communication',
+  support: 'Communication',
+  ticketing: 'Communication',
+  video: 'Communication',
+  productivity: 'Productivity',
+  'knowledge-base': 'Productivity',
+  design: 'Design',
+  storage: 'File systems',
+  legal: 'Other',
+  surveys: 'Productivity',
+  accounting: 'Finance',
+  payment: 'Finance',
+  invoicing: 'Finance',
+  'e-commerce': 'Finance',
+  erp: 'Finance',
+  analytics: 'Analytics & data',
+  'dev-tools': 'Developer tools',
+  iam: 'Auth & security',
+  search: 'Search & web',
+  communication: 'Communication',
+  hr: 'Productivity',
+  ats: 'Productivity',
+}
+
+export const mapServiceCategories = (words: readonly string[] | null | undefined): string[] => [
+  ...new Set((words ?? []).flatMap((word) => lookUp(SERVICE_CATEGORY_MAP, word) ?? [])),
+]
+
+const ACCESS_KEYS = ['read', 'write', 'other'] as const
+
+export type ToolAccess = (typeof ACCESS_KEYS)[number]
+
+export const groupToolsByAccess = <Tool extends { access?: string | null | undefined }>(
+  tools: readonly Tool[],
+): { key: ToolAccess; tools: Tool[] }[] =>
+  ACCESS_KEYS.map((key) => ({
+    key,
+    tools: tools.filter(({ access }) => (access ?? 'other') === key),
+  })).filter((group) => group.tools.length > 0)
+
+const isAcronym = (word: string): boolean => /^[A-Z\d]{2,}$/.test(word)
+
+/** "searchHTMLDocs" reads "Search HTML docs". */
+export const formatToolName = (name: string): string =>
+  name
+    .trim()
+    .replaceAll(/([A-Z]+)([A-Z][a-z])/g, '$1 $2')
+    .replaceAll(/([a-z\d])([A-Z])/g, '$1 $2')
+    .split(/[-_\s]+/)
+    .filter((word) => word !== '')
+    .map((word) => word.charAt(0).toUpperCase() + word.slice(1))
+    .map((word, place) => (place === 0 || isAcronym(word) ? word : word.toLowerCase()))
+    .join(' ')

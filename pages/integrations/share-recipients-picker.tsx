@@ -1,0 +1,200 @@
+/** With whom something is shared, and with whom it may be. The host keeps the list and makes the changes. */
+import { Check, Plus, UsersRound, X } from 'lucide-react'
+import { Popover } from 'radix-ui'
+import { useState } from 'react'
+import { useOrgDirectory } from '@/core/data/shared-lists'
+import type { OrgGroup, OrgUser, ShareRecord } from '@/core/records'
+import { UserAvatar } from '@/ui/avatar'
+import { buttonClass } from '@/ui/button'
+import { cn } from '@/ui/cn'
+import { Command, CommandEmpty, CommandGroup, CommandInput, CommandItem, CommandList } from '@/ui/command'
+import { IconButton } from '@/ui/icon-button'
+import { orgUserDisplayName, orgUserImageUrl } from '@/ui/members'
+import { Skeleton } from '@/ui/skeleton'
+import { shareDisplayName } from './connection-helpers'
+
+type SubjectType = ShareRecord['subject_type']
+type Share = Omit<ShareRecord, 'subject_name'> & { subject_name?: string | null | undefined }
+
+export const GroupGlyph = ({ large = false }: { large?: boolean }) => (
+  <span
+    aria-hidden
+    className={cn(
+      'grid shrink-0 place-items-center rounded-full bg-muted text-muted-foreground',
+      large ? 'size-8' : 'size-6',
+    )}
+  >
+    <UsersRound className={large ? 'size-4' : 'size-3.5'} />
+  </span>
+)
+
+interface ShareRecipientsPickerProps {
+  shares: readonly Share[] | null | undefined
+  loading?: boolean
+  onShare: (subjectType: SubjectType, subjectId: string) => void
+  onRevoke: (shareId: string) => void
+  emptyText?: string
+}
+
+export function ShareRecipientsPicker({
+  shares,
+  loading = false,
+  onShare,
+  onRevoke,
+  emptyText = 'Not shared with anyone yet.',
+}: ShareRecipientsPickerProps) {
+  const { users, groups } = useOrgDirectory()
+  const isShared = (type: SubjectType, id: string) =>
+    shares?.some(({ subject_type, subject_id }) => subject_type === type && subject_id === id) ?? false
+  const list = () => {
+    if (loading) {
+      return (
+        <div aria-busy className="flex flex-col gap-3 py-2">
+          {['w-40', 'w-28'].map((width) => (
+            <div key={width} className="flex items-center gap-3">
+              <Skeleton className="size-8 rounded-full" />
+              <Skeleton className={cn('h-3.5', width)} />
+            </div>
+          ))}
+        </div>
+      )
+    }
+    if (!shares || shares.length === 0) return <p className="py-2 text-muted-foreground">{emptyText}</p>
+    return (
+      <ul className="divide-y divide-border">
+        {shares.map((share) => (
+          <ShareRow key={share.id} share={share} {...{ users, groups, onRevoke }} />
+        ))}
+      </ul>
+    )
+  }
+  return (
+    <div className="flex flex-col gap-2">
+      <AddRecipient {...{ users, groups, isShared, onShare }} />
+      {list()}
+    </div>
+  )
+}
+
+interface DirectoryProps {
+  users: readonly OrgUser[]
+  groups: readonly OrgGroup[]
+}
+
+interface AddRecipientProps extends DirectoryProps {
+  isShared: (type: SubjectType, id: string) => boolean
+  onShare: ShareRecipientsPickerProps['onShare']
+}
+
+function AddRecipient({ users, groups, isShared, onShare }: AddRecipientProps) {
+  const [open, setOpen] = useState(false)
+  /** What every entry has in common, whoever it stands for. */
+  const entry = (type: SubjectType, id: string, words: (string | null | undefined)[]) => {
+    const shared = isShared(type, id)
+    return {
+      value: words.filter(Boolean).join(' '),
+      disabled: shared,
+      trailing: shared && <Check aria-label="Shared already" />,
+      onSelect: () => {
+        setOpen(false)
+        if (!shared) onShare(type, id)
+      },
+    }
+  }
+  return (
+    <Popover.Root modal open={open} onOpenChange={setOpen}>
+      <Popover.Trigger
+        className={cn(buttonClass(), 'h-8 w-full justify-start px-2.5 font-normal text-muted-foreground')}
+      >
+        <Plus />
+        Add people or groups
+      </Popover.Trigger>
+      <Popover.Portal>
+        <Popover.Content
+          align="start"
+          sideOffset={4}
+          collisionPadding={8}
+          className="floating w-(--radix-popover-trigger-width) overflow-hidden rounded-lg bg-popover text-popover-foreground shadow-overlay outline-none"
+        >
+          <Command label="People and groups" filter>
+            <CommandInput placeholder="Search people and groups" />
+            <CommandList className="max-h-64">
+              <CommandEmpty>No one matches.</CommandEmpty>
+              {groups.length > 0 && (
+                <CommandGroup label="Groups">
+                  {groups.map(({ id, name }) => (
+                    <CommandItem
+                      key={id}
+                      icon={<GroupGlyph />}
+                      {...entry('org_group', id, ['group', name, id])}
+                    >
+                      {name}
+                    </CommandItem>
+                  ))}
+                </CommandGroup>
+              )}
+              <CommandGroup label="People">
+                {users.map((user) => (
+                  <CommandItem
+                    key={user.id}
+                    icon={
+                      <UserAvatar
+                        size="xs"
+                        userId={user.id}
+                        label={orgUserDisplayName(user)}
+                        imageUrl={orgUserImageUrl(user)}
+                      />
+                    }
+                    {...entry('user', user.id, ['user', user.name, user.email, user.id])}
+                  >
+                    {orgUserDisplayName(user)}
+                    {user.name?.trim() && (
+                      <span className="block truncate text-sm text-muted-foreground">{user.email}</span>
+                    )}
+                  </CommandItem>
+                ))}
+              </CommandGroup>
+            </CommandList>
+          </Command>
+        </Popover.Content>
+      </Popover.Portal>
+    </Popover.Root>
+  )
+}
+
+interface ShareRowProps extends DirectoryProps {
+  share: Share
+  onRevoke: ShareRecipientsPickerProps['onRevoke']
+}
+
+function ShareRow({ share, users, groups, onRevoke }: ShareRowProps) {
+  const { id, subject_type, subject_id } = share
+  const isGroup = subject_type === 'org_group'
+  const name = shareDisplayName({ ...share, subject_name: share.subject_name ?? '' })
+  const user = users.find((one) => one.id === subject_id)
+  const group = groups.find((one) => one.id === subject_id)
+  return (
+    <li className="group/share flex items-center gap-3 py-2">
+      {isGroup ? (
+        <GroupGlyph large />
+      ) : (
+        <UserAvatar className="size-8" userId={subject_id} label={name} imageUrl={orgUserImageUrl(user)} />
+      )}
+      <span className="min-w-0 flex-1">
+        <span className="block truncate">{name}</span>
+        <span className="block truncate text-sm text-muted-foreground">
+          {isGroup ? group?.description || 'Group' : user?.email || 'Person'}
+        </span>
+      </span>
+      <IconButton
+        size="sm"
+        label={`Remove ${name}`}
+        tooltip="Remove"
+        onClick={() => onRevoke(id)}
+        className="opacity-60 group-hover/share:opacity-100 focus-visible:opacity-100"
+      >
+        <X />
+      </IconButton>
+    </li>
+  )
+}
