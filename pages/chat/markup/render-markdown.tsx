@@ -19,8 +19,13 @@ function remarkSyntax(this: Processor) {
   Object.assign(this.data(), syntax)
 }
 
-const plainPlugins = [remarkSyntax]
-const allPlugins = [remarkSyntax, remarkMessageDirectives, remarkFootnotes]
+const extensions = [remarkSyntax, remarkMessageDirectives, remarkFootnotes]
+
+/**
+ * The marks that the extensions read: of tables, struck words, addresses, directives, tasks and footnotes. Most pieces
+ * hold none, and are parsed in half the time without them.
+ */
+const EXTENSION_MARKS = /[|~@:]|www\.|\[[ x^]/i
 
 /** An inline picture is no address to go to. */
 const urlTransform = (url: string, attribute: string): string =>
@@ -45,7 +50,7 @@ function renderMarkdown(text: string, inline: boolean): ReactElement {
   return Markdown({
     children: normalizeMarkdownTables(text),
     components: inline ? inlineElements : blockElements,
-    remarkPlugins: /:\S|\[\^/.test(text) ? allPlugins : plainPlugins,
+    remarkPlugins: EXTENSION_MARKS.test(text) ? extensions : null,
     urlTransform,
   })
 }
