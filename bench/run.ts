@@ -4,6 +4,7 @@ import { answerStreamRatio, longestAnswerTask } from './answer-stream'
 import { queryCacheRatio } from './cache'
 import { frameRoutingRatio } from './frames'
 import { bridgeRequestRatio, coldStartRatio } from './host'
+import { readPageRatio } from './read-page'
 import { shellFrameRatio } from './shell-frames'
 import { sidebarDragRatio } from './sidebar-drag'
 import { signedOutScriptSize } from './size'
@@ -21,6 +22,7 @@ const measures: [what: string, limit: number, measure: () => Promise<number>][] 
   ['Frames of a sidebar drag, by those of a bare page', 1.1, sidebarDragRatio],
   ['Answer in 1,000 pieces, by the same drawn whole once', 5, streamingRatio],
   ['Answer in 1,000 pieces, by a renderer made for that', 1, streamingReferenceRatio],
+  ['Page of 5,000 elements read for an agent, by a bare walk', 3, readPageRatio],
   ['Script of a signed-out start, in kB', 230, async () => (await signedOutScriptSize()) / 1000],
 ]
 
