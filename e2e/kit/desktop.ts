@@ -14,9 +14,11 @@ export interface Desktop extends RunningHost {
 export interface DesktopOptions {
   args?: string[]
   env?: Record<string, string>
+  /** The home of an earlier run. It outlives this one too. */
+  home?: string
 }
 
-export async function startDesktop({ args, env }: DesktopOptions = {}): Promise<Desktop> {
+export async function startDesktop({ args, env, home }: DesktopOptions = {}): Promise<Desktop> {
   const practice = await startPracticeWorkspace({ agentPace: 0 })
   // The built pages know their service as port 3001 of this machine.
   const flags = `--host-resolver-rules=MAP localhost:3001 127.0.0.1:${practice.port}`
@@ -24,6 +26,7 @@ export async function startDesktop({ args, env }: DesktopOptions = {}): Promise<
     const host = await launchHost({
       script: resolve('build/host.js'),
       args,
+      home,
       env: {
         ORVEL_API_BASE: practice.url,
         ORVEL_UPDATE_FEED_URL: '',

@@ -38,12 +38,20 @@ export interface HostOptions {
   env?: Record<string, string>
   /** Node's own arguments. */
   nodeArgs?: string[]
+  /** The home of an earlier run. It outlives this one too. */
+  home?: string
 }
 
 const END_LIMIT_MS = 10_000
 
-export async function launchHost({ script, args = [], env, nodeArgs }: HostOptions): Promise<RunningHost> {
-  const home = mkdtempSync(join(tmpdir(), 'orvel-e2e-'))
+export async function launchHost({
+  script,
+  args = [],
+  env,
+  nodeArgs,
+  home: given,
+}: HostOptions): Promise<RunningHost> {
+  const home = given ?? mkdtempSync(join(tmpdir(), 'orvel-e2e-'))
   // Many hosts run side by side, and each has servers for its agents.
   const toolServerPort = await freePort()
   const run = (...given: string[]) =>
@@ -76,7 +84,7 @@ export async function launchHost({ script, args = [], env, nodeArgs }: HostOptio
     await Promise.race([ended, wait(END_LIMIT_MS, null, { ref: false })])
     host.kill('SIGKILL')
     await debugging.close()
-    rmSync(home, { recursive: true, force: true, maxRetries: 5 })
+    if (!given) rmSync(home, { recursive: true, force: true, maxRetries: 5 })
   }
 
   try {

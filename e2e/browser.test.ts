@@ -1,0 +1,81 @@
+/** The in-app browser from the pages’ side of the bridge, in the application as users start it. */
+import { mkdtempSync, readFileSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+
+import type { BrowserTabState, DesktopBridge } from '@host/bridge'
+import { afterAll, beforeAll, expect, it } from 'vitest'
+
+import { startDesktop, type Desktop } from './kit/desktop'
+import { startSite, type Site } from './kit/site'
+
+declare const desktopBridge: DesktopBridge
+
+type Browser = DesktopBridge['browser']
+type Call = { [Name in keyof Browser as Name extends `on${string}` ? never : Name]: Browser[Name] }
+
+const home = mkdtempSync(join(tmpdir(), 'orvel-browser-'))
+let desktop: Desktop
+let site: Site
+beforeAll(async () => {
+  site = await startSite()
+  desktop = await startDesktop({ home })
+})
+afterAll(async () => {
+  await desktop?.stop()
+  await site?.close()
+  rmSync(home, { recursive: true, force: true, maxRetries: 5 })
+})
+
+const call = <Name extends keyof Call>(name: Name, ...args: Parameters<Call[Name]>) =>
+  desktop.page.evaluate(
+    ([name, args]) => (desktopBridge.browser[name] as (...given: unknown[]) => unknown)(...args),
+    [name, args] as const,
+  ) as ReturnType<Call[Name]>
+
+async function openProfile() {
+  const opened = await call('openProfile', {})
+  if (!opened.success) throw new Error(opened.error)
+  return { profileId: opened.profile.id, tabs: opened.tabs }
+}
+
+const tabs = async (profileId: string): Promise<BrowserTabState[]> => call('listTabs', { profileId })
+
+it('shows a page beside the interface, freezes it under overlays, and keeps its tabs and logins', async () => {
+  await call('setViewportBounds', { x: 500, y: 100, width: 600, height: 500 })
+  const { profileId, tabs: first } = await openProfile()
+  expect(first).toMatchObject([{ title: 'New Tab', isActive: true }])
+  const tab = { profileId, tabId: first[0]!.id }
+  await call('navigate', { ...tab, url: `${site.url}/login` })
+  await expect
+    .poll(() => tabs(profileId))
+    .toMatchObject([
+      { title: 'Signed in', isLoading: false, favicon: `${site.url}/icon.png`, canGoBack: true },
+    ])
+
+  const view = desktop.page.locator('[data-guest-view]')
+  await expect.poll(() => view.boundingBox()).toEqual({ x: 500, y: 100, width: 600, height: 500 })
+  const frozen = await call('setOverlaySuppressed', { suppressed: true })
+  expect(frozen).toMatchObject({
+    count: 1,
+    freezeDataUrl: expect.stringMatching(/^data:image\/jpeg;base64,/),
+  })
+  expect(await view.count()).toBe(0)
+  await call('setOverlaySuppressed', { suppressed: false })
+  await view.waitFor()
+
+  await call('addBookmark', { profileId })
+  await call('createTab', { profileId, url: `${site.url}/linked` })
+  await expect.poll(() => tabs(profileId)).toMatchObject([{}, { title: 'Linked', isActive: true }])
+  await desktop.stop()
+  expect(readFileSync(join(home, '.config', 'orvel', 'browser-profiles.json'), 'utf8')).toContain('/linked')
+  desktop = await startDesktop({ home })
+
+  await call('setViewportBounds', { x: 500, y: 100, width: 600, height: 500 })
+  const again = await openProfile()
+  expect(again.profileId).toBe(profileId)
+  expect(again.tabs.map(({ id }) => id)).toContain(tab.tabId)
+  expect(await call('listBookmarks', { profileId })).toMatchObject([{ title: 'Signed in' }])
+  await call('navigate', { ...tab, url: `${site.url}/who` })
+  await expect.poll(() => tabs(profileId)).toMatchObject([{ title: 'ada' }, { title: 'Linked' }])
+})
