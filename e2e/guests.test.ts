@@ -3,9 +3,10 @@ import { existsSync } from 'node:fs'
 import { join, resolve } from 'node:path'
 
 import type { PageTransport } from '@host/runtime/page-transport'
-import { afterAll, beforeAll, expect, it } from 'vitest'
+import { afterAll, beforeAll, beforeEach, expect, it } from 'vitest'
 
 import { launchHost, type RunningHost } from './kit/host'
+import { browserOf } from './kit/processes'
 import { startSite, type Site } from './kit/site'
 
 declare const transport: PageTransport
@@ -16,6 +17,10 @@ beforeAll(async () => {
   site = await startSite()
   host = await launchHost({ script: resolve('e2e/runtime/guest-host.ts'), nodeArgs: ['--import', 'tsx'] })
   await host.page.getByRole('heading', { name: 'Around' }).waitFor()
+})
+beforeEach(async () => {
+  await visit('/', 'Home')
+  site.visits.length = 0
 })
 afterAll(async () => {
   await host?.stop()
@@ -39,7 +44,6 @@ async function visit(path: string, title: string) {
 const at = (x: number, y: number) => [200 + x, 100 + y] as const
 
 it('passes on what the user does, as trusted as in any browser', async () => {
-  await visit('/', 'Home')
   const { mouse, keyboard } = host.page
   await mouse.click(...at(30, 65))
   await expect.poll(() => text('button')).toBe('true 1')
@@ -93,6 +97,27 @@ it('offers the choices of a list, files and the menu where the user sees them', 
   await page.keyboard.press('ArrowUp')
   await page.keyboard.press('Enter')
   await expect.poll(heard).toContainEqual(['said'])
+})
+
+it('reaches into a frame of another site', async () => {
+  const { page } = host
+  const inner = `${site.url.replace('127.0.0.1', 'localhost')}/`
+  await run(
+    `document.body.innerHTML = '<iframe src="${inner}" style="left: 50px; top: 50px; width: 400px; height: 300px">'`,
+  )
+  await expect.poll(() => site.visits).toContain('/')
+  const choice = page.getByRole('menuitem', { name: 'Three' })
+  // The frame may still be drawn when it is first clicked.
+  await expect
+    .poll(async () => {
+      await page.mouse.click(...at(80, 155))
+      return choice.waitFor({ timeout: 1000 }).then(
+        () => true,
+        () => false,
+      )
+    })
+    .toBe(true)
+  await choice.click()
 })
 
 it('finds text across elements, and zooms as a browser does', async () => {
@@ -161,6 +186,10 @@ it('lets the user answer a dialog, and agents work on in the meantime', async ()
   await guest('command', 'Page.handleJavaScriptDialog', { accept: true, promptText: 'Agent' })
   await expect.poll(state).toMatchObject({ title: 'Agent' })
   expect(await host.page.getByRole('alertdialog').count()).toBe(0)
+
+  await run(`setTimeout(() => { for (let count = 0; count < 100; count++) alert(count) })`).catch(() => {})
+  await host.page.getByRole('button', { name: 'Silence this page' }).click()
+  await expect.poll(() => run('2').catch(() => 0)).toBe(2)
 })
 
 it('goes back, tells a failed load, and comes back after a crash', async () => {
@@ -177,6 +206,13 @@ it('goes back, tells a failed load, and comes back after a crash', async () => {
   await guest('load', 'chrome://crash')
   await expect.poll(heard).toContainEqual(['render-process-gone', expect.anything()])
   await visit('/linked', 'Linked')
+})
+
+it.runIf(process.platform === 'linux')('brings a page back whose browser was killed', async () => {
+  await visit('/linked', 'Linked')
+  process.kill(browserOf(host, 'partitions'), 'SIGKILL')
+  await expect.poll(heard).toContainEqual(['render-process-gone', { reason: 'SIGKILL', exitCode: -1 }])
+  await visit('/', 'Home')
 })
 
 it('keeps a login until the storage is cleared', async () => {

@@ -1,5 +1,4 @@
 /** What the desktop runtime promises its host, tried on a small application in a real Chromium. */
-import { readdirSync, readFileSync } from 'node:fs'
 import { resolve } from 'node:path'
 
 import type { PageTransport } from '@host/runtime/page-transport'
@@ -7,6 +6,7 @@ import { afterAll, beforeAll, beforeEach, expect, it } from 'vitest'
 
 import { canOpenDisplay, openDisplay } from './kit/display'
 import { launchHost, type RunningHost } from './kit/host'
+import { browserOf, processesOf } from './kit/processes'
 
 declare const transport: PageTransport
 
@@ -208,21 +208,7 @@ it('tells of a crashed page, which loads again with its bridge', async () => {
 })
 
 it.runIf(process.platform === 'linux')('ends with its browser, and leaves nothing running', async () => {
-  const running = () =>
-    readdirSync('/proc')
-      .filter((name) => /^\d+$/.test(name))
-      .filter((pid) => read(pid, 'cmdline').includes(host.home))
-  const parentOf = (pid: string) => Number(/^PPid:\s*(\d+)$/m.exec(read(pid, 'status'))?.[1])
-  const browser = running().find((pid) => parentOf(pid) === host.process.pid)
-  process.kill(Number(browser), 'SIGKILL')
+  process.kill(browserOf(host, 'browser'), 'SIGKILL')
   expect(await host.ended).toBe(1)
-  await expect.poll(running).toEqual([])
+  await expect.poll(() => processesOf(host)).toEqual([])
 })
-
-function read(pid: string, file: 'cmdline' | 'status') {
-  try {
-    return readFileSync(`/proc/${pid}/${file}`, 'utf8')
-  } catch {
-    return '' // it has just ended
-  }
-}

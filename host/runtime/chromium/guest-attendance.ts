@@ -15,51 +15,57 @@ export function attendToPage(
   const window = () => windows.showing(page)
   let dialogs = 0
   let isSilenced = false
+  let isAsking = false
   let withdraw = () => {}
   page.on('did-navigate', () => {
     dialogs = 0
     isSilenced = false
   })
 
-  page.on('dialog', ({ type, message, url, defaultPrompt }) => {
+  /** Without a window there is nobody to ask: the page waits until it is seen, or for the agent that uses it. */
+  function askUser() {
     const shownIn = window()
-    if (isSilenced) {
-      page.answerDialog(type === 'beforeunload')
-      return
-    }
-    // Without a window there is nobody to ask: it waits for the agent that works in the page.
-    if (!shownIn) return
+    if (!page.dialog || isAsking || !shownIn) return
+    const { type, message, url, defaultPrompt } = page.dialog
     const question = type === 'beforeunload' ? leaveQuestion : pageQuestion(type, message, hostOf(url))
-    const buttons = ++dialogs > PATIENCE ? [...question.buttons, 'Silence this page'] : question.buttons
+    const silence = ++dialogs > PATIENCE ? ['Silence this page'] : []
     const asked = overlays.ask(
       {
         ...question,
-        buttons,
+        buttons: [...question.buttons, ...silence],
         cancelButton: question.buttons.length - 1,
         field: type === 'prompt' ? (defaultPrompt ?? '') : null,
       },
       shownIn,
     )
+    isAsking = true
     withdraw = asked.withdraw
     void asked.answered.then(({ button, text }) => {
+      isAsking = false
       isSilenced = button === question.buttons.length
       if (page.dialog) page.answerDialog(button === 0, type === 'prompt' ? text : undefined)
     })
+  }
+  page.on('dialog', ({ type }) => {
+    if (isSilenced) page.answerDialog(type === 'beforeunload')
+    else askUser()
   })
+  page.on('shown', askUser)
   page.on('dialog-closed', () => withdraw())
 
-  page.on('select', async ({ options, index, x, y }) => {
+  page.on('select', async ({ options, index, place }, choose) => {
     const shownIn = window()
-    const place = shownIn && shownIn.contentView.placeOf(page)
-    if (!shownIn || !place) return
+    const view = shownIn?.contentView.placeOf(page)
+    if (!shownIn || !view) return
     const template = options.map(({ label, enabled }, at): MenuItem => ({
       label,
       enabled,
       checked: at === index,
     }))
     const zoom = page.getZoomFactor()
-    const chosen = await overlays.openMenu(template, shownIn, place.x + x * zoom, place.y + y * zoom)
-    if (chosen) page.useTools('choose', template.indexOf(chosen)).catch(() => {}) // the page went on without it
+    const at = place && { x: view.x + place.x * zoom, y: view.y + place.y * zoom }
+    const chosen = await overlays.openMenu(template, shownIn, at?.x, at?.y)
+    if (chosen) choose(template.indexOf(chosen))
   })
 
   page.on('file-chooser', async ({ mode, backendNodeId }, session) => {

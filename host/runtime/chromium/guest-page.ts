@@ -35,15 +35,19 @@ export interface GuestPageContext {
   /** A new page in the partition's browser, at the address. */
   open(url: string): Promise<Attachment>
   readonly permissions: GuestPermissions
+  /** The pixels of a frame to one of the layout. */
+  frameScale(): number
   closed(page: ChromiumGuestPage): void
 }
 
 /** What the view that shows the page needs to know. */
 interface ViewEvents {
   frame: (jpeg: string) => void
+  /** A window begins to show the page. */
+  shown: () => void
   cursor: (cursor: string) => void
   copied: (text: string) => void
-  select: (choice: SelectChoice) => void
+  select: (choice: SelectChoice, choose: (index: number) => void) => void
   dialog: (dialog: Protocol.Page.JavascriptDialogOpeningEvent) => void
   'dialog-closed': () => void
   'file-chooser': (chooser: Protocol.Page.FileChooserOpenedEvent, session: Session) => void
@@ -63,6 +67,10 @@ const FIRST_SIZE: PageSize = { width: 1280, height: 800, scale: 1 }
 const DRAG_LIMIT_MS = 5_000
 const INPUT_LIMIT_MS = 1_000
 const SCRIPT_LIMIT_MS = 30_000
+const FRAME_QUALITY = 88
+/** Frames that come closer together show motion. */
+const MOTION_GAP_MS = 200
+const editKeys = { undo: 'z', redo: 'y', cut: 'x', copy: 'c', paste: 'v', selectAll: 'a' } as const
 const buttonBits = { none: 0, left: 1, right: 2, middle: 4 }
 
 /** A page that is busy, or asks something, may not answer at all. */
@@ -86,6 +94,8 @@ export class ChromiumGuestPage extends Emitter<GuestPageEvents & ViewEvents> imp
   #isDestroyed = false
   #isCasting = false
   #lastFrame = ''
+  #lastFrameAt = 0
+  #stillTimer: NodeJS.Timeout | undefined
   /** The host has asked for a load that the engine has not begun yet. */
   #isAsked = false
   /** Loads that wait for the engine, be it because the page before is still to come. */
@@ -297,6 +307,11 @@ export class ChromiumGuestPage extends Emitter<GuestPageEvents & ViewEvents> imp
     session.on('Runtime.bindingCalled', ({ name, payload, executionContextId }) => {
       if (name !== this.context.binding) return
       const news = JSON.parse(payload) as GuestMessage
+      const useThere = (use: string) =>
+        session.tell('Runtime.evaluate', {
+          expression: `${GUEST_TOOLS}.${use}`,
+          contextId: executionContextId,
+        })
       if (news[0] === 'title') {
         this.#title = news[1]
         this.emit('page-title-updated', news[1])
@@ -305,15 +320,12 @@ export class ChromiumGuestPage extends Emitter<GuestPageEvents & ViewEvents> imp
       else if (news[0] === 'audible') this.#soundChanged(`${session.id} ${executionContextId}`, news[1])
       else if (news[0] === 'cursor') this.emit('cursor', news[1])
       else if (news[0] === 'copied') this.emit('copied', news[1])
-      else if (news[0] === 'select') this.emit('select', news[1])
+      else if (news[0] === 'select') this.emit('select', news[1], (index) => useThere(`choose(${index})`))
       else {
         const { id, ...request } = news[1]
-        void this.context.permissions.decide(request).then((isGranted) =>
-          session.tell('Runtime.evaluate', {
-            expression: `${GUEST_TOOLS}.answer(${id}, ${isGranted})`,
-            contextId: executionContextId,
-          }),
-        )
+        void this.context.permissions
+          .decide(request)
+          .then((isGranted) => useThere(`answer(${id}, ${isGranted})`))
       }
     })
   }
@@ -517,6 +529,7 @@ export class ChromiumGuestPage extends Emitter<GuestPageEvents & ViewEvents> imp
   cast(isOn: boolean): void {
     if (this.#isCasting === isOn) return
     this.#isCasting = isOn
+    if (isOn) this.emit('shown')
     void this.#attached?.then(
       ({ session }) => {
         if (isOn && this.#isCasting) this.#startCast(session)
@@ -529,26 +542,49 @@ export class ChromiumGuestPage extends Emitter<GuestPageEvents & ViewEvents> imp
   #startCast(session: Session) {
     session.on('Page.screencastFrame', ({ data, sessionId }) => {
       session.tell('Page.screencastFrameAck', { sessionId })
+      if (data === this.#lastFrame) return
       this.#lastFrame = data
-      this.emit('frame', data)
+      if (this.#density() <= 1) this.emit('frame', data)
+      else this.#showSharply(data)
     })
-    session.tell('Page.startScreencast', { format: 'jpeg', quality: 88, everyNthFrame: 1 })
+    session.tell('Page.startScreencast', { format: 'jpeg', quality: FRAME_QUALITY, everyNthFrame: 1 })
+  }
+
+  /** How many pixels the user sees to each one of a frame. */
+  #density(): number {
+    return (this.size.scale * this.#zoom) / this.context.frameScale()
+  }
+
+  /** A still picture is sharp, but too slow for what moves: so it follows when the page comes to rest. */
+  #showSharply(frame: string) {
+    const isMoving = performance.now() - this.#lastFrameAt < MOTION_GAP_MS
+    this.#lastFrameAt = performance.now()
+    if (isMoving) this.emit('frame', frame)
+    clearTimeout(this.#stillTimer)
+    this.#stillTimer = setTimeout(
+      async () => {
+        const picture = { format: 'jpeg', quality: FRAME_QUALITY, optimizeForSpeed: true } as const
+        const still = await this.#send('Page.captureScreenshot', picture).catch(() => null) // it has gone
+        if (still && frame === this.#lastFrame) this.emit('frame', still.data)
+      },
+      isMoving ? MOTION_GAP_MS : 0,
+    )
   }
 
   async capturePage({ maxSide, quality }: { maxSide: number; quality: number }): Promise<Uint8Array | null> {
     if (!this.#attached) return null
     // The user sees this very picture.
-    const isExact =
-      this.size.scale * this.#zoom === 1 && Math.max(this.size.width, this.size.height) <= maxSide
+    const isExact = this.#density() === 1 && Math.max(this.size.width, this.size.height) <= maxSide
     if (this.#isCasting && this.#lastFrame && isExact) return Buffer.from(this.#lastFrame, 'base64')
     const { width, height, deviceScaleFactor } = this.#metrics()
     const longest = Math.max(width, height) * (deviceScaleFactor ?? 1)
+    // A clip is counted from the corner of the document.
+    const { cssVisualViewport } = await this.#orFailed(this.#send('Page.getLayoutMetrics'))
+    const { pageX: x, pageY: y } = cssVisualViewport
     const captured = this.#send('Page.captureScreenshot', {
       format: 'jpeg',
       quality,
-      ...(longest > maxSide && {
-        clip: { x: 0, y: 0, width, height, scale: maxSide / longest },
-      }),
+      ...(longest > maxSide && { clip: { x, y, width, height, scale: maxSide / longest } }),
     })
     const { data } = await this.#orFailed(captured)
     return data ? Buffer.from(data, 'base64') : null
@@ -560,13 +596,20 @@ export class ChromiumGuestPage extends Emitter<GuestPageEvents & ViewEvents> imp
   async paste(text: string, html: string): Promise<void> {
     // What this page's browser holds by itself may be a picture, which the text does not replace.
     if (text || html) await this.useTools('setClipboard', text, html).catch(() => {}) // the page has gone
-    const key = { key: 'v', code: 'KeyV', windowsVirtualKeyCode: 86, modifiers: 2 }
-    this.input('Input.dispatchKeyEvent', { type: 'rawKeyDown', ...key, commands: ['paste'] })
-    this.input('Input.dispatchKeyEvent', { type: 'keyUp', ...key })
+    this.edit('paste')
   }
 
-  edit(command: 'undo' | 'redo' | 'cut' | 'copy' | 'selectAll'): void {
-    this.useTools('edit', command).catch(() => {}) // the page has gone meanwhile
+  /** With its keys, which some editors take into their own hands. */
+  edit(command: keyof typeof editKeys): void {
+    const sign = editKeys[command]
+    const key = {
+      key: sign,
+      code: `Key${sign.toUpperCase()}`,
+      windowsVirtualKeyCode: sign.toUpperCase().charCodeAt(0),
+      modifiers: process.platform === 'darwin' ? 4 : 2,
+    }
+    this.input('Input.dispatchKeyEvent', { type: 'rawKeyDown', ...key, commands: [command] })
+    this.input('Input.dispatchKeyEvent', { type: 'keyUp', ...key })
   }
 
   sendInputEvent(event: PageInput): void {

@@ -9,8 +9,8 @@ import { findInDocument } from './guest-find'
 export interface SelectChoice {
   options: { label: string; enabled: boolean; isHeading: boolean }[]
   index: number
-  x: number
-  y: number
+  /** None in a frame, which does not know where it lies. */
+  place: { x: number; y: number } | null
 }
 
 export interface GuestNews {
@@ -37,7 +37,6 @@ export interface GuestTools {
   /** Puts it where the page's next paste takes it from. */
   setClipboard(text: string, html: string): void
   choose(index: number): void
-  edit(command: string): void
   answer(id: number, isGranted: boolean): void
 }
 
@@ -81,7 +80,7 @@ function afterPage(event: Event, act: (isLate: boolean) => void): void {
   })
 }
 
-function createTools(key: string): Pick<GuestTools, 'setClipboard' | 'choose' | 'edit' | 'answer'> {
+function createTools(key: string): Pick<GuestTools, 'setClipboard' | 'choose' | 'answer'> {
   return {
     setClipboard(text, html) {
       const fill = (event: ClipboardEvent) => {
@@ -95,7 +94,6 @@ function createTools(key: string): Pick<GuestTools, 'setClipboard' | 'choose' | 
       document.execCommand('copy')
       removeEventListener('copy', fill, { capture: true })
     },
-    edit: (command) => void document.execCommand(command),
     choose() {}, // there is a list only once one has opened
     answer: (...answer) => void dispatchEvent(new CustomEvent(`${key}:answer`, { detail: answer })),
   }
@@ -250,8 +248,7 @@ function watchSelects({ tell, tools }: Ends): void {
         isHeading: row instanceof HTMLOptGroupElement,
       })),
       index: rows.findIndex((row) => row instanceof HTMLOptionElement && row.selected),
-      x: left,
-      y: bottom,
+      place: window === window.top ? { x: left, y: bottom } : null,
     })
   }
   addEventListener(

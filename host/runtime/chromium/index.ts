@@ -73,9 +73,10 @@ export function createChromiumRuntime(installation: Installation): DesktopRuntim
   })
   const guests = new ChromiumGuests({
     executable,
-    switches: (profile) =>
+    switches: (profile, scale) =>
       guestSwitches({
         profile,
+        scale,
         isRoot,
         hasDevices: hasDisplay,
         userAgent,

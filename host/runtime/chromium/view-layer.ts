@@ -39,10 +39,8 @@ export type ViewPlace = Rectangle | 'fill' | null
 
 /** Runs in the page, taken as text: it names nothing outside itself but its arguments and the page's globals. */
 export function showGuestViews(page: PageTransport): void {
-  const views = new Map<
-    unknown,
-    { host: HTMLElement; canvas: HTMLCanvasElement; field: HTMLTextAreaElement }
-  >()
+  const views = new Map<unknown, { host: HTMLElement; canvas: HTMLCanvasElement; drawn: number }>()
+  let lastFrame = 0
   const modifiersOf = (event: MouseEvent | KeyboardEvent) =>
     (event.altKey ? 1 : 0) | (event.ctrlKey ? 2 : 0) | (event.metaKey ? 4 : 0) | (event.shiftKey ? 8 : 0)
 
@@ -52,7 +50,7 @@ export function showGuestViews(page: PageTransport): void {
     const inside = host.attachShadow({ mode: 'open' })
     inside.innerHTML = `<style>
       :host { all: initial; position: fixed; z-index: 2147483000; overflow: hidden; contain: strict; }
-      canvas { display: block; width: 100%; height: 100%; }
+      canvas { display: block; width: 100%; height: 100%; object-fit: cover; object-position: 0 0; }
       textarea { position: absolute; width: 1px; height: 1em; padding: 0; border: 0; opacity: 0; resize: none; pointer-events: none; }
     </style><canvas></canvas><textarea aria-label="Page" autocomplete="off" spellcheck="false"></textarea>`
     const canvas = inside.querySelector('canvas')!
@@ -127,7 +125,7 @@ export function showGuestViews(page: PageTransport): void {
       const { width, height } = host.getBoundingClientRect()
       tell('size', { width, height, scale: devicePixelRatio })
     }).observe(host)
-    const view = { host, canvas, field }
+    const view = { host, canvas, drawn: 0 }
     views.set(id, view)
     return view
   }
@@ -190,9 +188,11 @@ export function showGuestViews(page: PageTransport): void {
 
   page.on('view:frame', async (id, jpeg) => {
     const view = views.get(id)
+    const turn = ++lastFrame
     const bytes = Uint8Array.from(atob(String(jpeg)), (sign) => sign.charCodeAt(0))
     const picture = await createImageBitmap(new Blob([bytes], { type: 'image/jpeg' }))
-    if (!view) return
+    if (!view || turn < view.drawn) return // a newer one was ready sooner
+    view.drawn = turn
     const { canvas } = view
     if (canvas.width !== picture.width || canvas.height !== picture.height)
       Object.assign(canvas, { width: picture.width, height: picture.height })

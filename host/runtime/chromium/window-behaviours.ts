@@ -50,7 +50,10 @@ function tellWindowState(page: PageTransport): void {
     availLeft?: number
     availTop?: number
   }
-  page.send('window:opened', [{ x: availLeft, y: availTop, width: availWidth, height: availHeight }])
+  page.send('window:opened', [
+    { x: availLeft, y: availTop, width: availWidth, height: availHeight },
+    devicePixelRatio,
+  ])
   const dark = matchMedia('(prefers-color-scheme: dark)')
   const tellColors = () => page.send('window:colors', [dark.matches])
   dark.addEventListener('change', tellColors)
