@@ -26,7 +26,8 @@ const closeFence = (text: string, marks: string): string => {
   return `${code}\n${marks}`
 }
 
-const MARKS_ALONE = /^\s*(?:(?:[-+*_=>#`~|]|\d+[.)])\s*)+$|^\s*\d{1,3}$|^\s*:(?::|$)/
+const MARKS_ALONE =
+  /^\s*(?:(?:[-+*_=>#`~|]|\d+[.)])\s*)+$|^\s*\d{1,3}$|^\s*:(?::|$)|^\s*[-*+] \[[ x]?\]?\s*$/i
 
 /** Without a last line that holds nothing but marks, and without a table whose second line is not complete. */
 const withoutLooseMarks = (text: string): string => {

@@ -35,6 +35,7 @@ describe('a text that is being written', () => {
     ],
     ['headings', '# One\n\nText\n\n## Two\n- a\n- b\n\n---\n\n### Three\nMore\n'],
     ['lists', 'First:\n\n- one\n- two **2**\n  - inner\n\n1. a\n2. b\n\n   more\n\n3. c\n\nEnd.'],
+    ['tasks', 'To do:\n\n- [x] one\n- [ ] two\n'],
     ['tables', 'Look:\n\n| Name | Size |\n| --- | ---: |\n| a | 1 |\n| **b** | 2 |\n\nAfter.'],
     ['quotes', 'He said:\n\n> A *calm* hand\n> writes\n\nand left.'],
     [
