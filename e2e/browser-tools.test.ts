@@ -246,8 +246,8 @@ it('pictures the very element that it was asked for', async () => {
     image_attached: true,
   })
   const { width, height, data } = PNG.sync.read(Buffer.from(content[1].data, 'base64'))
-  const middle = 4 * (width * 450 + 360)
-  expect([width, height, ...data.subarray(middle, middle + 3)]).toEqual([720, 900, 200, 0, 255])
+  const corners = [data.subarray(0, 3), data.subarray(-4, -1)].map((pixel) => [...pixel])
+  expect([width, height, ...corners]).toEqual([720, 900, [200, 0, 255], [200, 0, 255]])
   expect(await use('screenshot', { selector: '#none' })).toBe('Element not found: #none')
 })
 

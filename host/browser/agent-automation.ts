@@ -295,8 +295,8 @@ export class AgentAutomation {
       if (selector?.trim()) {
         const box = (await withinLimit(target.page.executeJavaScript(boxScript(selector)))) as Box | null
         if (!box || box.width <= 0 || box.height <= 0) return failed(`Element not found: ${selector}`)
-        const { inView, ...place } = box
-        clip = { ...place, scale: 1 }
+        const { x, y, width, height, inView } = box
+        clip = { x, y, width, height, scale: 1 }
         isOutside = !inView
       }
       const { data } = (await this.cdpSend(target.page, 'Page.captureScreenshot', {
@@ -338,13 +338,21 @@ interface Box {
   inView: boolean
 }
 
-/** Clips are counted from the corner of the document, not of what is seen of it. */
+/**
+ * Clips are counted from the corner of the document, not of what is seen of it. The picture has no scrollbars,
+ * and the page more room: so it is measured without them too.
+ */
 const boxScript = (selector: string) => `(() => {
-  const box = document.querySelector(${JSON.stringify(selector)})?.getBoundingClientRect()
+  const element = document.querySelector(${JSON.stringify(selector)})
+  if (!element) return null
+  const { style } = document.documentElement
+  const { scrollbarWidth } = style
+  style.scrollbarWidth = 'none'
+  const { left, top, right, bottom, width, height } = element.getBoundingClientRect()
   const { pageLeft, pageTop } = visualViewport
-  if (!box) return null
-  const inView = box.left >= 0 && box.top >= 0 && box.right <= innerWidth && box.bottom <= innerHeight
-  return { x: box.x + pageLeft, y: box.y + pageTop, width: box.width, height: box.height, inView }
+  const inView = left >= 0 && top >= 0 && right <= innerWidth && bottom <= innerHeight
+  style.scrollbarWidth = scrollbarWidth
+  return { x: left + pageLeft, y: top + pageTop, width, height, inView }
 })()`
 
 interface RequestSent {

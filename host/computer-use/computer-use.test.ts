@@ -54,7 +54,13 @@ async function macUser(): Promise<{
 }> {
   const { runtime } = await testHost()
   const { macOs } = (await createCuaSdkLoader({ runtime, env: { ORVEL_CUA_SDK: sdkPath } })()) as never
-  return Object.assign(macOs, { accessibility: false, screenRecording: false, requests: 0, openedPanes: 0 })
+  return Object.assign(macOs, {
+    accessibility: false,
+    screenRecording: false,
+    agrees: false,
+    requests: 0,
+    openedPanes: 0,
+  })
 }
 
 test('starts with the application where its driver is installed, and tells new agents where to find it', async () => {

@@ -12,7 +12,14 @@ export const EmbeddedPermissionMode = { Standard: 'standard' }
 export const EmbeddedDriverHostOptions = { create: (options) => ({ ...options }) }
 
 /** What the user has granted, and what the application has asked for. */
-export const macOs = { accessibility: false, screenRecording: false, requests: 0, openedPanes: 0 }
+export const macOs = {
+  accessibility: false,
+  screenRecording: false,
+  /** Grants whatever the application asks for. */
+  agrees: true,
+  requests: 0,
+  openedPanes: 0,
+}
 
 const grants = () => ({ accessibility: macOs.accessibility, screenRecording: macOs.screenRecording })
 
@@ -20,6 +27,7 @@ export const currentMacOsPermissionStatus = grants
 
 export function requestMacOsPermissions() {
   macOs.requests++
+  if (macOs.agrees) Object.assign(macOs, { accessibility: true, screenRecording: true })
   return grants()
 }
 
