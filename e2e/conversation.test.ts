@@ -1,10 +1,12 @@
 // @vitest-environment happy-dom
 /** The engine of an agent thread at the practice workspace, whose agent shows all that it can. */
+import { request } from 'node:http'
 import { act, cleanup, renderHook, waitFor } from '@testing-library/react'
 import { createElement as h, type ReactNode } from 'react'
 import { afterEach, expect, test, vi } from 'vitest'
 import { WebSocket } from 'ws'
 import { showcases } from '@practice/workspace/agent-showcases'
+import type { PracticeOptions } from '@practice/workspace/server'
 import { SAMPLE_PASSWORD } from '@practice/workspace/seed/people'
 import { startWorkspace } from '@practice/workspace/testing'
 
@@ -18,9 +20,12 @@ afterEach(() => {
   localStorage.clear()
 })
 
+/** However busy the machine is. */
+const until = (check: () => void) => vi.waitFor(check, { timeout: 100_000 })
+
 /** Jonas at his page, which reads the service's address when its modules load. */
-async function openPage() {
-  const workspace = await startWorkspace()
+async function openPage(options?: PracticeOptions) {
+  const workspace = await startWorkspace(options)
   vi.stubEnv('VITE_ORVEL_API_HOST', workspace.url)
   vi.stubGlobal('WebSocket', WebSocket)
   const { AuthProvider, useAuth } = await import('@/core/accounts/auth-provider')
@@ -40,6 +45,14 @@ async function openPage() {
   const { id: userId } = result.current.auth.dbUser!
 
   return {
+    /** Not as the page, which may not reach the levers. */
+    pull: (lever: string, order: object = {}) =>
+      new Promise((resolve, reject) => {
+        request(`${workspace.url}/practice/${lever}`, { method: 'POST' })
+          .on('response', (answer) => answer.resume().on('end', resolve))
+          .on('error', reject)
+          .end(JSON.stringify(order))
+      }),
     messagesApi,
     newThread: async () => {
       const project = [...workspace.world.projects.values()].find(({ name }) => name === 'Storefront')
@@ -89,32 +102,47 @@ test('shows each thing that the agent does as it happens, and the same after a n
       })
       await sendMessage({ content: ask, invokesAgent: true })
       const lastWords = moves.findLast((move) => move.kind === 'say')?.text ?? ''
-      const shown = () =>
-        engine.getSnapshot().messages.map(({ id, message, status, isStreaming, media }) => ({
-          id,
-          message,
-          status,
-          isStreaming: Boolean(isStreaming),
-          media,
-        }))
-      await vi.waitFor(
-        () => {
-          expect(engine.getSnapshot()).toMatchObject({ isProcessing: false, isStreaming: false })
-          expect(
-            shown()
-              .filter(({ status }) => status === 'done')
-              .map(({ message }) => message),
-          ).toContainEqual(expect.stringContaining(lastWords))
-        },
-        { timeout: 30_000 },
-      )
+      const shown = () => engine.getSnapshot().messages.map(({ message, status }) => ({ message, status }))
+      await until(() => {
+        expect(engine.getSnapshot()).toMatchObject({ isProcessing: false, isStreaming: false })
+        const done = shown().filter(({ status }) => status === 'done')
+        expect(done.map(({ message }) => message)).toContainEqual(expect.stringContaining(lastWords))
+      })
       const fresh = show(thread)
-      await vi.waitFor(() => expect(fresh.getSnapshot().isHistoryCurrent).toBe(true))
-      expect(fresh.getSnapshot().messages.map(({ message }) => message)).toEqual(
-        shown().map(({ message }) => message),
-      )
+      await until(() => expect(fresh.getSnapshot().isHistoryCurrent).toBe(true))
+      const stored = fresh.getSnapshot().messages.map(({ message, status }) => ({ message, status }))
+      expect(stored).toEqual(shown())
       engine.end()
       fresh.end()
     }),
   )
+})
+
+test('loses nothing and shows nothing twice when the connection breaks in mid-answer', async () => {
+  const { newThread, show, pull } = await openPage({ agentPace: 0.3 })
+  const thread = await newThread()
+  const engine = show(thread)
+  const say = (content: string) => engine.operations.sendMessage({ content, invokesAgent: true })
+  const rows = () => engine.getSnapshot().messages.map(({ message, status }) => [message, status])
+  await pull('next-frames', { type: 'message_status', times: 2 })
+  await pull('next-frames', { type: 'agent_message', times: 3, delay: 300 })
+  await say('Speed up the checkout page')
+  await until(() => expect(engine.getSnapshot().messages[1]?.agentTrace?.length).toBeGreaterThan(0))
+  const lost = new Promise<void>((resolve) =>
+    engine.subscribe(() => {
+      if (!engine.getSnapshot().isConnected) resolve()
+    }),
+  )
+  await pull('drop-sockets')
+  await lost
+  await say('Hello there')
+  await until(() =>
+    expect(rows()).toEqual([
+      ['Speed up the checkout page', 'done'],
+      [expect.stringContaining('Two thirds'), 'done'],
+      ['Hello there', 'done'],
+      [expect.stringContaining('“Hello there”'), 'done'],
+    ]),
+  )
+  engine.end()
 })

@@ -67,6 +67,7 @@ export function openTurn(
   question: StoredMessage,
   { steps = [], isLocal = false }: Partial<Pick<Run, 'steps' | 'isLocal'>> = {},
 ): Run {
+  if (question.status === 'queued') moveBehind(world, conversation, question)
   setStatus(world, conversation, question, 'processing')
   const reply = addMessage(world, conversation, {
     role: 'assistant',
@@ -78,6 +79,13 @@ export function openTurn(
   runs(world).set(reply.id, run)
   tell(world, run, 'agent_start', { in_reply_to: question.id })
   return run
+}
+
+/** Messages that waited count from when the agent begins with them; the others wait on behind. */
+function moveBehind(world: World, conversation: Conversation, question: StoredMessage): void {
+  const waiting = messagesOf(world, conversation).filter(({ status }) => status === 'queued')
+  for (const [place, message] of [question, ...waiting.filter((one) => one !== question)].entries())
+    message.timestamp = new Date(world.now().getTime() + 1 + place).toISOString()
 }
 
 /** Notes what the agent did for a reply of the past. */

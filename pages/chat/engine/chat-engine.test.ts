@@ -299,6 +299,11 @@ test('a held call is looked for twice, and told to the lists at once', async () 
   expect(engine.getSnapshot()).toMatchObject({ hasPendingToolInteraction: true, isStreaming: false })
   expect(onPendingApprovalChange.mock.lastCall).toEqual(['thread', true])
 
+  // What is sent meanwhile waits, though the page could not know.
+  void engine.operations.sendMessage({ content: 'And then?', invokesAgent: true })
+  backend.tell({ type: 'message', data: stored(3, { content: 'And then?', status: 'queued' }) })
+  expect(engine.getSnapshot()).toMatchObject({ isProcessing: false, queuedMessageCount: 1 })
+
   engine.operations.applyToolCallSnapshot({ ...call, status: 'executing', revision: 2, viewer_actions: [] })
   expect(engine.getSnapshot()).toMatchObject({ hasPendingToolInteraction: false, isStreaming: true })
 })

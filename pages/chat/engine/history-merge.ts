@@ -147,7 +147,7 @@ export function mergeReconciledHistory(loaded: Rows, listed: Rows): ChatMessage[
       continue
     }
     named.add(index)
-    const status = mergeMessageStatus(echo.status, row.status)
+    const status = row.status ?? echo.status
     const piiValues = extractPiiValues(echo.message, row.message)
     rows[index] = {
       ...row,

@@ -57,6 +57,21 @@ function adoptId(
   return repointReplies(messages.with(index, named), echo.id, id)
 }
 
+/** A message that the agent begins with takes its place in time anew: what waits on stays behind it. */
+export function keepQueueBehind(messages: ChatMessage[], id: string): ChatMessage[] {
+  const index = messages.findLastIndex((message) => message.id === id)
+  const begun = messages[index]
+  if (!begun?.isUser || begun.status !== 'processing') return messages
+  const isAhead = ({ isUser, status, timestamp }: ChatMessage, at: number) =>
+    at > index && isUser && status === 'queued' && timestamp <= begun.timestamp
+  if (!messages.some(isAhead)) return messages
+  return messages.map((message, at) =>
+    isAhead(message, at)
+      ? { ...message, timestamp: new Date(begun.timestamp.getTime() + at - index) }
+      : message,
+  )
+}
+
 /** For an id that nobody knows yet, the oldest message that waits for its name takes it. */
 export function applyMessageStatus(
   messages: ChatMessage[],
@@ -66,7 +81,10 @@ export function applyMessageStatus(
   now = Date.now(),
 ): ChatMessage[] {
   if (messages.some((message) => message.id === id))
-    return changeMessage(messages, id, (message) => raiseMessageStatus(message, status, time, now))
+    return keepQueueBehind(
+      changeMessage(messages, id, (message) => raiseMessageStatus(message, status, time, now)),
+      id,
+    )
   const index = firstUnconfirmedLocalEchoIndex(messages)
   return index < 0
     ? messages
@@ -130,7 +148,11 @@ export function reconcileUserEcho(listed: ChatMessage[], echo: UserEcho): ChatMe
     (message) => isLocalEcho(message) && isSameText(message.message, content),
   )
   const index = sameText < 0 ? messages.findLastIndex(isLocalEcho) : sameText
-  return index < 0 ? messages : adoptId(messages, index, stableId, confirmed(messages[index]!))
+  const typed = messages[index]
+  if (!typed) return messages
+  // Until now the page has guessed whether the agent begins with it or lets it wait.
+  const status = echo.status ?? typed.status
+  return adoptId(messages, index, stableId, { ...confirmed(typed), status })
 }
 
 const ACTIVE_RUN_WINDOW = 180_000

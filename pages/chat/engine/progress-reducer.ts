@@ -12,6 +12,7 @@ import {
   type Worker,
 } from './assistant-rows'
 import type { ChatMessage, SubagentRun } from './chat-message'
+import { keepQueueBehind } from './message-list'
 import { appendMessageText, appendNarrationStep, narrationNotInTrace, narrationRemainder } from './narration'
 import { FAILED_TOOL_STATUSES, type ProgressEvent, toolStatusOf } from './stream-events'
 import { applyToolStepToTrace, hasRunningTool, parseTraceSteps, withTrace } from './trace-steps'
@@ -50,9 +51,9 @@ function promoteQueued(messages: ChatMessage[], questionId: string | undefined, 
   const named = questionId ? messages.findLast((row) => row.id === questionId) : undefined
   if (named && !isQueued(named)) return messages
   const question = named ?? messages.find(isQueued)
-  return question
-    ? replaceRow(messages, question, { ...question, status: 'processing', timestamp: new Date(now) })
-    : messages
+  if (!question) return messages
+  const begun: ChatMessage = { ...question, status: 'processing', timestamp: new Date(now) }
+  return keepQueueBehind(replaceRow(messages, question, begun), question.id)
 }
 
 export function applyProgressEvent(

@@ -6,6 +6,7 @@ import type { RealtimeFrame } from '@/core/realtime/frame-routes'
 import { appliedFlowFromToolResult, refreshFlowArtifact, rememberFlowName } from '../activity/flow-artifacts'
 import {
   hasQueuedUserMessage,
+  hasToolCallAwaitingApproval,
   isRunIdle,
   markReplyTargetDone,
   mergeMessageStatus,
@@ -252,7 +253,7 @@ const messageId = ({ id, message_id }: Fields): string | undefined => textOf(id)
 
 /** Whether the message was the user's own, and has found the row that showed it already. */
 function takeEcho(parts: EngineParts, message: Fields): boolean {
-  const { core, history } = parts
+  const { core, run, history } = parts
   const { currentUserId, currentUserName } = core.options
   const sender = textOf(message.sender_user_id)
   const isMine = sender
@@ -274,7 +275,11 @@ function takeEcho(parts: EngineParts, message: Fields): boolean {
   })
   if (reconciled === before) return false
   history.noteChange(stableId)
-  core.setMessages(() => moveMessageToOrder(reconciled, stableId))
+  core.batch(() => {
+    core.setMessages(() => moveMessageToOrder(reconciled, stableId))
+    // The agent waits for a person, and the message for the agent.
+    if (message.status === 'queued' && hasToolCallAwaitingApproval(reconciled)) run.stopProcessing()
+  })
   return true
 }
 
