@@ -9,6 +9,7 @@ import { shellFrameRatio } from './shell-frames'
 import { sidebarDragRatio } from './sidebar-drag'
 import { signedOutScriptSize } from './size'
 import { streamingReferenceRatio, streamingRatio } from './streaming'
+import { fileListRatio, longestDeafness, worktreeStatusRatio } from './worktree'
 
 const measures: [what: string, limit: number, measure: () => Promise<number>][] = [
   ['Start to first paint, by Chromium opening the page itself', 1.5, coldStartRatio],
@@ -23,6 +24,9 @@ const measures: [what: string, limit: number, measure: () => Promise<number>][] 
   ['Answer in 1,000 pieces, by the same drawn whole once', 5, streamingRatio],
   ['Answer in 1,000 pieces, by a renderer made for that', 1, streamingReferenceRatio],
   ['Page of 5,000 elements read for an agent, by a bare walk', 3, readPageRatio],
+  ['Status of a worktree with 20,000 files, by git status', 1.5, worktreeStatusRatio],
+  ['Listing of a worktree with 20,000 files, by git ls-files', 2, fileListRatio],
+  ['Longest wait for the host meanwhile, in ms', 50, longestDeafness],
   ['Script of a signed-out start, in kB', 230, async () => (await signedOutScriptSize()) / 1000],
 ]
 

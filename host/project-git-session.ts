@@ -1,6 +1,6 @@
 /** How many files of an agent session are uncommitted, and how many commits wait to be pushed. */
 import type { GitSessionRef, GitSessionStatus } from './bridge'
-import { git } from './projects/git'
+import { git, GitFailure, gitOk } from './projects/git'
 import { gitName } from './projects/git-names'
 import { withInstallationRemote } from './projects/installation-remote'
 import { inWorktree, sessionWorktreePath } from './projects/session-worktree'
@@ -17,41 +17,51 @@ export interface GitSessionStatusOptions extends GitSessionRef {
 
 export const statusLocalGitSession = (options: GitSessionStatusOptions): Promise<GitSessionStatus> =>
   inWorktree(sessionWorktreePath(options), async (worktree) => {
-    const remote = gitName('remote', options.remoteName, 'origin')
-    const base = gitName('branch', options.defaultBranch, 'main')
-    // Looking must not stand in the way of the agent's own git.
-    const changes = git(worktree, ['status', '--porcelain', '-uall'], { env: { GIT_OPTIONAL_LOCKS: '0' } })
-    const [status, branch, commit] = await Promise.all([
-      changes,
-      git(worktree, ['rev-parse', '--abbrev-ref', 'HEAD']),
-      git(worktree, ['rev-parse', 'HEAD']),
+    const [changes, commits] = await Promise.all([
+      // Looking at the files must not stand in the way of the agent's own git.
+      git(worktree, ['status', '--porcelain', '-uall'], { env: { GIT_OPTIONAL_LOCKS: '0' } }),
+      unpushedCommits(worktree, options),
     ])
-    const head_branch = branch.trim()
-    const isOnBranch = Boolean(head_branch) && head_branch !== 'HEAD'
-    const published = `refs/remotes/${remote}/${head_branch}`
-    const url = options.authenticatedCloneUrl?.trim()
-    if (url && isOnBranch)
-      await withInstallationRemote(
-        worktree,
-        remote,
-        url,
-        ({ token }) =>
-          git(worktree, ['fetch', remote, `+refs/heads/${head_branch}:${published}`], {
-            installationToken: token,
-          }).catch(() => {}), // What was fetched before counts.
-      )
-    const ahead =
-      (isOnBranch ? await commitsSince(worktree, published) : null) ??
-      (await commitsSince(worktree, '@{u}')) ??
-      (options.allowBaseAheadFallback === false ? null : await commitsSince(worktree, base))
-    return {
-      dirty_count: status.split('\n').filter((line) => line.trim()).length,
-      ahead_count: ahead ?? 0,
-      ahead_state: ahead === null ? 'unknown' : 'known',
-      head_branch,
-      head_commit_sha: commit.trim(),
-    }
+    return { dirty_count: changes.split('\n').filter((line) => line.trim()).length, ...commits }
   })
+
+async function unpushedCommits(worktree: string, options: GitSessionStatusOptions) {
+  const remote = gitName('remote', options.remoteName, 'origin')
+  const base = gitName('branch', options.defaultBranch, 'main')
+  const { head_commit_sha, head_branch, hasUpstream } = await headOf(worktree)
+  const isOnBranch = head_branch !== 'HEAD'
+  const published = `refs/remotes/${remote}/${head_branch}`
+  const url = options.authenticatedCloneUrl?.trim()
+  if (url && isOnBranch)
+    await withInstallationRemote(worktree, remote, url, async ({ token }) => {
+      const refspec = `+refs/heads/${head_branch}:${published}`
+      // When it fails, what was fetched before counts.
+      await gitOk(worktree, ['fetch', remote, refspec], { installationToken: token })
+    })
+  const [sincePush, sinceBase] = await Promise.all([
+    isOnBranch ? commitsSince(worktree, published) : null,
+    options.allowBaseAheadFallback === false ? null : commitsSince(worktree, base),
+  ])
+  const ahead = sincePush ?? (hasUpstream ? await commitsSince(worktree, '@{u}') : null) ?? sinceBase
+  const ahead_state: GitSessionStatus['ahead_state'] = ahead === null ? 'unknown' : 'known'
+  return { ahead_count: ahead ?? 0, ahead_state, head_branch, head_commit_sha }
+}
+
+/** In one run: to start git takes longer than most of its answers. */
+async function headOf(worktree: string) {
+  const answer = (output: string) => {
+    const [head_commit_sha = '', head_branch, upstream] = output.trim().split('\n')
+    return head_branch ? { head_commit_sha, head_branch, hasUpstream: Boolean(upstream) } : null
+  }
+  try {
+    return answer(await git(worktree, ['rev-parse', 'HEAD', '--abbrev-ref', 'HEAD', '@{u}']))!
+  } catch (error) {
+    // A branch without an upstream: git has answered the rest before it fails.
+    const head = error instanceof GitFailure && answer(error.stdout)
+    if (!head) throw error
+    return head
+  }
+}
 
 /** None when the reference is not there. */
 async function commitsSince(worktree: string, reference: string): Promise<number | null> {

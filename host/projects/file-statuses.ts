@@ -1,32 +1,22 @@
 /** The uncommitted changes of a worktree by path, read from what git prints. */
-import { execFile } from 'node:child_process'
 import { dirname } from 'node:path'
-import { promisify } from 'node:util'
 
 import type { LocalFileStatus } from '../bridge'
+import { startGit } from './git-process'
 
 type Statuses = Map<string, LocalFileStatus>
 
-const run = promisify(execFile)
 const STRENGTH = { deleted: 4, added: 3, renamed: 2, modified: 1 }
 
-/** None when git can't tell: the listing is good without them. */
+/**
+ * None when git can't tell: the listing is good without them. The user's own settings apply, which decide what is
+ * ignored.
+ */
 export async function collectWorktreeFileStatuses(
   worktree: string,
 ): Promise<Record<string, LocalFileStatus>> {
-  const porcelain = await gitStdout(worktree, [
-    '-c',
-    'core.quotePath=false',
-    'status',
-    '--porcelain',
-    '-uall',
-  ]).catch(() => '')
-  return mergeRawGitStatusOutputs('', porcelain)
-}
-
-/** With the user's own settings, which decide what is ignored. Never touches the network. */
-async function gitStdout(cwd: string, args: string[]): Promise<string> {
-  const { stdout } = await run('git', ['-C', cwd, ...args], {
+  const { stdout, failure } = await startGit({
+    args: ['-C', worktree, '-c', 'core.quotePath=false', 'status', '--porcelain', '-uall'],
     env: {
       ...process.env,
       GIT_TERMINAL_PROMPT: '0',
@@ -34,13 +24,11 @@ async function gitStdout(cwd: string, args: string[]): Promise<string> {
       // Looking must not stand in the way of the agent's own git.
       GIT_OPTIONAL_LOCKS: '0',
       // A folder that is no worktree any more has nothing to do with the repository around it.
-      GIT_CEILING_DIRECTORIES: dirname(cwd),
+      GIT_CEILING_DIRECTORIES: dirname(worktree),
     },
-    timeout: 30_000,
-    maxBuffer: 10 * 1024 * 1024,
-    windowsHide: true,
+    timeoutMs: 30_000,
   })
-  return stdout
+  return mergeRawGitStatusOutputs('', failure ? '' : stdout)
 }
 
 export function mergeRawGitStatusOutputs(

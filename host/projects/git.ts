@@ -2,9 +2,9 @@
  * Runs git for the product, not for the person at the machine: without their identity, their settings and their
  * credentials. The token of the project's integration reaches git for one run at a time.
  */
-import { execFile, type ExecFileException } from 'node:child_process'
 import { dirname } from 'node:path'
 
+import { type GitOutcome, startGit } from './git-process'
 import {
   installationAuthGitConfigArgs,
   maskInstallationToken,
@@ -16,7 +16,8 @@ const GIT_TIMEOUT_MS = 120_000
 /** For what moves a whole repository, and for what only looks at one or changes its files. */
 export const NETWORK_TIMEOUT_MS = 600_000
 export const LOCAL_TIMEOUT_MS = 60_000
-const MOST_OUTPUT = 10 * 1024 * 1024
+
+type Failure = NonNullable<GitOutcome['failure']>
 
 export interface GitOptions {
   timeoutMs?: number
@@ -114,43 +115,31 @@ function headerEnvironment(token: string): Record<string, string> {
   }
 }
 
-function execGit(
+async function execGit(
   args: string[],
   env: Record<string, string> | undefined,
   { timeoutMs = GIT_TIMEOUT_MS }: GitOptions,
   token?: string,
 ): Promise<string> {
-  return new Promise((resolve, reject) => {
-    const child = execFile(
-      'git',
-      args,
-      { env: productGitEnv(env), timeout: timeoutMs, maxBuffer: MOST_OUTPUT, windowsHide: true },
-      (error, stdout, stderr) => {
-        if (!error) {
-          resolve(stdout)
-          return
-        }
-        const mask = (text: string) => maskInstallationToken(text, token)
-        const words = mask(stderr)
-        const reason = words.trim() || whyStopped(error, timeoutMs)
-        const message = `Command failed: ${mask(['git', ...args].join(' '))}\n${reason}`
-        reject(new GitFailure(message, stdout, words, isRefusal(error, stderr)))
-      },
-    )
-    child.stdin?.on('error', () => {}).end() // Git may have ended before it is told that there is no input.
-  })
+  const { stdout, stderr, failure } = await startGit({ args, env: productGitEnv(env), timeoutMs })
+  if (!failure) return stdout
+  const mask = (text: string) => maskInstallationToken(text, token)
+  const words = mask(stderr)
+  const reason = words.trim() || whyStopped(failure, timeoutMs)
+  const message = `Command failed: ${mask(['git', ...args].join(' '))}\n${reason}`
+  throw new GitFailure(message, stdout, words, isRefusal(failure, stderr))
 }
 
-function whyStopped({ code, killed, signal }: ExecFileException, timeoutMs: number): string {
+function whyStopped({ code, killed, signal }: Failure, timeoutMs: number): string {
   if (code === 'ERR_CHILD_PROCESS_STDIO_MAXBUFFER') return 'git wrote more than 10 MiB'
   if (killed) return `git was stopped after ${timeoutMs / 1000} s`
   if (signal) return `git was ended by ${signal}`
-  return typeof code === 'string' ? `git could not be started (${code})` : `git ended with status ${code}`
+  return typeof code === 'number' ? `git ended with status ${code}` : `git could not be started (${code})`
 }
 
 /** What keeps git from looking into a repository says nothing about what is in it. */
 const NO_ACCESS =
   /dubious ownership|permission denied|operation not permitted|input\/output error|too many open files|out of memory|cannot allocate memory|expected git repo version|unknown repository extension/i
 
-const isRefusal = ({ code, killed, signal }: ExecFileException, stderr: string): boolean =>
+const isRefusal = ({ code, killed, signal }: Failure, stderr: string): boolean =>
   typeof code === 'number' && !killed && !signal && !NO_ACCESS.test(stderr)

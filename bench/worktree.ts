@@ -1,0 +1,83 @@
+/** A session worktree with 20,000 files, beside git itself. */
+import { execFile, execFileSync } from 'node:child_process'
+import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { promisify } from 'node:util'
+
+import { statusLocalGitSession } from '@host/project-git-session'
+import { listProjectFilesLocal } from '@host/projects/local-files'
+import { sessionWorktreeRoot } from '@host/workspace-paths'
+
+import { medianRatio } from './ratio'
+
+const FOLDERS = 400
+const FILES_IN_EACH = 50
+const session = { workspaceId: 'w1', projectId: 'p1', sessionId: 's1' }
+
+/** Does the work in a home folder of its own. */
+async function withWorktree<Result>(work: (worktree: string) => Promise<Result>): Promise<Result> {
+  const { HOME } = process.env
+  const home = mkdtempSync(join(tmpdir(), 'orvel-bench-'))
+  process.env.HOME = home
+  try {
+    const worktree = sessionWorktreeRoot(session.workspaceId, session.projectId, session.sessionId)
+    for (let folder = 0; folder < FOLDERS; folder++) {
+      const path = join(worktree, `part-${folder % 20}`, `module-${folder}`)
+      mkdirSync(path, { recursive: true })
+      for (let file = 0; file < FILES_IN_EACH; file++)
+        writeFileSync(join(path, `file-${(file * 31) % 50}.ts`), `${folder} ${file}`)
+    }
+    const identity = ['-c', 'user.name=Bench', '-c', 'user.email=bench@orvel.example', '-c', 'gc.auto=0']
+    for (const args of [
+      ['init', '-b', 'main'],
+      ['add', '-A'],
+      [...identity, 'commit', '-m', 'Begin'],
+      ['status'],
+    ])
+      execFileSync('git', ['-C', worktree, ...args], { stdio: 'ignore' })
+    return await work(worktree)
+  } finally {
+    process.env.HOME = HOME
+    rmSync(home, { recursive: true })
+  }
+}
+
+/** A quick failure is no speed. */
+async function succeed(answer: Promise<{ success: boolean }>): Promise<void> {
+  if (!(await answer).success) throw new Error(JSON.stringify(await answer))
+}
+
+const git = (worktree: string, ...args: string[]) =>
+  promisify(execFile)('git', ['-C', worktree, ...args], { maxBuffer: 64 * 1024 * 1024 })
+
+export const worktreeStatusRatio = (): Promise<number> =>
+  withWorktree((worktree) =>
+    medianRatio(
+      () => succeed(statusLocalGitSession(session)),
+      () => git(worktree, 'status', '--porcelain', '-uall'),
+    ),
+  )
+
+export const fileListRatio = (): Promise<number> =>
+  withWorktree((worktree) =>
+    medianRatio(
+      () => succeed(listProjectFilesLocal(session)),
+      () => git(worktree, 'ls-files', '--cached', '--others', '--exclude-standard'),
+    ),
+  )
+
+/** The longest time for which the host hears nobody while it counts and lists, in milliseconds. */
+export const longestDeafness = (): Promise<number> =>
+  withWorktree(async () => {
+    let longest = 0
+    let heard = performance.now()
+    const timer = setInterval(() => {
+      longest = Math.max(longest, performance.now() - heard)
+      heard = performance.now()
+    })
+    for (let round = 0; round < 10; round++)
+      await Promise.all([statusLocalGitSession(session), listProjectFilesLocal(session)])
+    clearInterval(timer)
+    return longest
+  })
