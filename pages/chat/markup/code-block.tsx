@@ -1,5 +1,5 @@
 import type { ElementContent } from 'hast'
-import { memo, type ReactNode, useMemo, useSyncExternalStore } from 'react'
+import { memo, type ReactNode, useSyncExternalStore } from 'react'
 import { CodeFrame } from './code-frame'
 import type { highlighter } from './highlighter'
 
@@ -42,19 +42,35 @@ const coloured = (highlighter: Highlighter | null, language: string, code: strin
     ? (highlighter.highlight(language, code).children as ElementContent[]).map(draw)
     : code
 
+interface ColouredProps {
+  language: string
+  code: string
+}
+
+const Coloured = memo(({ language, code }: ColouredProps) => {
+  const highlighter = useSyncExternalStore(subscribe, () => loaded)
+  return coloured(highlighter, language, code)
+})
+
 interface CodeBlockProps {
   language: string
   children: string
+  /** More of it is to come. Until then each paragraph of the code is coloured by itself, once. */
+  growing?: boolean
 }
 
-export const CodeBlock = memo(function CodeBlock({ language, children: code }: CodeBlockProps) {
-  const highlighter = useSyncExternalStore(subscribe, () => loaded)
+export const CodeBlock = memo(function CodeBlock({ language, children: code, growing }: CodeBlockProps) {
   const name = language.toLowerCase()
-  const content = useMemo(() => coloured(highlighter, name, code), [highlighter, name, code])
+  const parts = growing ? code.split(/(?<=\n\n)(?=\S)/) : [code]
   return (
     <CodeFrame label={name} source={code}>
       <pre className="overflow-x-auto p-3 font-mono text-xs">
-        <code className="code">{content}</code>
+        <code className="code">
+          {parts.map((part, index) => (
+            // oxlint-disable-next-line react/no-array-index-key -- code only grows at its end
+            <Coloured key={index} language={name} code={part} />
+          ))}
+        </code>
       </pre>
     </CodeFrame>
   )

@@ -11,13 +11,25 @@ import { MarkdownLink } from './markdown-links'
 import { MermaidBlock } from './mermaid-block'
 import { OutsidePicture } from './outside-picture'
 
-function Code({ className = '', children }: { className?: string; children?: ReactNode }) {
+interface CodeProps {
+  className?: string
+  children?: ReactNode
+  growing?: boolean
+}
+
+function Code({ className = '', children, growing }: CodeProps) {
   const { isDarkMode, streaming } = useContext(MarkdownContext)
   const text = typeof children === 'string' ? children : ''
   if (!className && !text.includes('\n')) return <code>{children}</code>
   const language = /language-(\w+)/.exec(className)?.[1] ?? 'text'
   const source = text.replace(/\n$/, '')
-  if (language !== 'mermaid') return <CodeBlock language={language}>{source}</CodeBlock>
+  if (language !== 'mermaid') {
+    return (
+      <CodeBlock language={language} growing={growing}>
+        {source}
+      </CodeBlock>
+    )
+  }
   return (
     <MermaidBlock isDarkMode={isDarkMode} streaming={streaming}>
       {source}

@@ -67,7 +67,7 @@ export function renderGrowingMarkdown(text: string, definitions: string, inline:
   return (
     <>
       <Pre key="pre-0">
-        <Code key="code-0" className={`language-${language || 'text'}`}>
+        <Code key="code-0" className={`language-${language || 'text'}`} growing>
           {code}
         </Code>
       </Pre>

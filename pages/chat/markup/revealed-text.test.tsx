@@ -50,10 +50,10 @@ describe('a text that arrives in bursts', () => {
 
   it('never shows half a character', () => {
     const { result, rerender } = reveal('', 'c')
-    rerender({ text: '🙂'.repeat(40), live: true })
+    rerender({ text: '🙂👩‍👩‍👧'.repeat(40), live: true })
     for (let n = 0; n < 100; n++) {
       frames(1)
-      expect(result.current).toMatch(/^(?:🙂)*$/u)
+      expect(result.current).toMatch(/^(?:🙂👩‍👩‍👧)*🙂?$/u)
     }
   })
 })

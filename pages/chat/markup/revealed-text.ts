@@ -25,12 +25,17 @@ function remember<Value>(map: Map<string, Value>, key: string, value: Value): vo
 /** How far each text has come, so that a row that is drawn anew goes on where the old one was. */
 const reached = new Map<string, number>()
 
-const isHighSurrogate = (unit: number) => unit >= 0xd800 && unit <= 0xdbff
+const characters = new Intl.Segmenter()
+/** No character that people see as one is longer. */
+const LONGEST_CHARACTER = 32
 
+/** The text up to the position, without the half of a character that may lie there. */
 const cutAt = (text: string, position: number): string => {
-  if (position >= text.length) return text
   const end = Math.floor(position)
-  return text.slice(0, end > 0 && isHighSurrogate(text.charCodeAt(end - 1)) ? end - 1 : end)
+  if (end >= text.length) return text
+  const start = Math.max(0, end - LONGEST_CHARACTER)
+  const around = characters.segment(text.slice(start, end + LONGEST_CHARACTER))
+  return text.slice(0, start + (around.containing(end - start)?.index ?? 0))
 }
 
 const startOf = (text: string, key: string | undefined): number =>
