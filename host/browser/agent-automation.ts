@@ -2,6 +2,7 @@
 import type { OperationResult } from '../bridge'
 import type { GuestPage, PointerInput } from '../runtime/guests'
 import type { ConsoleMessage } from '../runtime/runtime'
+import { withinLimit } from '../time-limit'
 import type { BrowserManager } from './browser-manager'
 import { tabNotFound } from './tabs'
 
@@ -293,7 +294,7 @@ export class AgentAutomation {
       let clip: object | undefined
       let isOutside = fullPage
       if (selector?.trim()) {
-        const box = (await withinLimit(target.page.executeJavaScript(boxScript(selector)))) as Box | null
+        const box = (await outcomeOf(target.page.executeJavaScript(boxScript(selector)))) as Box | null
         if (!box || box.width <= 0 || box.height <= 0) return failed(`Element not found: ${selector}`)
         const { x, y, width, height, inView } = box
         clip = { x, y, width, height, scale: 1 }
@@ -322,7 +323,7 @@ export class AgentAutomation {
     const target = this.resolveAgentTarget(profileId, tabId)
     if (!target.success) return target
     try {
-      return { success: true, result: await withinLimit(target.page.executeJavaScript(script, true)) }
+      return { success: true, result: await outcomeOf(target.page.executeJavaScript(script, true)) }
     } catch (error) {
       return failedWith(error, 'evaluate failed')
     }
@@ -393,11 +394,5 @@ function stopOrDeadline(page: GuestPage, deadline: number): Promise<boolean> {
 }
 
 /** A script that never ends must not hold up whoever asked for it. */
-async function withinLimit(answer: Promise<unknown>): Promise<unknown> {
-  let timer: NodeJS.Timeout | undefined
-  const limit = new Promise((_, reject) => {
-    const late = new Error(`The script did not end within ${SCRIPT_LIMIT_MS / 1000} seconds.`)
-    timer = setTimeout(() => reject(late), SCRIPT_LIMIT_MS)
-  })
-  return Promise.race([answer, limit]).finally(() => clearTimeout(timer))
-}
+const outcomeOf = (script: Promise<unknown>) =>
+  withinLimit(script, SCRIPT_LIMIT_MS, `The script did not end within ${SCRIPT_LIMIT_MS / 1000} seconds.`)

@@ -178,6 +178,20 @@ test('a stop ends a start under way, wherever it stands', async () => {
   }
 })
 
+test('a driver that never starts is given up, and the next call tries again', async () => {
+  const { host } = await driverHost({ loadCuaSdk: () => new Promise(() => {}) })
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
+  const failures = [host.callTool('list_apps', {}), host.listTools()].map((call) =>
+    call.catch((error: Error) => error.message),
+  )
+  await vi.advanceTimersByTimeAsync(60_000)
+  vi.useRealTimers()
+  expect(new Set(await Promise.all(failures))).toEqual(
+    new Set(['The Computer Use driver did not start in time']),
+  )
+  expect(host.status().state).toBe('failed')
+})
+
 test('nothing starts once the application quits', async () => {
   const { host } = await driverHost({ isQuitting: () => true })
   await expect(host.callTool('list_apps', {})).rejects.toThrow('Orvel is quitting')

@@ -6,6 +6,7 @@ import { spawn } from 'node:child_process'
 
 import type { Host } from '../../host'
 import { CUA_DRIVER_VERSION } from '../../settings'
+import { withinLimit } from '../../time-limit'
 import { READ_ONLY_TOOLS, type ToolArguments } from '../policy'
 import type { CuaInstall } from './install'
 import { describeSdkError, type CuaSdk, type DriverConnection, type EmbeddedDriver } from './sdk'
@@ -16,6 +17,9 @@ const INITIALIZE_TIMEOUT_MS = 20_000
 const TOOL_LIST_TIMEOUT_MS = 15_000
 const HEALTH_REPORT_TIMEOUT_MS = 15_000
 const TOOL_TIMEOUT_MS = 90_000
+/** The library itself knows no limits. */
+const START_STEP_LIMIT_MS = 60_000
+const STOP_LIMIT_MS = 10_000
 
 export interface CuaDriverHostStatus {
   state: 'ready' | 'starting' | 'failed' | 'stopped'
@@ -188,7 +192,11 @@ export class CuaDriverHost {
     try {
       if (this.context.isQuitting()) throw new Error('Orvel is quitting')
       await steps(async (step) => {
-        const outcome = await step
+        const outcome = await withinLimit(
+          step,
+          START_STEP_LIMIT_MS,
+          'The Computer Use driver did not start in time',
+        )
         if (stops !== this.#stops) throw new Error('Computer Use was stopped while it was starting')
         return outcome
       })
@@ -315,7 +323,7 @@ export class CuaDriverHost {
     const wasRunning = this.#connection !== null
     this.#connection = null
     try {
-      await this.#embedded?.stop()
+      if (this.#embedded) await withinLimit(this.#embedded.stop(), STOP_LIMIT_MS, 'It does not end')
     } catch {
       // Nothing ran, or it ends by itself.
     }
