@@ -25,8 +25,9 @@ import {
   groupMessages,
   isListedMessage,
   orderTimelineMessages,
-  rememberByMessage,
+  remember,
   splitTimeline,
+  type MessageGroup,
   type TimelineItem,
 } from './timeline'
 import { type SizedRow, useDrawnRows } from './use-drawn-rows'
@@ -87,42 +88,33 @@ function useSteady<Args extends unknown[], Result>(
 
 type ListRow = SizedRow &
   (
-    | { label: string; message?: undefined }
-    | { message: ChatMessage; senderName: string; isFirst: boolean; beginsUnread: boolean; enters: boolean }
+    | { label: string; message?: undefined; group?: undefined }
+    | { message: ChatMessage; group: MessageGroup; isFirst: boolean }
   )
 
 const LINE = 24
 const CHARACTERS_OF_LINE = 90
 
-const estimatedHeight = rememberByMessage(({ message, media }) => {
+const estimatedHeight = ({ message, media }: ChatMessage): number => {
   let lines = 1
   for (let at = message.indexOf('\n'); at >= 0 && lines < 200; at = message.indexOf('\n', at + 1)) lines += 1
   return (lines + Math.floor(message.length / CHARACTERS_OF_LINE)) * LINE + (media?.length ?? 0) * 160 + 6
-})
-
-const rowsOf = (
-  items: readonly TimelineItem[],
-  lastReadAt: string | null | undefined,
-  userId: string | undefined,
-) => {
-  const unread = firstUnreadGroup(items, lastReadAt, userId)
-  return items.flatMap((item, itemPlace): ListRow[] => {
-    if (item.kind === 'date')
-      return [{ key: item.key, messageId: undefined, estimatedHeight: 44, label: item.label }]
-    const { messages, senderName, isUser } = item.group
-    const isNewest = itemPlace === items.length - 1
-    return messages.map((message, place) => ({
-      key: message.clientId ?? message.id,
-      messageId: message.id,
-      estimatedHeight: estimatedHeight(message) + (place === 0 ? 30 : 0),
-      message,
-      senderName,
-      isFirst: place === 0,
-      beginsUnread: place === 0 && item.group === unread,
-      enters: isUser && isNewest,
-    }))
-  })
 }
+
+/** Kept with the item: with each new text only the rows of its own group are made anew. */
+const rowsOf = remember((item: TimelineItem): ListRow[] => {
+  if (item.kind === 'date')
+    return [{ key: item.key, messageId: undefined, estimatedHeight: 44, label: item.label }]
+  const { group } = item
+  return group.messages.map((message, place) => ({
+    key: message.clientId ?? message.id,
+    messageId: message.id,
+    estimatedHeight: estimatedHeight(message) + (place === 0 ? 30 : 0),
+    message,
+    group,
+    isFirst: place === 0,
+  }))
+})
 
 const DateSeparator = ({ label }: { label: string }) => (
   <div className="flex justify-center py-3">
@@ -140,24 +132,26 @@ const NewMessagesDivider = () => (
   </div>
 )
 
-const NO_PLACEHOLDERS: string[] = []
-
-/** Few messages hold any: those are all that has to be asked about. */
-const placeholdersOf = rememberByMessage(({ message, forwardedFrom, agentTrace = [] }) => {
+const placeholdersOf = remember(({ message, forwardedFrom, agentTrace = [] }: ChatMessage) => {
   const quoted = typeof forwardedFrom?.source_text === 'string' ? forwardedFrom.source_text : ''
-  const found = collectPiiPlaceholders([message, quoted, ...traceStepTexts(agentTrace)])
-  return found.length > 0 ? found : NO_PLACEHOLDERS
+  return collectPiiPlaceholders([message, quoted, ...traceStepTexts(agentTrace)])
 })
 
 /** What stands for the placeholders of the messages: what their senders typed, and what the viewer may see. */
 function usePiiValues(messages: readonly ChatMessage[]): PiiValues {
-  const wanted = [...new Set(messages.flatMap(placeholdersOf))].join(' ')
+  const placeholders = new Set<string>()
+  const typed: Record<string, string> = {}
+  for (const message of messages) {
+    for (const placeholder of placeholdersOf(message)) placeholders.add(placeholder)
+    if (message.piiValues) Object.assign(typed, message.piiValues)
+  }
+  const wanted = [...placeholders].join(' ')
   const revealed = usePiiReveal(useMemo(() => [wanted], [wanted]))
-  const typed = JSON.stringify(Object.assign({}, ...messages.map(({ piiValues }) => piiValues)))
+  const typedText = JSON.stringify(typed)
   return useMemo(() => {
     const known = Object.entries(revealed).filter(([, value]) => value !== '')
-    return { ...(JSON.parse(typed) as PiiValues), ...Object.fromEntries(known) }
-  }, [typed, revealed])
+    return { ...(JSON.parse(typedText) as PiiValues), ...Object.fromEntries(known) }
+  }, [typedText, revealed])
 }
 
 const NO_NOTICES: readonly GroupMentionNotice[] = []
@@ -178,10 +172,16 @@ export function MessageList(props: MessageListProps) {
   const timeZone = resolveTimeZone(useAuth().dbUser?.timezone)
 
   const listed = useMemo(() => messages.filter(isListedMessage), [messages])
-  const rows = useMemo(() => {
-    const items = groupMessages(splitTimeline(orderTimelineMessages(listed)), timeZone)
-    return rowsOf(items, lastReadAt, currentUserId)
-  }, [listed, timeZone, lastReadAt, currentUserId])
+  const items = useMemo(
+    () => groupMessages(splitTimeline(orderTimelineMessages(listed)), timeZone),
+    [listed, timeZone],
+  )
+  const rows = useMemo(() => items.flatMap(rowsOf), [items])
+  const unreadGroup = useMemo(
+    () => firstUnreadGroup(items, lastReadAt, currentUserId),
+    [items, lastReadAt, currentUserId],
+  )
+  const newestGroup = rows.at(-1)?.group
   const piiValues = usePiiValues(listed)
   const { list, range, above, below } = useDrawnRows(rows)
 
@@ -282,13 +282,16 @@ export function MessageList(props: MessageListProps) {
         <div ref={list} className="flex flex-col py-3">
           <div style={{ height: above }} />
           {rows.slice(range.start, range.end).map((row) => (
-            <div key={row.key} className={row.message && row.enters ? 'chat-message-enter' : undefined}>
+            <div
+              key={row.key}
+              className={row.message?.isUser && row.group === newestGroup ? 'chat-message-enter' : undefined}
+            >
               {row.message ? (
                 <>
-                  {row.beginsUnread && <NewMessagesDivider />}
+                  {row.isFirst && row.group === unreadGroup && <NewMessagesDivider />}
                   <MessageRow
                     message={row.message}
-                    senderName={row.senderName}
+                    senderName={row.group.senderName}
                     isFirst={row.isFirst}
                     isHighlighted={row.message.id === highlightMessageId}
                     isEditing={row.message.id === editingMessageId}

@@ -21,25 +21,48 @@ export type TimelineItem =
 
 export const SENDER_GROUP_GAP_MS = 300_000
 
-/** What is worked out once for a record, which never changes: a long conversation is gone through with each new text. */
-export function rememberByMessage<Value>(
-  workOut: (message: ChatMessage) => Value,
-): (message: ChatMessage) => Value {
-  const known = new WeakMap<ChatMessage, Value>()
-  return (message) => {
-    if (known.has(message)) return known.get(message)!
-    const value = workOut(message)
-    known.set(message, value)
+/** For records that never change: a long conversation is gone through with each new text. */
+export function remember<Item extends object, Value>(workOut: (item: Item) => Value): (item: Item) => Value {
+  const known = new WeakMap<Item, { value: Value }>()
+  return (item) => {
+    const found = known.get(item)
+    if (found) return found.value
+    const value = workOut(item)
+    known.set(item, { value })
     return value
   }
 }
 
 /** People may write what looks like an agent's event: it stays what they wrote. */
-export const isListedMessage = rememberByMessage(
-  (message) => !isEmptyAssistantMessage(message) && (message.isUser || !isProgressPayload(message.message)),
+export const isListedMessage = remember(
+  (message: ChatMessage) =>
+    !isEmptyAssistantMessage(message) && (message.isUser || !isProgressPayload(message.message)),
 )
 
 const isBegun = ({ isUser, status }: ChatMessage) => isUser && status === 'processing'
+
+/** Puts each message after the one that it has to follow. */
+function placeFollowers(
+  sorted: readonly ChatMessage[],
+  leaderOf: (message: ChatMessage) => ChatMessage | undefined,
+): ChatMessage[] {
+  const placed = new Set<ChatMessage>()
+  const waiting = new Map<ChatMessage, ChatMessage[]>()
+  const place = (message: ChatMessage) => {
+    const leader = leaderOf(message)
+    if (leader && !placed.has(leader)) {
+      waiting.set(leader, [...(waiting.get(leader) ?? []), message])
+      return
+    }
+    placed.add(message)
+    const followers = waiting.get(message)
+    waiting.delete(message)
+    followers?.forEach(place)
+  }
+  sorted.forEach(place)
+  // Answers to one another would wait for ever.
+  return [...placed, ...sorted.filter((message) => !placed.has(message))]
+}
 
 /**
  * By time, people before agents. An answer stands after what it answers, and one that is being written after every
@@ -49,31 +72,13 @@ export function orderTimelineMessages(messages: readonly ChatMessage[]): ChatMes
   const sorted = messages.toSorted(
     (a, b) => a.timestamp.getTime() - b.timestamp.getTime() || Number(b.isUser) - Number(a.isUser),
   )
-  const byId = new Map(sorted.map((message) => [message.id, message]))
-  const lastBegun = sorted.findLast(isBegun)
-  const placed = new Set<ChatMessage>()
-  const waiting = new Map<ChatMessage, ChatMessage[]>()
-
-  const place = (message: ChatMessage) => {
-    const question = message.isUser || !message.in_reply_to ? undefined : byId.get(message.in_reply_to)
-    const first = [question, message.isUser || !message.isStreaming ? undefined : lastBegun].find(
-      (other) => other && other !== message && !placed.has(other),
-    )
-    if (first) {
-      waiting.set(first, [...(waiting.get(first) ?? []), message])
-      return
-    }
-    placed.add(message)
-    const followers = waiting.get(message)
-    if (!followers) return
-    waiting.delete(message)
-    followers.forEach(place)
-  }
-  sorted.forEach(place)
-  // Answers to one another wait for ever.
-  return placed.size === sorted.length
-    ? [...placed]
-    : [...placed, ...sorted.filter((message) => !placed.has(message))]
+  const lastBegun = sorted.findLastIndex(isBegun)
+  const places = new Map(sorted.map(({ id }, place) => [id, place]))
+  const leaderPlace = ({ isUser, in_reply_to, isStreaming }: ChatMessage): number =>
+    isUser ? -1 : Math.max(places.get(in_reply_to ?? '') ?? -1, isStreaming ? lastBegun : -1)
+  return sorted.some((message, place) => leaderPlace(message) > place)
+    ? placeFollowers(sorted, (message) => sorted[leaderPlace(message)])
+    : sorted
 }
 
 /** The answer to a message that still waits in the queue is not shown before its turn. */
@@ -90,11 +95,11 @@ export function splitTimeline(ordered: readonly ChatMessage[]): readonly ChatMes
 
 const dayOf = (() => {
   let zone = ''
-  let remembered = rememberByMessage(() => '')
+  let remembered = remember<ChatMessage, string>(() => '')
   return (message: ChatMessage, timeZone: string): string => {
     if (timeZone !== zone) {
       zone = timeZone
-      remembered = rememberByMessage(({ timestamp }) => formatDate(timestamp, timeZone))
+      remembered = remember(({ timestamp }) => formatDate(timestamp, timeZone))
     }
     return remembered(message)
   }
@@ -119,23 +124,21 @@ function continues(last: ChatMessage, message: ChatMessage, first: ChatMessage):
   )
 }
 
-const groupsByFirst = new WeakMap<ChatMessage, MessageGroup>()
+type GroupItem = Extract<TimelineItem, { kind: 'group' }>
+const itemsByFirst = new WeakMap<ChatMessage, GroupItem>()
 
-/** The same group as long as its messages are the same records. */
-function groupOf(messages: readonly ChatMessage[]): MessageGroup {
+/** The same item as long as its messages are the same records. */
+function groupItem(messages: readonly ChatMessage[]): GroupItem {
   const first = messages[0]!
-  const known = groupsByFirst.get(first)
-  if (known?.messages.length === messages.length && known.messages.every((one, at) => one === messages[at]))
-    return known
-  const group = {
-    key: standsAlone(first) ? first.id : (first.clientId ?? first.id),
-    isUser: first.isUser,
-    senderName: senderNameOf(first),
-    senderUserId: first.senderUserId,
-    messages,
-  }
-  groupsByFirst.set(first, group)
-  return group
+  const known = itemsByFirst.get(first)
+  const held = known?.group.messages
+  if (held?.length === messages.length && held.every((one, at) => one === messages[at])) return known!
+  const key = standsAlone(first) ? first.id : (first.clientId ?? first.id)
+  const { isUser, senderUserId } = first
+  const group = { key, isUser, senderName: senderNameOf(first), senderUserId, messages }
+  const item: GroupItem = { kind: 'group', key, group }
+  itemsByFirst.set(first, item)
+  return item
 }
 
 export function groupMessages(timeline: readonly ChatMessage[], timeZone: string): TimelineItem[] {
@@ -144,8 +147,7 @@ export function groupMessages(timeline: readonly ChatMessage[], timeZone: string
   let day = ''
   const close = () => {
     if (open.length === 0) return
-    const group = groupOf(open)
-    items.push({ kind: 'group', key: group.key, group })
+    items.push(groupItem(open))
     open = []
   }
   for (const message of timeline) {

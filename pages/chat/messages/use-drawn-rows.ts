@@ -26,15 +26,32 @@ export interface SizedRow {
   estimatedHeight: number
 }
 
-/** The rows that are drawn, by their keys: others come and go before and after them. */
+/** The messages between which everything is drawn: others come and go before and after them. */
 interface Drawn {
-  firstKey: string | undefined
+  firstId: string | undefined
   /** None as long as new rows at the end are drawn, too. */
-  lastKey: string | undefined
+  lastId: string | undefined
+  /** How many rows there were from the first one on, for when that message is gone. */
+  count: number
 }
 
-const placeOf = (rows: readonly SizedRow[], key: string | undefined): number =>
-  key === undefined ? -1 : rows.findIndex((row) => row.key === key)
+const drawnBetween = (rows: readonly SizedRow[], { start, end }: RowRange): Drawn => ({
+  firstId: rows.find(({ messageId }, place) => place >= start && messageId !== undefined)?.key,
+  lastId:
+    end < rows.length ? rows.findLast(({ messageId }, place) => place < end && messageId)?.key : undefined,
+  count: rows.length - start,
+})
+
+function rangeOf(rows: readonly SizedRow[], { firstId, lastId, count }: Drawn): RowRange {
+  const first = rows.findIndex(({ key }) => key === firstId)
+  const last = lastId === undefined ? -1 : rows.findIndex(({ key }) => key === lastId)
+  // The line with the day belongs to the message below it.
+  const hasDay = first > 0 && rows[first - 1]!.messageId === undefined
+  return {
+    start: first < 0 ? Math.max(0, rows.length - count) : first - Number(hasDay),
+    end: last < 0 ? rows.length : last + 1,
+  }
+}
 
 const holdsSelection = (list: Element): boolean => {
   const selection = document.getSelection()
@@ -63,17 +80,12 @@ export function useDrawnRows(rows: readonly SizedRow[]): {
   const heights = rows.map(({ key, estimatedHeight }) => measured.get(key) ?? estimatedHeight)
   const [drawn, setDrawn] = useState<Drawn | null>(null)
 
-  const start = placeOf(rows, drawn?.firstKey)
-  const last = placeOf(rows, drawn?.lastKey)
-  const isLost = start < 0 || (drawn?.lastKey !== undefined && last < 0)
-  let range: RowRange = { start, end: last < 0 ? rows.length : last + 1 }
-  if (!keeper) range = { start: 0, end: rows.length }
-  else if (isLost) range = lastRowsWithin(heights, window.innerHeight)
-
-  const draw = ({ start, end }: RowRange) =>
-    setDrawn({
-      firstKey: rows[start]?.key,
-      lastKey: end < rows.length ? rows[end - 1]?.key : undefined,
+  let range: RowRange = { start: 0, end: rows.length }
+  if (keeper) range = drawn ? rangeOf(rows, drawn) : lastRowsWithin(heights, window.innerHeight)
+  const draw = (range: RowRange) =>
+    setDrawn((drawn) => {
+      const next = drawnBetween(rows, range)
+      return drawn?.firstId === next.firstId && drawn?.lastId === next.lastId ? drawn : next
     })
 
   const latest = useLatest({ rows, heights, range, draw })

@@ -1,0 +1,125 @@
+/** A conversation of any length and nothing around it, for measuring. */
+import { flushSync } from 'react-dom'
+import { createRoot } from 'react-dom/client'
+import { MemoryRouter } from 'react-router'
+import type { ChatMessage } from '@/chat/engine/chat-message'
+import { ChatScrollContainer } from '@/chat/messages/chat-scroll-container'
+import { MessageList } from '@/chat/messages/message-list'
+import { AuthContext, type AuthContextValue } from '@/core/accounts/auth-provider'
+import { AtomRegistryProvider } from '@/core/atom-registry'
+import { ThemeModeProvider } from '@/core/theme/theme-mode'
+import './page.css'
+import { TooltipProvider } from '@/ui/tooltip'
+
+const TEN_MINUTES = 600_000
+const LAST = Date.UTC(2026, 5, 1)
+
+const ANSWER = `Two thirds go into \`recalculateTotals()\`: it runs **once for each item**.
+
+1. Call it once a change.
+2. Keep the sum of each row.
+
+| Step | Before | After |
+|---|---:|---:|
+| Totals | 2.7 s | 0.1 s |
+
+\`\`\`ts
+const totals = cart.items.reduce((sum, item) => add(sum, item.price), zero)
+\`\`\``
+
+const messageAt = (place: number, count: number): ChatMessage => ({
+  id: `00000000-0000-4000-8000-${String(place).padStart(12, '0')}`,
+  message:
+    place % 3 === 2
+      ? `Answer ${place}\n\n${ANSWER}`
+      : `Message ${place} ${'and some words '.repeat(place % 9)}`,
+  timestamp: new Date(LAST - (count - place) * TEN_MINUTES),
+  isUser: place % 3 !== 2,
+  workerName: place % 3 === 2 ? 'Orvel' : 'Yara',
+  status: 'done',
+  ...(place % 3 === 2 ? {} : { senderUserId: 'yara' }),
+})
+
+const account = { activeWorkspaceId: null, dbUser: null } as AuthContextValue
+
+const painted = () =>
+  new Promise<void>((resolve) => {
+    requestAnimationFrame(() => {
+      const { port1, port2 } = new MessageChannel()
+      port1.onmessage = () => resolve()
+      port2.postMessage(null)
+    })
+  })
+
+function show(messages: readonly ChatMessage[], isStreaming = false) {
+  flushSync(() =>
+    root.render(
+      <MemoryRouter>
+        <AtomRegistryProvider>
+          <ThemeModeProvider>
+            <AuthContext value={account}>
+              <TooltipProvider>
+                <div className="flex h-screen flex-col">
+                  <ChatScrollContainer
+                    scrollKey={`${messages.length} ${messages.at(-1)?.message.length}`}
+                    isStreaming={isStreaming}
+                  >
+                    <MessageList messages={messages} currentUserId="me" onToggleReaction={() => {}} />
+                  </ChatScrollContainer>
+                </div>
+              </TooltipProvider>
+            </AuthContext>
+          </ThemeModeProvider>
+        </AtomRegistryProvider>
+      </MemoryRouter>,
+    ),
+  )
+}
+
+let root = createRoot(document.getElementById('root')!)
+let messages: ChatMessage[] = []
+
+const bench = {
+  /** Milliseconds until the newest messages are on the screen. */
+  async open(count: number): Promise<number> {
+    root.unmount()
+    root = createRoot(document.getElementById('root')!)
+    messages = Array.from({ length: count }, (_, place) => messageAt(place, count))
+    await painted()
+    const begun = performance.now()
+    show(messages)
+    await painted()
+    return performance.now() - begun
+  },
+  /** Milliseconds of each frame while older messages pass by. */
+  async scroll(frames: number, step: number): Promise<number[]> {
+    const area = document.querySelector('[data-chat-scroll]')!
+    const times: number[] = []
+    while (times.length < frames) {
+      const begun = performance.now()
+      area.scrollTop -= step
+      await painted()
+      times.push(performance.now() - begun)
+    }
+    return times
+  },
+  /** Milliseconds of work that an answer makes which arrives in pieces. */
+  async stream(pieces: number): Promise<number> {
+    const answer: ChatMessage = { ...messageAt(2, 0), id: 'answer', timestamp: new Date(LAST + TEN_MINUTES) }
+    let worked = 0
+    for (let piece = 1; piece <= pieces; piece++) {
+      const begun = performance.now()
+      show([...messages, { ...answer, isStreaming: true, message: 'word '.repeat(piece) }], true)
+      worked += performance.now() - begun
+      await painted()
+    }
+    return worked
+  },
+}
+
+declare global {
+  interface Window {
+    bench: typeof bench
+  }
+}
+window.bench = bench
