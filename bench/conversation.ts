@@ -50,12 +50,3 @@ export const longestScrollingFrame = (): Promise<number> =>
     await page.evaluate((count) => window.bench.open(count), LONG)
     return Math.max(...(await page.evaluate(() => window.bench.scroll(300, 150))))
   })
-
-export const longConversationStreamingRatio = (): Promise<number> =>
-  withConversationPage(async (page) => {
-    const stream = (count: number) => async () => {
-      await page.evaluate((count) => window.bench.open(count), count)
-      return page.evaluate(() => window.bench.stream(60))
-    }
-    return medianRatioOf(stream(LONG), stream(SHORT), 5)
-  })

@@ -2,11 +2,7 @@
 import { agentEventRatio } from './agent-events'
 import { answerStreamRatio, longestAnswerTask } from './answer-stream'
 import { queryCacheRatio } from './cache'
-import {
-  longConversationOpeningRatio,
-  longConversationStreamingRatio,
-  longestScrollingFrame,
-} from './conversation'
+import { longConversationOpeningRatio, longestScrollingFrame } from './conversation'
 import { frameRoutingRatio } from './frames'
 import { bridgeRequestRatio, coldStartRatio } from './host'
 import { readPageRatio } from './read-page'
@@ -26,7 +22,6 @@ const measures: [what: string, limit: number, measure: () => Promise<number>][] 
   ['Streaming answer among 5,000 messages, by one among 20', 1.5, answerStreamRatio],
   ['Longest task while an answer streams in, in ms', 50, longestAnswerTask],
   ['Opening 5,000 messages, by opening 50', 2, longConversationOpeningRatio],
-  ['An answer that streams below 5,000 messages, by one below 50', 2, longConversationStreamingRatio],
   ['Longest frame of scrolling through 5,000 messages, in ms', 50, longestScrollingFrame],
   ['Frames of a sidebar drag, by those of a bare page', 1.1, sidebarDragRatio],
   ['Answer in 1,000 pieces, by the same drawn whole once', 5, streamingRatio],

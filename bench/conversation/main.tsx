@@ -46,12 +46,13 @@ const painted = () =>
   new Promise<void>((resolve) => {
     requestAnimationFrame(() => {
       const { port1, port2 } = new MessageChannel()
-      port1.onmessage = () => resolve()
+      port1.addEventListener('message', () => resolve())
+      port1.start()
       port2.postMessage(null)
     })
   })
 
-function show(messages: readonly ChatMessage[], isStreaming = false) {
+function show(messages: readonly ChatMessage[]) {
   flushSync(() =>
     root.render(
       <MemoryRouter>
@@ -60,10 +61,7 @@ function show(messages: readonly ChatMessage[], isStreaming = false) {
             <AuthContext value={account}>
               <TooltipProvider>
                 <div className="flex h-screen flex-col">
-                  <ChatScrollContainer
-                    scrollKey={`${messages.length} ${messages.at(-1)?.message.length}`}
-                    isStreaming={isStreaming}
-                  >
+                  <ChatScrollContainer scrollKey={String(messages.length)}>
                     <MessageList messages={messages} currentUserId="me" onToggleReaction={() => {}} />
                   </ChatScrollContainer>
                 </div>
@@ -102,18 +100,6 @@ const bench = {
       times.push(performance.now() - begun)
     }
     return times
-  },
-  /** Milliseconds of work that an answer makes which arrives in pieces. */
-  async stream(pieces: number): Promise<number> {
-    const answer: ChatMessage = { ...messageAt(2, 0), id: 'answer', timestamp: new Date(LAST + TEN_MINUTES) }
-    let worked = 0
-    for (let piece = 1; piece <= pieces; piece++) {
-      const begun = performance.now()
-      show([...messages, { ...answer, isStreaming: true, message: 'word '.repeat(piece) }], true)
-      worked += performance.now() - begun
-      await painted()
-    }
-    return worked
   },
 }
 

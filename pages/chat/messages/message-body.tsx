@@ -6,9 +6,11 @@ import type { IntegrationConnection, OrgUser, ToolCallPolicy } from '@/core/reco
 import { isToolCallAwaitingApproval } from '../activity/message-status'
 import { PlanChecklist } from '../activity/plan-checklist'
 import { isAskPolicy, isPolicyAwaitingApproval } from '../activity/policy'
-import { segmentTurnTrace } from '../activity/trace-segments'
-import { type RenderNarration, TurnTimeline } from '../activity/trace-view'
-import type { ChatMessage, ToolDetail } from '../engine/chat-message'
+import { hasLiveOrStoppedSubagents } from '../activity/subagents'
+import type { RenderNarration } from '../activity/trace-view'
+import { AgentStepsPanel } from '../cards/agent-steps-panel'
+import { ToolDetailsPanel } from '../cards/tool-details-panel'
+import type { ChatMessage, SubagentRun, ToolDetail } from '../engine/chat-message'
 import { useRevealedText } from '../markup/revealed-text'
 import { CanvasSelectionCard } from './canvas-selection-card'
 import { JamTranscriptButton } from './jam-transcript'
@@ -18,6 +20,7 @@ import { type MessageContent, messageContentOf } from './message-content'
 import { useMovingPlace } from './moving-place'
 import { ForwardedMessage, LinkedMessagePreviews } from './quoted-message'
 import { type MessageContentOptions, renderMessageContent } from './render-message-content'
+import { useMessageSubagentRuns } from './use-message-subagent-runs'
 import { PiiValuesContext } from './use-pii-reveal'
 import { extractWebSources, WebSourcesChip } from './web-sources'
 
@@ -25,7 +28,7 @@ export interface MessageBodyProps {
   msg: ChatMessage
   orgUsers?: readonly OrgUser[] | undefined
   integrationConnections?: readonly IntegrationConnection[] | undefined
-  connectionLogoLookup?: ((provider: string, connectionId?: string) => string | undefined) | undefined
+  connectionLogoLookup?: MessageContentOptions['connectionLogoLookup']
   onFileMentionClick?: ((path: string) => void) | undefined
   onScheduleMentionClick?: ((scheduleId: string) => void) | undefined
   onFlowMentionClick?: ((flowId: string) => void) | undefined
@@ -100,7 +103,8 @@ interface AgentBodyProps extends MessageBodyProps {
 }
 
 function AgentBody({ msg, content, options, ...props }: AgentBodyProps) {
-  const { id, isStreaming = false, agentTrace, plan, fileConflicts, jamId, forwardedFrom } = msg
+  const { id, isStreaming = false, agentTrace, toolDetails, plan } = msg
+  const { streamStatus, fileConflicts, jamId, forwardedFrom } = msg
   const { traceProjectId, orgUsers = NOBODY } = props
   const { text } = content
   const sources = useMemo(() => (isStreaming ? [] : extractWebSources(agentTrace)), [isStreaming, agentTrace])
@@ -108,6 +112,22 @@ function AgentBody({ msg, content, options, ...props }: AgentBodyProps) {
     <AnswerText text={text} revealKey={id} live={isStreaming} options={options} />,
   )
   const { place } = answer
+  const subagents = useMessageSubagentRuns(msg)
+  const [openSubagent, onOpenSubagentChange] = useState<SubagentRun>()
+  const { onToolCallUpdated, onDecisionSubmitted } = props
+  const callbacks = { onToolCallUpdated, onDecisionSubmitted }
+  const steps = {
+    trace: agentTrace,
+    toolDetails,
+    subagents,
+    openSubagent,
+    onOpenSubagentChange,
+    ...callbacks,
+  }
+  const pending = useMemo(
+    () => (isStreaming ? [] : pendingToolDetails({ toolDetails, agentTrace })),
+    [isStreaming, toolDetails, agentTrace],
+  )
   const renderNarration = useCallback<RenderNarration>(
     (narration, { streaming }) => (streaming ? place : renderMessageContent(narration, options)),
     [place, options],
@@ -118,11 +138,13 @@ function AgentBody({ msg, content, options, ...props }: AgentBodyProps) {
       {isStreaming ? (
         <>
           <PlanChecklist plan={plan} />
-          <TurnTimeline
-            live
-            segments={segmentTurnTrace(agentTrace ?? [], text)}
+          <AgentStepsPanel
+            {...steps}
+            isActive
+            hasMessageContent={text.trim() !== ''}
             tailText={text}
             renderNarration={renderNarration}
+            streamStatus={streamStatus}
           />
           <MessageAttachments {...content} projectId={traceProjectId} />
         </>
@@ -133,6 +155,15 @@ function AgentBody({ msg, content, options, ...props }: AgentBodyProps) {
           {forwardedFrom && <ForwardedMessage forward={forwardedFrom} orgUsers={orgUsers} />}
           {text && <LinkedMessagePreviews text={text} orgUsers={orgUsers} />}
           {text && <WebSourcesChip sources={sources} />}
+          {hasLiveOrStoppedSubagents(subagents) && <AgentStepsPanel {...steps} isActive={false} />}
+          {pending.length > 0 && (
+            <ToolDetailsPanel
+              toolDetails={pending}
+              timestamp={msg.timestamp}
+              orgUsers={orgUsers}
+              {...callbacks}
+            />
+          )}
           {fileConflicts && fileConflicts.length > 0 && (
             <MergeConflictCard
               conflicts={fileConflicts}

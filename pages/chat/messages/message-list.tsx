@@ -13,13 +13,16 @@ import type { MessageLinkTarget } from '@/core/paths'
 import type { OrgUser, ToolCallPolicy } from '@/core/records'
 import { resolveTimeZone } from '@/core/time-text'
 import { useLatest } from '@/core/use-latest'
+import { useIntegrationConnections } from '@/integrations/use-integration-connections'
+import { useIntegrationLogos } from '@/integrations/use-integration-logos'
 import { listOrgGroups } from '@/ui/members'
-import { EmptyState } from '@/ui/states'
+import { ChatWelcomeScreen } from '../composer/chat-welcome-screen'
 import type { ChatMessage, GroupMentionNotice } from '../engine/chat-message'
 import { ForwardMessageDialog } from './forward-message-dialog'
 import { GroupMentionNoticeRow } from './group-mention-notice'
 import './message-list.css'
 import { MessageRow, type RowHost, RowHostContext, type RowHover } from './message-row'
+import { StandingRow } from './standing-rows'
 import {
   firstUnreadGroup,
   groupMessages,
@@ -213,9 +216,13 @@ export function MessageList(props: MessageListProps) {
   const onConflictResolved = useSteady(props.onConflictResolved)
   const onToolCallUpdated = useSteady(props.onToolCallUpdated)
   const onDecisionSubmitted = useSteady(props.onDecisionSubmitted)
+  const { connections: integrationConnections } = useIntegrationConnections()
+  const { getLogo: connectionLogoLookup } = useIntegrationLogos()
   const host = useMemo<RowHost>(
     () => ({
       bodyProps: {
+        integrationConnections,
+        connectionLogoLookup,
         orgUsers,
         currentUserId,
         sessionId,
@@ -236,6 +243,8 @@ export function MessageList(props: MessageListProps) {
       ...actions,
     }),
     [
+      integrationConnections,
+      connectionLogoLookup,
       orgUsers,
       currentUserId,
       sessionId,
@@ -259,8 +268,16 @@ export function MessageList(props: MessageListProps) {
   )
 
   if (rows.length === 0 && !isProcessing) {
-    const { emptyTitle = 'No messages yet', emptySubtitle, emptyIcon = <Bot /> } = props
-    return <EmptyState icon={emptyIcon} title={emptyTitle} description={emptySubtitle} />
+    return (
+      <ChatWelcomeScreen
+        title={props.emptyTitle ?? 'No messages yet'}
+        subtitle={props.emptySubtitle}
+        icon={props.emptyIcon ?? <Bot />}
+        suggestedPrompts={props.suggestedPrompts}
+        onSuggestedPromptClick={props.onSuggestedPromptClick}
+        isDm={isDm}
+      />
+    )
   }
   const notices = props.groupMentionNotices ?? NO_NOTICES
   const drawNotices = (shown: readonly GroupMentionNotice[]) =>
@@ -289,14 +306,18 @@ export function MessageList(props: MessageListProps) {
               {row.message ? (
                 <>
                   {row.isFirst && row.group === unreadGroup && <NewMessagesDivider />}
-                  <MessageRow
-                    message={row.message}
-                    senderName={row.group.senderName}
-                    isFirst={row.isFirst}
-                    isHighlighted={row.message.id === highlightMessageId}
-                    isEditing={row.message.id === editingMessageId}
-                    replyCount={props.discussionCounts?.get(row.message.id) ?? 0}
-                  />
+                  {row.message.isToolCall || row.message.jamRecord ? (
+                    <StandingRow message={row.message} />
+                  ) : (
+                    <MessageRow
+                      message={row.message}
+                      senderName={row.group.senderName}
+                      isFirst={row.isFirst}
+                      isHighlighted={row.message.id === highlightMessageId}
+                      isEditing={row.message.id === editingMessageId}
+                      replyCount={props.discussionCounts?.get(row.message.id) ?? 0}
+                    />
+                  )}
                   {drawNotices(notices.filter(({ messageId }) => messageId === row.messageId))}
                 </>
               ) : (

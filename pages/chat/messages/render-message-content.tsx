@@ -9,6 +9,7 @@ import { piiPlaceholdersToLinks, type PiiValues } from '@/core/markup/pii'
 import type { IntegrationConnection, OrgUser } from '@/core/records'
 import { listOrgGroups } from '@/ui/members'
 import { aiGradientChipStaticClass, mentionTextClass } from '@/ui/text-styles'
+import { FlowMentionChip } from '../cards/flow-tool-step'
 import { ArtifactCard } from '../markup/artifact-card'
 import { MarkdownContent } from '../markup/markdown-content'
 import { BrowserTabChip, BuildCanvasChip, ChromeChip, ChromeTabChip } from './chips/browser-chips'
@@ -16,18 +17,12 @@ import { CachedLogoImage } from './chips/cached-logo-image'
 import { CanvasChip } from './chips/canvas-chip'
 import { FileMentionChip } from './chips/file-mention-chip'
 import { ScheduleChip } from './chips/schedule-chip'
-import {
-  ChannelMentionLink,
-  MentionButton,
-  PageMentionLink,
-  ThreadMentionLink,
-  UserMention,
-} from './mention-elements'
+import { ChannelMentionLink, PageMentionLink, ThreadMentionLink, UserMention } from './mention-elements'
 
 export interface MessageContentOptions {
   orgUsers?: readonly OrgUser[] | undefined
   integrationConnections?: readonly IntegrationConnection[] | undefined
-  connectionLogoLookup?: ((provider: string, connectionId?: string) => string | undefined) | undefined
+  connectionLogoLookup?: ((provider?: string, connectionId?: string) => string | undefined) | undefined
   onFileMentionClick?: ((path: string) => void) | undefined
   onScheduleMentionClick?: ((scheduleId: string) => void) | undefined
   onFlowMentionClick?: ((flowId: string) => void) | undefined
@@ -102,16 +97,14 @@ function drawMention(mention: MentionHref, label: ReactNode, options: MessageCon
       const { id } = mention
       if (!onFlowMentionClick) return <span title={id}>{label || `flow:${id}`}</span>
       return (
-        <MentionButton title={id} onClick={() => onFlowMentionClick(id)}>
-          {label || `flow:${id}`}
-        </MentionButton>
+        <FlowMentionChip flowId={id} autoOpen={autoOpenArtifacts} onClick={() => onFlowMentionClick(id)} />
       )
     }
     case 'connection': {
       const { id, provider } = mention
       const connection = findConnection(integrationConnections, id, provider)
       const names = connection ? [connection.provider, connection.connection_id] : [provider, id]
-      const logo = connectionLogoLookup?.(names[0] ?? '', names[1])
+      const logo = connectionLogoLookup?.(names[0], names[1])
       return (
         <span title={names.filter(Boolean).join(' · ')} className={aiGradientChipStaticClass}>
           {logo && <CachedLogoImage src={logo} className="size-3.5" />}
