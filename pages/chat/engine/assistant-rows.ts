@@ -3,6 +3,7 @@
  * message itself or a stored page. Here the row of a turn is found, changed, and made one again when there are two.
  */
 import { hasWaitingToolCall, isToolCallAwaitingApproval, isToolCallWaiting } from '../activity/message-status'
+import { isOpenPolicyStatus } from '../activity/policy'
 import { isUuid } from '../composer/message-edits'
 import type { ChatMessage } from './chat-message'
 
@@ -28,6 +29,13 @@ export const isSettledRow = (row: ChatMessage): boolean =>
 /** The backend has named it and it is finished: a message of its own, which no other row may swallow. */
 export const isStoredReply = (row: ChatMessage): boolean =>
   isSettledRow(row) && row.status !== 'processing' && isUuid(row.id)
+
+/** Whatever still comes of its turn is late: only an open tool call can take a finished turn up again. */
+export const isOver = (row: ChatMessage): boolean =>
+  row.status === 'stopped' ||
+  (isSettledRow(row) &&
+    row.status !== 'processing' &&
+    !row.toolDetails?.some(({ policy }) => isOpenPolicyStatus(policy?.status)))
 
 /** Rows that merely stand beside an agent's turn. */
 const isTurnRow = (row: ChatMessage): boolean =>

@@ -96,6 +96,8 @@ class PlayedAgent {
     const { backend, random } = this
     let answer: Row
     let text = ''
+    backend.streamSnapshot = () =>
+      answer?.status === 'processing' ? { message_id: answer.id, content: text } : null
     const tell = (type: string, data: Frame = {}) =>
       backend.tellAgent(type, { message_id: answer.id, in_reply_to: question.id, ...data })
     const words = Array.from({ length: 3 + random.upTo(8) }, () => () => {

@@ -247,6 +247,37 @@ test('a message that nobody could take leaves no row that would swallow the next
   expect(backend.received).toHaveLength(1)
 })
 
+test('an engine that turns to another conversation takes nothing along but what is to be sent there', async () => {
+  backend.connect()
+  const engine = await open()
+  void engine.operations.sendMessage({ content: 'For the first', invokesAgent: true })
+  const turnTo = (loadKey: string) =>
+    engine.setOptions(
+      engineOptions(backend, { sessionId: loadKey, history: { ...engineOptions(backend).history, loadKey } }),
+    )
+  turnTo('second')
+  expect(engine.getSnapshot()).toMatchObject({ messages: [], isProcessing: false })
+  const typed = {
+    ...stored(1),
+    id: 'user-local-1',
+    message: 'For the third',
+    isUser: true,
+    timestamp: new Date(),
+  }
+  engine.operations.setMessages(() => [{ ...typed, status: 'processing' }])
+  turnTo('third')
+  await pass(10)
+  expect(texts(engine)).toEqual(['For the third'])
+})
+
+test('without a history the list stays as the screen has it', async () => {
+  const history = { ...engineOptions(backend).history, enabled: false }
+  const engine = await open({ history })
+  engine.operations.setMessages(() => [{ id: 'a', message: 'Hi', isUser: false, timestamp: new Date() }])
+  engine.setOptions(engineOptions(backend, { history }))
+  expect(texts(engine)).toEqual(['Hi'])
+})
+
 test('two conversations live side by side and share nothing', async () => {
   backend.connect()
   const one = await open()

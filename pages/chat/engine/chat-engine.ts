@@ -169,6 +169,8 @@ export class ChatEngine {
     this.typeOut.clearAllTypeOutTimers()
     core.conversation += 1
     core.set({ contextUsage: null, error: null, groupMentionNotices: [], editingQueuedMessage: null })
+    // What is shown but not sent yet was typed for the conversation that opens now.
+    if (!this.outgoing.hasUnsent()) core.set({ messages: [] })
     this.outgoing.forget()
     if (!hasInitialMessage) this.run.stopProcessing()
   }
@@ -240,8 +242,8 @@ export class ChatEngine {
     if (this.isResyncing) return
     this.isResyncing = true
     try {
-      await this.history.reloadHistory('reconcile')
-      this.outgoing.sendLostMessages()
+      if (await this.history.reload('reconcile'))
+        this.outgoing.sendLostMessages((time) => this.history.coversTime(time))
     } catch (error) {
       console.warn(`[useChatEngine] resync (${reason}) failed:`, error)
     } finally {

@@ -6,6 +6,7 @@ import {
   loadChatSnapshot,
   saveChatSnapshot,
 } from '@/core/chat-snapshots'
+import { messageOf } from '@/core/message-of'
 import {
   hasUnconfirmedLocalEcho,
   hasUnresolvedFileConflicts,
@@ -65,7 +66,9 @@ export class ConversationHistory {
   isMissing = false
   /** When the first page that is shown was asked for. */
   private shownSince = 0
-  /** Single messages that have changed, with the time: a page that was asked for before doesn't know better. */
+  private isOff = false
+  private pagesUnderWay = 0
+  /** Messages that have changed while a page was under way, with the time: the page doesn't know better. */
   private readonly changedAt = new Map<string, number>()
 
   constructor(
@@ -75,14 +78,26 @@ export class ConversationHistory {
 
   /** Somebody has just sent, changed or deleted this message. */
   noteChange(id: string): void {
-    this.changedAt.set(id, performance.now())
+    if (this.pagesUnderWay > 0) this.changedAt.set(id, performance.now())
+  }
+
+  private async fetchFirstPage(): Promise<HistoryPage> {
+    this.pagesUnderWay += 1
+    try {
+      return await this.core.options.history.fetch({ limit: PAGE_SIZE })
+    } finally {
+      this.pagesUnderWay -= 1
+    }
   }
 
   /** Loads the conversation that the options name, unless it is loaded. */
   sync(isInitialMessageWaiting: boolean): void {
     const { core } = this
     const { history } = core.options
-    if (!history.enabled) {
+    const wasOff = this.isOff
+    this.isOff = !history.enabled
+    if (this.isOff) {
+      if (wasOff) return
       this.loadedKey = null
       core.batch(() => {
         core.set({ isLoadingHistory: false, isHistoryCurrent: true })
@@ -114,11 +129,10 @@ export class ConversationHistory {
 
   private async loadFirst(loadKey: string): Promise<void> {
     const { core } = this
-    const { cacheKey, fetch } = core.options.history
+    const { cacheKey } = core.options.history
     const isCurrent = () => this.loadedKey === loadKey && conversation === core.conversation
     const { conversation } = core
     this.loadedKey = loadKey
-    this.changedAt.clear()
     this.shownSince = 0
     let hasArrived = false
     const held = getCachedChatSnapshot<Snapshot>(cacheKey)
@@ -126,7 +140,7 @@ export class ConversationHistory {
       this.forgetPages()
       if (held) this.show(held)
       else this.empty()
-      core.set({ isLoadingHistory: !held, isHistoryCurrent: false })
+      core.set({ isLoadingHistory: !held, isHistoryCurrent: false, historyError: null })
     })
     if (!held)
       void loadChatSnapshot<Snapshot>(cacheKey).then((stored) => {
@@ -134,13 +148,14 @@ export class ConversationHistory {
       })
     const askedAt = performance.now()
     try {
-      const page = await fetch({ limit: PAGE_SIZE })
+      const page = await this.fetchFirstPage()
       hasArrived = true
       if (isCurrent()) this.applyHistoryPage(page, 'load', askedAt)
     } catch (error) {
       hasArrived = true
       if (!isCurrent()) return
       console.warn('[useChatEngine] Failed to load history:', error)
+      core.set({ historyError: messageOf(error, 'The messages could not be loaded.') })
       if ([403, 404].includes(errorStatus(error) ?? 0)) {
         deleteChatSnapshot(cacheKey)
         core.batch(() => {
@@ -162,19 +177,31 @@ export class ConversationHistory {
   }
 
   readonly reloadHistory = async (mode: Mode = 'load'): Promise<void> => {
+    await this.reload(mode)
+  }
+
+  /** Whether the list is now what the backend holds. */
+  async reload(mode: Mode): Promise<boolean> {
     const { core } = this
-    const { history } = core.options
-    if (!history.enabled) return
+    if (!core.options.history.enabled) return false
     const { conversation } = core
     const { loadedKey } = this
     const askedAt = performance.now()
     try {
-      const page = await history.fetch({ limit: PAGE_SIZE })
-      if (conversation === core.conversation && loadedKey === this.loadedKey)
-        this.applyHistoryPage(page, mode, askedAt)
+      const page = await this.fetchFirstPage()
+      if (conversation !== core.conversation || loadedKey !== this.loadedKey) return false
+      this.applyHistoryPage(page, mode, askedAt)
+      return this.shownSince === askedAt
     } catch (error) {
       console.warn('[useChatEngine] Failed to reload history:', error)
+      return false
     }
+  }
+
+  /** Whether a message of that time would stand in the newest page. */
+  coversTime(time: Date): boolean {
+    const oldest = this.core.messages.find(({ id }) => id === this.firstPage?.oldestId)
+    return this.firstPage?.hasMore === false || (oldest !== undefined && oldest.timestamp <= time)
   }
 
   private parse(rawMessages: readonly RawHistoryMessage[], idPrefix: string): ChatMessage[] {
@@ -189,6 +216,7 @@ export class ConversationHistory {
   /** What has happened to single messages since the page was asked for stays as it is on the screen. */
   private withLaterChanges(page: ChatMessage[], askedAt: number): ChatMessage[] {
     const later = new Set([...this.changedAt].filter(([, time]) => time >= askedAt).map(([id]) => id))
+    if (this.pagesUnderWay === 0) this.changedAt.clear()
     if (later.size === 0) return page
     const changed = new Map(this.core.messages.filter(({ id }) => later.has(id)).map((row) => [row.id, row]))
     const isGone = (id: string | undefined) => id !== undefined && later.has(id) && !changed.has(id)
@@ -231,7 +259,7 @@ export class ConversationHistory {
       })
       if (!keepsOlder) this.continueFrom({ hasMore, nextBefore })
       this.firstPage = { oldestId: loaded[0]?.id, hasMore, nextBefore }
-      core.set({ contextUsage: page.contextUsage })
+      core.set({ contextUsage: page.contextUsage, historyError: null })
       this.followRun(rawMessages, loaded, mode)
     })
   }

@@ -137,6 +137,8 @@ export interface ChatEngineResult {
   stopProcessing: () => void
 
   isLoadingHistory: boolean
+  /** Why the stored messages can't be shown; `reloadHistory` tries again. */
+  historyError: string | null
   hasOlderMessages: boolean
   isLoadingOlderMessages: boolean
   loadOlderMessages: () => Promise<void>

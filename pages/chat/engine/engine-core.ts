@@ -15,6 +15,7 @@ interface KeptState {
   isLoadingHistory: boolean
   /** The stored messages have been asked for and have come, or can't. Before that, older ones may be shown. */
   isHistoryCurrent: boolean
+  historyError: string | null
   hasOlderMessages: boolean
   isLoadingOlderMessages: boolean
   isConnected: boolean
@@ -34,6 +35,7 @@ const NOTHING_YET: KeptState = {
   processingStartTime: null,
   isLoadingHistory: false,
   isHistoryCurrent: false,
+  historyError: null,
   hasOlderMessages: false,
   isLoadingOlderMessages: false,
   isConnected: false,

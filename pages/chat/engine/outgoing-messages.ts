@@ -47,6 +47,11 @@ export class OutgoingMessages {
     return Boolean(initialMessage) && this.initial.sent !== initialMessage
   }
 
+  /** Whether a message is shown that no session has been given yet. */
+  hasUnsent(): boolean {
+    return this.core.messages.some((message) => isLocalEcho(message) && !this.sent.has(message.id))
+  }
+
   /** For another conversation. */
   forget(): void {
     this.initial = { shown: null, sent: null }
@@ -199,12 +204,16 @@ export class OutgoingMessages {
   }
 
   /**
-   * After the stored messages have come: one of the user's that isn't among them, and went out on a connection that has
+   * After the stored messages have come, back to the times that `isCovered` names: one of the user's that isn't among them, and went out on a connection that has
    * broken since, never arrived. It goes out again under its own request id.
    */
-  sendLostMessages(): void {
+  sendLostMessages(isCovered: (time: Date) => boolean): void {
     const session = this.session()
-    const waiting = new Set(this.core.messages.filter(isLocalEcho).map(({ id }) => id))
+    const waiting = new Set(
+      this.core.messages
+        .filter((message) => isLocalEcho(message) && isCovered(message.timestamp))
+        .map(({ id }) => id),
+    )
     for (const [rowId, frame] of this.sent) {
       if (!waiting.has(rowId) || !session?.status.isSessionReady) continue
       const { reconnectEpoch } = session.status

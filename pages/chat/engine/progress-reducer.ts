@@ -1,12 +1,11 @@
 /** Folds what an agent does, event by event, into the rows of its conversation. */
-import { isOpenPolicyStatus } from '../activity/policy'
 import { markReplyTargetDone } from '../activity/message-status'
 import { betterAgentText, cleanAgentText, cleanGrowingText } from './agent-text'
 import {
   collapseDuplicateAssistantRows,
   findAssistantRowForRun,
   isAwaitingApproval,
-  isSettledRow,
+  isOver,
   upsertAssistantRow,
   withStreaming,
   type Worker,
@@ -38,13 +37,6 @@ const rowOf = (messages: readonly ChatMessage[], id: string): ChatMessage | unde
 const replaceRow = (messages: ChatMessage[], row: ChatMessage, next: ChatMessage): ChatMessage[] =>
   next === row ? messages : messages.with(messages.lastIndexOf(row), next)
 
-/** An event that comes after the end of its turn: only an open tool call can take a finished turn up again. */
-const isTooLate = (row: ChatMessage): boolean =>
-  row.status === 'stopped' ||
-  (isSettledRow(row) &&
-    row.status !== 'processing' &&
-    !row.toolDetails?.some(({ policy }) => isOpenPolicyStatus(policy?.status)))
-
 /** The agent has begun with the message that the event names, or else with the one that has waited longest. */
 function promoteQueued(messages: ChatMessage[], questionId: string | undefined, now: number): ChatMessage[] {
   const isQueued = ({ isUser, status }: ChatMessage) => isUser && status === 'queued'
@@ -66,7 +58,7 @@ export function applyProgressEvent(
   if (!id) return messages
   const target = rowOf(messages, id)
   if (target?.isUser) return messages
-  if (target && ONGOING.has(event.type) && isTooLate(target)) return messages
+  if (target && ONGOING.has(event.type) && isOver(target)) return messages
 
   /** Makes sure that the row is there, and lets it go on with the change. */
   const goOn = (rows: ChatMessage[], change: (row: ChatMessage) => ChatMessage): ChatMessage[] => {

@@ -14,7 +14,7 @@ import {
 import { parseReactions, replaceMessageContent, setMessageReactions } from '../composer/message-edits'
 import type { AgentRun } from './agent-run'
 import { isTruncated } from './agent-text'
-import { collapseDuplicateAssistantRows, localId } from './assistant-rows'
+import { collapseDuplicateAssistantRows, isOver, localId } from './assistant-rows'
 import type { ChatMessage, GroupMentionNotice, MessageStatus } from './chat-message'
 import type { ConversationHistory } from './conversation-history'
 import type { EngineCore } from './engine-core'
@@ -159,8 +159,9 @@ const CHANGES: Readonly<Record<string, Change>> = {
     if (isFilledText(thread_id) && text) core.options.onTitleEvent?.(thread_id, text)
   },
   stream_snapshot({ core, run, flushBuffer }, frame, id) {
-    if (!id) return
     flushBuffer()
+    const row = core.messages.findLast((message) => message.id === id)
+    if (!id || (row && isOver(row))) return
     core.batch(() => {
       core.setMessages((messages) =>
         upsertStreamingText(messages, id, textOf(frame.content) ?? '', core.worker),

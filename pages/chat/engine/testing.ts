@@ -23,6 +23,8 @@ export class PlayedBackend {
   /** How each frame reaches the page. */
   deliver = (text: string): void => socketRegistry.handleMessage(text)
   onMessage: (frame: Frame) => void = () => {}
+  /** What the agent has said so far, for a page that comes in mid-sentence. */
+  streamSnapshot: () => Frame | null = () => null
   /** The line is dead, and the page doesn't know it yet. */
   isDeaf = false
   private socket: RegistrySocket | null = null
@@ -47,8 +49,10 @@ export class PlayedBackend {
     if (socket !== this.socket || this.isDeaf) return
     if (frame.type === 'subscribe')
       queueMicrotask(() => {
-        if (socket === this.socket)
-          socketRegistry.handleMessage(JSON.stringify({ ...frame, type: 'subscribed' }))
+        if (socket !== this.socket) return
+        socketRegistry.handleMessage(JSON.stringify({ ...frame, type: 'subscribed' }))
+        const snapshot = this.streamSnapshot()
+        if (snapshot) this.tell({ type: 'stream_snapshot', ...snapshot })
       })
     else if (frame.type !== 'unsubscribe' && frame.type !== 'mark_read') {
       this.received.push(frame)
