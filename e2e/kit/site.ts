@@ -43,7 +43,10 @@ const pages: Record<string, Answer> = {
 <div style="top: 4000px">The end</div>
 <script>
 drop.ondragover = (event) => event.preventDefault()
-drop.ondrop = () => (drop.textContent = 'Dropped')
+drop.ondrop = (event) => {
+  event.preventDefault()
+  drop.textContent = event.dataTransfer.files[0]?.name ?? 'Dropped'
+}
 </script>`,
   ),
   '/linked': page('Linked', '<p>Another page</p>'),

@@ -85,8 +85,8 @@ export class ChromiumGuestPage extends Emitter<GuestPageEvents & ViewEvents> imp
   target: string | null = null
   size = FIRST_SIZE
   dialog: Protocol.Page.JavascriptDialogOpeningEvent | null = null
-  /** The windows that the page has opened and that have not come yet. */
-  readonly openedWindows: WindowOpenRequest[] = []
+  /** What the page last asked for. The engine refuses some windows by itself, and the others come at once. */
+  #wantedWindow: WindowOpenRequest = { url: '', features: '' }
   #attached: Promise<Attachment> | null = null
   #url = ''
   #title = ''
@@ -295,10 +295,10 @@ export class ChromiumGuestPage extends Emitter<GuestPageEvents & ViewEvents> imp
       // A pop-up is told by what it lacks.
       const isSized = windowFeatures.some((feature) => /^(width|height)=/.test(feature))
       const isPopup = !isSized && !windowFeatures.includes('menubar')
-      this.openedWindows.push({
+      this.#wantedWindow = {
         url,
         features: [...windowFeatures, ...(isPopup ? ['popup=1'] : [])].join(','),
-      })
+      }
     })
     session.on('Page.frameRequestedNavigation', ({ url }) => {
       if (!SHOWN_HERE.test(url)) this.emit('external-link', url)
@@ -478,7 +478,7 @@ export class ChromiumGuestPage extends Emitter<GuestPageEvents & ViewEvents> imp
 
   /** None when the new window is refused; undefined when nobody decides. */
   answerWindowOpen(): GuestWindowOptions | null | undefined {
-    return this.#openHandler?.(this.openedWindows.shift() ?? { url: 'about:blank', features: '' })
+    return this.#openHandler?.(this.#wantedWindow)
   }
 
   // Developer tools

@@ -1,8 +1,9 @@
 import type { ContentView, GuestView } from '../guests'
 import type { Rectangle } from '../runtime'
+import { CHOSEN_FILES } from './drawn-overlays'
 import type { ChromiumGuestPage } from './guest-page'
 import type { ChromiumPage } from './page'
-import type { ViewInput, ViewPlace } from './view-layer'
+import type { Dropped, ViewInput, ViewPlace } from './view-layer'
 
 export class ChromiumGuestView implements GuestView {
   place: ViewPlace = null
@@ -39,7 +40,9 @@ export class ChromiumGuestView implements GuestView {
 }
 
 /** How the user's input reaches the page. */
-const takers: { [Kind in keyof ViewInput]: (page: ChromiumGuestPage, input: ViewInput[Kind]) => void } = {
+const takers: {
+  [Kind in keyof ViewInput]: (page: ChromiumGuestPage, input: ViewInput[Kind]) => void
+} = {
   pointer(page, { x, y, ...event }) {
     const zoom = page.getZoomFactor()
     page.input('Input.dispatchMouseEvent', { ...event, x: x / zoom, y: y / zoom })
@@ -99,6 +102,17 @@ export class ChromiumContentView implements ContentView {
     const view = this.#children.find((child) => child.page.id === id)
     if (kind === 'pointer' && view) this.#used = view.page
     view?.take(kind, input)
+  }
+
+  async drop(id: unknown, { x, y, text, files: count }: Dropped): Promise<void> {
+    const page = this.#children.find((child) => child.page.id === id)?.page
+    if (!page) return
+    const files = await this.page.filePaths(CHOSEN_FILES, count)
+    const zoom = page.getZoomFactor()
+    const items = text ? [{ mimeType: 'text/plain', data: text }] : []
+    const data = { items, files, dragOperationsMask: 1 } // to copy
+    for (const type of ['dragEnter', 'dragOver', 'drop'] as const)
+      page.input('Input.dispatchDragEvent', { type, x: x / zoom, y: y / zoom, data })
   }
 
   /** The guest page that takes the standard commands of a menu; none while the window's own page has the focus. */

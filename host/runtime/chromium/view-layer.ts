@@ -34,6 +34,14 @@ export interface ViewInput {
   size: { width: number; height: number; scale: number }
 }
 
+/** What the user lets go over a view. The files lie in the page, where `CHOSEN_FILES` finds them. */
+export interface Dropped {
+  x: number
+  y: number
+  text: string
+  files: number
+}
+
 /** Null takes the view away; "fill" gives it the whole window. */
 export type ViewPlace = Rectangle | 'fill' | null
 
@@ -101,6 +109,15 @@ export function showGuestViews(page: PageTransport): void {
       { passive: false },
     )
 
+    host.addEventListener('dragover', (event) => event.preventDefault())
+    host.addEventListener('drop', (event) => {
+      event.preventDefault()
+      const { left, top } = host.getBoundingClientRect()
+      const { files, text } = keepDropped(event.dataTransfer)
+      const dropped: Dropped = { x: event.clientX - left, y: event.clientY - top, text, files }
+      page.send('view:drop', [id, dropped])
+    })
+
     field.addEventListener('compositionupdate', ({ data }) => tell('compose', { text: data, isDone: false }))
     field.addEventListener('compositionend', ({ data }) => {
       tell('compose', { text: data, isDone: true })
@@ -128,6 +145,15 @@ export function showGuestViews(page: PageTransport): void {
     const view = { host, canvas, drawn: 0 }
     views.set(id, view)
     return view
+  }
+
+  function keepDropped(dropped: DataTransfer | null) {
+    document.querySelector('input[data-system-overlay]')?.remove()
+    const input = document.createElement('input')
+    Object.assign(input, { type: 'file', multiple: true, hidden: true, files: dropped?.files })
+    input.dataset.systemOverlay = 'files'
+    document.documentElement.append(input)
+    return { files: input.files?.length ?? 0, text: dropped?.getData('text/plain') ?? '' }
   }
 
   /** Before the window's page hears of the key, which is not meant for it. */

@@ -8,7 +8,7 @@ import type { Connection } from './connection'
 import type { ChromiumGuestPage } from './guest-page'
 import { ChromiumPage, type PageContext } from './page'
 import { pageScript, type PageSettings } from './page-end'
-import type { ViewInput } from './view-layer'
+import type { Dropped, ViewInput } from './view-layer'
 import { ChromiumWindow } from './window'
 
 export interface WindowsContext extends PageContext {
@@ -42,6 +42,10 @@ export class Windows {
     ipc.on('window:opened', ({ page }) => this.of(page)?.contentView.redraw())
     ipc.on('view:input', ({ page }, id, kind, input) =>
       this.of(page)?.contentView.take(id, kind as keyof ViewInput, input as ViewInput[keyof ViewInput]),
+    )
+    ipc.on(
+      'view:drop',
+      ({ page }, id, dropped) => void this.of(page)?.contentView.drop(id, dropped as Dropped),
     )
     ipc.on('window:close', ({ page }) => this.of(page)?.close())
     ipc.on('window:visibility', ({ page }) => this.of(page)?.readState())
