@@ -34,7 +34,7 @@ export const electronGuests: GuestServices = {
   createView({ partition }) {
     const platformView = new WebContentsView({ webPreferences: isolated(partition) })
     const view: GuestView = {
-      page: adaptGuest(platformView.webContents),
+      page: adaptGuest(platformView.webContents, partition),
       setBounds: (bounds) => platformView.setBounds(bounds),
       setVisible: (visible) => platformView.setVisible(visible),
     }
@@ -45,7 +45,7 @@ export const electronGuests: GuestServices = {
   createWindow(options): GuestWindow {
     const window = new BrowserWindow(windowOptions(options))
     return {
-      page: adaptGuest(window.webContents),
+      page: adaptGuest(window.webContents, options.partition),
       on: (_, listener) => hear(window, 'closed', () => listener()),
       isDestroyed: () => window.isDestroyed(),
       destroy: () => window.destroy(),
@@ -82,8 +82,15 @@ function hear<Args extends unknown[]>(
   return () => void source.off(name, listener as (...args: unknown[]) => void)
 }
 
-function adaptGuest(contents: WebContents): GuestPage {
-  contents.setWindowOpenHandler(() => ({ action: 'deny' }))
+/** Such windows, and those that they open in turn, belong to the sites' partition too. */
+function openWindowsBeside(contents: WebContents, partition: string) {
+  const overrideBrowserWindowOptions = { webPreferences: isolated(partition) }
+  contents.setWindowOpenHandler(() => ({ action: 'allow', overrideBrowserWindowOptions }))
+  contents.on('did-create-window', ({ webContents }) => openWindowsBeside(webContents, partition))
+}
+
+function adaptGuest(contents: WebContents, partition: string): GuestPage {
+  openWindowsBeside(contents, partition)
   const on = <Args extends unknown[]>(
     name: string,
     listener: (event: Electron.Event, ...args: Args) => void,
@@ -128,7 +135,11 @@ function adaptGuest(contents: WebContents): GuestPage {
     id: contents.id,
     debugger: {
       isAttached: () => contents.debugger.isAttached(),
-      attach: (version) => contents.debugger.attach(version),
+      attach(version) {
+        contents.debugger.attach(version)
+        // A dialog can only be answered where it was announced.
+        void contents.debugger.sendCommand('Page.enable')
+      },
       sendCommand: (method, params) => contents.debugger.sendCommand(method, params),
       on: (_, listener) =>
         hear(contents.debugger, 'message', (_event: unknown, method: string, params: unknown) =>

@@ -107,7 +107,7 @@ export interface GuestPage {
   capturePage(options: { maxSide: number; quality: number }): Promise<Uint8Array | null>
   /** As if the user had done it, in pixels of the page's viewport. */
   sendInputEvent(event: PageInput): void
-  /** Without a handler the page opens no windows. */
+  /** None refuses the window. Without a handler each one opens. */
   setWindowOpenHandler(handler: (request: WindowOpenRequest) => GuestWindowOptions | null): void
 }
 

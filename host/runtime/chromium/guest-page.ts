@@ -68,6 +68,7 @@ const DRAG_LIMIT_MS = 5_000
 const INPUT_LIMIT_MS = 1_000
 const SCRIPT_LIMIT_MS = 30_000
 const FRAME_QUALITY = 88
+const REST_AFTER_MS = 15_000
 /** Frames that come closer together show motion. */
 const MOTION_GAP_MS = 200
 const editKeys = { undo: 'z', redo: 'y', cut: 'x', copy: 'c', paste: 'v', selectAll: 'a' } as const
@@ -110,6 +111,8 @@ export class ChromiumGuestPage extends Emitter<GuestPageEvents & ViewEvents> imp
   /** Settles when the page has taken the newest input. */
   #lastInput: Promise<unknown> = Promise.resolve()
   #hasDevTools = false
+  #isResting = false
+  #restTimer: NodeJS.Timeout | undefined
   readonly #waitingScripts = new Set<(error: Error) => void>()
   #openHandler: ((request: WindowOpenRequest) => GuestWindowOptions | null) | null = null
 
@@ -141,6 +144,7 @@ export class ChromiumGuestPage extends Emitter<GuestPageEvents & ViewEvents> imp
 
   loadURL(url: string): void {
     if (this.#isDestroyed) return
+    this.#stayAwake()
     this.#isAsked = true
     if (!this.#attached) {
       this.#open(url)
@@ -525,10 +529,27 @@ export class ChromiumGuestPage extends Emitter<GuestPageEvents & ViewEvents> imp
     }
   }
 
+  /** A page that nobody sees or uses comes to rest, as any tab in the background does. */
+  #stayAwake() {
+    clearTimeout(this.#restTimer)
+    if (this.#isResting) this.#setResting(false)
+    if (!this.#isCasting) this.#restTimer = setTimeout(() => this.#setResting(true), REST_AFTER_MS).unref()
+  }
+
+  #setResting(isResting: boolean) {
+    if (this.#isDestroyed) return
+    this.#isResting = isResting
+    const windowState = isResting ? 'minimized' : 'normal'
+    this.#send('Browser.getWindowForTarget')
+      .then(({ windowId }) => this.tell('Browser.setWindowBounds', { windowId, bounds: { windowState } }))
+      .catch(() => {}) // it has no window any more
+  }
+
   /** Whether the page tells its frames. */
   cast(isOn: boolean): void {
     if (this.#isCasting === isOn) return
     this.#isCasting = isOn
+    this.#stayAwake()
     if (isOn) this.emit('shown')
     void this.#attached?.then(
       ({ session }) => {
@@ -573,6 +594,7 @@ export class ChromiumGuestPage extends Emitter<GuestPageEvents & ViewEvents> imp
 
   async capturePage({ maxSide, quality }: { maxSide: number; quality: number }): Promise<Uint8Array | null> {
     if (!this.#attached) return null
+    this.#stayAwake()
     // The user sees this very picture.
     const isExact = this.#density() === 1 && Math.max(this.size.width, this.size.height) <= maxSide
     if (this.#isCasting && this.#lastFrame && isExact) return Buffer.from(this.#lastFrame, 'base64')
@@ -631,6 +653,7 @@ export class ChromiumGuestPage extends Emitter<GuestPageEvents & ViewEvents> imp
 
   /** At once, but in a drag: there the page has to take each step before the next, or it misses the end. */
   input<Method extends keyof Commands>(method: Method, ...params: Commands[Method]['paramsType']): void {
+    this.#stayAwake()
     const [{ type, buttons }] = params as [{ type?: string; buttons?: number }]
     if (type === 'mouseMoved' && buttons)
       this.#drag ??= { limit: wait(DRAG_LIMIT_MS, undefined, { ref: false }) }
@@ -645,6 +668,7 @@ export class ChromiumGuestPage extends Emitter<GuestPageEvents & ViewEvents> imp
 
   /** What comes after an input finds it done, unless the page asks something first or takes too long. */
   async #afterInput() {
+    this.#stayAwake()
     if (!this.dialog) await Promise.race([this.#lastInput, wait(INPUT_LIMIT_MS, undefined, { ref: false })])
   }
 
