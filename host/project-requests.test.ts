@@ -35,10 +35,13 @@ test.each<[string, (bridge: DesktopBridge) => Promise<unknown>]>([
   expect(await ask(bridge)).toMatchObject({ success: false, error: 'API base URL not configured' })
 })
 
-test('an id that could leave the workspace folder fails the request', async () => {
+test.each<[string, (bridge: DesktopBridge) => Promise<unknown>]>([
+  ['projectId', (bridge) => bridge.projectFilesRead({ workspaceId: 'w1', projectId: '../p1', path: 'a' })],
+  ['sessionId', (bridge) => bridge.gitSessionDirtyDiff({ ...session, sessionId: '..' })],
+  ['workspaceId', (bridge) => bridge.gitSessionStatus({ ...session, workspaceId: '' })],
+])('a %s that could leave the workspace folder fails the request', async (kind, ask) => {
   const { bridge } = await asking('')
-  const read = bridge.projectFilesRead({ workspaceId: 'w1', projectId: '../p1', path: 'a.txt' })
-  await expect(read).rejects.toThrow('invalid projectId')
+  await expect(ask(bridge)).rejects.toThrow(`invalid ${kind}`)
 })
 
 test('the git status is asked with credentials of the backend, and without them when it has none', async () => {

@@ -10,6 +10,7 @@ import { checkoutLocalGitRef } from './projects/session-checkout'
 import { commitLocalGitSession, renameLocalGitSessionBranch } from './projects/session-commit'
 import { readLocalGitSessionFileAtHead, restoreLocalGitSessionPath } from './projects/session-files'
 import { commitAndPushLocalGitSession, pushLocalGitSessionBranch } from './projects/session-push'
+import { sessionWorktreePath } from './projects/session-worktree'
 import { getApiBaseUrl } from './settings'
 
 const unconfigured = { success: false, error: 'API base URL not configured' } as const
@@ -50,6 +51,7 @@ export function registerProjectRequests(host: Host): void {
   })
 
   bridge.trustedHandle('gitSessionStatus', async (_, { authToken, ...options }) => {
+    sessionWorktreePath(options) // Fails for a bad id, whoever answers.
     const apiBaseUrl = getApiBaseUrl(host)
     const authenticatedCloneUrl =
       options.authenticatedCloneUrl ||
