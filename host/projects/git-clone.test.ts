@@ -96,7 +96,9 @@ test('a clone that fails leaves the work of sessions and nothing else', async ()
   expectAllWork()
 })
 
-test.each<[string, (root: string, stash: string) => void]>([
+type Push = ReturnType<typeof startGitProject>['push']
+
+test.each<[string, (root: string, stash: string, push: Push) => void]>([
   ['the repository was moved away', (root, stash) => renameSync(join(root, '.git'), join(stash, '.git'))],
   [
     'everything was moved away',
@@ -107,19 +109,21 @@ test.each<[string, (root: string, stash: string) => void]>([
   ],
   [
     'the new clone was in its place',
-    (root, stash) => {
+    (root, stash, push) => {
       renameSync(join(root, '.git'), join(stash, '.git'))
       renameSync(join(root, '.orvel'), join(stash, '.orvel'))
+      push({ 'README.md': 'two\n' })
+      push({ 'README.md': 'three\n' })
       gitAs(root, 'clone', '--depth', '1', PUBLIC_URL, 'new')
       renameSync(join(root, 'new/.git'), join(root, '.git'))
     },
   ],
 ])('an application that was ended when %s goes on from there', async (_, end) => {
-  const { root, sync, expectAllWork } = await withSession()
+  const { root, sync, push, expectAllWork } = await withSession()
   const stash = projectWorktreesStashPath(root)
   mkdirSync(stash)
   writeFiles(dirname(root), { [`.orvel-clone-${basename(root)}.1/half`]: '' })
-  end(root, stash)
+  end(root, stash, push)
   expect(await sync()).toMatchObject({ success: true })
   expectAllWork()
   expect(existsSync(stash)).toBe(false)

@@ -76,6 +76,8 @@ export async function ensureLocalGitClone(options: BackendAccess): Promise<Proje
     try {
       const { updated } = await gitPullLatest(root, url, branch)
       if (!(await isUsableGitCheckout(root))) throw new Error('pull completed but local checkout has no HEAD')
+      // The run that replaced the clone may have been ended before it came to this.
+      await joinHistory(root, branch, url)
       await ensureOrvelGitExclude(root)
       console.log(`[project-files-sync] git pull ok project=${projectId} branch=${branch} updated=${updated}`)
       return success(updated)

@@ -7,7 +7,7 @@ import { appendFile, mkdir, readdir, readFile, rename, rm, writeFile } from 'nod
 import { dirname, join } from 'node:path'
 
 import { projectWorktreesStashPath } from '../workspace-paths'
-import { gitOk, runGit } from './git'
+import { askGit, runGit } from './git'
 import { putAside } from './put-aside'
 
 const WORKTREES = join('.orvel', 'worktrees')
@@ -69,8 +69,9 @@ async function adoptRepository(repository: string, old: string): Promise<void> {
     await makeReadable(repository)
     await makeReadable(old)
     const known = new Set((await refsOf(repository)).map(({ name }) => name))
+    // Git refuses those whose commits are lost. Whatever else keeps it from taking one over is tried again.
     for (const { name, commit } of await refsOf(old))
-      if (!known.has(name)) await gitOk(dirname(repository), ['update-ref', name, commit])
+      if (!known.has(name)) await askGit(dirname(repository), ['update-ref', name, commit])
   }
   await moveMissing(join(old, 'logs'), join(repository, 'logs'))
   for (const name of await namesIn(join(old, 'worktrees'))) {
@@ -100,6 +101,7 @@ async function adoptShallowCommits(repository: string, old: string): Promise<voi
 
 /** Git reads no repository without a valid HEAD, which is the very thing that a damaged one lacks. */
 async function makeReadable(repository: string): Promise<void> {
+  await mkdir(join(repository, 'objects'), { recursive: true })
   const head = await readFile(join(repository, 'HEAD'), 'utf8').catch(() => '')
   if (!/^(ref: refs\/\S+|[0-9a-f]{40,64})\s*$/.test(head))
     await writeFile(join(repository, 'HEAD'), 'ref: refs/heads/main\n')
