@@ -39,7 +39,7 @@ export function ChatScrollContainer({
 }: ChatScrollContainerProps) {
   const [keeper] = useState(() => new ScrollKeeper())
   const [isAway, setIsAway] = useState(false)
-  const area = useRef<HTMLDivElement>(null)
+  const area = useRef<HTMLElement>(null)
   const content = useRef<HTMLDivElement>(null)
   const strip = useRef<HTMLDivElement>(null)
 
@@ -76,11 +76,14 @@ export function ChatScrollContainer({
 
   return (
     <div className={cn('relative flex min-h-0 flex-1 flex-col', className)}>
-      <div
+      <section
         ref={area}
         {...{ [CHAT_SCROLL_ATTRIBUTE]: '' }}
         onScroll={keeper.scrolled}
-        className="min-h-0 flex-1 overflow-x-hidden overflow-y-auto [overflow-anchor:none]"
+        // oxlint-disable-next-line jsx-a11y/no-noninteractive-tabindex -- for the keys that scroll
+        tabIndex={0}
+        aria-label="Messages"
+        className="min-h-0 flex-1 overflow-x-hidden overflow-y-auto [overflow-anchor:none] -outline-offset-2"
       >
         <div
           ref={content}
@@ -96,7 +99,7 @@ export function ChatScrollContainer({
           )}
           <ScrollKeeperContext value={keeper}>{children}</ScrollKeeperContext>
         </div>
-      </div>
+      </section>
       {isAway && (
         <Tooltip label="Scroll to bottom" side="top">
           <button

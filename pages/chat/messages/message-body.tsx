@@ -110,6 +110,7 @@ function AgentBody({ msg, content, options, ...props }: AgentBodyProps) {
   const sources = useMemo(() => (isStreaming ? [] : extractWebSources(agentTrace)), [isStreaming, agentTrace])
   const answer = useMovingPlace(
     <AnswerText text={text} revealKey={id} live={isStreaming} options={options} />,
+    isStreaming,
   )
   const { place } = answer
   const subagents = useMessageSubagentRuns(msg)

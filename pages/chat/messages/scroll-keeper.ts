@@ -114,7 +114,9 @@ export class ScrollKeeper {
     const { area } = this
     if (!area || this.isSuppressed || this.glideTimer !== undefined) return
     if (this.isFollowing) {
-      if (this.restTimer === undefined) this.moveTo(area.scrollHeight)
+      if (this.restTimer !== undefined) return
+      this.moveTo(area.scrollHeight)
+      this.setAway(false)
       return
     }
     const anchor = this.anchors.find(({ element }) => element.isConnected)

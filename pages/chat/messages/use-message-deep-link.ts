@@ -1,5 +1,6 @@
 import { useEffect, useState } from 'react'
 import { useLatest } from '@/core/use-latest'
+import { messageElement } from './wanted-messages'
 
 /** Marks the element in which a conversation scrolls. */
 export const CHAT_SCROLL_ATTRIBUTE = 'data-chat-scroll'
@@ -25,8 +26,18 @@ const scrollToBottom = (): void => {
   if (area) area.scrollTop = area.scrollHeight
 }
 
-const messageElement = (messageId: string): Element | null =>
-  document.querySelector(`[data-message-id="${CSS.escape(messageId)}"]`)
+/** Farther than that many views, the way there would only be a blur. */
+const FAR = 3
+
+/** Brings the message into the middle of the view. */
+function showMessage(messageId: string, mayGlide = false): void {
+  const area = scrollArea()
+  const element = messageElement(messageId)
+  if (!area || !element) return
+  const distance = element.getBoundingClientRect().top - area.getBoundingClientRect().top
+  const isNear = Math.abs(distance) < FAR * area.clientHeight
+  element.scrollIntoView({ behavior: mayGlide && isNear ? 'smooth' : 'instant', block: 'center' })
+}
 
 /** Loads older history until it holds the message, scrolls there and calls back when the view has come to rest. */
 function goToMessage(
@@ -47,7 +58,10 @@ function goToMessage(
       stillTicks = top === lastTop ? stillTicks + 1 : 0
       lastTop = top
       settleTicks += 1
-      if (stillTicks >= STILL_TICKS || settleTicks > MOST_SETTLE_TICKS) end(true)
+      if (stillTicks < STILL_TICKS && settleTicks <= MOST_SETTLE_TICKS) return
+      // What was drawn on the way may be higher than it was thought to be.
+      showMessage(messageId)
+      end(true)
       return
     }
     const { messages = [], hasOlder = false, isLoadingOlder = false, loadOlder } = history() ?? {}
@@ -63,9 +77,7 @@ function goToMessage(
     if (isShown || searches >= MOST_SEARCHES) scrollToBottom()
     if (isShown) {
       settleTicks = 1
-      frame = requestAnimationFrame(() =>
-        messageElement(messageId)?.scrollIntoView({ behavior: 'smooth', block: 'center' }),
-      )
+      frame = requestAnimationFrame(() => showMessage(messageId, true))
     } else if (searches >= MOST_SEARCHES) end(false)
   }
   const timer = setInterval(tick, TICK_MS)
