@@ -1,4 +1,5 @@
 import { useState } from 'react'
+import { useSearchParams } from 'react-router'
 import { useAuth } from '@/core/accounts/auth-provider'
 import { userKeyOf } from '@/core/accounts/user-key'
 import { chatCacheKey } from '@/core/chat-snapshots'
@@ -16,6 +17,7 @@ import { loadThreadHistory } from './engine/thread-history'
 import { useChatEngineState, useConversationEngine } from './engine/use-chat-engine'
 import { ChatScrollContainer } from './messages/chat-scroll-container'
 import { MessageList } from './messages/message-list'
+import { useMessageDeepLink } from './messages/use-message-deep-link'
 
 function Messages({ engine, thread }: { engine: ChatEngine; thread: AgentThread }) {
   const { dbUser } = useAuth()
@@ -23,12 +25,24 @@ function Messages({ engine, thread }: { engine: ChatEngine; thread: AgentThread 
   const shell = useDashboardOutletContext((shell) => shell)
   const { loadOlderMessages, toggleReaction, applyToolCallSnapshot, startProcessing } = engine.operations
   const { groupMentionNotices, isLoadingHistory, isProcessing, isStreaming, messages } = state
+  const [query] = useSearchParams()
+  const { highlightId, suppressAutoScroll } = useMessageDeepLink({
+    messageId: query.get('messageId'),
+    ready: !isLoadingHistory,
+    history: {
+      messages,
+      hasOlder: state.hasOlderMessages,
+      isLoadingOlder: state.isLoadingOlderMessages,
+      loadOlder: loadOlderMessages,
+    },
+  })
   if (isLoadingHistory) return <Spinner label="Loading messages" className="m-auto" />
   return (
     <ChatScrollContainer
       scrollKey={state.chatScrollKey}
       isProcessing={isProcessing}
       isStreaming={isStreaming}
+      suppressAutoScroll={suppressAutoScroll}
       hasOlder={state.hasOlderMessages}
       isLoadingOlder={state.isLoadingOlderMessages}
       onLoadOlder={loadOlderMessages}
@@ -37,6 +51,7 @@ function Messages({ engine, thread }: { engine: ChatEngine; thread: AgentThread 
         rowHover="inset"
         messages={messages}
         isProcessing={isProcessing}
+        highlightMessageId={highlightId}
         orgUsers={shell.orgUsers}
         currentUserId={userKeyOf(dbUser) ?? undefined}
         traceProjectId={thread.project_id}
