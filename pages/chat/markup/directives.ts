@@ -6,6 +6,7 @@ import { fenceLanguage, stripCodeFence } from '@/core/markup/languages'
 import type { Nodes, Parents, PhrasingContent, Root, RootContent, RootContentMap } from 'mdast'
 import { visit } from 'unist-util-visit'
 import type { VFile } from 'vfile'
+import { fenceAfterLine } from './split-settled-markdown'
 
 type Directive = RootContentMap['containerDirective' | 'leafDirective' | 'textDirective']
 
@@ -47,6 +48,29 @@ function artifactContent({ children, attributes }: Directive, source: string) {
   const [start, end] = [children[0]?.position?.start.offset, children.at(-1)?.position?.end.offset]
   const content = start === undefined ? '' : source.slice(start, end)
   return { content: stripCodeFence(content), language: attributes?.language || fenceLanguage(content) }
+}
+
+/** Agents open and close nested cards with three colons each; the syntax wants more around than within. */
+export function nestContainers(text: string): string {
+  if (!/^\s*:::/m.test(text)) return text
+  let fence: string | null = null
+  let depth = 0
+  let deepest = 0
+  const lines = text.split('\n').map((line) => {
+    const isInCode = fence !== null
+    fence = fenceAfterLine(line, fence)
+    const [, isOpening] = /^\s*:{3,}\s*([a-z])?/i.exec(isInCode ? '' : line) ?? [null, null]
+    if (isOpening === null) return { line, depth: 0 }
+    if (isOpening) depth += 1
+    const own = { line, depth }
+    if (!isOpening) depth = Math.max(0, depth - 1)
+    deepest = Math.max(deepest, own.depth)
+    return own
+  })
+  if (deepest < 2) return text
+  return lines
+    .map(({ line, depth }) => (depth > 0 ? line.replace(/:{3,}/, ':'.repeat(3 + deepest - depth)) : line))
+    .join('\n')
 }
 
 export const remarkMessageDirectives = () => (tree: Root, file: VFile) => {

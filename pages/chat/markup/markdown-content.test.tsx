@@ -132,6 +132,21 @@ describe('elements', () => {
     expect(show(text).textContent.replaceAll('\n', '')).toBe(shown)
   })
 
+  it('finds the end of each of several nested cards', () => {
+    const markdown = show(
+      ':::app-card\nOne\n\n:::app-fields\nTwo\n:::\n\n:::app-context\nThree\n:::\n\nFour\n:::\n\nFive',
+    )
+    const texts = ['.app-card', '.app-fields', '.app-context'].map((name) =>
+      shownText(markdown.querySelector(name)!),
+    )
+    expect([...texts, shownText(markdown)]).toEqual([
+      'OneTwoThreeFour',
+      'Two',
+      'Three',
+      'OneTwoThreeFourFive',
+    ])
+  })
+
   it('draws the cards of services, and nothing unsafe in them', () => {
     const text = (color: string) =>
       `:::app-card{color="${color}" thumb="http://x.example/a.png"}\nHi\n\n::app-meta[Tracker]{href="http://x.example"}\n:::`

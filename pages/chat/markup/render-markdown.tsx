@@ -7,7 +7,7 @@ import { type Processor, unified } from 'unified'
 import { markupUrlTransform } from '@/core/markup/links'
 import { ByteBoundedLruCache } from '@/core/stores/byte-bounded-lru'
 import { closeOpenMarkdown } from './close-open-markdown'
-import { remarkMessageDirectives } from './directives'
+import { nestContainers, remarkMessageDirectives } from './directives'
 import { remarkFootnotes, withDefinitions } from './footnotes'
 import { blockElements, inlineElements } from './markdown-elements'
 import { normalizeMarkdownTables } from './normalize-tables'
@@ -48,7 +48,7 @@ const isTangled = (text: string): boolean => {
 function renderMarkdown(text: string, inline: boolean): ReactElement {
   if (isTangled(text)) return <p className="whitespace-pre-wrap">{text.trim()}</p>
   return Markdown({
-    children: normalizeMarkdownTables(text),
+    children: nestContainers(normalizeMarkdownTables(text)),
     components: inline ? inlineElements : blockElements,
     remarkPlugins: EXTENSION_MARKS.test(text) ? extensions : null,
     urlTransform,
