@@ -3,6 +3,7 @@ import { agentEventRatio } from './agent-events'
 import { answerStreamRatio, longestAnswerTask } from './answer-stream'
 import { queryCacheRatio } from './cache'
 import { longConversationOpeningRatio, longestScrollingFrame } from './conversation'
+import { longDraftRatio, mentionMenuRatio } from './composer'
 import { frameRoutingRatio } from './frames'
 import { bridgeRequestRatio, coldStartRatio } from './host'
 import { readPageRatio } from './read-page'
@@ -30,6 +31,8 @@ const measures: [what: string, limit: number, measure: () => Promise<number>][] 
   ['Status of a worktree with 20,000 files, by git status', 1.5, worktreeStatusRatio],
   ['Listing of a worktree with 20,000 files, by git ls-files', 2, fileListRatio],
   ['Longest wait for the host meanwhile, in ms', 50, longestDeafness],
+  ['Key press in a long draft, by one in an empty field', 2, longDraftRatio],
+  ['Menu over 5,000 people and files, by a frame for each key', 1, mentionMenuRatio],
   ['Script of a signed-out start, in kB', 230, async () => (await signedOutScriptSize()) / 1000],
 ]
 

@@ -29,7 +29,7 @@ import { AttachmentPreviewGrid } from './attachment-tiles'
 import { createBrowserTabChip, createCanvasChip, createFileChip } from './chips'
 import { ComposerEmojiPicker, type EmojiPlace } from './composer-emoji-picker'
 import { ComposerField, isBlankText } from './composer-field'
-import { type ComposerEditing, ComposerToolbar } from './composer-toolbar'
+import { type ComposerEditing, ComposerToolbar, type ToolbarActions } from './composer-toolbar'
 import { hasCanvasDrag, readCanvasDrag } from './drag-data'
 import { attachableFiles, classifyComposerDrop } from './drops'
 import { type ChipLookups, serializeEditor } from './editor-markup'
@@ -154,6 +154,24 @@ const EditHeader = ({ editing, error }: EditHeaderProps) => (
   </div>
 )
 
+/** The same functions for the composer's whole life; each does what its latest version does. */
+function useStableActions(actions: ToolbarActions): ToolbarActions {
+  const latest = useLatest(actions)
+  return useMemo(
+    () => ({
+      attach: (files) => latest().attach(files),
+      openEmojiPicker: () => latest().openEmojiPicker(),
+      chooseModel: (modelType) => latest().chooseModel(modelType),
+      chooseLocation: (agentType) => latest().chooseLocation(agentType),
+      toggleVoice: () => latest().toggleVoice(),
+      cancelEdit: () => latest().cancelEdit(),
+      stop: () => latest().stop(),
+      send: () => latest().send(),
+    }),
+    [latest],
+  )
+}
+
 /** What chips are named after, as far as it is loaded. */
 function useChipLookups(orgUsers: readonly OrgUser[], value: string, enableSkills: boolean): ChipLookups {
   const skills = useWorkspaceSkills({ enabled: enableSkills })
@@ -224,6 +242,11 @@ export function ChatComposer({
     enableGroupMentions,
   })
   const { detectMenuTrigger, close: closeMenu } = suggestions
+  const { getLogo } = lookups
+  const rowLookups = useMemo(
+    () => ({ getLogo, memberIds: topicMemberUserIds }),
+    [getLogo, topicMemberUserIds],
+  )
 
   const addFiles = (added: readonly File[]) => {
     if (!inputDisabled && attachmentsAllowed && added.length > 0) files.add(added)
@@ -319,8 +342,6 @@ export function ChatComposer({
       },
     )
   }
-  const latestSubmit = useLatest(submit)
-  const send = useCallback(() => latestSubmit()(), [latestSubmit])
   const cancelEdit = () => {
     if (editing === 'sent') props.onCancelEditSentMessage?.()
     else props.onCancelEditQueuedMessage?.()
@@ -368,6 +389,16 @@ export function ChatComposer({
   const showsHints = isConnected && !isConnecting && !isDisabled && !interim
 
   const { sendSlot, onModelTypeChange, onAgentTypeChange, onStop } = props
+  const actions = useStableActions({
+    attach: addFiles,
+    openEmojiPicker,
+    chooseModel: (chosen: ChatModelType) => onModelTypeChange?.(chosen),
+    chooseLocation: (chosen: AgentLocation) => onAgentTypeChange?.(chosen),
+    toggleVoice: voice.toggleListening,
+    cancelEdit,
+    stop: () => onStop?.(),
+    send: submit,
+  })
   return (
     <div className="@container/composer">
       <QueuedMessagesPanel
@@ -397,7 +428,7 @@ export function ChatComposer({
             label={suggestions.trigger === '/' ? 'Skills' : 'Mentions'}
             items={suggestions.items}
             activeIndex={suggestions.activeIndex}
-            lookups={{ getLogo: lookups.getLogo, memberIds: topicMemberUserIds }}
+            lookups={rowLookups}
             onPick={suggestions.pick}
             onHover={suggestions.setActiveIndex}
           />
@@ -449,32 +480,23 @@ export function ChatComposer({
           />
         </div>
         <ComposerToolbar
+          actions={actions}
           isDisabled={inputDisabled}
           isProcessing={isProcessing}
           editing={editing}
           canSend={canSend}
           leading={props.toolbarLeading}
-          sendSlot={typeof sendSlot === 'function' ? sendSlot({ submit: send, canSend }) : sendSlot}
+          sendSlot={typeof sendSlot === 'function' ? sendSlot({ submit: actions.send, canSend }) : sendSlot}
           offersAttachments={enableFileAttachments}
           attachmentsAllowed={attachmentsAllowed}
           contextUsage={props.contextUsage}
           projectId={props.hideProjectMode ? null : mentionProjectId}
-          model={props.showModelSelector && onModelTypeChange ? { modelType, onModelTypeChange } : null}
-          location={
-            props.showAgentTypeSelector && onAgentTypeChange ? { agentType, onAgentTypeChange } : null
-          }
-          voice={voice.isSupported ? { isListening: voice.isListening, toggle: voice.toggleListening } : null}
-          stop={
-            !editing && props.canStop && onStop
-              ? { run: onStop, isStopping: props.isStopping ?? false }
-              : null
-          }
+          modelType={props.showModelSelector && onModelTypeChange ? modelType : null}
+          agentType={props.showAgentTypeSelector && onAgentTypeChange ? agentType : null}
+          isListening={voice.isSupported ? voice.isListening : null}
+          isStopping={!editing && props.canStop && onStop ? (props.isStopping ?? false) : null}
           emojiButton={emojiButton}
           moreButton={moreButton}
-          onFiles={addFiles}
-          onEmoji={openEmojiPicker}
-          onCancelEdit={cancelEdit}
-          onSend={send}
         />
       </div>
       {emojiPlace && (

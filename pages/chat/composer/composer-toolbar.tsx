@@ -4,7 +4,7 @@ import { cn } from '@/ui/cn'
 import { IconButton } from '@/ui/icon-button'
 import { Menu, MenuChoice, MenuChoices, MenuItem, MenuLabel, MenuSeparator } from '@/ui/menu'
 import type { ContextUsage } from '../engine/chat-message'
-import { AGENT_LOCATION_OPTIONS, type AgentLocationProps, AgentLocationSelector } from './agent-location'
+import { AGENT_LOCATION_OPTIONS, type AgentLocation, AgentLocationSelector } from './agent-location'
 import { ToolApprovalModeSelector } from './approval-mode'
 import { ContextUsageMeter } from './context-usage-meter'
 import { ChatModelSelector } from './model-selector'
@@ -12,7 +12,20 @@ import type { ChatModelType } from './model-type'
 
 export type ComposerEditing = 'sent' | 'queued' | null
 
+export interface ToolbarActions {
+  attach: (files: File[]) => void
+  openEmojiPicker: () => void
+  chooseModel: (modelType: ChatModelType) => void
+  chooseLocation: (agentType: AgentLocation) => void
+  toggleVoice: () => void
+  cancelEdit: () => void
+  stop: () => void
+  send: () => void
+}
+
+/** The toolbar is drawn anew only when one of these changes, not with each letter. */
 export interface ComposerToolbarProps {
+  actions: ToolbarActions
   isDisabled: boolean
   isProcessing: boolean
   editing: ComposerEditing
@@ -27,17 +40,14 @@ export interface ComposerToolbarProps {
   /** Whose approval mode is shown. */
   projectId: string | null | undefined
   /** Null where there is nothing to choose. */
-  model: { modelType: ChatModelType; onModelTypeChange: (modelType: ChatModelType) => void } | null
-  location: AgentLocationProps | null
+  modelType: ChatModelType | null
+  agentType: AgentLocation | null
   /** Null where the browser can't listen. */
-  voice: { isListening: boolean; toggle: () => void } | null
-  stop: { run: () => void; isStopping: boolean } | null
+  isListening: boolean | null
+  /** Null where nothing can be stopped. */
+  isStopping: boolean | null
   emojiButton: RefObject<HTMLButtonElement | null>
   moreButton: RefObject<HTMLButtonElement | null>
-  onFiles: (files: File[]) => void
-  onEmoji: () => void
-  onCancelEdit: () => void
-  onSend: () => void
 }
 
 /** The width below which the small buttons move into a menu depends on what else stands beside them. */
@@ -81,9 +91,10 @@ export const VoiceInputButton = (props: {
 }
 
 export const ComposerToolbar = memo((props: ComposerToolbarProps) => {
-  const { isDisabled, editing, attachmentsAllowed, offersAttachments, model, location, voice, stop } = props
+  const { actions, isDisabled, editing, attachmentsAllowed, offersAttachments } = props
+  const { modelType, agentType, isListening, isStopping } = props
   const chooser = useRef<HTMLInputElement>(null)
-  const narrow = narrowBelow[location ? 'location' : props.leading ? 'leading' : 'nothing']
+  const narrow = narrowBelow[agentType ? 'location' : props.leading ? 'leading' : 'nothing']
   const chooseFiles = () => chooser.current?.click()
   return (
     <div className="flex flex-wrap items-center gap-x-1 gap-y-1.5 px-2 pb-2">
@@ -96,7 +107,7 @@ export const ComposerToolbar = memo((props: ComposerToolbarProps) => {
           disabled={isDisabled}
           aria-label="Files to attach"
           onChange={({ target }) => {
-            props.onFiles([...(target.files ?? [])])
+            actions.attach([...(target.files ?? [])])
             // The same file can be chosen again.
             target.value = ''
           }}
@@ -121,16 +132,16 @@ export const ComposerToolbar = memo((props: ComposerToolbarProps) => {
             Attach files
           </MenuItem>
         )}
-        <MenuItem icon={<Smile />} onSelect={props.onEmoji}>
+        <MenuItem icon={<Smile />} onSelect={actions.openEmojiPicker}>
           Insert emoji
         </MenuItem>
-        {location && (
+        {agentType && (
           <>
             <MenuSeparator />
             <MenuLabel>Run agent on</MenuLabel>
             <MenuChoices
-              value={location.agentType}
-              onValueChange={(value) => location.onAgentTypeChange(value === 'cloud' ? 'cloud' : 'local')}
+              value={agentType}
+              onValueChange={(value) => actions.chooseLocation(value === 'cloud' ? 'cloud' : 'local')}
             >
               {AGENT_LOCATION_OPTIONS.map(({ value, label }) => (
                 <MenuChoice key={value} value={value}>
@@ -156,7 +167,7 @@ export const ComposerToolbar = memo((props: ComposerToolbarProps) => {
         ref={props.emojiButton}
         label="Insert emoji"
         disabled={isDisabled}
-        onClick={props.onEmoji}
+        onClick={actions.openEmojiPicker}
         className={narrow.never}
       >
         <Smile />
@@ -164,7 +175,7 @@ export const ComposerToolbar = memo((props: ComposerToolbarProps) => {
       {!editing && (
         <>
           <ToolApprovalModeSelector projectId={props.projectId} />
-          {model && <ChatModelSelector {...model} />}
+          {modelType && <ChatModelSelector modelType={modelType} onModelTypeChange={actions.chooseModel} />}
         </>
       )}
       <div className="flex items-center max-sm:hidden @max-[20rem]/composer:hidden">
@@ -176,31 +187,31 @@ export const ComposerToolbar = memo((props: ComposerToolbarProps) => {
             type="button"
             title="Cancel edit (Esc)"
             aria-label="Cancel edit"
-            onClick={props.onCancelEdit}
+            onClick={actions.cancelEdit}
             className="h-7 rounded-full px-3 text-sm text-muted-foreground hover:bg-hover hover:text-foreground"
           >
             Cancel
           </button>
         )}
-        {!editing && location && (
+        {!editing && agentType && (
           <div className="flex @max-[48rem]/composer:hidden">
-            <AgentLocationSelector {...location} />
+            <AgentLocationSelector agentType={agentType} onAgentTypeChange={actions.chooseLocation} />
           </div>
         )}
-        {voice && (
+        {isListening !== null && (
           <VoiceInputButton
-            isListening={voice.isListening}
+            isListening={isListening}
             disabled={isDisabled}
-            onClick={voice.toggle}
-            className={stop && !voice.isListening ? '@max-[32rem]/composer:hidden' : ''}
+            onClick={actions.toggleVoice}
+            className={isStopping !== null && !isListening ? '@max-[32rem]/composer:hidden' : ''}
           />
         )}
-        {stop && (
+        {isStopping !== null && (
           <IconButton
             size="lg"
             label="Stop agent response"
-            disabled={stop.isStopping}
-            onClick={stop.run}
+            disabled={isStopping}
+            onClick={actions.stop}
             className="rounded-full border border-border-strong bg-surface-main text-foreground"
           >
             <Square className="size-3! fill-current" />
@@ -212,7 +223,7 @@ export const ComposerToolbar = memo((props: ComposerToolbarProps) => {
             label={editing ? 'Save edit' : 'Send message'}
             tooltip={sendTooltip(editing, props.isProcessing)}
             disabled={!props.canSend}
-            onClick={props.onSend}
+            onClick={actions.send}
             className="rounded-full bg-primary text-primary-foreground not-aria-disabled:hover:bg-primary not-aria-disabled:hover:text-primary-foreground not-aria-disabled:hover:brightness-110 not-aria-disabled:active:bg-primary"
           >
             {editing ? <Check /> : <ArrowUp />}

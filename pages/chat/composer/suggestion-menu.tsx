@@ -138,7 +138,9 @@ const MentionMenuRow = memo(({ id, item, index, active, lookups, onPick, onHover
       className="flex min-h-8 w-full items-center gap-2.5 rounded-md px-2 py-1 text-left data-[active=true]:bg-selected"
     >
       {icon && (
-        <span className="flex size-6 shrink-0 items-center justify-center text-muted-foreground">{icon}</span>
+        <span aria-hidden className="flex size-6 shrink-0 items-center justify-center text-muted-foreground">
+          {icon}
+        </span>
       )}
       <span className="min-w-0 flex-1">
         <span className="block truncate text-base">{title}</span>

@@ -6,6 +6,7 @@ import { useWorkspaceQuery } from '@/core/data/workspace-query'
 import { projectsApi } from '@/core/endpoints/projects'
 import { ROUTES } from '@/core/paths'
 import { queryKeys } from '@/core/query/query-keys'
+import { useLatest } from '@/core/use-latest'
 import {
   createAgentChip,
   createBroadcastChip,
@@ -144,8 +145,10 @@ export function useSuggestions({ field, lookups, projectId, enableSkills, ...opt
       setMenu((menu) => (menu && menu.activeIndex !== activeIndex ? { ...menu, activeIndex } : menu)),
     [],
   )
+  const latestMenu = useLatest(menu)
   const pick = useCallback(
     (item: SuggestionItem) => {
+      const menu = latestMenu()
       if (!menu) return
       close()
       const chip = chipFor(item, getLogo)
@@ -153,7 +156,7 @@ export function useSuggestions({ field, lookups, projectId, enableSkills, ...opt
       if (chip) field()?.replaceWithChip(textNode, atOffset, atOffset + 1 + query.length, chip)
       else void navigate(ROUTES.SKILLS)
     },
-    [menu, close, getLogo, field, navigate],
+    [latestMenu, close, getLogo, field, navigate],
   )
 
   const isOpen = items.length > 0

@@ -1,0 +1,165 @@
+/** Writing a message in a real browser: caret, chips, clipboard and input methods are its doing. */
+import { expect, test } from 'vitest'
+import { talkTo } from '@practice/workspace/testing'
+import { sharedWebApp } from './kit/shared-web-app'
+
+const app = await sharedWebApp()
+const NO_BREAK_SPACE = '\u00a0'
+
+async function openThread(title = 'Tax rates for 2027') {
+  const page = await app.enter()
+  const { world } = app.practice
+  const { id, project_id } = [...world.conversations.values()].find((one) => one.title === title)!
+  await page.goto(`/p/${project_id}/${id}`)
+  const field = page.getByRole('textbox', { name: 'Type your message' })
+  await field.click()
+  const mina = [...world.accounts.values()].find(({ email }) => email.startsWith('mina@'))!
+  return {
+    page,
+    field,
+    keys: page.keyboard,
+    mina: `<<user:${mina.id}>>`,
+    mention: async (typed: string, name: string) => {
+      await page.keyboard.type(typed)
+      await page.getByRole('option', { name, exact: true }).waitFor()
+      await page.keyboard.press('Enter')
+    },
+    written: () => field.evaluate((element) => element.textContent),
+    sent: () => world.messages.get(id)!.findLast(({ role }) => role === 'user')!,
+  }
+}
+
+test('a mention is one letter to the keyboard, and its markup in the message', async () => {
+  const { page, field, keys, mina, mention, written, sent } = await openThread()
+  await mention('hi @mi', 'Mina Kovacs')
+  await keys.type('!')
+  expect(await written()).toBe(`hi @Mina Kovacs${NO_BREAK_SPACE}!`)
+  await keys.press('Backspace')
+  await keys.press('Backspace')
+  expect(await written()).toBe('hi ')
+  await keys.press('Control+z')
+  await keys.press('Control+z')
+  expect(await written()).toBe(`hi @Mina Kovacs${NO_BREAK_SPACE}!`)
+  await keys.press('Control+Shift+z')
+  expect(await written()).toBe(`hi @Mina Kovacs${NO_BREAK_SPACE}`)
+
+  // Over the chip and its space with two steps, and a letter before it.
+  await keys.press('ArrowLeft')
+  await keys.press('ArrowLeft')
+  await keys.type('x')
+  expect(await written()).toBe(`hi x@Mina Kovacs${NO_BREAK_SPACE}`)
+  await field.getByText('@Mina Kovacs').click()
+  await keys.press('Delete')
+  expect(await written()).toBe(`hi x${NO_BREAK_SPACE}`)
+  await keys.press('Control+z')
+  await keys.press('End')
+  await keys.press('Shift+Enter')
+  await keys.type('bye')
+  await keys.press('Enter')
+  await expect.poll(() => sent().content).toBe(`hi x${mina}${NO_BREAK_SPACE}\nbye`)
+  await expect.poll(written).toBe('')
+})
+
+test('mentions are copied with the text, and stand as names elsewhere', async () => {
+  const { page, keys, mina, mention, written, sent } = await openThread('Numbers for week 14')
+  await page.context().grantPermissions(['clipboard-read', 'clipboard-write'])
+  await mention('for @mi', 'Mina Kovacs')
+  await keys.press('Control+a')
+  await keys.press('Control+x')
+  expect(await written()).toBe('')
+  expect(await page.evaluate(() => navigator.clipboard.readText())).toBe('for @Mina Kovacs ')
+  await keys.press('Control+v')
+  await keys.press('Control+v')
+
+  await page.evaluate(() => {
+    const clipboardData = new DataTransfer()
+    clipboardData.setData('text/html', '<h1>Big</h1><script>document.title = "run"</script>')
+    clipboardData.setData('text/plain', '<b>Big</b>\r\nnews')
+    const paste = new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true })
+    document.activeElement!.dispatchEvent(paste)
+  })
+  await keys.press('Enter')
+  const copied = `for ${mina}${NO_BREAK_SPACE}`
+  await expect.poll(() => sent().content).toBe(`${copied}${copied}<b>Big</b>\nnews`)
+})
+
+test('the keys of an input method are its own', async () => {
+  const { page, keys, written, sent } = await openThread('Questions for the second interview')
+  const before = sent()
+  const browser = await page.context().newCDPSession(page)
+  const compose = (text: string) =>
+    browser.send('Input.imeSetComposition', {
+      text,
+      selectionStart: text.length,
+      selectionEnd: text.length,
+    })
+  await keys.type('@')
+  await page.getByRole('option', { name: 'Orvel' }).waitFor()
+  await keys.press('Backspace')
+  await compose('に')
+  await compose('にほん')
+  await keys.press('Enter')
+  expect(await written()).toBe('にほん')
+  await browser.send('Input.insertText', { text: '日本' })
+  expect(await written()).toBe('日本')
+  expect(sent()).toBe(before)
+  await keys.press('Control+z')
+  expect(await written()).toBe('')
+  await keys.press('Control+y')
+  await keys.press('Enter')
+  await expect.poll(() => sent().content).toBe('日本')
+})
+
+test('menus tell screen readers which entry is active', async () => {
+  const { page, field, keys } = await openThread()
+  await keys.type('see /')
+  const active = () =>
+    field.evaluate((element) => {
+      const row = document.getElementById(element.getAttribute('aria-activedescendant') ?? '')
+      return row?.getAttribute('aria-selected') === 'true' ? row.textContent : null
+    })
+  const names = await page.getByRole('option').allTextContents()
+  expect(names.at(-1)).toContain('Add skill…')
+  expect(await active()).toBe(names[0])
+  await keys.press('ArrowDown')
+  await expect.poll(active).toBe(names[1])
+  await keys.press('Escape')
+  await expect.poll(active).toBe(null)
+  expect(await page.getByRole('listbox').count()).toBe(0)
+  await keys.press('Control+a')
+  await keys.press('Backspace')
+})
+
+test('text and files stay until both are sent, whatever happens to the upload', async () => {
+  const { page, field, keys, written, sent } = await openThread('Why do pictures load twice?')
+  const { call } = talkTo(app.practice)
+  const files = page.getByRole('list', { name: 'Attached files' }).getByRole('listitem')
+  await page
+    .getByLabel('Files to attach')
+    .setInputFiles([{ name: 'a b.txt', mimeType: 'text/plain', buffer: Buffer.from('one') }])
+  await keys.type('look')
+
+  await call('/practice/next-calls', {}, { path: '/upload/chat', status: 500 })
+  await field.press('Enter')
+  await page.getByRole('alert').getByText('Failed to upload files').waitFor()
+  await expect.poll(() => files.count()).toBe(1)
+  expect(await written()).toBe('look')
+
+  // Left in mid-upload, and found again.
+  await call('/practice/next-calls', {}, { path: '/upload/chat', delay: 1000 })
+  await field.press('Enter')
+  await expect.poll(() => files.count()).toBe(0)
+  await page.getByText('launch', { exact: true }).click()
+  await field.waitFor({ state: 'detached' })
+  await page.goBack()
+  await expect.poll(() => files.count()).toBe(1)
+  expect(await written()).toBe('look')
+
+  await field.press('Enter')
+  await expect
+    .poll(() => sent())
+    .toMatchObject({
+      content: 'look <<file:.orvel/attachments/a_b.txt>>',
+      media: [expect.stringContaining('')],
+    })
+})
