@@ -30,7 +30,7 @@ async function openThread(title = 'Tax rates for 2027') {
 }
 
 test('a mention is one letter to the keyboard, and its markup in the message', async () => {
-  const { page, field, keys, mina, mention, written, sent } = await openThread()
+  const { field, keys, mina, mention, written, sent } = await openThread()
   await mention('hi @mi', 'Mina Kovacs')
   await keys.type('!')
   expect(await written()).toBe(`hi @Mina Kovacs${NO_BREAK_SPACE}!`)
@@ -146,12 +146,18 @@ test('text and files stay until both are sent, whatever happens to the upload', 
   expect(await written()).toBe('look')
 
   // Left in mid-upload, and found again.
-  await call('/practice/next-calls', {}, { path: '/upload/chat', delay: 1000 })
+  let goOn = () => {}
+  const returned = new Promise<void>((resolve) => {
+    goOn = resolve
+  })
+  await page.route('**/api/upload/chat', (route) => returned.then(() => route.continue()), { times: 1 })
   await field.press('Enter')
   await expect.poll(() => files.count()).toBe(0)
   await page.getByText('launch', { exact: true }).click()
-  await field.waitFor({ state: 'detached' })
+  await page.getByText('look', { exact: true }).waitFor({ state: 'detached' })
   await page.goBack()
+  await field.waitFor()
+  goOn()
   await expect.poll(() => files.count()).toBe(1)
   expect(await written()).toBe('look')
 
@@ -160,6 +166,6 @@ test('text and files stay until both are sent, whatever happens to the upload', 
     .poll(() => sent())
     .toMatchObject({
       content: 'look <<file:.orvel/attachments/a_b.txt>>',
-      media: [expect.stringContaining('')],
+      media: [expect.any(String)],
     })
 })

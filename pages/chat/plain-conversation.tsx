@@ -129,6 +129,7 @@ function ThreadComposer({ engine, thread }: { engine: ChatEngine; thread: AgentT
         isConnected={state.isConnected}
         isProcessing={state.isProcessing}
         isDisabled={isUploading}
+        placeholderDisabled="Uploading…"
         placeholderConnected={state.messages.length === 0 ? 'What should we do?' : 'Type your message'}
         orgUsers={orgUsers}
         mentionProjectId={projectId}

@@ -128,7 +128,7 @@ test('one line tells what computer use still needs', () => {
   const permissions = { required: true, accessibility: true, screenRecording: false }
   expect(computerUseStatusText({ platformSupported: false }, true)).toBe('macOS and Linux only')
   expect(computerUseStatusText(null, true)).toBe('Install to let the agent control desktop apps')
-  expect(computerUseStatusText({ installed: true, permissions } as never, true)).toBe(
+  expect(computerUseStatusText({ installed: true, permissions }, true)).toBe(
     'Needs Screen Recording permission',
   )
   expect(computerUseStatusText({ installed: true }, false)).toBe('Installed — disabled for this project')

@@ -1,6 +1,6 @@
 // @vitest-environment happy-dom
 import { expect, test } from 'vitest'
-import type { IntegrationConnection, OrgUser, WorkspaceSkill } from '@/core/records'
+import type { IntegrationConnection, OrgUser } from '@/core/records'
 import { type ChipLookups, loadMarkupIntoEditor, serializeEditor, updateMentions } from './editor-markup'
 
 const nothing: ChipLookups = {
@@ -15,7 +15,7 @@ const known: ChipLookups = {
   orgUsers: [
     { id: 'u1', name: '<b>Ana</b>', email: 'ana@x.de', groups: [{ id: 'g1', name: 'Design' }] } as OrgUser,
   ],
-  skills: [{ slug: 'team/deploy', name: 'deploy-it' } as WorkspaceSkill],
+  skills: [{ slug: 'team/deploy', name: 'deploy-it' }],
   connections: [{ provider: 'slack', connection_id: 'c1', label: ' Sales ' } as IntegrationConnection],
   channels: [{ id: 't1', title: 'dev' }],
 }

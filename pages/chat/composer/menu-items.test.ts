@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import type { IntegrationConnection, OrgUser, Topic, WorkspaceSkill } from '@/core/records'
+import type { IntegrationConnection, OrgUser, Topic } from '@/core/records'
 import {
   findTrigger,
   flattenProjectFileTree,
@@ -52,9 +52,16 @@ const kinds = (trigger: '@' | '#', query: string) =>
 
 test('the menus offer what is enabled in one order, and a few of each kind', () => {
   expect(kinds('@', '')).toEqual([
-    ...['orvel', 'chrome', 'build_canvas', 'broadcast', 'broadcast', 'group', 'connection'],
+    'orvel',
+    'chrome',
+    'build_canvas',
+    'broadcast',
+    'broadcast',
+    'group',
+    'connection',
     ...Array.from({ length: 6 }, () => 'user'),
-    ...['file', 'file'],
+    'file',
+    'file',
   ])
   expect(kinds('@', 'CHR')).toEqual(['chrome', 'connection', 'file'])
   expect(mentionMenuItems('@', 'desi', sources)).toMatchObject([{ kind: 'group', memberCount: 2 }])
@@ -62,8 +69,8 @@ test('the menus offer what is enabled in one order, and a few of each kind', () 
 })
 
 test('skills are found by all that is said of them, and a new one can always be added', () => {
-  const skills = ['zeta', 'alpha'].map((name) => ({ slug: `team/${name}`, name }) as WorkspaceSkill)
-  const withCategory = [...skills, { slug: 'x/y', name: 'y', category: 'git-tools' } as WorkspaceSkill]
+  const skills = ['zeta', 'alpha'].map((name) => ({ slug: `team/${name}`, name }))
+  const withCategory = [...skills, { slug: 'x/y', name: 'y', category: 'git-tools' }]
   const offered = (query: string) =>
     skillMenuEntries(withCategory, query).map((entry) =>
       entry.kind === 'skill' ? entry.skill.name : entry.kind,
