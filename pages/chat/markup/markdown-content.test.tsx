@@ -96,7 +96,7 @@ describe('what others write', () => {
     const duration = () => {
       cleanup()
       const begun = performance.now()
-      show(text, { streaming: true })
+      expect(show(`${text} end`, { streaming: true }).textContent).not.toBe('')
       return performance.now() - begun
     }
     // A busy machine may be slow once, but not every time.

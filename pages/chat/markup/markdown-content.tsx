@@ -31,6 +31,7 @@ const Piece = memo(({ text, item, definitions, inline, growing }: PieceProps) =>
   const render = growing ? renderGrowingMarkdown : renderMarkdownOnce
   const element = render(text, definitions, inline)
   if (!item) return element
+  if (element.type === 'p') return <li>{element}</li> // A text too tangled to be parsed.
   // A list that holds the one item: the group around it is the whole list.
   const drawn = Children.toArray((element as WithChildren).props.children)
   return drawn.filter(isList).map((list) => list.props.children)

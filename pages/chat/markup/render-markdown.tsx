@@ -31,7 +31,7 @@ const EXTENSION_MARKS = /[|~@:]|www\.|\[[ x^]/i
 const urlTransform = (url: string, attribute: string): string =>
   attribute === 'href' && url.startsWith('data:') ? '' : markupUrlTransform(url, defaultUrlTransform)
 
-const LONGEST_PARSED = 30_000
+const LONGEST_PARSED = 60_000
 const MOST_MARKS = 2000
 const DEEP = /^(?:[ \t]*(?:>|(?:[-+*]|\d{1,9}[.)])[ \t])){20}/m
 
