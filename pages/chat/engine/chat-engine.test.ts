@@ -4,6 +4,7 @@ import { messagesApi } from '@/core/endpoints/messages'
 import { ChatEngine } from './chat-engine'
 import type { ChatEngineOptions } from './engine-contract'
 import { toHistoryPage } from './history-rows'
+import { Outbox } from './outbox'
 import { engineOptions, ME, PlayedBackend, SESSION, uuid } from './testing'
 
 let backend: PlayedBackend
@@ -233,6 +234,55 @@ test('what was typed offline goes out when the connection is back, also when its
   backend.connect()
   await pass(10)
   expect(backend.received.map(({ content }) => content)).toEqual(['Hello'])
+})
+
+test('what was typed offline is there again for whoever comes back, and still goes out once', async () => {
+  const first = await open()
+  void first.operations.sendMessage({ content: 'Hello', invokesAgent: true })
+  first.end()
+  const second = await open()
+  expect(texts(second)).toEqual(['Hello'])
+  backend.onMessage = ({ content }) =>
+    void backend.rows.push(stored(Date.now(), { content, status: 'processing' }))
+  backend.connect()
+  await pass(3000)
+  expect(backend.received).toHaveLength(1)
+  expect(texts(second)).toEqual(['Hello', ''])
+})
+
+test('what was typed before the application was closed offline goes out in its next run', () => {
+  const storage = new Map<string, string>()
+  vi.stubGlobal('localStorage', {
+    getItem: (key: string) => storage.get(key) ?? null,
+    setItem: (key: string, text: string) => storage.set(key, text),
+    removeItem: (key: string) => storage.delete(key),
+  })
+  const row = { id: 'user-local-1', message: 'Hello', isUser: true, timestamp: new Date(5) }
+  const payload = { type: 'message', content: 'Hello', request_id: 'r' } as const
+  new Outbox('key').add(row, payload, undefined)
+  const next = new Outbox('key')
+  expect(next.all).toMatchObject([{ row, payload }])
+  expect([next.takeLost(row.id, 0), next.takeLost(row.id, 0)]).toEqual([payload, null])
+  next.delete(row.id)
+  expect(storage.size).toBe(0)
+  vi.unstubAllGlobals()
+})
+
+test('a message that was shown in other words is not sent again', async () => {
+  backend.connect()
+  const engine = await open()
+  backend.isDeaf = false
+  backend.onMessage = ({ content }) => void backend.rows.push(stored(Date.now(), { content, status: 'done' }))
+  await engine.operations.sendMessage({
+    content: 'See <<file:a>>',
+    displayContent: 'See a',
+    invokesAgent: false,
+  })
+  backend.lose()
+  backend.connect()
+  await pass(3000)
+  expect(backend.received).toHaveLength(1)
+  expect(texts(engine)).toEqual(['See <<file:a>>'])
 })
 
 test('a message that nobody could take leaves no row that would swallow the next try', async () => {

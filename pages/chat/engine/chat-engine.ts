@@ -79,8 +79,8 @@ export class ChatEngine {
     core.correct = () => this.correct()
     this.core = core
     this.run = new AgentRun(core)
-    this.history = new ConversationHistory(core, this.run)
     this.outgoing = new OutgoingMessages(core, this.run, session)
+    this.history = new ConversationHistory(core, this.run, this.outgoing)
     this.toolCalls = new ToolCallSync(core)
     this.actions = new MessageActions(core, this.run, this.history, session, this.typeOut.clearTypeOutTimers)
     this.buffer = createProgressBuffer(() => ({
@@ -151,15 +151,17 @@ export class ChatEngine {
   private follow(): void {
     const { core, history, outgoing } = this
     const { enabled = true, sessionId, history: source, initialMessage } = core.options
+    const isOther = source.loadKey !== this.loadKey
+    const wanted = enabled ? sessionId : null
+    const isOpened = isOther || wanted !== this.sessionId
     core.batch(() => {
-      if (source.loadKey !== this.loadKey) {
-        if (this.loadKey !== null) this.changeConversation(Boolean(initialMessage))
-        this.loadKey = source.loadKey
-      }
-      const wanted = enabled ? sessionId : null
+      if (isOther && this.loadKey !== null) this.changeConversation(Boolean(initialMessage))
+      this.loadKey = source.loadKey
+      if (isOpened) outgoing.open(wanted)
       if (wanted !== this.sessionId) this.openSession(wanted)
       outgoing.syncInitialMessage()
       history.sync(outgoing.isInitialMessageWaiting)
+      if (isOpened) outgoing.showSentBefore()
     })
   }
 
@@ -201,7 +203,7 @@ export class ChatEngine {
     const { core, outgoing } = this
     core.batch(() => {
       core.set({ isConnected, isSessionReady })
-      if (isSessionReady) outgoing.noteSessionReady(reconnectEpoch)
+      if (isSessionReady && outgoing.noteSessionReady(reconnectEpoch)) this.resyncNow('unsent')
       outgoing.syncInitialMessage()
     })
     if (reconnectEpoch === this.reconnectEpoch) return
@@ -210,9 +212,20 @@ export class ChatEngine {
   }
 
   private takeFrame(frame: RealtimeFrame): void {
-    const { core, run, history, actions, toolCalls, typeOut, writtenFiles, buffer } = this
+    const { core, run, history, outgoing, actions, toolCalls, typeOut, writtenFiles, buffer } = this
     handleRealtimeFrame(
-      { core, run, history, actions, toolCalls, typeOut, writtenFiles, ...buffer, resyncNow: this.resyncNow },
+      {
+        core,
+        run,
+        history,
+        outgoing,
+        actions,
+        toolCalls,
+        typeOut,
+        writtenFiles,
+        ...buffer,
+        resyncNow: this.resyncNow,
+      },
       frame,
     )
   }
@@ -242,8 +255,7 @@ export class ChatEngine {
     if (this.isResyncing) return
     this.isResyncing = true
     try {
-      if (await this.history.reload('reconcile'))
-        this.outgoing.sendLostMessages((time) => this.history.coversTime(time))
+      await this.history.reloadHistory('reconcile')
     } catch (error) {
       console.warn(`[useChatEngine] resync (${reason}) failed:`, error)
     } finally {

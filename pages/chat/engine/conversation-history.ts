@@ -30,6 +30,7 @@ import {
 } from './history-merge'
 import { parseHistoryMessages, seedTracesFromToolDetails } from './history-rows'
 import { historyHasActiveRun, insertByTimestamp } from './message-list'
+import type { OutgoingMessages } from './outgoing-messages'
 import { restoreStreamingSnapshots } from './streaming-snapshots'
 
 const PAGE_SIZE = 50
@@ -74,6 +75,7 @@ export class ConversationHistory {
   constructor(
     private readonly core: EngineCore,
     private readonly run: AgentRun,
+    private readonly outgoing: OutgoingMessages,
   ) {}
 
   /** Somebody has just sent, changed or deleted this message. */
@@ -177,29 +179,22 @@ export class ConversationHistory {
   }
 
   readonly reloadHistory = async (mode: Mode = 'load'): Promise<void> => {
-    await this.reload(mode)
-  }
-
-  /** Whether the list is now what the backend holds. */
-  async reload(mode: Mode): Promise<boolean> {
     const { core } = this
-    if (!core.options.history.enabled) return false
+    if (!core.options.history.enabled) return
     const { conversation } = core
     const { loadedKey } = this
     const askedAt = performance.now()
     try {
       const page = await this.fetchFirstPage()
-      if (conversation !== core.conversation || loadedKey !== this.loadedKey) return false
-      this.applyHistoryPage(page, mode, askedAt)
-      return this.shownSince === askedAt
+      if (conversation === core.conversation && loadedKey === this.loadedKey)
+        this.applyHistoryPage(page, mode, askedAt)
     } catch (error) {
       console.warn('[useChatEngine] Failed to reload history:', error)
-      return false
     }
   }
 
   /** Whether a message of that time would stand in the newest page. */
-  coversTime(time: Date): boolean {
+  private coversTime(time: Date): boolean {
     const oldest = this.core.messages.find(({ id }) => id === this.firstPage?.oldestId)
     return this.firstPage?.hasMore === false || (oldest !== undefined && oldest.timestamp <= time)
   }
@@ -239,14 +234,18 @@ export class ConversationHistory {
     return settleAnsweredUserMessages(seedTracesFromToolDetails(restoreStreamingSnapshots(merged)))
   }
 
-  private applyHistoryPage(page: HistoryPage, mode: Mode, askedAt: number): void {
-    const { core } = this
+  private applyHistoryPage(page: HistoryPage, wanted: Mode, askedAt: number): void {
+    const { core, outgoing } = this
     const { rawMessages, hasMore, nextBefore } = page
     if (askedAt < this.shownSince) return
-    this.isMissing = mode === 'load' && hasUnconfirmedLocalEcho(core.messages)
+    const isTyping = hasUnconfirmedLocalEcho(core.messages)
+    this.isMissing = wanted === 'load' && isTyping && outgoing.hasUnsent()
     if (this.isMissing) return
+    // What was sent already can be looked for among the stored messages.
+    const mode = isTyping ? 'reconcile' : wanted
     this.shownSince = askedAt
-    const loaded = this.withLaterChanges(this.readPage(rawMessages, page.toolCalls), askedAt)
+    const stored = this.readPage(rawMessages, page.toolCalls)
+    const loaded = this.withLaterChanges(stored, askedAt)
     const hasPaged = this.nextBefore !== null || this.isStartReached
     const keepsOlder = hasMore && hasPaged && overlapsList(loaded, core.messages)
 
@@ -262,6 +261,7 @@ export class ConversationHistory {
       core.set({ contextUsage: page.contextUsage, historyError: null })
       this.followRun(rawMessages, loaded, mode)
     })
+    outgoing.sendLostMessages(stored, (time) => this.coversTime(time))
   }
 
   private continueFrom({ hasMore, nextBefore }: Paging): void {
@@ -279,9 +279,10 @@ export class ConversationHistory {
       if (mode === 'load' || !core.state.isProcessing) run.startProcessing(thread)
       return
     }
+    if (hasUnconfirmedLocalEcho(core.messages)) return
     const last = loaded.at(-1)
     if (thread && last && !last.isUser && !last.isStreaming) run.finishRun(thread)
-    if (mode === 'reconcile' && !hasUnconfirmedLocalEcho(core.messages)) run.stopProcessing()
+    if (mode === 'reconcile') run.stopProcessing()
   }
 
   private isHeldByConflicts(): boolean {

@@ -161,7 +161,11 @@ export function mergeReconciledHistory(loaded: Rows, listed: Rows): ChatMessage[
   return keepClientIds(withErrors, localById)
 }
 
+/** How far the clocks of two machines may differ. */
+const CLOCKS_APART = 10 * 60_000
+
 function isEchoOf(echo: ChatMessage, stored: ChatMessage): boolean {
+  if (stored.timestamp.getTime() < echo.timestamp.getTime() - CLOCKS_APART) return false
   if (echo.senderUserId && stored.senderUserId && echo.senderUserId !== stored.senderUserId) return false
   const text = echo.message
   if (!text) return !stored.message && deepEqual(echo.media, stored.media)

@@ -2,6 +2,7 @@
  * What happens to the rows of a conversation beside the agent's steps: statuses, the page's own echoes, placeholders
  * and the end of a streamed answer. Each operation answers the very list that it was given when nothing changes.
  */
+import { decodeMarkupEntities } from '@/core/markup/entities'
 import { extractPiiValues } from '@/core/markup/pii'
 import {
   firstUnconfirmedLocalEchoIndex,
@@ -100,9 +101,12 @@ export interface UserEcho {
   timestamp?: Date | undefined
 }
 
-/** Whether the stored text is what was typed, with personal data masked at most. */
-export const isSameText = (typed: string, stored: string | undefined): boolean =>
-  stored !== undefined && (typed === stored || extractPiiValues(typed, stored) !== null)
+/** Whether the stored text is what was typed: personal data may be masked in it, and markup escaped. */
+export function isSameText(typed: string, stored: string | undefined): boolean {
+  if (stored === undefined) return false
+  const [one, other] = [typed, stored].map((text) => decodeMarkupEntities(text).trim()) as [string, string]
+  return one === other || extractPiiValues(one, other) !== null
+}
 
 /**
  * A status that came before its message may have named the wrong one of several. It gives the name back to the one

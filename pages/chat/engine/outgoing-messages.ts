@@ -6,14 +6,9 @@ import { localId } from './assistant-rows'
 import type { ChatMessage, MessageStatus } from './chat-message'
 import type { ChatSession } from './chat-session'
 import type { EngineCore } from './engine-core'
-import type { InitialMessage, SendMessageInput } from './engine-contract'
-import { isLocalEcho } from './message-list'
-
-interface SentFrame {
-  payload: object
-  /** The connection that it went out on; none while it waits for the session. */
-  epoch: number | undefined
-}
+import type { SendMessageInput } from './engine-contract'
+import { isLocalEcho, isSameText } from './message-list'
+import { type MessageFrame, type Outbox, outboxOf } from './outbox'
 
 const UNANSWERED: readonly unknown[] = ['queued', 'processing', 'paused']
 
@@ -22,7 +17,7 @@ const messageFrame = (
   requestId: string | undefined,
   modelType: string | undefined,
   media: readonly string[] | undefined,
-) => ({
+): MessageFrame => ({
   type: 'message',
   content,
   request_id: requestId || crypto.randomUUID(),
@@ -32,9 +27,9 @@ const messageFrame = (
 
 /** What people write: shown at once, sent once, and kept until the backend has it. */
 export class OutgoingMessages {
-  /** By the row that shows the message. */
-  private readonly sent = new Map<string, SentFrame>()
-  private initial: { shown: InitialMessage | null; sent: InitialMessage | null } = { shown: null, sent: null }
+  private outbox: Outbox | null = null
+  /** The message of another screen is shown, and was sent. */
+  private initial = { isShown: false, isSent: false }
 
   constructor(
     private readonly core: EngineCore,
@@ -43,27 +38,42 @@ export class OutgoingMessages {
   ) {}
 
   get isInitialMessageWaiting(): boolean {
-    const { initialMessage } = this.core.options
-    return Boolean(initialMessage) && this.initial.sent !== initialMessage
+    return Boolean(this.core.options.initialMessage) && !this.initial.isSent
   }
 
   /** Whether a message is shown that no session has been given yet. */
   hasUnsent(): boolean {
-    return this.core.messages.some((message) => isLocalEcho(message) && !this.sent.has(message.id))
+    return this.core.messages.some((message) => isLocalEcho(message) && !this.outbox?.has(message.id))
   }
 
   /** For another conversation. */
   forget(): void {
-    this.initial = { shown: null, sent: null }
-    this.sent.clear()
+    this.initial = { isShown: false, isSent: false }
+    this.outbox = null
   }
 
-  private send(rowId: string, payload: object): void {
+  open(sessionId: string | null): void {
+    this.outbox = sessionId ? outboxOf(sessionId, this.core.options.currentUserId) : null
+  }
+
+  /** Shows what the user has written here before and what the backend may not have yet. */
+  showSentBefore(): void {
+    const rows = this.outbox?.all.map(({ row }) => row) ?? []
+    this.core.setMessages((messages) => {
+      const isListed = ({ id }: ChatMessage) =>
+        messages.some((message) => message.id === id || message.clientId === id)
+      const missing = rows.filter((row) => !isListed(row))
+      return missing.length > 0 ? [...messages, ...missing] : messages
+    })
+  }
+
+  private send(rowId: string | undefined, payload: MessageFrame): void {
     const session = this.session()
     if (!session) throw new Error('No session id')
     const { isSessionReady, reconnectEpoch } = session.status
     session.send(payload)
-    this.sent.set(rowId, { payload, epoch: isSessionReady ? reconnectEpoch : undefined })
+    const row = this.core.messages.findLast(({ id }) => id === rowId)
+    if (row) this.outbox?.add(row, payload, isSessionReady ? reconnectEpoch : undefined)
   }
 
   private isUnanswered(texts: readonly string[]): boolean {
@@ -164,10 +174,11 @@ export class OutgoingMessages {
   syncInitialMessage(): void {
     const { core, run } = this
     const { enabled = true, initialMessage } = core.options
-    if (!enabled || !initialMessage || !this.isInitialMessageWaiting) return
+    if (!initialMessage) this.initial = { isShown: false, isSent: false }
+    if (!enabled || !initialMessage || this.initial.isSent) return
     const { content, media, invokesAgent = true, requestId, modelType } = initialMessage
-    if (this.initial.shown !== initialMessage) {
-      this.initial.shown = initialMessage
+    if (!this.initial.isShown) {
+      this.initial.isShown = true
       core.batch(() => {
         if (!this.isUnanswered([content]))
           core.setMessages((messages) => [
@@ -179,14 +190,14 @@ export class OutgoingMessages {
     }
     if (!core.options.sessionId || !core.state.isSessionReady) return
 
-    this.initial.sent = initialMessage
+    this.initial.isSent = true
     const row = core.messages.findLast((message) => isLocalEcho(message) && message.message === content)
     const thread = core.runThreadId
     try {
       if (invokesAgent) run.startProcessing(thread)
       core.touchActivity(thread)
       core.lastActivityAt = Date.now()
-      this.send(row?.id ?? '', messageFrame(content, requestId, modelType, media))
+      this.send(row?.id, messageFrame(content, requestId, modelType, media))
     } catch (error) {
       core.batch(() => {
         run.stopProcessing()
@@ -198,28 +209,55 @@ export class OutgoingMessages {
     core.options.onInitialMessageConsumed?.()
   }
 
-  /** The session is confirmed: what waited for it has just gone out. */
-  noteSessionReady(epoch: number): void {
-    for (const frame of this.sent.values()) frame.epoch ??= epoch
+  /** Answers whether something may still have to be sent: the stored messages tell. */
+  noteSessionReady(epoch: number): boolean {
+    this.outbox?.noteReady(epoch)
+    return this.outbox?.holdsFormer ?? false
+  }
+
+  /** The backend has told of the message itself. */
+  noteArrival(id: string, content: string): void {
+    const rowId = this.core.messages.findLast((message) => message.id === id)?.clientId
+    const frame = this.outbox?.all.find(({ row }) => row.id === rowId)
+    if (frame && isSameText(frame.payload.content, content)) this.outbox?.delete(frame.row.id)
   }
 
   /**
-   * After the stored messages have come, back to the times that `isCovered` names: one of the user's that isn't among them, and went out on a connection that has
-   * broken since, never arrived. It goes out again under its own request id.
+   * After a page of stored messages has come. One of the user's that isn't in it, and went out on a connection that has
+   * broken since, never arrived: it goes out again under its own request id. `covers` tells how far back the page goes.
    */
-  sendLostMessages(isCovered: (time: Date) => boolean): void {
+  sendLostMessages(page: readonly ChatMessage[], covers: (time: Date) => boolean): void {
+    const { core, outbox } = this
     const session = this.session()
-    const waiting = new Set(
-      this.core.messages
-        .filter((message) => isLocalEcho(message) && isCovered(message.timestamp))
-        .map(({ id }) => id),
-    )
-    for (const [rowId, frame] of this.sent) {
-      if (!waiting.has(rowId) || !session?.status.isSessionReady) continue
-      const { reconnectEpoch } = session.status
-      if ((frame.epoch ?? reconnectEpoch) === reconnectEpoch) continue
-      frame.epoch = reconnectEpoch
-      session.send(frame.payload)
+    for (const { row, payload } of outbox?.all ?? []) {
+      const { id, timestamp } = row
+      const shown = core.messages.find((message) => message.id === id || message.clientId === id)
+      const isStored = (message: ChatMessage) =>
+        message.id === shown?.id && isSameText(payload.content, message.message)
+      const hasArrived = !shown || page.some(isStored)
+      if (hasArrived || this.isStoredAs(payload.content, id)) outbox?.delete(id)
+      else if (shown.id === id && session?.status.isSessionReady && covers(timestamp)) {
+        const lost = outbox?.takeLost(id, session.status.reconnectEpoch)
+        if (lost) session.send(lost)
+      }
     }
+  }
+
+  /** A message may be shown in other words than it was sent in: then its stored copy takes the row's place. */
+  private isStoredAs(content: string, rowId: string): boolean {
+    const { core } = this
+    const echo = core.messages.find(({ id }) => id === rowId)
+    if (!echo || echo.message === content) return false
+    const copy = core.messages.findLast(
+      (message) =>
+        message.isUser && !isLocalEcho(message) && !message.clientId && isSameText(content, message.message),
+    )
+    if (!copy) return false
+    core.setMessages((messages) =>
+      messages
+        .filter((message) => message !== echo)
+        .map((message) => (message === copy ? { ...copy, clientId: rowId } : message)),
+    )
+    return true
   }
 }

@@ -40,6 +40,7 @@ import {
   type ProgressEvent,
   progressEventFromContent,
 } from './stream-events'
+import type { OutgoingMessages } from './outgoing-messages'
 import type { ToolCallSync } from './tool-call-sync'
 import type { createTypeOut } from './type-out'
 import { type WrittenFileSet, writtenFilePath } from './written-files'
@@ -48,6 +49,7 @@ export interface EngineParts {
   core: EngineCore
   run: AgentRun
   history: ConversationHistory
+  outgoing: OutgoingMessages
   actions: MessageActions
   toolCalls: ToolCallSync
   typeOut: ReturnType<typeof createTypeOut>
@@ -278,6 +280,7 @@ function takeEcho(parts: EngineParts, message: Fields): boolean {
   history.noteChange(stableId)
   core.batch(() => {
     core.setMessages(() => moveMessageToOrder(reconciled, stableId))
+    parts.outgoing.noteArrival(stableId, textOf(message.content) ?? '')
     // The agent waits for a person, and the message for the agent.
     if (message.status === 'queued' && hasToolCallAwaitingApproval(reconciled)) run.stopProcessing()
   })

@@ -3,6 +3,7 @@ import { socketRegistry } from '@/core/realtime/realtime-socket'
 import type { RegistrySocket } from '@/core/realtime/socket-registry'
 import type { ChatEngineOptions, HistoryPage } from './engine-contract'
 import { toHistoryPage } from './history-rows'
+import { outboxOf } from './outbox'
 
 export const uuid = (number: number): string =>
   `00000000-0000-4000-8000-${number.toString(16).padStart(12, '0')}`
@@ -16,6 +17,11 @@ export const ME = 'me'
 export const SESSION = 'session'
 
 export class PlayedBackend {
+  constructor() {
+    const outbox = outboxOf(SESSION, ME)
+    for (const { row } of outbox.all) outbox.delete(row.id)
+  }
+
   rows: Row[] = []
   toolCalls: Frame[] = []
   /** What the page has sent, subscriptions aside. */
