@@ -1,4 +1,5 @@
-import { existsSync, readdirSync, readFileSync, rmSync, symlinkSync } from 'node:fs'
+import { existsSync, mkdtempSync, readdirSync, readFileSync, rmSync, symlinkSync, utimesSync } from 'node:fs'
+import { tmpdir } from 'node:os'
 import { dirname, join } from 'node:path'
 
 import { expect, test } from 'vitest'
@@ -153,7 +154,10 @@ case "$*" in *" push "*) {
 } >&2; exit 1 ;; esac
 ${realGit}`,
   )
+  const forgotten = mkdtempSync(join(tmpdir(), 'orvel-git-askpass-'))
+  utimesSync(forgotten, 0, 0)
   const answer = await push()
+  expect(existsSync(forgotten)).toBe(false)
   expect(answer).toEqual({
     success: false,
     error: expect.stringMatching(/AUTHORIZATION: basic \*\*\*\nx-access-token\n\*\*\* \/.+askpass\.sh/),

@@ -1,9 +1,11 @@
 /** The token of a project's git integration: how it arrives, and how it reaches git without being kept anywhere. */
-import { chmod, mkdtemp, rm, writeFile } from 'node:fs/promises'
+import { chmod, mkdtemp, readdir, rm, stat, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 
 const USER = 'x-access-token'
+const ASKPASS = 'orvel-git-askpass-'
+const LONGEST_RUN_MS = 15 * 60_000
 
 export interface InstallationAuth {
   token: string
@@ -43,7 +45,8 @@ export async function withInstallationAskpass<Result>(
   token: string,
   fn: (env: Record<string, string>) => Promise<Result>,
 ): Promise<Result> {
-  const folder = await mkdtemp(join(tmpdir(), 'orvel-git-askpass-'))
+  await removeForgotten()
+  const folder = await mkdtemp(join(tmpdir(), ASKPASS))
   try {
     const tokenFile = join(folder, 'token')
     const script = join(folder, 'askpass.sh')
@@ -53,6 +56,17 @@ export async function withInstallationAskpass<Result>(
     return await fn({ GIT_ASKPASS: script, SSH_ASKPASS: script, GIT_TERMINAL_PROMPT: '0' })
   } finally {
     await rm(folder, { recursive: true, force: true }).catch(() => {}) // The run's outcome counts.
+  }
+}
+
+/** An application that was killed in the middle of a run could not remove its token. */
+async function removeForgotten(): Promise<void> {
+  const names = await readdir(tmpdir()).catch(() => [])
+  for (const name of names.filter((one) => one.startsWith(ASKPASS))) {
+    const folder = join(tmpdir(), name)
+    const { mtimeMs } = await stat(folder).catch(() => ({ mtimeMs: Infinity }))
+    if (Date.now() - mtimeMs > LONGEST_RUN_MS)
+      await rm(folder, { recursive: true, force: true }).catch(() => {}) // Another user's, perhaps.
   }
 }
 
