@@ -89,7 +89,10 @@ export class EngineCore {
     return () => void this.listeners.delete(listener)
   }
 
+  /** A change that changes nothing is told to nobody. */
   set(change: Partial<KeptState>): void {
+    const isNew = ([name, value]: [string, unknown]) => this.kept[name as keyof KeptState] !== value
+    if (!Object.entries(change).some(isNew)) return
     this.batch(() => {
       this.kept = { ...this.kept, ...change }
     })

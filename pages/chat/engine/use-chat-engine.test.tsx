@@ -85,6 +85,18 @@ test('a screen may hand in new callbacks with every drawing, and gets the same o
   expect(backend.received).toHaveLength(1)
 })
 
+test('a message for a session that is still being made is shown, and drawn a few times at most', async () => {
+  const drawn = vi.fn()
+  const { result } = renderHook(() => {
+    drawn()
+    const initialMessage = { content: 'Begin' }
+    return useChatEngine(engineOptions(backend, { sessionId: null, initialMessage }))
+  })
+  await pass(100)
+  expect(result.current.messages.map(({ message }) => message)).toEqual(['Begin', ''])
+  expect(drawn.mock.calls.length).toBeLessThan(6)
+})
+
 test('the line above the news stands where the user had stopped reading, and stays', async () => {
   authState.setState({ activeWorkspaceId: 'W' })
   const message = (id: number) => ({
