@@ -122,6 +122,27 @@ export function extractCanvasSelection(message: string): { text: string; selecti
   return { text: message.slice(0, blockStart) + message.slice(jsonEnd + closing.length), selection }
 }
 
+/** The message with the selection behind its text. */
+export function embedCanvasSelection(
+  message: string,
+  selection: CanvasSelection | null | undefined,
+  { screenshot = false }: { screenshot?: boolean } = {},
+): string {
+  if (!selection) return message
+  const sent = screenshot ? { ...selection, screenshot } : selection
+  return `${message}\n\n${HEADER}\n${JSON.stringify(sent)}\n${FOOTER}`
+}
+
+/** Also when the message says of the selection that a picture comes with it. */
+export const messageHasSelection = (message: string, selection: CanvasSelection): boolean =>
+  message.includes(JSON.stringify(selection).slice(0, -1))
+
+/** Where the element stands in the canvas's source, as far as it is known. */
+export const selectionSourceLabel = ({ source, nearest }: CanvasSelection): string | null =>
+  source ? `${nearest ? 'near ' : ''}${source.file}:${source.line}` : null
+
+export const SELECTION_IMAGE_BASENAME = 'canvas-selection'
+
 /** Whether an attachment is the picture of a selected element. */
 export const isSelectionScreenshotName = (name: string): boolean =>
   /(?:canvas|artifact)-selection-\d+\.(?:png|jpe?g)$/.test(name)

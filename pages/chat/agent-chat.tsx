@@ -1,31 +1,20 @@
-import { useLocation, useParams } from 'react-router'
+import { useParams } from 'react-router'
 import { useAuth } from '@/core/accounts/auth-provider'
-import { threadsApi } from '@/core/endpoints/threads'
-import { queryKeys } from '@/core/query/query-keys'
-import { useCachedQuery } from '@/core/query/use-cached-query'
-import { cn } from '@/ui/cn'
-import { PageToCome } from '@/ui/page-to-come'
-import { headerTitleClass } from '@/ui/text-styles'
-import { RightPanelToggleButton, TopBar } from '@/workspace/layout-slots'
-import { usePageLabel } from '@/workspace/page-names'
-import { PlainConversation } from './plain-conversation'
+import { isNewThreadId } from '@/core/threads'
+import { EmptyState } from '@/ui/states'
+import { NoOrganization } from './conversation/conversation-notices'
+import { AgentThreadPage } from './threads/agent-thread-page'
+import { NewAgentPage } from './threads/new-agent-page'
 
+/** The page of an agent of a project, also of one that its first message is still to make. */
 export function AgentChat() {
-  const title = usePageLabel(useLocation().pathname)
-  const { threadId = 'new' } = useParams()
+  const { projectId, threadId = '' } = useParams()
   const { company } = useAuth()
-  const { data: thread } = useCachedQuery({
-    queryKey: queryKeys.projects.thread(company?.id, threadId),
-    queryFn: () => threadsApi.get(threadId),
-    enabled: Boolean(company) && threadId !== 'new',
-  })
-  return (
-    <>
-      <TopBar>
-        <span className={cn('min-w-0 flex-1 truncate', headerTitleClass)}>{title}</span>
-        <RightPanelToggleButton />
-      </TopBar>
-      {thread ? <PlainConversation key={thread.id} thread={thread} /> : <PageToCome name="Agent thread" />}
-    </>
+  if (!company) return <NoOrganization purpose="agent chat" />
+  if (!projectId) return <EmptyState title="No Project" description="Project ID is missing from the URL." />
+  return isNewThreadId(threadId) ? (
+    <NewAgentPage projectId={projectId} />
+  ) : (
+    <AgentThreadPage projectId={projectId} threadId={threadId} />
   )
 }

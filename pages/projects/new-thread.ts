@@ -4,6 +4,8 @@
  * outlives a reload, in the navigation's state and in the page's memory.
  */
 import type { NavigateFunction } from 'react-router'
+import { ArtifactPanelStore } from '@/chat/messages/artifact-panel'
+import { artifactThreadKey } from '@/core/artifacts'
 import { threadsApi } from '@/core/endpoints/threads'
 import { sessionAgentType } from '@/core/git-sessions'
 import { projectThreadPath } from '@/core/paths'
@@ -99,7 +101,7 @@ export async function startProjectThread({
   agentType: AgentType
   modelType?: string | undefined
   reuseGitSessionId?: string | undefined
-  navigate: NavigateFunction
+  navigate: (path: string, options: { replace: boolean; state: object }) => unknown
   commitDraftAgent: (thread: AgentThread) => void
 }): Promise<AgentThread> {
   const sessionId = reuseGitSessionId?.trim()
@@ -116,6 +118,8 @@ export async function startProjectThread({
     modelType,
     ...(media.length > 0 ? { media } : {}),
   }
+  // What lay open beside the draft belongs to the thread now.
+  ArtifactPanelStore.getState().switchThread(artifactThreadKey(projectId, thread.id), { carry: true })
   void navigate(projectThreadPath(projectId, thread.id), { replace: true, state: { initialMessage } })
   return thread
 }

@@ -2,11 +2,9 @@
 import { useEffect } from 'react'
 import { ArtifactPanelStore } from '@/chat/messages/artifact-panel'
 import { useFileConflictStore } from '@/chat/messages/file-conflicts'
-import { authState } from '@/core/accounts/auth-state'
 import type { DashboardOutletContext } from '@/workspace/outlet-context'
 import { createAtomStore } from '@/core/stores/atom-store'
-import { markFileExpected, useProjectFileRefreshStore } from '@/projects/file-refresh'
-import { syncLocalProjectClone } from '@/projects/local-clone'
+import { expectWrittenFile } from '@/projects/written-file'
 import { openFile, type OpenFileOptions } from '@/workspace/file-tabs'
 import { useRightPanelStore } from '@/workspace/layout-store'
 import { cachedProject } from '@/workspace/lists/cached-lists'
@@ -56,17 +54,6 @@ export function openProjectFile(path: string, options?: OpenFileOptions): void {
   changeProjectView(openFile(path, options))
 }
 
-/** The file that an agent wrote is perhaps still on its way here. */
-function expectFile(projectId: string, path: string, sessionId?: string): void {
-  markFileExpected(projectId, path, sessionId)
-  const { activeWorkspaceId: workspaceId } = authState.getState()
-  if (!sessionId && workspaceId) {
-    const fileSystemType = cachedProject(projectId)?.file_system_type === 'git' ? 'git' : 'regular'
-    void syncLocalProjectClone({ workspaceId, projectId, force: true, fileSystemType })
-  }
-  useProjectFileRefreshStore.getState().invalidateFile(projectId, path, sessionId)
-}
-
 export const openFileFromMention: DashboardOutletContext['openFileFromMention'] = (
   mentioned,
   mentionedProjectId,
@@ -76,7 +63,12 @@ export const openFileFromMention: DashboardOutletContext['openFileFromMention'] 
   if (!path || path.endsWith('/')) return
   const { selectedProjectId } = projectView.getState()
   const projectId = mentionedProjectId ?? selectedProjectId
-  if (contentChanged && projectId) expectFile(projectId, path, sessionId)
+  if (contentChanged && projectId)
+    expectWrittenFile(
+      cachedProject(projectId) ?? { id: projectId, file_system_type: 'regular' },
+      path,
+      sessionId,
+    )
   if (projectId !== selectedProjectId) {
     setSelectedProjectId(projectId)
     reloadProjectFiles()

@@ -88,3 +88,6 @@ export function useDashboardOutletContext<Selected>(
   const { get, subscribe } = useOutletContext<OutletStore>()
   return useSyncExternalStore(subscribe, () => select(get()))
 }
+
+/** For callbacks: answers the shell as it is when they run, and redraws nothing. */
+export const useLatestShell = (): (() => DashboardOutletContext) => useOutletContext<OutletStore>().get

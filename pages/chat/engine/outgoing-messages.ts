@@ -4,7 +4,7 @@ import { useFileConflictStore } from '../messages/file-conflicts'
 import type { AgentRun } from './agent-run'
 import { localId } from './assistant-rows'
 import type { ChatMessage, MessageStatus } from './chat-message'
-import type { ChatSession } from './chat-session'
+import { type ChatSession, openChatSession } from './chat-session'
 import type { EngineCore } from './engine-core'
 import type { SendMessageInput } from './engine-contract'
 import { isLocalEcho, isSameText } from './message-list'
@@ -24,6 +24,18 @@ const messageFrame = (
   ...(modelType && { model_type: modelType }),
   ...(media?.length && { media }),
 })
+
+/** Sends a message that no screen shows, to an agent that was made for it while its user went elsewhere. */
+export function sendUnseen(sessionId: string, message: InitialMessage): void {
+  const { content, requestId, modelType, media } = message
+  const session = openChatSession(
+    sessionId,
+    () => {},
+    () => {},
+  )
+  session.send(messageFrame(content, requestId, modelType, media))
+  session.close()
+}
 
 /** What people write: shown at once, sent once, and kept until the backend has it. */
 export class OutgoingMessages {

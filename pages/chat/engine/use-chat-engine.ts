@@ -36,7 +36,10 @@ export const useChatEngineState = <Selected>(
 const NO_MESSAGES: ChatMessage[] = []
 
 /** For the list of messages: the time that the line above the news stands at. */
-export function useEngineDivider(engine: ChatEngine, options: ChatEngineOptions): string | null {
+export function useEngineDivider(
+  engine: ChatEngine,
+  options: Pick<ChatEngineOptions, 'readState' | 'currentUserId'>,
+): string | null {
   const messages = useChatEngineState(engine, (state) =>
     state.isHistoryCurrent ? state.messages : NO_MESSAGES,
   )

@@ -168,6 +168,16 @@ export function openScheduleArtifact(id: string): void {
   })
 }
 
+/** What every agent of the project reads. */
+export const openProjectInstructionsArtifact = (projectId: string): void =>
+  openThing(`instructions:${projectId}`, {
+    identifier: 'instructions',
+    type: ARTIFACT_TYPES.INSTRUCTIONS,
+    title: 'Instructions',
+    lastUpdateTime: 0,
+    instructionsProjectId: projectId,
+  })
+
 const canvasArtifactId = (canvasId: string): string => artifactIdOf('canvas', canvasId)
 const prArtifactId = (projectId: string, sessionId: string): string =>
   artifactIdOf('pr', projectId, sessionId)

@@ -49,6 +49,11 @@ function storeDraft(key: string, text: string): void {
   if (key.startsWith(CONVERSATION)) draftPresenceStore.getState().setHasDraft(key, text.trim() !== '')
 }
 
+/** Keeps a text that could not be sent for whoever comes back, unless something else has been begun there. */
+export function keepUnsentText(key: string | null, text: string): void {
+  if (key !== null && readDraft(key).trim() === '') storeDraft(key, text)
+}
+
 /**
  * The text of a composer, kept under its key from the first letter until it is sent. A text that was begun before
  * its conversation had a key moves to the new key; no text moves from one conversation to another.

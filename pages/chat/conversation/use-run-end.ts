@@ -1,0 +1,21 @@
+import { useEffect } from 'react'
+import { useLatest } from '@/core/use-latest'
+import type { ChatEngine } from '../engine/chat-engine'
+import { ArtifactPanelStore } from '../messages/artifact-panel'
+
+/** Calls back each time the agent has come to an end. */
+export function useRunEnd(engine: ChatEngine, onEnd: () => void): void {
+  const latest = useLatest(onEnd)
+  useEffect(() => {
+    let isRunning = engine.getSnapshot().isProcessing
+    return engine.subscribe(() => {
+      const wasRunning = isRunning
+      isRunning = engine.getSnapshot().isProcessing
+      if (wasRunning && !isRunning) latest()()
+    })
+  }, [engine, latest])
+}
+
+/** What the agent makes in its next run may open the panel again, though the user has closed it. */
+export const useArtifactsOfNextRun = (engine: ChatEngine): void =>
+  useRunEnd(engine, () => ArtifactPanelStore.getState().clearAutoOpenSuppression())
