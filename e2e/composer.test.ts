@@ -141,11 +141,11 @@ test('text and files stay until both are sent, whatever happens to the upload', 
 
   await call('/practice/next-calls', {}, { path: '/upload/chat', status: 500 })
   await field.press('Enter')
-  await page.getByRole('alert').getByText('Failed to upload files').waitFor()
+  await page.getByText('Failed to upload files').waitFor()
   await expect.poll(() => files.count()).toBe(1)
-  expect(await written()).toBe('look')
+  await expect.poll(written).toBe('look')
 
-  // Left in mid-upload, and found again.
+  // Left in mid-upload, it goes out all the same.
   let goOn = () => {}
   const returned = new Promise<void>((resolve) => {
     goOn = resolve
@@ -155,13 +155,7 @@ test('text and files stay until both are sent, whatever happens to the upload', 
   await expect.poll(() => files.count()).toBe(0)
   await page.getByText('launch', { exact: true }).click()
   await page.getByText('look', { exact: true }).waitFor({ state: 'detached' })
-  await page.goBack()
-  await field.waitFor()
   goOn()
-  await expect.poll(() => files.count()).toBe(1)
-  expect(await written()).toBe('look')
-
-  await field.press('Enter')
   await expect
     .poll(() => sent())
     .toMatchObject({

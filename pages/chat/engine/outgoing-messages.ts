@@ -6,7 +6,7 @@ import { localId } from './assistant-rows'
 import type { ChatMessage, MessageStatus } from './chat-message'
 import { type ChatSession, openChatSession } from './chat-session'
 import type { EngineCore } from './engine-core'
-import type { SendMessageInput } from './engine-contract'
+import type { InitialMessage, SendMessageInput } from './engine-contract'
 import { isLocalEcho, isSameText } from './message-list'
 import { type MessageFrame, type Outbox, outboxOf } from './outbox'
 
@@ -25,16 +25,35 @@ const messageFrame = (
   ...(media?.length && { media }),
 })
 
-/** Sends a message that no screen shows, to an agent that was made for it while its user went elsewhere. */
-export function sendUnseen(sessionId: string, message: InitialMessage): void {
+/** Gives a message to a session that no screen has open, and keeps it until the backend has it. */
+export function sendUnseen(sessionId: string, row: ChatMessage, message: InitialMessage): void {
   const { content, requestId, modelType, media } = message
-  const session = openChatSession(
+  const session = openBriefly(sessionId)
+  giveToSession(
+    session,
+    outboxOf(sessionId, row.senderUserId),
+    row,
+    messageFrame(content, requestId, modelType, media),
+  )
+  session.close()
+}
+
+const openBriefly = (sessionId: string): ChatSession =>
+  openChatSession(
     sessionId,
     () => {},
     () => {},
   )
-  session.send(messageFrame(content, requestId, modelType, media))
-  session.close()
+
+function giveToSession(
+  session: ChatSession,
+  outbox: Outbox | null,
+  row: ChatMessage | undefined,
+  payload: MessageFrame,
+): void {
+  const { isSessionReady, reconnectEpoch } = session.status
+  session.send(payload)
+  if (row) outbox?.add(row, payload, isSessionReady ? reconnectEpoch : undefined)
 }
 
 /** What people write: shown at once, sent once, and kept until the backend has it. */
@@ -80,12 +99,14 @@ export class OutgoingMessages {
   }
 
   private send(rowId: string | undefined, payload: MessageFrame): void {
-    const session = this.session()
-    if (!session) throw new Error('No session id')
-    const { isSessionReady, reconnectEpoch } = session.status
-    session.send(payload)
+    const { sessionId } = this.core.options
+    const open = this.session()
+    if (!open && !sessionId) throw new Error('No session id')
+    // The screen may have been left while files were on their way.
+    const session = open ?? openBriefly(sessionId!)
     const row = this.core.messages.findLast(({ id }) => id === rowId)
-    if (row) this.outbox?.add(row, payload, isSessionReady ? reconnectEpoch : undefined)
+    giveToSession(session, this.outbox, row, payload)
+    if (!open) session.close()
   }
 
   private isUnanswered(texts: readonly string[]): boolean {

@@ -138,7 +138,7 @@ export function NewAgentPage({ projectId }: { projectId: string }) {
       })
       canvas.moveTo(projectThreadPath(projectId, thread.id), selection)
       const message = readInitialMessage(unseen)
-      if (message) sendUnseen(thread.session_id, message)
+      if (message) sendUnseen(thread.session_id, row, message)
       return true
     } catch (error) {
       stopProcessing()
