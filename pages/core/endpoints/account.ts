@@ -1,7 +1,7 @@
 /** The signed-in account: who it is, where it belongs, its profile and its credentials. */
 import { apiRequest } from '../api/fetch'
 import type { CurrentUser, CurrentUserAnswer, OrgMembership } from '../records'
-import { at, del, get, imageForm, patch, post } from './request'
+import { at, del, free, get, imageForm, patch, post } from './request'
 
 export interface OnboardingStatus {
   onboarding_completed: boolean
@@ -51,7 +51,7 @@ export const securityApi = {
       name,
     }),
   removePasskey: (passkeyId: string, stepUpToken: string) =>
-    del(at`/auth/me/passkeys/${passkeyId}`, undefined, stepUpHeader(stepUpToken)),
+    del(at`/auth/me/passkeys/${free(passkeyId)}`, undefined, stepUpHeader(stepUpToken)),
   changePassword: (password: string, stepUpToken: string) =>
     post(at`/auth/me/password`, { password }, stepUpHeader(stepUpToken)),
 }

@@ -1,5 +1,5 @@
 import type { Canvas } from '../records'
-import { at, del, form, get, patch, post, publicGet, put, query } from './request'
+import { at, del, form, free, get, patch, post, publicGet, put, query } from './request'
 
 export interface CanvasCapability {
   key: string
@@ -149,9 +149,9 @@ export const canvasesApi = {
     post(at`/canvases/${canvasId}/grant`, { manifest_hash: manifestHash }),
   revoke: (canvasId: string) => del(at`/canvases/${canvasId}/grant`),
   setBinding: (canvasId: string, provider: string, connectionId: string) =>
-    put(at`/canvases/${canvasId}/bindings/${provider}`, { integration_connection_id: connectionId }),
+    put(at`/canvases/${canvasId}/bindings/${free(provider)}`, { integration_connection_id: connectionId }),
   invoke: (canvasId: string, action: string, call: CanvasActionCall) =>
-    post<{ data?: unknown }>(at`/canvases/${canvasId}/actions/${action}`, call),
+    post<{ data?: unknown }>(at`/canvases/${canvasId}/actions/${free(action)}`, call),
 
   storageList: (canvasId: string, scope: CanvasStorageScope, prefix?: string) =>
     get<{ records: CanvasStorageRecord[] }>(
@@ -178,6 +178,6 @@ export const canvasesApi = {
 
 /** What anyone with a share link may read, without an account. */
 export const canvasSharesApi = {
-  get: (token: string) => publicGet<SharedCanvasSnapshot>(at`/canvas-shares/${token}`),
-  bundle: (token: string) => publicGet<CanvasBundle>(at`/canvas-shares/${token}/bundle`),
+  get: (token: string) => publicGet<SharedCanvasSnapshot>(at`/canvas-shares/${free(token)}`),
+  bundle: (token: string) => publicGet<CanvasBundle>(at`/canvas-shares/${free(token)}/bundle`),
 }

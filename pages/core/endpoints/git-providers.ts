@@ -1,4 +1,4 @@
-import { at, get } from './request'
+import { at, free, get } from './request'
 
 export interface GitRepository {
   id: number | string
@@ -12,9 +12,11 @@ export interface GitRepository {
 export const gitProvidersApi = {
   list: () => get<{ providers: { key: string }[] }>(at`/git-providers`),
   listConnections: (provider: string) =>
-    get<{ connections: { integration_connection_id: string }[] }>(at`/git-providers/${provider}/connections`),
+    get<{ connections: { integration_connection_id: string }[] }>(
+      at`/git-providers/${free(provider)}/connections`,
+    ),
   listRepositories: (provider: string, connectionId: string) =>
     get<{ repositories: GitRepository[] }>(
-      at`/git-providers/${provider}/connections/${connectionId}/repositories`,
+      at`/git-providers/${free(provider)}/connections/${free(connectionId)}/repositories`,
     ),
 }

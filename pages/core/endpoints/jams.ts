@@ -1,5 +1,5 @@
 import type { Jam } from '../records'
-import { at, get, patch, post, publicGet, publicPost, query } from './request'
+import { at, free, get, patch, post, publicGet, publicPost, query } from './request'
 
 /** A call together with what its room needs to reach the media service. */
 export interface JamJoinSession {
@@ -68,7 +68,7 @@ export const jamsApi = {
       query({ limit: limit > 0 ? limit : undefined }),
     ),
 
-  resolveLink: (token: string) => get<JamLink>(at`/jams/link/${token}`),
+  resolveLink: (token: string) => get<JamLink>(at`/jams/link/${free(token)}`),
   requestJoin: (jamId: string) => post<JamJoinRequest>(at`/jams/${jamId}/join-requests`),
   getJoinRequest: (jamId: string, requestId: string) =>
     get<JamJoinRequest>(at`/jams/${jamId}/join-requests/${requestId}`),
@@ -78,11 +78,11 @@ export const jamsApi = {
 
   // The guest's side of a call link, without an account
   guestRequestJoin: (token: string, name: string, email: string) =>
-    publicPost<GuestJoinRequest>(at`/public/jams/link/${token}/requests`, { name, email }),
+    publicPost<GuestJoinRequest>(at`/public/jams/link/${free(token)}/requests`, { name, email }),
   guestGetRequest: (token: string, requestId: string) =>
-    publicGet<GuestJoinRequest>(at`/public/jams/link/${token}/requests/${requestId}`),
+    publicGet<GuestJoinRequest>(at`/public/jams/link/${free(token)}/requests/${requestId}`),
   guestMintToken: (token: string, requestId: string) =>
     publicPost<Omit<JamJoinSession, 'jam'> & { jam_id: string }>(
-      at`/public/jams/link/${token}/requests/${requestId}/token`,
+      at`/public/jams/link/${free(token)}/requests/${requestId}/token`,
     ),
 }

@@ -1,6 +1,6 @@
 /** The connect service for outside apps, and the apps that are connected by entering their keys. */
 import type { NangoCatalogEntry } from '../records'
-import { at, get, post } from './request'
+import { at, free, get, post } from './request'
 
 export interface ApiKeyConnection {
   integration_key: string
@@ -13,7 +13,7 @@ export interface ApiKeyConnection {
 
 export const nangoApi = {
   listIntegrations: () => get<{ data: NangoCatalogEntry[] }>(at`/nango/integrations`),
-  getIntegration: (key: string) => get<NangoCatalogEntry>(at`/nango/integrations/${key}`),
+  getIntegration: (key: string) => get<NangoCatalogEntry>(at`/nango/integrations/${free(key)}`),
   listConnections: () => get(at`/nango/connections`),
   createConnectSession: (key: string) =>
     post<{ token: string }>(at`/nango/connect`, { integration_key: key }),

@@ -1,4 +1,4 @@
-import { at, form, get } from './request'
+import { at, form, free, get } from './request'
 
 export const notificationsApi = {
   /** What the page signs in to the notification inbox with. */
@@ -7,5 +7,8 @@ export const notificationsApi = {
       at`/notifications/session`,
     ),
   getApprovalDetails: (notificationId: string, { toolCallId }: { toolCallId?: string } = {}) =>
-    get<Record<string, unknown>>(at`/notifications/${notificationId}`, form({ tool_call_id: toolCallId })),
+    get<Record<string, unknown>>(
+      at`/notifications/${free(notificationId)}`,
+      form({ tool_call_id: toolCallId }),
+    ),
 }

@@ -1,7 +1,7 @@
 /** The file store of a project: the part of `projectsApi` that deals with files. */
 import { apiFetchBlob, apiFetchText, apiUploadFiles } from '../api/fetch'
 import { mimeTypeForPath } from '../file-types'
-import { type Abortable, at, below, del, get, patch, post, query } from './request'
+import { type Abortable, at, below, del, free, get, patch, post, query } from './request'
 
 export interface ProjectFileNode {
   name: string
@@ -64,7 +64,7 @@ export const projectFilesTable = {
   getFileVersions: (projectId: string, path: string) =>
     get<{ versions: FileVersion[] }>(at`/projects/${projectId}/files/entry/versions`, query({ path })),
   getFileVersionContent: async (projectId: string, versionId: string, options?: Abortable) =>
-    apiFetchText(at`/projects/${projectId}/files/entry/versions/${versionId}`(), options),
+    apiFetchText(at`/projects/${projectId}/files/entry/versions/${free(versionId)}`(), options),
   restoreFileVersion: (projectId: string, versionId: string) =>
     post(at`/projects/${projectId}/files/entry/restore`, { versionId }),
   recordFileConflictResolution: (projectId: string, messageId: string, resolution: FileConflictResolution) =>

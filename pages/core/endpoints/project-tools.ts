@@ -1,4 +1,4 @@
-import { at, del, get, post, put } from './request'
+import { at, del, free, get, post, put } from './request'
 
 /** The ids under which two built-in abilities stand in the tools profile and in the calls that allow them. */
 export const BROWSER_USE_TOOL_ID = 'browser_use'
@@ -42,7 +42,7 @@ export const projectToolsApi = {
   revokeAllowAlways: (projectId: string, toolId: string) =>
     del(at`/projects/${projectId}/tools/${toolId}/allow-always`),
   revokeComputerAppAllowAlways: (projectId: string, bundleId: string) =>
-    del(at`/projects/${projectId}/computer-apps/${bundleId}/allow-always`),
+    del(at`/projects/${projectId}/computer-apps/${free(bundleId)}/allow-always`),
   setIntegrationEnabled: (projectId: string, integrationId: string, enabled: boolean) =>
-    put(at`/projects/${projectId}/integrations/${integrationId}/enabled`, { enabled }),
+    put(at`/projects/${projectId}/integrations/${free(integrationId)}/enabled`, { enabled }),
 }

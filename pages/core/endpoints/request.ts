@@ -9,21 +9,39 @@ export type Path = () => string
 const notFound = (path: string): Error =>
   errorFromStatus(404, 'Nothing was found under this address.', path, null)
 
-/**
- * Ids come from routes, and so from links that anyone can send. Each travels as exactly one segment; what a URL
- * would resolve away is refused like a record that doesn't exist.
- */
-const segment = (value: string | number, path: string): string => {
-  const text = String(value)
+/** What a URL would resolve away is refused like a record that doesn't exist. */
+const segment = (text: string, path: string): string => {
   if (text === '' || text === '.' || text === '..') throw notFound(path)
   return encodeURIComponent(text)
 }
 
-/** at`/threads/${id}/fork` */
+/**
+ * Ids come from links that anyone can send, and from agents. One with a character that separates the parts of an
+ * address is none: somewhere behind, it may be decoded and lead elsewhere.
+ */
+const idSegment = (id: string | number, path: string): string => {
+  const text = String(id)
+  if (/[/\\?#%]/.test(text)) throw notFound(path)
+  return segment(text, path)
+}
+
+/** Names, keys and tokens that aren't the backend's own ids. They may hold any character. */
+class FreeText {
+  constructor(readonly text: string) {}
+}
+
+export const free = (text: string): FreeText => new FreeText(text)
+
+/** at`/threads/${id}/fork`, at`/slack/link/${free(token)}` */
 export const at =
-  (parts: TemplateStringsArray, ...ids: (string | number)[]): Path =>
+  (parts: TemplateStringsArray, ...values: (string | number | FreeText)[]): Path =>
   () =>
-    parts.reduce((path, part, index) => path + segment(ids[index - 1]!, path) + part)
+    parts.reduce((path, part, index) => {
+      const value = values[index - 1]!
+      return (
+        path + (value instanceof FreeText ? segment(String(value.text), path) : idSegment(value, path)) + part
+      )
+    })
 
 /** The folder's path with the names of a stored file below it, each one a segment of its own. */
 export const below =

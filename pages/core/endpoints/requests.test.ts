@@ -12,151 +12,129 @@ import { projectsApi } from './projects'
 import { searchApi } from './search'
 import { slackApi } from './slack'
 import { callWith, operations } from './testing'
+import { threadsApi } from './threads'
+import { topicsApi } from './topics'
 import { unreadApi } from './unread'
 import { auditLogsApi } from './usage-logs'
 
 const file = new File(['hello'], 'a.txt')
 const remote = { transport: 'remote', url: 'https://x.example' }
-const server = { id: 's/1', name: 'docs', config: remote, enabled: false, trusted: true }
+const server = { id: 's1', name: 'docs', config: remote, enabled: false, trusted: true }
 const git = (action: string, payload?: object) =>
-  `POST /projects/p%2F1/git/action ${JSON.stringify({ action, session_id: 's/1', payload })}`
+  `POST /projects/p1/git/action ${JSON.stringify({ action, session_id: 's1', payload })}`
 
 /**
- * What operations send that do more than hand on what they are given. Every id holds a slash, which must stay inside
- * its segment.
+ * What operations send that do more than hand on what they are given. Where a key or a token holds a slash, it must
+ * stay inside its segment.
  */
 const requests: (readonly [operation: string, args: unknown[], request: string])[] = [
   [
     'projectsApi.setInstructions',
-    ['p/1', 'Be kind'],
-    'PUT /projects/p%2F1/instructions {"instructions":"Be kind"}',
+    ['p1', 'Be kind'],
+    'PUT /projects/p1/instructions {"instructions":"Be kind"}',
   ],
   [
     'projectsApi.uploadFiles',
-    ['p/1', [file, file], 'docs'],
-    'POST /projects/p%2F1/files files=a.txt files=a.txt path=docs',
+    ['p1', [file, file], 'docs'],
+    'POST /projects/p1/files files=a.txt files=a.txt path=docs',
   ],
-  ['projectsApi.uploadFiles', ['p/1', [file], ''], 'POST /projects/p%2F1/files files=a.txt'],
+  ['projectsApi.uploadFiles', ['p1', [file], ''], 'POST /projects/p1/files files=a.txt'],
   [
     'projectsApi.uploadFromChat',
-    ['p/1', 'k/1'],
-    'POST /projects/p%2F1/files/from-chat {"s3_key":"k/1","dest_path":""}',
+    ['p1', 'k1'],
+    'POST /projects/p1/files/from-chat {"s3_key":"k1","dest_path":""}',
   ],
-  ['projectsApi.createFolder', ['p/1', 'a/b'], 'POST /projects/p%2F1/files/folders {"path":"a/b"}'],
-  ['projectsApi.moveEntry', ['p/1', 'a', 'b'], 'PATCH /projects/p%2F1/files/entry {"from":"a","to":"b"}'],
-  ['projectsApi.deleteEntry', ['p/1', 'a/b'], 'DELETE /projects/p%2F1/files/entry {"path":"a/b"}'],
-  ['projectsApi.getFileContent', ['p/1', '/a b//c.md/'], 'GET /projects/p%2F1/files/a%20b/c.md'],
-  ['projectsApi.getFileUrl', ['p/1', 'a/ü?.pdf'], 'GET /projects/p%2F1/file-url/a/%C3%BC%3F.pdf'],
-  ['projectsApi.getFileBlob', ['p/1', 'a/b.pdf'], 'GET /projects/p%2F1/files/a/b.pdf'],
-  [
-    'projectsApi.getFileVersions',
-    ['p/1', 'a b/c'],
-    'GET /projects/p%2F1/files/entry/versions?path=a%20b%2Fc',
-  ],
+  ['projectsApi.createFolder', ['p1', 'a/b'], 'POST /projects/p1/files/folders {"path":"a/b"}'],
+  ['projectsApi.moveEntry', ['p1', 'a', 'b'], 'PATCH /projects/p1/files/entry {"from":"a","to":"b"}'],
+  ['projectsApi.deleteEntry', ['p1', 'a/b'], 'DELETE /projects/p1/files/entry {"path":"a/b"}'],
+  ['projectsApi.getFileContent', ['p1', '/a b//c.md/'], 'GET /projects/p1/files/a%20b/c.md'],
+  ['projectsApi.getFileUrl', ['p1', 'a/ü?.pdf'], 'GET /projects/p1/file-url/a/%C3%BC%3F.pdf'],
+  ['projectsApi.getFileBlob', ['p1', 'a/b.pdf'], 'GET /projects/p1/files/a/b.pdf'],
+  ['projectsApi.getFileVersions', ['p1', 'a b/c'], 'GET /projects/p1/files/entry/versions?path=a%20b%2Fc'],
   [
     'projectsApi.restoreFileVersion',
-    ['p/1', 'v/1'],
-    'POST /projects/p%2F1/files/entry/restore {"versionId":"v/1"}',
+    ['p1', 'v1'],
+    'POST /projects/p1/files/entry/restore {"versionId":"v1"}',
   ],
-  ['projectsApi.draftSessionPR', ['p/1', 's/1'], git('draft_pull_request', {})],
-  ['projectsApi.createSessionPR', ['p/1', 's/1', { title: 'T' }], git('create_pull_request', { title: 'T' })],
-  ['projectsApi.mergeSessionLocal', ['p/1', 's/1'], git('merge_local', {})],
-  ['projectsApi.discardSession', ['p/1', 's/1'], git('discard_session')],
-  ['projectToolsApi.setMode', ['p/1', 'safe'], 'PUT /projects/p%2F1/mode {"mode":"safe"}'],
+  ['projectsApi.draftSessionPR', ['p1', 's1'], git('draft_pull_request', {})],
+  ['projectsApi.createSessionPR', ['p1', 's1', { title: 'T' }], git('create_pull_request', { title: 'T' })],
+  ['projectsApi.mergeSessionLocal', ['p1', 's1'], git('merge_local', {})],
+  ['projectsApi.discardSession', ['p1', 's1'], git('discard_session')],
+  ['projectToolsApi.setMode', ['p1', 'safe'], 'PUT /projects/p1/mode {"mode":"safe"}'],
   [
     'projectToolsApi.setIntegrationEnabled',
-    ['p/1', 'i/1', false],
-    'PUT /projects/p%2F1/integrations/i%2F1/enabled {"enabled":false}',
+    ['p1', 'i/1', false],
+    'PUT /projects/p1/integrations/i%2F1/enabled {"enabled":false}',
   ],
-  ['threadsApi.listByProject', ['p/1', 'a&b=c'], 'GET /projects/p%2F1/threads?status=a%26b%3Dc'],
+  ['threadsApi.listByProject', ['p1', 'a&b=c'], 'GET /projects/p1/threads?status=a%26b%3Dc'],
   [
     'threadsApi.listByProjects',
     [['p1', 'p2'], 'archived'],
     'GET /threads?project_ids=p1%2Cp2&status=archived',
   ],
-  [
-    'threadsApi.updatePrimaryMembers',
-    ['t/1', ['u1']],
-    'PUT /threads/t%2F1/primary-members {"user_ids":["u1"]}',
-  ],
+  ['threadsApi.updatePrimaryMembers', ['t1', ['u1']], 'PUT /threads/t1/primary-members {"user_ids":["u1"]}'],
   ['unreadApi.summaryForCompany', ['w2', { token: 'other' }], 'other@w2 GET /unread'],
   ['unreadApi.totalUnread', ['w2'], 'mine@w2 GET /unread'],
   [
     'messagesApi.listTopic',
-    ['c/1', { limit: 50, before: 'x y' }],
-    'GET /messages/topics/c%2F1?limit=50&before=x+y',
+    ['c1', { limit: 50, before: 'x y' }],
+    'GET /messages/topics/c1?limit=50&before=x+y',
   ],
-  ['messagesApi.listByThread', ['t/1', { limit: 0 }], 'GET /messages/threads/t%2F1'],
-  ['messagesApi.toggleReaction', ['m/1', '👍'], 'POST /messages/m%2F1/reactions {"emoji":"👍"}'],
-  ['messagesApi.edit', ['m/1', 'Hi'], 'PATCH /messages/m%2F1 {"content":"Hi"}'],
-  [
-    'messagesApi.forward',
-    ['m/1', [], 'See'],
-    'POST /messages/m%2F1/forward {"destinations":[],"note":"See"}',
-  ],
-  ['messagesApi.updateQueued', ['m/1', 'Hi'], 'PATCH /messages/m%2F1/queue {"content":"Hi","media":[]}'],
+  ['messagesApi.listByThread', ['t1', { limit: 0 }], 'GET /messages/threads/t1'],
+  ['messagesApi.toggleReaction', ['m1', '👍'], 'POST /messages/m1/reactions {"emoji":"👍"}'],
+  ['messagesApi.edit', ['m1', 'Hi'], 'PATCH /messages/m1 {"content":"Hi"}'],
+  ['messagesApi.forward', ['m1', [], 'See'], 'POST /messages/m1/forward {"destinations":[],"note":"See"}'],
+  ['messagesApi.updateQueued', ['m1', 'Hi'], 'PATCH /messages/m1/queue {"content":"Hi","media":[]}'],
   [
     'notificationsApi.getApprovalDetails',
-    ['n/1', { toolCallId: 'x/1' }],
-    'GET /notifications/n%2F1?tool_call_id=x%2F1',
+    ['n1', { toolCallId: 'x1' }],
+    'GET /notifications/n1?tool_call_id=x1',
   ],
   ['chatFilesApi.uploadChatFiles', [[file, file]], 'POST /upload/chat files=a.txt files=a.txt'],
   ['chatFilesApi.fetchChatFile', ['//chat/my file//a.png'], 'GET /files/chat/my%20file//a.png'],
-  ['topicWebhooksApi.list', [{ id: 'c/1' }], 'GET /topics/c%2F1/webhooks'],
-  ['topicWebhooksApi.create', [{ id: 'c/1' }, { name: 'CI' }], 'POST /topics/c%2F1/webhooks {"name":"CI"}'],
+  ['topicWebhooksApi.list', [{ id: 'c1' }], 'GET /topics/c1/webhooks'],
+  ['topicWebhooksApi.create', [{ id: 'c1' }, { name: 'CI' }], 'POST /topics/c1/webhooks {"name":"CI"}'],
   [
     'topicWebhooksApi.update',
-    [{ id: 'c/1' }, 'h/1', { name: 'CI' }],
-    'PATCH /topics/c%2F1/webhooks/h%2F1 {"name":"CI"}',
+    [{ id: 'c1' }, 'h1', { name: 'CI' }],
+    'PATCH /topics/c1/webhooks/h1 {"name":"CI"}',
   ],
-  ['topicWebhooksApi.remove', [{ id: 'c/1' }, 'h/1'], 'DELETE /topics/c%2F1/webhooks/h%2F1'],
+  ['topicWebhooksApi.remove', [{ id: 'c1' }, 'h1'], 'DELETE /topics/c1/webhooks/h1'],
   ['dmsApi.createOrOpen', [['u1'], ''], 'POST /dms {"user_ids":["u1"]}'],
   ['dmsApi.createOrOpen', [['u1'], 'Us'], 'POST /dms {"user_ids":["u1"],"title":"Us"}'],
-  ['dmsApi.rename', ['d/1', 'Us'], 'PUT /dms/d%2F1 {"title":"Us"}'],
-  ['jamsApi.ring', ['j/1', ['u1']], 'POST /jams/j%2F1/ring {"user_ids":["u1"]}'],
-  ['jamsApi.getTranscript', ['j/1', { limit: 0 }], 'GET /jams/j%2F1/transcript'],
-  ['jamsApi.getTranscript', ['j/1', { limit: 100 }], 'GET /jams/j%2F1/transcript?limit=100'],
-  [
-    'jamsApi.decideJoinRequest',
-    ['j/1', 'r/1', false],
-    'POST /jams/j%2F1/join-requests/r%2F1/decide {"admit":false}',
-  ],
+  ['dmsApi.rename', ['d1', 'Us'], 'PUT /dms/d1 {"title":"Us"}'],
+  ['jamsApi.ring', ['j1', ['u1']], 'POST /jams/j1/ring {"user_ids":["u1"]}'],
+  ['jamsApi.getTranscript', ['j1', { limit: 0 }], 'GET /jams/j1/transcript'],
+  ['jamsApi.getTranscript', ['j1', { limit: 100 }], 'GET /jams/j1/transcript?limit=100'],
+  ['jamsApi.decideJoinRequest', ['j1', 'r1', false], 'POST /jams/j1/join-requests/r1/decide {"admit":false}'],
   [
     'jamsApi.guestRequestJoin',
     ['k/1', 'Ann', 'a@x.example'],
     'guest POST /public/jams/link/k%2F1/requests {"name":"Ann","email":"a@x.example"}',
   ],
-  ['jamsApi.guestGetRequest', ['k/1', 'r/1'], 'guest GET /public/jams/link/k%2F1/requests/r%2F1'],
-  ['jamsApi.guestMintToken', ['k/1', 'r/1'], 'guest POST /public/jams/link/k%2F1/requests/r%2F1/token'],
-  [
-    'tasksApi.updatePosition',
-    ['k/1', 'done', 2],
-    'PATCH /tasks/k%2F1/position {"status":"done","position":2}',
-  ],
-  ['schedulesApi.listRuns', ['s/1', 20, 0], 'GET /schedules/s%2F1/runs?limit=20'],
+  ['jamsApi.guestGetRequest', ['k/1', 'r1'], 'guest GET /public/jams/link/k%2F1/requests/r1'],
+  ['jamsApi.guestMintToken', ['k/1', 'r1'], 'guest POST /public/jams/link/k%2F1/requests/r1/token'],
+  ['tasksApi.updatePosition', ['k1', 'done', 2], 'PATCH /tasks/k1/position {"status":"done","position":2}'],
+  ['schedulesApi.listRuns', ['s1', 20, 0], 'GET /schedules/s1/runs?limit=20'],
   ['canvasesApi.list', [{ archived: false }], 'GET /canvases'],
-  [
-    'canvasesApi.list',
-    [{ projectId: 'p/1', archived: true }],
-    'GET /canvases?project_id=p%2F1&archived=true',
-  ],
-  ['canvasesApi.bundle', ['v/1', 3], 'GET /canvases/v%2F1/versions/3/bundle'],
-  ['canvasesApi.grant', ['v/1', 'hash'], 'POST /canvases/v%2F1/grant {"manifest_hash":"hash"}'],
+  ['canvasesApi.list', [{ projectId: 'p1', archived: true }], 'GET /canvases?project_id=p1&archived=true'],
+  ['canvasesApi.bundle', ['v1', 3], 'GET /canvases/v1/versions/3/bundle'],
+  ['canvasesApi.grant', ['v1', 'hash'], 'POST /canvases/v1/grant {"manifest_hash":"hash"}'],
   [
     'canvasesApi.setBinding',
-    ['v/1', 'b/1', 'c1'],
-    'PUT /canvases/v%2F1/bindings/b%2F1 {"integration_connection_id":"c1"}',
+    ['v1', 'b/1', 'c1'],
+    'PUT /canvases/v1/bindings/b%2F1 {"integration_connection_id":"c1"}',
   ],
-  ['canvasesApi.storageList', ['v/1', 'shared'], 'GET /canvases/v%2F1/storage/shared'],
-  ['canvasesApi.storageList', ['v/1', 'shared', 'a b'], 'GET /canvases/v%2F1/storage/shared?prefix=a%20b'],
-  ['canvasesApi.storageGet', ['v/1', 'shared', 'a/b'], 'GET /canvases/v%2F1/storage/shared?key=a%2Fb'],
+  ['canvasesApi.storageList', ['v1', 'shared'], 'GET /canvases/v1/storage/shared'],
+  ['canvasesApi.storageList', ['v1', 'shared', 'a b'], 'GET /canvases/v1/storage/shared?prefix=a%20b'],
+  ['canvasesApi.storageGet', ['v1', 'shared', 'a/b'], 'GET /canvases/v1/storage/shared?key=a%2Fb'],
   [
     'canvasesApi.storagePut',
-    ['v/1', 'shared', 'a', 1],
-    'PUT /canvases/v%2F1/storage/shared {"key":"a","value":1}',
+    ['v1', 'shared', 'a', 1],
+    'PUT /canvases/v1/storage/shared {"key":"a","value":1}',
   ],
-  ['canvasesApi.storageDelete', ['v/1', 'shared', 'a/b'], 'DELETE /canvases/v%2F1/storage/shared?key=a%2Fb'],
-  ['canvasesApi.activity', ['v/1', true], 'GET /canvases/v%2F1/activity?all=true'],
+  ['canvasesApi.storageDelete', ['v1', 'shared', 'a/b'], 'DELETE /canvases/v1/storage/shared?key=a%2Fb'],
+  ['canvasesApi.activity', ['v1', true], 'GET /canvases/v1/activity?all=true'],
   ['canvasSharesApi.get', ['t/1'], 'guest GET /canvas-shares/t%2F1'],
   ['canvasSharesApi.bundle', ['t/1'], 'guest GET /canvas-shares/t%2F1/bundle'],
   ['authApi.createDesktopCode', ['c'], 'POST /auth/desktop/code {"challenge":"c"}'],
@@ -186,11 +164,11 @@ const requests: (readonly [operation: string, args: unknown[], request: string])
   ],
   ['securityApi.removePasskey', ['k/1', 'up'], 'DELETE /auth/me/passkeys/k%2F1 step-up=up'],
   ['securityApi.changePassword', ['pw', 'up'], 'POST /auth/me/password {"password":"pw"} step-up=up'],
-  ['usersApi.assignRole', ['u/1', 'admin'], 'PUT /users/u%2F1/role {"role":"admin"}'],
-  ['usersApi.assignGroups', ['u/1', ['g1']], 'PUT /users/u%2F1/groups {"group_ids":["g1"]}'],
-  ['usersApi.setDeactivated', ['u/1', true], 'PUT /users/u%2F1/status {"deactivated":true}'],
-  ['usersApi.addGroupMembers', ['g/1', ['u1']], 'POST /users/groups/g%2F1/members {"user_ids":["u1"]}'],
-  ['usersApi.removeGroupMembers', ['g/1', ['u1']], 'DELETE /users/groups/g%2F1/members {"user_ids":["u1"]}'],
+  ['usersApi.assignRole', ['u1', 'admin'], 'PUT /users/u1/role {"role":"admin"}'],
+  ['usersApi.assignGroups', ['u1', ['g1']], 'PUT /users/u1/groups {"group_ids":["g1"]}'],
+  ['usersApi.setDeactivated', ['u1', true], 'PUT /users/u1/status {"deactivated":true}'],
+  ['usersApi.addGroupMembers', ['g1', ['u1']], 'POST /users/groups/g1/members {"user_ids":["u1"]}'],
+  ['usersApi.removeGroupMembers', ['g1', ['u1']], 'DELETE /users/groups/g1/members {"user_ids":["u1"]}'],
   ['usageApi.getStats', [], 'GET /usage/stats?days=30'],
   ['auditLogsApi.search', [{ actor_id: '', size: 25, from: 0 }], 'GET /logs/search?size=25&from=0'],
   ['auditLogsApi.exportCsv', [{ since: 'a b', event_type: 'x' }], 'GET /logs/export?since=a+b&event_type=x'],
@@ -200,33 +178,38 @@ const requests: (readonly [operation: string, args: unknown[], request: string])
     'GET /search?q=green+parka&types=threads%2Cusers&thread_type=agent',
   ],
   ['piiApi.reveal', [['<<email::1>>']], 'POST /pii/reveal {"tokens":["<<email::1>>"]}'],
-  ['integrationsApi.reassign', ['i/1', 'u1'], 'POST /integrations/i%2F1/reassign {"new_owner_id":"u1"}'],
+  ['integrationsApi.reassign', ['i1', 'u1'], 'POST /integrations/i1/reassign {"new_owner_id":"u1"}'],
   [
     'integrationsApi.requestAccess',
-    ['i/1', 'v1'],
-    'POST /integrations/i%2F1/access-requests {"artifact_id":"v1"}',
+    ['i1', 'v1'],
+    'POST /integrations/i1/access-requests {"artifact_id":"v1"}',
   ],
   ['integrationsApi.listAllAccessRequests', [], 'GET /integrations/access-requests?status=pending'],
-  ['integrationsApi.listAccessRequests', ['i/1', false], 'GET /integrations/i%2F1/access-requests'],
+  ['integrationsApi.listAccessRequests', ['i1', false], 'GET /integrations/i1/access-requests'],
   [
     'integrationsApi.decideAccessRequest',
-    ['i/1', 'q/1', 'deny'],
-    'POST /integrations/i%2F1/access-requests/q%2F1/decide {"decision":"deny"}',
+    ['i1', 'q1', 'deny'],
+    'POST /integrations/i1/access-requests/q1/decide {"decision":"deny"}',
   ],
   ['integrationActionsApi.listByProvider', ['a b'], 'GET /integration-actions?provider=a%20b'],
-  ['nangoApi.createConnectSession', ['k/1'], 'POST /nango/connect {"integration_key":"k/1"}'],
+  ['nangoApi.createConnectSession', ['k1'], 'POST /nango/connect {"integration_key":"k1"}'],
+  [
+    'workspaceSkillsApi.update',
+    ['learned/notes', { description: 'd', content: 'c' }],
+    'PUT /workspace-skills/learned%2Fnotes {"description":"d","content":"c"}',
+  ],
   ['slackApi.completeInstall', ['c', 's'], 'POST /slack/oauth/complete {"code":"c","state":"s"}'],
   ['mcpServersApi.create', ['docs', {}], 'POST /mcp-servers {"name":"docs","config":{},"enabled":false}'],
   ['mcpServersApi.test', ['docs', {}], 'POST /mcp-servers/test {"name":"docs","config":{}}'],
   [
     'mcpServersApi.update',
     [server],
-    `PUT /mcp-servers/s%2F1 {"name":"docs","config":${JSON.stringify(remote)},"enabled":false}`,
+    `PUT /mcp-servers/s1 {"name":"docs","config":${JSON.stringify(remote)},"enabled":false}`,
   ],
   [
     'mcpServersApi.trust',
     [server],
-    `POST /mcp-servers/s%2F1/trust {"name":"docs","config":${JSON.stringify(remote)}}`,
+    `POST /mcp-servers/s1/trust {"name":"docs","config":${JSON.stringify(remote)}}`,
   ],
   [
     'mcpServersApi.startNewOAuth',
@@ -292,6 +275,17 @@ it.each(['', '.', '..'])('sends nothing elsewhere for the id "%s"', async (hosti
   expect(sent.length).toBeGreaterThan(0)
   const paths = sent.map((request) => /\/[^ ?]*/.exec(request)![0])
   expect(paths.filter((path) => path.slice(1).split('/').includes(hostile))).toEqual([])
+})
+
+it.each(['../projects/p1', 'a\\b', 'a?b', 'a#b', 'a%2fb'])('takes "%s" for no id', async (hostile) => {
+  const calls = [
+    topicsApi.listMembers(hostile),
+    projectsApi.updateMembers(hostile, { users: [], groups: [] }),
+    threadsApi.create(hostile, { title: 'Task', agent_type: 'cloud' }),
+    messagesApi.approveToolCall(hostile),
+  ]
+  for (const call of calls) await expect(call).rejects.toMatchObject({ status: 404 })
+  expect(sent).toEqual([])
 })
 
 it('ends the request of a file that nobody waits for any more', async () => {

@@ -1,5 +1,5 @@
 import type { WorkspaceSkill } from '../records'
-import { at, del, get, post, put } from './request'
+import { at, del, free, get, post, put } from './request'
 
 export interface WorkspaceSkillFile {
   path: string
@@ -19,11 +19,11 @@ export const workspaceSkillsApi = {
   list: () => get<{ items: WorkspaceSkill[] }>(at`/workspace-skills`),
   create: (skill: NewSkill) => post<WorkspaceSkill>(at`/workspace-skills`, skill),
   fork: (slug: string, copy: Pick<NewSkill, 'name' | 'category'>) =>
-    post<WorkspaceSkill>(at`/workspace-skills/${slug}/fork`, copy),
+    post<WorkspaceSkill>(at`/workspace-skills/${free(slug)}/fork`, copy),
   update: (slug: string, changes: SkillChanges) =>
-    put<WorkspaceSkill>(at`/workspace-skills/${slug}`, changes),
-  remove: (slug: string) => del(at`/workspace-skills/${slug}`),
-  getContent: (slug: string) => get<{ content: string }>(at`/workspace-skills/${slug}/content`),
+    put<WorkspaceSkill>(at`/workspace-skills/${free(slug)}`, changes),
+  remove: (slug: string) => del(at`/workspace-skills/${free(slug)}`),
+  getContent: (slug: string) => get<{ content: string }>(at`/workspace-skills/${free(slug)}/content`),
   getFiles: (slug: string) =>
-    get<{ files: WorkspaceSkillFile[]; editable: boolean }>(at`/workspace-skills/${slug}/files`),
+    get<{ files: WorkspaceSkillFile[]; editable: boolean }>(at`/workspace-skills/${free(slug)}/files`),
 }

@@ -1,4 +1,4 @@
-import { at, clientMarker, del, get, post } from './request'
+import { at, clientMarker, del, free, get, post } from './request'
 
 export interface SlackLinkInfo {
   slack_user_name: string
@@ -12,6 +12,6 @@ export const slackApi = {
   getStatus: () => get<{ connected: boolean; team_name?: string | null }>(at`/slack/status`),
   disconnect: () => del(at`/slack`),
   completeInstall: (code: string, state: string) => post(at`/slack/oauth/complete`, { code, state }),
-  getLink: (token: string) => get<SlackLinkInfo>(at`/slack/link/${token}`),
-  confirmLink: (token: string) => post(at`/slack/link/${token}`),
+  getLink: (token: string) => get<SlackLinkInfo>(at`/slack/link/${free(token)}`),
+  confirmLink: (token: string) => post(at`/slack/link/${free(token)}`),
 }
