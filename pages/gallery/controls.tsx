@@ -12,7 +12,8 @@ export function Controls() {
       <Specimen name="Button">
         <Button variant="primary">Approve</Button>
         <Button>Always allow</Button>
-        <Button variant="ghost">Deny</Button>
+        <Button variant="quiet">Deny</Button>
+        <Button variant="ghost">Later</Button>
         <Button variant="soft">Restart to update</Button>
         <Button variant="danger">Delete</Button>
       </Specimen>

@@ -8,6 +8,7 @@ import { ThemeModeProvider } from '@/core/theme/theme-mode'
 import { Toaster } from '@/ui/toaster'
 import { TooltipProvider } from '@/ui/tooltip'
 import { AgentActivity } from './agent-activity'
+import { AgentCards } from './agent-cards'
 import { Answers } from './answers'
 import { Choices } from './choices'
 import { Controls } from './controls'
@@ -37,6 +38,7 @@ createRoot(document.getElementById('root')!).render(
                 <Feedback />
                 <Texts />
                 <AgentActivity />
+                <AgentCards />
                 <Answers />
               </main>
               <Toaster />

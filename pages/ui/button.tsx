@@ -6,6 +6,8 @@ const variants = {
   primary: 'bg-primary text-primary-foreground hover:brightness-110 forced-colors:border',
   secondary: 'border border-border-strong bg-surface-main text-foreground hover:bg-surface-sunken',
   soft: 'bg-primary-soft text-primary hover:brightness-95 active:brightness-90 dark:hover:brightness-125 forced-colors:border',
+  /** Steps back behind its neighbours, and is still a button at first sight: for the choice that changes nothing. */
+  quiet: 'bg-hover text-foreground hover:bg-selected active:bg-selected forced-colors:border',
   ghost: 'text-muted-foreground hover:bg-hover hover:text-foreground active:bg-selected',
   danger: 'bg-danger text-danger-foreground hover:brightness-110 forced-colors:border',
 }

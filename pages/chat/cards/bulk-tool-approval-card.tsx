@@ -86,7 +86,7 @@ export function BulkToolApprovalCard({
         note="Paused until you decide"
         actions={
           <>
-            <Button variant="ghost" {...buttonProps('deny')}>
+            <Button variant="quiet" {...buttonProps('deny')}>
               Deny all
             </Button>
             <Button variant="primary" {...buttonProps('approve')}>

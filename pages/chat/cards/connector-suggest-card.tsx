@@ -208,7 +208,7 @@ export function ConnectorSuggestCard({
       error={error ?? connect.error ?? mcp.error}
       actions={
         <>
-          <Button variant="ghost" disabled={isSubmitting} onClick={() => void respond(CONNECTOR_SKIP_ANSWER)}>
+          <Button variant="quiet" disabled={isSubmitting} onClick={() => void respond(CONNECTOR_SKIP_ANSWER)}>
             Not now
           </Button>
           {hasReadyConnector(rows) && (

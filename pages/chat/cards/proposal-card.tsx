@@ -94,7 +94,7 @@ export function ProposalCard({
       actions={
         <>
           <Button
-            variant="ghost"
+            variant="quiet"
             busy={acting === 'skip'}
             disabled={acting === 'save'}
             onClick={() => void act('skip')}

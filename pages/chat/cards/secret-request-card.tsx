@@ -57,7 +57,7 @@ export function SecretRequestCard({
   ) : (
     <>
       <Button
-        variant="ghost"
+        variant="quiet"
         busy={busy === 'answer'}
         disabled={busy === 'save'}
         onClick={answerAlone('Skip')}

@@ -62,24 +62,34 @@ const DECISIONS: readonly {
   right: string
   label: string
   appLabel: string
-  variant: 'ghost' | 'secondary' | 'primary'
+  consequence: string
+  variant: 'quiet' | 'secondary' | 'primary'
 }[] = [
-  { action: 'deny', right: 'reject', label: 'Deny', appLabel: "Don't allow", variant: 'ghost' },
+  {
+    action: 'deny',
+    right: 'reject',
+    label: 'Deny',
+    appLabel: "Don't allow",
+    consequence: 'Nothing is done, and the agent goes on without it',
+    variant: 'quiet',
+  },
   {
     action: 'allow_always',
     right: 'allow_always',
     label: 'Always allow',
     appLabel: 'Always allow',
+    consequence: 'It is done now, and from now on without asking',
     variant: 'secondary',
   },
-  { action: 'approve', right: 'allow', label: 'Approve', appLabel: 'Allow', variant: 'primary' },
+  {
+    action: 'approve',
+    right: 'allow',
+    label: 'Approve',
+    appLabel: 'Allow',
+    consequence: 'It is done this once',
+    variant: 'primary',
+  },
 ]
-
-const CONSEQUENCES: Readonly<Record<ApprovalAction, string>> = {
-  deny: 'Nothing happens, and the agent goes on without it',
-  allow_always: 'Does it now, and from now on without asking',
-  approve: 'Does it this once',
-}
 
 /** What the call was given. */
 function CallFacts({ policy }: { policy: ToolCallPolicy }) {
@@ -98,6 +108,16 @@ function CallFacts({ policy }: { policy: ToolCallPolicy }) {
       </dl>
       {moreCount > 0 && <p className="mt-0.5 text-muted-foreground">and {moreCount} more</p>}
     </div>
+  )
+}
+
+function WaitNote({ mayDecide, mayDeny }: { mayDecide: boolean; mayDeny: boolean }) {
+  if (!mayDecide) return 'Waiting for a project member with access to approve.'
+  return (
+    <span>
+      <span>Paused until you decide</span>
+      {mayDeny && <span> · nothing is done if you say no</span>}
+    </span>
   )
 }
 
@@ -132,8 +152,6 @@ export function ToolApprovalCard({
     setError(await decideToolCall(policy, action, { onToolCallUpdated, onDecisionSubmitted }))
     setDeciding(undefined)
   }
-  const waitNote =
-    decisions.length > 0 ? 'Paused until you decide' : 'Waiting for a project member with access to approve.'
   return (
     <CardPlace embedded={embedded}>
       {outcome === undefined ? (
@@ -151,13 +169,13 @@ export function ToolApprovalCard({
                 Running tool…
               </>
             ) : (
-              isWaiting && waitNote
+              isWaiting && <WaitNote mayDecide={decisions.length > 0} mayDeny={mayDecide(policy, 'reject')} />
             )
           }
           actions={
             decisions.length > 0 &&
-            decisions.map(({ action, label, appLabel, variant }) => (
-              <Tooltip key={action} label={CONSEQUENCES[action]}>
+            decisions.map(({ action, label, appLabel, consequence, variant }) => (
+              <Tooltip key={action} label={consequence}>
                 <Button
                   variant={variant}
                   busy={deciding === action}

@@ -30,7 +30,7 @@ class FreeText {
   constructor(readonly text: string) {}
 }
 
-export const free = (text: string): FreeText => new FreeText(text)
+export const free = (text: string | number): FreeText => new FreeText(String(text))
 
 /** at`/threads/${id}/fork`, at`/slack/link/${free(token)}` */
 export const at =
@@ -38,9 +38,7 @@ export const at =
   () =>
     parts.reduce((path, part, index) => {
       const value = values[index - 1]!
-      return (
-        path + (value instanceof FreeText ? segment(String(value.text), path) : idSegment(value, path)) + part
-      )
+      return path + (value instanceof FreeText ? segment(value.text, path) : idSegment(value, path)) + part
     })
 
 /** The folder's path with the names of a stored file below it, each one a segment of its own. */

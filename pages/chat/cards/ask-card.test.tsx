@@ -1,0 +1,230 @@
+// @vitest-environment happy-dom
+import { act, cleanup, fireEvent, screen, waitFor } from '@testing-library/react'
+import { afterEach, describe, expect, it, vi } from 'vitest'
+import { AskCard } from './ask-card'
+import { askWith, playBackend, policyWith, refuse, showCard } from './testing'
+
+afterEach(() => {
+  cleanup()
+  vi.restoreAllMocks()
+})
+
+const RESPOND = 'POST /tool-calls/call/respond'
+const DONE = policyWith({ kind: 'ask', status: 'completed', revision: 3 })
+const text = () => document.body.textContent
+const press = (name: string) => fireEvent.click(screen.getByRole('button', { name }))
+const show = (...asked: Parameters<typeof askWith>) =>
+  showCard(askWith(...asked), (policy, callbacks) => <AskCard policy={policy} {...callbacks} />)
+const answerWith = (answer: string) => `${RESPOND} ${JSON.stringify({ answer, answers: [answer] })}`
+
+describe('questions', () => {
+  const question = (text: string, kind: string, options: string[] = []) => ({ question: text, kind, options })
+  const THREE = {
+    questions: [
+      question('Which?', 'single_select', ['Quick', 'Good']),
+      question('Who?', 'multi_select', ['Team', 'Press']),
+      question('Why?', 'text'),
+    ],
+  }
+
+  it('are answered step by step and sent together', async () => {
+    const { written } = playBackend({ [RESPOND]: { ...DONE, result_summary: 'Thank you' } })
+    const card = show(THREE)
+    const goOn = () => screen.getByRole<HTMLButtonElement>('button', { name: 'Continue' })
+    expect(goOn().disabled).toBe(true)
+    fireEvent.click(screen.getByRole('radio', { name: 'Good' }))
+    fireEvent.click(goOn())
+    fireEvent.click(screen.getByRole('checkbox', { name: 'Press' }))
+    fireEvent.click(screen.getByRole('checkbox', { name: 'Team' }))
+    fireEvent.click(goOn())
+    expect(text()).toContain('3 of 3')
+    fireEvent.change(screen.getByRole('textbox'), { target: { value: ' Because ' } })
+    press('Back')
+    press('Continue')
+    press('Submit')
+    await screen.findByText('Thank you')
+    expect(written()).toEqual([`${RESPOND} {"answers":["Good",["Press","Team"],"Because"]}`])
+    expect(card.records()).toEqual(['executing 2', 'completed 3'])
+  })
+
+  it('that stand alone are answered in both forms', async () => {
+    const { written } = playBackend({ [RESPOND]: DONE })
+    show(THREE.questions[1]!)
+    fireEvent.click(screen.getByRole('checkbox', { name: 'Team' }))
+    press('Submit')
+    await screen.findByText('Answered.')
+    expect(written()).toEqual([`${RESPOND} {"answer":["Team"],"answers":[["Team"]]}`])
+  })
+
+  it('show what is asked to those who may not answer', () => {
+    playBackend()
+    show(THREE, { viewer_actions: [] })
+    expect(text()).toContain('Which?')
+    expect(screen.queryAllByRole('button')).toEqual([])
+    expect(screen.queryAllByRole('radio')).toEqual([])
+  })
+
+  it('that somebody else has answered meanwhile show that answer', async () => {
+    playBackend({ [RESPOND]: refuse(409, { message: 'This has already been decided.' }) })
+    const card = show(THREE.questions[2]!)
+    fireEvent.change(screen.getByRole('textbox'), { target: { value: 'Mine' } })
+    press('Submit')
+    await screen.findByText('This has already been decided.')
+    card.hear({ ...DONE, result_summary: 'Theirs' })
+    expect(text()).toContain('Theirs')
+    expect(text()).not.toContain('already')
+  })
+})
+
+describe('a secret', () => {
+  const REQUEST = { secret_name: 'PAYMENT_KEY' }
+  const VALUE = 'typed-by-hand-9f2c'
+
+  it('goes to the secrets of the workspace and nowhere else', async () => {
+    const logs = (['log', 'info', 'warn', 'error', 'debug'] as const).map((level) => vi.spyOn(console, level))
+    const { sent } = playBackend({ [RESPOND]: DONE, 'POST /keys': { id: 'k', name: 'PAYMENT_KEY' } })
+    const card = show(REQUEST)
+    const field = await screen.findByLabelText('Value for PAYMENT_KEY')
+    fireEvent.change(field, { target: { value: '  ' } })
+    expect(screen.getByRole('button', { name: 'Save' })).toHaveProperty('disabled', true)
+    fireEvent.change(field, { target: { value: VALUE } })
+    press('Save')
+    await screen.findByText('Answered.')
+    const stored = [localStorage, sessionStorage].map((storage) => JSON.stringify({ ...storage })).join()
+    expect(sent.filter((call) => call.includes(VALUE))).toEqual([
+      `POST /keys {"name":"PAYMENT_KEY","value":"${VALUE}"}`,
+    ])
+    expect(sent).toContain(answerWith('Saved'))
+    expect(JSON.stringify([logs.map(({ mock }) => mock.calls), card.records(), stored])).not.toContain(VALUE)
+    expect(document.documentElement.outerHTML).not.toContain(VALUE)
+  })
+
+  it('that is there already is only confirmed', async () => {
+    const { written } = playBackend({ [RESPOND]: DONE, 'GET /keys': [{ id: 'k', name: 'PAYMENT_KEY' }] })
+    show(REQUEST)
+    fireEvent.click(await screen.findByRole('button', { name: 'Continue' }))
+    await screen.findByText('Answered.')
+    expect(written()).toEqual([answerWith('Saved')])
+  })
+
+  it('that could not be stored can be sent again', async () => {
+    const { written } = playBackend({ 'POST /keys': refuse(500, { message: 'The vault is closed.' }) })
+    show(REQUEST)
+    const field = await screen.findByLabelText<HTMLInputElement>('Value for PAYMENT_KEY')
+    fireEvent.change(field, { target: { value: VALUE } })
+    press('Save')
+    await screen.findByText('The vault is closed.')
+    expect(field.value).toBe(VALUE)
+    expect(written()).toHaveLength(1)
+  })
+})
+
+describe('a proposal', () => {
+  const propose = (kind: string, name: string, content: string, project_id?: string) => ({
+    project_id,
+    proposal: { kind, name, content, description: 'How we "write"' },
+  })
+
+  it('that is dismissed changes nothing', async () => {
+    const { written } = playBackend({ [RESPOND]: DONE })
+    show(propose('skill', 'notes', '# Notes'))
+    fireEvent.click(await screen.findByRole('button', { name: 'Dismiss' }))
+    await screen.findByText('Answered.')
+    expect(written()).toEqual([answerWith('Skip')])
+  })
+
+  it('of a skill that exists takes its place', async () => {
+    const { written } = playBackend({ [RESPOND]: DONE, 'POST /workspace-skills': refuse(409, {}) })
+    show(propose('skill', 'notes', '# Notes'))
+    fireEvent.click(await screen.findByRole('button', { name: 'Save skill' }))
+    await screen.findByText('Answered.')
+    const file = '---\nname: notes\ndescription: "How we \\"write\\""\n---\n\n# Notes\n'
+    const changes = { description: 'How we "write"', content: file }
+    expect(written()).toEqual([
+      `POST /workspace-skills ${JSON.stringify({ name: 'notes', category: 'learned', ...changes })}`,
+      `PUT /workspace-skills/learned%2Fnotes ${JSON.stringify(changes)}`,
+      answerWith('Saved'),
+    ])
+  })
+
+  it('adds people and keeps everybody else, with their roles and groups', async () => {
+    const { written } = playBackend({
+      [RESPOND]: DONE,
+      'GET /projects/p/members': {
+        users: [{ user_id: 'u1', role_id: 'lead', name: 'Ann' }],
+        groups: [{ group_id: 'g1', role_id: null }],
+      },
+    })
+    show(propose('project_members', '', 'u1 u2', 'p'))
+    fireEvent.click(await screen.findByRole('button', { name: 'Add to project' }))
+    await screen.findByText('Answered.')
+    expect(written()[0]).toBe(
+      'PUT /projects/p/members {"users":[{"user_id":"u1","role_id":"lead"},{"user_id":"u2"}],"groups":[{"group_id":"g1","role_id":null}]}',
+    )
+  })
+
+  it('that leads elsewhere sends nothing there, and can still be dismissed', async () => {
+    const { sent, written } = playBackend({ [RESPOND]: DONE })
+    show(propose('channel_members', '../projects/p1', 'u1'))
+    fireEvent.click(await screen.findByRole('button', { name: 'Add to channel' }))
+    await screen.findByRole('alert')
+    expect(sent.filter((call) => call.includes('p1'))).toEqual([])
+    press('Dismiss')
+    await screen.findByText('Answered.')
+    expect(written()).toEqual([answerWith('Skip')])
+  })
+
+  it('of a thread opens it with the task as its first message', async () => {
+    playBackend({
+      [RESPOND]: DONE,
+      'GET /projects': [
+        { id: 'old', name: 'Old', status: 'archived' },
+        { id: 'p', name: 'Shop', status: 'active', file_system_type: 'regular' },
+      ],
+      'POST /projects/p/threads': { id: 't9' },
+    })
+    const card = show(propose('project_thread', 'Sizes', 'Rename them'))
+    const start = await screen.findByRole<HTMLButtonElement>('button', { name: 'Start thread' })
+    await waitFor(() => expect(start.disabled).toBe(false))
+    fireEvent.click(start)
+    await waitFor(() => expect(card.path()).toBe('/p/p/t9'))
+  })
+})
+
+describe('suggested apps', () => {
+  const github = { unique_key: 'github', provider: 'github', display_name: 'GitHub', logo: '' }
+  const profile = (enabled: boolean) => ({
+    integrations: [{ id: 'i', provider: 'github', enabled, relationship: 'owner' }],
+    mcp_servers: [],
+  })
+
+  it('answer by themselves once, after the user has turned on the last one', async () => {
+    let isOn = false
+    const { written } = playBackend({
+      [RESPOND]: DONE,
+      'GET /nango/integrations': { data: [github] },
+      'GET /projects/p/tools-profile': () => profile(isOn),
+      'PUT /projects/p/integrations/i/enabled': () => {
+        isOn = true
+        return {}
+      },
+    })
+    show({ connector_ids: ['integration:github'], project_id: 'p' })
+    fireEvent.click(await screen.findByRole('button', { name: 'Activate GitHub' }))
+    await screen.findByText('Answered.')
+    expect(written()).toEqual(['PUT /projects/p/integrations/i/enabled {"enabled":true}', answerWith('Done')])
+  })
+
+  it('that were ready before wait for the user', async () => {
+    const { written } = playBackend({
+      'GET /nango/integrations': { data: [github] },
+      'GET /projects/p/tools-profile': profile(true),
+    })
+    show({ connector_ids: ['integration:github', 'fax:7'], project_id: 'p' })
+    await screen.findByText('Ready')
+    await act(async () => {})
+    expect(text()).toContain("Some apps mentioned here aren't available")
+    expect(screen.getByRole('button', { name: 'Continue' })).toBeTruthy()
+    expect(written()).toEqual([])
+  })
+})

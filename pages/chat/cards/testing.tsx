@@ -1,0 +1,113 @@
+/** A conversation that holds one card, and a backend whose answers the test gives. */
+import { act, render } from '@testing-library/react'
+import { type ReactNode, useState } from 'react'
+import { MemoryRouter, useLocation } from 'react-router'
+import { vi } from 'vitest'
+import { AuthContext, type AuthContextValue } from '@/core/accounts/auth-provider'
+import { authState } from '@/core/accounts/auth-state'
+import { storeAccountSession } from '@/core/accounts/sessions'
+import { AtomRegistryProvider } from '@/core/atom-registry'
+import { PermissionsProvider } from '@/core/permissions'
+import { queryClient } from '@/core/query/query-cache'
+import { WebSocketProvider } from '@/core/realtime/web-socket-provider'
+import type { CurrentUser } from '@/core/records'
+import { ThemeModeProvider } from '@/core/theme/theme-mode'
+import { TooltipProvider } from '@/ui/tooltip'
+import { isNewerPolicy } from '../activity/policy'
+import type { PolicyCallbacks } from '../activity/policy-decisions'
+import type { ToolCallPolicy } from '../engine/chat-message'
+
+type Answer = object | string | null
+
+/** What the page has sent, as "POST /keys {…}". Calls that the test gives no answer for get an empty list. */
+export function playBackend(answers: Record<string, Answer | (() => Answer | Promise<Answer>)> = {}) {
+  const sent: string[] = []
+  const answerTo = async (url: string, init: RequestInit = {}) => {
+    const call = `${init.method ?? 'GET'} ${url.slice(url.indexOf('/api') + '/api'.length)}`
+    sent.push(typeof init.body === 'string' ? `${call} ${init.body}` : call)
+    const given = answers[call] ?? []
+    const answer = typeof given === 'function' ? await (given as () => Answer)() : given
+    return answer instanceof Response ? answer : Response.json(answer)
+  }
+  vi.stubGlobal('fetch', answerTo)
+  return {
+    sent,
+    /** Without what was only read. */
+    written: () => sent.filter((call) => !call.startsWith('GET ')),
+  }
+}
+
+export const refuse = (status: number, body: object) => () => Response.json(body, { status })
+
+export const policyWith = (fields: Partial<ToolCallPolicy> = {}): ToolCallPolicy => ({
+  tool_call_id: 'call',
+  status: 'paused',
+  revision: 1,
+  viewer_actions: ['allow', 'allow_always', 'reject', 'respond'],
+  ...fields,
+})
+
+export const askWith = (payload: object, fields: Partial<ToolCallPolicy> = {}): ToolCallPolicy =>
+  policyWith({ kind: 'ask', arguments_canonical: JSON.stringify(payload), ...fields })
+
+function Host({ initial, children }: { initial: ToolCallPolicy; children: DrawCard }) {
+  const [policy, setPolicy] = useState(initial)
+  const onToolCallUpdated = (next: ToolCallPolicy) => {
+    host.records.push(next)
+    setPolicy((held) => (isNewerPolicy(held, next) ? next : held))
+  }
+  host.update = onToolCallUpdated
+  host.path = useLocation().pathname
+  return children(policy, { onToolCallUpdated, onDecisionSubmitted: () => (host.goesOn += 1) })
+}
+
+type DrawCard = (policy: ToolCallPolicy, callbacks: PolicyCallbacks) => ReactNode
+
+const host = {
+  /** All that the card handed over. */
+  records: [] as ToolCallPolicy[],
+  update: (_policy: ToolCallPolicy) => {},
+  /** How often the agent was told to go on. */
+  goesOn: 0,
+  path: '',
+}
+
+const account = {
+  activeWorkspaceId: 'W',
+  isSwitchingWorkspace: false,
+  isSuperAdmin: false,
+  company: { id: 'W', name: 'W' },
+  dbUser: { id: 'me', role: 'member' } as CurrentUser,
+} as AuthContextValue
+
+/** Draws it in the workspace "W", as a conversation would: a record that is older than the held one changes nothing. */
+export function showCard(policy: ToolCallPolicy, draw: DrawCard) {
+  storeAccountSession({ token: 'mine', expiresAt: 0, user: { sub: 'me', email: 'me@x.example', name: 'Me' } })
+  authState.setState({ activeWorkspaceId: 'W' })
+  queryClient.removeQueries()
+  Object.assign(host, { records: [], goesOn: 0, path: '' })
+  render(
+    <MemoryRouter>
+      <AtomRegistryProvider>
+        <AuthContext value={account}>
+          <PermissionsProvider>
+            <WebSocketProvider>
+              <ThemeModeProvider>
+                <TooltipProvider>
+                  <Host initial={policy}>{draw}</Host>
+                </TooltipProvider>
+              </ThemeModeProvider>
+            </WebSocketProvider>
+          </PermissionsProvider>
+        </AuthContext>
+      </AtomRegistryProvider>
+    </MemoryRouter>,
+  )
+  return {
+    records: () => host.records.map(({ status, revision }) => `${status} ${revision}`),
+    goesOn: () => host.goesOn,
+    path: () => host.path,
+    /** What happens elsewhere, as the conversation hears of it. */
+    hear: (next: ToolCallPolicy) => act(() => host.update(next)),
+  }
+}

@@ -1,0 +1,128 @@
+// @vitest-environment happy-dom
+import { act, cleanup, fireEvent, screen } from '@testing-library/react'
+import { afterEach, expect, it } from 'vitest'
+import { socketRegistry } from '@/core/realtime/realtime-socket'
+import type { RegistrySocket } from '@/core/realtime/socket-registry'
+import type { AgentTraceStep, SubagentRun, ToolDetail } from '../engine/chat-message'
+import { AgentStepsPanel } from './agent-steps-panel'
+import { SubagentProgressCard } from './subagent-progress-card'
+import { playBackend, policyWith, showCard } from './testing'
+import { ToolDetailsPanel } from './tool-details-panel'
+
+afterEach(cleanup)
+
+const text = () => document.body.textContent
+const held = (revision: number, summary: string, status = 'paused'): ToolDetail => ({
+  id: `detail-${revision}`,
+  name: 'run_tool',
+  policy: policyWith({ revision, summary, status }),
+})
+const used = (name: string, fields: Partial<ToolDetail> = {}): ToolDetail => ({
+  id: name,
+  name,
+  result: 'Done',
+  ...fields,
+})
+
+it('shows one card for each held call, and no list of used tools without any', () => {
+  playBackend()
+  showCard(policyWith(), () => (
+    <ToolDetailsPanel toolDetails={[held(3, 'New words'), held(2, 'Old words')]} />
+  ))
+  expect(text()).toContain('New words')
+  expect(text()).not.toContain('Old words')
+  expect(screen.queryByRole('button', { name: /^used/ })).toBeNull()
+})
+
+it.each<[ToolDetail[], string, string]>([
+  [[used('read_file')], 'used read_file', 'Completed'],
+  [
+    [used('run_tool', { runTool: { provider: 'mail', actionName: 'send_mail' } })],
+    'used send mail',
+    'Completed',
+  ],
+  [[used('a'), used('b', { isError: true }), used('c')], 'used 3 tools', 'Failed'],
+])('sums up what was used: %j', (toolDetails, summary, end) => {
+  playBackend()
+  showCard(policyWith(), () => <ToolDetailsPanel toolDetails={toolDetails} />)
+  const header = screen.getByRole('button', { name: new RegExp(summary) })
+  expect(header.querySelector('[role=img]')?.getAttribute('aria-label')).toBe(end)
+})
+
+it('opens the list while somebody is waited for, and folds it afterwards', () => {
+  playBackend()
+  const card = showCard(policyWith({ summary: 'Publish' }), (policy) => (
+    <ToolDetailsPanel toolDetails={[{ name: 'run_tool', policy }, used('read')]} />
+  ))
+  const isOpen = () => screen.getByRole('button', { name: /used read/ }).getAttribute('aria-expanded')
+  expect(isOpen()).toBe('true')
+  card.hear(policyWith({ status: 'completed', revision: 2 }))
+  expect(isOpen()).toBe('false')
+  fireEvent.click(screen.getByRole('button', { name: /used read/ }))
+  expect(isOpen()).toBe('true')
+})
+
+it('draws the step that waits only where no card of the message shows it', () => {
+  playBackend()
+  const policy = policyWith({ summary: 'Publish' })
+  const step: AgentTraceStep = { id: 's', type: 'tool_call', name: 'run_tool', status: 'running', policy }
+  const show = (toolDetails: ToolDetail[]) =>
+    showCard(policy, () => (
+      <AgentStepsPanel isActive trace={[step]} streamStatus="Nearly there" toolDetails={toolDetails} />
+    ))
+  show([])
+  expect(screen.getByTestId('agent-steps-active').textContent).toContain('Publish')
+  expect(text()).toContain('Nearly there')
+  cleanup()
+  show([{ name: 'run_tool', policy }])
+  expect(screen.queryByTestId('agent-steps-active')).toBeNull()
+})
+
+const run = (fields: Partial<SubagentRun>): SubagentRun => ({
+  sessionId: 'session-1',
+  name: 'researcher',
+  status: 'running',
+  startedAt: Date.now() - 75_000,
+  ...fields,
+})
+
+it('follows a subagent live in a drawer, and lets go of it when that closes', async () => {
+  playBackend()
+  const sent: { type: string; session_id?: string }[] = []
+  const socket: RegistrySocket = { readyState: 1, send: (frame) => void sent.push(JSON.parse(String(frame))) }
+  socketRegistry.attach(socket, 'W')
+  const runs = [run({}), run({ sessionId: 'pending-1-writer', name: 'writer' })]
+  showCard(policyWith(), () => <SubagentProgressCard runs={runs} />)
+  expect(screen.getByRole('button', { name: 'writer subagent starting' })).toHaveProperty('disabled', true)
+  fireEvent.click(screen.getByRole('button', { name: 'Open live stream for researcher subagent' }))
+  expect(screen.getByRole('dialog', { name: 'researcher subagent stream' }).textContent).toContain(
+    'Waiting for subagent response…',
+  )
+  const tell = (content: string) =>
+    act(() =>
+      socketRegistry.handleMessage(
+        JSON.stringify({
+          type: 'agent_message',
+          channel: 'chat',
+          id: 'session-1',
+          session_id: 'session-1',
+          data: {
+            message_id: 'm',
+            parent_message_id: 'p',
+            subagent_name: 'researcher',
+            content,
+            delta: true,
+          },
+        }),
+      ),
+    )
+  tell('Rain jackets ')
+  tell('cost 99 €.')
+  expect((await screen.findByTestId('subagent-full-response')).textContent).toContain(
+    'Rain jackets cost 99 €.',
+  )
+  fireEvent.keyDown(document.body, { key: 'Escape' })
+  expect(screen.queryByRole('dialog')).toBeNull()
+  await expect.poll(() => sent.map(({ type }) => type)).toContain('unsubscribe')
+  socketRegistry.detach(socket)
+})
