@@ -2,8 +2,8 @@
 import { act, cleanup, fireEvent, screen } from '@testing-library/react'
 import { afterEach, expect, it } from 'vitest'
 import { socketRegistry } from '@/core/realtime/realtime-socket'
-import type { RegistrySocket } from '@/core/realtime/socket-registry'
 import type { AgentTraceStep, SubagentRun, ToolDetail } from '../engine/chat-message'
+import { useOpenChatSessions } from '../engine/open-chat-sessions'
 import { AgentStepsPanel } from './agent-steps-panel'
 import { SubagentProgressCard } from './subagent-progress-card'
 import { playBackend, policyWith, showCard } from './testing'
@@ -88,9 +88,7 @@ const run = (fields: Partial<SubagentRun>): SubagentRun => ({
 
 it('follows a subagent live in a drawer, and lets go of it when that closes', async () => {
   playBackend()
-  const sent: { type: string; session_id?: string }[] = []
-  const socket: RegistrySocket = { readyState: 1, send: (frame) => void sent.push(JSON.parse(String(frame))) }
-  socketRegistry.attach(socket, 'W')
+  const isFollowed = () => useOpenChatSessions.getState().ids.includes('session-1')
   const runs = [run({}), run({ sessionId: 'pending-1-writer', name: 'writer' })]
   showCard(policyWith(), () => <SubagentProgressCard runs={runs} />)
   expect(screen.getByRole('button', { name: 'writer subagent starting' })).toHaveProperty('disabled', true)
@@ -98,24 +96,13 @@ it('follows a subagent live in a drawer, and lets go of it when that closes', as
   expect(screen.getByRole('dialog', { name: 'researcher subagent stream' }).textContent).toContain(
     'Waiting for subagent response…',
   )
-  const tell = (content: string) =>
-    act(() =>
-      socketRegistry.handleMessage(
-        JSON.stringify({
-          type: 'agent_message',
-          channel: 'chat',
-          id: 'session-1',
-          session_id: 'session-1',
-          data: {
-            message_id: 'm',
-            parent_message_id: 'p',
-            subagent_name: 'researcher',
-            content,
-            delta: true,
-          },
-        }),
-      ),
-    )
+  expect(isFollowed()).toBe(true)
+  const tell = (content: string) => {
+    const parent = { parent_message_id: 'p', subagent_name: 'researcher' }
+    const data = { message_id: 'm', ...parent, content, delta: true }
+    const frame = { type: 'agent_message', channel: 'chat', session_id: 'session-1', data }
+    act(() => socketRegistry.handleMessage(JSON.stringify(frame)))
+  }
   tell('Rain jackets ')
   tell('cost 99 €.')
   expect((await screen.findByTestId('subagent-full-response')).textContent).toContain(
@@ -123,6 +110,5 @@ it('follows a subagent live in a drawer, and lets go of it when that closes', as
   )
   fireEvent.keyDown(document.body, { key: 'Escape' })
   expect(screen.queryByRole('dialog')).toBeNull()
-  await expect.poll(() => sent.map(({ type }) => type)).toContain('unsubscribe')
-  socketRegistry.detach(socket)
+  expect(isFollowed()).toBe(false)
 })
