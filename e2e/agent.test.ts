@@ -110,7 +110,7 @@ it('shows over its own protocol what the agent of the service shows', async () =
       thread.say(ask)
       const { data } = await reply(thread.session_id)
       const words = showcaseFor(ask)!.moves.at(-1)
-      expect(data).toMatchObject({ status: 'done', content: words!.kind === 'say' ? words!.text : '' })
+      expect(data).toMatchObject({ status: 'done', content: words?.kind === 'say' ? words.text : '' })
       const path = `/api/messages/threads/${thread.id}/messages/${data.id}/agent-run`
       const { body } = await workspace.call(path, yara)
       expect(body.steps.map(({ type, status }: { type: string; status?: string }) => status ?? type)).toEqual(

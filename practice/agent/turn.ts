@@ -1,7 +1,7 @@
 /** One turn of the agent: it does what its model says, and reports each step to the service. */
 import { setTimeout as wait } from 'node:timers/promises'
 
-import type { Move, Request } from '@practice/workspace/agent-script'
+import type { Move, Request, SingleMove } from '@practice/workspace/agent-script'
 import { conflictPath } from '@practice/workspace/conflict-path'
 
 import type { AgentCheckpoint } from './checkpoints'
@@ -81,7 +81,7 @@ export async function carryOutTurn(
     return true
   }
 
-  async function carryOut(place: number, move: Exclude<Move, Request>) {
+  async function carryOut(place: number, move: Exclude<SingleMove, Request>) {
     switch (move.kind) {
       case 'say':
         if (move.firstTry) {
@@ -123,10 +123,10 @@ export async function carryOutTurn(
     }
   }
 
-  const moves = await model<Move[]>('POST', '/moves', { message: question })
+  const moves = await model<SingleMove[]>('POST', '/moves', { message: question })
   for (; place < moves.length; place++) {
     const move = moves[place]!
-    if (move.kind !== 'approval' && move.kind !== 'ask' && move.kind !== 'client') {
+    if (!('summary' in move)) {
       await carryOut(place, move)
       continue
     }

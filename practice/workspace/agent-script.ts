@@ -25,6 +25,8 @@ export type Move =
       meanwhile?: string
     }
   | { kind: 'subagents'; agents: Subagent[] }
+  /** Actions that one look at the agent's access holds together. */
+  | { kind: 'approvals'; requests: Extract<Request, { kind: 'approval' }>[] }
   | Request
 
 /** An agent that another one sends out for a part of its work. */
@@ -46,12 +48,20 @@ export type Request =
       summary: string
       result: string
     }
+  /** An app of the person's own computer that the agent wants to operate. */
+  | { kind: 'app'; summary: string; input: Record<string, unknown>; result: string }
   /** Something that only a person knows or may do. */
   | { kind: 'ask'; summary: string; input: Record<string, unknown> }
   /** Work for the person's own Chrome. */
   | { kind: 'client'; name: string; summary: string; input: Record<string, unknown>; result: string }
 
 /** An agent on the user's own machine is told where the practice sites lie. */
+/** What an agent can do by itself, one move after the other. */
+export type SingleMove = Exclude<Move, { kind: 'approvals' }>
+
+export const singleMoves = (moves: readonly Move[]): SingleMove[] =>
+  moves.flatMap((move) => (move.kind === 'approvals' ? move.requests : [move]))
+
 export function movesFor(message: string, sites?: string): readonly Move[] {
   const atMachine = machineShowcases.find(({ ask }) => asksFor(message, ask))
   if (atMachine)

@@ -1,5 +1,9 @@
 /** One conversation for each thing that an agent can show, and what to type for it. */
+import type { Flow } from '@/core/endpoints/flows'
 import type { Move, Request } from './agent-script'
+import { sampleFlows } from './flows'
+import type { PersonKey } from './seed/people'
+import { stableId } from './world'
 
 interface Showcase {
   /** What to type; more words around it do no harm. */
@@ -48,6 +52,23 @@ const question = (question: string, kind: string, options: string[] = []) => ({
 })
 
 const ask = (summary: string, input: Record<string, unknown>): Request => ({ kind: 'ask', summary, input })
+
+const closing = (issue: number): Extract<Request, { kind: 'approval' }> => ({
+  kind: 'approval',
+  provider: 'github',
+  action: 'close_issue',
+  input: { issue, comment: 'Thank you. We close this, as nobody has asked for it in a year.' },
+  summary: `Close issue ${issue}`,
+  result: `Closed issue ${issue}`,
+})
+
+const ids = (...people: PersonKey[]): string => people.map((person) => stableId(`user ${person}`)).join(' ')
+
+const propose = (kind: string, name: string, content: string, description = ''): Request =>
+  ask('A proposal', { proposal: { kind, name, content, description } })
+
+const flowBlock = ({ id, version }: Flow, isApplied = false): string =>
+  `id: ${id}\nname: ${version?.display_name ?? ''}\nstatus: ENABLED\npublished: true\napplied: ${isApplied}`
 
 const HOURS = '# Opening hours\n\nMonday to Friday, 9 to 18\n'
 
@@ -113,6 +134,28 @@ export const showcases: readonly Showcase[] = [
     moves: [say('The branch is ready. Publishing it needs your approval.'), ...publishing],
   },
   {
+    ask: 'Close the old issues',
+    shows: 'several actions that are decided together',
+    moves: [
+      say('Three issues have had no word for a year. I can close them.'),
+      { kind: 'approvals', requests: [12, 15, 31].map(closing) },
+      say('The issues that you let me close are closed, each with a word of thanks.'),
+    ],
+  },
+  {
+    ask: 'Fill in the stock list',
+    shows: 'an app of your computer, which the agent may only use with your leave',
+    moves: [
+      {
+        kind: 'app',
+        summary: 'Operate Numbers on this computer',
+        input: { bundle_id: 'com.example.numbers', app_name: 'Numbers' },
+        result: 'Numbers is open.',
+      },
+      say('Numbers is open, and the list has the stock of this morning.'),
+    ],
+  },
+  {
     ask: 'Ask me what matters',
     shows: 'questions with one answer, several answers and words of your own',
     moves: [
@@ -145,6 +188,43 @@ export const showcases: readonly Showcase[] = [
         },
       }),
       say('All right. From now on I follow it.'),
+    ],
+  },
+  {
+    ask: 'Prepare the summer sale',
+    shows: 'proposals for a channel, for people, for instructions and for a thread',
+    moves: [
+      say('A few things would help. I may do none of them myself, so I ask you one by one.'),
+      propose(
+        'channel_create',
+        'summer-sale',
+        ids('mina', 'ines'),
+        'Prices, pictures and dates of the sale.',
+      ),
+      propose('channel_members', stableId('channel northwind finance'), ids('ines')),
+      propose('project_members', '', ids('ines')),
+      propose('project_instructions', '', 'Prices are in euros and end in 9.\nThe sale begins on 1 July.'),
+      propose('project_thread', 'Sale prices', 'Take 20 % off every rain jacket and list the new prices.'),
+      say('That is all I need for the sale. I begin with the pictures.'),
+    ],
+  },
+  {
+    ask: 'Look after the flows',
+    shows: 'the flows that an agent reads and changes',
+    moves: [
+      tool(
+        'flows',
+        { action: 'list' },
+        Object.values(sampleFlows)
+          .map((flow) => flowBlock(flow))
+          .join('\n---\n'),
+      ),
+      tool(
+        'flows',
+        { action: 'update', flow_id: sampleFlows.digest.id },
+        flowBlock(sampleFlows.digest, true),
+      ),
+      say('The digest now also counts the returns.'),
     ],
   },
   {

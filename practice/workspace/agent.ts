@@ -24,6 +24,7 @@ import {
   takeWordsBack,
 } from './turns'
 import type { Run, RunStep } from './turns'
+import { newId } from './world'
 import type { World } from './world'
 
 /** Whether a message calls the agent: all do in an agent thread, elsewhere those that mention it. */
@@ -117,8 +118,20 @@ async function carryOutMove(world: World, run: Run, move: Move): Promise<boolean
       endTool(world, run, step, await runSubagents(world, run, move.agents))
       return true
     }
+    case 'approvals': {
+      const accessRunId = newId()
+      const begun = move.requests.map((request) => ({
+        request,
+        ...beginRequest(world, run, request, accessRunId),
+      }))
+      const outcomes = await Promise.all(begun.map((one) => conclude(world, run, one)))
+      return outcomes.some((isAllowed) => isAllowed) || decline(world, run)
+    }
     default:
-      return consult(world, run, move)
+      return (
+        (await conclude(world, run, { request: move, ...beginRequest(world, run, move) })) ||
+        decline(world, run)
+      )
   }
 }
 
@@ -129,16 +142,23 @@ async function speak(world: World, run: Run, step: RunStep, words: string): Prom
   }
 }
 
-/** Waits until a person has allowed the action or answered the question. */
-async function consult(world: World, run: Run, request: Request): Promise<boolean> {
-  const { step, isAsked } = beginRequest(world, run, request)
+interface BegunRequest extends ReturnType<typeof beginRequest> {
+  request: Request
+}
+
+/** Waits until a person has allowed the action or answered the question; tells whether it may go on. */
+async function conclude(world: World, run: Run, { request, step, isAsked }: BegunRequest): Promise<boolean> {
   const answer = isAsked ? await decision(world, run, step) : 'allow'
   if (answer === 'reject') {
     endTool(world, run, step, 'Tool execution request was denied.', 'denied')
-    await speak(world, run, beginWords(run), 'Understood, I leave it as it is.')
     return false
   }
   await world.pause(900, run.stop.signal)
   endRequest(world, run, step, request, answer)
   return true
+}
+
+async function decline(world: World, run: Run): Promise<false> {
+  await speak(world, run, beginWords(run), 'Understood, I leave it as it is.')
+  return false
 }

@@ -3,7 +3,7 @@ import type { Request } from './agent-script'
 import { Refusal } from './call'
 import type { Conversation, ToolCall } from './conversation-records'
 import { toolSettings } from './tool-settings'
-import { beginTool, changeToolCall, endTool, lastWords, setStatus, tell } from './turns'
+import { beginTool, changeToolCall, endTool, isAnybodyAsked, lastWords, setStatus, tell } from './turns'
 import type { Run, RunStep } from './turns'
 import { isoNow, worldPart } from './world'
 import type { World } from './world'
@@ -13,13 +13,16 @@ const waiting = worldPart(() => new Map<string, (answer: string) => void>())
 
 const toolNameOf = (request: Request): string => {
   if (request.kind === 'client') return request.name
+  if (request.kind === 'app') return 'computer_launch_app'
   return request.kind === 'ask' ? 'ask' : 'run_tool'
 }
 
-const inputOf = (request: Request): Record<string, unknown> =>
-  request.kind === 'approval'
-    ? { provider: request.provider, name: request.action, input: request.input }
-    : request.input
+/** What an agent asks for concerns the project that it works in. */
+const inputOf = (request: Request, { project_id }: Conversation): Record<string, unknown> => {
+  if (request.kind === 'approval')
+    return { provider: request.provider, name: request.action, input: request.input }
+  return request.kind === 'ask' && project_id ? { project_id, ...request.input } : request.input
+}
 
 /** What the record of the tool call says of its kind. */
 const recordOf = (request: Request): Partial<ToolCall> => {
@@ -32,6 +35,12 @@ const recordOf = (request: Request): Partial<ToolCall> => {
         integration_provider: request.provider,
         integration_action_name: request.action,
       }
+    case 'app':
+      return {
+        kind: 'computer_app',
+        status: 'waiting_approval',
+        viewer_actions: ['allow', 'allow_always', 'reject'],
+      }
     case 'client':
       return { kind: 'client_tool', status: 'waiting_client', viewer_actions: [] }
     default:
@@ -43,8 +52,13 @@ const recordOf = (request: Request): Partial<ToolCall> => {
 const CHROME_PATIENCE = 4000
 
 /** Begins the step, whose tool then waits for a person unless the project lets its agents do this unasked. */
-export function beginRequest(world: World, run: Run, request: Request): { step: RunStep; isAsked: boolean } {
-  const input = inputOf(request)
+export function beginRequest(
+  world: World,
+  run: Run,
+  request: Request,
+  accessRunId?: string,
+): { step: RunStep; isAsked: boolean } {
+  const input = inputOf(request, run.conversation)
   if (request.kind === 'approval' && runsUnasked(world, run.conversation, request))
     return { step: beginTool(world, run, 'run_tool', input), isAsked: false }
   const record = recordOf(request)
@@ -60,6 +74,7 @@ export function beginRequest(world: World, run: Run, request: Request): { step: 
     summary: request.summary,
     requested_by_user_id: run.question.sender_user_id,
     created_at: isoNow(world),
+    ...(accessRunId && { tool_access_run_id: accessRunId }),
     ...record,
   }
   world.toolCalls.set(toolCall.tool_call_id, toolCall)
@@ -102,7 +117,8 @@ export async function decision(world: World, run: Run, { tool_call_id = '' }: Ru
       reject(new Error('The turn was stopped.'))
     })
   })
-  if (run.reply.status === 'paused') setStatus(world, run.conversation, run.reply, 'processing')
+  if (run.reply.status === 'paused' && !isAnybodyAsked(world, run.conversation))
+    setStatus(world, run.conversation, run.reply, 'processing')
   return answer
 }
 

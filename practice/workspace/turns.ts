@@ -261,13 +261,18 @@ export function setStatus(
 }
 
 /** Raises the record's revision and tells everyone who may see it, in the conversation and in the lists. */
+export const isAnybodyAsked = (world: World, { id }: Conversation): boolean =>
+  [...world.toolCalls.values()].some(
+    ({ conversation_id, viewer_actions }) => conversation_id === id && viewer_actions.length > 0,
+  )
+
 export function changeToolCall(world: World, toolCall: ToolCall, change: Partial<ToolCall>): void {
   Object.assign(toolCall, change, { revision: toolCall.revision + 1 })
   const conversation = world.conversations.get(toolCall.conversation_id)
   if (!conversation) return
   const { tool_call_id } = toolCall
   world.announce.toSession(conversation.session_id, { type: 'tool_call_updated', data: { tool_call_id } })
-  const pending = toolCall.viewer_actions.length > 0
+  const pending = isAnybodyAsked(world, conversation)
   const frame = { type: 'thread_pending_approval', thread_key: conversation.id, pending, tool_call_id }
   world.announce.toCompany(conversation.company_id, frame, audienceOf(world, conversation))
 }

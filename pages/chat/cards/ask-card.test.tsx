@@ -90,7 +90,7 @@ describe('a secret', () => {
     fireEvent.change(field, { target: { value: VALUE } })
     press('Save')
     await screen.findByText('Answered.')
-    const stored = [localStorage, sessionStorage].map((storage) => JSON.stringify({ ...storage })).join()
+    const stored = JSON.stringify([localStorage, sessionStorage].map((storage) => Object.entries(storage)))
     expect(sent.filter((call) => call.includes(VALUE))).toEqual([
       `POST /keys {"name":"PAYMENT_KEY","value":"${VALUE}"}`,
     ])

@@ -1,6 +1,6 @@
 /** A conversation that holds one card, and a backend whose answers the test gives. */
 import { act, render } from '@testing-library/react'
-import { type ReactNode, useState } from 'react'
+import { type ReactNode, useLayoutEffect, useState } from 'react'
 import { MemoryRouter, useLocation } from 'react-router'
 import { vi } from 'vitest'
 import { AuthContext, type AuthContextValue } from '@/core/accounts/auth-provider'
@@ -20,14 +20,14 @@ import type { ToolCallPolicy } from '../engine/chat-message'
 type Answer = object | string | null
 
 /** What the page has sent, as "POST /keys {…}". Calls that the test gives no answer for get an empty list. */
-export function playBackend(answers: Record<string, Answer | (() => Answer | Promise<Answer>)> = {}) {
+export function playBackend(answers: Record<string, Answer | (() => Answer)> = {}) {
   const sent: string[] = []
-  const answerTo = async (url: string, init: RequestInit = {}) => {
+  const answerTo = (url: string, init: RequestInit = {}) => {
     const call = `${init.method ?? 'GET'} ${url.slice(url.indexOf('/api') + '/api'.length)}`
     sent.push(typeof init.body === 'string' ? `${call} ${init.body}` : call)
     const given = answers[call] ?? []
-    const answer = typeof given === 'function' ? await (given as () => Answer)() : given
-    return answer instanceof Response ? answer : Response.json(answer)
+    const answer = typeof given === 'function' ? (given as () => Answer)() : given
+    return Promise.resolve(answer instanceof Response ? answer : Response.json(answer))
   }
   vi.stubGlobal('fetch', answerTo)
   return {
@@ -56,8 +56,8 @@ function Host({ initial, children }: { initial: ToolCallPolicy; children: DrawCa
     host.records.push(next)
     setPolicy((held) => (isNewerPolicy(held, next) ? next : held))
   }
-  host.update = onToolCallUpdated
-  host.path = useLocation().pathname
+  const path = useLocation().pathname
+  useLayoutEffect(() => void Object.assign(host, { update: onToolCallUpdated, path }))
   return children(policy, { onToolCallUpdated, onDecisionSubmitted: () => (host.goesOn += 1) })
 }
 

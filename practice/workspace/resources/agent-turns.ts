@@ -1,7 +1,7 @@
 /** What a local agent says to the service while it works, and the model that tells it what to do. */
 import { requireCredential } from '../agent-credentials'
 import { finishTool, worktreeOfThread } from '../agent-files'
-import { movesFor } from '../agent-script'
+import { movesFor, singleMoves } from '../agent-script'
 import type { Request, Subagent } from '../agent-script'
 import { publicGet, publicPost, Refusal, text } from '../call'
 import type { CallContext } from '../call'
@@ -120,6 +120,6 @@ export const agentTurns = [
   /** The gateway to the agent's model. */
   publicPost('/model/v1/moves', (context) => {
     requireCredential(context, 'model')
-    return movesFor(text(context.body.message), `http://${context.headers.host}/site`)
+    return singleMoves(movesFor(text(context.body.message), `http://${context.headers.host}/site`))
   }),
 ]
