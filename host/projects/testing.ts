@@ -8,6 +8,7 @@ import { onTestFinished, vi } from 'vitest'
 
 import { syncProjectFiles } from '../project-files-sync'
 import { sessionWorktreeRoot, workspaceProjectRoot } from '../workspace-paths'
+import { commitLocalGitSession } from './session-commit'
 
 const ADDRESS = 'git.example/team/project.git'
 export const PUBLIC_URL = `https://${ADDRESS}`
@@ -86,3 +87,16 @@ export function startGitProject(files: Record<string, string> = { 'README.md': '
   project.push(files)
   return project
 }
+
+export const author = { authorName: 'Yara Novak', authorEmail: 'yara@team.example' }
+
+/** A project whose agent has begun the session. */
+export async function startSession(files?: Record<string, string>) {
+  const project = startGitProject(files)
+  await project.sync()
+  project.startSession()
+  return project
+}
+
+export const commit = (commitMessage = 'Save', who: Partial<typeof author> = author) =>
+  commitLocalGitSession({ ...session, commitMessage, ...who })

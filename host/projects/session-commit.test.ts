@@ -1,0 +1,48 @@
+import { rmSync } from 'node:fs'
+import { join } from 'node:path'
+
+import { expect, test } from 'vitest'
+
+import { renameLocalGitSessionBranch } from './session-commit'
+import { author, commit, gitAs, session, startSession, writeFiles } from './testing'
+
+test('a folder without a repository of its own is not taken for the one around it', async () => {
+  const { worktree, root } = await startSession()
+  rmSync(join(worktree, '.git'))
+  writeFiles(root, { 'new.txt': '' })
+  expect(await commit()).toEqual({ success: false, error: expect.stringContaining('not a git repository') })
+  expect(gitAs(root, 'log', '--format=%s')).toBe('Work of a colleague')
+})
+
+test.each([
+  ['a message', 'Say why', author, 'Say why|Yara Novak <yara@team.example>'],
+  [
+    'an address alone',
+    ' ',
+    { authorEmail: 'yara@team.example' },
+    'orvel: update session s1|yara <yara@team.example>',
+  ],
+  ['a long message from nobody', 'x'.repeat(300), {}, `${'x'.repeat(200)}|Orvel <noreply@orvel.example>`],
+])('a commit is the user’s, never the machine’s: %s', async (_, message, who, logged) => {
+  const { worktree } = await startSession()
+  gitAs(worktree, 'config', 'user.name', 'root')
+  writeFiles(worktree, { 'README.md': 'mine\n', 'new/a.txt': '', 'new/b.txt': '' })
+  expect(await commit(message, who)).toEqual({ success: true, dirty_committed: 2 })
+  const [subject, identity] = logged.split('|')
+  expect(gitAs(worktree, 'log', '-1', '--format=%s%n%an <%ae>%n%cn <%ce>').split('\n')).toEqual([
+    subject,
+    identity,
+    identity,
+  ])
+  expect(await commit()).toEqual({ success: true, dirty_committed: 0 })
+})
+
+test('a branch is renamed here alone', async () => {
+  const { worktree } = await startSession()
+  const rename = (oldBranchName: string, newBranchName: string) =>
+    renameLocalGitSessionBranch({ ...session, oldBranchName, newBranchName })
+  expect(await rename('work', 'better')).toEqual({ success: true })
+  expect(await rename('', 'best')).toEqual({ success: true })
+  expect(gitAs(worktree, 'branch', '--show-current')).toBe('best')
+  expect(await rename('best', ' ')).toEqual({ success: false, error: 'New branch name is required' })
+})

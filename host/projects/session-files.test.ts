@@ -1,0 +1,66 @@
+import { existsSync, readdirSync, readFileSync, rmSync, symlinkSync } from 'node:fs'
+import { join } from 'node:path'
+
+import { expect, test } from 'vitest'
+
+import { readLocalGitSessionFileAtHead, restoreLocalGitSessionPath } from './session-files'
+import { gitAs, session, startSession, writeFiles } from './testing'
+
+const restore = (path: string) => restoreLocalGitSessionPath({ ...session, path })
+const readAtHead = (path: string) => readLocalGitSessionFileAtHead({ ...session, path })
+
+test('a file is read as its last commit has it', async () => {
+  const { worktree } = await startSession()
+  writeFiles(worktree, { 'README.md': 'two\n', 'new.txt': '' })
+  const content = 'one\n'
+  expect(await readAtHead('\\README.md')).toEqual({ success: true, content, missing: false })
+  expect(await readAtHead('new.txt')).toEqual({ success: true, content: '', missing: true })
+  expect(await readAtHead('../README.md')).toEqual({ success: false, error: 'invalid path' })
+})
+
+test('a path goes back to its last commit, and no other does', async () => {
+  const { worktree } = await startSession({
+    'img[1].png': 'one',
+    'img1.png': 'one',
+    'gone.txt': 'one',
+    'docs/a': '',
+  })
+  writeFiles(worktree, {
+    'img[1].png': 'two',
+    'img1.png': 'two',
+    'café.txt': '',
+    'staged.txt': '',
+    'docs/b': '',
+  })
+  rmSync(join(worktree, 'gone.txt'))
+  gitAs(worktree, 'add', 'staged.txt')
+  const steps: [string, string[]][] = [
+    ['img[1].png', ['D gone.txt', 'M img1.png', 'A  staged.txt', '?? café.txt', '?? docs/b']],
+    ['café.txt', ['D gone.txt', 'M img1.png', 'A  staged.txt', '?? docs/b']],
+    ['staged.txt', ['D gone.txt', 'M img1.png', '?? docs/b']],
+    ['/gone.txt', ['M img1.png', '?? docs/b']],
+    ['docs', ['M img1.png']],
+  ]
+  for (const [path, left] of steps) {
+    expect(await restore(path)).toEqual({ success: true })
+    const status = gitAs(worktree, '-c', 'core.quotePath=false', 'status', '--porcelain').split('\n')
+    expect(status.map((line) => line.trim())).toEqual(left)
+  }
+  expect(readdirSync(join(worktree, 'docs'))).toEqual(['a'])
+})
+
+test('a restore never leaves the worktree, nor touches what git keeps', async () => {
+  const { worktree, folder, replaceGit } = await startSession()
+  writeFiles(folder, { 'outside/file': '' })
+  symlinkSync(join(folder, 'outside'), join(worktree, 'link'))
+  for (const path of ['../s1/README.md', 'link/file', '.git', '.Git/config', '.orvel/x', 'a\0b', ''])
+    expect(await restore(path)).toEqual({ success: false, error: 'invalid path' })
+  expect(await restore('link')).toEqual({ success: true })
+  expect(existsSync(join(folder, 'outside/file'))).toBe(true)
+
+  // A git that can't tell whether a file is committed must not have it deleted.
+  writeFiles(worktree, { 'README.md': 'two\n' })
+  replaceGit('exit 1')
+  expect(await restore('README.md')).toMatchObject({ success: false })
+  expect(readFileSync(join(worktree, 'README.md'), 'utf8')).toBe('two\n')
+})

@@ -1,0 +1,82 @@
+import { existsSync, mkdtempSync, readFileSync, utimesSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { dirname, join } from 'node:path'
+
+import { expect, test } from 'vitest'
+
+import { statusLocalGitSession } from '../project-git-session'
+import { commitAndPushLocalGitSession, pushLocalGitSessionBranch } from './session-push'
+import { access, author, commit, gitAs, PUBLIC_URL, session, startSession, writeFiles } from './testing'
+
+const push = (branchName = 'work') => pushLocalGitSessionBranch({ ...session, ...access, branchName })
+
+test('a push publishes what is committed, on top of what others have pushed', async () => {
+  const { worktree, remote, push: colleaguePushes } = await startSession()
+  writeFiles(worktree, { 'a.txt': '' })
+  const options = { ...session, ...access, ...author, branchName: 'work', commitMessage: 'First' }
+  expect(await commitAndPushLocalGitSession(options)).toEqual({ success: true, dirty_committed: 1 })
+  expect(await statusLocalGitSession(session)).toMatchObject({ ahead_count: 0, ahead_state: 'known' })
+
+  gitAs(remote, 'checkout', 'work')
+  colleaguePushes({ 'b.txt': '' })
+  gitAs(remote, 'checkout', 'main')
+  writeFiles(worktree, { 'c.txt': '' })
+  await commit('Second')
+  expect(await push()).toEqual({ success: true })
+  expect(gitAs(remote, 'log', '-3', '--format=%s, %an, %cn', 'work').split('\n')).toEqual([
+    'Second, Yara Novak, Yara Novak',
+    'Work of a colleague, Mina, Mina',
+    'First, Yara Novak, Yara Novak',
+  ])
+  expect(gitAs(worktree, 'config', '--get-regexp', 'url')).not.toContain('secret')
+
+  gitAs(remote, 'checkout', 'work')
+  colleaguePushes({ 'd.txt': 'theirs' })
+  gitAs(remote, 'checkout', 'main')
+  writeFiles(worktree, { 'd.txt': 'mine' })
+  await commit('Third')
+  const before = gitAs(worktree, 'rev-parse', 'HEAD')
+  expect(await push()).toEqual({ success: false, error: expect.stringContaining('(rebase conflict)') })
+  expect(gitAs(worktree, 'rev-parse', 'HEAD')).toBe(before)
+  expect(gitAs(worktree, 'status', '--porcelain')).toBe('')
+  expect(await push('')).toEqual({ success: false, error: 'Branch name is required' })
+})
+
+test.each([
+  ["fatal: Authentication failed for 'https://git.example'", 1, /^Couldn't authenticate/],
+  ['! [rejected] HEAD -> fix-403 (fetch first)', 2, /rejected/],
+  [`fatal: unable to access '${PUBLIC_URL}': Could not resolve host`, 1, /resolve host/],
+])('a push that fails with %j is tried %i time(s)', async (complaint, tries, error) => {
+  const { worktree, folder, replaceGit, realGit } = await startSession()
+  gitAs(worktree, 'branch', '-m', 'fix-403')
+  const attempts = join(folder, 'attempts')
+  replaceGit(
+    `case "$*" in *" push "*) echo >> ${attempts}; echo "${complaint}" >&2; exit 1 ;; esac\n${realGit}`,
+  )
+  expect(await push('fix-403')).toEqual({ success: false, error: expect.stringMatching(error) })
+  expect(readFileSync(attempts, 'utf8')).toHaveLength(tries)
+})
+
+test('the token stands on no command line and in no message, and goes with the run', async () => {
+  const { worktree, folder, replaceGit, realGit } = await startSession()
+  const notes = join(folder, 'notes')
+  replaceGit(
+    `echo "$*" >> ${notes}
+case "$*" in *" push "*) {
+  echo "$GIT_CONFIG_VALUE_0"; "$GIT_ASKPASS" "Username for x"; "$GIT_ASKPASS" "Password for x"; echo " $GIT_ASKPASS"
+} >&2; exit 1 ;; esac
+${realGit}`,
+  )
+  const forgotten = mkdtempSync(join(tmpdir(), 'orvel-git-askpass-'))
+  utimesSync(forgotten, 0, 0)
+  const answer = await push()
+  expect(existsSync(forgotten)).toBe(false)
+  expect(answer).toEqual({
+    success: false,
+    error: expect.stringMatching(/AUTHORIZATION: basic \*\*\*\nx-access-token\n\*\*\* \/.+askpass\.sh/),
+  })
+  const [askpass = ''] = /\/\S+askpass\.sh/.exec(JSON.stringify(answer)) ?? []
+  expect(existsSync(dirname(askpass))).toBe(false)
+  expect(readFileSync(notes, 'utf8')).not.toMatch(/secret|eC1hY2Nlc3Mt/)
+  expect(gitAs(worktree, 'config', '--list')).not.toContain('secret')
+})
