@@ -19,9 +19,7 @@ const END_LIMIT_MS = 5_000
 export interface GuestBrowserContext {
   executable: string
   /** The data folder is the partition's own. */
-  switches: (profile: string, scale: number) => string[]
-  /** Device pixels to one pixel of a window's layout. */
-  scale: () => number
+  switches: (profile: string) => string[]
   profile: string
   downloads: string
   /** A page has opened a window: it is told which page, and what the new one is. */
@@ -38,8 +36,6 @@ export class GuestBrowser
   implements Partition
 {
   readonly permissions = new GuestPermissions()
-  /** The pixels of a frame to one of the layout, settled when the browser starts. */
-  frameScale = 1
   readonly pages = new Set<ChromiumGuestPage>()
   readonly #downloads = new Map<string, GuestDownload>()
   #running: Promise<Running> | null = null
@@ -111,12 +107,11 @@ export class GuestBrowser
   }
 
   async #launch(): Promise<Running> {
-    const { executable, switches, profile, downloads, scale } = this.context
-    this.frameScale = Math.ceil(scale())
+    const { executable, switches, profile, downloads } = this.context
     prepareProfile(profile)
     mkdirSync(downloads, { recursive: true })
     const running = {
-      ...startBrowser(executable, switches(profile, this.frameScale)),
+      ...startBrowser(executable, switches(profile)),
       arrived: new Map<string, Session>(),
     }
     void running.ended.then((reason) => this.#ended(reason))

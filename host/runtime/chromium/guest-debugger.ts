@@ -5,7 +5,7 @@ import type { Attachment } from './guest-page'
 
 /** A session beside the runtime's own: whoever switches a domain off here leaves the runtime's news on. */
 export class GuestDebugger
-  extends Emitter<{ message: (method: string, params: unknown) => void }>
+  extends Emitter<{ message: (method: string, params: unknown) => void; captured: () => void }>
   implements PageDebugger
 {
   #isAttached = false
@@ -55,7 +55,10 @@ export class GuestDebugger
         .then(resolve, (error: Error & { reason?: string }) =>
           reject(new Error(error.reason ?? error.message)),
         )
-        .finally(() => this.#waiting.delete(fail))
+        .finally(() => {
+          this.#waiting.delete(fail)
+          if (method === 'Page.captureScreenshot') this.emit('captured')
+        })
     })
   }
 

@@ -20,6 +20,7 @@ import { GUEST_TOOLS, GUEST_WORLD, type GuestMessage, type GuestTools, guestScri
 import type { SelectChoice } from './guest-script'
 import { type GuestPermissions, permissionScript } from './guest-permissions'
 import { keyEvent } from './key-names'
+import { GuestPicture, type PageSize } from './guest-picture'
 import { readFailure, unknownFailure } from './load-failure'
 
 /** A page in the engine, attached to before its first document. */
@@ -35,8 +36,6 @@ export interface GuestPageContext {
   /** A new page in the partition's browser, at the address. */
   open(url: string): Promise<Attachment>
   readonly permissions: GuestPermissions
-  /** The pixels of a frame to one of the layout. */
-  frameScale(): number
   closed(page: ChromiumGuestPage): void
 }
 
@@ -55,22 +54,11 @@ interface ViewEvents {
   'external-link': (url: string) => void
 }
 
-export interface PageSize {
-  width: number
-  height: number
-  /** Device pixels to one pixel of the layout. */
-  scale: number
-}
-
-const FIRST_SIZE: PageSize = { width: 1280, height: 800, scale: 1 }
 /** In which a page has to keep up with a drag. */
 const DRAG_LIMIT_MS = 5_000
 const INPUT_LIMIT_MS = 1_000
 const SCRIPT_LIMIT_MS = 30_000
-const FRAME_QUALITY = 88
 const REST_AFTER_MS = 15_000
-/** Frames that come closer together show motion. */
-const MOTION_GAP_MS = 200
 const editKeys = { undo: 'z', redo: 'y', cut: 'x', copy: 'c', paste: 'v', selectAll: 'a' } as const
 const buttonBits = { none: 0, left: 1, right: 2, middle: 4 }
 
@@ -84,19 +72,17 @@ export class ChromiumGuestPage extends Emitter<GuestPageEvents & ViewEvents> imp
   readonly debugger: GuestDebugger
   /** The engine's name for the page and for its top frame; none before it has come to be. */
   target: string | null = null
-  size = FIRST_SIZE
+  readonly picture = new GuestPicture(
+    (...command) => this.#send(...command),
+    (jpeg) => this.emit('frame', jpeg),
+  )
   dialog: Protocol.Page.JavascriptDialogOpeningEvent | null = null
   /** What the page last asked for. The engine refuses some windows by itself, and the others come at once. */
   #wantedWindow: WindowOpenRequest = { url: '', features: '' }
   #attached: Promise<Attachment> | null = null
   #url = ''
   #title = ''
-  #zoom = 1
   #isDestroyed = false
-  #isCasting = false
-  #lastFrame = ''
-  #lastFrameAt = 0
-  #stillTimer: NodeJS.Timeout | undefined
   /** The host has asked for a load that the engine has not begun yet. */
   #isAsked = false
   /** Loads that wait for the engine, be it because the page before is still to come. */
@@ -125,6 +111,8 @@ export class ChromiumGuestPage extends Emitter<GuestPageEvents & ViewEvents> imp
       await this.#afterInput()
       return this.#attached ?? Promise.reject(gone())
     })
+    // A picture that was asked for there leaves the page in the size that it found.
+    this.debugger.on('captured', () => this.picture.fit())
   }
 
   // What is known at once
@@ -137,7 +125,7 @@ export class ChromiumGuestPage extends Emitter<GuestPageEvents & ViewEvents> imp
   isDestroyed = (): boolean => this.#isDestroyed
   canGoBack = (): boolean => this.#history.currentIndex > 0
   canGoForward = (): boolean => this.#history.currentIndex < this.#history.entries.length - 1
-  getZoomFactor = (): number => this.#zoom
+  getZoomFactor = (): number => this.picture.zoom
   isDevToolsOpened = (): boolean => this.#hasDevTools
 
   // Loading
@@ -224,12 +212,12 @@ export class ChromiumGuestPage extends Emitter<GuestPageEvents & ViewEvents> imp
     this.#attached ??= Promise.resolve(attachment)
     this.#listen(attachment)
     const ready = this.#prepareFrame(attachment.connection, session)
-    session.tell('Emulation.setDeviceMetricsOverride', this.#metrics())
+    session.tell('Emulation.setDeviceMetricsOverride', this.picture.metrics)
     session.tell('Page.setInterceptFileChooserDialog', { enabled: true })
     await Promise.all(ready)
     await this.debugger.open(attachment)
     session.tell('Runtime.runIfWaitingForDebugger')
-    if (this.#isCasting) this.#startCast(session)
+    if (this.picture.isShown) this.picture.start(session)
     return attachment
   }
 
@@ -503,37 +491,23 @@ export class ChromiumGuestPage extends Emitter<GuestPageEvents & ViewEvents> imp
   // What is seen
 
   setZoomFactor(factor: number): void {
-    this.#zoom = factor
-    this.#resize()
+    this.picture.zoom = factor
+    this.picture.fit()
   }
 
   resize(size: PageSize): void {
-    const { width, height, scale } = this.size
+    const { width, height, scale } = this.picture.size
     if (width === size.width && height === size.height && scale === size.scale) return
-    this.size = size
-    this.#resize()
-  }
-
-  #resize() {
-    this.tell('Emulation.setDeviceMetricsOverride', this.#metrics())
-  }
-
-  /** A smaller page in larger pixels is what a user knows as zoom. */
-  #metrics(): Protocol.Emulation.SetDeviceMetricsOverrideRequest {
-    const { width, height, scale } = this.size
-    return {
-      width: Math.max(1, Math.round(width / this.#zoom)),
-      height: Math.max(1, Math.round(height / this.#zoom)),
-      deviceScaleFactor: scale * this.#zoom,
-      mobile: false,
-    }
+    this.picture.size = size
+    this.picture.fit()
   }
 
   /** A page that nobody sees or uses comes to rest, as any tab in the background does. */
   #stayAwake() {
     clearTimeout(this.#restTimer)
     if (this.#isResting) this.#setResting(false)
-    if (!this.#isCasting) this.#restTimer = setTimeout(() => this.#setResting(true), REST_AFTER_MS).unref()
+    if (!this.picture.isShown)
+      this.#restTimer = setTimeout(() => this.#setResting(true), REST_AFTER_MS).unref()
   }
 
   #setResting(isResting: boolean) {
@@ -547,68 +521,24 @@ export class ChromiumGuestPage extends Emitter<GuestPageEvents & ViewEvents> imp
 
   /** Whether the page tells its frames. */
   cast(isOn: boolean): void {
-    if (this.#isCasting === isOn) return
-    this.#isCasting = isOn
+    const { picture } = this
+    if (picture.isShown === isOn) return
+    picture.isShown = isOn
     this.#stayAwake()
     if (isOn) this.emit('shown')
     void this.#attached?.then(
       ({ session }) => {
-        if (isOn && this.#isCasting) this.#startCast(session)
-        else if (!this.#isCasting) session.tell('Page.stopScreencast')
+        if (isOn && picture.isShown) picture.start(session)
+        else if (!picture.isShown) session.tell('Page.stopScreencast')
       },
       () => {}, // told where it failed to open
-    )
-  }
-
-  #startCast(session: Session) {
-    session.on('Page.screencastFrame', ({ data, sessionId }) => {
-      session.tell('Page.screencastFrameAck', { sessionId })
-      if (data === this.#lastFrame) return
-      this.#lastFrame = data
-      if (this.#density() <= 1) this.emit('frame', data)
-      else this.#showSharply(data)
-    })
-    session.tell('Page.startScreencast', { format: 'jpeg', quality: FRAME_QUALITY, everyNthFrame: 1 })
-  }
-
-  /** How many pixels the user sees to each one of a frame. */
-  #density(): number {
-    return (this.size.scale * this.#zoom) / this.context.frameScale()
-  }
-
-  /** A still picture is sharp, but too slow for what moves: so it follows when the page comes to rest. */
-  #showSharply(frame: string) {
-    const isMoving = performance.now() - this.#lastFrameAt < MOTION_GAP_MS
-    this.#lastFrameAt = performance.now()
-    if (isMoving) this.emit('frame', frame)
-    clearTimeout(this.#stillTimer)
-    this.#stillTimer = setTimeout(
-      async () => {
-        const picture = { format: 'jpeg', quality: FRAME_QUALITY, optimizeForSpeed: true } as const
-        const still = await this.#send('Page.captureScreenshot', picture).catch(() => null) // it has gone
-        if (still && frame === this.#lastFrame) this.emit('frame', still.data)
-      },
-      isMoving ? MOTION_GAP_MS : 0,
     )
   }
 
   async capturePage({ maxSide, quality }: { maxSide: number; quality: number }): Promise<Uint8Array | null> {
     if (!this.#attached) return null
     this.#stayAwake()
-    // The user sees this very picture.
-    const isExact = this.#density() === 1 && Math.max(this.size.width, this.size.height) <= maxSide
-    if (this.#isCasting && this.#lastFrame && isExact) return Buffer.from(this.#lastFrame, 'base64')
-    const { width, height, deviceScaleFactor } = this.#metrics()
-    const longest = Math.max(width, height) * (deviceScaleFactor ?? 1)
-    // A clip is counted from the corner of the document.
-    const { cssVisualViewport } = await this.#orFailed(this.#send('Page.getLayoutMetrics'))
-    const { pageX: x, pageY: y } = cssVisualViewport
-    const captured = this.#send('Page.captureScreenshot', {
-      format: 'jpeg',
-      quality,
-      ...(longest > maxSide && { clip: { x, y, width, height, scale: maxSide / longest } }),
-    })
-    const { data } = await this.#orFailed(captured)
+    const data = await this.#orFailed(this.picture.captureVisible(maxSide, quality))
     return data ? Buffer.from(data, 'base64') : null
   }
 

@@ -25,7 +25,7 @@ export class ChromiumGuestView implements GuestView {
     this.place = bounds
     const { width, height } = bounds
     // Known before the window has drawn it, so that the page begins in its right size.
-    if (width > 0 && height > 0) this.page.resize({ width, height, scale: this.page.size.scale })
+    if (width > 0 && height > 0) this.page.resize({ width, height, scale: this.page.picture.size.scale })
     this.shownIn?.update(this)
   }
 

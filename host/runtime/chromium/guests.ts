@@ -33,10 +33,9 @@ export class ChromiumGuests implements GuestServices {
   partition(name: string): GuestBrowser {
     const known = this.#browsers.get(name)
     if (known) return known
-    const { userDataPath, windows, ...context } = this.context
+    const { userDataPath, ...context } = this.context
     const browser = new GuestBrowser({
       ...context,
-      scale: () => windows.scale,
       profile: join(userDataPath, 'partitions', encodeURIComponent(name.replace(/^persist:/, ''))),
       onOpened: (opener, attachment) => this.#opened(name, opener, attachment),
     })
@@ -68,7 +67,6 @@ export class ChromiumGuests implements GuestServices {
     const page = new ChromiumGuestPage(--this.#lastId, {
       binding: this.#binding,
       permissions: browser.permissions,
-      frameScale: () => browser.frameScale,
       open: (url) => browser.open(url),
       closed: (closed) => browser.pages.delete(closed),
     })

@@ -73,10 +73,9 @@ export function createChromiumRuntime(installation: Installation): DesktopRuntim
   })
   const guests = new ChromiumGuests({
     executable,
-    switches: (profile, scale) =>
+    switches: (profile) =>
       guestSwitches({
         profile,
-        scale,
         isRoot,
         hasDevices: hasDisplay,
         userAgent,

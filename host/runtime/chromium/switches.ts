@@ -37,8 +37,6 @@ export function chromiumSwitches(choices: SwitchChoices): string[] {
 }
 
 export interface GuestSwitchChoices extends Pick<SwitchChoices, 'profile' | 'isRoot' | 'extra'> {
-  /** Device pixels to one pixel of the layout, in the frames that it gives. */
-  scale: number
   /** The machine may have a camera and a microphone. */
   hasDevices: boolean
   userAgent: string
@@ -55,12 +53,11 @@ export function guestSwitches(choices: GuestSwitchChoices): string[] {
   add('disable-blink-features', 'AutomationControlled')
   // A page from there would come back without the script that tells of it.
   add('disable-features', 'BackForwardCache,Translate,MediaRouter,OptimizationHints')
-  if (choices.scale > 1) add('force-device-scale-factor', String(choices.scale))
   if (!choices.hasDevices) add('use-fake-device-for-media-stream')
   if (choices.isRoot) add('no-sandbox')
   for (const [name, value] of QUIET) add(name, value)
   for (const [name, value] of parseSwitches(choices.extra))
-    if (name !== 'force-device-scale-factor') add(name, value) // that of the windows counts
+    if (name !== 'force-device-scale-factor') add(name, value) // each page gets the scale of its window
   return list()
 }
 

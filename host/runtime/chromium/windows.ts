@@ -25,8 +25,6 @@ export class Windows {
   focused: ChromiumWindow | null = null
   /** Told by each page as it opens: no other way tells it. */
   workArea: Rectangle = { x: 0, y: 0, width: 1280, height: 800 }
-  /** Device pixels to one pixel of a page's layout. */
-  scale = 1
   readonly #windows = new Set<ChromiumWindow>()
   /** Windows that the engine was asked for and that have not come yet, by the address that they will show. */
   readonly #awaited: { url: string; window: ChromiumWindow }[] = []
@@ -35,10 +33,7 @@ export class Windows {
 
   constructor(private readonly context: WindowsContext) {
     const { ipc } = context
-    ipc.on('window:opened', (_, workArea, scale) => {
-      this.workArea = workArea as Rectangle
-      this.scale = Number(scale)
-    })
+    ipc.on('window:opened', (_, workArea) => (this.workArea = workArea as Rectangle))
     ipc.on('window:opened', ({ page }) => this.of(page)?.contentView.redraw())
     ipc.on('view:input', ({ page }, id, kind, input) =>
       this.of(page)?.contentView.take(id, kind as keyof ViewInput, input as ViewInput[keyof ViewInput]),
