@@ -11,6 +11,7 @@ import { AgentActivity } from './agent-activity'
 import { AgentCards } from './agent-cards'
 import { Answers } from './answers'
 import { Choices } from './choices'
+import { Composers } from './composer'
 import { Controls } from './controls'
 import { Feedback } from './feedback'
 import { Look } from './look'
@@ -40,6 +41,7 @@ createRoot(document.getElementById('root')!).render(
                 <AgentActivity />
                 <AgentCards />
                 <Answers />
+                <Composers />
               </main>
               <Toaster />
             </TooltipProvider>

@@ -492,7 +492,7 @@ export function ChatComposer({
           contextUsage={props.contextUsage}
           projectId={props.hideProjectMode ? null : mentionProjectId}
           modelType={props.showModelSelector && onModelTypeChange ? modelType : null}
-          agentType={props.showAgentTypeSelector && onAgentTypeChange ? agentType : null}
+          agentType={!editing && props.showAgentTypeSelector && onAgentTypeChange ? agentType : null}
           isListening={voice.isSupported ? voice.isListening : null}
           isStopping={!editing && props.canStop && onStop ? (props.isStopping ?? false) : null}
           emojiButton={emojiButton}

@@ -193,7 +193,7 @@ export const ComposerToolbar = memo((props: ComposerToolbarProps) => {
             Cancel
           </button>
         )}
-        {!editing && agentType && (
+        {agentType && (
           <div className="flex @max-[48rem]/composer:hidden">
             <AgentLocationSelector agentType={agentType} onAgentTypeChange={actions.chooseLocation} />
           </div>
