@@ -94,7 +94,10 @@ it('passes on what the user does, as trusted as in any browser', async () => {
 
 it('offers the choices of a list, files and the menu where the user sees them', async () => {
   const { page } = host
-  await page.mouse.click(...at(30, 105))
+  await page.mouse.move(...at(30, 105))
+  await page.mouse.down()
+  await page.getByRole('menuitem', { name: 'Two' }).waitFor()
+  await page.mouse.up()
   await page.getByRole('menuitem', { name: 'Two' }).click()
   await expect.poll(() => run('list.value')).toBe('Two')
 

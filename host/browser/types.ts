@@ -1,5 +1,10 @@
 /** The records, limits and defaults of the in-app browser. */
-import type { BrowserBookmark, BrowserPermissionDecisions, BrowserTabState } from '../bridge'
+import type {
+  BrowserBookmark,
+  BrowserPermissionDecisions,
+  BrowserProfileSummary,
+  BrowserTabState,
+} from '../bridge'
 import { parseUrl } from '../renderer-protocol'
 import type { GuestView } from '../runtime/guests'
 import { WEB_SEARCH_URL } from '../settings'
@@ -33,16 +38,7 @@ export interface SavedTabRecord {
 }
 
 /** What is stored of a profile. Its cookies and site storage live in the partition. */
-export interface BrowserProfileRecord {
-  id: string
-  name: string
-  color: string
-  partition: string
-  homeUrl: string
-  createdAt: number
-  updatedAt: number
-  lastActiveAt: number
-  isDefault: boolean
+export interface BrowserProfileRecord extends Omit<BrowserProfileSummary, 'bookmarkCount'> {
   savedTabs: SavedTabRecord[]
   bookmarks: BrowserBookmark[]
   /** A key may be missing: its default holds. */

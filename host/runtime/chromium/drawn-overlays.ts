@@ -33,8 +33,10 @@ export function drawOverlays(page: PageTransport): void {
   for (const name of ['mousemove', 'mousedown'] as const)
     addEventListener(name, (event) => Object.assign(pointer, { x: event.clientX, y: event.clientY }), true)
 
+  const open = new Map<unknown, HTMLDialogElement>()
+
   /** A dialog of its own beside the body: it takes the focus and gives it back, and nothing lies above it. */
-  function openDialog(className: string, label: string) {
+  function openDialog(id: unknown, className: string, label: string) {
     const host = document.createElement('div')
     host.dataset.systemOverlay = className
     const inside = host.attachShadow({ mode: 'open' })
@@ -64,7 +66,11 @@ export function drawOverlays(page: PageTransport): void {
     const dialog = inside.querySelector('dialog')!
     dialog.ariaLabel = label
     document.documentElement.append(host)
-    dialog.addEventListener('close', () => host.remove())
+    open.set(id, dialog)
+    dialog.addEventListener('close', () => {
+      open.delete(id)
+      host.remove()
+    })
     // The window's page hears nothing of what happens in here.
     for (const name of ['keydown', 'keyup', 'pointerdown', 'mousedown', 'click'])
       host.addEventListener(name, (event) => event.stopPropagation())
@@ -72,7 +78,7 @@ export function drawOverlays(page: PageTransport): void {
   }
 
   page.on('overlay:menu', (id, given, x, y) => {
-    const dialog = openDialog('menu', 'Menu')
+    const dialog = openDialog(id, 'menu', 'Menu')
     dialog.role = 'menu'
     let choice: number[] | null = null
     const add = (items: DrawnItem[], path: number[]) => {
@@ -130,12 +136,10 @@ export function drawOverlays(page: PageTransport): void {
     input.click()
   })
 
-  const questions = new Map<unknown, HTMLDialogElement>()
   page.on('overlay:question', (id, given) => {
     const { title, message, detail, buttons, defaultButton, cancelButton, field } = given as DrawnQuestion
-    const dialog = openDialog('question', title || message)
+    const dialog = openDialog(id, 'question', title || message)
     dialog.role = 'alertdialog'
-    questions.set(id, dialog)
     let answer = cancelButton
     const add = <Name extends keyof HTMLElementTagNameMap>(
       name: Name,
@@ -166,7 +170,6 @@ export function drawOverlays(page: PageTransport): void {
       if (event.key === 'Enter') press(defaultButton)
     })
     dialog.addEventListener('close', () => {
-      questions.delete(id)
       page.send('overlay:closed', [id, answer, input?.value ?? ''])
     })
     dialog.showModal()
@@ -174,5 +177,5 @@ export function drawOverlays(page: PageTransport): void {
     else drawn[defaultButton]?.focus()
   })
   // Answered elsewhere.
-  page.on('overlay:withdraw', (id) => questions.get(id)?.close())
+  page.on('overlay:withdraw', (id) => open.get(id)?.close())
 }

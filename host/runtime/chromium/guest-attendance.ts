@@ -64,7 +64,11 @@ export function attendToPage(
     }))
     const zoom = page.getZoomFactor()
     const at = place && { x: view.x + place.x * zoom, y: view.y + place.y * zoom }
-    const chosen = await overlays.openMenu(template, shownIn, at?.x, at?.y)
+    const menu = overlays.openMenu(template, shownIn, at?.x, at?.y)
+    // An agent goes on elsewhere in the page, and any list closes then.
+    const stopWaiting = page.on('used', menu.withdraw)
+    const chosen = await menu.answered
+    stopWaiting()
     if (chosen) choose(template.indexOf(chosen))
   })
 

@@ -42,6 +42,8 @@ export interface GuestPageContext {
 /** What the view that shows the page needs to know. */
 interface ViewEvents {
   frame: (jpeg: string) => void
+  /** A key or a button is pressed in it. */
+  used: () => void
   /** A window begins to show the page. */
   shown: () => void
   cursor: (cursor: string) => void
@@ -585,6 +587,7 @@ export class ChromiumGuestPage extends Emitter<GuestPageEvents & ViewEvents> imp
   input<Method extends keyof Commands>(method: Method, ...params: Commands[Method]['paramsType']): void {
     this.#stayAwake()
     const [{ type, buttons }] = params as [{ type?: string; buttons?: number }]
+    if (/pressed|down|char/i.test(type ?? '')) this.emit('used')
     if (type === 'mouseMoved' && buttons)
       this.#drag ??= { limit: wait(DRAG_LIMIT_MS, undefined, { ref: false }) }
     const send = () => this.#send(method, ...params).catch(() => {}) // the page has gone or moved on

@@ -17,6 +17,7 @@ export class ChromiumGuestView implements GuestView {
       this.lastFrame = jpeg
       this.shownIn?.tell('view:frame', page.id, jpeg)
     })
+    page.on('render-process-gone', () => this.shownIn?.tell('view:crashed', page.id))
     page.on('cursor', (cursor) => this.shownIn?.tell('view:cursor', page.id, cursor))
     page.on('copied', (text) => this.shownIn?.tell('view:copied', text))
   }
@@ -118,6 +119,11 @@ export class ChromiumContentView implements ContentView {
   /** The guest page that takes the standard commands of a menu; none while the window's own page has the focus. */
   get usedPage(): ChromiumGuestPage | null {
     return this.#children.some(({ page }) => page === this.#used) ? this.#used : null
+  }
+
+  /** The guest page that fills the window. */
+  get onlyPage(): ChromiumGuestPage | null {
+    return this.#children.find(({ place }) => place === 'fill')?.page ?? null
   }
 
   /** Where the page's layout begins in the window; none when the window does not show it. */

@@ -12,11 +12,12 @@ const isEditCommand = (role: MenuRole | undefined): role is (typeof editCommands
 /** Does what the item says; a standard item acts on the window that has the focus. */
 export function chooseItem({ click, role }: MenuItem, window: ChromiumWindow | null): void {
   const guest = window?.contentView.usedPage
+  const page = window?.contentView.onlyPage ?? window?.page
   if (click) click()
   else if (guest && isEditCommand(role)) guest.edit(role)
   else if (guest && role === 'paste') window?.page.send('view:paste', guest.id)
-  else if (role === 'reload' || role === 'forceReload') window?.page.reload()
-  else if (role === 'toggleDevTools') window?.page.openDevTools()
+  else if (role === 'reload' || role === 'forceReload') page?.reload()
+  else if (role === 'toggleDevTools') page?.openDevTools()
   else if (role === 'togglefullscreen') void window?.toggleFullScreen()
   else if (role === 'minimize') window?.minimize()
   else if (role === 'close') window?.close()

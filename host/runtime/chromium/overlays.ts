@@ -13,6 +13,12 @@ export interface Answer {
   text: string
 }
 
+/** What stands in a window until it is answered, or answered elsewhere. */
+export interface Drawn<Given> {
+  answered: Promise<Given>
+  withdraw: () => void
+}
+
 interface Open {
   window: ChromiumWindow
   /** With nothing to tell when the window has gone. */
@@ -30,16 +36,13 @@ export class Overlays {
   }
 
   /** Answers the chosen item, or none. */
-  openMenu(template: MenuItem[], window: ChromiumWindow, x?: number, y?: number): Promise<MenuItem | null> {
-    return new Promise((resolve) => {
-      const id = this.#add(window, (path) =>
-        resolve(Array.isArray(path) ? itemAt(template, path as number[]) : null),
-      )
-      window.page.send('overlay:menu', id, template.map(drawnItem), x, y)
-    })
+  openMenu(template: MenuItem[], window: ChromiumWindow, x?: number, y?: number): Drawn<MenuItem | null> {
+    return this.#draw(window, 'overlay:menu', [template.map(drawnItem), x, y], (path) =>
+      Array.isArray(path) ? itemAt(template, path as number[]) : null,
+    )
   }
 
-  ask(question: Question, window: ChromiumWindow): { answered: Promise<Answer>; withdraw: () => void } {
+  ask(question: Question, window: ChromiumWindow): Drawn<Answer> {
     const cancelButton = question.cancelButton ?? question.buttons.length - 1
     const drawn: DrawnQuestion = {
       title: '',
@@ -50,12 +53,22 @@ export class Overlays {
       ...question,
       cancelButton,
     }
+    return this.#draw(window, 'overlay:question', [drawn], (button = cancelButton, text = '') => ({
+      button: Number(button),
+      text: String(text),
+    }))
+  }
+
+  #draw<Given>(
+    window: ChromiumWindow,
+    name: string,
+    values: unknown[],
+    read: (...told: unknown[]) => Given,
+  ): Drawn<Given> {
     let id = 0
-    const answered = new Promise<Answer>((resolve) => {
-      id = this.#add(window, (button = cancelButton, text = '') =>
-        resolve({ button: Number(button), text: String(text) }),
-      )
-      window.page.send('overlay:question', id, drawn)
+    const answered = new Promise<Given>((resolve) => {
+      id = this.#add(window, (...told) => resolve(read(...told)))
+      window.page.send(name, id, ...values)
     })
     return { answered, withdraw: () => window.page.send('overlay:withdraw', id) }
   }

@@ -1,7 +1,7 @@
 import { Emitter } from '../emitter'
 import type { DesktopWindow, MenuItem, MessageBoxOptions, PopupMenuOptions, Remove } from '../runtime'
 import { chooseItem } from './menu-items'
-import type { Overlays } from './overlays'
+import type { Answer, Drawn, Overlays } from './overlays'
 import type { PageIpc } from './page-ipc'
 import type { ChromiumWindow } from './window'
 import type { Windows } from './windows'
@@ -32,7 +32,7 @@ export class Screen {
   }
 
   /** None when there is no window that could ask. */
-  ask(options: MessageBoxOptions, owner?: DesktopWindow): ReturnType<Overlays['ask']> | null {
+  ask(options: MessageBoxOptions, owner?: DesktopWindow): Drawn<Answer> | null {
     const window = this.#window(owner)
     const { title, message, detail, buttons, defaultId, cancelId } = options
     return (
@@ -50,7 +50,7 @@ export class Screen {
       onClosed?.()
       return
     }
-    void this.overlays.openMenu(template, window, x, y).then((item) => {
+    void this.overlays.openMenu(template, window, x, y).answered.then((item) => {
       if (item) chooseItem(item, window)
       onClosed?.()
     })

@@ -59,6 +59,7 @@ export function showGuestViews(page: PageTransport): void {
     inside.innerHTML = `<style>
       :host { all: initial; position: fixed; z-index: 2147483000; overflow: hidden; contain: strict; }
       canvas { display: block; width: 100%; height: 100%; object-fit: cover; object-position: 0 0; }
+      :host([data-crashed])::after { content: 'This page has crashed. Load it again to go on.'; position: absolute; inset: 0; display: grid; place-items: center; background: #fff; color: #3f3f46; font: 14px system-ui, sans-serif; }
       textarea { position: absolute; width: 1px; height: 1em; padding: 0; border: 0; opacity: 0; resize: none; pointer-events: none; }
     </style><canvas></canvas><textarea aria-label="Page" autocomplete="off" spellcheck="false"></textarea>`
     const canvas = inside.querySelector('canvas')!
@@ -219,11 +220,16 @@ export function showGuestViews(page: PageTransport): void {
     const picture = await createImageBitmap(new Blob([bytes], { type: 'image/jpeg' }))
     if (!view || turn < view.drawn) return // a newer one was ready sooner
     view.drawn = turn
+    delete view.host.dataset.crashed
     const { canvas } = view
     if (canvas.width !== picture.width || canvas.height !== picture.height)
       Object.assign(canvas, { width: picture.width, height: picture.height })
     canvas.getContext('2d')?.drawImage(picture, 0, 0)
     picture.close()
+  })
+  page.on('view:crashed', (id) => {
+    const view = views.get(id)
+    if (view) view.host.dataset.crashed = ''
   })
   page.on('view:cursor', (id, cursor) => {
     const view = views.get(id)
