@@ -1,3 +1,10 @@
-import { PageToCome } from '@/ui/page-to-come'
+import { useParams } from 'react-router'
+import { useAuth } from '@/core/accounts/auth-provider'
+import { NoOrganization } from './conversation/conversation-notices'
+import { DmPage } from './dms/dm-page'
 
-export const DmChat = () => <PageToCome name="Direct message" />
+export function DmChat() {
+  const { dmId = '' } = useParams()
+  const { company } = useAuth()
+  return company ? <DmPage dmId={dmId} /> : <NoOrganization purpose="direct messages" />
+}

@@ -141,6 +141,9 @@ export interface Topic {
   title: string
   description?: Maybe<string>
   member_count: number
+  /** Of a channel that belongs to a project. */
+  project_id?: Maybe<string>
+  thread_type?: AgentThread['thread_type']
   created_by?: Maybe<string>
   session_id?: Maybe<string>
   last_message_at?: Maybe<IsoTime>

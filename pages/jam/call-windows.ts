@@ -41,6 +41,18 @@ function open(windows: Windows, name: string, route: string, kind: Kind, id: str
 export const openJamPopup = (kind: Kind, id: string): Window | null =>
   open(popups, 'orvel-jam-', kind === 'dm' ? ROUTES.DM_JAM : ROUTES.TOPIC_JAM, kind, id)
 
+/** Brings the window of the call forward, whether it holds the call or rings for it. Answers whether there is one. */
+export function focusJamWindow(kind: Kind, id: string): boolean {
+  const key = keyOf(kind, id)
+  if (!isJamPopupOpen(kind, id)) popups.delete(key)
+  const popup = popups.get(key)
+  const callWindow = isJamCallWindowOpen(kind, id) ? callWindows.get(key) : undefined
+  // The desktop's host shows its own window when it is asked to open it again.
+  if (!popup && callWindow === window) void desktopBridge()?.openJamCallWindow?.(kind, id)
+  else (popup ?? callWindow)?.focus()
+  return Boolean(popup ?? callWindow)
+}
+
 /** Rings. The desktop's host shows the window, and tells when it is closed. */
 export function openJamCall(kind: Kind, id: string): Window | null {
   const openWindow = desktopBridge()?.openJamCallWindow

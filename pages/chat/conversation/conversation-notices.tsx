@@ -27,6 +27,13 @@ export function ErrorBanner({ engine, onNewAgent }: ErrorBannerProps) {
   )
 }
 
+export const WarningBanner = ({ text }: { text: string | null }) =>
+  text && (
+    <p role="alert" className="shrink-0 border-b border-warning/30 bg-warning/5 px-4 py-2 text-warning">
+      {text}
+    </p>
+  )
+
 const TextButton = (props: ComponentProps<'button'>) => (
   <button type="button" {...props} className="shrink-0 font-medium underline underline-offset-2" />
 )

@@ -53,11 +53,11 @@ const uploadFailureRow = (workerId: WorkerId, error: unknown): ChatMessage => ({
   isError: true,
 })
 
-interface MessageWithFiles extends Omit<SendMessageInput, 'content' | 'media' | 'existingOptimisticId'> {
+interface NewMessage extends Omit<SendMessageInput, 'content' | 'media' | 'existingOptimisticId'> {
   text: string
   files: readonly File[]
   /** Go with the message but don't show before they are stored. */
-  hiddenFiles?: readonly File[]
+  hiddenFiles?: readonly File[] | undefined
   /** The project in which agents find the files. */
   projectId?: string | null | undefined
   /** Of the row that shows while the files are on their way. */
@@ -65,17 +65,21 @@ interface MessageWithFiles extends Omit<SendMessageInput, 'content' | 'media' | 
 }
 
 /** Shows the message at once, and sends it when its files are stored. Answers whether it went out. */
-export async function sendWithFiles(
+export async function sendConversationMessage(
   engine: ChatEngine,
   writer: Writer,
-  { text, files, hiddenFiles = [], projectId, status, ...input }: MessageWithFiles,
+  { text, files, hiddenFiles = [], projectId, status, ...input }: NewMessage,
 ): Promise<boolean> {
   const { setMessages, sendMessage } = engine.operations
+  const sent = [...files, ...hiddenFiles]
+  if (sent.length === 0) {
+    await sendMessage({ ...input, content: text, displayContent: text })
+    return true
+  }
   const previews = createFilePreviewUrls(files)
   const row = userRow(writer, { text, status, media: previews })
   setMessages((messages) => [...messages, row])
   try {
-    const sent = [...files, ...hiddenFiles]
     const { media, messageSuffix } = await uploadChatAttachments(projectId, sent)
     cacheUploadedFiles(sent, media)
     setMessages((messages) =>

@@ -25,7 +25,7 @@ import { ConversationMessages } from '../conversation/conversation-messages'
 import { ErrorBanner } from '../conversation/conversation-notices'
 import { useConversationUser } from '../conversation/conversation-user'
 import { useInitialMessage } from '../conversation/initial-message'
-import { nextMessageStatus, sendWithFiles } from '../conversation/send-message'
+import { nextMessageStatus, sendConversationMessage, type Writer } from '../conversation/send-message'
 import { useArtifactSlot } from '../conversation/use-artifact-slot'
 import { useArtifactsOfNextRun } from '../conversation/use-run-end'
 import type { ChatEngineOptions } from '../engine/engine-contract'
@@ -126,6 +126,7 @@ export function AgentThreadPage({ projectId, threadId }: { projectId: string; th
   })
   const discussionCounts = useDiscussions(threadId)
 
+  const writer: Writer = { workerId: 'main', currentUserId, currentUserName }
   const send = async (written: string, files: File[]): Promise<boolean> => {
     if (!isReadyForAgents(project)) {
       engine.operations.setError(NOT_READY)
@@ -133,7 +134,12 @@ export function AgentThreadPage({ projectId, threadId }: { projectId: string; th
     }
     const { selection } = canvas
     const { text, files: hiddenFiles } = canvas.embed(written)
-    const message = {
+    return sendConversationMessage(engine, writer, {
+      text,
+      files,
+      hiddenFiles,
+      projectId,
+      status: nextMessageStatus(engine),
       modelType,
       invokesAgent: true,
       runThreadId: threadId,
@@ -141,15 +147,7 @@ export function AgentThreadPage({ projectId, threadId }: { projectId: string; th
         canvas.forget(selection)
         nameAfterFirstMessage()
       },
-    }
-    if (files.length + hiddenFiles.length > 0)
-      return sendWithFiles(
-        engine,
-        { workerId: 'main', currentUserId, currentUserName },
-        { ...message, text, files, hiddenFiles, projectId, status: nextMessageStatus(engine) },
-      )
-    await engine.operations.sendMessage({ ...message, content: text, displayContent: text })
-    return true
+    })
   }
 
   if (reason) return <ConversationUnavailable reason={reason} />
@@ -207,7 +205,7 @@ export function AgentThreadPage({ projectId, threadId }: { projectId: string; th
       <ConversationComposer
         ref={composer}
         engine={engine}
-        writer={{ workerId: 'main', currentUserId, currentUserName }}
+        writer={writer}
         draftKey={conversationDraftKey(
           draftOwnerId,
           draftScopeId(companyId, activeWorkspaceId),

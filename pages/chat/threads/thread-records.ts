@@ -13,16 +13,31 @@ import { openDiscussionThread } from '../messages/discussions'
 import { type ConversationErrorReason, conversationErrorReason } from '../messages/message-links'
 
 /** None while it isn't known. Without it the page goes on as for a project without a repository. */
-export function useThreadProject(projectId: string): Project | null {
+export function useThreadProject(projectId: string | null | undefined): Project | null {
   const listed = useDashboardOutletContext(({ projects }) => projects.find(({ id }) => id === projectId))
   const isLoading = useDashboardOutletContext((shell) => shell.isLoadingProjects)
   const { data } = useWorkspaceQuery({
     queryKey: (company) => queryKeys.projects.detail(company, projectId),
-    queryFn: () => projectsApi.get(projectId),
-    enabled: !listed && !isLoading,
+    queryFn: () => projectsApi.get(projectId!),
+    enabled: Boolean(projectId) && !listed && !isLoading,
     retry: false,
   })
   return listed ?? data ?? null
+}
+
+/** A discussion has no page of its own: whoever comes to one is taken to the message that it is about. */
+export function useDiscussionRedirect(
+  record: (Pick<AgentThread, 'id'> & { thread_type?: AgentThread['thread_type'] | undefined }) | undefined,
+): boolean {
+  const navigate = useNavigate()
+  const discussionId = record?.thread_type === 'discussion' ? record.id : null
+  useEffect(() => {
+    if (!discussionId) return
+    openDiscussionThread(discussionId, navigate).catch((failure: unknown) =>
+      console.warn('[chat] The discussion could not be opened:', failure),
+    )
+  }, [discussionId, navigate])
+  return discussionId !== null
 }
 
 interface OpenedThread {
@@ -31,9 +46,7 @@ interface OpenedThread {
   reason: ConversationErrorReason | null
 }
 
-/** A discussion has no page of its own: whoever comes to one is taken to the message that it is about. */
 export function useAgentThread(projectId: string, threadId: string): OpenedThread {
-  const navigate = useNavigate()
   const listed = useDashboardOutletContext(({ projectAgentsByProjectId }) =>
     projectAgentsByProjectId[projectId]?.find(({ id }) => id === threadId),
   )
@@ -43,13 +56,7 @@ export function useAgentThread(projectId: string, threadId: string): OpenedThrea
     enabled: !listed,
     retry: false,
   })
-  const isDiscussion = !listed && data?.thread_type === 'discussion'
-  useEffect(() => {
-    if (!isDiscussion) return
-    openDiscussionThread(threadId, navigate).catch((failure: unknown) =>
-      console.warn('[AgentChat] The discussion could not be opened:', failure),
-    )
-  }, [isDiscussion, threadId, navigate])
+  const isDiscussion = useDiscussionRedirect(listed ? undefined : data)
   if (listed) return { thread: listed, reason: null }
   if (error && !data) return { thread: null, reason: conversationErrorReason(error) }
   return { thread: isDiscussion ? null : (data ?? null), reason: null }

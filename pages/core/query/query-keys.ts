@@ -35,8 +35,16 @@ export const queryKeys = {
   },
   discuss: {
     topics: (workspace: Id) => ['topics', workspace],
+    topic: (workspace: Id, topic: Id) => ['topics', workspace, topic],
     topicNotificationPrefs: (workspace: Id) => ['topic-notification-prefs', workspace],
     dms: (workspace: Id) => ['dms', workspace],
+    members: (workspace: Id, kind: string, conversation: Id) => [
+      'conversation-members',
+      workspace,
+      kind,
+      conversation,
+    ],
+    dm: (workspace: Id, dm: Id) => ['dms', workspace, dm],
     allWebhooks: (workspace: Id) => ['webhooks', workspace],
     webhooks: (workspace: Id, topic: Id) => ['webhooks', workspace, 'topic', topic],
     discussions: (workspace: Id, thread: Id) => ['discussions', workspace, 'thread', thread],

@@ -1,0 +1,55 @@
+/** Who may be given access to something: people and groups of the workspace. */
+import type { OrgGroup, OrgUser } from '@/core/records'
+import { orgUserImageUrl, orgUsersInGroup } from './members'
+
+export interface AccessOption {
+  key: string
+  name: string
+  /** The second line of its row. */
+  meta: string
+  /** Of a person. */
+  userId?: string
+  imageUrl?: string | undefined
+  /** Of a group. */
+  description?: string | undefined
+  selected: boolean
+  disabled?: boolean
+  toggle: () => void
+}
+
+export const userAccessOption = (user: OrgUser, selected: boolean, toggle: () => void): AccessOption => ({
+  key: `user-${user.id}`,
+  name: user.name || user.email,
+  meta: user.email,
+  userId: user.id,
+  imageUrl: orgUserImageUrl(user),
+  selected,
+  toggle,
+})
+
+export const peopleCount = (count: number): string => `${count} ${count === 1 ? 'person' : 'people'}`
+
+export const groupAccessOption = (
+  group: OrgGroup,
+  users: readonly OrgUser[],
+  selected: boolean,
+  toggle: () => void,
+): AccessOption => ({
+  key: `group-${group.id}`,
+  name: group.name,
+  meta: `Group, ${peopleCount(orgUsersInGroup(users, group.id).length)}`,
+  description: group.description ?? undefined,
+  selected,
+  toggle,
+})
+
+/** Everybody who has access: those who were chosen, and the members of the chosen groups. */
+export const resolveAccessUserIds = (
+  userIds: readonly string[],
+  groupIds: readonly string[],
+  users: readonly OrgUser[],
+): ReadonlySet<string> =>
+  new Set([
+    ...userIds,
+    ...users.filter(({ groups }) => groups?.some(({ id }) => groupIds.includes(id))).map(({ id }) => id),
+  ])
