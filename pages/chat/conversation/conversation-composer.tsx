@@ -8,6 +8,7 @@ import type { ChatMessage } from '../engine/chat-message'
 import { useChatEngineState } from '../engine/use-chat-engine'
 import { ComposerFrame } from './composer-frame'
 import { updateQueuedMessage, type Writer } from './send-message'
+import { useLasting } from './use-lasting'
 
 /** A message that stands already, and whose text is in the composer now. */
 export interface MessageEdit {
@@ -68,6 +69,10 @@ export function ConversationComposer({
   const editedQueued = useChatEngineState(engine, (state) => state.editingQueuedMessage)
   const { typingUserIds, notifyTyping } = useTypingIndicator(isAmongPeople ? sessionId : null)
 
+  const isReady = isConnected && isSessionReady
+  const isJoining = !isSessionReady && sessionId !== null
+  const isJoiningLong = useLasting(isJoining)
+
   const [text, setText, clearText] = usePersistedDraft(draftKey, edit !== null)
   /** What was being written when an edit began. */
   const stash = useRef('')
@@ -105,7 +110,7 @@ export function ConversationComposer({
   }, [isLost, keepLostEdit])
 
   const saveSentEdit = async ({ messageId, text: before }: MessageEdit, text: string) => {
-    if (!isConnected || !isSessionReady) return
+    if (!isReady) return
     if (text === '' || text === before.trim()) {
       endEdit()
       return
@@ -134,7 +139,7 @@ export function ConversationComposer({
       return undefined
     }
     if (!text && files.length === 0) return 'not taken'
-    if (isAmongPeople && !(isConnected && isSessionReady)) return 'not taken'
+    if (isAmongPeople && !isReady) return 'not taken'
     if (edit) {
       const change = { text, files, projectId: uploadProjectId, onUpdate: endEdit }
       return updateQueuedMessage(engine, writer, change).then((isDone) => (isDone ? undefined : 'not taken'))
@@ -165,8 +170,8 @@ export function ConversationComposer({
           if (text.trim()) notifyTyping()
         }}
         onSubmit={submit}
-        isConnected={isConnected && isSessionReady}
-        isConnecting={!isSessionReady && sessionId !== null}
+        isConnected={isReady || (isJoining && !isJoiningLong)}
+        isConnecting={isJoiningLong}
         isProcessing={isProcessing}
         canStop={canStop}
         onStop={() => void stop()}

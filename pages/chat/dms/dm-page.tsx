@@ -111,7 +111,7 @@ export function DmPage({ dmId }: { dmId: string }) {
   const writer: Writer = { workerId: 'dm', currentUserId, currentUserName }
   const isAlone = dm.participant_user_ids.length <= 1
   return (
-    <div data-chat-composer-root className="relative flex min-h-0 flex-1 flex-col">
+    <div data-chat-composer-root className="relative flex min-h-0 flex-1 flex-col bg-surface-main">
       <DmHeader
         dm={dm}
         currentUserId={currentUserId}

@@ -28,6 +28,7 @@ import { useInitialMessage } from '../conversation/initial-message'
 import { nextMessageStatus, sendConversationMessage, type Writer } from '../conversation/send-message'
 import { useArtifactSlot } from '../conversation/use-artifact-slot'
 import { useArtifactsOfNextRun } from '../conversation/use-run-end'
+import { useChromeExecutorStatus } from '../conversation/use-chrome-executor-status'
 import type { ChatEngineOptions } from '../engine/engine-contract'
 import { loadThreadHistory } from '../engine/thread-history'
 import { useChatEngineState, useConversationEngine } from '../engine/use-chat-engine'
@@ -54,6 +55,7 @@ export function AgentThreadPage({ projectId, threadId }: { projectId: string; th
   const { thread, reason } = useAgentThread(projectId, threadId)
   const shell = useLatestShell()
   const [modelType, setModelType] = usePersistedModelType()
+  const { online: isChromeOnline } = useChromeExecutorStatus()
   const [edit, setEdit] = useState<MessageEdit | null>(null)
   const composer = useRef<ComposerHandle>(null)
 
@@ -152,7 +154,7 @@ export function AgentThreadPage({ projectId, threadId }: { projectId: string; th
 
   if (reason) return <ConversationUnavailable reason={reason} />
   return (
-    <div data-chat-composer-root className="relative flex min-h-0 flex-1 flex-col">
+    <div data-chat-composer-root className="relative flex min-h-0 flex-1 flex-col bg-surface-main">
       <AgentThreadHeader
         project={project}
         thread={thread}
@@ -217,6 +219,7 @@ export function AgentThreadPage({ projectId, threadId }: { projectId: string; th
         uploadProjectId={projectId}
         onSend={send}
         enableCanvasMention
+        enableChromeMention={isChromeOnline}
         enableGroupMentions={project ? !project.is_personal : false}
         broadcastMentions={broadcastMentionsOf(project)}
         placeholderConnected={isEmpty ? 'What should we do?' : 'Type your message'}

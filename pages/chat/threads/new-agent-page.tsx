@@ -25,6 +25,8 @@ import { useConversationUser } from '../conversation/conversation-user'
 import { readInitialMessage } from '../conversation/initial-message'
 import { userRow } from '../conversation/send-message'
 import { useArtifactSlot } from '../conversation/use-artifact-slot'
+import { useChromeExecutorStatus } from '../conversation/use-chrome-executor-status'
+import { useLasting } from '../conversation/use-lasting'
 import { sendUnseen } from '../engine/outgoing-messages'
 import { useConversationEngine } from '../engine/use-chat-engine'
 import { AgentThreadHeader } from './agent-thread-header'
@@ -78,6 +80,7 @@ export function NewAgentPage({ projectId }: { projectId: string }) {
   const [modelType, setModelType] = usePersistedModelType()
   const [chosenType, setChosenType] = useState<AgentLocation | null>(null)
   const agentType = chosenType ?? reuse?.agentType ?? 'cloud'
+  const { online: isChromeOnline } = useChromeExecutorStatus()
   const canvas = useCanvasSelection()
   useArtifactSlot(companyId, artifactThreadKey(projectId, NEW_THREAD_ID))
 
@@ -99,6 +102,7 @@ export function NewAgentPage({ projectId }: { projectId: string }) {
   const { setMessages, startProcessing, stopProcessing, setError } = engine.operations
 
   const [isCreating, setIsCreating] = useState(false)
+  const isCreatingLong = useLasting(isCreating)
   /** Refuses a second agent before the first one has redrawn the page. */
   const isMaking = useRef(false)
   const isHere = useRef(false)
@@ -173,7 +177,7 @@ export function NewAgentPage({ projectId }: { projectId: string }) {
   }
 
   return (
-    <div data-chat-composer-root className="relative flex min-h-0 flex-1 flex-col">
+    <div data-chat-composer-root className="relative flex min-h-0 flex-1 flex-col bg-surface-main">
       <AgentThreadHeader
         project={project}
         thread={null}
@@ -204,7 +208,7 @@ export function NewAgentPage({ projectId }: { projectId: string }) {
           onChange={setText}
           onSubmit={submit}
           isConnected
-          isConnecting={isCreating}
+          isConnecting={isCreatingLong}
           placeholderConnected="What should we do?"
           channelName={DEFAULT_THREAD_TITLE}
           orgUsers={orgUsers}
@@ -213,6 +217,7 @@ export function NewAgentPage({ projectId }: { projectId: string }) {
           currentUserId={currentUserId}
           enableSkillSuggestions
           enableCanvasMention
+          enableChromeMention={isChromeOnline}
           enableGroupMentions={project ? !project.is_personal : false}
           broadcastMentions={broadcastMentionsOf(project)}
           agentType={agentType}

@@ -28,6 +28,7 @@ import { useConversationUser } from '../conversation/conversation-user'
 import { reloadForOthers } from '../conversation/follow-others'
 import { nextMessageStatus, sendConversationMessage, type Writer } from '../conversation/send-message'
 import { useArtifactsOfNextRun } from '../conversation/use-run-end'
+import { useChromeExecutorStatus } from '../conversation/use-chrome-executor-status'
 import type { ChatEngineOptions } from '../engine/engine-contract'
 import { loadThreadHistory } from '../engine/thread-history'
 import { useConversationEngine } from '../engine/use-chat-engine'
@@ -71,6 +72,7 @@ export function ConversationPage({ kind, id }: ConversationPageProps) {
   const projectId = record?.project_id || null
   const project = useThreadProject(projectId)
   const [modelType, setModelType] = usePersistedModelType()
+  const { online: isChromeOnline } = useChromeExecutorStatus()
   const [edit, setEdit] = useState<MessageEdit | null>(null)
   const composer = useRef<ComposerHandle>(null)
   const jam = useTopicJam({ companyId, topicId: id, enabled: isTopic })
@@ -214,6 +216,7 @@ export function ConversationPage({ kind, id }: ConversationPageProps) {
             })
           }}
           broadcastMentions={isTopic ? TOPIC_BROADCASTS : THREAD_BROADCASTS}
+          enableChromeMention={isChromeOnline}
           enableGroupMentions
           placeholderConnected={isTopic ? 'Message the team or @orvel' : `Message ${title}`}
           channelName={title}
