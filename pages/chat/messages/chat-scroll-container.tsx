@@ -82,7 +82,7 @@ export function ChatScrollContainer({
         onScroll={keeper.scrolled}
         // oxlint-disable-next-line jsx-a11y/no-noninteractive-tabindex -- for the keys that scroll
         tabIndex={0}
-        aria-label="Messages"
+        aria-label="Conversation"
         className="min-h-0 flex-1 overflow-x-hidden overflow-y-auto [overflow-anchor:none] -outline-offset-2"
       >
         <div

@@ -107,7 +107,7 @@ export function messageContentOf({ message, media = [], isUser }: Written): Mess
     // Pictures that were pasted into the text, too, came along with the message then.
     localMedia: [...new Set(hasMedia ? localMedia : dataUrls)],
     fileKeys: [...new Set(fileKeys)].filter((key) => key !== selectionImageKey),
-    urlMedia,
+    urlMedia: [...new Set(urlMedia)],
     selection,
     selectionImageKey,
   }

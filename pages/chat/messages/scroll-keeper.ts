@@ -34,10 +34,16 @@ interface Anchor {
   top: number
 }
 
+/**
+ * Told when the view has moved, in time to draw what it shows now; `isEvent` when the page does nothing else at the
+ * moment, and it can be drawn at once.
+ */
+type MoveListener = (isEvent: boolean) => void
+
 export class ScrollKeeper {
   area: HTMLElement | null = null
 
-  private readonly moveListeners = new Set<() => void>()
+  private readonly moveListeners = new Set<MoveListener>()
   private inputs: ScrollInputs | undefined
   private shouldFollow = true
   /** After a suppression the view stays until the conversation changes. */
@@ -46,8 +52,10 @@ export class ScrollKeeper {
   private anchors: Anchor[] = []
   private isAway = false
   private onAwayChange: (isAway: boolean) => void = () => {}
-  /** The position that was last set here: the event that tells it comes later. */
-  private ownTop: number | undefined
+  /** The position that is known. One that differs is the user's doing, whose event may still be on its way. */
+  private knownTop = 0
+  /** Of the content, as the user has seen it: what was added since says nothing about where they want to be. */
+  private knownHeight = 0
   /** Runs while the user scrolls. What follows the end waits for it, or nobody could ever leave. */
   private restTimer: ReturnType<typeof setTimeout> | undefined
   /** Runs while the view glides to the end. */
@@ -63,8 +71,7 @@ export class ScrollKeeper {
     }
   }
 
-  /** Told when the view was moved from here, in time to draw what it shows now. */
-  listenForMoves(listener: () => void): () => void {
+  listenForMoves(listener: MoveListener): () => void {
     this.moveListeners.add(listener)
     return () => void this.moveListeners.delete(listener)
   }
@@ -113,6 +120,8 @@ export class ScrollKeeper {
   readonly keepPlace = (): void => {
     const { area } = this
     if (!area || this.isSuppressed || this.glideTimer !== undefined) return
+    this.notice(false)
+    this.knownHeight = area.scrollHeight
     if (this.isFollowing) {
       if (this.restTimer !== undefined) return
       this.moveTo(area.scrollHeight)
@@ -120,25 +129,38 @@ export class ScrollKeeper {
       return
     }
     const anchor = this.anchors.find(({ element }) => element.isConnected)
-    const moved = anchor ? this.topOf(anchor.element) - anchor.top : 0
+    if (!anchor) {
+      this.recordAnchors()
+      return
+    }
+    const moved = this.topOf(anchor.element) - anchor.top
     if (Math.abs(moved) >= 1) this.moveTo(area.scrollTop + moved)
   }
 
   /** For the scroll events of the area. */
-  readonly scrolled = (): void => {
-    const { area, ownTop } = this
-    this.ownTop = undefined
-    if (!area || this.glideTimer !== undefined) return
-    if (ownTop !== undefined && Math.abs(area.scrollTop - ownTop) < 1) return
+  readonly scrolled = (): void => this.notice(true)
+
+  private notice(isEvent: boolean): void {
+    const area = this.area!
+    if (Math.abs(area.scrollTop - this.knownTop) < 1) return
+    this.knownTop = area.scrollTop
+    if (this.glideTimer !== undefined) {
+      this.tellMove(isEvent)
+      return
+    }
     clearTimeout(this.restTimer)
     this.restTimer = setTimeout(() => {
       this.restTimer = undefined
       this.keepPlace()
     }, REST_MS)
-    const isNearEnd = area.scrollHeight - area.scrollTop - area.clientHeight < NEAR_END
+    const end = Math.min(this.knownHeight, area.scrollHeight)
+    const isNearEnd = end - area.scrollTop - area.clientHeight < NEAR_END
     this.shouldFollow = isNearEnd && !this.isSuppressed
-    this.setAway(!isNearEnd)
+    this.anchors = []
+    // What the view shows now is drawn first: the place to keep is among it.
+    this.tellMove(isEvent)
     this.recordAnchors()
+    this.setAway(!isNearEnd)
   }
 
   /** For a reader who wants the newest message. */
@@ -160,9 +182,12 @@ export class ScrollKeeper {
     const area = this.area!
     const before = area.scrollTop
     area.scrollTop = top
-    if (area.scrollTop === before) return
-    this.ownTop = area.scrollTop
-    for (const listener of this.moveListeners) listener()
+    this.knownTop = area.scrollTop
+    if (this.knownTop !== before) this.tellMove(false)
+  }
+
+  private tellMove(isEvent: boolean): void {
+    for (const listener of this.moveListeners) listener(isEvent)
   }
 
   private topOf(element: Element): number {

@@ -116,17 +116,7 @@ export function useDrawnRows(rows: readonly SizedRow[]): {
     look()
   })
 
-  useEffect(() => {
-    const area = keeper?.area
-    if (!keeper || !area) return undefined
-    const follow = () => flushSync(look)
-    area.addEventListener('scroll', follow)
-    const stopListening = keeper.listenForMoves(look)
-    return () => {
-      area.removeEventListener('scroll', follow)
-      stopListening()
-    }
-  }, [keeper, look])
+  useEffect(() => keeper?.listenForMoves((isEvent) => (isEvent ? flushSync(look) : look())), [keeper, look])
 
   const { start: first, end } = range
   useEffect(() => {

@@ -1,0 +1,100 @@
+/** Reading conversations in a browser: what stays in place, and what follows. */
+import { addConversation } from '@practice/workspace/conversations'
+import { newId } from '@practice/workspace/world'
+import type { Page } from 'playwright-core'
+import { expect, it } from 'vitest'
+import { sharedWebApp } from './kit/shared-web-app'
+
+const app = await sharedWebApp()
+
+const PARAGRAPH = 'Some words about what was done, and why it had to be done that way. '
+
+/** A thread of so many messages; `open` shows it, at one of them if asked. */
+async function threadOf(length: number) {
+  const { world, sampleAccounts } = app.practice
+  const { id: created_by } = [...world.accounts.values()].find(
+    ({ email }) => email === sampleAccounts[0]!.email,
+  )!
+  const project = [...world.projects.values()].find(({ name }) => name === 'Storefront')!
+  const { company_id, id: project_id } = project
+  const thread = addConversation(world, { kind: 'agent', title: 'Long', company_id, project_id, created_by })
+  const begun = Date.now() - (length + 1) * 60_000
+  const messages = Array.from({ length }, (_, n) => ({
+    id: newId(),
+    role: n % 2 ? ('assistant' as const) : ('user' as const),
+    content: `Message ${n}. ${PARAGRAPH.repeat(1 + (n % 5))}`,
+    timestamp: new Date(begun + n * 60_000).toISOString(),
+    status: 'done' as const,
+    reactions: [],
+    ...(n % 2 === 0 && { sender_user_id: created_by, sender_name: 'Yara Olsen' }),
+  }))
+  world.messages.set(thread.id, messages)
+  const page = await app.enter()
+  return {
+    page,
+    messages,
+    tell: (type: string, data: object) => world.announce.toSession(thread.session_id, { type, data }),
+    open: (messageId?: string) =>
+      page.goto(`/p/${project_id}/${thread.id}${messageId ? `?messageId=${messageId}` : ''}`),
+  }
+}
+
+const area = (page: Page) => page.getByRole('region', { name: 'Conversation' })
+const distanceToEnd = (page: Page) =>
+  area(page).evaluate(({ scrollHeight, scrollTop, clientHeight }) => scrollHeight - scrollTop - clientHeight)
+const topOf = async (page: Page, text: string) => (await page.getByText(text).boundingBox())?.y
+
+it('follows an answer until the reader leaves its end, and then holds still', async () => {
+  const { page, open, tell } = await threadOf(12)
+  await open()
+  await page.getByText('Message 11.').waitFor()
+  const message_id = newId()
+  let said = 0
+  const say = () =>
+    tell('agent_message', { message_id, content: `Part ${said++}. ${PARAGRAPH.repeat(3)}\n\n`, delta: true })
+  const sayMore = async (parts: number) => {
+    for (let n = 0; n < parts; n++) say()
+    await page.getByText(`Part ${said - 1}.`).waitFor()
+  }
+  tell('agent_start', { message_id })
+  await sayMore(8)
+  await expect.poll(() => distanceToEnd(page)).toBe(0)
+
+  const speaking = setInterval(say, 20)
+  await area(page).hover()
+  await page.mouse.wheel(0, -600)
+  await page.getByRole('button', { name: 'Scroll to bottom' }).waitFor()
+  clearInterval(speaking)
+  await sayMore(1)
+  const before = await topOf(page, 'Part 3.')
+  await sayMore(10)
+  expect(await topOf(page, 'Part 3.')).toBe(before)
+  expect(await distanceToEnd(page)).toBeGreaterThan(48)
+
+  await page.getByRole('button', { name: 'Scroll to bottom' }).click()
+  await expect.poll(() => distanceToEnd(page)).toBe(0)
+  await sayMore(5)
+  await expect.poll(() => distanceToEnd(page)).toBe(0)
+})
+
+it('keeps what is read in its place while older messages come in above', async () => {
+  const { page, open } = await threadOf(200)
+  await open()
+  await page.getByText('Message 199.').waitFor()
+  expect(await page.getByText('Message 149.').count()).toBe(0)
+  await area(page).evaluate((element) => element.scrollTo(0, 700))
+  const read = 'Message 155.'
+  const before = await topOf(page, read)
+  await expect.poll(() => area(page).evaluate(({ scrollTop }) => scrollTop)).toBeGreaterThan(2000)
+  expect(Math.abs((await topOf(page, read))! - before!)).toBeLessThan(2)
+})
+
+it('opens a long conversation at the message that a link names', async () => {
+  const { page, open, messages } = await threadOf(400)
+  await open(messages[90]!.id)
+  const found = page.locator('.message-search-highlight')
+  await found.getByText('Message 90.').waitFor()
+  const [message, view] = [await found.boundingBox(), await area(page).boundingBox()]
+  const middle = ({ y, height }: { y: number; height: number }) => y + height / 2
+  expect(Math.abs(middle(message!) - middle(view!))).toBeLessThan(60)
+})
