@@ -1,4 +1,4 @@
-import type { ReactNode } from 'react'
+import { lazy, type ReactNode, Suspense } from 'react'
 import { AuthProvider, useAuth } from '@/core/accounts/auth-provider'
 import { AtomRegistryProvider } from '@/core/atom-registry'
 import { useBrowserPanelOpenListener } from '@/core/browser-panel'
@@ -24,6 +24,8 @@ function LocalAgentLayer({ children }: { children: ReactNode }) {
   )
 }
 
+const Toaster = lazy(async () => ({ default: (await import('@/ui/toaster')).Toaster }))
+
 /** The root layers. The appearance belongs to the device, so it stands outside the account. */
 export function AppProviders() {
   return (
@@ -38,6 +40,9 @@ export function AppProviders() {
                     <LocalAgentLayer>
                       <RouteChangeReporter />
                       <AppRoutesView />
+                      <Suspense>
+                        <Toaster />
+                      </Suspense>
                     </LocalAgentLayer>
                   </WebSocketProvider>
                 </VoiceHighlightProvider>

@@ -22,6 +22,7 @@ import {
   validateAskAnswer,
 } from './ask-payloads'
 import { AskQuestionInputs } from './ask-question-inputs'
+import { useFailure } from './use-failure'
 import { usePolicyAnnouncement } from './use-policy-announcement'
 
 export interface AskCardProps extends PolicyCallbacks, MentionOptions {
@@ -142,7 +143,10 @@ function Questions({
   const [answers, setAnswers] = useState<Readonly<Record<number, AskAnswerState>>>({})
   const [wantedStep, setStep] = useState(0)
   const [isSubmitting, setSubmitting] = useState(false)
-  const [error, setError] = useState<string | null>(null)
+  /** Of the shown answer, and of sending them all. */
+  const [mistake, setMistake] = useState<string | null>(null)
+  const [failure, setFailure] = useFailure()
+  const error = mistake ?? failure
 
   const last = questions.length - 1
   const step = Math.min(wantedStep, last)
@@ -162,28 +166,30 @@ function Questions({
       const checked = check(place)
       if (!checked.ok) {
         setStep(place)
-        setError(checked.error)
+        setMistake(checked.error)
         return
       }
       values.push(checked.answer)
     }
     setSubmitting(true)
     const response = values.length === 1 ? { answer: values[0], answers: values } : { answers: values }
-    const failure = await respondToAsk(policy, response, { onToolCallUpdated, onDecisionSubmitted })
-    if (failure?.isTimeout)
-      setError(`Request timed out after ${ASK_RESPONSE_TIMEOUT_MS / 1000}s — try again.`)
-    else if (failure) setError(messageOf(failure.error, 'Failed to submit answer.'))
+    setFailure(null)
+    const failed = await respondToAsk(policy, response, { onToolCallUpdated, onDecisionSubmitted })
+    if (failed?.isTimeout)
+      setFailure(`Request timed out after ${ASK_RESPONSE_TIMEOUT_MS / 1000}s — try again.`)
+    else if (failed) setFailure(messageOf(failed.error, 'Failed to submit answer.'))
     setSubmitting(false)
   }
   const goOn = () => {
     const shown = check(step)
-    setError(shown.ok ? null : shown.error)
+    setMistake(shown.ok ? null : shown.error)
     if (!shown.ok) return
     if (isLast) void submit()
     else setStep(step + 1)
   }
   const goBack = () => {
-    setError(null)
+    setMistake(null)
+    setFailure(null)
     setStep(step - 1)
   }
 

@@ -1,14 +1,15 @@
 /** Several actions that one look at the agent's access has held: decided together. */
 import { Plug } from 'lucide-react'
-import { useRef, useState } from 'react'
-import { toast } from 'sonner'
+import { useState } from 'react'
 import { messagesApi } from '@/core/endpoints/messages'
 import { Button } from '@/ui/button'
 import { isPolicyLive } from '../activity/policy'
 import type { PolicyCallbacks } from '../activity/policy-decisions'
+import { titleWords } from '../activity/step-text'
 import type { ToolDetail } from '../engine/chat-message'
 import { AskCardShell } from './ask-card-shell'
 import { CardPlace } from './card-place'
+import { useFailure } from './use-failure'
 
 /** One action alone is decided by itself, as is everything that isn't an action of a service. */
 export function groupToolCallsByAccessRun(details: readonly ToolDetail[]): {
@@ -42,9 +43,7 @@ export function BulkToolApprovalCard({
   onDecisionSubmitted,
 }: BulkToolApprovalCardProps) {
   const [deciding, setDeciding] = useState<{ action: keyof typeof CALLS; count: number }>()
-  const [error, setError] = useState<string | null>(null)
-  /** Gone as soon as one action alone is left. */
-  const card = useRef<HTMLElement>(null)
+  const [error, setError] = useFailure()
 
   /** One after the other: a failure stops none of those behind it. */
   const decideAll = async (action: keyof typeof CALLS) => {
@@ -62,13 +61,8 @@ export function BulkToolApprovalCard({
       }
     }
     setDeciding(undefined)
-    if (failed.length === 0) {
-      onDecisionSubmitted?.()
-      return
-    }
-    const failure = `Failed to ${action} ${failed.join(', ')}`
-    setError(failure)
-    if (!card.current) toast.error(failure)
+    if (failed.length > 0) setError(`Failed to ${action} ${failed.join(', ')}`)
+    else onDecisionSubmitted?.()
   }
   const buttonProps = (action: keyof typeof CALLS) => ({
     busy: deciding?.action === action,
@@ -78,7 +72,6 @@ export function BulkToolApprovalCard({
   return (
     <CardPlace>
       <AskCardShell
-        ref={card}
         icon={<Plug />}
         title={`${deciding?.count ?? toolDetails.length} actions need approval`}
         waiting
@@ -94,7 +87,15 @@ export function BulkToolApprovalCard({
             </Button>
           </>
         }
-      />
+      >
+        <ul className="mt-3 max-h-40 overflow-y-auto rounded-lg bg-surface-sunken px-3 py-2 text-sm wrap-anywhere">
+          {toolDetails.map(({ policy }) => (
+            <li key={policy!.tool_call_id}>
+              {policy!.summary || titleWords(policy!.integration_action_name ?? '')}
+            </li>
+          ))}
+        </ul>
+      </AskCardShell>
     </CardPlace>
   )
 }

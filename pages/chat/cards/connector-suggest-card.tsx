@@ -26,6 +26,7 @@ import {
   resolveConnectorRequirements,
   shouldAutoContinueConnectors,
 } from './connector-requirements'
+import { useFailure } from './use-failure'
 import { usePolicyAnnouncement } from './use-policy-announcement'
 
 const CONNECTOR_DONE_ANSWER = 'Done'
@@ -120,7 +121,7 @@ export function ConnectorSuggestCard({
   const [isActivating, setActivating] = useState(false)
   const [isSubmitting, setSubmitting] = useState(false)
   const [hasActed, setActed] = useState(false)
-  const [error, setError] = useState<string | null>(null)
+  const [error, setError] = useFailure()
   usePolicyAnnouncement(policy, `Waiting for your answer: ${reason || 'the agent suggests apps to turn on'}`)
 
   const context = {

@@ -18,6 +18,7 @@ import { AskCardShell } from './ask-card-shell'
 import type { AgentProposal } from './ask-payloads'
 import { proposalCopy } from './proposal-copy'
 import { saveProposal } from './save-proposal'
+import { useFailure } from './use-failure'
 import { usePolicyAnnouncement } from './use-policy-announcement'
 
 const isWorkable = ({ status, file_system_type, git_binding }: Project): boolean =>
@@ -44,7 +45,7 @@ export function ProposalCard({
   const { activeWorkspaceId } = useAuth()
   const navigate = useNavigate()
   const [acting, setActing] = useState<'save' | 'skip'>()
-  const [error, setError] = useState<string | null>(null)
+  const [error, setError] = useFailure()
   const [pickedId, setPickedId] = useState<string>()
 
   const isThread = proposal.kind === 'project_thread'

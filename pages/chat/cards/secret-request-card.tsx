@@ -9,6 +9,7 @@ import { PasswordInput } from '@/ui/password-input'
 import { answerAsk, type SpecialCardProps } from './ask-answer'
 import { AskCardShell } from './ask-card-shell'
 import type { SecretRequest } from './ask-payloads'
+import { useFailure } from './use-failure'
 import { usePolicyAnnouncement } from './use-policy-announcement'
 
 export function SecretRequestCard({
@@ -21,7 +22,7 @@ export function SecretRequestCard({
   const mayCreate = useCan('canCreateSecrets')
   const [value, setValue] = useState('')
   const [busy, setBusy] = useState<'save' | 'answer'>()
-  const [error, setError] = useState<string | null>(null)
+  const [error, setError] = useFailure()
   const isSet = secrets.data?.includes(name) ?? false
   const title = reason.trim() || `Add ${name}`
   usePolicyAnnouncement(policy, `Waiting for your answer: ${title}`)

@@ -12,6 +12,7 @@ import type { ToolCallPolicy } from '../engine/chat-message'
 import { AskCardShell } from './ask-card-shell'
 import { callFacts } from './call-facts'
 import { CardPlace } from './card-place'
+import { useFailure } from './use-failure'
 import { usePolicyAnnouncement } from './use-policy-announcement'
 
 const isAppCall = ({ kind }: ToolCallPolicy): boolean => kind === 'computer_app'
@@ -135,7 +136,7 @@ export function ToolApprovalCard({
   onDecisionSubmitted,
 }: ToolApprovalCardProps) {
   const [deciding, setDeciding] = useState<ApprovalAction>()
-  const [error, setError] = useState<string | null>(null)
+  const [error, setError] = useFailure()
   const isApp = isAppCall(policy)
   const title = policy.summary?.trim()
   const outcome = policyOutcome(policy, orgUsers)

@@ -199,8 +199,11 @@ it('copies code, and says so for two seconds', async () => {
   fireEvent.click(screen.getByRole('button', { name: 'Copy' }))
   await vi.waitFor(() => screen.getByRole('button', { name: 'Copied' }))
   expect(writeText).toHaveBeenCalledWith('let a')
-  vi.advanceTimersByTime(2000)
-  await vi.waitFor(() => screen.getByRole('button', { name: 'Copy' }))
+  await vi.waitFor(() => {
+    // The two seconds begin a moment after the word shows.
+    vi.advanceTimersByTime(2000)
+    screen.getByRole('button', { name: 'Copy' })
+  })
   vi.useRealTimers()
   vi.unstubAllGlobals()
 })
