@@ -186,4 +186,6 @@ it('shows the agent at work again once its call may run', () => {
   expect(resumeMessageForToolCall(refused, denied)).toBe(refused)
   const both = merge([row!], allowed, record('u', { chat_message_id: 'a' }))
   expect(resumeMessageForToolCall(both, allowed)).toBe(both)
+  const ended = merge([{ ...row!, status: 'done' }], allowed)
+  expect(resumeMessageForToolCall(ended, allowed)).toBe(ended)
 })

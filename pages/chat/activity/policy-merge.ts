@@ -374,8 +374,10 @@ export const resumeMessageForToolCall = (
       (detail) => detail.id === policy.tool_call_id || detail.policy?.tool_call_id === policy.tool_call_id,
     )
   const owner = messages.find(isOwner) ?? messages.find(lists)
+  // A quick agent may have ended its turn before the decision's own answer comes.
+  if (!owner || owner.isStreaming || owner.status === 'done' || owner.status === 'stopped') return messages
   // Another call of the row may still wait for a person.
-  if (!owner || owner.isStreaming || owner.toolDetails?.some(isToolCallAwaitingApproval)) return messages
+  if (owner.toolDetails?.some(isToolCallAwaitingApproval)) return messages
   const resumed: ChatMessage = {
     ...owner,
     isStreaming: true,
