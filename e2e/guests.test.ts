@@ -61,6 +61,8 @@ it('passes on what the user does, as trusted as in any browser', async () => {
   await keyboard.press('End')
   await keyboard.press('Control+v')
   await expect.poll(() => run('document.activeElement.value')).toBe('Ada 😀Ada 😀')
+  await run(`navigator.clipboard.writeText('by a button')`)
+  await expect.poll(() => host.page.evaluate(() => navigator.clipboard.readText())).toBe('by a button')
   await keyboard.press('Control+f')
   await expect.poll(heard).toContainEqual(['find wanted'])
 
@@ -178,6 +180,9 @@ it('asks for permissions, and hides that it does', async () => {
   expect(await camera('{ audio: true }')).toBe('NotAllowedError')
   expect(await heard()).toContainEqual(['permission', 'media', 'video'])
   expect(await run('Notification.requestPermission()')).toBe('denied')
+  expect(await run(`navigator.mediaDevices.getDisplayMedia().catch((error) => error.name)`)).toBe(
+    'NotAllowedError',
+  )
   const found = await run(`[
     navigator.webdriver,
     /headless/i.test(navigator.userAgent),

@@ -10,7 +10,7 @@ const engineNames: Record<string, { name: string; sysex?: boolean }[]> = {
   media: [{ name: 'camera' }, { name: 'microphone' }],
   notifications: [{ name: 'notifications' }],
   geolocation: [{ name: 'geolocation' }],
-  midiSysex: [{ name: 'midi', sysex: true }],
+  midiSysex: [{ name: 'midi' }, { name: 'midi', sysex: true }],
 }
 const alwaysRefused = [
   'clipboard-read',
@@ -83,7 +83,7 @@ const __name = (value) => value // Some compilers wrap every function in it.
  */
 function askFirst(key: string): void {
   // oxlint-disable-next-line typescript/unbound-method -- always applied to what they are called on
-  const { addEventListener, dispatchEvent, CustomEvent, Promise, TypeError, Event } = window
+  const { addEventListener, dispatchEvent, CustomEvent, DOMException, Promise, TypeError, Event } = window
   const { apply } = Reflect
   const waiting = new Map<number, (isGranted: boolean) => void>()
   let lastId = 0
@@ -125,6 +125,11 @@ function askFirst(key: string): void {
     await ask('media', [...(video ? ['video'] : []), ...(audio ? ['audio'] : [])])
     return call()
   })
+  wrap(window.MediaDevices?.prototype, 'getDisplayMedia', async (call) => {
+    // The engine would wait for a choice that nobody is shown.
+    if (!(await ask('display-capture'))) throw new DOMException('Permission denied', 'NotAllowedError')
+    return call()
+  })
   wrap(window.Notification, 'requestPermission', async (call) => {
     await ask('notifications')
     return call()
@@ -141,7 +146,7 @@ function askFirst(key: string): void {
   })
   wrap(location, 'clearWatch', (call, [id]) => call([watches.get(id)]))
   wrap(window.Navigator.prototype, 'requestMIDIAccess', async (call, [options]) => {
-    if ((options as { sysex?: boolean } | undefined)?.sysex) await ask('midiSysex')
+    await ask((options as { sysex?: boolean } | undefined)?.sysex ? 'midiSysex' : 'midi')
     return call()
   })
   const refuse = (on: object, name: string) => {
@@ -152,6 +157,12 @@ function askFirst(key: string): void {
     wrap(window.Element.prototype, name, async (call, _, on) =>
       (await ask('fullscreen')) ? call() : refuse(on, 'fullscreenerror'),
     )
+  // No event tells of what scripts copy by themselves.
+  wrap(window.Clipboard?.prototype, 'writeText', async (call, [text]) => {
+    const written = await call()
+    apply(dispatchEvent, window, [new CustomEvent(`${key}:copied`, { detail: String(text) })])
+    return written
+  })
   wrap(window.Element.prototype, 'requestPointerLock', async (call) =>
     (await ask('pointerLock')) ? call() : refuse(document, 'pointerlockerror'),
   )

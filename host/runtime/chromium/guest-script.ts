@@ -268,6 +268,10 @@ function watchSelects({ tell, tools }: Ends): void {
 }
 
 function passQuestions({ tell, key }: Ends): void {
+  addEventListener(`${key}:copied`, (event) => {
+    event.stopImmediatePropagation()
+    tell('copied', (event as CustomEvent<string>).detail)
+  })
   addEventListener(`${key}:ask`, (event) => {
     event.stopImmediatePropagation()
     const [id, permission, mediaTypes] = (event as CustomEvent<[number, string, string[]]>).detail
