@@ -120,6 +120,7 @@ export interface ChatComposerProps {
 const NOBODY: readonly OrgUser[] = []
 const NO_SKILLS: readonly WorkspaceSkill[] = []
 const NO_SCOPES: readonly BroadcastScope[] = []
+const NO_FILES: readonly File[] = []
 const NO_TURNS: readonly QueuedTurn[] = []
 
 const FOLDER_NOTICE = 'A folder can’t be attached. Add the files in it instead.'
@@ -218,6 +219,7 @@ export function ChatComposer({
   const field = useCallback(() => fieldRef.current, [])
   const emojiButton = useRef<HTMLButtonElement>(null)
   const moreButton = useRef<HTMLButtonElement>(null)
+  const goOnWriting = useRef(() => {})
   const [isEmpty, setEmpty] = useState(true)
   const [notice, setNotice] = useState<string | null>(null)
   const [emojiPlace, setEmojiPlace] = useState<EmojiPlace | null>(null)
@@ -227,7 +229,9 @@ export function ChatComposer({
   const attachmentsAllowed = enableFileAttachments && editing !== 'sent'
 
   const files = usePendingFiles(focusKey ? [company?.id, dbUser?.id, focusKey].join(' ') : null)
-  const canSend = !inputDisabled && (!isEmpty || files.files.length > 0)
+  // A sent message keeps the files that it has: those here wait for the message that was begun before the edit.
+  const filesToSend = editing === 'sent' ? NO_FILES : files.files
+  const canSend = !inputDisabled && (!isEmpty || filesToSend.length > 0)
 
   const lookups = useChipLookups(orgUsers, value, enableSkillSuggestions)
   const suggestions = useSuggestions({
@@ -325,11 +329,11 @@ export function ChatComposer({
 
   const submit = () => {
     const text = serializeEditor(editor.current!)
-    if (isBlankText(text) && files.files.length === 0) return
+    if (isBlankText(text) && filesToSend.length === 0) return
     syncBrowserAgentContext(text)
-    const answer = props.onSubmit(submitEvent, [...files.files], text)
+    const answer = props.onSubmit(submitEvent, [...filesToSend], text)
     closeMenu()
-    if (answer === 'not taken') return
+    if (answer === 'not taken' || editing === 'sent') return
     const giveBack = files.take()
     if (!answer) return
     answer.then(
@@ -371,13 +375,18 @@ export function ChatComposer({
   })
   const interim = voice.isListening ? voice.interimTranscript : ''
 
-  const openEmojiPicker = () => {
-    const [inline, more] = [emojiButton.current!, moreButton.current!]
-    setEmojiPlace(inline.offsetParent ? { anchor: inline, align: 'right' } : { anchor: more, align: 'left' })
-  }
   const closeEmojiPicker = (goesOnWriting: boolean) => {
     setEmojiPlace(null)
-    if (goesOnWriting) fieldRef.current!.focus()
+    if (goesOnWriting) goOnWriting.current()
+  }
+  const openEmojiPicker = () => {
+    if (emojiPlace) {
+      closeEmojiPicker(true)
+      return
+    }
+    const [inline, more] = [emojiButton.current!, moreButton.current!]
+    goOnWriting.current = fieldRef.current!.rememberCaret()
+    setEmojiPlace(inline.offsetParent ? { anchor: inline, align: 'right' } : { anchor: more, align: 'left' })
   }
 
   let placeholder = placeholderDisconnected
@@ -445,7 +454,7 @@ export function ChatComposer({
             {voice.error ?? notice}
           </p>
         )}
-        <AttachmentPreviewGrid files={files.files} onRemove={files.removeAt} />
+        <AttachmentPreviewGrid files={filesToSend} onRemove={files.removeAt} />
         <div className={cn('relative px-4 py-3', composerTextClass)}>
           {isEmpty && (
             <div aria-hidden className="pointer-events-none absolute inset-x-4 text-faint-foreground">

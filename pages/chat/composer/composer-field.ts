@@ -56,6 +56,13 @@ function readPieces(json: string): Piece[] {
   }
 }
 
+const boundariesOf = (range: Range): [Node, number, Node, number] => [
+  range.startContainer,
+  range.startOffset,
+  range.endContainer,
+  range.endOffset,
+]
+
 const isText = (node: Node | null | undefined): node is Text => node?.nodeType === Node.TEXT_NODE
 
 export class ComposerField {
@@ -145,6 +152,16 @@ export class ComposerField {
 
   focus(): void {
     this.element.focus()
+  }
+
+  /** Answers how to go on writing where the caret is now, after the focus was elsewhere. */
+  rememberCaret(): () => void {
+    const range = this.#ownRange()?.cloneRange()
+    return () => {
+      this.focus()
+      if (range) document.getSelection()?.setBaseAndExtent(...boundariesOf(range))
+      else this.caretToEnd()
+    }
   }
 
   caretToEnd(): void {
