@@ -5,7 +5,7 @@ import { useProjects } from '@/core/data/shared-lists'
 import { projectsApi } from '@/core/endpoints/projects'
 import { projectIdFromPath } from '@/core/paths'
 import { isNewThreadId, saveLastThreadId } from '@/core/threads'
-import { syncLocalProjectClone } from '@/projects/local-clone'
+import { syncLocalProjectClone } from '@/projects/access/local-clone'
 import { ensureCloudFilesOnVisit, forceLocalSyncOnVisit } from '@/projects/readiness'
 import { openConversation } from '@/workspace/open-conversation'
 

@@ -1,5 +1,5 @@
 import type { Project } from '@/core/records'
-import { expectWrittenFile } from '@/projects/written-file'
+import { expectWrittenFile } from '@/projects/access/written-file'
 import { useLatestShell } from '@/workspace/outlet-context'
 
 /** For each file that the agent has written: the views of it look for the new one. */

@@ -1,5 +1,6 @@
 /** The file store of a project: the part of `projectsApi` that deals with files. */
 import { apiFetchBlob, apiFetchText, apiUploadFiles } from '../api/fetch'
+import { decodeFileText } from '../file-text'
 import { mimeTypeForPath } from '../file-types'
 import { type Abortable, at, below, del, free, get, patch, post, query } from './request'
 
@@ -50,8 +51,10 @@ export const projectFilesTable = {
     patch(at`/projects/${projectId}/files/entry`, { from, to }),
   deleteEntry: (projectId: string, path: string) => del(at`/projects/${projectId}/files/entry`, { path }),
 
-  getFileContent: async (projectId: string, path: string, options?: Abortable) =>
-    apiFetchText(below(at`/projects/${projectId}/files`, namesOf(path))(), options),
+  getFileContent: async (projectId: string, path: string, options?: Abortable) => {
+    const blob = await apiFetchBlob(below(at`/projects/${projectId}/files`, namesOf(path))(), options)
+    return decodeFileText(await blob.arrayBuffer())
+  },
   getFileUrl: (projectId: string, path: string) =>
     get<{ url?: string; size_bytes: number }>(below(at`/projects/${projectId}/file-url`, namesOf(path))),
   /** An image or PDF that is served as generic bytes gets the type of its name, so that it still previews. */

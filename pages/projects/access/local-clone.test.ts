@@ -6,7 +6,8 @@ vi.mock('@/core/accounts/auth-state', () => ({ getPageAccessToken: () => Promise
 const projectFilesSync = vi.fn(async () => ({ success: true }))
 beforeEach(() => {
   vi.useFakeTimers()
-  vi.stubGlobal('desktopBridge', { projectFilesSync })
+  vi.spyOn(console, 'info').mockImplementation(() => {})
+  vi.stubGlobal('desktopBridge', { projectFilesSync, projectFilesRead: vi.fn() })
   projectFilesSync.mockClear()
 })
 afterEach(() => {

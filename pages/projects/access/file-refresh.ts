@@ -1,20 +1,14 @@
 /** Tells the views of project files when to load a file anew, and when to wait for one that is being written. */
 import { createAtomStore } from '@/core/stores/atom-store'
+import { forgetFileContent, projectFileCacheKey, relativePath } from './file-contents'
 
 const MOST_VERSIONS = 500
 const EXPECTED_MS = 30_000
 
-const relativePath = (path: string): string => path.trim().replace(/^\/+/, '')
-
-/** The same path in a worktree is another file. */
-export const projectFileCacheKey = (projectId: string, path: string, worktree = ''): string => {
-  const session = worktree.trim()
-  return session ? `${projectId}::wt:${session}::${path}` : `${projectId}::${path}`
-}
-
 interface ProjectFileRefreshState {
   /** Rises whenever a file has changed behind its views. */
   refreshVersions: ReadonlyMap<string, number>
+  /** A draft of the file stays. */
   invalidateFile: (projectId: string, path: string, worktree?: string) => void
 }
 
@@ -24,6 +18,7 @@ export const useProjectFileRefreshStore = createAtomStore<ProjectFileRefreshStat
     const file = relativePath(path)
     if (!file) return
     const key = projectFileCacheKey(projectId, file, worktree)
+    forgetFileContent(key)
     set(({ refreshVersions }) => {
       const versions = new Map(refreshVersions).set(key, (refreshVersions.get(key) ?? 0) + 1)
       return { refreshVersions: new Map([...versions].slice(-MOST_VERSIONS)) }
@@ -31,13 +26,31 @@ export const useProjectFileRefreshStore = createAtomStore<ProjectFileRefreshStat
   },
 }))
 
+export const useFileRefreshVersion = (key: string): number =>
+  useProjectFileRefreshStore(({ refreshVersions }) => refreshVersions.get(key) ?? 0)
+
 /** Until when each file is awaited. */
 const expectedFiles = new Map<string, number>()
 
-export function markFileExpected(projectId: string, path: string, worktree?: string): void {
+/** The third argument names the worktree, or is the life of the mark for a file of the main tree. */
+export function markFileExpected(
+  projectId: string,
+  path: string,
+  worktreeOrLife: string | number = '',
+  life = EXPECTED_MS,
+): void {
   const file = relativePath(path)
-  if (projectId && file)
-    expectedFiles.set(projectFileCacheKey(projectId, file, worktree), Date.now() + EXPECTED_MS)
+  if (!projectId || !file) return
+  const [worktree, ms] = typeof worktreeOrLife === 'number' ? ['', worktreeOrLife] : [worktreeOrLife, life]
+  expectedFiles.set(projectFileCacheKey(projectId, file, worktree), Date.now() + ms)
 }
 
-export const isFileExpected = (key: string): boolean => (expectedFiles.get(key) ?? 0) > Date.now()
+export const isFileExpected = (key: string): boolean => {
+  if ((expectedFiles.get(key) ?? 0) > Date.now()) return true
+  expectedFiles.delete(key)
+  return false
+}
+
+export const clearExpectedFile = (key: string): void => {
+  expectedFiles.delete(key)
+}

@@ -1,10 +1,6 @@
 import { afterEach, expect, it, vi } from 'vitest'
-import {
-  isFileExpected,
-  markFileExpected,
-  projectFileCacheKey,
-  useProjectFileRefreshStore,
-} from './file-refresh'
+import { projectFileCacheKey } from './file-contents'
+import { isFileExpected, markFileExpected, useProjectFileRefreshStore } from './file-refresh'
 
 afterEach(() => vi.useRealTimers())
 

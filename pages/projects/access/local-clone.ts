@@ -1,0 +1,116 @@
+/** The copy of a project's files that the desktop keeps on this computer. */
+import type { LocalFileStatus, LocalFileTreeNode } from '@host/bridge-records'
+import { getPageAccessToken } from '@/core/accounts/auth-state'
+import { desktopBridge, type PageBridge } from '@/core/desktop/bridge'
+import { messageOf } from '@/core/message-of'
+
+export const canUseLocalProjectFiles = (): boolean => {
+  const bridge = desktopBridge()
+  return Boolean(bridge?.projectFilesSync && bridge.projectFilesRead)
+}
+
+export const canListLocalProjectFiles = (): boolean =>
+  canUseLocalProjectFiles() && Boolean(desktopBridge()?.projectFilesList)
+
+export const canReadHeadLocally = (): boolean => Boolean(desktopBridge()?.gitSessionReadFileAtHead)
+
+interface LocalClone {
+  workspaceId: string
+  projectId: string
+  fileSystemType?: string | undefined
+}
+
+/** A copy that was synced this recently is fresh. */
+const FRESH_MS = 30_000
+
+const syncedAt = new Map<string, number>()
+const running = new Map<string, Promise<boolean>>()
+
+type Sync = NonNullable<PageBridge['projectFilesSync']>
+
+async function runSync(
+  sync: Sync,
+  { workspaceId, projectId, fileSystemType = 'regular' }: LocalClone,
+): Promise<boolean> {
+  try {
+    const authToken = await getPageAccessToken()
+    if (!authToken) {
+      console.warn('[project-files] sync skipped: no auth token')
+      return false
+    }
+    const answer = await sync({ workspaceId, projectId, authToken, fileSystemType })
+    if (answer.success) {
+      const { downloaded, skipped, deleted } = answer
+      console.info(
+        `[project-files] sync ok project=${projectId} fs=${fileSystemType} downloaded=${downloaded} skipped=${skipped} deleted=${deleted}`,
+      )
+      return true
+    }
+    console.warn(`[project-files] sync failed project=${projectId}`, answer.error)
+  } catch (error) {
+    console.warn('[project-files] sync error', error)
+  }
+  return false
+}
+
+/** Answers whether the copy is fresh; never without a desktop. Who asks meanwhile shares the running sync. */
+export async function syncLocalProjectClone(clone: LocalClone & { force?: boolean }): Promise<boolean> {
+  const { workspaceId, projectId, force = false } = clone
+  const sync = desktopBridge()?.projectFilesSync
+  if (!sync || !canUseLocalProjectFiles() || !workspaceId || !projectId) return false
+  const key = `${workspaceId}::${projectId}`
+  if (!force && Date.now() - (syncedAt.get(key) ?? 0) < FRESH_MS) return true
+  const started =
+    running.get(key) ??
+    runSync(sync, clone).then((isFresh) => {
+      running.delete(key)
+      if (isFresh) syncedAt.set(key, Date.now())
+      return isFresh
+    })
+  running.set(key, started)
+  return started
+}
+
+export const syncGitProjectFiles = (clone: {
+  workspaceId: string
+  projectId: string
+  force?: boolean
+}): Promise<boolean> =>
+  syncLocalProjectClone({ ...clone, force: clone.force === true, fileSystemType: 'git' })
+
+interface LocalListRequest {
+  workspaceId: string
+  projectId: string
+  /** Lists the session's worktree in place of the main tree. */
+  sessionId?: string | undefined
+  defaultBranch?: string | undefined
+}
+
+type LocalListing =
+  | { ok: true; tree: LocalFileTreeNode[]; statuses?: Record<string, LocalFileStatus> | undefined }
+  | { ok: false; error: string }
+
+/** Null where this computer keeps no copy. */
+export async function listLocalProjectFiles({
+  workspaceId,
+  projectId,
+  sessionId,
+  defaultBranch,
+}: LocalListRequest): Promise<LocalListing | null> {
+  const list = desktopBridge()?.projectFilesList
+  if (!list || !canListLocalProjectFiles()) return null
+  if (!workspaceId || !projectId) return { ok: false, error: 'workspaceId and projectId required' }
+  try {
+    const answer = await list({
+      workspaceId,
+      projectId,
+      ...(sessionId && { sessionId }),
+      ...(defaultBranch && { defaultBranch }),
+    })
+    return answer.success && Array.isArray(answer.tree)
+      ? { ok: true, tree: answer.tree, statuses: answer.statuses }
+      : { ok: false, error: ('error' in answer && answer.error) || 'local list failed' }
+  } catch (error) {
+    return { ok: false, error: messageOf(error, 'local list failed') }
+  }
+}
