@@ -29,6 +29,12 @@ export const useProjectFileRefreshStore = createAtomStore<ProjectFileRefreshStat
 export const useFileRefreshVersion = (key: string): number =>
   useProjectFileRefreshStore(({ refreshVersions }) => refreshVersions.get(key) ?? 0)
 
+/** Calls back whenever the file has changed behind its views; answers how to stop. */
+export const onFileRefresh = (key: string, changed: () => void): (() => void) =>
+  useProjectFileRefreshStore.subscribe(({ refreshVersions: now }, { refreshVersions: before }) => {
+    if (now.get(key) !== before.get(key)) changed()
+  })
+
 /** Until when each file is awaited. */
 const expectedFiles = new Map<string, number>()
 

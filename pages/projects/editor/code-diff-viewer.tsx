@@ -1,0 +1,165 @@
+import type { editor } from 'monaco-editor/editor/editor.api'
+import { type CSSProperties, useEffect, useLayoutEffect, useRef, useState } from 'react'
+import { messageOf } from '@/core/message-of'
+import { useLatest } from '@/core/use-latest'
+import { Spinner } from '@/ui/spinner'
+import { FailureState } from '@/ui/states'
+import { ChangeMarks } from './change-marks'
+import { type CodeEditorApi, ensureEditorLanguage, loadCodeEditor, loadedCodeEditor } from './code-editor'
+import './code-editor.css'
+import { remScaledPx, useEditorAppTheme } from './editor-theme'
+import type { ChangeMarker } from './line-diff'
+import { EditedText } from './edited-text'
+
+export interface CodeDiffViewerProps {
+  content: string
+  /** An editor language id; see `editorLanguageForPath`. */
+  language: string
+  /** A new one makes the editor anew; between them it follows `content`. */
+  versionKey?: string | undefined
+  wordWrap?: 'off' | 'on'
+  readOnly?: boolean
+  onChange?: (text: string) => void
+  /** Ctrl+S, also in a text that can't be edited. */
+  onSave?: () => void
+  placeholder?: string | undefined
+  changeMarkers?: readonly ChangeMarker[]
+  /** Keeps room for the marks of deleted lines. */
+  enableScmGutters?: boolean
+  /** Its name for screen readers. */
+  label?: string
+  style?: CSSProperties
+}
+
+const NO_MARKERS: readonly ChangeMarker[] = []
+
+/** The code editor of the project pages. */
+export function CodeDiffViewer({ versionKey = '', style, ...props }: CodeDiffViewerProps) {
+  const { themeKey, beforeMount } = useEditorAppTheme()
+  const [api, setApi] = useState(loadedCodeEditor)
+  const [failure, setFailure] = useState<string>()
+  const [load] = useState(() => () => {
+    loadCodeEditor().then(
+      (loaded) => setApi(loaded),
+      (error: unknown) => setFailure(messageOf(error, 'Please try again.')),
+    )
+  })
+  useEffect(load, [load])
+
+  const retry = () => {
+    setFailure(undefined)
+    load()
+  }
+  return (
+    <div style={style} className="flex size-full min-h-0 overflow-hidden">
+      {api ? (
+        <Editor key={`${versionKey}|${themeKey}`} api={api} beforeMount={beforeMount} {...props} />
+      ) : failure ? (
+        <FailureState title="Couldn't load the editor" description={failure} onRetry={retry} />
+      ) : (
+        <Spinner label="Loading the editor" className="m-auto text-muted-foreground" />
+      )}
+    </div>
+  )
+}
+
+interface EditorProps extends Omit<CodeDiffViewerProps, 'versionKey' | 'style'> {
+  api: CodeEditorApi
+  beforeMount: (api: CodeEditorApi) => void
+}
+
+interface Mounted {
+  view: editor.IStandaloneCodeEditor
+  text: EditedText
+  marks: ChangeMarks
+}
+
+const optionsOf = ({
+  readOnly = false,
+  wordWrap = 'off',
+  placeholder,
+  enableScmGutters = false,
+  changeMarkers = NO_MARKERS,
+  label = 'Editor content',
+}: Omit<EditorProps, 'api' | 'beforeMount'>): editor.IEditorOptions => ({
+  readOnly,
+  wordWrap,
+  ...(placeholder !== undefined && { placeholder }),
+  ariaLabel: label,
+  glyphMargin: enableScmGutters || changeMarkers.length > 0,
+  quickSuggestions: !readOnly,
+  suggestOnTriggerCharacters: !readOnly,
+})
+
+function Editor({ api, beforeMount, ...props }: EditorProps) {
+  const { content, language, changeMarkers = NO_MARKERS } = props
+  const latest = useLatest(props)
+  const host = useRef<HTMLDivElement>(null)
+  const [mounted, setMounted] = useState<Mounted>()
+
+  useLayoutEffect(() => {
+    beforeMount(api)
+    const model = api.editor.createModel(latest().content)
+    if (!latest().content.includes('\r')) model.setEOL(api.editor.EndOfLineSequence.LF)
+    const view = api.editor.create(host.current!, {
+      ...optionsOf(latest()),
+      model,
+      folding: true,
+      showFoldingControls: 'mouseover',
+      foldingHighlight: true,
+      matchBrackets: 'always',
+      autoClosingBrackets: 'languageDefined',
+      autoClosingQuotes: 'languageDefined',
+      bracketPairColorization: { enabled: true },
+      guides: { indentation: true, bracketPairs: true },
+      renderLineHighlight: 'line',
+      minimap: { enabled: false },
+      scrollBeyondLastLine: false,
+      fontSize: remScaledPx(13),
+      padding: { top: remScaledPx(8) },
+      fontFamily:
+        '"JetBrains Mono", "JetBrains Mono Variable", "Fira Code", "Cascadia Code", Menlo, monospace',
+      automaticLayout: true,
+      tabSize: 2,
+      scrollbar: { vertical: 'visible', horizontal: 'auto' },
+      fixedOverflowWidgets: true,
+      // Characters of other scripts are no attack in a text that people read here.
+      unicodeHighlight: { ambiguousCharacters: false },
+      // Asks otherwise whether it may take such characters out of the file.
+      unusualLineTerminators: 'off',
+    })
+    const text = new EditedText(model, latest().content, (typed) => {
+      if (!latest().readOnly) latest().onChange?.(typed)
+    })
+    const marks = new ChangeMarks(api, view)
+    // An action, unlike a command, belongs to the editor that has the focus.
+    view.addAction({
+      id: 'app.save',
+      label: 'Save',
+      keybindings: [api.KeyMod.CtrlCmd | api.KeyCode.KeyS],
+      run: () => latest().onSave?.(),
+    })
+    view.onMouseDown(({ target }) => {
+      if (target.type === api.editor.MouseTargetType.GUTTER_GLYPH_MARGIN)
+        marks.toggle(target.position.lineNumber)
+    })
+    setMounted({ view, text, marks })
+    return () => {
+      marks.clear()
+      text.stop()
+      view.dispose()
+      model.dispose()
+      setMounted(undefined)
+    }
+  }, [api, beforeMount, latest])
+
+  useEffect(() => mounted?.text.show(content), [mounted, content])
+  useEffect(() => {
+    const model = mounted?.view.getModel()
+    if (model) api.editor.setModelLanguage(model, ensureEditorLanguage(api, language))
+  }, [api, mounted, language])
+  useEffect(() => mounted?.view.updateOptions(optionsOf(latest())))
+  useEffect(() => mounted?.marks.show(changeMarkers), [mounted, changeMarkers])
+
+  return <div ref={host} className="min-w-0 flex-1" />
+}

@@ -1,0 +1,73 @@
+import type { editor } from 'monaco-editor/editor/editor.api'
+import { type LineEndings, mixedLineEndings } from './line-endings'
+
+type Model = Pick<
+  editor.ITextModel,
+  'getAlternativeVersionId' | 'getEOL' | 'getLinesContent' | 'getValue' | 'onDidChangeContent' | 'setValue'
+>
+
+const BYTE_ORDER_MARK = '\uFEFF'
+const MOST_ECHOES = 5
+
+/**
+ * An editor's text and the page's, kept the same in both directions. What the page gets is exact to the byte: the
+ * editor itself would drop a byte order mark, and end all lines alike.
+ */
+export class EditedText {
+  private text = ''
+  private original = ''
+  private originalVersion = 0
+  private endings: LineEndings | undefined
+  /** Told to the page, which may still give them back when more was typed. */
+  private echoes: string[] = []
+  private isReplacing = false
+  private readonly listener: { dispose: () => void }
+
+  constructor(
+    private readonly model: Model,
+    content: string,
+    onEdit: (text: string) => void,
+  ) {
+    this.begin(content)
+    this.listener = model.onDidChangeContent(({ changes }) => {
+      if (this.isReplacing) return
+      // Undone to the beginning, it is the text of the beginning.
+      if (model.getAlternativeVersionId() === this.originalVersion) this.begin(this.original)
+      else {
+        this.endings?.follow(changes, model.getEOL())
+        this.text = this.read()
+      }
+      this.echoes = [...this.echoes, this.text].slice(-MOST_ECHOES)
+      onEdit(this.text)
+    })
+  }
+
+  /** The page's text: a new one replaces what the editor has. */
+  show(content: string): void {
+    if (content === this.text) this.echoes = []
+    else if (!this.echoes.includes(content)) {
+      this.isReplacing = true
+      this.model.setValue(content)
+      this.isReplacing = false
+      this.echoes = []
+      this.begin(content)
+    }
+  }
+
+  stop(): void {
+    this.listener.dispose()
+  }
+
+  private begin(content: string): void {
+    this.text = content
+    this.original = content
+    this.originalVersion = this.model.getAlternativeVersionId()
+    this.endings = mixedLineEndings(content)
+  }
+
+  private read(): string {
+    if (!this.endings) return this.model.getValue(undefined, true)
+    const mark = this.original.startsWith(BYTE_ORDER_MARK) ? BYTE_ORDER_MARK : ''
+    return mark + this.endings.join(this.model.getLinesContent())
+  }
+}

@@ -1,0 +1,128 @@
+import { useEffect, useRef, useState, useSyncExternalStore } from 'react'
+import { MarkdownContent } from '@/chat/markup/markdown-content'
+import { useAuth } from '@/core/accounts/auth-provider'
+import { fileExtension, isCsvFile, isRenderedTextFile, isSvgFile, looksBinary } from '@/core/file-types'
+import { editorLanguageForPath } from '@/core/markup/languages'
+import { useLatest } from '@/core/use-latest'
+import { onFileRefresh, useFileRefreshVersion } from '../access/file-refresh'
+import { fileKeyOf, type ProjectFileRef } from '../access/project-file-access'
+import { CsvTableView } from '../previews/csv-table-view'
+import { HtmlPreviewFrame, SvgPreviewFrame } from '../previews/document-frames'
+import { PreviewStatus, PreviewUnavailable } from '../previews/preview-states'
+import { baseNameOf } from '../project-paths'
+import type { RenderMode } from '../render-mode-toggle'
+import { CodeDiffViewer } from './code-diff-viewer'
+import { isEdited, isUndecodable, TextFile } from './text-file'
+import { useChangeMarkers } from './use-change-markers'
+
+export interface SaveState {
+  isSaving: boolean
+  error?: string | undefined
+  isDirty: boolean
+}
+
+export interface ProjectTextFileEditorProps extends Omit<ProjectFileRef, 'workspaceId'> {
+  /** For files that can be drawn as well as read. */
+  viewMode: RenderMode
+  onDirtyChange?: (isDirty: boolean) => void
+  /** Saves when it rises. */
+  saveRequestId?: number
+  onSaveStateChange?: (state: SaveState) => void
+  onSaved?: () => void
+}
+
+/** What the user types stays until it is saved or discarded, also while the file isn't shown. */
+export const ProjectTextFileEditor = (props: ProjectTextFileEditorProps) => (
+  <OpenTextFile key={fileKeyOf(props)} {...props} />
+)
+
+function OpenTextFile({
+  projectId,
+  filePath,
+  sessionId,
+  fileSystemType,
+  preferCloud,
+  viewMode,
+  saveRequestId = 0,
+  ...host
+}: ProjectTextFileEditorProps) {
+  const { activeWorkspaceId: workspaceId } = useAuth()
+  const ref = { workspaceId, projectId, filePath, sessionId, fileSystemType, preferCloud }
+  const key = fileKeyOf(ref)
+  const version = useFileRefreshVersion(key)
+  const latest = useLatest({ ref, ...host })
+
+  const [file] = useState(() => new TextFile(key))
+  const state = useSyncExternalStore(file.subscribe, file.getState)
+  const { saved, current, isLoading, loadError, isSaving, saveError } = state
+  useEffect(() => {
+    const load = () =>
+      void file.load({ workspaceId, projectId, filePath, sessionId, fileSystemType, preferCloud })
+    load()
+    return onFileRefresh(key, load)
+  }, [file, key, workspaceId, projectId, filePath, sessionId, fileSystemType, preferCloud])
+
+  const [save] = useState(() => async () => {
+    if (await file.save(latest().ref)) latest().onSaved?.()
+  })
+  const actedOn = useRef(saveRequestId)
+  useEffect(() => {
+    if (saveRequestId <= 0 || saveRequestId === actedOn.current) return
+    actedOn.current = saveRequestId
+    void save()
+  }, [saveRequestId, save])
+
+  const isDirty = isEdited(state)
+  useEffect(() => latest().onDirtyChange?.(isDirty), [latest, isDirty])
+  useEffect(
+    () => latest().onSaveStateChange?.({ isSaving, error: saveError, isDirty }),
+    [latest, isSaving, saveError, isDirty],
+  )
+  const changeMarkers = useChangeMarkers(ref, version, current)
+
+  if (isLoading || loadError !== undefined) return <PreviewStatus error={loadError} />
+  if (current === undefined) return null
+  if (saved !== undefined && looksBinary(saved)) return <PreviewUnavailable filePath={filePath} />
+
+  if (viewMode === 'rendered' && isRenderedTextFile(filePath))
+    return <DrawnText key={version} filePath={filePath} text={current} />
+  const isReadOnly = isUndecodable(state)
+  const isInWorktree = Boolean(sessionId?.trim())
+  return (
+    <div className="flex size-full flex-col">
+      {isReadOnly && (
+        <p className="border-b px-3 py-1.5 text-sm text-muted-foreground">
+          Some of this file is not UTF-8 text, so it can't be edited here.
+        </p>
+      )}
+      <div className="min-h-0 flex-1">
+        <CodeDiffViewer
+          content={current}
+          language={editorLanguageForPath(filePath)}
+          versionKey={`${key}-${version}`}
+          readOnly={isReadOnly}
+          onChange={(text) => file.edit(text)}
+          onSave={() => void save()}
+          changeMarkers={changeMarkers}
+          enableScmGutters={isInWorktree}
+          label={baseNameOf(filePath)}
+        />
+      </div>
+    </div>
+  )
+}
+
+const isHtmlFile = (path: string): boolean => ['html', 'htm'].includes(fileExtension(path))
+
+/** The text as what it describes, with what isn't saved yet. */
+function DrawnText({ filePath, text }: { filePath: string; text: string }) {
+  const name = baseNameOf(filePath)
+  if (isHtmlFile(filePath)) return <HtmlPreviewFrame content={text} title={name} allowScripts />
+  if (isSvgFile(filePath)) return <SvgPreviewFrame content={text} alt={name} />
+  if (isCsvFile(filePath)) return <CsvTableView content={text} />
+  return (
+    <div className="size-full overflow-auto px-6 py-5">
+      <MarkdownContent artifactsEnabled={false}>{text.replace(/^\uFEFF/, '')}</MarkdownContent>
+    </div>
+  )
+}

@@ -1,0 +1,135 @@
+/** A text file as its editor has it: what was saved, what the user has made of it, and the way between the two. */
+import { messageOf } from '@/core/message-of'
+import { projectFileDrafts, projectTextFileCache } from '../access/file-contents'
+import { useProjectFileRefreshStore } from '../access/file-refresh'
+import { openProjectTextFile, type ProjectFileRef, saveProjectFile } from '../access/project-file-access'
+
+export interface TextFileState {
+  /** What the file holds, as far as is known. */
+  saved?: string | undefined
+  /** What the editor shows. */
+  current?: string | undefined
+  isLoading: boolean
+  loadError?: string | undefined
+  isSaving: boolean
+  saveError?: string | undefined
+}
+
+export const isEdited = ({ saved, current }: Pick<TextFileState, 'saved' | 'current'>): boolean =>
+  saved !== undefined && current !== undefined && saved !== current
+
+/** Some of the file's bytes are no text: saving what is shown in their place would destroy them. */
+export const isUndecodable = ({ saved }: Pick<TextFileState, 'saved'>): boolean =>
+  saved?.includes('\uFFFD') ?? false
+
+/** Saves that are still under way when a file is opened again; the next one waits for its turn. */
+const runningSaves = new Map<string, Promise<void>>()
+
+const versionOf = (key: string): number => useProjectFileRefreshStore.getState().refreshVersions.get(key) ?? 0
+
+export class TextFile {
+  private state: TextFileState
+  private readonly listeners = new Set<() => void>()
+  private latestLoad = 0
+
+  constructor(private readonly key: string) {
+    const saved = projectTextFileCache.get(key)
+    const current = projectFileDrafts.get(key) ?? saved
+    this.state = { saved, current, isLoading: current === undefined, isSaving: false }
+  }
+
+  getState = (): TextFileState => this.state
+
+  subscribe = (listener: () => void): (() => void) => {
+    this.listeners.add(listener)
+    return () => this.listeners.delete(listener)
+  }
+
+  private change(change: Partial<TextFileState>): void {
+    this.state = { ...this.state, ...change }
+    for (const listener of this.listeners) listener()
+  }
+
+  /** Never replaces what the user has typed. */
+  async load(file: ProjectFileRef): Promise<void> {
+    if (isEdited(this.state)) return
+    const load = ++this.latestLoad
+    const cached = projectTextFileCache.get(this.key)
+    const draft = projectFileDrafts.get(this.key)
+    if (cached !== undefined) {
+      this.change({
+        saved: cached,
+        current: draft ?? cached,
+        isLoading: false,
+        loadError: undefined,
+        saveError: undefined,
+      })
+      return
+    }
+    this.change(
+      draft === undefined
+        ? { saved: undefined, current: undefined, isLoading: true, loadError: undefined }
+        : { current: draft, isLoading: false, loadError: undefined },
+    )
+    try {
+      const saved = await openProjectTextFile(file)
+      if (load !== this.latestLoad) return
+      const { current } = this.state
+      this.change({
+        saved,
+        current: projectFileDrafts.get(this.key) ?? (isEdited(this.state) ? current : saved),
+        isLoading: false,
+        saveError: undefined,
+      })
+    } catch (failure) {
+      if (load !== this.latestLoad) return
+      const message = messageOf(failure, 'Failed to load file')
+      const unsaved = projectFileDrafts.get(this.key)
+      this.change({
+        isLoading: false,
+        // A file may be gone while the user's own words are here: they still show, and can be saved.
+        ...(unsaved === undefined
+          ? { loadError: message }
+          : { saved: '', current: unsaved, saveError: message }),
+      })
+    }
+  }
+
+  edit(text: string): void {
+    const base = projectTextFileCache.get(this.key) ?? this.state.saved
+    // During a save nobody knows yet what the file will hold.
+    if (text !== base || this.state.isSaving) projectFileDrafts.set(this.key, text)
+    else projectFileDrafts.delete(this.key)
+    this.change({ current: text })
+  }
+
+  /** What is typed meanwhile stays unsaved. Answers whether the file has been saved. */
+  async save(file: ProjectFileRef): Promise<boolean> {
+    const { current: content, isSaving } = this.state
+    if (content === undefined || isSaving || !isEdited(this.state)) return false
+    this.change({ isSaving: true, saveError: undefined })
+    const version = versionOf(this.key)
+    const earlier = runningSaves.get(this.key)
+    const saving = (async () => {
+      await earlier
+      await saveProjectFile({ ...file, content })
+    })()
+    const settled = saving.catch(() => {})
+    runningSaves.set(this.key, settled)
+    try {
+      await saving
+      if (projectFileDrafts.get(this.key) === content) projectFileDrafts.delete(this.key)
+      const isChangedMeanwhile = versionOf(this.key) !== version
+      if (!isChangedMeanwhile) projectTextFileCache.set(this.key, content)
+      this.change({ saved: content, isSaving: false })
+      if (isChangedMeanwhile) void this.load(file)
+      return true
+    } catch (failure) {
+      if (projectFileDrafts.get(this.key) === this.state.saved) projectFileDrafts.delete(this.key)
+      this.change({ saveError: messageOf(failure, 'Failed to save file'), isSaving: false })
+      return false
+    } finally {
+      if (runningSaves.get(this.key) === settled) runningSaves.delete(this.key)
+    }
+  }
+}

@@ -1,0 +1,39 @@
+import { type CSSProperties, useMemo } from 'react'
+import { parseCsvTable } from './csv-table'
+import { GrowingRows } from './growing-rows'
+import { PreviewNote } from './preview-states'
+
+const cellClass = 'border-r border-b px-3 py-1.5 text-left whitespace-nowrap last:border-r-0'
+
+export function CsvTableView({ content, style }: { content: string; style?: CSSProperties }) {
+  const table = useMemo(() => parseCsvTable(content), [content])
+  if (!table) return <PreviewNote>Empty CSV file</PreviewNote>
+  const { header, rows } = table
+  return (
+    // oxlint-disable-next-line jsx-a11y/no-noninteractive-tabindex -- the arrow keys scroll it
+    <section tabIndex={0} aria-label="Table" style={style} className="size-full overflow-auto">
+      <table className="min-w-full border-separate border-spacing-0 text-sm">
+        <thead>
+          <tr>
+            {header.map((cell, column) => (
+              <th key={column} scope="col" className={`${cellClass} sticky top-0 bg-muted font-semibold`}>
+                {cell}
+              </th>
+            ))}
+          </tr>
+        </thead>
+        <GrowingRows rows={rows} columns={header.length}>
+          {(row, index) => (
+            <tr key={index} className="even:bg-muted/50">
+              {row.map((cell, column) => (
+                <td key={column} className={cellClass}>
+                  {cell}
+                </td>
+              ))}
+            </tr>
+          )}
+        </GrowingRows>
+      </table>
+    </section>
+  )
+}

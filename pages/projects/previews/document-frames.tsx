@@ -1,0 +1,90 @@
+import { type CSSProperties, useMemo, useRef, useState } from 'react'
+import { buildHtmlPreviewDocument, normalizeSvgMarkup, svgPreviewDocument } from './preview-documents'
+import { PreviewNote } from './preview-states'
+
+interface FrameProps {
+  title: string
+  style?: CSSProperties | undefined
+}
+
+const frameClass = 'block size-full border-0'
+
+/** Neither scripts nor links of the document do anything. */
+const StillFrame = ({ document, title, style }: FrameProps & { document: string }) => (
+  <iframe
+    title={title}
+    srcDoc={document}
+    sandbox=""
+    referrerPolicy="no-referrer"
+    style={style}
+    className={frameClass}
+  />
+)
+
+/**
+ * Runs the document's scripts, apart from the application. A frame that is given its document inline inherits the
+ * page's policy, which refuses them; so it loads a page that writes what it is sent.
+ */
+function LiveFrame({ document, title, style }: FrameProps & { document: string }) {
+  const isSent = useRef(false)
+  return (
+    <iframe
+      title={title}
+      src="/preview-frame.html"
+      sandbox="allow-scripts"
+      referrerPolicy="no-referrer"
+      onLoad={({ currentTarget }) => {
+        // The document's own end of loading, and whatever it goes to, come here too.
+        if (isSent.current) return
+        isSent.current = true
+        currentTarget.contentWindow?.postMessage(document, '*')
+      }}
+      style={style}
+      className={frameClass}
+    />
+  )
+}
+
+/** Rises with each new text, so that a frame can be made anew for it. */
+function useVersionOf(text: string | undefined): number {
+  const [known, setKnown] = useState({ text, version: 0 })
+  if (known.text !== text) setKnown({ text, version: known.version + 1 })
+  return known.version
+}
+
+interface HtmlPreviewFrameProps extends Partial<FrameProps> {
+  content: string
+  allowScripts?: boolean
+}
+
+/** The document has no part in the application: no storage, no session, no bridge. */
+export function HtmlPreviewFrame({
+  content,
+  title = 'HTML preview',
+  allowScripts = false,
+  style,
+}: HtmlPreviewFrameProps) {
+  const document = useMemo(() => buildHtmlPreviewDocument(content), [content])
+  const version = useVersionOf(document)
+  if (document === undefined) return <PreviewNote>Empty HTML document</PreviewNote>
+  const Frame = allowScripts ? LiveFrame : StillFrame
+  return (
+    // Pages count on a light ground unless they say otherwise.
+    <div className="size-full bg-white [color-scheme:light]">
+      <Frame key={version} document={document} title={title} style={style} />
+    </div>
+  )
+}
+
+interface SvgPreviewFrameProps {
+  content: string
+  alt?: string
+  style?: CSSProperties
+}
+
+export function SvgPreviewFrame({ content, alt = 'SVG preview', style }: SvgPreviewFrameProps) {
+  const markup = useMemo(() => normalizeSvgMarkup(content), [content])
+  if (!markup) return <PreviewNote>Empty SVG</PreviewNote>
+  if (!/^<svg/i.test(markup)) return <PreviewNote>Invalid SVG content</PreviewNote>
+  return <StillFrame document={svgPreviewDocument(markup)} title={alt} style={style} />
+}

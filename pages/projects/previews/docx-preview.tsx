@@ -1,0 +1,74 @@
+import { useEffect, useRef, useState } from 'react'
+import { messageOf } from '@/core/message-of'
+import { cn } from '@/ui/cn'
+import { PreviewStatus } from './preview-states'
+
+const OUTSIDE_LINK = /^(?:https?|mailto):/i
+
+/** Links of the document lead out of the application, or to a place in the document, or nowhere. */
+function tameLinks(body: HTMLElement): void {
+  for (const link of body.querySelectorAll('a')) {
+    const target = link.getAttribute('href') ?? ''
+    if (OUTSIDE_LINK.test(target)) Object.assign(link, { target: '_blank', rel: 'noopener noreferrer' })
+    else if (target.startsWith('#'))
+      link.addEventListener('click', (event) => {
+        event.preventDefault()
+        body.querySelector(`#${CSS.escape(target.slice(1))}`)?.scrollIntoView()
+      })
+    else link.removeAttribute('href')
+  }
+}
+
+/** The document's pages. Its own styles come with them, which is why they need a root of their own. */
+async function renderDocument(blob: Blob): Promise<HTMLElement> {
+  const { renderAsync } = await import('docx-preview')
+  const body = document.createElement('div')
+  await renderAsync(blob, body, undefined, {
+    inWrapper: true,
+    ignoreLastRenderedPageBreak: true,
+    experimental: true,
+    // Documents of another kind inside the document: they would run in the application.
+    renderAltChunks: false,
+    useBase64URL: true,
+  })
+  tameLinks(body)
+  return body
+}
+
+export function DocxPreview({ blob }: { blob: Blob }) {
+  const host = useRef<HTMLDivElement>(null)
+  const [shown, setShown] = useState<{ blob: Blob; error?: string }>()
+  const isSettled = shown?.blob === blob
+  const isRendered = isSettled && shown.error === undefined
+
+  useEffect(() => {
+    let isCurrent = true
+    const root = host.current!.shadowRoot ?? host.current!.attachShadow({ mode: 'open' })
+    root.replaceChildren()
+    renderDocument(blob).then(
+      (body) => {
+        if (!isCurrent) return
+        root.replaceChildren(body)
+        setShown({ blob })
+      },
+      (failure: unknown) =>
+        isCurrent && setShown({ blob, error: messageOf(failure, "Couldn't open this document") }),
+    )
+    return () => {
+      isCurrent = false
+    }
+  }, [blob])
+
+  return (
+    <>
+      {!isRendered && <PreviewStatus error={isSettled ? shown.error : undefined} />}
+      <div
+        ref={host}
+        className={cn(
+          'size-full overflow-auto bg-muted text-black [color-scheme:light]',
+          !isRendered && 'hidden',
+        )}
+      />
+    </>
+  )
+}

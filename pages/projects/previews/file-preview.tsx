@@ -1,0 +1,150 @@
+import { useEffect, useState } from 'react'
+import { useAuth } from '@/core/accounts/auth-provider'
+import { isPdfFile, mimeTypeForPath, type PreviewKind, previewKind } from '@/core/file-types'
+import { messageOf } from '@/core/message-of'
+import { projectBlobCache } from '../access/file-contents'
+import { useFileRefreshVersion } from '../access/file-refresh'
+import { canUseLocalProjectFiles } from '../access/local-clone'
+import {
+  fileKeyOf,
+  openProjectBlob,
+  type ProjectFileRef,
+  useProjectFileUrl,
+} from '../access/project-file-access'
+import { baseNameOf } from '../project-paths'
+import { DocxPreview } from './docx-preview'
+import { FontPreview } from './font-preview'
+import { convertHeicToJpeg, convertTiffToPng } from './image-converters'
+import { MediaStreamPlayer } from './media-stream-player'
+import { ConvertedImage, ImagePreview, PreviewStatus, PreviewUnavailable } from './preview-states'
+import { SpreadsheetPreview } from './spreadsheet-preview'
+import { isStreamableKind, PdfFrame, StreamedFilePreview } from './streamed-file-preview'
+import { ZipPreview } from './zip-preview'
+
+export interface FilePreviewProps extends Omit<ProjectFileRef, 'workspaceId'> {
+  /** "application/pdf" shows the file as one, whatever its name says. */
+  mediaType?: string | undefined
+}
+
+const PDF = 'application/pdf'
+
+const kindOf = ({ filePath, mediaType }: FilePreviewProps): PreviewKind | null =>
+  mediaType === PDF ? 'pdf' : previewKind(filePath)
+
+interface LoadedFile {
+  blob: Blob
+  url: string
+}
+
+/** The bytes under the type that the file's name promises, or else a browser would show them as something else. */
+function typed(blob: Blob, { filePath, mediaType }: FilePreviewProps): Blob {
+  const type = mediaType === PDF || isPdfFile(filePath) ? PDF : mimeTypeForPath(filePath)
+  return type && blob.type !== type ? new Blob([blob], { type }) : blob
+}
+
+function useLoadedFile(props: FilePreviewProps, version: number): { file?: LoadedFile; error?: string } {
+  const { activeWorkspaceId: workspaceId } = useAuth()
+  const { projectId, filePath, sessionId, fileSystemType, preferCloud, mediaType } = props
+  const load = JSON.stringify([
+    fileKeyOf(props),
+    fileSystemType,
+    preferCloud,
+    mediaType,
+    workspaceId,
+    version,
+  ])
+  const [shown, setShown] = useState<{ load: string; file?: LoadedFile; error?: string }>()
+
+  useEffect(() => {
+    let isCurrent = true
+    let url: string | undefined
+    const request = { workspaceId, projectId, filePath, sessionId, fileSystemType, preferCloud }
+    const show = (loaded: Blob) => {
+      if (!isCurrent) return
+      const blob = typed(loaded, { ...request, mediaType })
+      url = URL.createObjectURL(blob)
+      setShown({ load, file: { blob, url } })
+    }
+    const cached = projectBlobCache.get(fileKeyOf(request))
+    if (cached) show(cached)
+    else
+      openProjectBlob(request).then(
+        show,
+        (failure: unknown) =>
+          isCurrent && setShown({ load, error: messageOf(failure, 'Failed to load file') }),
+      )
+    return () => {
+      isCurrent = false
+      if (url) URL.revokeObjectURL(url)
+    }
+  }, [load, workspaceId, projectId, filePath, sessionId, fileSystemType, preferCloud, mediaType])
+  return shown?.load === load ? shown : {}
+}
+
+/** Loads the whole file. */
+export function FilePreview(props: FilePreviewProps) {
+  const version = useFileRefreshVersion(fileKeyOf(props))
+  const { file, error } = useLoadedFile(props, version)
+  if (!file) return <PreviewStatus error={error} />
+  return <FileViewer key={`${props.filePath}|${version}`} {...file} {...props} />
+}
+
+function FileViewer({ blob, url, ...props }: LoadedFile & FilePreviewProps) {
+  const name = baseNameOf(props.filePath)
+  const kind = kindOf(props)
+  switch (kind) {
+    case 'audio':
+    case 'video':
+      return <MediaStreamPlayer kind={kind} src={url} fileName={name} />
+    case 'docx':
+      return <DocxPreview blob={blob} />
+    case 'spreadsheet':
+      return <SpreadsheetPreview blob={blob} />
+    case 'tiff':
+      return <ConvertedImage blob={blob} alt={name} convert={convertTiffToPng} />
+    case 'heic':
+      return <ConvertedImage blob={blob} alt={name} convert={convertHeicToJpeg} />
+    case 'font':
+      return <FontPreview blob={blob} name={name} />
+    case 'zip':
+      return <ZipPreview blob={blob} />
+    case 'pdf':
+      return <PdfFrame url={url} title={name} />
+    default:
+      return <ImagePreview src={url} alt={name} />
+  }
+}
+
+export const PREVIEW_SIZE_LIMIT_BYTES = 50 * 1024 * 1024
+
+/** Shows large recordings and PDF files from their address, and refuses to load other large files. */
+export function CloudFilePreview(props: FilePreviewProps) {
+  const { projectId, filePath } = props
+  const key = fileKeyOf(props)
+  const version = useFileRefreshVersion(key)
+  const kind = kindOf(props)
+  const isLoaded = projectBlobCache.has(key)
+  const { data: record, isError, refetch } = useProjectFileUrl(projectId, filePath, version, !isLoaded)
+
+  if (isLoaded || isError) return <FilePreview {...props} />
+  if (!record) return <PreviewStatus />
+  if (record.url && isStreamableKind(kind))
+    return (
+      <StreamedFilePreview
+        key={`${filePath}|${version}`}
+        kind={kind}
+        url={record.url}
+        title={baseNameOf(filePath)}
+        onExpired={() => void refetch()}
+      />
+    )
+  if (record.size_bytes > PREVIEW_SIZE_LIMIT_BYTES)
+    return <PreviewUnavailable filePath={filePath} description="This file is too large to preview here." />
+  return <FilePreview {...props} />
+}
+
+/** A file of a kind that has a preview, from wherever it is best read. */
+export function ProjectFilePreview(props: FilePreviewProps) {
+  const isOfCloud = !props.sessionId?.trim() && (props.preferCloud === true || !canUseLocalProjectFiles())
+  return isOfCloud ? <CloudFilePreview {...props} /> : <FilePreview {...props} />
+}

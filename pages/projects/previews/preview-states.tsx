@@ -1,0 +1,106 @@
+/** What previews share: their states, and the values that they make of a file. */
+import { FileText } from 'lucide-react'
+import { type ReactNode, useEffect, useMemo, useState, useSyncExternalStore } from 'react'
+import { messageOf } from '@/core/message-of'
+import { Spinner } from '@/ui/spinner'
+import { EmptyState } from '@/ui/states'
+import { baseNameOf } from '../project-paths'
+
+interface PreviewUnavailableProps {
+  filePath: string
+  description?: string
+  action?: ReactNode
+}
+
+export const PreviewUnavailable = ({
+  filePath,
+  description = "Preview isn't available for this file type.",
+  action,
+}: PreviewUnavailableProps) => (
+  <EmptyState
+    icon={<FileText />}
+    title={baseNameOf(filePath) || filePath}
+    description={description}
+    action={action}
+    className="wrap-anywhere"
+  />
+)
+
+/** A spinner, or why there is nothing to see. */
+export const PreviewStatus = ({ error }: { error?: string | undefined }) => (
+  <div className="flex size-full items-center justify-center p-6 text-muted-foreground">
+    {error ? (
+      <p role="alert" className="max-w-100 text-center text-danger">
+        {error}
+      </p>
+    ) : (
+      <Spinner label="Loading" />
+    )}
+  </div>
+)
+
+/** A line in place of a preview that would show nothing. */
+export const PreviewNote = ({ children }: { children: ReactNode }) => (
+  <p className="p-6 text-center text-muted-foreground">{children}</p>
+)
+
+interface AsyncValue<Value> {
+  value?: Value
+  error?: string
+}
+
+/** Empty while the loader runs; `loader` is the same function at each render. */
+export function useAsyncValue<Input, Value>(
+  input: Input,
+  loader: (input: Input) => Promise<Value>,
+): AsyncValue<Value> {
+  const [shown, setShown] = useState<AsyncValue<Value> & { input: Input }>()
+  useEffect(() => {
+    let isCurrent = true
+    loader(input).then(
+      (value) => isCurrent && setShown({ input, value }),
+      (failure: unknown) =>
+        isCurrent && setShown({ input, error: messageOf(failure, "Couldn't open this file") }),
+    )
+    return () => {
+      isCurrent = false
+    }
+  }, [input, loader])
+  return shown?.input === input ? shown : {}
+}
+
+/** An address for the bytes, for as long as they are shown. */
+export function useObjectUrl(blob: Blob | null | undefined): string | undefined {
+  const address = useMemo(() => {
+    let url: string | undefined
+    const make = (changed: () => void) => {
+      url = blob ? URL.createObjectURL(blob) : undefined
+      changed()
+      return () => {
+        if (url) URL.revokeObjectURL(url)
+        url = undefined
+      }
+    }
+    return { make, read: () => url }
+  }, [blob])
+  return useSyncExternalStore(address.make, address.read)
+}
+
+export const ImagePreview = ({ src, alt }: { src: string; alt: string }) => (
+  <div className="flex size-full items-center justify-center overflow-auto bg-muted p-4">
+    <img src={src} alt={alt} className="max-h-full max-w-full object-contain" />
+  </div>
+)
+
+interface ConvertedImageProps {
+  blob: Blob
+  alt: string
+  convert: (blob: Blob) => Promise<Blob>
+}
+
+/** An image of a kind that the browser can't draw itself. */
+export function ConvertedImage({ blob, alt, convert }: ConvertedImageProps) {
+  const { value, error } = useAsyncValue(blob, convert)
+  const url = useObjectUrl(value)
+  return url ? <ImagePreview src={url} alt={alt} /> : <PreviewStatus error={error} />
+}
