@@ -1,37 +1,10 @@
 import { ChevronRight, MousePointerClick } from 'lucide-react'
-import { useEffect, useState } from 'react'
 import type { CanvasSelection } from '@/canvas/canvas-selection'
 import { useCanvas } from '@/canvas/use-canvas'
-import { chatFilesApi } from '@/core/endpoints/chat-files'
 import { Badge } from '@/ui/badge'
-import { cacheUploadedFile, getCachedUploadUrl } from '../composer/upload-cache'
 import { openCanvasArtifact } from './artifact-panel'
 import { isUuid } from './message-links'
-
-type Picture = { key: string; url: string | null }
-
-/** The address of the picture; undefined while it loads, null when there is none to show. */
-function useSelectionPicture(key: string | undefined): string | null | undefined {
-  const [loaded, setLoaded] = useState<Picture | null>(null)
-  const cached = key ? getCachedUploadUrl(key) : null
-  const isMissing = Boolean(key) && !cached && loaded?.key !== key
-  useEffect(() => {
-    if (!key || !isMissing) return undefined
-    let isCurrent = true
-    const show = (url: string | null) => {
-      if (isCurrent) setLoaded({ key, url })
-    }
-    chatFilesApi.fetchChatFile(key).then(
-      (file) => show(cacheUploadedFile(key, file)),
-      () => show(null),
-    )
-    return () => {
-      isCurrent = false
-    }
-  }, [key, isMissing])
-  if (!key) return null
-  return cached ?? (loaded?.key === key ? loaded.url : undefined)
-}
+import { useStoredImage } from './use-stored-image'
 
 interface CanvasSelectionCardProps {
   selection: CanvasSelection
@@ -44,7 +17,8 @@ export function CanvasSelectionCard({ selection, imageKey }: CanvasSelectionCard
   const isUsable = isUuid(canvasId)
   const { data } = useCanvas(isUsable ? canvasId : null)
   const name = data?.artifact.name ?? 'Canvas'
-  const picture = useSelectionPicture(imageKey)
+  const { url: picture, error } = useStoredImage(imageKey ?? '', Boolean(imageKey))
+  const isLoading = Boolean(imageKey) && !picture && error === null
   return (
     <button
       type="button"
@@ -55,8 +29,8 @@ export function CanvasSelectionCard({ selection, imageKey }: CanvasSelectionCard
     >
       <span className="grid h-12 w-16 shrink-0 place-items-center overflow-hidden rounded-md bg-muted text-muted-foreground">
         {picture && <img src={picture} alt="The selected element" className="size-full object-cover" />}
-        {picture === null && <MousePointerClick />}
-        {picture === undefined && <span className="size-full animate-pulse bg-selected" />}
+        {!picture && !isLoading && <MousePointerClick />}
+        {isLoading && <span className="size-full animate-pulse bg-selected" />}
       </span>
       <span className="min-w-0 flex-1">
         <span className="flex items-center gap-1.5">
