@@ -37,6 +37,9 @@ import { useDiscussionPanelStore } from '../messages/discussion-panel'
 import { useDiscussions } from '../messages/discussions'
 import { AgentThreadHeader } from './agent-thread-header'
 import { CanvasSelectionStrip } from './canvas-selection-strip'
+import type { GitSessionTarget } from './git/git-session-target'
+import { ThreadGit } from './git/thread-git'
+import { useGitSession } from './git/use-git-session'
 import { AGENT_NAME, broadcastMentionsOf, NOT_READY, isReadyForAgents } from './project-rules'
 import { useAgentThread, useThreadProject } from './thread-records'
 import { useCanvasSelection } from './use-canvas-selection'
@@ -97,7 +100,15 @@ export function AgentThreadPage({ projectId, threadId }: { projectId: string; th
     onPendingApprovalChange: (threadId, pending) => shell().setThreadPendingApproval(threadId, pending),
     onTouchActivity: (threadId) => shell().touchThreadActivity(threadId, projectId),
     onTitleEvent: (_threadId, title) => applyTitle(title),
-    onFileWritten: noteFileWritten,
+    onFileWritten: (path) => {
+      noteFileWritten(path)
+      git.refreshSoon()
+    },
+    onGitSessionEvent: ({ session_id }) => {
+      if (session_id !== sessionId && session_id !== gitSessionId) return
+      void git.refresh()
+      shell().refreshProjectFiles()
+    },
     initialMessage,
     onInitialMessageConsumed: () => {
       if (canvas.selection && messageHasSelection(initialMessage?.content ?? '', canvas.selection))
@@ -108,6 +119,21 @@ export function AgentThreadPage({ projectId, threadId }: { projectId: string; th
   }
   const engine = useConversationEngine(options)
   const isEmpty = useChatEngineState(engine, ({ messages }) => messages.length === 0)
+  const gitTarget: GitSessionTarget | null =
+    fileSessionId && companyId
+      ? {
+          workspaceId: companyId,
+          projectId,
+          sessionId: fileSessionId,
+          isLocal: !isCloud,
+          defaultBranch: project?.git_binding?.default_branch?.trim() || 'main',
+        }
+      : null
+  const git = useGitSession({
+    target: gitTarget,
+    engine,
+    refreshFiles: () => shell().refreshProjectFiles(),
+  })
   useArtifactsOfNextRun(engine)
   useLocalAgentWake(engine, {
     agentType: isCloud || thread?.created_by === dbUser?.id ? (thread?.agent_type ?? null) : null,
@@ -159,8 +185,11 @@ export function AgentThreadPage({ projectId, threadId }: { projectId: string; th
         project={project}
         thread={thread}
         agentType={thread?.agent_type}
+        branchName={git.session?.branch_name}
         reusedSessionId={thread?.reuse_git_session_id}
-      />
+      >
+        {gitTarget && <ThreadGit target={gitTarget} git={git} thread={thread} engine={engine} />}
+      </AgentThreadHeader>
       <ErrorBanner
         engine={engine}
         onNewAgent={
