@@ -7,9 +7,13 @@ import { useLayoutStore, useRightPanelStore } from './layout-store'
 
 export const PANEL_WIDTH_TRANSITION_CLASS = 'duration-180 ease-panel motion-safe:transition-[width]'
 
+/** What stands in it can go by its width, as in `@max-lg:hidden`. */
 export function TopBar({ children }: { children: ReactNode }) {
   const host = useLayoutStore((state) => state.pageHost)
-  return host && createPortal(children, host)
+  return (
+    host &&
+    createPortal(<div className="@container flex min-w-0 flex-1 items-center gap-2">{children}</div>, host)
+  )
 }
 
 interface SidePanelPortalProps {

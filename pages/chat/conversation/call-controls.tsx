@@ -25,11 +25,11 @@ export function CallControls({ jam, orgUsers }: { jam: ConversationJam; orgUsers
           participants={participants}
           orgUsers={orgUsers}
           label={live}
-          className="max-lg:hidden"
+          className="@max-2xl:hidden"
         />
       )}
       {activeJam && !inCall && participants.length === 0 && (
-        <span className="text-sm font-medium text-success max-lg:hidden">{live}</span>
+        <span className="text-sm font-medium text-success @max-2xl:hidden">{live}</span>
       )}
       <Tooltip label={hint}>
         <Button
@@ -39,7 +39,7 @@ export function CallControls({ jam, orgUsers }: { jam: ConversationJam; orgUsers
           onClick={() => (inCall ? openJamWindow() : startOrJoin())}
         >
           <Headphones />
-          {label !== 'Start jam' && <span className="max-lg:hidden">{label}</span>}
+          {label !== 'Start jam' && <span className="@max-2xl:hidden">{label}</span>}
         </Button>
       </Tooltip>
     </>

@@ -50,14 +50,14 @@ export function AgentThreadHeader({
         {title}
       </h1>
       {agentType && (
-        <Badge tone={agentType === 'local' ? 'success' : 'neutral'}>
+        <Badge tone={agentType === 'local' ? 'success' : 'neutral'} className="@max-lg:hidden">
           {agentType === 'local' ? 'Local' : 'Cloud'}
         </Badge>
       )}
       {project?.file_system_type === 'git' && (branchName || reusedSessionId) && (
         <span
           title={branchName || `Reuse worktree ${reusedSessionId}`}
-          className="flex min-w-0 shrink items-center gap-1 text-sm text-muted-foreground max-lg:hidden [&_.lucide]:size-3.5"
+          className="flex min-w-0 shrink items-center gap-1 text-sm text-muted-foreground @max-4xl:hidden [&_.lucide]:size-3.5"
         >
           <GitBranch />
           <span className="truncate">{branchName || `worktree ${reusedSessionId?.slice(0, 8)}`}</span>
@@ -69,11 +69,16 @@ export function AgentThreadHeader({
           <>
             <IconButton
               label="Project instructions"
+              className="@max-sm:hidden"
               onClick={() => openProjectInstructionsArtifact(project.id)}
             >
               <ScrollText />
             </IconButton>
-            <IconButton label="Project settings" onClick={() => shell().openProjectSettings()}>
+            <IconButton
+              label="Project settings"
+              className="@max-sm:hidden"
+              onClick={() => shell().openProjectSettings()}
+            >
               <Settings2 />
             </IconButton>
           </>
@@ -87,9 +92,12 @@ export function AgentThreadHeader({
 function ProjectName({ project }: { project: Project }) {
   const { Icon, hueClass } = projectVisual(project)
   return (
-    <span className="flex min-w-0 shrink items-center gap-1.5 text-muted-foreground max-md:hidden">
+    <span
+      title={project.name}
+      className="flex shrink-0 items-center gap-1.5 text-muted-foreground @max-md:hidden"
+    >
       <Icon className={hueClass} />
-      <span className="truncate">{project.name}</span>
+      <span className="max-w-40 truncate @max-3xl:hidden">{project.name}</span>
       <span className="text-faint-foreground">/</span>
     </span>
   )

@@ -35,12 +35,12 @@ export function ConversationHeader({
       {isTopic ? <ChannelHashIcon /> : <Bot className="text-muted-foreground" />}
       <h1 className={cn('min-w-12 truncate', headerTitleClass)}>{record.title}</h1>
       {project && (
-        <span className="truncate text-sm text-muted-foreground max-md:hidden">{project.name}</span>
+        <span className="truncate text-sm text-muted-foreground @max-lg:hidden">{project.name}</span>
       )}
       {record.description && (
         <span
           title={record.description}
-          className="min-w-0 shrink-100 truncate text-sm text-muted-foreground max-xl:hidden"
+          className="min-w-0 shrink-100 truncate text-sm text-muted-foreground @max-xl:hidden"
         >
           {record.description}
         </span>

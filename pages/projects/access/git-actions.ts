@@ -154,3 +154,13 @@ export async function getSessionFileStatuses(session: SessionRef): Promise<Recor
   const result = await sendForSession(session, { action: 'file_statuses' }, 'Failed to load file statuses')
   return (result?.statuses as Record<string, unknown> | undefined) ?? {}
 }
+
+/** Commits all that the worktree holds, in the backend's own words without a message. */
+export async function commitSession(session: SessionRef, message = ''): Promise<void> {
+  const payload = message ? { payload: { message } } : {}
+  await sendForSession(session, { action: 'commit', ...payload }, 'Failed to commit changes')
+}
+
+export async function pushSession(session: SessionRef): Promise<void> {
+  await sendForSession(session, { action: 'push' }, 'Failed to push changes')
+}

@@ -1,12 +1,7 @@
 import { Sparkles, Undo2 } from 'lucide-react'
 import { useEffect, useState } from 'react'
 import { messageOf } from '@/core/message-of'
-import {
-  type GitChange,
-  gitChangeBadgeClass,
-  gitChangeLabel,
-  gitChangeLetter,
-} from '@/projects/git-changes'
+import { type GitChange, gitChangeBadgeClass, gitChangeLabel, gitChangeLetter } from '@/projects/git-changes'
 import { Button } from '@/ui/button'
 import { cn } from '@/ui/cn'
 import { Dialog } from '@/ui/dialog'

@@ -48,12 +48,13 @@ export function GitSessionStatusBar({
     dirty_count: dirtyCount,
     ahead_count: aheadCount,
   })
-  const { openPrPanel, openMergeDialog } = useMergePanelStore.getState()
+  const openPrPanel = useMergePanelStore((state) => state.openPrPanel)
+  const openMergeDialog = useMergePanelStore((state) => state.openMergeDialog)
   return (
     <>
       {hasPr && prNumber && (
         <Tooltip label={`Pull request #${prNumber}`}>
-          <span className="text-sm text-muted-foreground">#{prNumber}</span>
+          <span className="text-sm text-muted-foreground @max-md:hidden">#{prNumber}</span>
         </Tooltip>
       )}
       {statusError && (
@@ -73,21 +74,21 @@ export function GitSessionStatusBar({
             icon={<GitCommitHorizontal />}
             onClick={onCommit}
           >
-            Commit
+            <span className="@max-xl:sr-only">Commit</span>
           </Button>
         </Tooltip>
       )}
       {showCommitAndPush && (
         <Tooltip label={`Commit ${count(dirtyCount, 'file')} and push branch to GitHub`}>
           <Button busy={isBusy} icon={<Upload />} onClick={onCommitAndPush}>
-            Commit & push
+            <span className="@max-xl:sr-only">Commit & push</span>
           </Button>
         </Tooltip>
       )}
       {showPush && (
         <Tooltip label={`Push ${count(aheadCount, 'commit')} (creates branch on GitHub if needed)`}>
           <Button busy={isBusy} icon={<Upload />} onClick={onPush}>
-            Push
+            <span className="@max-xl:sr-only">Push</span>
           </Button>
         </Tooltip>
       )}
@@ -97,7 +98,7 @@ export function GitSessionStatusBar({
           icon={<GitPullRequest />}
           onClick={() => (hasPr ? openPrPanel : openMergeDialog)(projectId, sessionId)}
         >
-          {primaryLabel}
+          <span className="@max-xl:sr-only">{primaryLabel}</span>
         </Button>
       )}
     </>

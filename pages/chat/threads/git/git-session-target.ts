@@ -25,8 +25,8 @@ export const worktreeRef = ({ workspaceId, projectId, sessionId }: GitSessionTar
 })
 
 /** The answer of the desktop's host, unless it tells of a failure. */
-export function succeeded<Answer extends { success: boolean; error?: string | undefined }>(
-  answer: Answer,
+export function succeeded<Answer extends { success: true }>(
+  answer: Answer | { success: false; error: string },
   failure: string,
 ): Answer {
   if (!answer.success) throw new Error(answer.error || failure)

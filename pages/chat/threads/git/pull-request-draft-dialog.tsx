@@ -12,7 +12,12 @@ import { Spinner } from '@/ui/spinner'
 import { useMergePanelStore } from '../../messages/merge-panel'
 import { GitDialogNotice } from './git-dialog-notice'
 import type { GitSessionTarget } from './git-session-target'
-import { createPullRequest, describePrError, draftPullRequest, type PullRequestDraft } from './pull-request-draft'
+import {
+  createPullRequest,
+  describePrError,
+  draftPullRequest,
+  type PullRequestDraft,
+} from './pull-request-draft'
 
 interface PullRequestDraftDialogProps {
   target: GitSessionTarget

@@ -1,13 +1,7 @@
 /** How a session's branch becomes a pull request: drafted from its history, pushed, then made by the backend. */
 import { projectsApi } from '@/core/endpoints/projects'
 import type { GitSession } from '@/core/records'
-import {
-  type GitSessionTarget,
-  pushToken,
-  succeeded,
-  worktreeHost,
-  worktreeRef,
-} from './git-session-target'
+import { type GitSessionTarget, pushToken, succeeded, worktreeHost, worktreeRef } from './git-session-target'
 
 export interface PullRequestDraft {
   title: string

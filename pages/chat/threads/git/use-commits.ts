@@ -5,13 +5,7 @@ import { messageOf } from '@/core/message-of'
 import type { GitSession } from '@/core/records'
 import { commitSession, pushSession } from '@/projects/access/git-actions'
 import { recordHasOpenPr } from '../../messages/pull-requests'
-import {
-  type GitSessionTarget,
-  pushToken,
-  succeeded,
-  worktreeHost,
-  worktreeRef,
-} from './git-session-target'
+import { type GitSessionTarget, pushToken, succeeded, worktreeHost, worktreeRef } from './git-session-target'
 
 export type CommitMode = 'commit' | 'commitAndPush'
 

@@ -21,6 +21,9 @@ const NOTHING_KNOWN: GitSessionView = { session: null, dirtyCount: 0, aheadCount
 /** By session id: a thread that is opened again shows at once what was known of its session. */
 const views = new KeyedStore<GitSessionView>()
 
+const change = (sessionId: string, members: Partial<GitSessionView>): void =>
+  views.set(sessionId, { ...(views.get(sessionId) ?? NOTHING_KNOWN), ...members })
+
 const SETTLE_MS = 400
 /** After a run the worktree is looked at again: its last changes may come late. */
 const LATER_LOOKS_MS = [1000, 2800]
@@ -41,9 +44,6 @@ export function useGitSession({ target, engine, refreshFiles }: GitSessionOption
   const newest = useRef(0)
   const latestTarget = useLatest(target)
 
-  const change = (sessionId: string, change: Partial<GitSessionView>) =>
-    views.set(sessionId, { ...(views.get(sessionId) ?? NOTHING_KNOWN), ...change })
-
   const refresh = useCallback(async (): Promise<void> => {
     newest.current += 1
     const look = newest.current
@@ -61,7 +61,7 @@ export function useGitSession({ target, engine, refreshFiles }: GitSessionOption
       }
       const { success, dirty_count, ahead_count, error } = await readGitStatus(target, session)
       if (!isCurrent()) return
-      if (success === false) change(sessionId, { statusError: error || 'Failed to check git status' })
+      if (!success) change(sessionId, { statusError: error || 'Failed to check git status' })
       else
         change(sessionId, { dirtyCount: dirty_count ?? 0, aheadCount: ahead_count ?? 0, statusError: null })
     } catch (error) {
