@@ -74,7 +74,7 @@ test('mentions are copied with the text, and stand as names elsewhere', async ()
   await page.evaluate(() => {
     const clipboardData = new DataTransfer()
     clipboardData.setData('text/html', '<h1>Big</h1><script>document.title = "run"</script>')
-    clipboardData.setData('text/plain', '<b>Big</b>\r\nnews')
+    clipboardData.setData('text/plain', '<b>Big</b>\r\nnews\r\n')
     const paste = new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true })
     document.activeElement!.dispatchEvent(paste)
   })

@@ -328,7 +328,8 @@ export function ChatComposer({
   })
 
   const submit = () => {
-    const text = serializeEditor(editor.current!)
+    // An empty last line is held open by a sign that nobody has written.
+    const text = serializeEditor(editor.current!).replace(/\n\u200b$/, '\n')
     if (isBlankText(text) && filesToSend.length === 0) return
     syncBrowserAgentContext(text)
     const answer = props.onSubmit(submitEvent, [...filesToSend], text)

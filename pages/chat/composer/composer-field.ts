@@ -218,6 +218,10 @@ export class ComposerField {
     } else if (event.inputType === 'insertParagraph' || event.inputType === 'insertLineBreak') {
       event.preventDefault()
       if (!this.#isComposing) this.insertLineBreak()
+    } else if (event.inputType === TYPING && event.data?.includes('\n')) {
+      // Several lines at once, as dictation writes them: the browser would put each into a block.
+      event.preventDefault()
+      this.insertText(event.data)
     } else if (!this.#isComposing) this.#history.begin()
   }
 
