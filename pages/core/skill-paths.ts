@@ -35,3 +35,19 @@ export function skillsPageTitle(path: string, skillName = ''): string | null {
   const name = formatSkillName(skillName.trim() || slug.split('/').at(-1)!)
   return isEditorPath(path) ? `Edit ${name}` : name
 }
+
+/** From the parameters of a route, which names a skill by one segment or by two. */
+export const skillSlugFromParams = ({
+  category,
+  name,
+  skillSlug,
+}: Readonly<Partial<Record<'category' | 'name' | 'skillSlug', string>>>): string | undefined =>
+  category && name ? `${category}/${name}` : skillSlug
+
+export const findSkillBySlug = <Skill extends { slug: string }>(
+  skills: readonly Skill[],
+  slug: string | null | undefined,
+): Skill | undefined => {
+  const wanted = slug?.replace(/^\/+/, '')
+  return wanted ? skills.find((skill) => skill.slug === wanted) : undefined
+}
