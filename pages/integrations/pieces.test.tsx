@@ -86,5 +86,6 @@ it('lists tool servers among the connections, and knows services by each of thei
     },
   })
   showCard(policyWith(), () => <Connected />)
-  await screen.findByText('mail Work true; mcp GitHub (work) false; Work; mail.svg; Mail Box;')
+  const expected = 'mail  Work  true; mcp GitHub (work) false; Work; mail.svg; Mail Box; '
+  await vi.waitFor(() => expect(text()).toBe(expected))
 })
