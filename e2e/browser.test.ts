@@ -46,6 +46,7 @@ it('shows a page beside the interface, freezes it under overlays, and keeps its 
   const { profileId, tabs: first } = await openProfile()
   expect(first).toMatchObject([{ title: 'New Tab', isActive: true }])
   const tab = { profileId, tabId: first[0]!.id }
+  await expect.poll(() => tabs(profileId)).toMatchObject([{ isLoading: false }])
   await call('navigate', { ...tab, url: `${site.url}/login` })
   await expect
     .poll(() => tabs(profileId))

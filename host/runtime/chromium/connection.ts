@@ -128,6 +128,12 @@ export class Connection {
   }
 }
 
+/** A command, and the promise of its answer. */
+export type SendCommand = <Method extends keyof Commands>(
+  method: Method,
+  ...params: Commands[Method]['paramsType']
+) => Promise<Commands[Method]['returnType']>
+
 /** One debugging session: the browser's own, or that of one page. */
 export class Session {
   readonly #listeners = new Map<string, (payload: never) => void>()

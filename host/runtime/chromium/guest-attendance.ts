@@ -26,7 +26,8 @@ export function attendToPage(
   function askUser() {
     const shownIn = window()
     if (!page.dialog || isAsking || !shownIn) return
-    const { type, message, url, defaultPrompt } = page.dialog
+    const { dialog } = page
+    const { type, message, url, defaultPrompt } = dialog
     const question = type === 'beforeunload' ? leaveQuestion : pageQuestion(type, message, hostOf(url))
     const silence = ++dialogs > PATIENCE ? ['Silence this page'] : []
     const asked = overlays.ask(
@@ -43,7 +44,9 @@ export function attendToPage(
     void asked.answered.then(({ button, text }) => {
       isAsking = false
       isSilenced = button === question.buttons.length
-      if (page.dialog) page.answerDialog(button === 0, type === 'prompt' ? text : undefined)
+      // An agent may have answered, and the page have asked again.
+      if (page.dialog === dialog) page.answerDialog(button === 0, type === 'prompt' ? text : undefined)
+      else askUser()
     })
   }
   page.on('dialog', ({ type }) => {

@@ -10,7 +10,6 @@ import type {
   GuestWindowOptions,
   KeyInput,
   PageInput,
-  PointerInput,
   WindowOpenRequest,
 } from '../guests'
 import type { Commands, Connection, Session } from './connection'
@@ -19,7 +18,7 @@ import { GuestDebugger } from './guest-debugger'
 import { GUEST_TOOLS, GUEST_WORLD, type GuestMessage, type GuestTools, guestScript } from './guest-script'
 import type { SelectChoice } from './guest-script'
 import { type GuestPermissions, permissionScript } from './guest-permissions'
-import { keyEvent } from './key-names'
+import { GuestInput } from './guest-input'
 import { GuestPicture, type PageSize } from './guest-picture'
 import { readFailure, unknownFailure } from './load-failure'
 
@@ -56,13 +55,8 @@ interface ViewEvents {
   'external-link': (url: string) => void
 }
 
-/** In which a page has to keep up with a drag. */
-const DRAG_LIMIT_MS = 5_000
-const INPUT_LIMIT_MS = 1_000
 const SCRIPT_LIMIT_MS = 30_000
 const REST_AFTER_MS = 15_000
-const editKeys = { undo: 'z', redo: 'y', cut: 'x', copy: 'c', paste: 'v', selectAll: 'a' } as const
-const buttonBits = { none: 0, left: 1, right: 2, middle: 4 }
 
 /** A page that is busy, or asks something, may not answer at all. */
 const PAGE_PATIENCE_MS = 300
@@ -77,6 +71,13 @@ export class ChromiumGuestPage extends Emitter<GuestPageEvents & ViewEvents> imp
   readonly picture = new GuestPicture(
     (...command) => this.#send(...command),
     (jpeg) => this.emit('frame', jpeg),
+  )
+  readonly input = new GuestInput(
+    (...command) => this.#send(...command),
+    (isPress) => {
+      this.#stayAwake()
+      if (isPress) this.emit('used')
+    },
   )
   dialog: Protocol.Page.JavascriptDialogOpeningEvent | null = null
   /** What the page last asked for. The engine refuses some windows by itself, and the others come at once. */
@@ -94,10 +95,6 @@ export class ChromiumGuestPage extends Emitter<GuestPageEvents & ViewEvents> imp
   #history: Protocol.Page.GetNavigationHistoryResponse = { currentIndex: 0, entries: [] }
   #toolsContext: string | null = null
   #lastSearch = 0
-  #heldButton: keyof typeof buttonBits = 'none'
-  #drag: { limit: Promise<void> } | null = null
-  /** Settles when the page has taken the newest input. */
-  #lastInput: Promise<unknown> = Promise.resolve()
   #hasDevTools = false
   #isResting = false
   #restTimer: NodeJS.Timeout | undefined
@@ -550,74 +547,16 @@ export class ChromiumGuestPage extends Emitter<GuestPageEvents & ViewEvents> imp
   async paste(text: string, html: string): Promise<void> {
     // What this page's browser holds by itself may be a picture, which the text does not replace.
     if (text || html) await this.useTools('setClipboard', text, html).catch(() => {}) // the page has gone
-    this.edit('paste')
-  }
-
-  /** With its keys, which some editors take into their own hands. */
-  edit(command: keyof typeof editKeys): void {
-    const sign = editKeys[command]
-    const key = {
-      key: sign,
-      code: `Key${sign.toUpperCase()}`,
-      windowsVirtualKeyCode: sign.toUpperCase().charCodeAt(0),
-      modifiers: process.platform === 'darwin' ? 4 : 2,
-    }
-    this.input('Input.dispatchKeyEvent', { type: 'rawKeyDown', ...key, commands: [command] })
-    this.input('Input.dispatchKeyEvent', { type: 'keyUp', ...key })
+    this.input.edit('paste')
   }
 
   sendInputEvent(event: PageInput): void {
-    switch (event.type) {
-      case 'keyDown':
-      case 'keyUp':
-        this.input('Input.dispatchKeyEvent', keyEvent(event))
-        break
-      case 'char':
-        this.input('Input.dispatchKeyEvent', { type: 'char', text: event.keyCode })
-        break
-      case 'mouseWheel':
-        this.input('Input.dispatchMouseEvent', event)
-        break
-      default:
-        this.#movePointer(event)
-    }
+    this.input.act(event)
   }
 
-  /** At once, but in a drag: there the page has to take each step before the next, or it misses the end. */
-  input<Method extends keyof Commands>(method: Method, ...params: Commands[Method]['paramsType']): void {
-    this.#stayAwake()
-    const [{ type, buttons }] = params as [{ type?: string; buttons?: number }]
-    if (/pressed|down|char/i.test(type ?? '')) this.emit('used')
-    if (type === 'mouseMoved' && buttons)
-      this.#drag ??= { limit: wait(DRAG_LIMIT_MS, undefined, { ref: false }) }
-    const send = () => this.#send(method, ...params).catch(() => {}) // the page has gone or moved on
-    const drag = this.#drag
-    const taken = drag ? this.#lastInput.then(() => Promise.race([send(), drag.limit])) : send()
-    this.#lastInput = taken
-    void taken.then(() => {
-      if (this.#lastInput === taken) this.#drag = null
-    })
-  }
-
-  /** What comes after an input finds it done, unless the page asks something first or takes too long. */
   async #afterInput() {
     this.#stayAwake()
-    if (!this.dialog) await Promise.race([this.#lastInput, wait(INPUT_LIMIT_MS, undefined, { ref: false })])
-  }
-
-  #movePointer({ type, x, y, button = 'left', clickCount }: PointerInput) {
-    const types = { mouseMove: 'mouseMoved', mouseDown: 'mousePressed', mouseUp: 'mouseReleased' } as const
-    if (type === 'mouseDown') this.#heldButton = button
-    const held = type === 'mouseUp' ? 'none' : this.#heldButton
-    if (type === 'mouseUp') this.#heldButton = 'none'
-    this.input('Input.dispatchMouseEvent', {
-      type: types[type],
-      x,
-      y,
-      button: type === 'mouseMove' ? held : button,
-      buttons: buttonBits[held],
-      clickCount: type === 'mouseMove' ? 0 : (clickCount ?? 1),
-    })
+    if (!this.dialog) await this.input.settled()
   }
 
   /** Whether the page may have the key. */

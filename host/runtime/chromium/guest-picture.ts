@@ -5,7 +5,7 @@
  */
 import type { Protocol } from 'devtools-protocol/types/protocol'
 
-import type { Commands, Session } from './connection'
+import type { SendCommand, Session } from './connection'
 
 export interface PageSize {
   width: number
@@ -13,11 +13,6 @@ export interface PageSize {
   /** Device pixels to one pixel of the layout. */
   scale: number
 }
-
-type Send = <Method extends keyof Commands>(
-  method: Method,
-  ...params: Commands[Method]['paramsType']
-) => Promise<Commands[Method]['returnType']>
 
 const QUALITY = 88
 /** Frames that come closer together show motion. */
@@ -35,7 +30,7 @@ export class GuestPicture {
   #timer: NodeJS.Timeout | undefined
 
   constructor(
-    private readonly send: Send,
+    private readonly send: SendCommand,
     private readonly onPicture: (jpeg: string) => void,
   ) {}
 

@@ -46,13 +46,13 @@ const takers: {
 } = {
   pointer(page, { x, y, ...event }) {
     const zoom = page.getZoomFactor()
-    page.input('Input.dispatchMouseEvent', { ...event, x: x / zoom, y: y / zoom })
+    page.input.dispatch('Input.dispatchMouseEvent', { ...event, x: x / zoom, y: y / zoom })
   },
   key(page, { isDown, key, code, keyCode, text, modifiers, location, isRepeat }) {
     const [alt, control, meta] = [1, 2, 4].map((bit) => (modifiers & bit) !== 0)
     const input = { key, alt: alt!, control: control!, meta: meta! }
     if (!page.mayTakeKey({ type: isDown ? 'keyDown' : 'keyUp', ...input })) return
-    page.input('Input.dispatchKeyEvent', {
+    page.input.dispatch('Input.dispatchKeyEvent', {
       type: isDown ? (text ? 'keyDown' : 'rawKeyDown') : 'keyUp',
       key,
       code,
@@ -65,9 +65,13 @@ const takers: {
     })
   },
   compose(page, { text, isDone }) {
-    if (isDone) page.input('Input.insertText', { text })
+    if (isDone) page.input.dispatch('Input.insertText', { text })
     else
-      page.input('Input.imeSetComposition', { text, selectionStart: text.length, selectionEnd: text.length })
+      page.input.dispatch('Input.imeSetComposition', {
+        text,
+        selectionStart: text.length,
+        selectionEnd: text.length,
+      })
   },
   paste(page, { text, html }) {
     void page.paste(text, html)
@@ -113,7 +117,7 @@ export class ChromiumContentView implements ContentView {
     const items = text ? [{ mimeType: 'text/plain', data: text }] : []
     const data = { items, files, dragOperationsMask: 1 } // to copy
     for (const type of ['dragEnter', 'dragOver', 'drop'] as const)
-      page.input('Input.dispatchDragEvent', { type, x: x / zoom, y: y / zoom, data })
+      page.input.dispatch('Input.dispatchDragEvent', { type, x: x / zoom, y: y / zoom, data })
   }
 
   /** The guest page that takes the standard commands of a menu; none while the window's own page has the focus. */

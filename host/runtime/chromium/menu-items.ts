@@ -14,7 +14,7 @@ export function chooseItem({ click, role }: MenuItem, window: ChromiumWindow | n
   const guest = window?.contentView.usedPage
   const page = window?.contentView.onlyPage ?? window?.page
   if (click) click()
-  else if (guest && isEditCommand(role)) guest.edit(role)
+  else if (guest && isEditCommand(role)) guest.input.edit(role)
   else if (guest && role === 'paste') window?.page.send('view:paste', guest.id)
   else if (role === 'reload' || role === 'forceReload') page?.reload()
   else if (role === 'toggleDevTools') page?.openDevTools()
