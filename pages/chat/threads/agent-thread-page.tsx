@@ -61,6 +61,7 @@ export function AgentThreadPage({ projectId, threadId }: { projectId: string; th
   const { online: isChromeOnline } = useChromeExecutorStatus()
   const [edit, setEdit] = useState<MessageEdit | null>(null)
   const composer = useRef<ComposerHandle>(null)
+  const pane = useRef<HTMLDivElement>(null)
 
   const sessionId = thread?.session_id || null
   const gitSessionId = (thread && threadGitSessionId(thread)) ?? sessionId
@@ -180,7 +181,7 @@ export function AgentThreadPage({ projectId, threadId }: { projectId: string; th
 
   if (reason) return <ConversationUnavailable reason={reason} />
   return (
-    <div data-chat-composer-root className="relative flex min-h-0 flex-1 flex-col bg-surface-main">
+    <div ref={pane} data-chat-composer-root className="relative flex min-h-0 flex-1 flex-col bg-surface-main">
       <AgentThreadHeader
         project={project}
         thread={thread}
@@ -256,6 +257,7 @@ export function AgentThreadPage({ projectId, threadId }: { projectId: string; th
         orgUsers={orgUsers}
         mentionProjectId={projectId}
         focusKey={`${projectId}/${threadId}`}
+        dropZoneRef={pane}
         modelType={modelType}
         onModelTypeChange={setModelType}
         showModelSelector
