@@ -20,6 +20,7 @@ declare global {
     readonly VITE_ORVEL_CONVERSION_TAG_FUNCTION?: string
     readonly VITE_ORVEL_ERROR_REPORTS_DSN?: string
     readonly VITE_ORVEL_SITE_ICON_URL?: string
+    readonly VITE_ORVEL_DOCS_URL?: string
   }
 }
 
@@ -58,6 +59,8 @@ export const deployment = {
   conversionTagUrl: build.VITE_ORVEL_CONVERSION_TAG_URL ?? '',
   conversionTagFunction: build.VITE_ORVEL_CONVERSION_TAG_FUNCTION ?? '',
   errorReportsDsn: build.VITE_ORVEL_ERROR_REPORTS_DSN ?? '',
+  /** The documentation site. */
+  docsUrl: build.VITE_ORVEL_DOCS_URL ?? '',
   /** A service that answers the 64-pixel icon of a site, with "{host}" where the site's name goes. */
   siteIconUrl: build.VITE_ORVEL_SITE_ICON_URL ?? '',
 } as const

@@ -42,7 +42,7 @@ const Dashboard = page(shell, 'Dashboard')
 /** For whoever knows that the shell will show before its route does. */
 export const fetchShell = () => Promise.all([notifications(), shell()])
 
-const DashboardHome = page(() => import('@/shell/dashboard-home'), 'DashboardHome')
+const DashboardHome = page(() => import('@/shell/home/dashboard-home'), 'DashboardHome')
 const GettingStartedPage = page(() => import('@/shell/getting-started-page'), 'GettingStartedPage')
 const CompanyMemory = page(() => import('@/shell/company-memory'), 'CompanyMemory')
 const Notifications = page(() => import('@/notifications/notifications'), 'Notifications')

@@ -1,0 +1,23 @@
+/** The first minute of a newcomer: from the home page to an agent at work. */
+import { expect, test } from 'vitest'
+import { sharedWebApp } from './kit/shared-web-app'
+
+const app = await sharedWebApp()
+const PLACEHOLDER = /^Describe a task/
+
+const threadTitles = () => [...app.practice.world.conversations.values()].map(({ title }) => title)
+
+test('one press fills in a question, another sends it once and shows the agent’s answer', async () => {
+  const page = await app.enter()
+  const field = page.getByRole('textbox', { name: PLACEHOLDER })
+  const written = () => field.evaluate((element) => element.textContent)
+  const before = threadTitles().length
+  await page.getByRole('button', { name: 'Summarize the current state' }).click()
+  await expect.poll(written).toBe('Summarize the current state of this project')
+  await page.getByRole('button', { name: 'Start agent' }).dblclick()
+  await page.waitForURL(/\/p\/[^/]+\/[^/]+$/)
+  await page.getByRole('main').getByText('Shall I publish a preview?').waitFor()
+  expect(threadTitles()).toHaveLength(before + 1)
+  await page.goto('/')
+  expect(await written()).toBe('')
+})

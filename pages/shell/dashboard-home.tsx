@@ -1,3 +1,0 @@
-import { PageToCome } from '@/ui/page-to-come'
-
-export const DashboardHome = () => <PageToCome name="Home" />

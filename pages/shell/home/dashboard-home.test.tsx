@@ -1,0 +1,79 @@
+// @vitest-environment happy-dom
+import { act, cleanup, screen } from '@testing-library/react'
+import { afterEach, expect, test, vi } from 'vitest'
+import type { Project } from '@/core/records'
+import type { NewAgentOutcome } from '@/workspace/outlet-context'
+import { InShell, shellWith, showPage } from '@/workspace/testing'
+import { DashboardHome } from './dashboard-home'
+
+const press = (button: HTMLElement) => act(async () => button.click())
+const NOBODY = new Set<string>()
+const project = (id: string, is_personal = false) => ({ id, name: id, is_personal }) as Project
+const [storefront, hiring, mine] = [project('Storefront'), project('Hiring'), project('Zed', true)]
+
+afterEach(() => {
+  cleanup()
+  localStorage.clear()
+})
+
+function openHome() {
+  const openNewAgent = vi.fn<() => Promise<NewAgentOutcome>>()
+  const members = {
+    isLoadingProjects: false,
+    orgUsers: [],
+    projectAgentsByProjectId: {},
+    pendingApprovalThreadIds: NOBODY,
+    openNewAgent,
+  }
+  const shell = shellWith({ ...members, projects: [storefront, hiring, mine] })
+  showPage(() => null, {
+    screen: (
+      <InShell shell={shell}>
+        <DashboardHome />
+      </InShell>
+    ),
+  })
+  return {
+    openNewAgent,
+    field: screen.getByRole('textbox'),
+    start: screen.getByRole('button', { name: 'Start agent' }),
+    ask: () => press(screen.getByRole('button', { name: 'What should we work on next?' })),
+    setProjects: (...projects: Project[]) => act(() => shell.set({ ...shell.get(), ...members, projects })),
+  }
+}
+
+test('two presses start one agent, and its text goes only once it has started', async () => {
+  const { openNewAgent, field, start, ask } = openHome()
+  await ask()
+  const text = 'What should we work on next?'
+  expect(field.textContent).toBe(text)
+  let answer!: (outcome: NewAgentOutcome) => void
+  openNewAgent.mockReturnValueOnce(new Promise((resolve) => (answer = resolve)))
+  act(() => {
+    start.click()
+    start.click()
+  })
+  await vi.waitFor(() => expect(openNewAgent).toHaveBeenCalledOnce())
+  expect(openNewAgent).toHaveBeenCalledWith(expect.objectContaining({ projectId: 'Zed', message: text }))
+  await act(async () => answer({ started: false, reason: 'The project is not ready' }))
+  expect(screen.getByRole('alert').textContent).toBe('The project is not ready')
+  expect(field.textContent).toBe(text)
+
+  openNewAgent.mockResolvedValueOnce({ started: true })
+  await press(start)
+  expect(screen.queryByRole('alert')).toBeNull()
+  expect(field.textContent).toBe('')
+})
+
+test('each project keeps its own text, also when the chosen one is gone for a while', async () => {
+  const { field, ask, setProjects } = openHome()
+  await ask()
+  setProjects(storefront, hiring)
+  expect(screen.getByRole('combobox', { name: 'Project' }).textContent).toBe('Hiring')
+  expect(field.textContent).toBe('')
+  setProjects()
+  expect(screen.getByText('Create a project to get started')).toBeTruthy()
+  expect(field.getAttribute('aria-disabled')).toBe('true')
+  setProjects(hiring, mine)
+  expect(field.textContent).toBe('What should we work on next?')
+})

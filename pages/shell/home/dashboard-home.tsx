@@ -1,0 +1,152 @@
+import { ArrowUp } from 'lucide-react'
+import { useMemo, useRef, useState } from 'react'
+import { appendMessageSuffix, uploadChatAttachments } from '@/chat/composer/attachments'
+import { ChatComposer, type ChatComposerProps } from '@/chat/composer/chat-composer'
+import { ChatWelcomeScreen } from '@/chat/composer/chat-welcome-screen'
+import { usePersistedModelType } from '@/chat/composer/model-type'
+import { cacheUploadedFiles } from '@/chat/composer/upload-cache'
+import { ComposerFrame } from '@/chat/conversation/composer-frame'
+import { useAuth } from '@/core/accounts/auth-provider'
+import { messageOf } from '@/core/message-of'
+import { draftScopeId, newAgentDraftKey, usePersistedDraft } from '@/core/stores/drafts'
+import { Spinner } from '@/ui/spinner'
+import { Tooltip } from '@/ui/tooltip'
+import { useDashboardOutletContext, useLatestShell } from '@/workspace/outlet-context'
+import { NeedsYou } from './needs-you'
+import { ProjectPicker, inPickerOrder } from './project-picker'
+import { HomeSetupCards } from './setup-cards'
+import { StarterPrompts } from './starter-prompts'
+
+const FAILURE = 'Failed to start agent'
+
+function StartButton({
+  isStarting,
+  canStart,
+  onClick,
+}: {
+  isStarting: boolean
+  canStart: boolean
+  onClick: () => void
+}) {
+  const label = isStarting ? 'Starting...' : 'Start agent'
+  return (
+    <Tooltip label={label} side="top">
+      <button
+        type="button"
+        disabled={!canStart}
+        onClick={onClick}
+        className="inline-flex h-8 items-center gap-1.5 rounded-full bg-primary px-3 text-sm font-medium text-primary-foreground transition hover:brightness-110 disabled:opacity-50 @max-[36rem]/composer:w-8 @max-[36rem]/composer:justify-center @max-[36rem]/composer:px-0"
+      >
+        {isStarting ? <Spinner /> : <ArrowUp />}
+        <span className="@max-[36rem]/composer:sr-only">{label}</span>
+      </button>
+    </Tooltip>
+  )
+}
+
+const startSlot = (isStarting: boolean): ChatComposerProps['sendSlot'] =>
+  function StartSlot({ submit, canSend }) {
+    return <StartButton isStarting={isStarting} canStart={canSend} onClick={submit} />
+  }
+
+/** Where people begin: a first message starts an agent in the project of their choice. */
+export function DashboardHome() {
+  const { company, activeWorkspaceId } = useAuth()
+  const shell = useLatestShell()
+  const projects = useDashboardOutletContext((shell) => shell.projects)
+  const isLoadingProjects = useDashboardOutletContext((shell) => shell.isLoadingProjects)
+  const orgUsers = useDashboardOutletContext((shell) => shell.orgUsers)
+
+  const choices = useMemo(() => inPickerOrder(projects), [projects])
+  const [chosenId, setChosenId] = useState<string | null>(null)
+  const project = choices.find(({ id }) => id === chosenId) ?? choices[0]
+  const projectId = project?.id ?? null
+
+  const draftKey = newAgentDraftKey(draftScopeId(company?.id, activeWorkspaceId), projectId)
+  const [text, setText, clearText] = usePersistedDraft(draftKey)
+  const [modelType, setModelType] = usePersistedModelType()
+  const [isStarting, setStarting] = useState(false)
+  /** Refuses a second agent before the first one has redrawn the page. */
+  const isMaking = useRef(false)
+  const [error, setError] = useState<string | null>(null)
+
+  /** Answers why no agent was started. */
+  async function startAgent(projectId: string, written: string, files: File[]): Promise<string | null> {
+    try {
+      const { media, messageSuffix } = await uploadChatAttachments(projectId, files)
+      cacheUploadedFiles(files, media)
+      const message = appendMessageSuffix(written, messageSuffix)
+      const outcome = await shell().openNewAgent({ projectId, message, media, modelType })
+      return outcome.started ? null : outcome.reason || FAILURE
+    } catch (error) {
+      return messageOf(error, FAILURE)
+    }
+  }
+
+  const submit: ChatComposerProps['onSubmit'] = (event, files, given) => {
+    event.preventDefault()
+    const written = given.trim()
+    if (!projectId || isMaking.current || (!written && files.length === 0)) return 'not taken'
+    isMaking.current = true
+    setStarting(true)
+    setError(null)
+    return startAgent(projectId, written, files).then((failure) => {
+      isMaking.current = false
+      setStarting(false)
+      setError(failure)
+      if (failure !== null) return 'not taken'
+      clearText()
+      return undefined
+    })
+  }
+
+  const isDisabled = !projectId || isStarting
+  return (
+    <div data-chat-composer-root className="relative flex min-h-0 flex-1 flex-col">
+      <div className="@container flex min-h-0 flex-1 flex-col overflow-y-auto px-4 pt-6 pb-[calc(var(--chat-composer-dock-height,0px)+1rem)]">
+        <HomeSetupCards />
+        <ChatWelcomeScreen
+          title="Home"
+          subtitle="Team discussion. Mention @orvel or use a /skill command when you want the agent to reply."
+        >
+          <NeedsYou />
+        </ChatWelcomeScreen>
+      </div>
+      <ComposerFrame>
+        <StarterPrompts isDisabled={isDisabled} onChoose={setText} />
+        <ChatComposer
+          value={text}
+          onChange={setText}
+          onSubmit={submit}
+          isConnected
+          isDisabled={isDisabled}
+          placeholderConnected="Describe a task, ask a question, or paste context to get started"
+          placeholderDisabled="Describe a task, ask a question, or paste context to get started"
+          orgUsers={orgUsers}
+          mentionProjectId={projectId}
+          focusKey={projectId ?? 'home'}
+          enableSkillSuggestions
+          enableCanvasMention
+          modelType={modelType}
+          onModelTypeChange={setModelType}
+          showModelSelector
+          toolbarLeading={
+            <ProjectPicker
+              projects={choices}
+              isLoading={isLoadingProjects}
+              selected={project}
+              isDisabled={isStarting}
+              onChoose={setChosenId}
+            />
+          }
+          sendSlot={startSlot(isStarting)}
+        />
+        {error && (
+          <p role="alert" className="px-1 text-sm text-danger">
+            {error}
+          </p>
+        )}
+      </ComposerFrame>
+    </div>
+  )
+}

@@ -1,0 +1,42 @@
+import { ChevronRight, ShieldCheck } from 'lucide-react'
+import { useMemo } from 'react'
+import { useNavigate } from 'react-router'
+import { projectThreadPath } from '@/core/paths'
+import { threadDisplayTitle } from '@/core/threads'
+import { activeProjectThreads } from '@/projects/project-activity'
+import { useDashboardOutletContext } from '@/workspace/outlet-context'
+
+/** The agents that wait for the user's word. */
+export function NeedsYou() {
+  const navigate = useNavigate()
+  const projects = useDashboardOutletContext((shell) => shell.projects)
+  const agents = useDashboardOutletContext((shell) => shell.projectAgentsByProjectId)
+  const waitingIds = useDashboardOutletContext((shell) => shell.pendingApprovalThreadIds)
+  const waiting = useMemo(
+    () => activeProjectThreads(projects, agents, waitingIds),
+    [projects, agents, waitingIds],
+  )
+  if (waiting.length === 0) return null
+  return (
+    <section aria-label="Needs you" className="mt-3 w-full max-w-120 text-left">
+      <h3 className="mb-1.5 px-1 text-xs font-medium text-muted-foreground">Needs you</h3>
+      <div className="flex flex-col gap-1">
+        {waiting.map(({ thread, project }) => (
+          <button
+            key={thread.id}
+            type="button"
+            onClick={() => void navigate(projectThreadPath(project.id, thread.id))}
+            className="group flex h-10 items-center gap-2.5 rounded-lg border bg-surface-main px-2 text-left transition-colors hover:border-border-strong hover:bg-hover"
+          >
+            <span className="grid size-6 shrink-0 place-items-center rounded-md bg-warning/12 text-warning">
+              <ShieldCheck className="size-3.5" />
+            </span>
+            <span className="min-w-0 flex-1 truncate font-medium">{threadDisplayTitle(thread.title)}</span>
+            <span className="max-w-[40%] truncate text-sm text-muted-foreground">{project.name}</span>
+            <ChevronRight className="text-muted-foreground opacity-0 group-hover:opacity-100 group-focus-visible:opacity-100" />
+          </button>
+        ))}
+      </div>
+    </section>
+  )
+}

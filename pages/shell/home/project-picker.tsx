@@ -1,0 +1,56 @@
+import type { Project } from '@/core/records'
+import { projectVisual } from '@/projects/project-visual'
+import { Select, SelectItem } from '@/ui/select'
+import { Spinner } from '@/ui/spinner'
+import { Tooltip } from '@/ui/tooltip'
+
+/** The first is where an agent starts unless another is chosen. */
+export const inPickerOrder = (projects: readonly Project[]): Project[] =>
+  projects.toSorted((a, b) => Number(b.is_personal) - Number(a.is_personal) || a.name.localeCompare(b.name))
+
+interface ProjectPickerProps {
+  projects: readonly Project[]
+  isLoading: boolean
+  selected: Project | undefined
+  isDisabled: boolean
+  onChoose: (projectId: string) => void
+}
+
+function ProjectIcon({ project }: { project: Project }) {
+  const { Icon, hueClass } = projectVisual(project)
+  return <Icon className={hueClass} />
+}
+
+export function ProjectPicker({ projects, isLoading, selected, isDisabled, onChoose }: ProjectPickerProps) {
+  if (isLoading) {
+    return (
+      <span className="flex h-7 items-center gap-2 px-2 text-sm text-muted-foreground">
+        <Spinner />
+        Loading...
+      </span>
+    )
+  }
+  if (projects.length === 0)
+    return <span className="px-2 text-sm text-muted-foreground">Create a project to get started</span>
+  return (
+    <Tooltip label="Project new agents are started in" side="top">
+      <span className="flex min-w-0">
+        <Select
+          variant="ghost"
+          label="Project"
+          placeholder="Select project"
+          value={selected?.id}
+          onValueChange={onChoose}
+          disabled={isDisabled}
+          className="max-w-56 rounded-full"
+        >
+          {projects.map((project) => (
+            <SelectItem key={project.id} value={project.id} icon={<ProjectIcon project={project} />}>
+              {project.name}
+            </SelectItem>
+          ))}
+        </Select>
+      </span>
+    </Tooltip>
+  )
+}

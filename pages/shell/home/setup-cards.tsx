@@ -1,0 +1,104 @@
+import { BookOpen, Plug, UserPlus } from 'lucide-react'
+import type { ReactNode } from 'react'
+import { useNavigate } from 'react-router'
+import { useAuth } from '@/core/accounts/auth-provider'
+import { deployment } from '@/core/config'
+import { useOrgUsers } from '@/core/data/shared-lists'
+import { openInSystemBrowser } from '@/core/desktop/system-browser'
+import { ROUTES } from '@/core/paths'
+import { useIntegrationCatalog } from '@/integrations/use-integration-logos'
+import { UserAvatar } from '@/ui/avatar'
+import { orgUserDisplayName, orgUserImageUrl } from '@/ui/members'
+import { pageWidthClass } from '@/ui/page-layout'
+import { preferredIntegrations } from './preferred-integrations'
+
+const SHOWN_PEOPLE = 3
+
+interface HomeSetupCardProps {
+  title: string
+  subtitle: string
+  visual: ReactNode
+  onClick: () => void
+}
+
+const HomeSetupCard = ({ title, subtitle, visual, onClick }: HomeSetupCardProps) => (
+  <button
+    type="button"
+    onClick={onClick}
+    className="flex flex-col gap-0.5 rounded-xl border bg-surface-raised p-3.5 text-left transition-colors hover:border-border-strong hover:bg-hover"
+  >
+    <span className="mb-2 flex h-6 items-center text-primary [&>.lucide]:size-5">{visual}</span>
+    <span className="font-semibold">{title}</span>
+    <span className="text-sm text-muted-foreground">{subtitle}</span>
+  </button>
+)
+
+function IntegrationLogos() {
+  const { data: catalogue = [] } = useIntegrationCatalog()
+  const shown = preferredIntegrations(catalogue)
+  if (shown.length === 0) return <Plug />
+  return (
+    <span className="flex gap-1">
+      {shown.map(({ unique_key, display_name, logo }) => (
+        <span key={unique_key} className="grid size-6 place-items-center rounded-full border bg-white">
+          <img src={logo} alt={display_name} title={display_name} className="size-3.5 object-contain" />
+        </span>
+      ))}
+    </span>
+  )
+}
+
+function Teammates() {
+  const { users } = useOrgUsers()
+  if (users.length === 0) return <UserPlus />
+  const others = users.length - SHOWN_PEOPLE
+  return (
+    <span className="flex -space-x-1">
+      {users.slice(0, SHOWN_PEOPLE).map((user) => (
+        <UserAvatar
+          key={user.id}
+          size="sm"
+          label={orgUserDisplayName(user)}
+          userId={user.id}
+          imageUrl={orgUserImageUrl(user)}
+          className="ring-2 ring-surface-raised"
+        />
+      ))}
+      {others > 0 && (
+        <span className="relative grid h-6 min-w-6 place-items-center rounded-full bg-muted px-1 text-2xs font-medium text-muted-foreground ring-2 ring-surface-raised">
+          +{others}
+        </span>
+      )}
+    </span>
+  )
+}
+
+/** What makes a new workspace useful. */
+export function HomeSetupCards() {
+  const navigate = useNavigate()
+  const { activeWorkspaceId } = useAuth()
+  if (!activeWorkspaceId) return null
+  const { docsUrl } = deployment
+  return (
+    <div className={`${pageWidthClass} grid gap-3 @lg:grid-cols-3`}>
+      <HomeSetupCard
+        title="Explore the docs"
+        subtitle="Read the docs"
+        visual={<BookOpen />}
+        onClick={() => void (docsUrl && openInSystemBrowser(docsUrl))}
+      />
+      <HomeSetupCard
+        title="Connect an integration"
+        subtitle="Connect an integration"
+        visual={<IntegrationLogos />}
+        onClick={() => void navigate(ROUTES.INTEGRATIONS)}
+      />
+      <HomeSetupCard
+        title="Invite your team"
+        subtitle="Invite people"
+        visual={<Teammates />}
+        onClick={() => void navigate(ROUTES.USERS)}
+      />
+    </div>
+  )
+}
