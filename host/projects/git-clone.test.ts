@@ -146,16 +146,19 @@ test.each([
   expectAllWork()
 })
 
-test('a lock of a git that was killed long ago stops no pull', async () => {
-  const { root, sync, push } = startGitProject()
-  await sync()
-  push({ 'README.md': 'two\n' })
-  const lock = join(root, '.git/index.lock')
-  writeFileSync(lock, '')
-  expect(await sync()).toEqual({ ...failed, error: expect.stringContaining('index.lock') })
-  utimesSync(lock, 0, 0)
-  expect(await sync()).toEqual(done)
-})
+test.each(['index', 'config', 'refs/remotes/origin/main'])(
+  'a lock on %s that a killed git left long ago stops no pull',
+  async (locked) => {
+    const { root, sync, push } = startGitProject()
+    await sync()
+    push({ 'README.md': 'two\n' })
+    const lock = join(root, '.git', `${locked}.lock`)
+    writeFileSync(lock, '')
+    expect(await sync()).toEqual({ ...failed, error: expect.stringContaining('File exists') })
+    utimesSync(lock, 0, 0)
+    expect(await sync()).toEqual(done)
+  },
+)
 
 test.each([
   [{ default_branch: '--upload-pack=touch harm' }, 'invalid branch name: --upload-pack=touch harm'],

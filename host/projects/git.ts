@@ -61,12 +61,19 @@ export function productGitEnv(extra: Record<string, string> = {}): Record<string
 }
 
 /** Git's standard output. Fails with a `GitFailure`, which never holds the token. */
-export function git(cwd: string, args: string[], options: GitOptions = {}): Promise<string> {
-  return runGit(['-C', cwd, '-c', 'credential.helper=', ...args], {
-    ...options,
-    // A damaged repository must not have git work in one that the folder happens to lie in.
-    env: { GIT_CEILING_DIRECTORIES: dirname(cwd), ...options.env },
-  })
+export async function git(cwd: string, args: string[], options: GitOptions = {}): Promise<string> {
+  const run = () =>
+    runGit(['-C', cwd, '-c', 'credential.helper=', ...args], {
+      ...options,
+      // A damaged repository must not have git work in one that the folder happens to lie in.
+      env: { GIT_CEILING_DIRECTORIES: dirname(cwd), ...options.env },
+    })
+  try {
+    return await run()
+  } catch (failure) {
+    if (!(failure instanceof GitFailure) || !(await removeStaleLock(cwd, failure.stderr))) throw failure
+    return run()
+  }
 }
 
 export const gitOk = (cwd: string, args: string[], options?: GitOptions): Promise<boolean> =>
@@ -90,18 +97,10 @@ export async function askGit(cwd: string, args: string[], options?: GitOptions):
 export async function runGit(args: string[], options: GitOptions): Promise<string> {
   const { installationToken, env, ...limits } = options
   const token = installationToken?.trim()
-  const run = () =>
-    token
-      ? withInstallationAskpass(token, (askpass) =>
-          execGit(args, { ...askpass, ...headerEnvironment(token), ...env }, limits, token),
-        )
-      : execGit(args, env, limits)
-  try {
-    return await run()
-  } catch (failure) {
-    if (!(failure instanceof GitFailure) || !(await removeStaleLock(failure.stderr))) throw failure
-    return run()
-  }
+  if (!token) return execGit(args, env, limits)
+  return withInstallationAskpass(token, (askpass) =>
+    execGit(args, { ...askpass, ...headerEnvironment(token), ...env }, limits, token),
+  )
 }
 
 /** Other users of the machine can read command lines, but not the environment of a process. */
