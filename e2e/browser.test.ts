@@ -80,3 +80,27 @@ it('shows a page beside the interface, freezes it under overlays, and keeps its 
   await call('navigate', { ...tab, url: `${site.url}/who` })
   await expect.poll(() => tabs(profileId)).toMatchObject([{ title: 'ada' }, { title: 'Linked' }])
 })
+
+it('asks the user before a site gets the camera, and opens a page once more in a window', async () => {
+  await call('setViewportBounds', { x: 500, y: 100, width: 600, height: 500 })
+  const { profileId, tabs: open } = await openProfile()
+  const tab = { profileId, tabId: open[0]!.id }
+  const { page } = desktop
+  for (const [button, title] of [
+    ['Deny', 'NotAllowedError'],
+    ['Allow', 'live'],
+  ] as const) {
+    await call('navigate', { ...tab, url: `${site.url}/camera` })
+    const question = page.getByRole('alertdialog', { name: 'Allow camera?' })
+    await question.getByText(`${new URL(site.url).host} wants to use your camera.`).waitFor()
+    await question.getByRole('button', { name: button }).click()
+    await expect.poll(async () => (await tabs(profileId))[0]?.title).toBe(title)
+  }
+
+  await call('navigate', { ...tab, url: `${site.url}/linked` })
+  await expect.poll(async () => (await tabs(profileId))[0]?.title).toBe('Linked')
+  await call('openTabInWindow', tab)
+  const popout = () => desktop.context.pages().find((one) => one !== page)
+  await expect.poll(() => popout()?.title()).toBe('Linked')
+  await popout()!.locator('[data-guest-view]').waitFor()
+})

@@ -49,6 +49,13 @@ drop.ondrop = (event) => {
 }
 </script>`,
   ),
+  '/camera': page(
+    'Camera',
+    `<script>navigator.mediaDevices.getUserMedia({ video: true }).then(
+      (stream) => (document.title = stream.getVideoTracks()[0].readyState),
+      (error) => (document.title = error.name),
+    )</script>`,
+  ),
   '/linked': page('Linked', '<p>Another page</p>'),
   '/login': (response, request) => {
     response.setHeader('Set-Cookie', 'who=ada; Max-Age=86400; Path=/')
