@@ -1,4 +1,4 @@
-import { type ReactNode, useEffect, useRef } from 'react'
+import { type ReactNode, useEffect, useLayoutEffect, useRef } from 'react'
 import { cn } from '@/ui/cn'
 
 /** Marks an area of several cards. */
@@ -25,6 +25,12 @@ function holdRoom(place: HTMLElement, content: HTMLElement): () => void {
   }
 }
 
+/** Where the keyboard goes on when a card has left the conversation: to what the user writes next. */
+function focusComposer(conversation: Element | null): void {
+  if (document.activeElement !== document.body) return
+  conversation?.querySelector<HTMLElement>('[role=textbox][contenteditable]')?.focus({ preventScroll: true })
+}
+
 interface CardPlaceProps {
   /** Inside another row, which has its own distance to what stands above. */
   embedded?: boolean | undefined
@@ -40,6 +46,12 @@ export function CardPlace({ embedded = false, children }: CardPlaceProps) {
   const content = useRef<HTMLDivElement>(null)
   const hasFocus = useRef(false)
   useEffect(() => holdRoom(place.current!, content.current!), [])
+  useLayoutEffect(() => {
+    const conversation = place.current!.closest('[data-chat-composer-root]')
+    return () => {
+      if (hasFocus.current) queueMicrotask(() => focusComposer(conversation))
+    }
+  }, [])
   useEffect(() => {
     if (hasFocus.current && document.activeElement === document.body)
       place.current!.focus({ preventScroll: true })

@@ -1,0 +1,23 @@
+/** Decisions about what agents ask, in the windows of two people. */
+import { expect, it } from 'vitest'
+import { sharedWebApp } from './kit/shared-web-app'
+
+const app = await sharedWebApp()
+
+it('shows a decision to everybody at once, and lets the keyboard go on', async () => {
+  const [yara, mina] = [await app.enter(), await app.enter('mina@northwind.example')]
+  for (const page of [yara, mina]) {
+    await page.getByTitle('Storefront').click()
+    await page.getByText('Paused until you decide').waitFor()
+  }
+  await yara.getByRole('button', { name: 'Approve' }).press('Enter')
+  for (const page of [yara, mina]) {
+    await page.getByText('the preview of').waitFor()
+    expect(await page.getByText('Paused until you decide').count()).toBe(0)
+  }
+  await yara.keyboard.type('Close the old issues')
+  await yara.keyboard.press('Enter')
+  await mina.getByText('3 actions need approval').waitFor()
+  await mina.getByRole('button', { name: 'Approve all' }).click()
+  for (const page of [yara, mina]) await page.getByText('each with a word of thanks').waitFor()
+})
