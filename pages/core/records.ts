@@ -76,7 +76,11 @@ export interface Project {
   is_personal: boolean
   /** "git" for a repository; any other value is a file-store project. */
   file_system_type: string
-  git_binding?: Maybe<{ default_branch: string; provisioning_status: 'ready' | 'pending' | 'failed' }>
+  git_binding?: Maybe<{
+    repo_full_name?: string
+    default_branch: string
+    provisioning_status: 'ready' | 'pending' | 'failed'
+  }>
   meta?: Maybe<ProjectMeta>
   /** The thread that a new project opens with. */
   onboarding_thread_id?: Maybe<string>

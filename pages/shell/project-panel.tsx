@@ -2,6 +2,7 @@ import { RightSidePanel } from '@/chat/right-side-panel'
 import type { Project } from '@/core/records'
 import { PanelToCome } from '@/ui/page-to-come'
 import { Tab, TabList, TabPanel, Tabs } from '@/ui/tabs'
+import { ProjectFilesTab } from './project-files-tab'
 import { PANEL_MODES, type PanelMode } from '@/workspace/project-view'
 
 const PROJECT_PANEL_TABS: Readonly<Record<PanelMode, string>> = {
@@ -34,7 +35,11 @@ export function ProjectPanel({ mode, onModeChange, project }: ProjectPanelProps)
         }
       >
         <TabPanel value={mode} className="flex">
-          <PanelToCome name={PROJECT_PANEL_TABS[mode]} />
+          {mode === 'files' ? (
+            <ProjectFilesTab project={project} />
+          ) : (
+            <PanelToCome name={PROJECT_PANEL_TABS[mode]} />
+          )}
         </TabPanel>
       </RightSidePanel>
     </Tabs>

@@ -13,6 +13,7 @@ import { useFileViewerWidth } from './file-viewer-width'
 import { useRightPanelStore } from '@/workspace/layout-store'
 import { openConversation } from '@/workspace/open-conversation'
 import { PageBoundary } from './page-boundary'
+import { reloadProjectFilesSilently } from './project-files'
 import { ProjectPanel } from './project-panel'
 import { changeProjectView, projectView } from '@/workspace/project-view'
 
@@ -24,7 +25,7 @@ const ArtifactsPanel = lazy(async () => ({
   default: (await import('@/projects/artifacts-panel')).ArtifactsPanel,
 }))
 const FileEditorPanel = lazy(async () => ({
-  default: (await import('@/projects/file-editor-panel')).FileEditorPanel,
+  default: (await import('@/projects/editor/file-editor-panel')).FileEditorPanel,
 }))
 
 interface PanelWishes {
@@ -65,7 +66,7 @@ function ChosenPanel({ selectedProjectId, isSettingsOpen }: RightPanelProps) {
   const project = projects.find(({ id }) => id === selectedProjectId)
   const { threadId: discussedThreadId, messageId } = useDiscussionPanelStore()
   const isWanted = useRightPanelStore((state) => state.open)
-  const { tabs, activeTab, panelMode } = projectView()
+  const { tabs, activeTab, viewMode, panelMode } = projectView()
   const viewer = useFileViewerWidth()
 
   const panel = choosePanel({
@@ -81,9 +82,16 @@ function ChosenPanel({ selectedProjectId, isSettingsOpen }: RightPanelProps) {
   if (panel === 'profile') return <UserProfilePanel />
   if (panel === 'discussion') return <DiscussionPanel key={messageId} />
   if (panel === 'artifacts') return <ArtifactsPanel />
-  if (panel === 'file' && activeTab !== null)
+  // Where a file is read from depends on its project.
+  if (panel === 'file' && project)
     return (
       <FileEditorPanel
+        projectId={project.id}
+        fileSystemType={project.file_system_type}
+        showVersionHistory={project.file_system_type !== 'git'}
+        viewMode={viewMode}
+        onViewModeChange={(mode) => changeProjectView({ viewMode: mode })}
+        onFileSaved={reloadProjectFilesSilently}
         tabs={tabs}
         activeTab={activeTab}
         onTabChange={(key) => changeProjectView({ activeTab: key })}
@@ -93,7 +101,7 @@ function ChosenPanel({ selectedProjectId, isSettingsOpen }: RightPanelProps) {
         {...viewer}
       />
     )
-  if (panel !== 'project') return null
+  if (panel === null) return null
   if (!project)
     // Its place is kept, so that the page beside it doesn't move when the project has loaded.
     return (

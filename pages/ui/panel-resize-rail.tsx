@@ -8,7 +8,9 @@ interface PanelResizeRailProps {
   name: string
   offset: number
   width: number
+  min?: number
   max: number
+  title?: string
   isResizing: boolean
   onPointerDown: PointerEventHandler<HTMLElement>
   onKeyDown: KeyboardEventHandler<HTMLElement>
@@ -20,7 +22,9 @@ export function PanelResizeRail({
   name,
   offset,
   width,
+  min = 0,
   max,
+  title = 'Drag to resize — drag past the edge to collapse',
   isResizing,
   onPointerDown,
   onKeyDown,
@@ -40,10 +44,10 @@ export function PanelResizeRail({
         role="separator"
         aria-orientation="vertical"
         aria-label={`Resize ${name}`}
-        aria-valuemin={0}
+        aria-valuemin={min}
         aria-valuemax={max}
         aria-valuenow={width}
-        title="Drag to resize — drag past the edge to collapse"
+        title={title}
         onPointerDown={onPointerDown}
         onKeyDown={onKeyDown}
         className="group absolute inset-y-0 -left-1.5 flex w-3 cursor-col-resize touch-none justify-center focus-visible:outline-offset-0"

@@ -60,9 +60,13 @@ export function closeFileTab(key: string) {
   }
 }
 
+/** Of a file, or of all files below the folder. */
 export function followMovedFile(from: string, to: string) {
   return ({ tabs, activeTab }: OpenFiles): Partial<OpenFiles> => {
-    const move = (tab: ProjectFileTab) => (tab.filePath === from ? { ...tab, filePath: to } : tab)
+    const move = (tab: ProjectFileTab) =>
+      tab.filePath === from || tab.filePath.startsWith(`${from}/`)
+        ? { ...tab, filePath: to + tab.filePath.slice(from.length) }
+        : tab
     const active = tabs.find((tab) => fileTabKey(tab) === activeTab)
     return { tabs: tabs.map(move), activeTab: active ? fileTabKey(move(active)) : null }
   }

@@ -1,4 +1,5 @@
 /** What the workspace consumed, and the record of what was done in it. */
+import { saveFile } from '../save-file'
 import { apiRequestWithResponse } from '../api/fetch'
 import { at, form, get, post, query } from './request'
 
@@ -40,17 +41,6 @@ export interface AuditEvent {
 
 const fileNameOf = (headers: Headers): string =>
   /filename="?([^"]+)/.exec(headers.get('Content-Disposition') ?? '')?.[1] ?? 'orvel-audit.csv'
-
-const saveFile = (file: Blob, name: string): void => {
-  const link = document.createElement('a')
-  link.href = URL.createObjectURL(file)
-  link.download = name
-  link.hidden = true
-  document.body.append(link)
-  link.click()
-  link.remove()
-  URL.revokeObjectURL(link.href)
-}
 
 export const auditLogsApi = {
   search: ({ event_type, actor_type, actor_id, since, until, size, from }: AuditFilters = {}) =>

@@ -61,6 +61,18 @@ export function forgetFileContent(key: string): void {
   projectBlobLoads.delete(key)
 }
 
+/** The path below the project or worktree, for a key of its files. */
+const pathsOf = (projectId: string, worktree: string | undefined, keys: Iterable<string>): string[] => {
+  const root = projectFileCacheKey(projectId, '', worktree)
+  return [...keys].filter((key) => key.startsWith(root)).map((key) => key.slice(root.length))
+}
+
+/** Files at or below the path that are cached or being loaded. */
+export const cachedFilesWithin = (projectId: string, path: string, worktree?: string): string[] =>
+  [projectTextFileCache, projectTextFileLoads, projectBlobCache, projectBlobLoads]
+    .flatMap((known) => pathsOf(projectId, worktree, known.keys()))
+    .filter((file) => isPathWithin(path, file))
+
 /** Edited texts that aren't saved, by `projectFileCacheKey`. */
 export const projectFileDrafts = new Map<string, string>()
 
@@ -68,19 +80,15 @@ export const discardProjectFileDraft = (projectId: string, path: string, worktre
   projectFileDrafts.delete(projectFileCacheKey(projectId, relativePath(path), worktree))
 }
 
-/** The drafts of a file, or of all files below a folder, with the path of each. */
-function draftsWithin(projectId: string, path: string, worktree?: string): [path: string, text: string][] {
-  const root = projectFileCacheKey(projectId, '', worktree)
-  return [...projectFileDrafts].flatMap(([key, text]) => {
-    const file = key.slice(root.length)
-    return key.startsWith(root) && isPathWithin(path, file) ? [[file, text]] : []
-  })
-}
+/** Of a file, or of all files below a folder. */
+const draftsWithin = (projectId: string, path: string, worktree?: string): string[] =>
+  pathsOf(projectId, worktree, projectFileDrafts.keys()).filter((file) => isPathWithin(path, file))
 
 /** What was typed goes with a file or folder that is renamed or moved. */
 export function moveProjectFileDrafts(projectId: string, from: string, to: string, worktree?: string): void {
   const [source, target] = [relativePath(from), relativePath(to)]
-  for (const [path, text] of draftsWithin(projectId, source, worktree)) {
+  for (const path of draftsWithin(projectId, source, worktree)) {
+    const text = projectFileDrafts.get(projectFileCacheKey(projectId, path, worktree))!
     discardProjectFileDraft(projectId, path, worktree)
     projectFileDrafts.set(projectFileCacheKey(projectId, target + path.slice(source.length), worktree), text)
   }
@@ -88,6 +96,6 @@ export function moveProjectFileDrafts(projectId: string, from: string, to: strin
 
 /** For a file or folder that is deleted: its drafts must not turn up in the next one of that name. */
 export function discardDraftsWithin(projectId: string, path: string, worktree?: string): void {
-  for (const [file] of draftsWithin(projectId, path, worktree))
+  for (const file of draftsWithin(projectId, path, worktree))
     discardProjectFileDraft(projectId, file, worktree)
 }

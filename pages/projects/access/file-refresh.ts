@@ -1,6 +1,6 @@
 /** Tells the views of project files when to load a file anew, and when to wait for one that is being written. */
 import { createAtomStore } from '@/core/stores/atom-store'
-import { forgetFileContent, projectFileCacheKey, relativePath } from './file-contents'
+import { cachedFilesWithin, forgetFileContent, projectFileCacheKey, relativePath } from './file-contents'
 
 const MOST_VERSIONS = 500
 const EXPECTED_MS = 30_000
@@ -25,6 +25,13 @@ export const useProjectFileRefreshStore = createAtomStore<ProjectFileRefreshStat
     })
   },
 }))
+
+/** For a file or a folder that has gone or come: what was read of it, or of any file below it, counts no more. */
+export function invalidatePath(projectId: string, path: string, worktree?: string): void {
+  const { invalidateFile } = useProjectFileRefreshStore.getState()
+  for (const file of new Set([relativePath(path), ...cachedFilesWithin(projectId, path, worktree)]))
+    invalidateFile(projectId, file, worktree)
+}
 
 export const useFileRefreshVersion = (key: string): number =>
   useProjectFileRefreshStore(({ refreshVersions }) => refreshVersions.get(key) ?? 0)

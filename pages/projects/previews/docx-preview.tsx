@@ -19,6 +19,11 @@ function tameLinks(body: HTMLElement): void {
   }
 }
 
+/** Pages that are wider than the panel scroll from their left edge on. */
+const PAGE_STYLE = `
+.docx-wrapper { box-sizing: border-box; width: max-content; min-width: 100%; padding: 1rem; background: none }
+.docx-wrapper > section.docx { margin-bottom: 1rem }`
+
 /** The document's pages. Its own styles come with them, which is why they need a root of their own. */
 async function renderDocument(blob: Blob): Promise<HTMLElement> {
   const { renderAsync } = await import('docx-preview')
@@ -32,6 +37,9 @@ async function renderDocument(blob: Blob): Promise<HTMLElement> {
     useBase64URL: true,
   })
   tameLinks(body)
+  const style = document.createElement('style')
+  style.textContent = PAGE_STYLE
+  body.append(style)
   return body
 }
 

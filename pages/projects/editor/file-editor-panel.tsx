@@ -1,0 +1,378 @@
+import { ArrowLeft, FileImage, FileSpreadsheet, FileText, FileType, Save, X } from 'lucide-react'
+import {
+  type KeyboardEventHandler,
+  type PointerEventHandler,
+  useCallback,
+  useEffect,
+  useRef,
+  useState,
+  type WheelEvent,
+} from 'react'
+import {
+  fileExtension,
+  isCsvFile,
+  isImageFile,
+  isNeverPreviewable,
+  isPdfFile,
+  isPreviewableFile,
+  isRenderedTextFile,
+  isSvgFile,
+} from '@/core/file-types'
+import { lookUp } from '@/core/look-up'
+import { Badge } from '@/ui/badge'
+import { Button } from '@/ui/button'
+import { ConfirmDialog } from '@/ui/confirm-dialog'
+import { IconButton } from '@/ui/icon-button'
+import { PanelResizeRail } from '@/ui/panel-resize-rail'
+import { Tab, TabList, TabPanel, Tabs } from '@/ui/tabs'
+import { fileTabKey, type ProjectFileTab } from '@/workspace/file-tabs'
+import { FILE_VIEWER_MAX_WIDTH, FILE_VIEWER_MIN_WIDTH } from '@/workspace/layout-constants'
+import { SidePanelPortal } from '@/workspace/layout-slots'
+import { discardProjectFileDraft } from '../access/file-contents'
+import { ProjectFileView } from '../previews/project-file-view'
+import { baseNameOf } from '../project-paths'
+import { type RenderMode, RenderModeToggle } from '../render-mode-toggle'
+import { FileVersionHistoryPopover } from '../tree/file-versions'
+import type { SaveState } from './project-text-file-editor'
+
+interface FileEditorPanelProps {
+  projectId: string
+  tabs: readonly ProjectFileTab[]
+  /** Its key. */
+  activeTab: string | null
+  onTabChange: (key: string) => void
+  onCloseTab: (key: string) => void
+  onCloseAll: () => void
+  onBack: () => void
+  viewerWidth: number
+  isResizingViewer: boolean
+  onResizePointerDown: PointerEventHandler<HTMLElement>
+  onResizeKeyDown: KeyboardEventHandler<HTMLElement>
+  viewMode: RenderMode
+  onViewModeChange: (mode: RenderMode) => void
+  /** For projects whose files are kept in a store with versions. */
+  showVersionHistory?: boolean
+  fileSystemType?: string | undefined
+  onFileSaved?: (file: Pick<ProjectFileTab, 'filePath' | 'sessionId'>) => void
+}
+
+const LANGUAGES: Readonly<Record<string, string>> = {
+  JavaScript: 'js mjs cjs',
+  JSX: 'jsx',
+  TypeScript: 'ts',
+  TSX: 'tsx',
+  HTML: 'html htm',
+  CSS: 'css',
+  SCSS: 'scss',
+  Less: 'less',
+  XML: 'xml',
+  SVG: 'svg',
+  JSON: 'json',
+  YAML: 'yaml yml',
+  SQL: 'sql',
+  Rust: 'rs',
+  Go: 'go',
+  Java: 'java',
+  Kotlin: 'kt kts',
+  C: 'c',
+  'C++': 'cpp hpp',
+  'C/C++': 'h',
+  'C#': 'cs',
+  PHP: 'php',
+  Python: 'py pyw',
+  Ruby: 'rb',
+  Shell: 'sh bash zsh',
+  Markdown: 'md mdx',
+  Swift: 'swift',
+  Dart: 'dart',
+  Lua: 'lua',
+  R: 'r',
+  GraphQL: 'graphql gql',
+  Protobuf: 'proto',
+  HCL: 'tf hcl',
+  CSV: 'csv',
+  PDF: 'pdf',
+  PNG: 'png',
+  JPEG: 'jpg jpeg',
+  GIF: 'gif',
+  WebP: 'webp',
+}
+
+/** By extension, what stands beside a file's name. */
+export const FILE_LANGUAGE_BADGES: Readonly<Record<string, string>> = Object.fromEntries(
+  Object.entries(LANGUAGES).flatMap(([name, extensions]) =>
+    extensions.split(' ').map((extension) => [extension, name]),
+  ),
+)
+
+function fileIcon(path: string) {
+  if (isImageFile(path) || isSvgFile(path)) return <FileImage />
+  if (isPdfFile(path)) return <FileType />
+  return isCsvFile(path) ? <FileSpreadsheet /> : <FileText />
+}
+
+const CLEAN: SaveState = { isSaving: false, isDirty: false }
+
+/** What closes once the user agrees to lose what isn't saved. */
+type Closing = { tab: ProjectFileTab } | 'all'
+
+/** The open files of a project. */
+export function FileEditorPanel({
+  projectId,
+  tabs,
+  activeTab,
+  onTabChange,
+  onCloseTab,
+  onCloseAll,
+  onBack,
+  viewerWidth,
+  isResizingViewer,
+  onResizePointerDown,
+  onResizeKeyDown,
+  viewMode,
+  onViewModeChange,
+  showVersionHistory = true,
+  fileSystemType,
+  onFileSaved,
+}: FileEditorPanelProps) {
+  const [unsaved, setUnsaved] = useState<ReadonlySet<string>>(() => new Set())
+  const [closing, setClosing] = useState<Closing | null>(null)
+  const markUnsaved = useCallback(
+    (key: string, isUnsaved: boolean) =>
+      setUnsaved((known) => {
+        if (known.has(key) === isUnsaved) return known
+        const keys = new Set(known)
+        if (isUnsaved) keys.add(key)
+        else keys.delete(key)
+        return keys
+      }),
+    [],
+  )
+
+  if (tabs.length === 0) return null
+  const active = tabs.find((tab) => fileTabKey(tab) === activeTab)
+
+  const discard = (tab: ProjectFileTab) => {
+    discardProjectFileDraft(projectId, tab.filePath, tab.sessionId)
+    markUnsaved(fileTabKey(tab), false)
+  }
+  const close = (what: Closing) => {
+    if (what === 'all') {
+      tabs.forEach(discard)
+      onCloseAll()
+    } else {
+      discard(what.tab)
+      onCloseTab(fileTabKey(what.tab))
+    }
+  }
+  const askToClose = (what: Closing) => {
+    const isLoss = (what === 'all' ? tabs : [what.tab]).some((tab) => unsaved.has(fileTabKey(tab)))
+    if (isLoss) setClosing(what)
+    else close(what)
+  }
+
+  return (
+    <Tabs value={activeTab ?? ''} onValueChange={onTabChange} className="contents">
+      <aside
+        aria-label="Open files"
+        style={{ width: viewerWidth, minWidth: FILE_VIEWER_MIN_WIDTH }}
+        className="relative flex shrink-0 border-l bg-surface-main"
+      >
+        <PanelResizeRail
+          side="left"
+          name="file viewer"
+          title="Drag to resize file viewer"
+          offset={0}
+          width={viewerWidth}
+          min={FILE_VIEWER_MIN_WIDTH}
+          max={FILE_VIEWER_MAX_WIDTH}
+          isResizing={isResizingViewer}
+          onPointerDown={onResizePointerDown}
+          onKeyDown={onResizeKeyDown}
+        />
+        <SidePanelPortal width={viewerWidth}>
+          <div className="flex min-w-0 flex-1 items-center gap-1 px-2">
+            <IconButton label="Back to files" onClick={onBack}>
+              <ArrowLeft />
+            </IconButton>
+            <FileTabs
+              tabs={tabs}
+              activeTab={activeTab}
+              unsaved={unsaved}
+              onClose={(tab) => askToClose({ tab })}
+            />
+            <IconButton label="Close all files" tooltip="Close all" onClick={() => askToClose('all')}>
+              <X />
+            </IconButton>
+          </div>
+        </SidePanelPortal>
+        {active && (
+          <TabPanel value={fileTabKey(active)} className="flex min-w-0 flex-col">
+            <OpenFile
+              key={`${projectId}|${fileTabKey(active)}`}
+              projectId={projectId}
+              tab={active}
+              isUnsaved={unsaved.has(fileTabKey(active))}
+              onUnsavedChange={markUnsaved}
+              {...{ viewMode, onViewModeChange, showVersionHistory, fileSystemType, onFileSaved }}
+            />
+          </TabPanel>
+        )}
+      </aside>
+      <ConfirmDialog
+        open={closing !== null}
+        onOpenChange={(isOpen) => !isOpen && setClosing(null)}
+        title="Unsaved changes"
+        description={
+          closing === 'all'
+            ? 'Some open files have unsaved changes. Close all and discard them?'
+            : 'This file has unsaved changes. Close and discard them?'
+        }
+        confirmLabel="Discard"
+        danger
+        onConfirm={() => {
+          if (closing) close(closing)
+        }}
+      />
+    </Tabs>
+  )
+}
+
+interface FileTabsProps {
+  tabs: readonly ProjectFileTab[]
+  activeTab: string | null
+  unsaved: ReadonlySet<string>
+  onClose: (tab: ProjectFileTab) => void
+}
+
+const scrollSideways = ({ currentTarget, deltaX, deltaY }: WheelEvent) => {
+  if (Math.abs(deltaY) > Math.abs(deltaX)) currentTarget.scrollLeft += deltaY
+}
+
+function FileTabs({ tabs, activeTab, unsaved, onClose }: FileTabsProps) {
+  const strip = useRef<HTMLDivElement>(null)
+  const activeIndex = tabs.findIndex((tab) => fileTabKey(tab) === activeTab)
+  useEffect(() => {
+    const shown = strip.current?.firstElementChild?.children[activeIndex]
+    shown?.scrollIntoView({ block: 'nearest', inline: 'nearest' })
+  }, [activeIndex])
+  return (
+    <div
+      ref={strip}
+      onWheel={scrollSideways}
+      className="min-w-0 flex-1 overflow-x-auto [scrollbar-width:none]"
+    >
+      <TabList label="Open files" className="w-max">
+        {tabs.map((tab) => {
+          const { filePath, sessionId } = tab
+          const key = fileTabKey(tab)
+          const name = baseNameOf(filePath)
+          const badge = sessionId ? 'WT' : lookUp(FILE_LANGUAGE_BADGES, fileExtension(filePath))
+          return (
+            <div
+              key={key}
+              title={sessionId ? `${filePath} (worktree)` : filePath}
+              className="group/tab flex items-center"
+            >
+              <Tab value={key}>
+                {fileIcon(filePath)}
+                <span className="max-w-40 truncate">
+                  {unsaved.has(key) && (
+                    <abbr title="Unsaved" aria-label="Unsaved" className="mr-1 text-primary no-underline">
+                      •
+                    </abbr>
+                  )}
+                  {name}
+                </span>
+                {badge && <span className="text-2xs font-normal text-muted-foreground">{badge}</span>}
+              </Tab>
+              <IconButton
+                size="sm"
+                label={`Close ${name}`}
+                onClick={() => onClose(tab)}
+                className="opacity-0 group-hover/tab:opacity-100 group-has-aria-selected/tab:opacity-100 focus-visible:opacity-100"
+              >
+                <X />
+              </IconButton>
+            </div>
+          )
+        })}
+      </TabList>
+    </div>
+  )
+}
+
+interface OpenFileProps extends Pick<
+  FileEditorPanelProps,
+  'projectId' | 'viewMode' | 'onViewModeChange' | 'showVersionHistory' | 'fileSystemType' | 'onFileSaved'
+> {
+  tab: ProjectFileTab
+  isUnsaved: boolean
+  onUnsavedChange: (key: string, isUnsaved: boolean) => void
+}
+
+function OpenFile({
+  projectId,
+  tab,
+  isUnsaved,
+  onUnsavedChange,
+  viewMode,
+  onViewModeChange,
+  showVersionHistory,
+  fileSystemType,
+  onFileSaved,
+}: OpenFileProps) {
+  const { filePath, sessionId, preferCloud } = tab
+  const [saveRequestId, setSaveRequestId] = useState(0)
+  const [{ isSaving, error }, setSaveState] = useState(CLEAN)
+  const isText = !isPreviewableFile(filePath) && !isNeverPreviewable(filePath)
+  const isDrawable = isRenderedTextFile(filePath)
+  const canSave = isText && (!isDrawable || viewMode === 'raw' || isUnsaved)
+  const name = baseNameOf(filePath)
+  return (
+    <>
+      <div className="flex h-10 shrink-0 items-center gap-2 border-b px-3 text-sm">
+        <p title={filePath} className="min-w-0 flex-1 truncate text-muted-foreground">
+          {filePath.slice(0, filePath.length - name.length)}
+          <span className="font-medium text-foreground">{name}</span>
+        </p>
+        {sessionId && <Badge>Worktree</Badge>}
+        {error && (
+          <p role="alert" title={error} className="max-w-1/2 min-w-0 truncate text-danger">
+            {error}
+          </p>
+        )}
+        {isDrawable && <RenderModeToggle mode={viewMode} onChange={onViewModeChange} />}
+        {showVersionHistory && !sessionId && (
+          <FileVersionHistoryPopover projectId={projectId} filePath={filePath} />
+        )}
+        {canSave && (
+          <Button
+            variant={isUnsaved ? 'primary' : 'ghost'}
+            icon={<Save />}
+            busy={isSaving}
+            disabled={!isUnsaved}
+            title="Save (⌘S / Ctrl+S)"
+            onClick={() => setSaveRequestId(saveRequestId + 1)}
+          >
+            Save
+          </Button>
+        )}
+      </div>
+      <div className="min-h-0 flex-1">
+        <ProjectFileView
+          projectId={projectId}
+          filePath={filePath}
+          sessionId={sessionId}
+          preferCloud={preferCloud}
+          fileSystemType={fileSystemType}
+          viewMode={viewMode}
+          onDirtyChange={(isDirty) => onUnsavedChange(fileTabKey(tab), isDirty)}
+          saveRequestId={saveRequestId}
+          onSaveStateChange={setSaveState}
+          onSaved={() => onFileSaved?.({ filePath, ...(sessionId && { sessionId }) })}
+        />
+      </div>
+    </>
+  )
+}

@@ -1,0 +1,130 @@
+import { type FormEvent, useId, useState } from 'react'
+import { Button } from '@/ui/button'
+import { Dialog } from '@/ui/dialog'
+import { Field } from '@/ui/field'
+import { Input } from '@/ui/input'
+import { Select, SelectItem } from '@/ui/select'
+import { listFolderPaths, type ProjectTreeNode } from '../file-tree'
+import {
+  baseNameOf,
+  folderLabel,
+  isPathWithin,
+  moveIntoTarget,
+  parentFolderOf,
+  renameTarget,
+} from '../project-paths'
+import type { FileDialogRequest } from './file-menu-items'
+
+type Operation = Extract<FileDialogRequest, { isFolder: boolean }>
+
+interface FileOperationDialogProps {
+  dialog: FileDialogRequest | null
+  fileTree: readonly ProjectTreeNode[]
+  isSubmitting: boolean
+  /** Why the last try failed. */
+  error?: string | undefined
+  onClose: () => void
+  onRename: (from: string, to: string) => void
+  onMove: (from: string, to: string) => void
+  onDelete: (path: string) => void
+}
+
+const VERBS = { rename: 'Rename', move: 'Move', delete: 'Delete' }
+
+/** The select takes no empty value, which is the root's path. */
+const ROOT = '/'
+
+function describe({ type, path, isFolder }: Operation): string {
+  if (type === 'move') return `Choose a destination folder for "${path}".`
+  if (type === 'rename') return `Enter a new name for "${path}".`
+  return isFolder
+    ? `Delete "${path}" and everything inside it? This cannot be undone.`
+    : `Delete "${path}"? This cannot be undone.`
+}
+
+/** Renames, moves or deletes an entry. It stays open until that has worked. */
+export function FileOperationDialog({ dialog, ...props }: FileOperationDialogProps) {
+  if (!dialog || !('isFolder' in dialog)) return null
+  return <OperationForm key={`${dialog.type}|${dialog.path}`} operation={dialog} {...props} />
+}
+
+function OperationForm({
+  operation,
+  fileTree,
+  isSubmitting,
+  error,
+  onClose,
+  onRename,
+  onMove,
+  onDelete,
+}: Omit<FileOperationDialogProps, 'dialog'> & { operation: Operation }) {
+  const { type, path, isFolder } = operation
+  const [name, setName] = useState(baseNameOf(path))
+  const [folder, setFolder] = useState(parentFolderOf(path))
+  const formId = useId()
+
+  const submit = (event: FormEvent) => {
+    event.preventDefault()
+    if (isSubmitting) return
+    if (type === 'delete') onDelete(path)
+    else if (type === 'move') {
+      const { from, to } = moveIntoTarget(path, folder)
+      onMove(from, to)
+    } else if (name.trim()) {
+      const { from, to } = renameTarget(path, name.trim())
+      onRename(from, to)
+    }
+  }
+  const folders = listFolderPaths(fileTree).filter((one) => !isFolder || !isPathWithin(path, one))
+  return (
+    <Dialog
+      open
+      onOpenChange={(isOpen) => !isOpen && !isSubmitting && onClose()}
+      title={`${VERBS[type]} ${isFolder ? 'folder' : 'file'}`}
+      description={<span className="wrap-anywhere">{describe(operation)}</span>}
+      size="sm"
+      footer={
+        <>
+          <Button disabled={isSubmitting} onClick={onClose}>
+            Cancel
+          </Button>
+          <Button
+            type="submit"
+            form={formId}
+            variant={type === 'delete' ? 'danger' : 'primary'}
+            disabled={isSubmitting}
+          >
+            {VERBS[type]}
+          </Button>
+        </>
+      }
+    >
+      <form id={formId} onSubmit={submit}>
+        {type === 'rename' && (
+          <Field label="New name">
+            <Input value={name} onChange={(event) => setName(event.target.value)} placeholder="Name" />
+          </Field>
+        )}
+        {type === 'move' && (
+          <Field label="Destination folder">
+            <Select
+              value={folder || ROOT}
+              onValueChange={(chosen) => setFolder(chosen === ROOT ? '' : chosen)}
+            >
+              {['', ...folders].map((one) => (
+                <SelectItem key={one} value={one || ROOT}>
+                  {folderLabel(one)}
+                </SelectItem>
+              ))}
+            </Select>
+          </Field>
+        )}
+        {error && (
+          <p role="alert" className="mt-3 text-danger">
+            {error}
+          </p>
+        )}
+      </form>
+    </Dialog>
+  )
+}

@@ -1,0 +1,190 @@
+/** Lists a project's files from wherever they are now: on this computer, at the backend, or in a worktree. */
+import { projectsApi } from '@/core/endpoints/projects'
+import { messageOf } from '@/core/message-of'
+import { getSessionFileStatuses, listMainDirectory, listSessionDirectory } from '../access/git-actions'
+import { canListLocalProjectFiles, listLocalProjectFiles } from '../access/local-clone'
+import { isCloudAgentType, isWorktreeMissingMessage } from '../access/project-file-access'
+import {
+  DESKTOP_WORKTREE_NOTICE,
+  isLocalFileSource,
+  isLocalWorktreeUnlistable,
+  projectFileSource,
+  WORKTREE_FILES_UNAVAILABLE_TEXT,
+  WORKTREE_NOT_FOUND_TEXT,
+  worktreeLookupAttempts,
+} from '../file-source'
+import {
+  applyGitStatusesToTree,
+  cloneProjectTree,
+  folderPathExists,
+  loadedFolderPaths,
+  type ProjectTreeNode,
+  setFolderChildren,
+  sortProjectTree,
+  treeLevelFromListing,
+} from '../file-tree'
+import { namesOfPath } from '../project-paths'
+import { isProvisioned, type ProjectReadinessInput } from '../readiness'
+
+export type FileStatuses = Readonly<Record<string, string>>
+
+/** Whose files are shown, and what is known of where they are. */
+export interface FilesInView {
+  projectId: string
+  workspaceId: string | null
+  isGitProject: boolean
+  /** In the desktop application. */
+  isDesktop: boolean
+  provisioningStatus: ProjectReadinessInput['provisioningStatus']
+  localSyncStatus: NonNullable<ProjectReadinessInput['localSyncStatus']>
+  defaultBranch: string
+  /** The git session whose worktree is shown; none for the main tree. */
+  sessionId: string | undefined
+  /** Where the agent of that session runs. */
+  agentType: string | null | undefined
+}
+
+export interface ShownFiles {
+  tree: ProjectTreeNode[]
+  statuses: FileStatuses
+}
+
+/** Files, or why there are none. `isLocalReady` tells that the copy here was listed. */
+export type Listing =
+  | (ShownFiles & { isLocalReady?: boolean })
+  | { error: string }
+  /** Nothing is to be listed yet. */
+  | 'none'
+
+const isGitDesktop = ({ isGitProject, isDesktop }: FilesInView): boolean => isGitProject && isDesktop
+
+const canListHere = (view: FilesInView): boolean =>
+  isGitDesktop(view) &&
+  Boolean(view.workspaceId) &&
+  canListLocalProjectFiles() &&
+  !(view.sessionId && isCloudAgentType(view.agentType))
+
+const isMainListedHere = (view: FilesInView): boolean =>
+  isGitDesktop(view) &&
+  Boolean(view.workspaceId) &&
+  canListLocalProjectFiles() &&
+  isLocalFileSource(projectFileSource({ ...view, isDesktop: isGitDesktop(view) }))
+
+/** Whether a folder's content is fetched when it is opened; other trees come whole. */
+export const isListedByFolder = (view: FilesInView): boolean =>
+  view.isGitProject && !(view.sessionId ? canListHere(view) : isMainListedHere(view))
+
+export async function listFolder(view: FilesInView, path: string): Promise<ProjectTreeNode[]> {
+  const { projectId, sessionId, isGitProject } = view
+  if (!isGitProject) return []
+  const entries = sessionId
+    ? await listSessionDirectory({ projectId, sessionId, path })
+    : await listMainDirectory({ projectId, path })
+  return treeLevelFromListing(entries, path)
+}
+
+/** The new tree with the folders that the shown one has loaded, from the root down. */
+async function reloadFolders(
+  view: FilesInView,
+  shown: readonly ProjectTreeNode[],
+  root: ProjectTreeNode[],
+): Promise<ProjectTreeNode[]> {
+  let tree = root
+  const loaded = loadedFolderPaths(shown).map((path) => ({ path, depth: namesOfPath(path).length }))
+  for (let depth = 1; loaded.some((folder) => folder.depth >= depth); depth++) {
+    const paths = loaded
+      .filter((folder) => folder.depth === depth && folderPathExists(tree, folder.path))
+      .map(({ path }) => path)
+    const levels = await Promise.allSettled(paths.map((path) => listFolder(view, path)))
+    for (const [index, level] of levels.entries())
+      if (level.status === 'fulfilled') tree = setFolderChildren(tree, paths[index]!, level.value)
+  }
+  return tree
+}
+
+const wait = (ms: number): Promise<void> => new Promise((resolve) => setTimeout(resolve, ms))
+const retryDelay = (attempt: number): number => Math.min(400 * (attempt + 1), 2_000)
+
+const isNotThere = (message: string): boolean =>
+  isWorktreeMissingMessage(message) || /not found/i.test(message)
+
+interface ListOptions {
+  /** What is on the screen; a silent reload keeps its open folders. */
+  shown: ShownFiles
+  isSilent: boolean
+  /** False once a newer listing has begun. */
+  isCurrent: () => boolean
+}
+
+async function listWorktree(view: FilesInView, options: ListOptions): Promise<Listing> {
+  const { projectId, agentType, defaultBranch } = view
+  const { shown, isSilent, isCurrent } = options
+  const sessionId = view.sessionId!
+  const workspaceId = view.workspaceId ?? ''
+  const canListLocal = canListHere(view)
+  if (isLocalWorktreeUnlistable({ agentType, canListLocal })) return { error: DESKTOP_WORKTREE_NOTICE }
+  const attempts = worktreeLookupAttempts({ agentType, canListLocal })
+
+  /** Tries until it works, or can't any more. The last failure is the answer then. */
+  const lookUp = async (list: () => Promise<ShownFiles>): Promise<ShownFiles | { error: string }> => {
+    for (let attempt = 0; ; attempt++)
+      try {
+        return await list()
+      } catch (failure) {
+        const error = messageOf(failure, 'Failed to load worktree files')
+        if (!isNotThere(error) || attempt === attempts - 1 || !isCurrent()) return { error }
+        await wait(retryDelay(attempt))
+        if (!isCurrent()) return { error }
+      }
+  }
+
+  if (canListLocal) {
+    const found = await lookUp(async () => {
+      const listing = await listLocalProjectFiles({ workspaceId, projectId, sessionId, defaultBranch })
+      if (!listing?.ok) throw new Error(listing?.error || 'Worktree not found locally')
+      const statuses = listing.statuses ?? {}
+      return { tree: applyGitStatusesToTree(listing.tree, statuses), statuses }
+    })
+    if ('tree' in found || !isCurrent()) return found
+    if (agentType === 'local') return { error: WORKTREE_NOT_FOUND_TEXT }
+    if (!isNotThere(found.error)) return found
+  }
+
+  const found = await lookUp(async () => {
+    const root = treeLevelFromListing(await listSessionDirectory({ projectId, sessionId }), '')
+    const fetched = await getSessionFileStatuses({ projectId, sessionId }).catch(() => undefined)
+    const statuses = (fetched as FileStatuses | undefined) ?? shown.statuses
+    const tree = isSilent ? await reloadFolders(view, shown.tree, root) : root
+    return { tree: applyGitStatusesToTree(tree, statuses), statuses }
+  })
+  return 'error' in found && isWorktreeMissingMessage(found.error)
+    ? { error: WORKTREE_FILES_UNAVAILABLE_TEXT }
+    : found
+}
+
+async function listMainTree(view: FilesInView, { shown, isSilent }: ListOptions): Promise<Listing> {
+  const { projectId, workspaceId, isGitProject } = view
+  if (isMainListedHere(view)) {
+    const listing = await listLocalProjectFiles({ workspaceId: workspaceId!, projectId })
+    if (listing?.ok) return { tree: listing.tree, statuses: {}, isLocalReady: true }
+  }
+  if (isGitProject) {
+    const root = await listFolder(view, '')
+    return { tree: isSilent ? await reloadFolders(view, shown.tree, root) : root, statuses: {} }
+  }
+  const tree = cloneProjectTree((await projectsApi.getFiles(projectId)) ?? [])
+  sortProjectTree(tree)
+  return { tree, statuses: {} }
+}
+
+/** Never fails. */
+export async function listProjectFiles(view: FilesInView, options: ListOptions): Promise<Listing> {
+  if (view.isGitProject && !isProvisioned(view.provisioningStatus)) return 'none'
+  if (view.sessionId) return listWorktree(view, options)
+  try {
+    return await listMainTree(view, options)
+  } catch (failure) {
+    console.error('Failed to load project files:', failure)
+    return { error: messageOf(failure, 'Failed to load project files') }
+  }
+}

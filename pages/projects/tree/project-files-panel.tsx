@@ -1,0 +1,422 @@
+import { FolderPlus, FolderTree, Upload } from 'lucide-react'
+import {
+  type ReactNode,
+  useCallback,
+  useEffect,
+  useMemo,
+  useRef,
+  useState,
+  useSyncExternalStore,
+} from 'react'
+import { useAuth } from '@/core/accounts/auth-provider'
+import { isDesktopApp } from '@/core/desktop/bridge'
+import { projectsApi } from '@/core/endpoints/projects'
+import { messageOf } from '@/core/message-of'
+import type { Project } from '@/core/records'
+import { useLatest } from '@/core/use-latest'
+import { Button } from '@/ui/button'
+import { cn } from '@/ui/cn'
+import { ContextMenu, MenuItem } from '@/ui/menu'
+import { Spinner } from '@/ui/spinner'
+import { EmptyState } from '@/ui/states'
+import { Tab, TabList, Tabs } from '@/ui/tabs'
+import type { OpenFileOptions } from '@/workspace/file-tabs'
+import { canListLocalProjectFiles } from '../access/local-clone'
+import { isCloudAgentType } from '../access/project-file-access'
+import {
+  canModifyProjectFiles,
+  DESKTOP_WORKTREE_NOTICE,
+  projectFileSource,
+  showLocalSyncStatus,
+  showWorktreeFilesEmpty,
+  showWorktreeFilesError,
+  showWorktreeFilesLoading,
+} from '../file-source'
+import { addPendingUploads } from '../file-tree'
+import { decorateTreeGitStatus, gitChangeEntries } from '../git-changes'
+import { folderLabel, parentFolderOf } from '../project-paths'
+import { isProvisioningFailed, isProvisioningPending } from '../readiness'
+import { CloneBox, ClonePlaceholder } from './clone-status'
+import { useFileDrop } from './file-drops'
+import { FileOperationDialog } from './file-operation-dialog'
+import { FileTree } from './file-tree-view'
+import { FileVersionHistoryDialog } from './file-versions'
+import type { FilesInView } from './list-files'
+import { ProjectFiles } from './project-files'
+import { downloadProjectFile, useFileOperations } from './use-file-operations'
+import { useLocalSync, useSyncOnVisit } from './use-local-sync'
+import { useProvisioning } from './use-provisioning'
+
+export interface ProjectFilesPanelProps {
+  projectId: string
+  fileSystemType?: string
+  gitBinding?: Project['git_binding']
+  /** The git session of the open thread. */
+  worktreeSessionId?: string | null | undefined
+  /** Where the agents of that session run. */
+  worktreeAgentType?: string | null | undefined
+  /** Rises when files have changed. */
+  filesRefreshToken?: number
+  selectedFilePath: string | null
+  onFileSelect: (path: string | null, options?: OpenFileOptions) => void
+  onFileMoved: (from: string, to: string) => void
+  onFileDeleted: (path: string) => void
+  onProvisioningReady: () => void
+}
+
+type Place = 'main' | 'worktree'
+
+/** The worktree of the open thread, for as long as the user doesn't choose the main tree. */
+function usePlace(worktree: string | undefined) {
+  const [chosen, setChosen] = useState<{ worktree: string | undefined; place: Place }>()
+  const usual = worktree ? 'worktree' : 'main'
+  const place: Place = chosen && chosen.worktree === worktree ? chosen.place : usual
+  return [place, (next: Place) => setChosen({ worktree, place: next })] as const
+}
+
+/** The files of a project, to open and to change. */
+export function ProjectFilesPanel({
+  projectId,
+  fileSystemType = 'regular',
+  gitBinding,
+  worktreeSessionId,
+  worktreeAgentType,
+  filesRefreshToken = 0,
+  selectedFilePath,
+  onFileSelect,
+  onFileMoved,
+  onFileDeleted,
+  onProvisioningReady,
+}: ProjectFilesPanelProps) {
+  const { activeWorkspaceId: workspaceId } = useAuth()
+  const isGitProject = fileSystemType === 'git'
+  const isDesktopGit = isGitProject && isDesktopApp()
+  const worktree = (isGitProject && worktreeSessionId?.trim()) || undefined
+  const [place, setPlace] = usePlace(worktree)
+  const sessionId = place === 'worktree' ? worktree : undefined
+  const viewingWorktree = sessionId !== undefined
+  const isCloudWorktree = viewingWorktree && isCloudAgentType(worktreeAgentType)
+  const repository = gitBinding?.repo_full_name
+
+  const provisioning = useProvisioning(projectId, gitBinding, isGitProject, onProvisioningReady)
+  const isPending = isGitProject && isProvisioningPending(provisioning.status)
+  const hasFailed = isGitProject && isProvisioningFailed(provisioning.status)
+  const sync = useLocalSync(projectId, workspaceId, isGitProject)
+
+  const view: FilesInView = {
+    projectId,
+    workspaceId,
+    isGitProject,
+    isDesktop: isDesktopApp(),
+    provisioningStatus: provisioning.status,
+    localSyncStatus: sync.status,
+    defaultBranch: gitBinding?.default_branch.trim() || 'main',
+    sessionId,
+    agentType: worktreeAgentType,
+  }
+  const latestView = useLatest(view)
+  const [files] = useState(() => new ProjectFiles(sync.setReady))
+  const { tree, statuses, isLoading, loadError } = useSyncExternalStore(files.subscribe, files.getState)
+  useEffect(() => () => files.stop(), [files])
+
+  const source = projectFileSource({ ...view, isDesktop: isDesktopGit })
+  const inputs = [
+    projectId,
+    workspaceId,
+    provisioning.status,
+    source,
+    sessionId,
+    worktreeAgentType,
+    canListLocalProjectFiles(),
+    view.defaultBranch,
+  ].join('|')
+  const reloadSilently = useCallback(
+    () => void files.load(latestView(), { silent: true }),
+    [files, latestView],
+  )
+  useLoads(files, latestView, inputs, filesRefreshToken, reloadSilently)
+  useSyncOnVisit(sync.run, isGitProject, () => {
+    if (isDesktopGit) reloadSilently()
+  })
+
+  const [selectedFolder, setSelectedFolder] = useState({ file: selectedFilePath, path: '' })
+  if (selectedFolder.file !== selectedFilePath)
+    setSelectedFolder({ file: selectedFilePath, path: parentFolderOf(selectedFilePath ?? '') })
+  const selectFolder = (path: string) => setSelectedFolder({ file: selectedFilePath, path })
+  useEffect(() => {
+    if (selectedFilePath) void files.reveal(latestView(), selectedFilePath)
+  }, [files, latestView, selectedFilePath])
+
+  const open = (path: string | null) =>
+    onFileSelect(path, { sessionId, ...(isCloudWorktree && { preferCloud: true }) })
+  const operations = useFileOperations({
+    view,
+    selectedFilePath,
+    reload: () => {
+      reloadSilently()
+      void sync.run(true)
+    },
+    onFileSelect: open,
+    onFileMoved,
+    onFileDeleted,
+  })
+  const { dialog, openDialog, uploads, isUploading, isMutating } = operations
+
+  const canModify = canModifyProjectFiles({
+    projectId,
+    isUploading,
+    isMutating,
+    viewingWorktree,
+    isCloudWorktree,
+    localSyncBlocked: isDesktopGit && sync.status !== 'ready',
+    gitProvisioningPending: isPending,
+    gitProvisioningFailed: hasFailed,
+    isGitProject,
+  })
+  const canUpload = canModify && !isCloudWorktree && !isGitProject
+
+  const picker = useRef<HTMLInputElement>(null)
+  const requestUpload = (folder: string) => {
+    selectFolder(folder)
+    picker.current?.click()
+  }
+  const uploadTo = (dropped: File[], folder: string) => {
+    selectFolder(folder)
+    void operations.upload(dropped, folder)
+  }
+  const area = useFileDrop(
+    selectedFolder.path,
+    { onMoveEntry: () => {}, onUploadFiles: uploadTo, onPromoteChatMedia: operations.promote },
+    canUpload,
+  )
+
+  const [isRestarting, setRestarting] = useState(false)
+  const restart = async () => {
+    setRestarting(true)
+    files.change({ loadError: undefined })
+    try {
+      await projectsApi.reprovisionGit(projectId)
+      provisioning.setStatus('pending')
+      files.change({ tree: [], statuses: {} })
+      sync.reset()
+    } catch (failure) {
+      files.change({ loadError: messageOf(failure, 'Failed to restart repository clone') })
+    }
+    setRestarting(false)
+  }
+  const clone = { hasFailed, name: repository, isRestarting, onRestart: () => void restart() }
+
+  const shownTree = useMemo(() => {
+    const grown = addPendingUploads(tree, uploads)
+    const changes = viewingWorktree ? gitChangeEntries(statuses) : []
+    return changes.length > 0
+      ? decorateTreeGitStatus(grown, new Map(changes.map(({ path, status }) => [path, status])))
+      : grown
+  }, [tree, uploads, statuses, viewingWorktree])
+
+  const flags = {
+    viewingWorktree,
+    isLoadingFiles: isLoading,
+    fileTreeEmpty: shownTree.length === 0,
+    hasPendingUploads: uploads.length > 0,
+    hasLoadError: loadError !== undefined,
+  }
+  const isNaming = dialog?.type === 'create-folder'
+  const isEmpty = viewingWorktree
+    ? showWorktreeFilesEmpty(flags)
+    : !isLoading && flags.fileTreeEmpty && !flags.hasPendingUploads
+
+  const content = (): ReactNode => {
+    if (isPending || hasFailed) return <ClonePlaceholder {...clone} />
+    if (showWorktreeFilesLoading(flags))
+      return (
+        <EmptyState
+          icon={<Spinner />}
+          title="Preparing worktree…"
+          description="The worktree is being set up. Files will appear here shortly."
+        />
+      )
+    if (isLoading && flags.fileTreeEmpty && !flags.hasPendingUploads)
+      return <p className="p-4 text-center text-muted-foreground">Loading files...</p>
+    if (showWorktreeFilesError(flags)) {
+      const isElsewhere = loadError === DESKTOP_WORKTREE_NOTICE
+      return (
+        <EmptyState
+          title={isElsewhere ? 'Worktree files are on the desktop' : 'Could not load worktree files'}
+          description={loadError}
+          action={!isElsewhere && <Button onClick={() => void files.load(view)}>Retry</Button>}
+        />
+      )
+    }
+    if (isEmpty && !isNaming)
+      return viewingWorktree ? (
+        <EmptyState
+          icon={<FolderTree />}
+          title="No worktree files yet"
+          description="Files appear here as the agent edits this worktree"
+        />
+      ) : (
+        <button
+          type="button"
+          disabled={!canModify}
+          onClick={() => requestUpload('')}
+          className="m-3 flex flex-1 flex-col items-center justify-center rounded-lg border border-dashed p-6 text-center enabled:hover:bg-hover"
+        >
+          <Upload className="mb-3 size-6 text-faint-foreground" />
+          <span className="font-semibold">No files yet</span>
+          <span className="mt-1 text-muted-foreground">Drag files here, or right-click for actions</span>
+        </button>
+      )
+    return (
+      <FileTree
+        items={shownTree}
+        selectedFilePath={selectedFilePath}
+        selectedFolderPath={selectedFolder.path}
+        canModify={canModify}
+        showVersionHistory={!isGitProject}
+        newFolder={
+          isNaming
+            ? {
+                parentPath: dialog.parentPath,
+                isSubmitting: isMutating,
+                onSubmit: (path) => void operations.createFolder(path),
+                onCancel: operations.closeDialog,
+              }
+            : null
+        }
+        onFileSelect={open}
+        onFolderSelect={selectFolder}
+        onFolderExpand={(path) => void files.openFolder(view, path)}
+        onOpenDialog={openDialog}
+        onMoveEntry={(from, to) => canModify && void operations.move(from, to)}
+        onDownload={(filePath) =>
+          void downloadProjectFile({
+            workspaceId,
+            projectId,
+            filePath,
+            sessionId,
+            fileSystemType,
+            preferCloud: isCloudWorktree,
+          })
+        }
+        {...(canUpload && {
+          onUploadFiles: uploadTo,
+          onPromoteChatMedia: (media, folder) => void operations.promote(media, folder),
+          onRequestUpload: requestUpload,
+        })}
+      />
+    )
+  }
+
+  const errorText = operations.error ?? loadError
+  return (
+    <div
+      {...area.handlers}
+      className={cn('flex size-full min-h-0 flex-col', area.isTarget && 'bg-primary-soft')}
+    >
+      {(isPending || hasFailed) && <CloneBox {...clone} />}
+      {showLocalSyncStatus({ isDesktopGit, isCloudWorktree, localSyncStatus: sync.status }) &&
+        (sync.status === 'syncing' ? (
+          <p className="flex items-center gap-2 px-4 py-2 text-sm text-muted-foreground">
+            <Spinner />
+            Cloning {repository ?? 'repository'} to this machine…
+          </p>
+        ) : (
+          <p className="px-4 py-2 text-sm text-danger">
+            {sync.error ?? 'Local clone failed. Cloud files are still available.'}
+          </p>
+        ))}
+      {isUploading && <UploadLine folder={folderLabel(uploads[0]?.destinationPath ?? selectedFolder.path)} />}
+      {errorText && (
+        <p role="alert" className="px-4 py-2 text-sm wrap-anywhere text-danger">
+          {errorText}
+        </p>
+      )}
+      {worktree && (
+        <Tabs value={place} onValueChange={setPlace} className="shrink-0 px-3 py-2">
+          <TabList label="Files of">
+            <Tab value="main">Main</Tab>
+            <Tab value="worktree">Worktree</Tab>
+          </TabList>
+        </Tabs>
+      )}
+      <ContextMenu
+        items={
+          <>
+            <MenuItem
+              icon={<FolderPlus />}
+              disabled={!canModify}
+              onSelect={() => openDialog({ type: 'create-folder', parentPath: selectedFolder.path })}
+            >
+              New folder
+            </MenuItem>
+            <MenuItem
+              icon={<Upload />}
+              disabled={!canUpload}
+              onSelect={() => requestUpload(selectedFolder.path)}
+            >
+              Upload files
+            </MenuItem>
+          </>
+        }
+      >
+        <div className="flex min-h-0 flex-1 flex-col pt-1">{content()}</div>
+      </ContextMenu>
+      <input
+        ref={picker}
+        type="file"
+        multiple
+        hidden
+        aria-label="Upload files"
+        onChange={({ currentTarget }) => {
+          void operations.upload([...(currentTarget.files ?? [])], selectedFolder.path)
+          currentTarget.value = ''
+        }}
+      />
+      <FileOperationDialog
+        dialog={dialog}
+        fileTree={tree}
+        isSubmitting={isMutating}
+        error={operations.error}
+        onClose={operations.closeDialog}
+        onRename={(from, to) => void operations.move(from, to)}
+        onMove={(from, to) => void operations.move(from, to)}
+        onDelete={(path) => void operations.remove(path)}
+      />
+      {!isGitProject && (
+        <FileVersionHistoryDialog
+          projectId={projectId}
+          filePath={dialog?.type === 'history' ? dialog.path : null}
+          onClose={operations.closeDialog}
+        />
+      )}
+    </div>
+  )
+}
+
+const UploadLine = ({ folder }: { folder: string }) => (
+  <p
+    title={`Uploading to ${folder}`}
+    className="flex items-center gap-2 truncate px-4 py-2 text-sm text-muted-foreground"
+  >
+    <Spinner />
+    Uploading to {folder}…
+  </p>
+)
+
+/** Loads anew when other files come into view, and silently when those in view have changed. */
+function useLoads(
+  files: ProjectFiles,
+  latestView: () => FilesInView,
+  inputs: string,
+  refreshToken: number,
+  reloadSilently: () => void,
+): void {
+  useEffect(() => files.show(inputs, latestView()), [files, latestView, inputs])
+  const seen = useRef(refreshToken)
+  useEffect(() => {
+    if (refreshToken === seen.current) return
+    seen.current = refreshToken
+    if (refreshToken) reloadSilently()
+  }, [refreshToken, reloadSilently])
+}

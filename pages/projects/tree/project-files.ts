@@ -1,0 +1,118 @@
+/** The files of one project as its panel shows them: listed anew, opened folder by folder, and kept while they load. */
+import { messageOf } from '@/core/message-of'
+import {
+  applyGitStatusesToTree,
+  isFolderLoadedAt,
+  type ProjectTreeNode,
+  setFolderChildren,
+} from '../file-tree'
+import { ancestorFolderPaths } from '../project-paths'
+import {
+  type FilesInView,
+  isListedByFolder,
+  listFolder,
+  listProjectFiles,
+  type ShownFiles,
+} from './list-files'
+
+export interface ProjectFilesState extends ShownFiles {
+  /** A load that has emptied the tree is running. */
+  isLoading: boolean
+  loadError?: string | undefined
+}
+
+const EMPTY: ShownFiles = { tree: [], statuses: {} }
+
+export class ProjectFiles {
+  private state: ProjectFilesState = { ...EMPTY, isLoading: true }
+  private readonly listeners = new Set<() => void>()
+  /** Only the latest listing may show what it found. */
+  private generation = 0
+  /** Rises when other files come into view: what was asked about the earlier ones is of no use then. */
+  private epoch = 0
+  private latestReveal = 0
+  private shownKey: string | undefined
+
+  constructor(private readonly onLocalReady: () => void) {}
+
+  getState = (): ProjectFilesState => this.state
+
+  subscribe = (listener: () => void): (() => void) => {
+    this.listeners.add(listener)
+    return () => this.listeners.delete(listener)
+  }
+
+  change(change: Partial<ProjectFilesState>): void {
+    this.state = { ...this.state, ...change }
+    for (const listener of this.listeners) listener()
+  }
+
+  /** A silent load keeps what is shown, and its open folders, until there is something newer. */
+  async load(view: FilesInView, { silent = false } = {}): Promise<void> {
+    const generation = ++this.generation
+    const isCurrent = () => generation === this.generation
+    // While nothing shows yet, nothing is kept: a failure has to be told.
+    const isSilent = silent && !this.state.isLoading
+    if (!isSilent) {
+      this.epoch++
+      this.change({ ...EMPTY, isLoading: true, loadError: undefined })
+    }
+    const listing = await listProjectFiles(view, { shown: this.state, isSilent, isCurrent })
+    if (!isCurrent()) return
+    if (listing === 'none') this.change({ ...(!isSilent && EMPTY), isLoading: false, loadError: undefined })
+    else if ('tree' in listing) {
+      const { tree, statuses, isLocalReady } = listing
+      this.change({ tree, statuses, isLoading: false, loadError: undefined })
+      if (isLocalReady) this.onLocalReady()
+    } else if (!isSilent) this.change({ ...EMPTY, isLoading: false, loadError: listing.error })
+  }
+
+  /** Loads anew when other files come into view, which the key tells. */
+  show(key: string, view: FilesInView): void {
+    if (key === this.shownKey) return
+    this.shownKey = key
+    void this.load(view)
+  }
+
+  /** Ends whatever is still under way. */
+  stop(): void {
+    this.shownKey = undefined
+    this.generation++
+    this.epoch++
+    this.latestReveal++
+  }
+
+  private putFolder(path: string, children: ProjectTreeNode[]): void {
+    const { tree, statuses } = this.state
+    this.change({ tree: applyGitStatusesToTree(setFolderChildren(tree, path, children), statuses) })
+  }
+
+  async openFolder(view: FilesInView, path: string): Promise<void> {
+    if (!path || !isListedByFolder(view)) return
+    const { epoch } = this
+    try {
+      const children = await listFolder(view, path)
+      if (epoch === this.epoch) this.putFolder(path, children)
+    } catch (failure) {
+      console.error('Failed to load folder:', failure)
+      if (epoch === this.epoch) this.change({ loadError: messageOf(failure, 'Failed to load folder') })
+    }
+  }
+
+  /** Loads the folders above the file, from the root down. */
+  async reveal(view: FilesInView, filePath: string): Promise<void> {
+    const reveal = ++this.latestReveal
+    if (!isListedByFolder(view)) return
+    try {
+      for (const path of ancestorFolderPaths(filePath)) {
+        if (isFolderLoadedAt(this.state.tree, path)) continue
+        const { epoch } = this
+        const children = await listFolder(view, path)
+        if (reveal !== this.latestReveal || epoch !== this.epoch) return
+        if (!isFolderLoadedAt(this.state.tree, path)) this.putFolder(path, children)
+      }
+    } catch (failure) {
+      console.error('Failed to reveal path in tree:', failure)
+    }
+  }
+}

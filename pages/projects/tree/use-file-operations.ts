@@ -1,0 +1,153 @@
+import { useState } from 'react'
+import type { ChatMediaDragPayload } from '@/chat/composer/drag-data'
+import { saveFile } from '@/core/save-file'
+import { trackEvent } from '@/core/analytics'
+import { projectsApi } from '@/core/endpoints/projects'
+import { isNeverPreviewable, isPreviewableFile } from '@/core/file-types'
+import { messageOf } from '@/core/message-of'
+import { discardDraftsWithin, moveProjectFileDrafts } from '../access/file-contents'
+import { invalidatePath } from '../access/file-refresh'
+import { createSessionFolder, deleteSessionPath, moveSessionPath } from '../access/git-actions'
+import { loadProjectBlob, type ProjectFileRef } from '../access/project-file-access'
+import type { PendingUpload } from '../file-tree'
+import { baseNameOf, isPathWithin } from '../project-paths'
+import type { FileDialogRequest } from './file-menu-items'
+import type { FilesInView } from './list-files'
+
+interface OperationHost {
+  view: FilesInView
+  selectedFilePath: string | null
+  /** Follows each change. */
+  reload: () => void
+  onFileSelect: (path: string | null) => void
+  onFileMoved: (from: string, to: string) => void
+  onFileDeleted: (path: string) => void
+}
+
+/** What the user changes in a project's files. One change at a time. */
+export function useFileOperations({
+  view,
+  selectedFilePath,
+  reload,
+  onFileSelect,
+  onFileMoved,
+  onFileDeleted,
+}: OperationHost) {
+  const { projectId, sessionId } = view
+  const [dialog, setDialog] = useState<FileDialogRequest | null>(null)
+  const [isMutating, setMutating] = useState(false)
+  const [uploads, setUploads] = useState<readonly PendingUpload[]>([])
+  const [isUploading, setUploading] = useState(false)
+  const [error, setError] = useState<string>()
+
+  const run = async (operation: () => Promise<unknown>) => {
+    if (!projectId) return
+    setError(undefined)
+    setMutating(true)
+    try {
+      await operation()
+      reload()
+      setDialog(null)
+    } catch (failure) {
+      console.error('Project file operation failed:', failure)
+      setError(messageOf(failure, 'File operation failed'))
+    }
+    setMutating(false)
+  }
+  const createFolder = (path: string) =>
+    run(() =>
+      sessionId
+        ? createSessionFolder({ projectId, sessionId, path })
+        : projectsApi.createFolder(projectId, path),
+    )
+
+  const move = async (from: string, to: string) => {
+    if (from === to) return
+    await run(async () => {
+      if (sessionId) await moveSessionPath({ projectId, sessionId, from, to })
+      else await projectsApi.moveEntry(projectId, from, to)
+      moveProjectFileDrafts(projectId, from, to, sessionId)
+      invalidatePath(projectId, from, sessionId)
+      onFileMoved(from, to)
+      if (selectedFilePath === from) onFileSelect(to)
+    })
+  }
+
+  const remove = (path: string) =>
+    run(async () => {
+      if (sessionId) await deleteSessionPath({ projectId, sessionId, path })
+      else await projectsApi.deleteEntry(projectId, path)
+      discardDraftsWithin(projectId, path, sessionId)
+      invalidatePath(projectId, path, sessionId)
+      onFileDeleted(path)
+      if (selectedFilePath !== null && isPathWithin(path, selectedFilePath)) onFileSelect(null)
+    })
+
+  const add = async (count: number, operation: () => Promise<unknown>, log: string, failureText: string) => {
+    setError(undefined)
+    setUploading(true)
+    try {
+      await operation()
+      trackEvent('project_file_uploaded', { file_count: count })
+      reload()
+    } catch (failure) {
+      console.error(log, failure)
+      setError(messageOf(failure, failureText))
+    }
+    setUploading(false)
+    setUploads([])
+  }
+
+  const upload = async (chosen: readonly File[], folder: string) => {
+    const files = chosen.filter(({ name }) => name.trim())
+    if (!projectId || view.isGitProject || files.length === 0) return
+    setUploads(files.map(({ name }) => ({ fileName: name, destinationPath: folder })))
+    await add(
+      files.length,
+      () => projectsApi.uploadFiles(projectId, files, folder || undefined),
+      'Failed to upload project files:',
+      'Failed to upload files',
+    )
+  }
+
+  const promote = async ({ s3Key }: ChatMediaDragPayload, folder: string) => {
+    if (!projectId || view.isGitProject) return
+    await add(
+      1,
+      () => projectsApi.uploadFromChat(projectId, s3Key, folder || undefined),
+      'Failed to save chat file to project:',
+      'Failed to save file to project',
+    )
+  }
+
+  const closeDialog = () => {
+    setError(undefined)
+    setDialog(null)
+  }
+  return {
+    dialog,
+    openDialog: setDialog,
+    closeDialog,
+    isMutating,
+    isUploading,
+    uploads,
+    error,
+    createFolder,
+    move,
+    remove,
+    upload,
+    promote,
+  }
+}
+
+/** Saves the file's very bytes under its name. */
+export async function downloadProjectFile(file: ProjectFileRef): Promise<void> {
+  const { filePath } = file
+  try {
+    const blob = await loadProjectBlob(file)
+    const isTyped = isPreviewableFile(filePath) || isNeverPreviewable(filePath)
+    saveFile(isTyped ? blob : new Blob([blob], { type: 'text/plain' }), baseNameOf(filePath))
+  } catch (failure) {
+    console.error('Failed to download file', failure)
+  }
+}

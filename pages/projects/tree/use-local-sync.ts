@@ -1,0 +1,57 @@
+import { useCallback, useEffect, useState } from 'react'
+import { messageOf } from '@/core/message-of'
+import { useLatest } from '@/core/use-latest'
+import { canUseLocalProjectFiles, syncLocalProjectClone } from '../access/local-clone'
+import type { FilesInView } from './list-files'
+
+interface LocalSync {
+  status: FilesInView['localSyncStatus']
+  error?: string
+}
+
+const IDLE: LocalSync = { status: 'idle' }
+
+/** Brings the copy on this computer up to date, and tells how that goes. */
+export function useLocalSync(projectId: string, workspaceId: string | null, isGitProject: boolean) {
+  const [sync, setSync] = useState(IDLE)
+
+  const run = useCallback(
+    async (force = false): Promise<boolean> => {
+      if (!projectId || !workspaceId) return false
+      if (!canUseLocalProjectFiles()) return true
+      setSync((now) => (force || now.status !== 'ready' ? { status: 'syncing' } : { status: 'ready' }))
+      try {
+        const fileSystemType = isGitProject ? 'git' : 'regular'
+        const isFresh = await syncLocalProjectClone({ workspaceId, projectId, force, fileSystemType })
+        const error = isGitProject ? 'Local repository clone failed.' : 'Local file sync failed.'
+        setSync(isFresh ? { status: 'ready' } : { status: 'error', error })
+        return isFresh
+      } catch (failure) {
+        setSync({ status: 'error', error: messageOf(failure, 'Local sync failed') })
+        return false
+      }
+    },
+    [projectId, workspaceId, isGitProject],
+  )
+
+  const setReady = useCallback(() => setSync({ status: 'ready' }), [])
+  const reset = useCallback(() => setSync(IDLE), [])
+  return { ...sync, run, setReady, reset }
+}
+
+/** On coming to the project. */
+export function useSyncOnVisit(
+  run: (force: boolean) => Promise<boolean>,
+  isGitProject: boolean,
+  onFresh: () => void,
+) {
+  const latest = useLatest(onFresh)
+  useEffect(() => {
+    if (!canUseLocalProjectFiles()) return undefined
+    let isShown = true
+    void run(isGitProject).then((isFresh) => isFresh && isShown && latest()())
+    return () => {
+      isShown = false
+    }
+  }, [run, isGitProject, latest])
+}
