@@ -4,13 +4,7 @@ import { Spinner } from '@/ui/spinner'
 import type { FileStepModel, StepDiffLine } from '../activity/file-step'
 import { capitalize } from '../activity/step-text'
 import { ToolStepIcon } from '../activity/tool-icon'
-import {
-  TraceAccordion,
-  TraceAccordionContent,
-  TraceAccordionItem,
-  TraceAccordionTrigger,
-} from '../activity/trace-accordion'
-import { StepElapsed, TrailLabel, type TrailStepProps } from './tool-trail'
+import { FoldingTrailRow, StepElapsed, TrailLabel, type TrailStepProps } from './tool-trail'
 
 export const FileToolPathChip = ({ pathLabel, pathTitle }: { pathLabel: string; pathTitle: string }) => (
   <span
@@ -76,32 +70,25 @@ export function FileToolStep({ step, model, animated = false, defaultOpen = fals
       {step.status === 'running' && <Spinner label="Running" className="size-3" />}
     </>
   )
-  const marks = { 'data-testid': 'file-tool-step', 'data-kind': kind }
-  if (diffLines.length === 0) {
-    return (
-      <div {...marks} className="flex min-w-0 items-center gap-2 py-1 text-sm text-muted-foreground">
-        {line}
+  const body = diffLines.length > 0 && (
+    <>
+      {paths.length > 0 && (
+        <p className="mb-1 text-xs wrap-anywhere text-muted-foreground">
+          File <span data-testid="file-tool-expanded-path">{pathTitle}</span>
+        </p>
+      )}
+      {/* oxlint-disable-next-line jsx-a11y/no-noninteractive-tabindex -- it scrolls */}
+      <div tabIndex={0} className="max-h-72 overflow-auto rounded-lg border border-border">
+        <FileToolDiff lines={diffLines} />
       </div>
-    )
-  }
+    </>
+  )
   return (
-    <TraceAccordion type="single" collapsible {...(defaultOpen && { defaultValue: step.id })}>
-      <TraceAccordionItem value={step.id} {...marks}>
-        <TraceAccordionTrigger chevronPosition="left" className="gap-2">
-          {line}
-        </TraceAccordionTrigger>
-        <TraceAccordionContent>
-          {paths.length > 0 && (
-            <p className="mb-1 text-xs wrap-anywhere text-muted-foreground">
-              File <span data-testid="file-tool-expanded-path">{pathTitle}</span>
-            </p>
-          )}
-          {/* oxlint-disable-next-line jsx-a11y/no-noninteractive-tabindex -- it scrolls */}
-          <div tabIndex={0} className="max-h-72 overflow-auto rounded-lg border border-border">
-            <FileToolDiff lines={diffLines} />
-          </div>
-        </TraceAccordionContent>
-      </TraceAccordionItem>
-    </TraceAccordion>
+    <FoldingTrailRow
+      id={step.id}
+      testId="file-tool-step"
+      data={{ 'data-kind': kind }}
+      {...{ line, body, defaultOpen }}
+    />
   )
 }

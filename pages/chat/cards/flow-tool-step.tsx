@@ -15,14 +15,8 @@ import {
   rememberFlowName,
 } from '../activity/flow-artifacts'
 import { ToolStepIcon } from '../activity/tool-icon'
-import {
-  TraceAccordion,
-  TraceAccordionContent,
-  TraceAccordionItem,
-  TraceAccordionTrigger,
-} from '../activity/trace-accordion'
 import { useFlowName } from './flow-names'
-import { StepElapsed, TrailEnd, TrailLabel, type TrailStepProps } from './tool-trail'
+import { FoldingTrailRow, StepElapsed, TrailEnd, TrailLabel, type TrailStepProps } from './tool-trail'
 
 const ACTION_LABELS = {
   create: 'Create flow',
@@ -119,28 +113,19 @@ export function FlowToolStep({
       <TrailEnd status={step.status} />
     </>
   )
-  const marks = { 'data-testid': 'flow-tool-step', 'data-tool': step.name }
-  if (results.length === 0) {
-    return (
-      <div {...marks} className="flex min-w-0 items-center gap-2 py-1 text-sm text-muted-foreground">
-        {line}
-      </div>
-    )
-  }
+  const body = results.length > 0 && (
+    <ul>
+      {results.map((result) => (
+        <FlowToolResultItem key={result.flowId} result={result} />
+      ))}
+    </ul>
+  )
   return (
-    <TraceAccordion type="single" collapsible {...(defaultOpen && { defaultValue: step.id })}>
-      <TraceAccordionItem value={step.id} {...marks}>
-        <TraceAccordionTrigger chevronPosition="left" className="gap-2">
-          {line}
-        </TraceAccordionTrigger>
-        <TraceAccordionContent>
-          <ul>
-            {results.map((result) => (
-              <FlowToolResultItem key={result.flowId} result={result} />
-            ))}
-          </ul>
-        </TraceAccordionContent>
-      </TraceAccordionItem>
-    </TraceAccordion>
+    <FoldingTrailRow
+      id={step.id}
+      testId="flow-tool-step"
+      data={{ 'data-tool': step.name }}
+      {...{ line, body, defaultOpen }}
+    />
   )
 }

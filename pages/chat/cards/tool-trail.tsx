@@ -9,6 +9,12 @@ import { useStepElapsed } from '../activity/step-duration'
 import { ThinkingText } from '../activity/thinking-text'
 import { ToolStepIcon } from '../activity/tool-icon'
 import { bashCommandOf, bashStepTitle, toolStepLabel, toolStepTitle } from '../activity/tool-labels'
+import {
+  TraceAccordion,
+  TraceAccordionContent,
+  TraceAccordionItem,
+  TraceAccordionTrigger,
+} from '../activity/trace-accordion'
 import type { AgentTraceStep } from '../engine/chat-message'
 
 export interface TrailStepProps {
@@ -89,6 +95,38 @@ export function ToolTrailRow({ step, animated = false, label, chips, fullTitle, 
       <StepElapsed step={step} />
       <TrailEnd status={step.status} />
     </div>
+  )
+}
+
+interface FoldingTrailRowProps {
+  id: string
+  testId: string
+  /** Told as data attributes. */
+  data: Readonly<Record<`data-${string}`, string | undefined>>
+  line: ReactNode
+  /** Without one, the line stands alone. */
+  body: ReactNode
+  defaultOpen: boolean
+}
+
+export function FoldingTrailRow({ id, testId, data, line, body, defaultOpen }: FoldingTrailRowProps) {
+  const marks = { 'data-testid': testId, ...data }
+  if (!body) {
+    return (
+      <div {...marks} className="flex min-w-0 items-center gap-2 py-1 text-sm text-muted-foreground">
+        {line}
+      </div>
+    )
+  }
+  return (
+    <TraceAccordion type="single" collapsible {...(defaultOpen && { defaultValue: id })}>
+      <TraceAccordionItem value={id} {...marks}>
+        <TraceAccordionTrigger chevronPosition="left" className="gap-2">
+          {line}
+        </TraceAccordionTrigger>
+        <TraceAccordionContent>{body}</TraceAccordionContent>
+      </TraceAccordionItem>
+    </TraceAccordion>
   )
 }
 
