@@ -1,47 +1,27 @@
-import { type KeyboardEvent, useState } from 'react'
-import { readStored, writeStored } from '@/core/page-storage'
-import { usePanelResize } from '@/ui/use-panel-resize'
 import {
   clampFileViewerWidth,
   FILE_VIEWER_DEFAULT_WIDTH,
   FILE_VIEWER_MAX_WIDTH,
   FILE_VIEWER_MIN_WIDTH,
   FILE_VIEWER_WIDTH_KEY,
-  RESIZE_KEY_STEP,
 } from '@/workspace/layout-constants'
+import { useStoredWidth } from '@/workspace/use-stored-width'
 
-const readWidth = (): number =>
-  clampFileViewerWidth(Number(readStored('localStorage', FILE_VIEWER_WIDTH_KEY)) || FILE_VIEWER_DEFAULT_WIDTH)
-
-const storeWidth = (width: number): void => writeStored('localStorage', FILE_VIEWER_WIDTH_KEY, String(width))
+const parse = (stored: string | null): number =>
+  clampFileViewerWidth(Number(stored) || FILE_VIEWER_DEFAULT_WIDTH)
 
 /** The width of the open file, and the handlers for dragging its left edge. */
 export function useFileViewerWidth() {
-  const [width, setWidth] = useState(readWidth)
-  const [isResizing, setIsResizing] = useState(false)
-  const onResizePointerDown = usePanelResize({
-    direction: -1,
+  const { width, isResizing, onPointerDown, onKeyDown } = useStoredWidth({
+    storageKey: FILE_VIEWER_WIDTH_KEY,
     min: FILE_VIEWER_MIN_WIDTH,
     max: FILE_VIEWER_MAX_WIDTH,
-    getWidth: () => width,
-    setWidth,
-    onResizeStart: () => setIsResizing(true),
-    onResizeEnd: (width) => {
-      setIsResizing(false)
-      storeWidth(width)
-    },
+    parse,
   })
-  const onResizeKeyDown = (event: KeyboardEvent) => {
-    const wanted = {
-      ArrowLeft: width + RESIZE_KEY_STEP,
-      ArrowRight: width - RESIZE_KEY_STEP,
-      Home: FILE_VIEWER_MIN_WIDTH,
-      End: FILE_VIEWER_MAX_WIDTH,
-    }[event.key]
-    if (wanted === undefined) return
-    event.preventDefault()
-    setWidth(clampFileViewerWidth(wanted))
-    storeWidth(clampFileViewerWidth(wanted))
+  return {
+    viewerWidth: width,
+    isResizingViewer: isResizing,
+    onResizePointerDown: onPointerDown,
+    onResizeKeyDown: onKeyDown,
   }
-  return { viewerWidth: width, isResizingViewer: isResizing, onResizePointerDown, onResizeKeyDown }
 }

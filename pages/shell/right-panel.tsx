@@ -22,7 +22,7 @@ const UserProfilePanel = lazy(async () => ({
 }))
 const DiscussionPanel = lazy(async () => ({ default: (await import('./discussion-panel')).DiscussionPanel }))
 const ArtifactsPanel = lazy(async () => ({
-  default: (await import('@/projects/artifacts-panel')).ArtifactsPanel,
+  default: (await import('@/projects/artifacts/artifacts-panel')).ArtifactsPanel,
 }))
 const FileEditorPanel = lazy(async () => ({
   default: (await import('@/projects/editor/file-editor-panel')).FileEditorPanel,
@@ -81,7 +81,7 @@ function ChosenPanel({ selectedProjectId, isSettingsOpen }: RightPanelProps) {
   })
   if (panel === 'profile') return <UserProfilePanel />
   if (panel === 'discussion') return <DiscussionPanel key={messageId} />
-  if (panel === 'artifacts') return <ArtifactsPanel />
+  if (panel === 'artifacts') return <ArtifactsPanel projectId={selectedProjectId ?? undefined} />
   // Where a file is read from depends on its project.
   if (panel === 'file' && project)
     return (

@@ -53,6 +53,17 @@ export function MermaidSvgView({ svg, className = '', fullscreen, onFullscreenCh
   )
 }
 
+/** The source, where no diagram can be made of it. */
+export const InvalidDiagram = ({ source }: { source: string }) => (
+  <>
+    <output className="flex items-center gap-1.5 px-3 pt-3 text-sm text-danger">
+      <CircleAlert />
+      Invalid mermaid syntax
+    </output>
+    <pre className="p-3 font-mono text-xs whitespace-pre-wrap">{source}</pre>
+  </>
+)
+
 interface MermaidBlockProps {
   /** The diagram's source. */
   children: string
@@ -84,15 +95,7 @@ export function MermaidBlock({ children: source, isDarkMode, streaming = false }
         )
       }
     >
-      {invalid && (
-        <>
-          <output className="flex items-center gap-1.5 px-3 pt-3 text-sm text-danger">
-            <CircleAlert />
-            Invalid mermaid syntax
-          </output>
-          <pre className="p-3 font-mono text-xs whitespace-pre-wrap">{source}</pre>
-        </>
-      )}
+      {invalid && <InvalidDiagram source={source} />}
       {isDrawn && (
         <MermaidSvgView
           svg={svg}

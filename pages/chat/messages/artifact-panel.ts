@@ -157,16 +157,37 @@ function openThing(id: string, thing: Pick<Artifact, 'identifier' | 'type' | 'ti
   openArtifact(id)
 }
 
+const scheduleArtifactId = (scheduleId: string): string => artifactIdOf('schedule', scheduleId)
+
 export function openScheduleArtifact(id: string): void {
   const scheduleId = id.trim()
   if (!scheduleId) return
-  openThing(artifactIdOf('schedule', scheduleId), {
+  openThing(scheduleArtifactId(scheduleId), {
     identifier: 'schedule',
     type: ARTIFACT_TYPES.SCHEDULE,
     title: 'Schedule',
     scheduleId,
   })
 }
+
+/** In the tab of that schedule, if there is one. */
+function showScheduleRun(scheduleId: string, scheduleSelectedRunId?: string): void {
+  const { artifacts, setArtifact } = ArtifactPanelStore.getState()
+  const tab = artifacts.get(scheduleArtifactId(scheduleId.trim()))
+  if (tab?.type !== ARTIFACT_TYPES.SCHEDULE) return
+  const { scheduleSelectedRunId: _earlier, ...schedule } = tab
+  setArtifact({
+    ...schedule,
+    ...(scheduleSelectedRunId && { scheduleSelectedRunId }),
+    lastUpdateTime: Date.now(),
+  })
+}
+
+export function selectScheduleRun(scheduleId: string, runId: string): void {
+  if (runId.trim()) showScheduleRun(scheduleId, runId.trim())
+}
+
+export const clearScheduleRunSelection = (scheduleId: string): void => showScheduleRun(scheduleId)
 
 /** What every agent of the project reads. */
 export const openProjectInstructionsArtifact = (projectId: string): void =>
@@ -236,6 +257,9 @@ function retitle(id: string, type: string, title: string, lastUpdateTime?: numbe
     lastUpdateTime: lastUpdateTime ?? known.lastUpdateTime,
   })
 }
+
+export const setScheduleArtifactTitle = (scheduleId: string, title: string): void =>
+  retitle(scheduleArtifactId(scheduleId.trim()), ARTIFACT_TYPES.SCHEDULE, title, Date.now())
 
 export const setCanvasArtifactTitle = (canvasId: string, title: string): void =>
   retitle(canvasArtifactId(canvasId.trim()), ARTIFACT_TYPES.APP, title)

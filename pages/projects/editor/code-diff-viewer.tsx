@@ -1,13 +1,11 @@
 import type { editor } from 'monaco-editor/editor/editor.api'
 import { type CSSProperties, useEffect, useLayoutEffect, useRef, useState } from 'react'
-import { messageOf } from '@/core/message-of'
 import { useLatest } from '@/core/use-latest'
-import { Spinner } from '@/ui/spinner'
-import { FailureState } from '@/ui/states'
 import { ChangeMarks } from './change-marks'
-import { type CodeEditorApi, ensureEditorLanguage, loadCodeEditor, loadedCodeEditor } from './code-editor'
+import { type CodeEditorApi, ensureEditorLanguage } from './code-editor'
+import { CodeEditorFrame } from './code-editor-frame'
 import './code-editor.css'
-import { remScaledPx, useEditorAppTheme } from './editor-theme'
+import { EDITOR_FONT_FAMILY, remScaledPx, useEditorAppTheme } from './editor-theme'
 import type { ChangeMarker } from './line-diff'
 import { EditedText } from './edited-text'
 
@@ -36,30 +34,10 @@ const NO_MARKERS: readonly ChangeMarker[] = []
 /** The code editor of the project pages. */
 export function CodeDiffViewer({ versionKey = '', style, ...props }: CodeDiffViewerProps) {
   const { themeKey, beforeMount } = useEditorAppTheme()
-  const [api, setApi] = useState(loadedCodeEditor)
-  const [failure, setFailure] = useState<string>()
-  const [load] = useState(() => () => {
-    loadCodeEditor().then(
-      (loaded) => setApi(loaded),
-      (error: unknown) => setFailure(messageOf(error, 'Please try again.')),
-    )
-  })
-  useEffect(load, [load])
-
-  const retry = () => {
-    setFailure(undefined)
-    load()
-  }
   return (
-    <div style={style} className="flex size-full min-h-0 overflow-hidden">
-      {api ? (
-        <Editor key={`${versionKey}|${themeKey}`} api={api} beforeMount={beforeMount} {...props} />
-      ) : failure ? (
-        <FailureState title="Couldn't load the editor" description={failure} onRetry={retry} />
-      ) : (
-        <Spinner label="Loading the editor" className="m-auto text-muted-foreground" />
-      )}
-    </div>
+    <CodeEditorFrame style={style}>
+      {(api) => <Editor key={`${versionKey}|${themeKey}`} api={api} beforeMount={beforeMount} {...props} />}
+    </CodeEditorFrame>
   )
 }
 
@@ -117,8 +95,7 @@ function Editor({ api, beforeMount, ...props }: EditorProps) {
       scrollBeyondLastLine: false,
       fontSize: remScaledPx(13),
       padding: { top: remScaledPx(8) },
-      fontFamily:
-        '"JetBrains Mono", "JetBrains Mono Variable", "Fira Code", "Cascadia Code", Menlo, monospace',
+      fontFamily: EDITOR_FONT_FAMILY,
       automaticLayout: true,
       tabSize: 2,
       scrollbar: { vertical: 'visible', horizontal: 'auto' },

@@ -5,6 +5,9 @@ import { useColorTheme } from '@/core/theme/color-theme'
 import { useThemeMode } from '@/core/theme/theme-mode'
 import { loadCodeEditor } from './code-editor'
 
+export const EDITOR_FONT_FAMILY =
+  '"JetBrains Mono", "JetBrains Mono Variable", "Fira Code", "Cascadia Code", Menlo, monospace'
+
 type EditorThemeName = 'app-light' | 'app-dark'
 type EditorApi = typeof Monaco
 

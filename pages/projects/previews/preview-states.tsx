@@ -53,19 +53,20 @@ interface AsyncValue<Value> {
 export function useAsyncValue<Input, Value>(
   input: Input,
   loader: (input: Input) => Promise<Value>,
+  /** What a failure says that has no message. */
+  otherwise = "Couldn't open this file",
 ): AsyncValue<Value> {
   const [shown, setShown] = useState<AsyncValue<Value> & { input: Input }>()
   useEffect(() => {
     let isCurrent = true
     loader(input).then(
       (value) => isCurrent && setShown({ input, value }),
-      (failure: unknown) =>
-        isCurrent && setShown({ input, error: messageOf(failure, "Couldn't open this file") }),
+      (failure: unknown) => isCurrent && setShown({ input, error: messageOf(failure, otherwise) }),
     )
     return () => {
       isCurrent = false
     }
-  }, [input, loader])
+  }, [input, loader, otherwise])
   return shown?.input === input ? shown : {}
 }
 

@@ -1,0 +1,125 @@
+// @vitest-environment happy-dom
+import { act, cleanup, fireEvent, screen } from '@testing-library/react'
+import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import {
+  ArtifactPanelStore,
+  openProjectInstructionsArtifact,
+  openScheduleArtifact,
+  selectScheduleRun,
+} from '@/chat/messages/artifact-panel'
+import type { Artifact } from '@/core/artifacts'
+import { projectsApi } from '@/core/endpoints/projects'
+import { queryClient } from '@/core/query/query-cache'
+import { queryKeys } from '@/core/query/query-keys'
+import { useLayoutStore } from '@/workspace/layout-store'
+import { showPage } from '@/workspace/testing'
+import { projectTextFileCache } from '../access/file-contents'
+import type { CodeDiffViewerProps } from '../editor/code-diff-viewer'
+import { ARTIFACT_PANEL_WIDTH_KEY } from './artifact-panel-width'
+import { ArtifactsPanel } from './artifacts-panel'
+
+vi.mock('../editor/code-diff-viewer', () => ({
+  CodeDiffViewer: ({ content, readOnly, onChange }: CodeDiffViewerProps) => (
+    <textarea value={content} readOnly={readOnly} onChange={({ target }) => onChange?.(target.value)} />
+  ),
+}))
+
+const readFile = vi.spyOn(projectsApi, 'getFileContent')
+const { setArtifact, openArtifact, clearArtifacts } = ArtifactPanelStore.getState()
+
+beforeEach(() => {
+  window.innerWidth = 1440
+  readFile.mockReset()
+  projectTextFileCache.clear()
+  const host = document.body.appendChild(document.createElement('header'))
+  useLayoutStore.getState().setPanelHost(host)
+})
+afterEach(() => {
+  cleanup()
+  clearArtifacts()
+  localStorage.clear()
+})
+
+function open(artifact?: Partial<Artifact>) {
+  if (artifact) {
+    setArtifact({
+      id: 'a',
+      identifier: 'a',
+      type: '',
+      title: 'A',
+      content: '',
+      lastUpdateTime: 1,
+      ...artifact,
+    })
+    openArtifact(artifact.id ?? 'a')
+  }
+  showPage(() => null, { screen: <ArtifactsPanel projectId="P" /> })
+}
+
+it('shows the text of a project file, and waits for one that is still being written', async () => {
+  readFile.mockRejectedValueOnce(new Error('File not found')).mockResolvedValue('The plan')
+  open({ filePath: '/docs/plan.txt' })
+  fireEvent.click(await screen.findByRole('button', { name: 'Retry' }))
+  await screen.findByDisplayValue('The plan')
+  expect(readFile).toHaveBeenCalledWith('P', 'docs/plan.txt')
+})
+
+it.each<[string, Partial<Artifact>, string]>([
+  ['a program', { filePath: 'setup.exe' }, "Preview isn't available for this file type."],
+  ['bytes', { filePath: 'notes.txt', content: 'a\0b' }, "Preview isn't available for this file type."],
+  ['nothing', {}, 'No content.'],
+])('says so of %s', async (_name, artifact, message) => {
+  open(artifact)
+  expect(await screen.findByText(message)).toBeTruthy()
+})
+
+it('closes tab after tab', () => {
+  open({ id: 'a', title: 'One', content: '1' })
+  act(() =>
+    setArtifact({ id: 'b', identifier: 'b', type: '', title: 'Two', content: '2', lastUpdateTime: 1 }),
+  )
+  expect(
+    screen.getAllByRole('tab').map((tab) => tab.ariaSelected ?? tab.getAttribute('aria-selected')),
+  ).toEqual(['true', 'false'])
+  fireEvent.click(screen.getByRole('button', { name: 'Close One' }))
+  fireEvent.click(screen.getByRole('button', { name: 'Close Two' }))
+  screen.getByText('No artifact selected.')
+})
+
+it.each([
+  ['960', 960],
+  ['1200', 560],
+  ['wide', 560],
+])('a stored width of %s gives %i', (stored, width) => {
+  localStorage.setItem(ARTIFACT_PANEL_WIDTH_KEY, stored)
+  open()
+  expect(screen.getByRole('complementary', { name: 'Artifacts' }).style.width).toBe(`${width}px`)
+})
+
+it('keeps one tab for a schedule, with the run that was picked', () => {
+  openScheduleArtifact('ABC 1')
+  selectScheduleRun('abc 1', 'run')
+  openScheduleArtifact('abc 1')
+  const { artifacts } = ArtifactPanelStore.getState()
+  expect([...artifacts.values()]).toMatchObject([{ id: 'schedule:abc_1', scheduleSelectedRunId: 'run' }])
+})
+
+it('keeps what is typed into the instructions while they are being saved', async () => {
+  queryClient.setQueryData(queryKeys.projects.instructions('W', 'P'), 'Old')
+  let answer = (_stored: { instructions: string }) => {}
+  const save = vi
+    .spyOn(projectsApi, 'setInstructions')
+    .mockReturnValue(new Promise((resolve) => (answer = resolve)))
+  vi.spyOn(projectsApi, 'getInstructions').mockResolvedValue({ instructions: 'Old' })
+  openProjectInstructionsArtifact('P')
+  open()
+  const field = await screen.findByDisplayValue('Old')
+  const type = (text: string) => fireEvent.change(field, { target: { value: text } })
+  type('  New ')
+  fireEvent.click(screen.getByRole('button', { name: 'Save' }))
+  expect(save).toHaveBeenCalledWith('P', 'New')
+  type('Newer')
+  await act(async () => answer({ instructions: 'New' }))
+  expect(screen.getByRole('textbox')).toHaveProperty('value', 'Newer')
+  screen.getByText(/Unsaved/)
+})

@@ -1,0 +1,76 @@
+import { Download } from 'lucide-react'
+import { useMemo } from 'react'
+import { useAuth } from '@/core/accounts/auth-provider'
+import { isImageFile } from '@/core/file-types'
+import { buttonClass } from '@/ui/button'
+import { Spinner } from '@/ui/spinner'
+import { useFileRefreshVersion } from '../access/file-refresh'
+import { fileKeyOf, loadProjectBlob, type ProjectFileRef } from '../access/project-file-access'
+import { ImagePreview, useAsyncValue, useObjectUrl } from '../previews/preview-states'
+import { artifactFileName, artifactImageSource } from './artifact-kinds'
+
+interface ImageArtifactViewProps extends Partial<Omit<ProjectFileRef, 'workspaceId' | 'fileSystemType'>> {
+  title: string
+  content: string
+}
+
+/** An agent may still be writing the file. */
+async function loadImage(file: ProjectFileRef | undefined): Promise<Blob | undefined> {
+  if (!file) return undefined
+  const blob = await loadProjectBlob({ ...file, expectSoon: true })
+  const isTyped = blob.type !== '' && blob.type !== 'application/octet-stream'
+  return isTyped || !isImageFile(file.filePath) ? blob : new Blob([blob], { type: 'image/png' })
+}
+
+export function ImageArtifactView({
+  title,
+  content,
+  filePath = '',
+  projectId = '',
+  sessionId,
+  preferCloud,
+}: ImageArtifactViewProps) {
+  const { activeWorkspaceId: workspaceId } = useAuth()
+  const version = useFileRefreshVersion(fileKeyOf({ projectId, filePath, sessionId }))
+  const file = useMemo(
+    // A new version makes a new request.
+    () =>
+      projectId && filePath
+        ? { workspaceId, projectId, filePath, sessionId, preferCloud, version }
+        : undefined,
+    [workspaceId, projectId, filePath, sessionId, preferCloud, version],
+  )
+  const { value: blob, error } = useAsyncValue(file, loadImage, 'Failed to load image')
+  const loaded = useObjectUrl(blob)
+  const held = useMemo(() => artifactImageSource(content), [content])
+  const source = loaded ?? held
+  const name = artifactFileName(filePath)
+  const alt = title || name || 'Image'
+
+  if (source)
+    return (
+      <div className="relative size-full">
+        <ImagePreview src={source} alt={alt} />
+        <a
+          href={source}
+          download={name || alt}
+          target="_blank"
+          rel="noreferrer"
+          className={`${buttonClass({ size: 'sm' })} absolute right-3 bottom-3`}
+        >
+          <Download />
+          Download
+        </a>
+      </div>
+    )
+  return file && !error ? (
+    <output className="m-auto flex items-center gap-2 text-muted-foreground">
+      <Spinner />
+      Loading image…
+    </output>
+  ) : (
+    <p role="alert" className="m-auto max-w-100 p-6 text-center text-danger">
+      {error ?? (filePath && !projectId ? 'Select a project to load this image.' : 'No image content.')}
+    </p>
+  )
+}

@@ -1,0 +1,122 @@
+import { Save } from 'lucide-react'
+import { useState } from 'react'
+import { MarkdownContent } from '@/chat/markup/markdown-content'
+import { messageOf } from '@/core/message-of'
+import { Button } from '@/ui/button'
+import { cn } from '@/ui/cn'
+import { Skeleton } from '@/ui/skeleton'
+import { CodeDiffViewer } from '../editor/code-diff-viewer'
+import { type RenderMode, RenderModeToggle } from '../render-mode-toggle'
+import { useProjectInstructions } from './use-project-instructions'
+
+export const INSTRUCTIONS_MAX_LENGTH = 10_000
+
+const INSTRUCTIONS_PLACEHOLDER = `What every agent in this project should know. Markdown works.
+
+- Reports go in reports/, one file per week.
+- Status updates are three bullets: Done, Next, Blocked.`
+
+export function ProjectInstructionsPanel({ projectId }: { projectId: string }) {
+  const { data: stored, error, save } = useProjectInstructions(projectId)
+  const [draft, setDraft] = useState('')
+  const [known, setKnown] = useState<string>()
+  const [mode, setMode] = useState<RenderMode>('raw')
+  /** While it is being saved. */
+  const [sent, setSent] = useState<string>()
+  const [isSaving, setIsSaving] = useState(false)
+  const [failure, setFailure] = useState<string>()
+
+  if (stored !== undefined && stored !== known) {
+    setKnown(stored)
+    setSent(undefined)
+    // What was typed while the text was on its way is newer than what comes back.
+    if (stored !== sent && stored !== draft.trim()) setDraft(stored)
+  }
+
+  if (stored === undefined)
+    return error ? (
+      <p role="alert" className="p-4 text-danger">
+        {error.message}
+      </p>
+    ) : (
+      <div aria-busy className="flex flex-col gap-3 p-4">
+        <Skeleton className="h-4 w-3/5" />
+        <Skeleton className="h-4 w-2/5" />
+      </div>
+    )
+
+  const text = draft.trim()
+  const isDirty = text !== stored
+  const isTooLong = draft.length > INSTRUCTIONS_MAX_LENGTH
+  const canSave = isDirty && !isTooLong && !isSaving
+  const submit = async () => {
+    if (!canSave) return
+    setIsSaving(true)
+    setFailure(undefined)
+    setSent(text)
+    try {
+      await save(text)
+    } catch (thrown) {
+      setSent(undefined)
+      setFailure(messageOf(thrown, 'Failed to save instructions'))
+    } finally {
+      setIsSaving(false)
+    }
+  }
+
+  return (
+    <section aria-label="Project instructions" className="flex min-h-0 flex-1 flex-col">
+      <header className="flex flex-wrap items-center gap-x-3 gap-y-1 border-b px-4 py-2 text-sm text-muted-foreground">
+        <p className="min-w-40 flex-1">Read by every agent in this project. Applies to new conversations.</p>
+        {failure ? (
+          <p role="alert" title={failure} className="max-w-60 truncate text-danger">
+            {failure}
+          </p>
+        ) : (
+          <p className={cn('tabular-nums', isTooLong && 'text-danger')}>
+            {isDirty && 'Unsaved · '}
+            {draft.length.toLocaleString()} / {INSTRUCTIONS_MAX_LENGTH.toLocaleString()}
+          </p>
+        )}
+        <RenderModeToggle mode={mode} onChange={setMode} />
+        {(mode === 'raw' || isDirty) && (
+          <Button
+            variant="primary"
+            title="Save (⌘S / Ctrl+S)"
+            icon={<Save />}
+            busy={isSaving}
+            disabled={!canSave && !isSaving}
+            onClick={() => void submit()}
+          >
+            Save
+          </Button>
+        )}
+      </header>
+      {mode === 'raw' ? (
+        <CodeDiffViewer
+          content={draft}
+          language="markdown"
+          wordWrap="on"
+          versionKey={projectId}
+          placeholder={INSTRUCTIONS_PLACEHOLDER}
+          label="Project instructions"
+          onChange={(typed) => {
+            setDraft(typed)
+            setFailure(undefined)
+          }}
+          onSave={() => void submit()}
+        />
+      ) : (
+        <div className="min-h-0 flex-1 overflow-y-auto px-6 py-4">
+          {text ? (
+            <MarkdownContent artifactsEnabled={false} projectId={projectId}>
+              {draft}
+            </MarkdownContent>
+          ) : (
+            <p className="text-muted-foreground">No instructions yet.</p>
+          )}
+        </div>
+      )}
+    </section>
+  )
+}

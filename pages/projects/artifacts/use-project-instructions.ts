@@ -1,0 +1,20 @@
+import { useWorkspaceQuery } from '@/core/data/workspace-query'
+import { projectsApi } from '@/core/endpoints/projects'
+import { queryClient } from '@/core/query/query-cache'
+import { queryKeys } from '@/core/query/query-keys'
+
+/** What every agent of the project reads. */
+export function useProjectInstructions(projectId: string) {
+  const query = useWorkspaceQuery({
+    queryKey: (company) => queryKeys.projects.instructions(company, projectId),
+    queryFn: async () => (await projectsApi.getInstructions(projectId)).instructions,
+    enabled: projectId !== '',
+  })
+  /** Answers the text as it is stored now. */
+  const save = async (text: string): Promise<string> => {
+    const { instructions } = await projectsApi.setInstructions(projectId, text)
+    queryClient.patch<string>(query.queryKey, () => instructions)
+    return instructions
+  }
+  return { ...query, save }
+}

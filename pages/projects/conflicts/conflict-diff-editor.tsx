@@ -1,0 +1,82 @@
+import { useEffect, useLayoutEffect, useRef } from 'react'
+import type { FileConflict } from '@/chat/engine/chat-message'
+import { editorLanguageForPath } from '@/core/markup/languages'
+import { useLatest } from '@/core/use-latest'
+import { type CodeEditorApi, ensureEditorLanguage } from '../editor/code-editor'
+import { CodeEditorFrame } from '../editor/code-editor-frame'
+import { EDITOR_FONT_FAMILY, remScaledPx, useEditorAppTheme } from '../editor/editor-theme'
+import { EditedText } from '../editor/edited-text'
+
+interface ConflictDiffEditorProps {
+  conflict: Pick<FileConflict, 'path' | 'conflictPath'>
+  projectText: string
+  /** The right-hand side, with what the user has made of it. */
+  merged: string
+  readOnly: boolean
+  onChange: (merged: string) => void
+  /** Pixels; else it fills its place. */
+  height?: number | undefined
+}
+
+/** The project's file beside the agent's version, which can be edited. */
+export function ConflictDiffEditor({ height, ...props }: ConflictDiffEditorProps) {
+  const { themeKey, beforeMount } = useEditorAppTheme()
+  return (
+    <CodeEditorFrame style={height === undefined ? undefined : { height }}>
+      {(api) => <DiffEditor key={themeKey} api={api} beforeMount={beforeMount} {...props} />}
+    </CodeEditorFrame>
+  )
+}
+
+interface DiffEditorProps extends Omit<ConflictDiffEditorProps, 'height'> {
+  api: CodeEditorApi
+  beforeMount: (api: CodeEditorApi) => void
+}
+
+function DiffEditor({ api, beforeMount, ...props }: DiffEditorProps) {
+  const { projectText, merged } = props
+  const latest = useLatest(props)
+  const host = useRef<HTMLDivElement>(null)
+  const text = useRef<EditedText>(null)
+
+  useLayoutEffect(() => {
+    beforeMount(api)
+    const { conflict, merged: incoming, readOnly } = latest()
+    const language = ensureEditorLanguage(api, editorLanguageForPath(conflict.path))
+    const original = api.editor.createModel(projectText, language)
+    const modified = api.editor.createModel(incoming, language)
+    const view = api.editor.createDiffEditor(host.current!, {
+      readOnly,
+      renderSideBySide: true,
+      useInlineViewWhenSpaceIsLimited: false,
+      originalEditable: false,
+      renderOverviewRuler: true,
+      renderIndicators: true,
+      minimap: { enabled: false },
+      wordWrap: 'on',
+      scrollBeyondLastLine: false,
+      fontSize: remScaledPx(12),
+      lineHeight: remScaledPx(18),
+      padding: { top: remScaledPx(8), bottom: remScaledPx(8) },
+      fontFamily: EDITOR_FONT_FAMILY,
+      automaticLayout: true,
+      scrollbar: { verticalScrollbarSize: remScaledPx(8), horizontalScrollbarSize: remScaledPx(8) },
+      originalAriaLabel: `Original: ${conflict.path}`,
+      modifiedAriaLabel: `Incoming: ${conflict.conflictPath}`,
+      unicodeHighlight: { ambiguousCharacters: false },
+      unusualLineTerminators: 'off',
+    })
+    view.setModel({ original, modified })
+    text.current = new EditedText(modified, incoming, (typed) => latest().onChange(typed))
+    return () => {
+      text.current?.stop()
+      text.current = null
+      view.dispose()
+      original.dispose()
+      modified.dispose()
+    }
+  }, [api, beforeMount, latest, projectText])
+  useEffect(() => text.current?.show(merged), [merged])
+
+  return <div ref={host} className="min-w-0 flex-1" />
+}

@@ -1,0 +1,217 @@
+import { useMemo, useState } from 'react'
+import type { FileConflict } from '@/chat/engine/chat-message'
+import { projectsApi } from '@/core/endpoints/projects'
+import { messageOf } from '@/core/message-of'
+import { Button } from '@/ui/button'
+import { Input } from '@/ui/input'
+import { Spinner } from '@/ui/spinner'
+import { useAsyncValue } from '../previews/preview-states'
+import { ConflictDiffEditor } from './conflict-diff-editor'
+import {
+  acceptIncomingFile,
+  type ConflictSource,
+  defaultIncomingRenamePath,
+  keepProjectFile,
+  renameIncomingCopy,
+  writeMergedResult,
+} from './resolutions'
+
+interface ConflictTexts {
+  projectText: string
+  incoming: string
+}
+
+type Place = Pick<FileConflict, 'path' | 'conflictPath'>
+
+async function loadTexts(
+  request: (Place & { projectId: string }) | undefined,
+): Promise<ConflictTexts | undefined> {
+  if (!request) return undefined
+  const { projectId, path, conflictPath } = request
+  const [projectText, incoming] = await Promise.all([
+    projectsApi.getFileContent(projectId, path).catch((failure: unknown) => {
+      // The project may have deleted the file that the agent went on writing.
+      if (/not found/i.test(messageOf(failure, ''))) return ''
+      throw failure
+    }),
+    projectsApi.getFileContent(projectId, conflictPath),
+  ])
+  return { projectText, incoming }
+}
+
+export interface ConflictResolverProps extends ConflictSource {
+  /** Another one needs a resolver of its own. */
+  conflict: FileConflict
+  onResolved: (conflict: FileConflict) => void
+  /** Begins with the row for another name. */
+  preferRename?: boolean
+  editorHeight?: number | undefined
+  hidePathLabels?: boolean
+}
+
+/** One file that an agent and somebody else have both changed, and the ways to settle it. */
+export function ConflictResolver({
+  conflict,
+  onResolved,
+  preferRename = false,
+  editorHeight,
+  hidePathLabels = false,
+  ...source
+}: ConflictResolverProps) {
+  const { projectId } = source
+  const { path, conflictPath, reason } = conflict
+  const isBinary = reason === 'binary'
+  const request = useMemo(
+    () => (isBinary ? undefined : { projectId, path, conflictPath }),
+    [isBinary, projectId, path, conflictPath],
+  )
+  const { value: texts, error: loadError } = useAsyncValue(request, loadTexts, 'Failed to load file contents')
+  const [edited, setEdited] = useState<string>()
+  const [newName, setNewName] = useState(() => defaultIncomingRenamePath(conflict))
+  const [isRenaming, setIsRenaming] = useState(preferRename)
+  const [isBusy, setIsBusy] = useState(false)
+  const [failure, setFailure] = useState<string>()
+
+  const run = async (resolve: () => Promise<void>) => {
+    setIsBusy(true)
+    setFailure(undefined)
+    try {
+      await resolve()
+      onResolved(conflict)
+    } catch (thrown) {
+      setFailure(messageOf(thrown, 'Failed to resolve conflict'))
+    } finally {
+      setIsBusy(false)
+    }
+  }
+  const rename = () => void run(() => renameIncomingCopy(source, conflict, newName))
+  const inputId = `conflict-rename-${path.replaceAll(/[^\w.-]+/g, '_')}`
+  // Bytes that are no text would be lost with the text that stands for them.
+  const isWritable = texts !== undefined && !texts.incoming.includes('\uFFFD')
+
+  return (
+    <div className="flex min-h-0 flex-1 flex-col">
+      {!isBinary && (hidePathLabels ? <SideLabels /> : <PathLabels {...conflict} />)}
+      {isBinary ? (
+        <p className="p-4 text-muted-foreground">
+          Binary file — text diff unavailable. Keep the project file, accept the agent version, or rename the
+          incoming copy.
+        </p>
+      ) : loadError ? (
+        <p role="alert" className="m-3 rounded-lg bg-danger/10 px-3 py-2 text-danger">
+          {loadError}
+        </p>
+      ) : texts ? (
+        <ConflictDiffEditor
+          conflict={conflict}
+          projectText={texts.projectText}
+          merged={edited ?? texts.incoming}
+          readOnly={!isWritable}
+          onChange={setEdited}
+          height={editorHeight}
+        />
+      ) : (
+        <div style={{ height: editorHeight }} className="flex flex-1 text-muted-foreground">
+          <Spinner label="Loading both versions" className="m-auto" />
+        </div>
+      )}
+      {isRenaming && (
+        <div className="flex items-end gap-2 border-t px-3 py-2">
+          <div className="flex min-w-0 flex-1 flex-col gap-1.5">
+            <label htmlFor={inputId} className="text-sm font-medium">
+              Rename incoming copy
+            </label>
+            <Input
+              id={inputId}
+              value={newName}
+              placeholder="path/to/file.ext"
+              disabled={isBusy}
+              onChange={({ target }) => setNewName(target.value)}
+              onKeyDown={({ key, nativeEvent }) => {
+                if (key === 'Enter' && !nativeEvent.isComposing) rename()
+              }}
+            />
+          </div>
+          <Button disabled={isBusy} onClick={rename} className="h-8">
+            Rename
+          </Button>
+          <Button variant="ghost" disabled={isBusy} onClick={() => setIsRenaming(false)} className="h-8">
+            Cancel
+          </Button>
+        </div>
+      )}
+      {failure && (
+        <p role="alert" className="px-3 py-2 text-danger">
+          {failure}
+        </p>
+      )}
+      <footer className="flex flex-wrap items-center gap-2 border-t px-3 py-2">
+        {/* oxlint-disable-next-line jsx-a11y/prefer-tag-over-role -- a fieldset can't be laid out in a row */}
+        <div role="group" aria-label="Accept a side" className="flex gap-2">
+          <Button
+            title="Keep the project file; discard the agent copy"
+            disabled={isBusy}
+            onClick={() => void run(() => keepProjectFile(source, conflict))}
+          >
+            Accept original
+          </Button>
+          <Button
+            title="Overwrite the project file with the agent version"
+            disabled={isBusy}
+            onClick={() => void run(() => acceptIncomingFile(source, conflict))}
+          >
+            Accept incoming
+          </Button>
+        </div>
+        <Button
+          variant="ghost"
+          title="Keep both files by renaming the agent copy"
+          aria-expanded={isRenaming}
+          disabled={isBusy}
+          onClick={() => setIsRenaming(!isRenaming)}
+        >
+          Rename
+        </Button>
+        {isWritable && (
+          <Button
+            variant="primary"
+            title="Write the right-hand pane to the project file and remove the conflict copy"
+            disabled={isBusy}
+            onClick={() => void run(() => writeMergedResult(source, conflict, edited ?? texts.incoming))}
+            className="ml-auto"
+          >
+            {edited === undefined ? 'Save result' : 'Complete merge'}
+          </Button>
+        )}
+      </footer>
+    </div>
+  )
+}
+
+const SideLabels = () => (
+  <p className="grid grid-cols-2 gap-2 px-3 py-1.5 text-sm text-muted-foreground">
+    <span>
+      <b className="font-medium text-foreground">Original</b> · project file
+    </span>
+    <span>
+      <b className="font-medium text-foreground">Incoming</b> · agent version
+    </span>
+  </p>
+)
+
+const PathLabels = ({ path, conflictPath }: Place) => (
+  <dl className="grid grid-cols-2 gap-2 px-3 py-1.5 text-sm text-muted-foreground">
+    <div className="min-w-0">
+      <dt className="font-medium text-foreground">Original</dt>
+      <dd title={path} className="truncate">
+        {path}
+      </dd>
+    </div>
+    <div className="min-w-0">
+      <dt className="font-medium text-foreground">Incoming</dt>
+      <dd title={conflictPath} className="truncate">
+        {conflictPath}
+      </dd>
+    </div>
+  </dl>
+)

@@ -1,0 +1,94 @@
+import { ChevronDown, ChevronRight } from 'lucide-react'
+import { useEffect, useRef, useState } from 'react'
+import type { FileConflict } from '@/chat/engine/chat-message'
+import { fileConflictKey } from '@/chat/messages/file-conflicts'
+import { cn } from '@/ui/cn'
+import { ConflictResolver } from './conflict-resolver'
+import type { ConflictSource } from './resolutions'
+
+const CONFLICT_EDITOR_HEIGHT = 440
+
+interface MergeConflictListProps extends ConflictSource {
+  conflicts: readonly FileConflict[]
+  /** The conflict to look at first; see `fileConflictKey`. */
+  focusKey?: string | undefined
+  onResolved: (conflict: FileConflict) => void
+}
+
+export function MergeConflictList({ conflicts, focusKey, onResolved, ...source }: MergeConflictListProps) {
+  const [collapsed, setCollapsed] = useState<ReadonlySet<string>>(() => new Set())
+  const focused = useRef<HTMLLIElement>(null)
+  const setExpanded = (key: string, isExpanded: boolean) =>
+    setCollapsed((known) => {
+      // One that has left the list comes back expanded.
+      const keys = new Set(conflicts.map(fileConflictKey).filter((other) => known.has(other)))
+      if (isExpanded) keys.delete(key)
+      else keys.add(key)
+      return keys
+    })
+
+  const count = conflicts.length
+  const focus = `${focusKey}|${count}`
+  const [shownFocus, setShownFocus] = useState('')
+  if (focus !== shownFocus) {
+    setShownFocus(focus)
+    if (focusKey) setExpanded(focusKey, true)
+  }
+  useEffect(() => {
+    if (!focusKey || count === 0) return undefined
+    const frame = requestAnimationFrame(() =>
+      focused.current?.scrollIntoView({ behavior: 'smooth', block: 'start' }),
+    )
+    return () => cancelAnimationFrame(frame)
+  }, [focusKey, count])
+
+  if (count === 0) return <p className="m-auto p-6 text-muted-foreground">All conflicts resolved.</p>
+  return (
+    <section aria-label="Merge conflicts" className="min-h-0 flex-1 overflow-y-auto">
+      <ul className="flex flex-col gap-3 p-3">
+        {conflicts.map((conflict) => {
+          const key = fileConflictKey(conflict)
+          const isExpanded = !collapsed.has(key)
+          const isFocused = key === focusKey
+          return (
+            <li
+              key={key}
+              ref={isFocused ? focused : undefined}
+              className={cn('scroll-mt-3 rounded-lg border', isFocused && 'ring-1 ring-warning/60')}
+            >
+              <button
+                type="button"
+                aria-expanded={isExpanded}
+                onClick={() => setExpanded(key, !isExpanded)}
+                className={cn(
+                  'sticky top-0 z-10 flex w-full items-center gap-2 rounded-lg bg-surface-raised px-3 py-2 text-left hover:bg-surface-sunken',
+                  isExpanded && 'rounded-b-none border-b',
+                )}
+              >
+                {isExpanded ? <ChevronDown /> : <ChevronRight />}
+                <span className="min-w-0">
+                  <span className="block truncate font-medium">{conflict.path}</span>
+                  <span
+                    title={conflict.conflictPath}
+                    className="block truncate text-sm text-muted-foreground"
+                  >
+                    vs {conflict.conflictPath}
+                  </span>
+                </span>
+              </button>
+              {isExpanded && (
+                <ConflictResolver
+                  {...source}
+                  conflict={conflict}
+                  onResolved={onResolved}
+                  hidePathLabels
+                  editorHeight={conflict.reason === 'binary' ? undefined : CONFLICT_EDITOR_HEIGHT}
+                />
+              )}
+            </li>
+          )
+        })}
+      </ul>
+    </section>
+  )
+}

@@ -1,0 +1,108 @@
+/**
+ * The ways to settle a file that an agent and somebody else have both changed. Each changes the project's files and then
+ * records the decision; a step that fails ends it, and a new try begins with the first step.
+ */
+import type { FileConflict } from '@/chat/engine/chat-message'
+import { errorStatus } from '@/core/api/errors'
+import type { FileConflictResolution } from '@/core/endpoints/project-files'
+import { projectsApi } from '@/core/endpoints/projects'
+import { mimeTypeForPath } from '@/core/file-types'
+import { relativePath } from '../access/file-contents'
+import { baseNameOf, joinProjectPath, parentFolderOf } from '../project-paths'
+
+/** The message that reported the conflict, and the session that it belongs to. */
+export interface ConflictSource {
+  projectId: string
+  messageId?: string | undefined
+  sessionId?: string | undefined
+}
+
+type Place = Pick<FileConflict, 'path' | 'conflictPath'>
+
+function requireConflictMeta({ projectId, messageId, sessionId }: ConflictSource) {
+  if (!projectId || !messageId || !sessionId)
+    throw new Error(
+      'Cannot record conflict resolution: missing message or session id. Re-open the conflict from the chat notice.',
+    )
+  return {
+    projectId,
+    record: (conflict: Place, decision: Pick<FileConflictResolution, 'action' | 'new_path'>) =>
+      projectsApi.recordFileConflictResolution(projectId, messageId, {
+        session_id: sessionId,
+        conflict_path: conflict.conflictPath,
+        ...decision,
+      }),
+  }
+}
+
+const conflictUploadFile = (path: string, content: string | Blob): File => {
+  const untyped = typeof content === 'string' ? 'text/plain' : content.type || 'application/octet-stream'
+  return new File([content], baseNameOf(path), { type: mimeTypeForPath(path) ?? untyped })
+}
+
+const writeProjectFile = (projectId: string, path: string, content: string | Blob) =>
+  projectsApi.uploadFiles(projectId, [conflictUploadFile(path, content)], parentFolderOf(path))
+
+/** An earlier try may have come as far as this and failed behind it. */
+async function deleteIncomingCopy(projectId: string, { conflictPath }: Place): Promise<void> {
+  try {
+    await projectsApi.deleteEntry(projectId, conflictPath)
+  } catch (failure) {
+    if (errorStatus(failure) !== 404) throw failure
+  }
+}
+
+export async function keepProjectFile(source: ConflictSource, conflict: Place): Promise<void> {
+  const { projectId, record } = requireConflictMeta(source)
+  await deleteIncomingCopy(projectId, conflict)
+  await record(conflict, { action: 'keep' })
+}
+
+/** Byte for byte. */
+export async function acceptIncomingFile(source: ConflictSource, conflict: Place): Promise<void> {
+  const { projectId, record } = requireConflictMeta(source)
+  const incoming = await projectsApi.getFileBlob(projectId, conflict.conflictPath)
+  await writeProjectFile(projectId, conflict.path, incoming)
+  await deleteIncomingCopy(projectId, conflict)
+  await record(conflict, { action: 'replace' })
+}
+
+export async function writeMergedResult(
+  source: ConflictSource,
+  conflict: Place,
+  merged: string,
+): Promise<void> {
+  const { projectId, record } = requireConflictMeta(source)
+  await writeProjectFile(projectId, conflict.path, merged)
+  await deleteIncomingCopy(projectId, conflict)
+  await record(conflict, { action: 'write' })
+}
+
+/** A bare name stays in the copy's folder; anything with a "/" counts from the project's root. */
+export function resolveRenameTarget(conflictPath: string, typed: string): string {
+  const target = relativePath(typed)
+  if (!target) throw new Error('Enter a new file name or path')
+  return relativePath(target.includes('/') ? target : joinProjectPath(parentFolderOf(conflictPath), target))
+}
+
+/** Keeps both files. */
+export async function renameIncomingCopy(
+  source: ConflictSource,
+  conflict: Place,
+  typed: string,
+): Promise<void> {
+  const new_path = resolveRenameTarget(conflict.conflictPath, typed)
+  const { projectId, record } = requireConflictMeta(source)
+  if (new_path !== conflict.conflictPath)
+    await projectsApi.moveEntry(projectId, conflict.conflictPath, new_path)
+  await record(conflict, { action: 'rename', new_path })
+}
+
+/** "docs/plan.md" gives "docs/plan-incoming.md". */
+export function defaultIncomingRenamePath({ path, conflictPath }: Place): string {
+  const name = baseNameOf(path)
+  const dot = name.lastIndexOf('.')
+  const end = dot > 0 ? dot : name.length
+  const proposal = joinProjectPath(parentFolderOf(path), `${name.slice(0, end)}-incoming${name.slice(end)}`)
+  return name ? proposal : conflictPath || path
+}

@@ -1,0 +1,50 @@
+import { type CSSProperties, useMemo } from 'react'
+import { parseUnifiedDiff, type UnifiedDiffLine } from './unified-diff'
+
+const MARKS = { hunk: '', meta: ' ', add: '+', del: '−', context: ' ' }
+
+const TINTS = {
+  hunk: 'bg-hue-blue/10 text-hue-blue',
+  meta: 'text-muted-foreground',
+  add: 'bg-success/12',
+  del: 'bg-danger/12',
+  context: '',
+}
+
+const numberClass = 'w-px px-2 text-right text-muted-foreground tabular-nums select-none'
+
+export const UnifiedDiffRow = ({ kind, text, oldNo, newNo }: UnifiedDiffLine) => (
+  <tr className={TINTS[kind]}>
+    <td className={numberClass}>{oldNo}</td>
+    <td className={numberClass}>{newNo}</td>
+    <td className="pr-4 pl-1 whitespace-pre">
+      {MARKS[kind]}
+      {text}
+    </td>
+  </tr>
+)
+
+interface UnifiedDiffViewProps {
+  /** Missing for a binary or very large file. */
+  patch: string | undefined
+  style?: CSSProperties
+}
+
+export function UnifiedDiffView({ patch = '', style }: UnifiedDiffViewProps) {
+  const text = patch.trim()
+  const lines = useMemo(() => parseUnifiedDiff(text), [text])
+  if (!text)
+    return <p className="p-4 text-center text-muted-foreground">No patch available (binary or too large).</p>
+  return (
+    // oxlint-disable-next-line jsx-a11y/no-noninteractive-tabindex -- the arrow keys scroll it
+    <section tabIndex={0} aria-label="File diff" style={style} className="overflow-auto font-mono text-xs">
+      <table className="w-full border-collapse">
+        <tbody>
+          {lines.map((line, index) => (
+            <UnifiedDiffRow key={index} {...line} />
+          ))}
+        </tbody>
+      </table>
+    </section>
+  )
+}

@@ -1,0 +1,17 @@
+/** What the screens say of one run of a schedule. */
+import { cutText } from '@/core/cut-text'
+import { formatShortDateTime, type Timestamp } from '@/core/time-text'
+
+export const formatScheduleTime = (time: Timestamp, timeZone?: string): string =>
+  formatShortDateTime(time, timeZone)
+
+/** Until now for a run that still goes on. */
+export function formatScheduleRunDuration(start: string, end?: string | null): string {
+  const ms = (end ? Date.parse(end) : Date.now()) - Date.parse(start)
+  if (ms < 1_000) return `${ms}ms`
+  if (ms < 60_000) return `${(ms / 1_000).toFixed(1)}s`
+  const seconds = Math.floor(ms / 1_000)
+  return `${Math.floor(seconds / 60)}m ${seconds % 60}s`
+}
+
+export const truncateRunSummary = (text: string, limit = 80): string => cutText(text.trim(), limit)

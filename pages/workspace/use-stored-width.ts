@@ -1,0 +1,61 @@
+import { type KeyboardEvent, useState, useSyncExternalStore } from 'react'
+import { readStored, writeStored } from '@/core/page-storage'
+import { usePanelResize } from '@/ui/use-panel-resize'
+import { MAIN_AREA_RESERVE, RESIZE_KEY_STEP } from './layout-constants'
+import { useLayoutStore } from './layout-store'
+
+const onWindowResize = (changed: () => void) => {
+  window.addEventListener('resize', changed)
+  return () => window.removeEventListener('resize', changed)
+}
+const windowWidth = () => window.innerWidth
+
+interface StoredWidthOptions {
+  storageKey: string
+  min: number
+  max: number
+  /** Makes a width of what is stored; null when nothing is. */
+  parse: (stored: string | null) => number
+}
+
+/**
+ * The width of a panel at the right, which outlasts a restart, and the handlers for its left edge. In a narrow window
+ * the panel gives way to the page beside it, and takes its width back when there is room.
+ */
+export function useStoredWidth({ storageKey, min, max, parse }: StoredWidthOptions) {
+  const [wanted, setWanted] = useState(() => parse(readStored('localStorage', storageKey)))
+  /** While the edge is being dragged. */
+  const [startWidth, setStartWidth] = useState<number | null>(null)
+  const leadWidth = useLayoutStore((layout) => layout.leadWidth) ?? 0
+  const room = useSyncExternalStore(onWindowResize, windowWidth) - leadWidth - MAIN_AREA_RESERVE
+  const widest = Math.min(max, Math.max(min, room))
+  const width = Math.min(wanted, widest)
+
+  const store = (next: number) => writeStored('localStorage', storageKey, String(next))
+  const onPointerDown = usePanelResize({
+    direction: -1,
+    min,
+    max: widest,
+    getWidth: () => width,
+    setWidth: setWanted,
+    onResizeStart: () => setStartWidth(width),
+    onResizeEnd: (next) => {
+      setStartWidth(null)
+      if (next !== startWidth) store(next)
+    },
+  })
+  const onKeyDown = (event: KeyboardEvent) => {
+    const target = {
+      ArrowLeft: width + RESIZE_KEY_STEP,
+      ArrowRight: width - RESIZE_KEY_STEP,
+      Home: min,
+      End: widest,
+    }[event.key]
+    if (target === undefined) return
+    event.preventDefault()
+    const next = Math.min(widest, Math.max(min, target))
+    setWanted(next)
+    store(next)
+  }
+  return { width, max: widest, isResizing: startWidth !== null, onPointerDown, onKeyDown }
+}
