@@ -1,5 +1,5 @@
 /** What guest pages may use, what they download, and the menus over them. */
-import { describe, expect, it } from 'vitest'
+import { describe, expect, it, vi } from 'vitest'
 
 import type { BrowserPermissionDecision, BrowserPermissionKey } from '../bridge'
 import type { MenuItem } from '../runtime/runtime'
@@ -85,7 +85,10 @@ it('downloads are followed to their end, and cleared after it', async () => {
   const { host, bridge, open, pushes } = await openBrowser()
   const { profileId, view } = await open()
   const partition = host.runtime.guests.partition(view.partition)
+  const clock = vi.spyOn(Date, 'now')
+  let now = 0
   const begin = (url: string) => {
+    clock.mockReturnValue(++now)
     const item = new TestDownload(url)
     partition.emit('will-download', item)
     return item
@@ -94,8 +97,8 @@ it('downloads are followed to their end, and cleared after it', async () => {
     begin(path && `https://a.example/${path}`),
   )
   const listed = await bridge.listDownloads({})
-  expect(listed.map(({ fileName }) => fileName)).toEqual(['report.pdf?v=1', 'b', 'download'])
-  const downloadId = listed[0]!.id
+  expect(listed.map(({ fileName }) => fileName)).toEqual(['download', 'b', 'report.pdf?v=1'])
+  const downloadId = listed[2]!.id
   expect(await bridge.showDownloadInFolder({ downloadId })).toMatchObject({ error: 'File not available yet' })
   pushes()
   Object.assign(first!, { path: '/home/a.pdf', received: 5, total: 9 })
@@ -108,13 +111,14 @@ it('downloads are followed to their end, and cleared after it', async () => {
   await bridge.openDownload({ downloadId })
   expect(host.runtime.system.openedFiles).toEqual(['/home/a.pdf'])
   second!.emit('done', 'interrupted')
-  await bridge.cancelDownload({ downloadId: listed[2]!.id })
+  await bridge.cancelDownload({ downloadId: listed[0]!.id })
   expect(third!.cancelled).toBe(true)
   begin('https://a.example/running')
   await bridge.clearCompletedDownloads({ profileId })
   expect(await bridge.listDownloads({ profileId })).toMatchObject([{ fileName: 'running' }])
   third!.emit('done', 'cancelled')
   expect(await bridge.listDownloads({})).toHaveLength(1)
+  clock.mockRestore()
 })
 
 describe('the context menu', () => {
