@@ -37,7 +37,7 @@ export const startWebApp = async (given?: PracticeWorkspace) => {
       await page.goto(memory ? '/' : '/login')
       if (!memory) {
         await signIn(page, { ...practice.sampleAccounts[0]!, email })
-        await page.getByRole('button', { name: 'Northwind' }).click()
+        await page.getByRole('button', { name: 'Northwind' }).first().click()
       }
       await page.getByTitle('Storefront').waitFor()
       if (!memory) signedIn.set(email, await page.context().storageState())

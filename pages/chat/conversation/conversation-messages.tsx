@@ -37,6 +37,7 @@ export function ConversationMessages({ engine, readState, ...list }: Conversatio
   return (
     <ChatScrollContainer
       scrollKey={state.chatScrollKey}
+      placeKey={readState?.threadKey ?? undefined}
       isProcessing={isProcessing}
       isStreaming={state.isStreaming}
       forceScrollToBottom={state.hasPendingToolInteraction}

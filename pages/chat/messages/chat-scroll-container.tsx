@@ -1,10 +1,11 @@
 import { ArrowDown } from 'lucide-react'
 import { createContext, type ReactNode, useEffect, useLayoutEffect, useRef, useState } from 'react'
+import { ByteBoundedLruCache } from '@/core/stores/byte-bounded-lru'
 import { useLatest } from '@/core/use-latest'
 import { cn } from '@/ui/cn'
 import { Spinner } from '@/ui/spinner'
 import { Tooltip } from '@/ui/tooltip'
-import { type ScrollInputs, ScrollKeeper } from './scroll-keeper'
+import { type ReadingPlace, type ScrollInputs, ScrollKeeper } from './scroll-keeper'
 import { CHAT_SCROLL_ATTRIBUTE } from './use-message-deep-link'
 
 /** Older messages are loaded when the reader comes this near to them. */
@@ -13,8 +14,13 @@ const LOAD_AHEAD = 800
 /** For a list of messages inside: it says when its rows have moved, and hears when the view has. */
 export const ScrollKeeperContext = createContext<ScrollKeeper | null>(null)
 
+/** Of the conversations that were left while somebody was reading in them. */
+const readingPlaces = new ByteBoundedLruCache<string, ReadingPlace>({ maxEntries: 100 })
+
 export interface ChatScrollContainerProps extends Partial<ScrollInputs> {
   scrollKey: string
+  /** Names the conversation: whoever comes back to it finds the place where they were reading. */
+  placeKey?: string | undefined
   hasOlder?: boolean
   isLoadingOlder?: boolean
   onLoadOlder?: (() => unknown) | undefined
@@ -27,6 +33,7 @@ const aboveDock = 'var(--chat-composer-dock-height, 0px)'
 /** The part of a conversation's page that scrolls. It takes the height that is left. */
 export function ChatScrollContainer({
   scrollKey,
+  placeKey,
   isProcessing = false,
   isStreaming = false,
   forceScrollToBottom = false,
@@ -57,6 +64,17 @@ export function ChatScrollContainer({
   useLayoutEffect(() =>
     keeper.update({ scrollKey, isProcessing, isStreaming, forceScrollToBottom, suppressAutoScroll }),
   )
+
+  useLayoutEffect(() => {
+    if (!placeKey) return undefined
+    const place = readingPlaces.get(placeKey)
+    // After this commit, whose rows may not be all, and before the picture.
+    if (place) queueMicrotask(() => keeper.returnTo(place))
+    return () => {
+      if (keeper.place) readingPlaces.set(placeKey, keeper.place)
+      else readingPlaces.delete(placeKey)
+    }
+  }, [keeper, placeKey])
 
   const load = useLatest(onLoadOlder)
   useEffect(() => {

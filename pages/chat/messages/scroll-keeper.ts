@@ -3,6 +3,8 @@
  * in place while things above and below it grow.
  */
 
+import { messageElement } from './wanted-messages'
+
 /** Nearer to the end than this counts as being there. */
 const NEAR_END = 48
 /** Below the top of the view: where the eye begins. */
@@ -39,6 +41,13 @@ interface Anchor {
  * moment, and it can be drawn at once.
  */
 type MoveListener = (isEvent: boolean) => void
+
+/** A message at the top of the view. */
+export interface ReadingPlace {
+  messageId: string
+  /** Below the top of the view, in pixels. */
+  top: number
+}
 
 export class ScrollKeeper {
   area: HTMLElement | null = null
@@ -161,6 +170,25 @@ export class ScrollKeeper {
     this.tellMove(isEvent)
     this.recordAnchors()
     this.setAway(!isNearEnd)
+  }
+
+  /** Where somebody reads; null at the end, which whoever comes back wants to see again. */
+  get place(): ReadingPlace | null {
+    const { element, top } = this.anchors.at(-1) ?? {}
+    const messageId = element?.getAttribute('data-message-id')
+    return this.isFollowing || !messageId ? null : { messageId, top: top! }
+  }
+
+  /** Brings a reader back, until the conversation changes. */
+  returnTo({ messageId, top }: ReadingPlace): void {
+    if (!this.area || this.isSuppressed) return
+    const element = messageElement(messageId)
+    if (!element || !this.area.contains(element)) return
+    this.shouldFollow = false
+    this.frozenAtScrollKey = this.inputs?.scrollKey
+    this.moveTo(this.area.scrollTop + this.topOf(element) - top)
+    this.anchors = [{ element, top: this.topOf(element) }]
+    this.setAway(true)
   }
 
   /** For a reader who wants the newest message. */

@@ -116,7 +116,10 @@ export function useDrawnRows(rows: readonly SizedRow[]): {
     look()
   })
 
-  useEffect(() => keeper?.listenForMoves((isEvent) => (isEvent ? flushSync(look) : look())), [keeper, look])
+  useLayoutEffect(
+    () => keeper?.listenForMoves((isEvent) => (isEvent ? flushSync(look) : look())),
+    [keeper, look],
+  )
 
   const { start: first, end } = range
   useEffect(() => {
@@ -127,7 +130,7 @@ export function useDrawnRows(rows: readonly SizedRow[]): {
     })
   }, [keeper, latest, first, end])
 
-  useEffect(
+  useLayoutEffect(
     () =>
       listenForWantedMessages((messageId) => {
         const { rows, heights, draw } = latest()

@@ -45,6 +45,7 @@ import { useAgentThread, useThreadProject } from './thread-records'
 import { useCanvasSelection } from './use-canvas-selection'
 import { useLocalAgentWake } from './use-local-agent-wake'
 import { useThreadTitle } from './use-thread-title'
+import { useLocalRepository, useWorktreeAhead } from './use-worktree-upkeep'
 import { useWrittenFiles } from './use-written-files'
 
 /** One agent of a project at work, and the people who talk with it. */
@@ -135,6 +136,8 @@ export function AgentThreadPage({ projectId, threadId }: { projectId: string; th
     engine,
     refreshFiles: () => shell().refreshProjectFiles(),
   })
+  useLocalRepository(project, thread?.agent_type === 'local')
+  useWorktreeAhead(gitTarget)
   useArtifactsOfNextRun(engine)
   useLocalAgentWake(engine, {
     agentType: isCloud || thread?.created_by === dbUser?.id ? (thread?.agent_type ?? null) : null,

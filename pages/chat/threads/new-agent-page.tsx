@@ -9,6 +9,7 @@ import { projectThreadPath } from '@/core/paths'
 import { draftScopeId, keepUnsentText, newAgentDraftKey, usePersistedDraft } from '@/core/stores/drafts'
 import { DEFAULT_THREAD_TITLE, NEW_THREAD_ID } from '@/core/threads'
 import { useLatest } from '@/core/use-latest'
+import { syncGitProjectFiles } from '@/projects/access/local-clone'
 import { readSessionReuseRequest, startProjectThread } from '@/projects/new-thread'
 import { projectVisual } from '@/projects/project-visual'
 import { AgentAvatarToneContext } from '@/ui/mascot'
@@ -34,6 +35,7 @@ import { CanvasSelectionStrip } from './canvas-selection-strip'
 import { AGENT_NAME, broadcastMentionsOf, isReadyForAgents, NOT_READY } from './project-rules'
 import { useThreadProject } from './thread-records'
 import { useCanvasSelection } from './use-canvas-selection'
+import { useLocalRepository } from './use-worktree-upkeep'
 
 /** The last wish for a fresh draft that was fulfilled: whoever comes back later finds what was written since. */
 let fulfilledReset = ''
@@ -82,6 +84,7 @@ export function NewAgentPage({ projectId }: { projectId: string }) {
   const agentType = chosenType ?? reuse?.agentType ?? 'cloud'
   const { online: isChromeOnline } = useChromeExecutorStatus()
   const canvas = useCanvasSelection()
+  useLocalRepository(project, agentType === 'local')
   useArtifactSlot(companyId, artifactThreadKey(projectId, NEW_THREAD_ID))
 
   const engine = useConversationEngine({
@@ -162,6 +165,8 @@ export function NewAgentPage({ projectId }: { projectId: string }) {
       setError(NOT_READY)
       return 'not taken'
     }
+    if (isDesktopApp() && agentType === 'local' && project?.file_system_type === 'git')
+      void syncGitProjectFiles({ workspaceId: companyId, projectId })
     isMaking.current = true
     setIsCreating(true)
     setError(null)

@@ -1,6 +1,7 @@
 import { useEffect, useRef } from 'react'
 import { useLocalAgent } from '@/core/desktop/local-agent-provider'
 import { useLatest } from '@/core/use-latest'
+import { isPlaceholderId } from '../engine/assistant-rows'
 import type { ChatEngine } from '../engine/chat-engine'
 import {
   localAgentOfflineWithQueuedWork,
@@ -30,7 +31,9 @@ export function useLocalAgentWake(engine: ChatEngine, target: WakeTarget): void 
   const { agentType, sessionId, workspaceId } = target
 
   const evaluate = useLatest(() => {
-    const { messages, isStreaming, isProcessing, isSessionReady, isLoadingHistory } = engine.getSnapshot()
+    const { messages, isProcessing, isSessionReady, isLoadingHistory } = engine.getSnapshot()
+    // The row that waits for an answer says nothing about an agent at work.
+    const isStreaming = messages.some(({ id, isStreaming }) => isStreaming && !isPlaceholderId(id))
     const { stopProcessing, setError } = engine.operations
     const agent = { agentType, localAgentStatus: status, messages }
     if (localAgentOfflineWithQueuedWork({ ...agent, isStreaming })) {

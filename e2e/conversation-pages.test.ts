@@ -1,0 +1,139 @@
+/** The pages on which people talk with agents and with each other, as their users go about them. */
+import { addConversation, addMessage } from '@practice/workspace/conversations'
+import type { Page } from 'playwright-core'
+import { expect, test } from 'vitest'
+import { sharedWebApp } from './kit/shared-web-app'
+
+const app = await sharedWebApp()
+const { world } = app.practice
+
+const composer = (page: Page) => page.getByRole('textbox', { name: /^(Type|Message|What)/ })
+const project = (name: string) => [...world.projects.values()].find((one) => one.name === name)!
+
+async function write(page: Page, text: string): Promise<void> {
+  await composer(page).click()
+  await page.keyboard.type(text)
+  await page.keyboard.press('Enter')
+}
+
+test('a first message makes one agent, whose changes are committed and reviewed', async () => {
+  const page = await app.enter()
+  const before = world.conversations.size
+  await page.getByTitle('Storefront').hover()
+  await page.getByRole('button', { name: 'New thread in Storefront' }).click()
+  await composer(page).click()
+  await page.keyboard.type('Speed up the checkout page')
+  // Pressed again before the thread stands.
+  await page.keyboard.press('Enter')
+  await page.keyboard.press('Enter')
+  await page.getByRole('heading', { name: 'Speed up the checkout page' }).waitFor()
+  await page.reload()
+  await page.getByText('Shall I publish a preview?').waitFor()
+  expect(world.conversations.size).toBe(before + 1)
+  const [id] = [...world.conversations.keys()].slice(-1)
+  expect(world.messages.get(id!)!.filter(({ role }) => role === 'user')).toHaveLength(1)
+  expect(new URL(page.url()).pathname).toBe(`/p/${project('Storefront').id}/${id}`)
+
+  await page.getByRole('button', { name: 'Commit', exact: true }).click()
+  const dialog = page.getByRole('dialog')
+  await dialog.getByText('README.md').waitFor()
+  await dialog.getByRole('textbox', { name: 'Commit message' }).fill('Count the cart once')
+  await dialog.getByRole('button', { name: 'Commit', exact: true }).click()
+  await page.getByRole('button', { name: 'Push' }).click()
+  await page.getByRole('button', { name: 'Create PR' }).click()
+  await expect
+    .poll(() => dialog.getByRole('textbox', { name: 'Title' }).inputValue())
+    .toBe('Count the cart once')
+  await dialog.getByRole('button', { name: 'Create PR' }).click()
+  await page.getByRole('button', { name: 'View PR' }).waitFor()
+})
+
+test('two people write with each other, and see what the other changes', async () => {
+  const [yara, jonas] = [await app.enter(), await app.enter('jonas@northwind.example')]
+  await yara.getByText('Jonas Oduya', { exact: true }).click()
+  await jonas.getByText('Yara Olsen', { exact: true }).click()
+  await write(yara, 'Lunch?')
+  await jonas.getByText('Lunch?').waitFor()
+  await write(jonas, 'Yes')
+  await yara.getByText('Yes', { exact: true }).waitFor()
+
+  await composer(jonas).click()
+  await jonas.keyboard.type('half a thought')
+  await jonas.getByText('Yes', { exact: true }).hover()
+  await jonas.getByRole('button', { name: 'Edit message' }).last().click()
+  await jonas.getByText('Editing message').waitFor()
+  await jonas.keyboard.type(', at noon')
+  await jonas.keyboard.press('Enter')
+  await yara.getByText('Yes, at noon').waitFor()
+  await expect.poll(() => composer(jonas).textContent()).toBe('half a thought')
+})
+
+test('a known conversation opens where it was left, with its draft', async () => {
+  const { company_id, id: project_id, created_by } = project('Storefront')
+  const thread = addConversation(world, {
+    kind: 'agent',
+    title: 'A long talk',
+    company_id,
+    project_id,
+    created_by,
+  })
+  for (let number = 1; number <= 120; number++)
+    addMessage(world, thread, { role: 'assistant', content: `Message ${number}\n\nwith a second line` })
+  const page = await app.enter()
+  await page.goto(`/p/${project_id}/${thread.id}`)
+  await page.getByText('Message 120').waitFor()
+  await composer(page).click()
+  await page.keyboard.type('To be continued')
+
+  const area = page.locator('[data-chat-scroll]')
+  const messages = area.locator('[data-message-id]')
+  const firstSeen = () =>
+    messages.evaluateAll((rows) => {
+      const top = rows[0]!.closest('[data-chat-scroll]')!.getBoundingClientRect().top
+      const row = rows.find((row) => row.getBoundingClientRect().bottom > top + 8)!
+      return [row.textContent, Math.round(row.getBoundingClientRect().top - top)]
+    })
+  await area.hover()
+  await page.mouse.wheel(0, -3000)
+  await page.getByRole('button', { name: 'Scroll to bottom' }).waitFor()
+  // The view has come to rest.
+  let left = await firstSeen()
+  await expect
+    .poll(async () => {
+      const now = await firstSeen()
+      const isStill = String(now) === String(left)
+      left = now
+      return isStill
+    })
+    .toBe(true)
+  await page.getByText('launch', { exact: true }).click()
+  await page.getByRole('heading', { name: 'launch' }).waitFor()
+  await page.goBack()
+  await page.getByRole('heading', { name: 'A long talk' }).waitFor()
+  await expect.poll(firstSeen).toEqual(left)
+  expect(await composer(page).textContent()).toBe('To be continued')
+})
+
+test('a channel keeps its members when they could not be loaded', async () => {
+  const page = await app.enter()
+  const launch = [...world.conversations.values()].find(({ title }) => title === 'launch')!
+  await page.route(`**/api/topics/${launch.id}/members`, (route) =>
+    route.request().method() === 'GET' ? route.fulfill({ status: 500 }) : route.continue(),
+  )
+  const saved: string[] = []
+  page.on('request', (request) => {
+    if (request.method() === 'PUT') saved.push(request.url())
+  })
+  await page.getByText('launch', { exact: true }).click()
+  await page.getByRole('button', { name: 'Channel participants: 0' }).click()
+  const dialog = page.getByRole('dialog')
+  await dialog.getByRole('option', { name: /Mina Kovacs/ }).click()
+  await dialog.getByRole('button', { name: 'Save' }).click()
+  await dialog.getByRole('alert').getByText("Couldn't load current members yet").waitFor()
+  expect(saved).toEqual([])
+
+  await page.unroute(`**/api/topics/${launch.id}/members`)
+  await dialog.getByRole('button', { name: 'Cancel' }).click()
+  await page.getByRole('button', { name: 'Channel participants: 0' }).click()
+  await dialog.getByText('5 people', { exact: true }).waitFor()
+})
