@@ -11,6 +11,7 @@ import { shellFrameRatio } from './shell-frames'
 import { sidebarDragRatio } from './sidebar-drag'
 import { signedOutScriptSize } from './size'
 import { streamingReferenceRatio, streamingRatio } from './streaming'
+import { switchMemoryRatio, threadSwitchRatio } from './thread-switch'
 import { fileListRatio, longestDeafness, worktreeStatusRatio } from './worktree'
 
 const measures: [what: string, limit: number, measure: () => Promise<number>][] = [
@@ -27,6 +28,8 @@ const measures: [what: string, limit: number, measure: () => Promise<number>][] 
   ['Frames of a sidebar drag, by those of a bare page', 1.1, sidebarDragRatio],
   ['Answer in 1,000 pieces, by the same drawn whole once', 5, streamingRatio],
   ['Answer in 1,000 pieces, by a renderer made for that', 1, streamingReferenceRatio],
+  ['Known thread opened from another, by swapping two documents', 3, threadSwitchRatio],
+  ['Memory after 200 such switches, by that after 20', 1.1, switchMemoryRatio],
   ['Page of 5,000 elements read for an agent, by a bare walk', 3, readPageRatio],
   ['Status of a worktree with 20,000 files, by git status', 1.5, worktreeStatusRatio],
   ['Listing of a worktree with 20,000 files, by git ls-files', 2, fileListRatio],

@@ -1,0 +1,121 @@
+import { addConversation } from '@practice/workspace/conversations'
+import { newId } from '@practice/workspace/world'
+import type { Page } from 'playwright-core'
+import { startWebApp } from '../e2e/kit/web-app'
+import { medianRatioOf } from './ratio'
+
+const ROUNDS = 15
+const LENGTH = 60
+const TITLES = ['One thread', 'Another thread']
+
+/** Two agent threads, both seen before. Going back shows the first, going forward the second. */
+async function openThreads() {
+  const app = await startWebApp()
+  const { world } = app.practice
+  const {
+    company_id,
+    id: project_id,
+    created_by,
+  } = [...world.projects.values()].find(({ name }) => name === 'Storefront')!
+  const page = await app.enter()
+  for (const title of TITLES) {
+    const thread = addConversation(world, { kind: 'agent', title, company_id, project_id, created_by })
+    const begun = Date.now() - LENGTH * 1000
+    world.messages.set(
+      thread.id,
+      Array.from({ length: LENGTH }, (_, n) => ({
+        id: newId(),
+        role: n % 2 ? 'assistant' : 'user',
+        content: `${title}, message ${n}: some words about **what** was done, and \`why\`.`,
+        timestamp: new Date(begun + n * 1000).toISOString(),
+        status: 'done',
+        reactions: [],
+        ...(n % 2 === 0 && { sender_user_id: created_by, sender_name: 'Yara Olsen' }),
+      })),
+    )
+    const path = `/p/${project_id}/${thread.id}`
+    if (title === TITLES[0]) await page.goto(path)
+    else
+      await page.evaluate((path) => {
+        history.pushState({ usr: null, key: 'bench', idx: history.state.idx + 1 }, '', path)
+        dispatchEvent(new PopStateEvent('popstate', { state: history.state }))
+      }, path)
+    await page.getByText(`${title}, message ${LENGTH - 1}:`).waitFor()
+  }
+  return { app, page }
+}
+
+/** Milliseconds until the other thread is in the picture. Functions with names of their own don't reach the page. */
+const switchThread = (page: Page): Promise<number> =>
+  page.evaluate(async (titles) => {
+    const isSecond = document.querySelector('h1')?.textContent === titles[1]
+    const next = titles[isSecond ? 0 : 1]!
+    const begun = performance.now()
+    if (isSecond) history.back()
+    else history.forward()
+    while (true) {
+      const title = document.querySelector('h1')?.textContent
+      const message = document.querySelector('[data-chat-scroll] [data-message-id]')?.textContent
+      if (title === next && message?.includes(next)) break
+      await new Promise(requestAnimationFrame)
+    }
+    await new Promise((resolve) => setTimeout(resolve))
+    return performance.now() - begun
+  }, TITLES)
+
+/** The same two pages as mere documents, in a page that does nothing else. */
+async function openDocuments(page: Page, bare: Page): Promise<() => Promise<number>> {
+  const documents: string[] = []
+  for (const _title of TITLES) {
+    documents.push(await page.evaluate(() => document.body.innerHTML))
+    await switchThread(page)
+  }
+  const head = await page.evaluate(() =>
+    [...document.querySelectorAll('link[rel=stylesheet], style')].map(({ outerHTML }) => outerHTML).join(''),
+  )
+  await bare.route('**/bare', (route) =>
+    route.fulfill({ contentType: 'text/html', body: `<!doctype html><head>${head}</head><body></body>` }),
+  )
+  await bare.goto('/bare')
+  let shown = 0
+  return () => {
+    shown = 1 - shown
+    return bare.evaluate(async (html) => {
+      const begun = performance.now()
+      document.body.innerHTML = html
+      await new Promise(requestAnimationFrame)
+      await new Promise((resolve) => setTimeout(resolve))
+      return performance.now() - begun
+    }, documents[shown]!)
+  }
+}
+
+/** Going from one known thread to another, by a bare page that swaps two equal documents. */
+export async function threadSwitchRatio(): Promise<number> {
+  const { app, page } = await openThreads()
+  try {
+    const swap = await openDocuments(page, await app.newPage())
+    return await medianRatioOf(() => switchThread(page), swap, ROUNDS)
+  } finally {
+    await app.stop()
+  }
+}
+
+/** What the page holds after 200 switches, by what it held after 20. */
+export async function switchMemoryRatio(): Promise<number> {
+  const { app, page } = await openThreads()
+  try {
+    const browser = await page.context().newCDPSession(page)
+    await browser.send('Performance.enable')
+    const heapAfter = async (switches: number) => {
+      for (let n = 0; n < switches; n++) await switchThread(page)
+      await browser.send('HeapProfiler.collectGarbage')
+      const { metrics } = await browser.send('Performance.getMetrics')
+      return metrics.find(({ name }) => name === 'JSHeapUsedSize')!.value
+    }
+    const early = await heapAfter(20)
+    return (await heapAfter(180)) / early
+  } finally {
+    await app.stop()
+  }
+}
