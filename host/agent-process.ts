@@ -15,7 +15,7 @@ export interface AgentListener {
   onOutput(): void
   /** A complete line of standard output. */
   onLine(line: string): void
-  /** With the reason, unless the process ended well or by a signal. May be called more than once. */
+  /** With the reason, unless the process ended well. May be called more than once. */
   onEnd(error?: string): void
 }
 
@@ -41,13 +41,15 @@ export function listenToAgent(workspaceId: string, process: ChildProcess, listen
   for (const pipe of [process.stdin, process.stdout, process.stderr])
     pipe?.on('error', (error) => console.warn(`${tag} pipe error: ${error.message}`))
 
-  process.once('exit', (code) => {
-    console.log(`${tag} exited with code ${code}`)
+  process.once('exit', (code, signal) => {
+    console.log(`${tag} exited with code ${code}${signal ? ` by ${signal}` : ''}`)
     // What it said last may still be on its way, and a child of its own may hold the pipes open for ever.
     const settle = () => {
       clearTimeout(late)
       errors.end()
-      listener.onEnd(code ? agentExitError(code, stderrTail) : undefined)
+      // Whoever stops an agent on purpose has forgotten it by now; the system does it when memory runs out.
+      if (signal) listener.onEnd(`The agent was ended from outside (${signal})`)
+      else listener.onEnd(code ? agentExitError(code, stderrTail) : undefined)
     }
     const late = setTimeout(settle, LAST_OUTPUT_LIMIT_MS)
     process.once('close', settle)

@@ -24,13 +24,16 @@ export type AgentStdoutEvent =
   | ({ type: 'git_status_result'; request_id: string } & GitSessionStatus)
 
 const EXIT_TEXT_LIMIT = 300
+const LONGEST_EVENT = 256 * 1024
+const EVENT_NAME = /"(workspace_token_expired|llm_key_expired|git_status_result)"/
 
 export const agentLine = (message: AgentStdinMessage): string => `${JSON.stringify(message)}\n`
 
 /** None for log text, which shares the agent's output with the events. */
 export function parseAgentLine(line: string): Partial<AgentStdoutEvent> | null {
-  // A failed parse is slow: an agent that prints one short line after the other would hold up the host.
-  if (!line.startsWith('{')) return null
+  // Parsing is slow, above all when it fails: an agent that prints a lot of anything else would hold up the host.
+  const isEvent = line.startsWith('{') && line.length <= LONGEST_EVENT && EVENT_NAME.test(line)
+  if (!isEvent) return null
   try {
     return JSON.parse(line)
   } catch {

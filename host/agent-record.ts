@@ -7,6 +7,8 @@ import type { GitSessionStatus, HostAgentStatus } from './bridge'
 export interface LocalAgentRecord {
   readonly workspaceId: string
   readonly process: ChildProcess
+  /** Ends the process and all that it started. */
+  readonly endProcesses: () => void
   status: HostAgentStatus
   /** When the agent last wrote to standard output, changed its state or was given work. */
   lastActivityAt: number
@@ -25,6 +27,20 @@ export interface LocalAgentRecord {
 export function writeToAgent({ process }: LocalAgentRecord, message: AgentStdinMessage): boolean {
   if (!process.stdin) throw new Error('The agent has no input')
   return process.stdin.write(agentLine(message))
+}
+
+/** Whether both tokens are of one person. Tokens that don't tell count as the same person's. */
+export function isSameUser(token: string, other: string): boolean {
+  const [subject, otherSubject] = [token, other].map(subjectOf)
+  return subject === otherSubject
+}
+
+function subjectOf(token: string): unknown {
+  try {
+    return JSON.parse(Buffer.from(token.split('.')[1] ?? '', 'base64url').toString())?.sub
+  } catch {
+    return undefined
+  }
 }
 
 export function clearAgentTimers(record: LocalAgentRecord): void {

@@ -48,8 +48,8 @@ class FakeProcess extends EventEmitter {
     await pause()
   }
 
-  async end(code: number | null) {
-    this.emit('exit', code)
+  async end(code: number | null, signal: string | null = null) {
+    this.emit('exit', code, signal)
     this.emit('close', code)
     await pause()
   }
@@ -179,6 +179,21 @@ test('heartbeats and refreshes use the newest access token, and end with the age
   expect(calls()).toEqual(['DELETE /api/agent/heartbeat w1 newer'])
 })
 
+test('a new access token goes to the agents of its own account', async () => {
+  const tokenOf = (sub: string, count: number) =>
+    `h.${Buffer.from(JSON.stringify({ sub, count })).toString('base64url')}.s`
+  const { start, calls, bridge } = await launcher()
+  await start('w1', tokenOf('ann', 1))
+  await start('w2', tokenOf('bob', 1))
+  await bridge.agentSetAuthToken(tokenOf('bob', 2))
+  calls()
+  await pass(10_000)
+  expect(calls()).toEqual([
+    `POST /api/agent/heartbeat w1 ${tokenOf('ann', 1)}`,
+    `POST /api/agent/heartbeat w2 ${tokenOf('bob', 2)}`,
+  ])
+})
+
 test('two complaints at once lead to one refresh', async () => {
   const { startOne, calls, config } = await launcher()
   const agent = await startOne()
@@ -204,10 +219,11 @@ test('a failed exit is told with the telling line, a good one without', async ()
   const failed = { running: false, error: 'Exited with code 1: an error: out of röpe' }
   expect(pushes()).toEqual([{ workspaceId: 'w1', ...failed }])
   expect(await bridge.agentStatus('w1')).toEqual(failed)
-  for (const code of [0, null]) {
-    await (await startOne()).end(code)
-    expect(pushes()).toEqual([{ workspaceId: 'w1', running: false }])
-  }
+  await (await startOne()).end(0)
+  expect(pushes()).toEqual([{ workspaceId: 'w1', running: false }])
+  await (await startOne()).end(null, 'SIGKILL')
+  const killed = { running: false, error: 'The agent was ended from outside (SIGKILL)' }
+  expect(pushes()).toEqual([{ workspaceId: 'w1', ...killed }])
   const unstartable = await startOne()
   unstartable.emit('error', new Error('spawn EACCES'))
   expect(pushes()).toEqual([{ workspaceId: 'w1', running: false, error: 'spawn EACCES' }])

@@ -14,9 +14,10 @@ import {
 import { askAgentForGitStatus, type GitStatusQuery } from './agent-git-status'
 import { listenToAgent } from './agent-process'
 import { type AgentStdinMessage, parseAgentLine } from './agent-protocol'
-import { clearAgentTimers, type LocalAgentRecord, writeToAgent } from './agent-record'
+import { clearAgentTimers, isSameUser, type LocalAgentRecord, writeToAgent } from './agent-record'
 import type { GitSessionRef, GitSessionStatus, HostAgentStatus, OperationResult } from './bridge'
 import type { Host } from './host'
+import { guardProcessGroup } from './process-group'
 import { statusLocalGitSession } from './project-git-session'
 
 const AGENT_HEARTBEAT_INTERVAL_MS = 10_000
@@ -66,13 +67,17 @@ export function createLocalAgents(host: Host, spawnAgent = spawn): LocalAgents {
       console.error(`[agent] ${error}`)
       return { success: false, error }
     }
+    const process = spawnAgent(binary, [], {
+      env: localAgentEnvironment(host, workspaceId, credentials),
+      stdio: 'pipe',
+      windowsHide: true,
+      // A group of its own, so that it can be ended as one. On Windows this would open a console.
+      detached: runtime.facts.platform !== 'win32',
+    })
     const record: LocalAgentRecord = {
       workspaceId,
-      process: spawnAgent(binary, [], {
-        env: localAgentEnvironment(host, workspaceId, credentials),
-        stdio: 'pipe',
-        windowsHide: true,
-      }),
+      process,
+      endProcesses: guardProcessGroup(process),
       status: { running: true },
       lastActivityAt: Date.now(),
       authToken,
@@ -122,6 +127,7 @@ export function createLocalAgents(host: Host, spawnAgent = spawn): LocalAgents {
 
   function withdraw(record: LocalAgentRecord): void {
     clearAgentTimers(record)
+    record.endProcesses()
     void api.deleteAgentHeartbeat(record.authToken, record.workspaceId)
   }
 
@@ -216,7 +222,8 @@ export function createLocalAgents(host: Host, spawnAgent = spawn): LocalAgents {
   bridge.trustedHandle('agentSetAuthToken', (_, authToken): OperationResult => {
     if (typeof authToken !== 'string' || !authToken.trim())
       return { success: false, error: 'authToken is required' }
-    for (const record of workspaceAgents.values()) record.authToken = authToken
+    for (const record of workspaceAgents.values())
+      if (isSameUser(record.authToken, authToken)) record.authToken = authToken
     return { success: true }
   })
   bridge.trustedHandle('agentStop', (_, workspaceId): OperationResult => {

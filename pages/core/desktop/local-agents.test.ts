@@ -81,6 +81,19 @@ test('an agent that the host runs already is not started, and one that ended wel
   expect(host.agentStatus).toHaveBeenCalledOnce()
 })
 
+test('the host was asked last for the workspace on show, even while another one starts late', async () => {
+  const lastAsked = () => host.agentStart.mock.lastCall?.[0].workspaceId
+  await agents.follow('W')
+  await agents.follow('W2')
+  await agents.follow('W')
+  expect([lastAsked(), host.agentStart.mock.calls.length]).toEqual(['W', 3])
+  exit()
+  void agents.startAgent('W') // Waits for its turn.
+  await agents.follow('W2')
+  await pass(5)
+  expect([lastAsked(), statuses.get('W2')!.status]).toEqual(['W2', 'running'])
+})
+
 describe('starts of one workspace', () => {
   test('are one while it lasts, and five seconds apart', async () => {
     const both = [agents.startAgent('W'), agents.startAgent('W', 'rpc')]

@@ -30,6 +30,8 @@ export class LocalAgents {
   private statuses: LocalAgentStatuses = new Map()
   private activeWorkspace: string | null = null
   private hasAskedHost = false
+  /** The host spares the agent of the workspace that it was asked for last, however idle it is. */
+  private lastAskedFor: string | null = null
   private timer: ReturnType<typeof setTimeout> | undefined
   private readonly starts = new Map<string, Promise<boolean>>()
   private readonly lastStarts = new Map<string, number>()
@@ -50,11 +52,29 @@ export class LocalAgents {
       const isRunning = await this.isRunningInHost(workspaceId)
       if (this.activeWorkspace !== workspaceId) return
       this.hasAskedHost = true
-      if (isRunning) this.setStatus(workspaceId, 'running')
+      if (isRunning) {
+        this.lastAskedFor = workspaceId
+        this.setStatus(workspaceId, 'running')
+      }
     }
+    await this.keepActive()
     if (['running', 'starting'].includes(this.statusOf(workspaceId).status)) return
     console.info(`[agent] auto-starting for workspace ${workspaceId}`)
     await this.startAgent(workspaceId)
+  }
+
+  /** Tells the host about an active workspace whose agent runs already. */
+  private async keepActive(): Promise<void> {
+    const workspaceId = this.activeWorkspace
+    if (workspaceId === null || workspaceId === this.lastAskedFor) return
+    if (this.statusOf(workspaceId).status !== 'running') return
+    this.lastAskedFor = workspaceId
+    try {
+      const answer = await this.bridge?.agentStart?.({ workspaceId, authToken: await this.getAccessToken() })
+      if (!answer?.success) console.warn('[agent] the running agent got no new credentials', answer?.error)
+    } catch (error) {
+      console.warn('[agent] the host was not told of the active workspace', error)
+    }
   }
 
   private async isRunningInHost(workspaceId: string): Promise<boolean> {
@@ -77,7 +97,11 @@ export class LocalAgents {
   readonly startAgent = (workspaceId: string, workspaceRpcAddr?: string): Promise<boolean> => {
     const running = this.starts.get(workspaceId)
     if (running) return running
-    const start = this.start(workspaceId, workspaceRpcAddr).finally(() => this.starts.delete(workspaceId))
+    const start = this.start(workspaceId, workspaceRpcAddr).finally(() => {
+      this.starts.delete(workspaceId)
+      // The page may have gone on to another workspace meanwhile.
+      void this.keepActive()
+    })
     this.starts.set(workspaceId, start)
     return start
   }
@@ -101,6 +125,7 @@ export class LocalAgents {
         console.warn('[agent] startAgent failed: no auth token')
         return this.fail(workspaceId, 'Not authenticated')
       }
+      this.lastAskedFor = workspaceId
       const answer = await this.bridge.agentStart?.({ workspaceId, authToken, workspaceRpcAddr })
       if (!answer?.success) return this.fail(workspaceId, answer?.error || START_FAILED)
       this.setStatus(workspaceId, 'running')
