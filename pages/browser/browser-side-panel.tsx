@@ -1,24 +1,56 @@
-import { X } from 'lucide-react'
-import { BROWSER_PANEL_MIN_WIDTH, useBrowserPanelStore } from '@/core/browser-panel'
-import { isDesktopApp } from '@/core/desktop/bridge'
-import { IconButton } from '@/ui/icon-button'
-import { PanelToCome } from '@/ui/page-to-come'
+import { useEffect } from 'react'
+import { BROWSER_PANEL_MAX_WIDTH, BROWSER_PANEL_MIN_WIDTH, useBrowserPanelStore } from '@/core/browser-panel'
+import { desktopBridge, isDesktopApp } from '@/core/desktop/bridge'
+import { cn } from '@/ui/cn'
+import { usePanelResize } from '@/ui/use-panel-resize'
+import { BrowserPanel } from './browser-panel'
 
-/** The in-app browser, which only the desktop has. */
+function ResizeHandle() {
+  const { width, setWidth, persistWidth } = useBrowserPanelStore()
+  const startDrag = usePanelResize({
+    direction: -1,
+    min: BROWSER_PANEL_MIN_WIDTH,
+    max: BROWSER_PANEL_MAX_WIDTH,
+    getWidth: () => width,
+    setWidth,
+    onResizeEnd: persistWidth,
+  })
+  return (
+    <hr
+      aria-orientation="vertical"
+      aria-label="Resize browser panel"
+      title="Drag to resize browser panel"
+      onPointerDown={startDrag}
+      className="absolute inset-y-0 -left-1 z-10 w-2 h-full cursor-col-resize touch-none border-0 transition-colors hover:bg-primary/30"
+    />
+  )
+}
+
+/** The in-app browser beside the page, which only the desktop has. Closed it keeps what it shows. */
 export function BrowserSidePanel() {
-  const { open, width, close } = useBrowserPanelStore()
-  if (!open || !isDesktopApp()) return null
+  const { open, profileId, width, close } = useBrowserPanelStore()
+  useEffect(() => {
+    const browser = desktopBridge()?.browser
+    if (!profileId || !browser) return
+    const request = open ? browser.showViewport?.() : browser.hideViewport?.({ profileId })
+    request?.catch((error: unknown) => console.warn('[browser] The page was not shown or hidden:', error))
+  }, [open, profileId])
+
+  if (!isDesktopApp() || (!open && !profileId)) return null
   return (
     <aside
       aria-label="Browser"
-      data-browser-side-panel
-      style={{ width, minWidth: BROWSER_PANEL_MIN_WIDTH }}
-      className="relative flex shrink-0 border-l bg-background"
+      aria-hidden={!open}
+      data-browser-side-panel={open ? '' : undefined}
+      style={open ? { width, minWidth: BROWSER_PANEL_MIN_WIDTH } : undefined}
+      className={cn('relative shrink-0 border-l bg-background', open ? 'flex' : 'hidden')}
     >
-      <IconButton label="Close browser" onClick={close} className="absolute top-2 right-2">
-        <X />
-      </IconButton>
-      <PanelToCome name="Browser" />
+      {profileId && (
+        <>
+          <ResizeHandle />
+          <BrowserPanel profileId={profileId} onClose={close} />
+        </>
+      )}
     </aside>
   )
 }

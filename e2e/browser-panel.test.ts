@@ -1,0 +1,67 @@
+/** The in-app browser as people see it: a panel of the pages around sites that the desktop draws. */
+import { afterAll, beforeAll, expect, it } from 'vitest'
+
+import { type Desktop, startDesktop } from './kit/desktop'
+import { signInToDesktop } from './kit/sign-in'
+import { type Site, startSite } from './kit/site'
+
+let desktop: Desktop
+let site: Site
+beforeAll(async () => {
+  site = await startSite()
+  desktop = await startDesktop()
+})
+afterAll(async () => {
+  await desktop?.stop()
+  await site?.close()
+})
+
+it('browses beside the page, and steps back for the dialogs of the pages', async () => {
+  const { page, act, practice } = desktop
+  await signInToDesktop(desktop, practice.sampleAccounts[0]!)
+  await page.getByRole('button', { name: 'Northwind' }).click()
+  await page.getByTitle('Storefront').waitFor()
+
+  await act({ do: 'choose menu item', item: 'Toggle Browser' })
+  const panel = page.getByRole('complementary', { name: 'Browser' })
+  const address = panel.getByLabel('Address bar')
+  // Not by its role: a dialog hides all behind it from assistive technology.
+  const slot = page.locator('[data-browser-viewport]')
+  const view = page.locator('[data-guest-view]')
+  await panel.getByRole('tab', { name: 'New Tab', selected: true }).waitFor()
+  const rounded = async () =>
+    Object.values((await slot.boundingBox()) ?? {}).map((length) => Math.round(length))
+  await expect.poll(async () => Object.values((await view.boundingBox()) ?? {})).toEqual(await rounded())
+
+  await address.fill(site.url)
+  await address.press('Enter')
+  await panel.getByRole('tab', { name: 'Home', selected: true }).waitFor()
+  await panel.getByRole('button', { name: 'Bookmark this page' }).click()
+  await panel.getByRole('button', { name: 'Bookmarked' }).waitFor()
+
+  await page.keyboard.press('Control+f')
+  await panel.getByPlaceholder('Find in page').fill('word')
+  await panel.getByText('1/3').waitFor()
+  await page.keyboard.press('Enter')
+  await panel.getByText('2/3').waitFor()
+  await page.keyboard.press('Escape')
+  await panel.getByPlaceholder('Find in page').waitFor({ state: 'detached' })
+
+  await panel.getByRole('button', { name: 'More' }).click()
+  await page.getByRole('menuitem', { name: 'Site permissions' }).click()
+  await slot.getByTestId('browser-viewport-freeze').waitFor()
+  expect(await view.count()).toBe(0)
+  await page.keyboard.press('Escape')
+  await view.waitFor()
+  await slot.getByTestId('browser-viewport-freeze').waitFor({ state: 'detached' })
+
+  await address.fill(`${site.url}/file`)
+  await address.press('Enter')
+  await panel.getByText('1.5 KB / 1.5 KB · Done').waitFor()
+
+  await panel.getByRole('button', { name: 'Close browser panel' }).click()
+  await view.waitFor({ state: 'detached' })
+  await act({ do: 'choose menu item', item: 'Toggle Browser' })
+  await view.waitFor()
+  await panel.getByRole('tab', { name: 'Home', selected: true }).waitFor()
+})

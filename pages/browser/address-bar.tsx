@@ -1,0 +1,60 @@
+import { Globe, Lock, Search } from 'lucide-react'
+import { type MouseEvent, useRef, useState } from 'react'
+import { Input } from '@/ui/input'
+
+/** The new-tab page has an address too, which says nothing to anybody. */
+export const shownAddress = (url = ''): string =>
+  url.startsWith('data:text/html') || url === 'about:blank' ? '' : url
+
+interface AddressBarProps {
+  url: string | undefined
+  onNavigate: (text: string) => void
+}
+
+/** Follows the page, except while somebody works in it. */
+export function AddressBar({ url, onNavigate }: AddressBarProps) {
+  const [typed, setTyped] = useState<string | null>(null)
+  const isFirstClick = useRef(false)
+  const text = typed ?? shownAddress(url)
+  const Icon = !text.trim() ? Search : url?.startsWith('https://') ? Lock : Globe
+
+  const selectOnFirstClick = (event: MouseEvent<HTMLInputElement>) => {
+    if (!isFirstClick.current) return
+    isFirstClick.current = false
+    event.preventDefault()
+    event.currentTarget.select()
+  }
+  return (
+    <form
+      className="min-w-0 flex-1"
+      onSubmit={(event) => {
+        event.preventDefault()
+        setTyped(null)
+        if (text.trim()) onNavigate(text.trim())
+      }}
+    >
+      <Input
+        value={text}
+        icon={<Icon />}
+        placeholder="Search or enter URL"
+        aria-label="Address bar"
+        inputMode="url"
+        spellCheck={false}
+        autoCapitalize="off"
+        autoCorrect="off"
+        autoComplete="off"
+        onChange={({ target }) => setTyped(target.value)}
+        onFocus={({ currentTarget }) => {
+          setTyped(text)
+          isFirstClick.current = true
+          requestAnimationFrame(() => currentTarget.select())
+        }}
+        onMouseUp={selectOnFirstClick}
+        onBlur={() => {
+          setTyped(null)
+          isFirstClick.current = false
+        }}
+      />
+    </form>
+  )
+}
