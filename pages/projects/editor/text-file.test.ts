@@ -1,0 +1,117 @@
+import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { projectsApi } from '@/core/endpoints/projects'
+import { projectFileDrafts, projectTextFileCache } from '../access/file-contents'
+import { useProjectFileRefreshStore } from '../access/file-refresh'
+import { isEdited, TextFile } from './text-file'
+
+const key = 'P::a.txt'
+const ref = { projectId: 'P', filePath: 'a.txt' }
+const read = vi.spyOn(projectsApi, 'getFileContent')
+const upload = vi.spyOn(projectsApi, 'uploadFiles')
+
+beforeEach(() => {
+  read.mockReset().mockResolvedValue('saved')
+  upload.mockReset().mockResolvedValue(undefined)
+})
+afterEach(() => {
+  projectFileDrafts.clear()
+  projectTextFileCache.clear()
+})
+
+async function opened(): Promise<TextFile> {
+  const file = new TextFile(key)
+  await file.load(ref)
+  return file
+}
+
+/** A save that waits for the test to answer it. */
+function heldSave() {
+  let resolve = () => {}
+  const held = new Promise<void>((answer) => (resolve = answer))
+  upload.mockImplementationOnce(() => held)
+  return () => resolve()
+}
+
+it('keeps what is typed while a save is under way, and counts it as unsaved', async () => {
+  const file = await opened()
+  file.edit('sent')
+  const answer = heldSave()
+  const saving = file.save(ref)
+  file.edit('sent and more')
+  answer()
+  expect(await saving).toBe(true)
+  expect(file.getState()).toMatchObject({ saved: 'sent', current: 'sent and more', isSaving: false })
+  expect(projectFileDrafts.get(key)).toBe('sent and more')
+  expect(projectTextFileCache.get(key)).toBe('sent')
+})
+
+it('keeps a text that is typed back to the old one while the new one is being saved', async () => {
+  const file = await opened()
+  file.edit('sent')
+  const answer = heldSave()
+  const saving = file.save(ref)
+  file.edit('saved')
+  answer()
+  await saving
+  expect(new TextFile(key).getState()).toMatchObject({ saved: 'sent', current: 'saved' })
+})
+
+it('keeps all of it after a save that was refused, and saves the next time', async () => {
+  const file = await opened()
+  file.edit('typed')
+  upload.mockRejectedValueOnce(new Error('No room left'))
+  expect(await file.save(ref)).toBe(false)
+  expect(file.getState()).toMatchObject({ saveError: 'No room left', current: 'typed', isSaving: false })
+  expect(projectFileDrafts.get(key)).toBe('typed')
+  expect(await file.save(ref)).toBe(true)
+  expect([isEdited(file.getState()), projectFileDrafts.has(key)]).toEqual([false, false])
+})
+
+it('saves twice in the order in which it was asked, also from a view that was opened meanwhile', async () => {
+  const first = await opened()
+  first.edit('one')
+  const answer = heldSave()
+  const saves = [first.save(ref)]
+  const second = new TextFile(key)
+  await second.load(ref)
+  second.edit('two')
+  saves.push(second.save(ref))
+  expect(upload).toHaveBeenCalledOnce()
+  answer()
+  await Promise.all(saves)
+  expect(await upload.mock.lastCall![1][0]!.text()).toBe('two')
+  expect(projectFileDrafts.has(key)).toBe(false)
+})
+
+it('takes in what others write, unless the user has written too', async () => {
+  const file = await opened()
+  const { invalidateFile } = useProjectFileRefreshStore.getState()
+  read.mockResolvedValue('by an agent')
+  invalidateFile('P', 'a.txt')
+  await file.load(ref)
+  expect(file.getState().current).toBe('by an agent')
+  file.edit('mine')
+  read.mockResolvedValue('by an agent again')
+  invalidateFile('P', 'a.txt')
+  await file.load(ref)
+  expect(file.getState()).toMatchObject({ saved: 'by an agent', current: 'mine' })
+})
+
+it('shows a draft at once, and still has it when the file is gone', async () => {
+  projectFileDrafts.set(key, 'mine')
+  read.mockRejectedValue(new Error('file not found'))
+  const file = new TextFile(key)
+  const loading = file.load(ref)
+  expect(file.getState()).toMatchObject({ current: 'mine', isLoading: false })
+  file.edit('mine, longer')
+  await loading
+  expect(file.getState()).toMatchObject({ current: 'mine, longer', saveError: 'file not found' })
+  expect(await file.save(ref)).toBe(true)
+})
+
+it('forgets a draft that is typed back to the saved text', async () => {
+  const file = await opened()
+  file.edit('typed')
+  file.edit('saved')
+  expect([isEdited(file.getState()), projectFileDrafts.has(key)]).toEqual([false, false])
+})
