@@ -34,10 +34,20 @@ interface MenuProps {
   side?: 'top' | 'right' | 'bottom' | 'left'
   open?: boolean
   onOpenChange?: (open: boolean) => void
+  /** Prevent its default where the focus has gone elsewhere and must not come back. */
+  onCloseAutoFocus?: ((event: Event) => void) | undefined
   children: ReactNode
 }
 
-export function Menu({ trigger, align = 'start', side, open, onOpenChange, children }: MenuProps) {
+export function Menu({
+  trigger,
+  align = 'start',
+  side,
+  open,
+  onOpenChange,
+  onCloseAutoFocus,
+  children,
+}: MenuProps) {
   return (
     <Dropdown.Root open={open} onOpenChange={onOpenChange} modal={false}>
       <Dropdown.Trigger asChild>{trigger}</Dropdown.Trigger>
@@ -47,6 +57,7 @@ export function Menu({ trigger, align = 'start', side, open, onOpenChange, child
           side={side}
           sideOffset={4}
           collisionPadding={8}
+          onCloseAutoFocus={onCloseAutoFocus}
           className={cn(contentClass, dropdownHeight)}
         >
           <MenuParts value={Dropdown}>{children}</MenuParts>
@@ -60,6 +71,7 @@ interface ContextMenuProps {
   items: ReactNode
   disabled?: boolean
   onOpenChange?: (open: boolean) => void
+  onCloseAutoFocus?: MenuProps['onCloseAutoFocus']
   /** The one element that answers a secondary click. */
   children: ReactElement
 }
@@ -68,7 +80,7 @@ interface ContextMenuProps {
  * The menu itself is made with the first secondary click: until then a row in a list of hundreds costs no more
  * than this one listener.
  */
-export function ContextMenu({ items, disabled, onOpenChange, children }: ContextMenuProps) {
+export function ContextMenu({ items, disabled, onOpenChange, onCloseAutoFocus, children }: ContextMenuProps) {
   const [isMade, setMade] = useState(false)
   const [isOpen, setOpen] = useState(false)
   const trigger = useRef<HTMLSpanElement>(null)
@@ -92,7 +104,11 @@ export function ContextMenu({ items, disabled, onOpenChange, children }: Context
         <Context.Root onOpenChange={change} modal={false}>
           <Context.Trigger ref={trigger} hidden />
           <Context.Portal>
-            <Context.Content collisionPadding={8} className={cn(contentClass, contextHeight)}>
+            <Context.Content
+              collisionPadding={8}
+              onCloseAutoFocus={onCloseAutoFocus}
+              className={cn(contentClass, contextHeight)}
+            >
               <MenuParts value={Context}>{items}</MenuParts>
             </Context.Content>
           </Context.Portal>

@@ -13,13 +13,11 @@ it.each([
   ['rgba(255, 0, 0, 0.5)', '#ff000080'],
   ['rgb(1 2 3)', 'fallback'],
   ['oklch(0.985 0 0)', '#fafafa'],
-  ['oklch(62% 0.19 260 / 50%)', '#3b82f780'],
+  ['oklch(62.3% 0.214 259.815 / 50%)', '#2b7fff80'],
   ['hsl(0 0% 0%)', 'fallback'],
   ['', 'fallback'],
 ])('turns the colour %s into %s', (color, hex) => {
-  const [channels, opacity] = [cssColorToEditorHex(color, 'fallback'), hex.slice(7)]
-  if (!color.startsWith('oklch(62')) expect(channels).toBe(hex)
-  else expect(channels).toMatch(new RegExp(`^#[\\da-f]{6}${opacity}$`))
+  expect(cssColorToEditorHex(color, 'fallback')).toBe(hex)
 })
 
 it('takes the colours of the page, and its own where there are none', () => {

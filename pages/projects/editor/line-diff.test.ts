@@ -37,7 +37,7 @@ it.each([
 it('leaves texts alone that are too long to compare', () => {
   const long = 'x\n'.repeat(20_001)
   expect(computeChangeMarkers('a', long)).toEqual([])
-  expect(computeChangeMarkers('a', `${'x'.repeat(2_000_001)}`)).toEqual([])
+  expect(computeChangeMarkers('a', 'x'.repeat(2_000_001))).toEqual([])
 })
 
 const written = (ops: readonly LineDiffOp[]) =>

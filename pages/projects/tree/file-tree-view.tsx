@@ -41,6 +41,8 @@ interface FileTreeProps extends FileDropActions, Omit<FileMenuActions, 'disabled
   selectedFolderPath: string
   canModify?: boolean
   newFolder?: NewFolderField | null
+  /** Of all menus here. */
+  onMenuCloseAutoFocus?: (event: Event) => void
 }
 
 const ROW_REM = 1.75
@@ -235,6 +237,7 @@ interface TreeItemProps {
   title?: string
   menu: ReactNode
   menuTitle?: string
+  onMenuCloseAutoFocus?: ((event: Event) => void) | undefined
   /** In place of the menu's button. */
   trailing?: ReactNode
   className?: string | undefined
@@ -255,6 +258,7 @@ function TreeItem({
   menu,
   menuTitle = 'File actions',
   trailing,
+  onMenuCloseAutoFocus,
   className,
   onClick,
   ...props
@@ -303,6 +307,7 @@ function TreeItem({
         >
           <Menu
             align="end"
+            onCloseAutoFocus={onMenuCloseAutoFocus}
             trigger={
               <IconButton size="sm" label="File actions" tooltip={menuTitle} tabIndex={isStop ? 0 : -1}>
                 <Ellipsis />
@@ -315,7 +320,13 @@ function TreeItem({
       )}
     </div>
   )
-  return menu ? <ContextMenu items={menu}>{item}</ContextMenu> : item
+  return menu ? (
+    <ContextMenu items={menu} onCloseAutoFocus={onMenuCloseAutoFocus}>
+      {item}
+    </ContextMenu>
+  ) : (
+    item
+  )
 }
 
 function FileTreeRootRow({
@@ -326,6 +337,7 @@ function FileTreeRootRow({
   onFolderSelect,
   onOpenDialog,
   onRequestUpload,
+  onMenuCloseAutoFocus,
   ...drops
 }: TreeActions & { isStop: boolean }) {
   const { isTarget, handlers } = useFileDrop('', drops)
@@ -341,6 +353,7 @@ function FileTreeRootRow({
       name="Project root"
       menu={<FileRootMenuItems {...{ onOpenDialog, onRequestUpload }} disabled={!canModify} />}
       menuTitle="New folder or upload"
+      onMenuCloseAutoFocus={onMenuCloseAutoFocus}
       onClick={() => onFolderSelect('')}
     />
   )
@@ -360,6 +373,7 @@ function FileTreeNode({
   canModify = true,
   onFileSelect,
   onFolderSelect,
+  onMenuCloseAutoFocus,
   ...actions
 }: Omit<EntryRow, 'kind' | 'key'> & Omit<RowProps, 'row' | 'newFolder'>) {
   const { name, pending: isPending = false, gitStatus, hasDeletedChildren } = node
@@ -406,6 +420,7 @@ function FileTreeNode({
         isPending && 'animate-pulse',
         gitChangeTextClass(gitStatus, hasDeletedChildren),
       )}
+      onMenuCloseAutoFocus={onMenuCloseAutoFocus}
       onClick={click}
     />
   )

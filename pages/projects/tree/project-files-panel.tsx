@@ -226,6 +226,12 @@ export function ProjectFilesPanel({
     ? showWorktreeFilesEmpty(flags)
     : !isLoading && flags.fileTreeEmpty && !flags.hasPendingUploads
 
+  // The field for the new folder's name has the focus then.
+  const latestNaming = useLatest(isNaming)
+  const keepFocus = (event: Event) => {
+    if (latestNaming()) event.preventDefault()
+  }
+
   const content = (): ReactNode => {
     if (isPending || hasFailed) return <ClonePlaceholder {...clone} />
     if (showWorktreeFilesLoading(flags))
@@ -284,6 +290,7 @@ export function ProjectFilesPanel({
               }
             : null
         }
+        onMenuCloseAutoFocus={keepFocus}
         onFileSelect={open}
         onFolderSelect={selectFolder}
         onFolderExpand={(path) => void files.openFolder(view, path)}
@@ -341,6 +348,7 @@ export function ProjectFilesPanel({
         </Tabs>
       )}
       <ContextMenu
+        onCloseAutoFocus={keepFocus}
         items={
           <>
             <MenuItem
