@@ -389,6 +389,22 @@ test('a held call is looked for twice, and told to the lists at once', async () 
   expect(engine.getSnapshot()).toMatchObject({ hasPendingToolInteraction: false, isStreaming: true })
 })
 
+test('the lists learn from the stored records whether somebody is asked', async () => {
+  backend.rows = [stored(1)]
+  const call = { tool_call_id: 't', chat_message_id: uuid(2), revision: 1, viewer_actions: [] }
+  const onPendingApprovalChange = vi.fn()
+  backend.toolCalls = [{ ...call, status: 'waiting_approval' }]
+  await open({ onPendingApprovalChange })
+  backend.toolCalls = [{ ...call, status: 'completed' }]
+  await open({ onPendingApprovalChange })
+  backend.toolCalls = []
+  await open({ onPendingApprovalChange })
+  expect(onPendingApprovalChange.mock.calls).toEqual([
+    ['thread', true],
+    ['thread', false],
+  ])
+})
+
 test('files that a turn has written are told once it ends', async () => {
   backend.connect()
   const onFileWritten = vi.fn()

@@ -12,6 +12,7 @@ import {
   hasUnresolvedFileConflicts,
   settleAnsweredUserMessages,
 } from '../activity/message-status'
+import { isPolicyAwaitingApproval } from '../activity/policy'
 import { mergeToolCallSnapshots } from '../activity/policy-merge'
 import { isUuid } from '../composer/message-edits'
 import { useFileConflictStore } from '../messages/file-conflicts'
@@ -261,6 +262,9 @@ export class ConversationHistory {
       core.set({ contextUsage: page.contextUsage, historyError: null })
       this.followRun(rawMessages, loaded, mode)
     })
+    // Without records nothing is known: they may have failed to load.
+    if (core.toolThreadId && page.toolCalls.length > 0)
+      core.options.onPendingApprovalChange?.(core.toolThreadId, page.toolCalls.some(isPolicyAwaitingApproval))
     outgoing.sendLostMessages(stored, (time) => this.coversTime(time))
   }
 
