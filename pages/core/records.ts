@@ -50,6 +50,7 @@ export interface OrgUser {
   email: string
   name?: Maybe<string>
   role: string
+  timezone?: Maybe<string>
   profile_image_url?: Maybe<string>
   groups: OrgGroup[]
   deactivated: boolean
@@ -201,6 +202,8 @@ export interface Canvas {
   owner_user_id: string
   visibility: 'private' | 'project' | 'workspace'
   metadata?: Maybe<{ icon?: Maybe<string> }>
+  /** The chat session in which an agent made it. */
+  created_session_id?: Maybe<string>
   archived_at?: Maybe<IsoTime>
   can_manage: boolean
   can_edit: boolean

@@ -1,5 +1,243 @@
+import { Clock, Headphones, Mail, MessageSquare, X } from 'lucide-react'
+import { type ReactNode, useEffect, useState } from 'react'
+import { useNavigate } from 'react-router'
 import { useProfilePopover } from '@/chat/cards/profile-popover'
-import { QuietPanel } from '@/workspace/quiet-panel'
+import { useAuth } from '@/core/accounts/auth-provider'
+import { useNow } from '@/core/clock'
+import { useDMs, useOrgUsers } from '@/core/data/shared-lists'
+import { dmsApi } from '@/core/endpoints/dms'
+import { messageOf } from '@/core/message-of'
+import { useOnlineUserIds } from '@/core/realtime/presence'
+import type { DmConversation, OrgUser } from '@/core/records'
+import { openJamPopup } from '@/jam/call-windows'
+import { UserAvatar } from '@/ui/avatar'
+import { Button } from '@/ui/button'
+import { IconButton } from '@/ui/icon-button'
+import { ListRow } from '@/ui/list-row'
+import { findOrgUser, orgUserDisplayName, orgUserImageUrl } from '@/ui/members'
+import { Spinner } from '@/ui/spinner'
+import { headerTitleClass } from '@/ui/text-styles'
+import { SidePanelPortal } from '@/workspace/layout-slots'
+import { formatLocalTime, memberSummary, recentDmsWith } from './member-profile'
 
-/** A member of the workspace. */
-export const UserProfilePanel = () => <QuietPanel name="Profile" onClose={useProfilePopover().close} />
+const PROFILE_PANEL_WIDTH = 360
+
+/** A member of the workspace, beside the page. */
+export function UserProfilePanel() {
+  const { userId, close } = useProfilePopover()
+  useEffect(() => {
+    const press = (event: KeyboardEvent) => {
+      // An open menu or dialog takes the key for itself.
+      if (event.key !== 'Escape' || event.defaultPrevented) return
+      event.preventDefault()
+      close()
+    }
+    window.addEventListener('keydown', press)
+    return () => window.removeEventListener('keydown', press)
+  }, [close])
+  if (!userId) return null
+  return (
+    <aside
+      aria-label="Profile"
+      style={{ width: PROFILE_PANEL_WIDTH }}
+      className="flex shrink-0 flex-col overflow-y-auto border-l bg-background"
+    >
+      <SidePanelPortal width={PROFILE_PANEL_WIDTH}>
+        <div className="flex flex-1 items-center justify-between pr-2 pl-4">
+          <h2 className={headerTitleClass}>Profile</h2>
+          <IconButton label="Close profile" onClick={close}>
+            <X />
+          </IconButton>
+        </div>
+      </SidePanelPortal>
+      <Profile key={userId} userId={userId} />
+    </aside>
+  )
+}
+
+function Profile({ userId }: { userId: string }) {
+  const { dbUser } = useAuth()
+  const { users } = useOrgUsers()
+  const member = findOrgUser(users, userId)
+  const name = orgUserDisplayName(member, userId)
+  const isSelf = dbUser?.id === (member?.id ?? userId)
+  const isOnline = useOnlineUserIds().has(member?.id ?? '')
+  const now = useNow(30_000, Boolean(member?.timezone))
+  const localTime = formatLocalTime(member?.timezone, now)
+  return (
+    <>
+      <div className="flex flex-col items-start px-5 pt-5">
+        <UserAvatar
+          size="xl"
+          shape="rounded"
+          label={name}
+          userId={member?.id ?? userId}
+          imageUrl={orgUserImageUrl(member)}
+          className="size-28 rounded-2xl"
+        />
+        <h3 className="mt-4 max-w-full text-xl font-semibold wrap-anywhere">{name}</h3>
+        {member?.deactivated ? (
+          <p className="text-danger">Deactivated</p>
+        ) : (
+          member && <p className="text-muted-foreground">{memberSummary(member)}</p>
+        )}
+        <div className="mt-3 flex flex-col gap-1.5 empty:hidden">
+          {isOnline && <Fact icon={<span className="m-1 size-2 rounded-full bg-success" />}>Online</Fact>}
+          {localTime && <Fact icon={<Clock />}>{localTime} local time</Fact>}
+        </div>
+        {member && !member.deactivated && !isSelf && <Actions userId={userId} />}
+      </div>
+      <Section title="Contact information">
+        {member?.email ? (
+          <a
+            href={`mailto:${member.email}`}
+            className="flex items-center gap-3 rounded-md px-2 py-1.5 hover:bg-hover"
+          >
+            <Mail className="text-muted-foreground" />
+            <span className="min-w-0">
+              <span className="block text-xs text-muted-foreground">Email Address</span>
+              <span className="block truncate text-primary">{member.email}</span>
+            </span>
+          </a>
+        ) : (
+          <Nothing>{member ? 'No email available' : 'User not found in this workspace'}</Nothing>
+        )}
+      </Section>
+      <Section title="Recent DMs">
+        <RecentDms userId={userId} name={name} member={member} users={users} />
+      </Section>
+    </>
+  )
+}
+
+const Fact = ({ icon, children }: { icon: ReactNode; children: ReactNode }) => (
+  <p className="flex items-center gap-2 text-muted-foreground">
+    {icon}
+    <span>{children}</span>
+  </p>
+)
+
+const Section = ({ title, children }: { title: string; children: ReactNode }) => (
+  <section aria-label={title} className="mt-5 border-t px-3 pt-4 last:pb-5">
+    <h4 className="mb-1.5 px-2 text-sm font-semibold">{title}</h4>
+    {children}
+  </section>
+)
+
+const Nothing = ({ children }: { children: ReactNode }) => (
+  <p className="px-2 text-muted-foreground">{children}</p>
+)
+
+function Actions({ userId }: { userId: string }) {
+  const navigate = useNavigate()
+  const { close } = useProfilePopover()
+  const [running, setRunning] = useState<'message' | 'jam' | null>(null)
+  const [error, setError] = useState<string | null>(null)
+
+  async function run(
+    action: 'message' | 'jam',
+    failure: string,
+    withDm: (dmId: string) => void,
+  ): Promise<void> {
+    setRunning(action)
+    setError(null)
+    try {
+      const { id } = await dmsApi.createOrOpen([userId])
+      withDm(id)
+    } catch (error) {
+      setError(messageOf(error, failure))
+    } finally {
+      setRunning(null)
+    }
+  }
+  const openDm = (dmId: string) => void navigate(`/dms/${dmId}`)
+  const message = () =>
+    run('message', 'Could not open conversation', (dmId) => {
+      close()
+      openDm(dmId)
+    })
+  const jam = () =>
+    run('jam', 'Could not start jam', (dmId) => {
+      if (openJamPopup('dm', dmId)) openDm(dmId)
+      else setError('Allow pop-ups to start a jam.')
+    })
+  return (
+    <>
+      <div className="mt-4 grid w-full grid-cols-2 gap-2">
+        <Button
+          icon={running === 'message' ? <Spinner /> : <MessageSquare />}
+          disabled={running !== null}
+          onClick={() => void message()}
+        >
+          Message
+        </Button>
+        <Button
+          icon={running === 'jam' ? <Spinner /> : <Headphones />}
+          disabled={running !== null}
+          onClick={() => void jam()}
+        >
+          Jam
+        </Button>
+      </div>
+      {error && (
+        <p role="alert" className="mt-2 text-danger">
+          {error}
+        </p>
+      )}
+    </>
+  )
+}
+
+interface RecentDmsProps {
+  userId: string
+  name: string
+  member: OrgUser | undefined
+  users: readonly OrgUser[]
+}
+
+function RecentDms({ userId, name, member, users }: RecentDmsProps) {
+  const navigate = useNavigate()
+  const { close } = useProfilePopover()
+  const { dbUser } = useAuth()
+  const { dms, isLoading } = useDMs({ poll: false })
+  const onlineIds = useOnlineUserIds()
+  const recent = recentDmsWith(member?.id ?? userId, dms)
+
+  if (isLoading)
+    return (
+      <p className="flex items-center gap-2 px-2 text-muted-foreground">
+        <Spinner />
+        Loading…
+      </p>
+    )
+  if (recent.length === 0) return <Nothing>No recent conversations</Nothing>
+  const personOf = ({ participant_user_ids }: DmConversation) =>
+    participant_user_ids
+      .filter((id) => id !== dbUser?.id)
+      .map((id) => findOrgUser(users, id))
+      .find(Boolean) ?? member
+  return recent.map((dm) => {
+    const person = personOf(dm)
+    return (
+      <ListRow
+        key={dm.id}
+        icon={
+          <UserAvatar
+            size="xs"
+            shape="rounded"
+            label={orgUserDisplayName(person, name)}
+            userId={person?.id}
+            imageUrl={orgUserImageUrl(person)}
+            online={onlineIds.has(person?.id ?? '')}
+          />
+        }
+        onClick={() => {
+          close()
+          void navigate(`/dms/${dm.id}`)
+        }}
+      >
+        {dm.display_name || name}
+      </ListRow>
+    )
+  })
+}
