@@ -13,3 +13,11 @@ export const useCanvas = (canvasId?: string | null) =>
     staleTime: THIRTY_SECONDS,
     retry: (failures, error) => failures < 2 && errorStatus(error) !== 404,
   })
+
+export const useProjectCanvases = (projectId?: string | null) =>
+  useWorkspaceQuery({
+    queryKey: (company) => queryKeys.canvases.list(company, projectId),
+    queryFn: () => canvasesApi.list({ projectId: projectId! }),
+    enabled: Boolean(projectId),
+    staleTime: THIRTY_SECONDS,
+  })

@@ -55,6 +55,7 @@ export function Dashboard() {
   useShellShortcuts({ toggleSearch: () => setIsSearchOpen((isOpen) => !isOpen), toggleSidebar })
   useAppCommands({ openSearch, toggleSidebar, ...navigation })
 
+  const localAgentHostOnline = agentHosts.hasActiveHost || !agentHosts.hasLoaded
   const hasSidebar = !isStandaloneSectionPath(pathname)
   return (
     <div className="relative isolate flex h-dvh flex-col overflow-clip bg-surface-chrome">
@@ -83,7 +84,7 @@ export function Dashboard() {
               orgName={workspaceName}
               selectedProjectId={projectIdFromPath(pathname) && selectedProjectId}
               actions={actions}
-              localAgentHostOnline={agentHosts.hasActiveHost || !agentHosts.hasLoaded}
+              localAgentHostOnline={localAgentHostOnline}
               onOpenSearch={openSearch}
             />
           )}
@@ -101,7 +102,12 @@ export function Dashboard() {
               openSettingsDialog,
             }}
           />
-          <RightPanel selectedProjectId={selectedProjectId} isSettingsOpen={isSettingsOpen} />
+          <RightPanel
+            selectedProjectId={selectedProjectId}
+            isSettingsOpen={isSettingsOpen}
+            actions={actions}
+            localAgentHostOnline={localAgentHostOnline}
+          />
           <BrowserSidePanel />
         </div>
       </div>

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import type { DmConversation, OrgGroup } from '@/core/records'
+import type { DmConversation } from '@/core/records'
 import { formatLocalTime, memberSummary, recentDmsWith } from './member-profile'
 
 test.each([
@@ -7,7 +7,7 @@ test.each([
   ['', ['Design'], 'Member · Design'],
   ['owner', ['Design', ' ', 'Sales', 'Ops'], 'Owner · Design, Sales'],
 ])('a member with role "%s" in %j is "%s"', (role, names, summary) => {
-  const groups = names.map((name) => ({ id: name, name }) as OrgGroup)
+  const groups = names.map((name) => ({ id: name, name }))
   expect(memberSummary({ role, groups })).toBe(summary)
 })
 

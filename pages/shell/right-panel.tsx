@@ -9,18 +9,21 @@ import { useProjects } from '@/core/data/shared-lists'
 import { isDesktopApp } from '@/core/desktop/bridge'
 import { isProjectThreadPath, projectIdFromPath } from '@/core/paths'
 import { closeFileTab } from '@/workspace/file-tabs'
+import type { ShellActions } from './actions/use-shell-actions'
 import { useFileViewerWidth } from './file-viewer-width'
 import { useRightPanelStore } from '@/workspace/layout-store'
 import { openConversation } from '@/workspace/open-conversation'
 import { PageBoundary } from './page-boundary'
 import { reloadProjectFilesSilently } from './project-files'
-import { ProjectPanel } from './project-panel'
+import { ProjectPanel } from './project-panel/project-panel'
 import { changeProjectView, projectView } from '@/workspace/project-view'
 
 const UserProfilePanel = lazy(async () => ({
   default: (await import('./user-profile-panel')).UserProfilePanel,
 }))
-const DiscussionPanel = lazy(async () => ({ default: (await import('./discussion-panel')).DiscussionPanel }))
+const DiscussionPanel = lazy(async () => ({
+  default: (await import('./discussion/discussion-panel')).DiscussionPanel,
+}))
 const ArtifactsPanel = lazy(async () => ({
   default: (await import('@/projects/artifacts/artifacts-panel')).ArtifactsPanel,
 }))
@@ -58,9 +61,12 @@ export function choosePanel(wishes: PanelWishes): Panel | null {
 interface RightPanelProps {
   selectedProjectId: string | null
   isSettingsOpen: boolean
+  actions: ShellActions
+  /** Unless one is, agents on people's own computers can't answer. */
+  localAgentHostOnline: boolean
 }
 
-function ChosenPanel({ selectedProjectId, isSettingsOpen }: RightPanelProps) {
+function ChosenPanel({ selectedProjectId, isSettingsOpen, ...shell }: RightPanelProps) {
   const { pathname: path } = useLocation()
   const { projects, isPending } = useProjects()
   const project = projects.find(({ id }) => id === selectedProjectId)
@@ -114,6 +120,7 @@ function ChosenPanel({ selectedProjectId, isSettingsOpen }: RightPanelProps) {
       mode={panelMode}
       onModeChange={(mode) => changeProjectView({ panelMode: mode })}
       project={project}
+      {...shell}
     />
   )
 }

@@ -39,9 +39,11 @@ export function TabList({
 export function Tab({
   value,
   disabled,
+  title,
   children,
 }: {
   value: string
+  title?: string | undefined
   disabled?: boolean
   children: ReactNode
 }) {
@@ -49,6 +51,7 @@ export function Tab({
     <Primitive.Trigger
       value={value}
       disabled={disabled}
+      title={title}
       className={cn(
         'flex h-7 items-center gap-1.5 rounded-lg px-2.5 text-sm font-medium whitespace-nowrap text-muted-foreground',
         'transition-colors hover:text-foreground disabled:opacity-50',

@@ -16,6 +16,7 @@ export const queryKeys = {
     thread: (workspace: Id, thread: Id) => ['projects', workspace, 'thread', thread],
     mode: (workspace: Id, project: Id) => ['projects', workspace, project, 'mode'],
     instructions: (workspace: Id, project: Id) => ['projects', workspace, project, 'instructions'],
+    gitSessions: (workspace: Id, project: Id) => ['projects', workspace, project, 'git-sessions'],
     toolsProfile: (workspace: Id, project: Id) => ['projects', workspace, project, 'tools-profile'],
     files: (workspace: Id, project: Id) => ['projects', workspace, project, 'files'],
     fileUrl: (workspace: Id, project: Id, path: string, revision: string | number | null | undefined) => [

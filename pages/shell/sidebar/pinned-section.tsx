@@ -4,8 +4,8 @@ import { useTopicNotificationPrefs } from '@/chat/use-topic-notification-prefs'
 import type { ShellActions } from '../actions/use-shell-actions'
 import { openConversation } from '@/workspace/open-conversation'
 import { useResolvedPinnedThreads } from '@/workspace/lists/pinned-threads'
+import { AgentRow } from '../agent-row'
 import type { ActiveJams } from './active-jams'
-import { PinnedAgentRow } from './pinned-agent-row'
 import type { RowNavigation } from './row-navigation'
 import { SidebarSection } from './sidebar-section'
 import { TopicRow } from './topic-row'
@@ -41,8 +41,9 @@ export function PinnedSection({ actions, activeJams, localAgentHostOnline, navig
             onArchiveThread={onArchiveThread}
           />
         ) : (
-          <PinnedAgentRow
+          <AgentRow
             key={item.thread.id}
+            isPinned
             thread={item.thread}
             projectName={item.projectName}
             isActive={item.thread.id === threadId}

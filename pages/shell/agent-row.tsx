@@ -3,54 +3,70 @@ import type { AgentThread } from '@/core/records'
 import { isPlaceholderThreadTitle, threadDisplayTitle } from '@/core/threads'
 import { AgentStatusGlyph } from '@/projects/agent-status-glyph'
 import { prefetchAgentChat } from '@/projects/prefetch-agent-chat'
-import type { ShellActions } from '../actions/use-shell-actions'
+import { togglePin } from '@/workspace/lists/pinned-threads'
 import { useThreadMarks } from '@/workspace/lists/thread-marks'
 import { useUnreadCount } from '@/workspace/lists/unread'
-import { togglePin } from '@/workspace/lists/pinned-threads'
-import { ThreadAge } from '../thread-age'
-import { ThreadRow } from '../thread-row'
-import { useDraftKey } from './draft-key'
-import type { RowNavigation } from './row-navigation'
+import type { ShellActions } from './actions/use-shell-actions'
+import { useDraftKey } from './sidebar/draft-key'
+import type { RowNavigation } from './sidebar/row-navigation'
+import { ThreadAge } from './thread-age'
+import { ThreadRow } from './thread-row'
 
-interface PinnedAgentRowProps extends Pick<
+export interface AgentRowProps extends Pick<
   ShellActions,
   'onRenameThread' | 'onForkThread' | 'onArchiveThread'
 > {
   thread: AgentThread
-  projectName: string
   isActive: boolean
+  isPinned: boolean
   /** The agent works on a desktop, and none is online. */
   isOffline: boolean
   openThread: RowNavigation['openThread']
+  /** For a row outside its project. */
+  projectName?: string
+  /** Has a second line that says what the agent does. */
+  roomy?: boolean
 }
 
-/** An agent thread outside its project, so the row names the project too. */
-export const PinnedAgentRow = memo(function PinnedAgentRow({
+/** An agent thread, wherever it is listed. */
+export const AgentRow = memo(function AgentRow({
   thread,
-  projectName,
   isActive,
+  isPinned,
   isOffline,
   openThread,
+  projectName,
+  roomy = false,
   onRenameThread,
   onForkThread,
   onArchiveThread,
-}: PinnedAgentRowProps) {
+}: AgentRowProps) {
   const { id: threadId, project_id: projectId, title } = thread
   const ref = { threadId, threadType: 'agent' as const, projectId }
   const marks = useThreadMarks(threadId)
+
+  const doing = () => {
+    if (marks.isPendingApproval) return <span className="text-warning">Needs review</span>
+    if (marks.isRunning) return <span className="text-success">Running</span>
+    return isOffline ? 'Offline' : thread.description?.trim()
+  }
   return (
     <ThreadRow
+      roomy={roomy}
       title={threadDisplayTitle(title)}
       titleClassName={isPlaceholderThreadTitle(title) ? 'text-muted-foreground italic' : undefined}
+      subtitle={roomy && doing()}
       leadingIcon={<AgentStatusGlyph thread={thread} {...marks} isOffline={isOffline} />}
       trailing={
         <>
-          <span className="max-w-20 min-w-0 shrink-9999 truncate text-right">{projectName}</span>
+          {projectName !== undefined && (
+            <span className="max-w-20 min-w-0 shrink-9999 truncate text-right">{projectName}</span>
+          )}
           <ThreadAge time={thread.last_message_at ?? thread.updated_at} />
         </>
       }
       isActive={isActive}
-      isPinned
+      isPinned={isPinned}
       unreadCount={useUnreadCount(threadId)}
       draftKey={useDraftKey(`thread:${projectId}:${threadId}`)}
       onClick={() => openThread(projectId, threadId)}

@@ -1,0 +1,59 @@
+import { Route } from 'lucide-react'
+import { useMemo } from 'react'
+import { CanvasIcon } from '@/canvas/canvas-icon'
+import { useCanvas } from '@/canvas/use-canvas'
+import { useFlowName } from '@/chat/cards/flow-names'
+import { usePiiReveal } from '@/chat/messages/use-pii-reveal'
+import { mentionLabel } from '@/core/markup/mention-labels'
+import type { MentionToken } from '@/core/markup/mentions'
+import { revealPiiPlaceholders } from '@/core/markup/pii'
+import type { OrgUser } from '@/core/records'
+import { listOrgGroups } from '@/ui/members'
+import { excerptLine } from './excerpt-line'
+
+interface DiscussionExcerptProps {
+  content: string
+  users: readonly OrgUser[]
+}
+
+export function DiscussionExcerpt({ content, users }: DiscussionExcerptProps) {
+  const values = usePiiReveal(useMemo(() => [content], [content]))
+  const segments = excerptLine(revealPiiPlaceholders(content, values))
+  return (
+    <p className="truncate text-xs text-muted-foreground">
+      {segments.map((segment, place) =>
+        segment.kind === 'text' ? (
+          segment.text
+        ) : (
+          <Mention key={`${place} ${segment.token.raw}`} token={segment.token} users={users} />
+        ),
+      )}
+    </p>
+  )
+}
+
+function Mention({ token, users }: { token: MentionToken; users: readonly OrgUser[] }) {
+  if (token.type === 'canvas') return <CanvasMentionLabel canvasId={token.id} />
+  if (token.type === 'flow') return <FlowMentionLabel flowId={token.id} />
+  if (token.type === 'schedule') return 'schedule'
+  return mentionLabel(token, { users, groups: listOrgGroups(users) })
+}
+
+const iconClass = 'mr-1 inline-grid size-3 align-[-0.125em]'
+
+function CanvasMentionLabel({ canvasId }: { canvasId: string }) {
+  const canvas = useCanvas(canvasId).data?.artifact
+  return (
+    <>
+      <CanvasIcon icon={canvas?.metadata?.icon} className={iconClass} />
+      {canvas?.name ?? 'canvas'}
+    </>
+  )
+}
+
+const FlowMentionLabel = ({ flowId }: { flowId: string }) => (
+  <>
+    <Route className={iconClass} />
+    {useFlowName(flowId) ?? 'flow'}
+  </>
+)

@@ -1,0 +1,96 @@
+import { CircleAlert, X } from 'lucide-react'
+import { createPortal } from 'react-dom'
+import { useDiscussionPanelStore } from '@/chat/messages/discussion-panel'
+import { useDiscussion } from '@/chat/messages/discussions'
+import { useOrgUsers } from '@/core/data/shared-lists'
+import type { MessageDiscussion } from '@/core/endpoints/discussions'
+import type { OrgUser } from '@/core/records'
+import { UserAvatar } from '@/ui/avatar'
+import { IconButton } from '@/ui/icon-button'
+import { findOrgUser, orgUserImageUrl } from '@/ui/members'
+import { PanelResizeRail } from '@/ui/panel-resize-rail'
+import { Spinner } from '@/ui/spinner'
+import { headerTitleClass } from '@/ui/text-styles'
+import { SidePanelPortal } from '@/workspace/layout-slots'
+import { DiscussionConversation } from './discussion-conversation'
+import { DiscussionExcerpt } from './discussion-excerpt'
+import { DISCUSSION_PANEL_MAX_WIDTH, useDiscussionPanelWidth } from './panel-width'
+
+/** What people say to each other about one message. */
+export function DiscussionPanel() {
+  const { messageId, close } = useDiscussionPanelStore()
+  const { users } = useOrgUsers()
+  const { data: discussion, error } = useDiscussion(messageId)
+  const { width, isResizing, startDrag, resizeByKey } = useDiscussionPanelWidth(close)
+  return (
+    <aside
+      aria-label="Discussion"
+      // The composer tells its height to the nearest of these: the page beside has one of its own.
+      data-chat-composer-root
+      style={{ width }}
+      className="relative flex shrink-0 flex-col border-l bg-surface-main"
+    >
+      <SidePanelPortal width={width}>
+        <div className="flex min-w-0 flex-1 items-center gap-2.5 pr-2 pl-4">
+          <Header discussion={discussion} users={users} />
+          <IconButton label="Close discussion" onClick={close}>
+            <X />
+          </IconButton>
+        </div>
+      </SidePanelPortal>
+      {discussion ? (
+        <DiscussionConversation discussion={discussion} users={users} />
+      ) : error ? (
+        <p role="alert" className="flex items-center gap-2 border-b bg-danger/5 px-4 py-2 text-danger">
+          <CircleAlert />
+          Could not open this discussion.
+        </p>
+      ) : (
+        <Spinner label="Opening the discussion" className="m-auto text-muted-foreground" />
+      )}
+      {createPortal(
+        <PanelResizeRail
+          side="right"
+          name="discussion panel"
+          offset={width}
+          width={width}
+          max={DISCUSSION_PANEL_MAX_WIDTH}
+          isResizing={isResizing}
+          onPointerDown={startDrag}
+          onKeyDown={resizeByKey}
+        />,
+        document.body,
+      )}
+    </aside>
+  )
+}
+
+interface HeaderProps {
+  discussion: MessageDiscussion | undefined
+  users: readonly OrgUser[]
+}
+
+/** Whose message it is, and how that begins. */
+function Header({ discussion, users }: HeaderProps) {
+  if (!discussion) return <h2 className={`${headerTitleClass} flex-1`}>Discussion</h2>
+  const { role, sender_user_id, sender_name, content } = discussion.anchor ?? {}
+  const isAgent = role === 'assistant'
+  const member = isAgent ? undefined : findOrgUser(users, sender_user_id)
+  const name = isAgent ? 'Orvel' : member?.name?.trim() || sender_name || 'Someone'
+  return (
+    <>
+      <UserAvatar
+        size="xs"
+        shape="rounded"
+        isBot={isAgent}
+        label={name}
+        userId={member?.id ?? sender_user_id}
+        imageUrl={orgUserImageUrl(member)}
+      />
+      <div className="min-w-0 flex-1 leading-tight">
+        <h2 className={`${headerTitleClass} truncate`}>{name}</h2>
+        <DiscussionExcerpt content={content ?? ''} users={users} />
+      </div>
+    </>
+  )
+}

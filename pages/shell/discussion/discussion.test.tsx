@@ -1,0 +1,72 @@
+// @vitest-environment happy-dom
+import { cleanup, fireEvent, render, screen } from '@testing-library/react'
+import { MemoryRouter } from 'react-router'
+import { afterEach, expect, test, vi } from 'vitest'
+import { useDiscussionPanelStore } from '@/chat/messages/discussion-panel'
+import { discussionsApi, type MessageDiscussion } from '@/core/endpoints/discussions'
+import { queryClient } from '@/core/query/query-cache'
+import { AuthContext, type AuthContextValue } from '@/core/accounts/auth-provider'
+import { AtomRegistryProvider } from '@/core/atom-registry'
+import type { CurrentUser } from '@/core/records'
+import { TooltipProvider } from '@/ui/tooltip'
+import { DiscussionPanel } from './discussion-panel'
+import { excerptLine } from './excerpt-line'
+
+afterEach(() => {
+  cleanup()
+  localStorage.clear()
+  queryClient.removeQueries()
+  vi.restoreAllMocks()
+})
+
+test.each([
+  ['\n\n## **Checkout** is `slow`', 'Checkout is slow'],
+  ['> quoted\nmore', 'quoted'],
+  ['- one\n- two', 'one'],
+  ['-5 degrees', '-5 degrees'],
+])('%j begins with "%s"', (content, line) => {
+  expect(excerptLine(content)).toEqual([{ kind: 'text', text: line }])
+})
+
+const discussion: MessageDiscussion = {
+  thread_id: 'D',
+  project_id: 'P',
+  session_id: 'D-session',
+  anchor_thread_id: 'T',
+  anchor_message_id: 'M',
+  anchor: { role: 'user', sender_user_id: 'gone', sender_name: 'Ines', content: '# Checkout' },
+  reply_count: 0,
+}
+
+const account = {
+  activeWorkspaceId: 'W',
+  isSwitchingWorkspace: false,
+  dbUser: { id: 'me' } as CurrentUser,
+} as AuthContextValue
+
+const showPanel = () =>
+  render(
+    <MemoryRouter>
+      <AtomRegistryProvider>
+        <AuthContext value={account}>
+          <TooltipProvider>
+            <DiscussionPanel />
+          </TooltipProvider>
+        </AuthContext>
+      </AtomRegistryProvider>
+    </MemoryRouter>,
+  )
+
+test('the edge widens the panel by keys, and closes it', () => {
+  localStorage.setItem('orvel:discussion-panel-width', '955')
+  vi.spyOn(discussionsApi, 'open').mockResolvedValue(discussion)
+  useDiscussionPanelStore.getState().open('T', 'M')
+  showPanel()
+  const edge = screen.getByRole('separator')
+  fireEvent.keyDown(edge, { key: 'ArrowLeft' })
+  expect(edge.getAttribute('aria-valuenow')).toBe('960')
+  fireEvent.keyDown(edge, { key: 'ArrowRight' })
+  expect(localStorage.getItem('orvel:discussion-panel-width')).toBe('948')
+  fireEvent.keyDown(edge, { key: 'Enter' })
+  expect(useDiscussionPanelStore.getState().messageId).toBeNull()
+})

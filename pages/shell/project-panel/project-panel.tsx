@@ -1,0 +1,80 @@
+import { Folder, LayoutDashboard, type LucideIcon, MessagesSquare, Wrench } from 'lucide-react'
+import { RightSidePanel } from '@/chat/right-side-panel'
+import type { Project } from '@/core/records'
+import { isProvisioningFailed, isProvisioningPending } from '@/projects/readiness'
+import { Tab, TabList, TabPanel, Tabs } from '@/ui/tabs'
+import { useProjectThreads } from '@/workspace/lists/project-threads'
+import { NO_THREADS } from '@/workspace/lists/thread-lists'
+import { PANEL_MODES, type PanelMode } from '@/workspace/project-view'
+import { projectFilesRefresh } from '../project-files'
+import { useGitSessionsUpkeep } from './git-sessions'
+import { OpenPullRequestsList } from './open-pull-requests-list'
+import { ProjectCanvasList } from './project-canvas-list'
+import { ProjectFilesTab } from './project-files-tab'
+import { ProjectThreadsPanel, type ProjectThreadsPanelProps } from './project-threads-panel'
+import { ProjectToolsPanel } from './tools/project-tools-panel'
+
+const PROJECT_PANEL_TABS: Readonly<Record<PanelMode, { label: string; Icon: LucideIcon }>> = {
+  threads: { label: 'Threads', Icon: MessagesSquare },
+  files: { label: 'Files', Icon: Folder },
+  canvas: { label: 'Canvas', Icon: LayoutDashboard },
+  tools: { label: 'Tools', Icon: Wrench },
+}
+
+function filesTooltip({ file_system_type, git_binding }: Project): string | undefined {
+  if (file_system_type !== 'git') return undefined
+  const status = git_binding?.provisioning_status
+  if (isProvisioningPending(status)) return 'Repository is cloning — open Files to watch progress'
+  return isProvisioningFailed(status) ? 'Repository clone failed' : undefined
+}
+
+interface ProjectPanelProps extends ProjectThreadsPanelProps {
+  mode: PanelMode
+  onModeChange: (mode: PanelMode) => void
+}
+
+/** What belongs to the selected project, beside its page. */
+export function ProjectPanel({ mode, onModeChange, ...panel }: ProjectPanelProps) {
+  const { project, actions } = panel
+  const { projectFilesRefreshKey } = projectFilesRefresh()
+  useGitSessionsUpkeep(project, useProjectThreads(project.id) ?? NO_THREADS, projectFilesRefreshKey)
+
+  const content = () => {
+    if (mode === 'threads') return <ProjectThreadsPanel key={project.id} {...panel} />
+    if (mode === 'canvas') return <ProjectCanvasList projectId={project.id} />
+    if (mode !== 'files') return <ProjectToolsPanel projectId={project.id} />
+    return (
+      <>
+        <ProjectFilesTab project={project} />
+        {project.file_system_type === 'git' && (
+          <OpenPullRequestsList project={project} onCreateAgentOnWorktree={actions.onCreateAgentOnWorktree} />
+        )}
+      </>
+    )
+  }
+  return (
+    <Tabs value={mode} onValueChange={onModeChange} className="contents">
+      <RightSidePanel
+        label={`${project.name} panel`}
+        header={
+          <TabList label="Project panel" className="@container min-w-0 flex-1">
+            {PANEL_MODES.map((mode) => {
+              const { label, Icon } = PROJECT_PANEL_TABS[mode]
+              return (
+                <Tab key={mode} value={mode} title={mode === 'files' ? filesTooltip(project) : undefined}>
+                  {/* The narrowest panel has room for the words alone. */}
+                  <Icon className="hidden size-3.5 @min-[21.5rem]:block" />
+                  {label}
+                </Tab>
+              )
+            })}
+          </TabList>
+        }
+      >
+        <TabPanel value={mode} className="flex flex-col">
+          {content()}
+        </TabPanel>
+      </RightSidePanel>
+    </Tabs>
+  )
+}

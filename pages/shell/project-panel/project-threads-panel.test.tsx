@@ -1,0 +1,102 @@
+// @vitest-environment happy-dom
+import { act, cleanup, fireEvent, screen, waitFor, within } from '@testing-library/react'
+import { afterEach, expect, test, vi } from 'vitest'
+import { projectsApi } from '@/core/endpoints/projects'
+import { queryClient } from '@/core/query/query-cache'
+import type { AgentThread, GitSession, Project } from '@/core/records'
+import { activeThreads, archivedProjectThreads } from '@/workspace/lists/project-threads'
+import { clearThreadMarks, setThreadPendingApproval, setThreadRunning } from '@/workspace/lists/thread-marks'
+import { showPage, thread } from '@/workspace/testing'
+import type { ShellActions } from '../actions/use-shell-actions'
+import { nextThreadCount, ProjectThreadsPanel, THREAD_PAGE_SIZE } from './project-threads-panel'
+
+const show = (
+  threads: AgentThread[],
+  project: Partial<Project> = {},
+  actions: Partial<ShellActions> = {},
+) => {
+  activeThreads.store.set('P', threads)
+  return showPage(() => null, {
+    path: '/p/P/t0',
+    screen: (
+      <ProjectThreadsPanel
+        project={{ id: 'P', name: 'P', file_system_type: 'regular', ...project } as Project}
+        actions={{ archiveUndo: null, draftAgentProjectId: null, ...actions } as ShellActions}
+        localAgentHostOnline={false}
+      />
+    ),
+  })
+}
+const rows = () => screen.queryAllByTitle(/^t\d+$/)
+
+afterEach(() => {
+  cleanup()
+  clearThreadMarks()
+  queryClient.removeQueries()
+  activeThreads.store.replaceAll([])
+  archivedProjectThreads.store.replaceAll([])
+  vi.restoreAllMocks()
+})
+
+test('a long list grows by pages, and shrinks again', () => {
+  const counts = [THREAD_PAGE_SIZE]
+  for (let press = 0; press < 3; press++) counts.push(nextThreadCount(counts.at(-1)!, 450))
+  expect(counts).toEqual([200, 400, 600, 200])
+})
+
+test('a row says what its agent does, and moves up while it does', () => {
+  const [first, second] = [thread('t1', { description: 'Old news' }), thread('t2', { agent_type: 'local' })]
+  show([thread('t0'), first, second])
+  expect(screen.queryByText('Active')).toBeNull()
+  expect(screen.getByText('Old news')).toBeTruthy()
+  expect(screen.getByText('Offline')).toBeTruthy()
+  act(() => setThreadRunning('t1', true))
+  act(() => setThreadPendingApproval('t2', true))
+  expect(screen.getByText('Running')).toBeTruthy()
+  expect(screen.getByText('Needs review')).toBeTruthy()
+  expect(rows().map(({ title }) => title)).toEqual(['t1', 't2', 't0'])
+})
+
+test('threads of a git project stand by their worktree', async () => {
+  const session = (session_id: string, fields: Partial<GitSession> = {}): GitSession => ({
+    session_id,
+    branch_name: `orvel/${session_id}`,
+    status: 'active',
+    ...fields,
+  })
+  const sessions = [session('a'), session('b', { pr_number: 7, status: 'pr_open' })]
+  vi.spyOn(projectsApi, 'listGitSessions').mockResolvedValue({ sessions })
+  const onMergeWorktree = vi.fn()
+  const lost = thread('t1', { session_id: '' })
+  show([lost, thread('t0', { session_id: 'a' })], { file_system_type: 'git' }, { onMergeWorktree })
+  await waitFor(() => expect(screen.getAllByRole('region')).toHaveLength(3))
+  const [a, b, unavailable] = screen.getAllByRole('region').map((region) => within(region))
+  expect(a!.getByTitle('t0')).toBeTruthy()
+  expect(a!.getByRole('button', { name: 'Rename worktree' })).toBeTruthy()
+  expect(b!.queryByRole('button', { name: 'Rename worktree' })).toBeNull()
+  fireEvent.click(b!.getByRole('button', { name: 'View pull request' }))
+  expect(onMergeWorktree).toHaveBeenCalledWith('P', 'b', { hasPr: true })
+  expect(unavailable!.getByTitle('t1')).toBeTruthy()
+  expect(unavailable!.queryByRole('button', { name: 'New thread on worktree' })).toBeNull()
+})
+
+test('archived agents come back one at a time, and go for good only after a question', async () => {
+  archivedProjectThreads.store.set('P', [thread('Taxes'), thread('Fonts')])
+  let finish!: () => void
+  const onRestoreThread = vi.fn(() => new Promise<void>((resolve) => (finish = resolve)))
+  const onDeleteThreadPermanently = vi.fn(async () => {})
+  show([], {}, { onRestoreThread, onDeleteThreadPermanently })
+  fireEvent.click(screen.getByRole('button', { name: /Archived threads/ }))
+  const restore = screen.getAllByRole('button', { name: 'Restore' })
+  for (const button of restore) fireEvent.click(button)
+  expect(onRestoreThread.mock.calls).toEqual([['Taxes']])
+  await act(async () => finish())
+
+  fireEvent.change(screen.getByRole('textbox'), { target: { value: ' FON ' } })
+  expect(screen.getByText('1 of 2 shown')).toBeTruthy()
+  fireEvent.click(screen.getByRole('button', { name: 'Delete Fonts permanently' }))
+  expect(onDeleteThreadPermanently).not.toHaveBeenCalled()
+  await act(async () => screen.getByRole('button', { name: 'Delete permanently' }).click())
+  expect(onDeleteThreadPermanently).toHaveBeenCalledWith('Fonts')
+  expect(screen.getByText('1 of 2 shown')).toBeTruthy()
+})

@@ -1,0 +1,189 @@
+import { ArchiveRestore, Plus } from 'lucide-react'
+import { useState } from 'react'
+import { useLocation } from 'react-router'
+import { buildVisibleThreadList } from '@/chat/messages/visible-threads'
+import type { AgentThread, Project } from '@/core/records'
+import { readSessionReuseRequest } from '@/projects/new-thread'
+import { splitActiveThreads } from '@/projects/project-activity'
+import { isProjectReady, isProvisioningPending } from '@/projects/readiness'
+import { Button } from '@/ui/button'
+import { ShowMoreToggle, SidebarNote } from '@/ui/sidebar-list'
+import { Tooltip } from '@/ui/tooltip'
+import { usePinnedThreadIds } from '@/workspace/lists/pinned-threads'
+import { useArchivedThreads, useProjectThreads } from '@/workspace/lists/project-threads'
+import { NO_THREADS } from '@/workspace/lists/thread-lists'
+import { useMarksAmong } from '@/workspace/lists/thread-marks'
+import { openConversation } from '@/workspace/open-conversation'
+import type { ShellActions } from '../actions/use-shell-actions'
+import { AgentRow } from '../agent-row'
+import { useRowNavigation } from '../sidebar/row-navigation'
+import { ArchivedThreadsDialog } from './archived-threads-dialog'
+import { ArchiveUndoToast } from './archive-undo-toast'
+import { DraftAgentRow } from './draft-agent-row'
+import { useGitSessions } from './git-sessions'
+import { ThreadListHeading } from './thread-list-heading'
+import { WorktreeList } from './worktree-list'
+
+export const THREAD_PAGE_SIZE = 200
+
+export interface ProjectThreadsPanelProps {
+  project: Project
+  actions: ShellActions
+  localAgentHostOnline: boolean
+}
+
+/** The agent threads of a project. */
+export function ProjectThreadsPanel({ project, actions, localAgentHostOnline }: ProjectThreadsPanelProps) {
+  const { id: projectId, file_system_type } = project
+  const isGitProject = file_system_type === 'git'
+  const { pathname, search, state } = useLocation()
+  const { threadId: activeThreadId } = openConversation(pathname)
+  const listed = useProjectThreads(projectId)
+  const pinnedThreadIds = usePinnedThreadIds()
+  const { sessions } = useGitSessions(project)
+  const { openThread, openPath } = useRowNavigation()
+  const { onRenameThread, onForkThread, onArchiveThread } = actions
+
+  const threads = buildVisibleThreadList({
+    projectThreads: listed ?? NO_THREADS,
+    activeThreadId,
+    pinnedThreadIds,
+  })
+  const isDrafting = actions.draftAgentProjectId === projectId
+  const reuse = isDrafting ? readSessionReuseRequest(projectId, new URLSearchParams(search), state) : null
+
+  const row = (thread: AgentThread) => (
+    <AgentRow
+      key={thread.id}
+      roomy
+      thread={thread}
+      isActive={thread.id === activeThreadId}
+      isPinned={pinnedThreadIds.has(thread.id)}
+      isOffline={thread.agent_type === 'local' && !localAgentHostOnline}
+      openThread={openThread}
+      onRenameThread={onRenameThread}
+      onForkThread={onForkThread}
+      onArchiveThread={onArchiveThread}
+    />
+  )
+
+  const list = () => {
+    if (isGitProject && (threads.length > 0 || sessions.length > 0))
+      return (
+        <WorktreeList
+          projectId={projectId}
+          threads={threads}
+          sessions={sessions}
+          reuse={reuse}
+          actions={actions}
+          openPath={openPath}
+          row={row}
+        />
+      )
+    if (!listed) return <SidebarNote>Loading threads…</SidebarNote>
+    if (threads.length === 0) return <SidebarNote>No threads yet</SidebarNote>
+    return <PagedThreads threads={threads} row={row} />
+  }
+  return (
+    <div className="flex min-h-0 flex-1 flex-col">
+      <div className="flex min-h-0 flex-1 flex-col overflow-y-auto p-2">
+        <NewThreadButton project={project} actions={actions} />
+        {isDrafting && !reuse && <DraftAgentRow projectId={projectId} reuse={null} openPath={openPath} />}
+        {list()}
+      </div>
+      <ArchivedThreads projectId={projectId} actions={actions} />
+    </div>
+  )
+}
+
+function NewThreadButton({ project, actions }: Pick<ProjectThreadsPanelProps, 'project' | 'actions'>) {
+  const provisioningStatus = project.git_binding?.provisioning_status
+  const isReady = isProjectReady({ isGitProject: project.file_system_type === 'git', provisioningStatus })
+  const obstacle = isProvisioningPending(provisioningStatus)
+    ? 'Preparing project — threads unlock when the repository is ready'
+    : 'Repository clone failed — retry clone before creating threads'
+  return (
+    <>
+      <Tooltip label={isReady ? 'New thread' : obstacle}>
+        {/* A disabled button shows no tooltip. */}
+        <span className="mb-1 flex">
+          <Button
+            icon={<Plus />}
+            disabled={!isReady || actions.isCreatingThread}
+            onClick={() => actions.onCreateAgent(project.id)}
+            className="flex-1"
+          >
+            New thread
+          </Button>
+        </span>
+      </Tooltip>
+      {!isReady && <SidebarNote>{obstacle}</SidebarNote>}
+    </>
+  )
+}
+
+/** After "Show more", or "Show less" once all are shown. */
+export const nextThreadCount = (count: number, total: number): number =>
+  count >= total ? THREAD_PAGE_SIZE : count + THREAD_PAGE_SIZE
+
+interface PagedThreadsProps {
+  threads: readonly AgentThread[]
+  row: (thread: AgentThread) => React.ReactNode
+}
+
+function PagedThreads({ threads, row }: PagedThreadsProps) {
+  const [count, setCount] = useState(THREAD_PAGE_SIZE)
+  const shown = threads.slice(0, count)
+  const { runningIds, pendingApprovalIds } = useMarksAmong(shown.map(({ id }) => id))
+  const { active, earlier } = splitActiveThreads(shown, runningIds, pendingApprovalIds)
+  return (
+    <>
+      {active.length > 0 && <ThreadListHeading>Active</ThreadListHeading>}
+      {active.map(row)}
+      {earlier.length > 0 && <ThreadListHeading>Earlier</ThreadListHeading>}
+      {earlier.map(row)}
+      {threads.length > THREAD_PAGE_SIZE && (
+        <ShowMoreToggle
+          expanded={count >= threads.length}
+          onToggle={() => setCount(nextThreadCount(count, threads.length))}
+        />
+      )}
+    </>
+  )
+}
+
+function ArchivedThreads({ projectId, actions }: { projectId: string; actions: ShellActions }) {
+  const archived = useArchivedThreads(projectId)
+  const [isOpen, setOpen] = useState(false)
+  const { archiveUndo, onDismissArchiveUndo, onRestoreThread, onDeleteThreadPermanently } = actions
+  return (
+    <>
+      {archiveUndo && (
+        <ArchiveUndoToast
+          key={archiveUndo.key}
+          onUndo={() => void onRestoreThread(archiveUndo.threadId)}
+          onDismiss={onDismissArchiveUndo}
+        />
+      )}
+      {archived.length > 0 && (
+        <button
+          type="button"
+          onClick={() => setOpen(true)}
+          className="flex h-10 shrink-0 items-center gap-2 border-t px-4 text-left text-sm text-muted-foreground hover:bg-hover hover:text-foreground focus-visible:-outline-offset-2"
+        >
+          <ArchiveRestore />
+          <span className="flex-1">Archived threads</span>
+          <span className="tabular-nums">{archived.length}</span>
+        </button>
+      )}
+      {isOpen && (
+        <ArchivedThreadsDialog
+          onClose={() => setOpen(false)}
+          threads={archived}
+          onRestore={onRestoreThread}
+          onDelete={onDeleteThreadPermanently}
+        />
+      )}
+    </>
+  )
+}

@@ -1,0 +1,216 @@
+import { Search, Server, Wrench } from 'lucide-react'
+import { type CSSProperties, useState } from 'react'
+import { normalizeApprovalMode } from '@/chat/composer/approval-mode'
+import { isExplicitlyEnabled } from '@/chat/composer/project-tools'
+import { COMPUTER_USE_TOOL_ID, type ProjectToolsProfile } from '@/core/endpoints/project-tools'
+import { AppDetailEmptyState, AppListRow } from '@/integrations/app-detail'
+import { IntegrationSectionHeading } from '@/integrations/integration-logo'
+import { useIntegrationLogos } from '@/integrations/use-integration-logos'
+import { Input } from '@/ui/input'
+import { Skeleton } from '@/ui/skeleton'
+import { FailureState } from '@/ui/states'
+import { Tab, TabList, Tabs } from '@/ui/tabs'
+import { AppToolsDetail } from './app-tools-detail'
+import { ComputerUseRow } from './computer-use-row'
+import { connectionsOf, type ProjectToolApp, mcpServersMatching, projectToolApps } from './project-tool-apps'
+import './project-tools.css'
+import { ToolSwitch } from './tool-switch'
+import { ToolsErrorBanner, ToolsWarningNote } from './tools-notes'
+import { useComputerUse } from './use-computer-use'
+import { EMPTY_PROFILE, type ProjectTools, useProjectTools } from './use-project-tools'
+
+/** The apps that agents may use in a project, and when they ask first. */
+export const ProjectToolsPanel = ({ projectId }: { projectId: string | null }) =>
+  projectId ? (
+    <ProjectToolsOf key={projectId} projectId={projectId} />
+  ) : (
+    <p className="p-4 text-muted-foreground">Select a project to view its tools.</p>
+  )
+
+function ProjectToolsOf({ projectId }: { projectId: string }) {
+  const tools = useProjectTools(projectId)
+  const services = useIntegrationLogos()
+  const [openedKey, setOpenedKey] = useState<string | null>()
+  const profile = tools.profile ?? EMPTY_PROFILE
+  const hasFullAccess = normalizeApprovalMode(profile.mode) === 'full'
+  const opened = openedKey
+    ? projectToolApps(profile, '', services).find(({ key }) => key === openedKey)
+    : undefined
+  return (
+    <div className="min-h-0 flex-1 overflow-x-clip overflow-y-auto">
+      <div
+        key={opened?.key ?? 'apps'}
+        style={{ '--view-from': opened ? '24px' : '-24px' } as CSSProperties}
+        className={openedKey === undefined ? undefined : 'project-tools-view'}
+      >
+        {opened ? (
+          <AppToolsDetail
+            app={opened}
+            tools={tools}
+            hasFullAccess={hasFullAccess}
+            onBack={() => setOpenedKey(null)}
+          />
+        ) : (
+          <ToolList
+            tools={tools}
+            profile={profile}
+            services={services}
+            hasFullAccess={hasFullAccess}
+            onOpen={setOpenedKey}
+          />
+        )}
+      </div>
+    </div>
+  )
+}
+
+type Filter = 'all' | 'on' | 'off'
+
+const passes = (filter: Filter, isOn: boolean): boolean => filter === 'all' || (filter === 'on') === isOn
+
+interface ToolListProps {
+  tools: ProjectTools
+  profile: ProjectToolsProfile
+  services: ReturnType<typeof useIntegrationLogos>
+  hasFullAccess: boolean
+  onOpen: (key: string) => void
+}
+
+function ToolList({ tools, profile, services, hasFullAccess, onOpen }: ToolListProps) {
+  const [search, setSearch] = useState('')
+  const [filter, setFilter] = useState<Filter>('all')
+  const query = search.trim().toLowerCase()
+  const computerUse = useComputerUse(tools)
+
+  const isComputerUseOn = isExplicitlyEnabled(
+    profile.integrations.find(({ id }) => id === COMPUTER_USE_TOOL_ID)?.enabled,
+  )
+  const isComputerUseFound = ['computer use', 'desktop'].some((name) => name.includes(query))
+  const showsComputerUse = isComputerUseFound && passes(filter, isComputerUseOn)
+
+  const found = projectToolApps(profile, query, services)
+  const apps = found.filter(({ enabled }) => passes(filter, enabled))
+  const all = found.length + Number(isComputerUseFound)
+  const on = found.filter(({ enabled }) => enabled).length + Number(isComputerUseFound && isComputerUseOn)
+
+  const hasNoApps = connectionsOf(profile).length === 0 && mcpServersMatching(profile, query).length === 0
+  const isEmpty = apps.length === 0 && (!showsComputerUse || hasNoApps)
+  return (
+    <div className="flex flex-col gap-3 p-3">
+      <p className="text-sm text-muted-foreground">
+        Choose which apps agents can use in this project and when they ask first.
+      </p>
+      {hasFullAccess && (
+        <ToolsWarningNote>Full access is on, so agents skip every approval in this project.</ToolsWarningNote>
+      )}
+      <ToolsErrorBanner error={tools.error} />
+      <Input
+        icon={<Search />}
+        aria-label="Search apps and tools"
+        placeholder="Search apps and tools"
+        value={search}
+        onChange={({ target }) => setSearch(target.value)}
+      />
+      <Tabs value={filter} onValueChange={setFilter}>
+        <TabList label="Filter by status">
+          <Tab value="all">
+            All <Count of={all} />
+          </Tab>
+          <Tab value="on">
+            On <Count of={on} />
+          </Tab>
+          <Tab value="off">
+            Off <Count of={all - on} />
+          </Tab>
+        </TabList>
+      </Tabs>
+      {tools.isLoading && <AppListSkeleton />}
+      {tools.loadError && (
+        <FailureState
+          title="Couldn't load the apps"
+          description={tools.loadError.message}
+          onRetry={() => void tools.reload()}
+        />
+      )}
+      {tools.profile && showsComputerUse && (
+        <section>
+          <IntegrationSectionHeading title="Capabilities" />
+          <div className="-mx-2">
+            <ComputerUseRow
+              isOn={isComputerUseOn}
+              computerUse={computerUse}
+              apps={profile.computer_apps}
+              tools={tools}
+            />
+          </div>
+        </section>
+      )}
+      {apps.length > 0 && (
+        <section>
+          <IntegrationSectionHeading title="Apps" count={apps.length} />
+          <div className="-mx-2">
+            {apps.map((app) => (
+              <AppRow key={app.key} app={app} setEnabled={tools.setEnabled} onOpen={() => onOpen(app.key)} />
+            ))}
+          </div>
+        </section>
+      )}
+      {tools.profile && isEmpty && (
+        <AppDetailEmptyState icon={<Wrench />} title={emptyTitle(hasNoApps, query)}>
+          {hasNoApps && 'Connect one on the Integrations page, or accept a share.'}
+        </AppDetailEmptyState>
+      )}
+    </div>
+  )
+}
+
+function emptyTitle(hasNoApps: boolean, query: string): string {
+  if (hasNoApps) return 'No apps connected yet'
+  return query ? 'Nothing matches your search' : 'Nothing matches this filter'
+}
+
+const Count = ({ of: count }: { of: number }) => (
+  <span className="text-xs font-normal text-muted-foreground tabular-nums">{count}</span>
+)
+
+const AppListSkeleton = () => (
+  // oxlint-disable-next-line jsx-a11y/prefer-tag-over-role -- holds the place of a list
+  <div role="region" aria-busy aria-label="Loading apps" className="flex flex-col gap-2">
+    {['w-32', 'w-24', 'w-40'].map((width) => (
+      <div key={width} className="flex items-center gap-3 py-2">
+        <Skeleton className="size-8" />
+        <Skeleton className={`h-3.5 ${width}`} />
+      </div>
+    ))}
+  </div>
+)
+
+interface AppRowProps {
+  app: ProjectToolApp
+  setEnabled: ProjectTools['setEnabled']
+  onOpen: () => void
+}
+
+function AppRow({ app, setEnabled, onOpen }: AppRowProps) {
+  const { kind, name, provider, logo, enabled, connectionId, summary } = app
+  return (
+    <AppListRow
+      compact
+      logo={logo}
+      fallback={kind === 'mcp' ? <Server /> : <Wrench />}
+      title={name}
+      dimmed={!enabled}
+      meta={enabled ? [provider, summary].filter(Boolean).join(' · ') : 'Off in this project'}
+      onOpen={onOpen}
+      trailing={
+        connectionId && (
+          <ToolSwitch
+            label={`Use ${name} in this project`}
+            checked={enabled}
+            onCheckedChange={(isOn) => setEnabled(connectionId, isOn)}
+          />
+        )
+      }
+    />
+  )
+}

@@ -1,0 +1,101 @@
+import { useState } from 'react'
+import { useWorkspaceQuery } from '@/core/data/workspace-query'
+import { projectToolsApi, type ProjectToolsProfile } from '@/core/endpoints/project-tools'
+import { queryClient } from '@/core/query/query-cache'
+import { queryKeys } from '@/core/query/query-keys'
+import { useCachedMutation } from '@/core/query/use-cached-mutation'
+
+export const EMPTY_PROFILE: ProjectToolsProfile = {
+  mode: 'auto',
+  pool: [],
+  integrations: [],
+  mcp_servers: [],
+  computer_apps: [],
+}
+
+const withEnabled =
+  (id: string, enabled: boolean) =>
+  (profile: ProjectToolsProfile): ProjectToolsProfile => {
+    const change = <Entry extends { id: string }>(entries: Entry[]) =>
+      entries.map((entry) => (entry.id === id ? { ...entry, enabled } : entry))
+    return {
+      ...profile,
+      integrations: change(profile.integrations),
+      mcp_servers: change(profile.mcp_servers),
+    }
+  }
+
+const withApproved =
+  (toolIds: readonly string[], pre_approved: boolean) =>
+  (profile: ProjectToolsProfile): ProjectToolsProfile => ({
+    ...profile,
+    pool: profile.pool.map((tool) =>
+      toolIds.includes(tool.integration_action_id) ? { ...tool, pre_approved } : tool,
+    ),
+  })
+
+/** What agents may use in a project. A change shows at once, and is taken back when it is refused. */
+export function useProjectTools(projectId: string) {
+  const {
+    data: profile,
+    queryKey,
+    ...query
+  } = useWorkspaceQuery({
+    queryKey: (workspace) => queryKeys.projects.toolsProfile(workspace, projectId),
+    queryFn: async () => ({ ...EMPTY_PROFILE, ...(await projectToolsApi.getProfile(projectId)) }),
+  })
+  const [error, setError] = useState<string | null>(null)
+
+  const refetch = () => queryClient.invalidateQueries({ queryKey, exact: true })
+  const showAtOnce = async (change: (profile: ProjectToolsProfile) => ProjectToolsProfile) => {
+    setError(null)
+    await queryClient.cancelQueries({ queryKey, exact: true })
+    const before = queryClient.getQueryData<ProjectToolsProfile>(queryKey)
+    if (before) queryClient.setQueryData(queryKey, change(before))
+    return before
+  }
+  const takeBack = (before: ProjectToolsProfile | undefined, failure: string) => {
+    if (before) queryClient.setQueryData(queryKey, before)
+    setError(failure)
+  }
+
+  const enabling = useCachedMutation({
+    mutationFn: ({ id, enabled }: { id: string; enabled: boolean }) =>
+      projectToolsApi.setIntegrationEnabled(projectId, id, enabled),
+    onMutate: ({ id, enabled }) => showAtOnce(withEnabled(id, enabled)),
+    onError: (_error, _change, before) => takeBack(before, 'Failed to update integration enable — reverted.'),
+    onSettled: refetch,
+  })
+  const allowing = useCachedMutation({
+    mutationFn: ({ toolIds, always }: { toolIds: readonly string[]; always: boolean }) => {
+      const { addAllowAlways, revokeAllowAlways } = projectToolsApi
+      const call = always ? addAllowAlways : revokeAllowAlways
+      return Promise.all(toolIds.map((id) => call(projectId, id)))
+    },
+    onMutate: ({ toolIds, always }) => showAtOnce(withApproved(toolIds, always)),
+    onError: (_error, _change, before) => takeBack(before, 'Failed to update Always allow — reverted.'),
+    onSettled: refetch,
+  })
+  const removing = useCachedMutation({
+    mutationFn: (bundleId: string) => projectToolsApi.revokeComputerAppAllowAlways(projectId, bundleId),
+    onMutate: () => setError(null),
+    onError: () => setError('Failed to remove the app — try again.'),
+    onSettled: refetch,
+  })
+
+  return {
+    profile,
+    isLoading: query.isLoading,
+    loadError: profile ? null : query.error,
+    reload: refetch,
+    error,
+    setError,
+    setEnabled: (id: string, enabled: boolean) => enabling.mutate({ id, enabled }),
+    setAlwaysAllowed: (toolIds: readonly string[], always: boolean) => allowing.mutate({ toolIds, always }),
+    isChangingAllowed: allowing.isPending,
+    removeComputerApp: (bundleId: string) => removing.mutate(bundleId),
+    isRemovingComputerApp: removing.isPending,
+  }
+}
+
+export type ProjectTools = ReturnType<typeof useProjectTools>
