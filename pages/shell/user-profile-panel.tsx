@@ -12,12 +12,14 @@ import type { DmConversation, OrgUser } from '@/core/records'
 import { openJamPopup } from '@/jam/call-windows'
 import { UserAvatar } from '@/ui/avatar'
 import { Button } from '@/ui/button'
+import { cn } from '@/ui/cn'
 import { IconButton } from '@/ui/icon-button'
 import { ListRow } from '@/ui/list-row'
 import { findOrgUser, orgUserDisplayName, orgUserImageUrl } from '@/ui/members'
 import { Spinner } from '@/ui/spinner'
 import { headerTitleClass } from '@/ui/text-styles'
 import { SidePanelPortal } from '@/workspace/layout-slots'
+import { usePanelPlace } from './panel-place'
 import { formatLocalTime, memberSummary, recentDmsWith } from './member-profile'
 
 const PROFILE_PANEL_WIDTH = 360
@@ -35,14 +37,15 @@ export function UserProfilePanel() {
     window.addEventListener('keydown', press)
     return () => window.removeEventListener('keydown', press)
   }, [close])
+  const { width, className } = usePanelPlace(PROFILE_PANEL_WIDTH)
   if (!userId) return null
   return (
     <aside
       aria-label="Profile"
-      style={{ width: PROFILE_PANEL_WIDTH }}
-      className="flex shrink-0 flex-col overflow-y-auto border-l bg-background"
+      style={{ width }}
+      className={cn('flex flex-col overflow-y-auto border-l bg-background', className)}
     >
-      <SidePanelPortal width={PROFILE_PANEL_WIDTH}>
+      <SidePanelPortal width={width}>
         <div className="flex flex-1 items-center justify-between pr-2 pl-4">
           <h2 className={headerTitleClass}>Profile</h2>
           <IconButton label="Close profile" onClick={close}>

@@ -10,6 +10,8 @@ const onWindowResize = (changed: () => void) => {
 }
 const windowWidth = () => window.innerWidth
 
+export const useWindowWidth = (): number => useSyncExternalStore(onWindowResize, windowWidth)
+
 interface StoredWidthOptions {
   storageKey: string
   min: number
@@ -27,7 +29,7 @@ export function useStoredWidth({ storageKey, min, max, parse }: StoredWidthOptio
   /** While the edge is being dragged. */
   const [startWidth, setStartWidth] = useState<number | null>(null)
   const leadWidth = useLayoutStore((layout) => layout.leadWidth) ?? 0
-  const room = useSyncExternalStore(onWindowResize, windowWidth) - leadWidth - MAIN_AREA_RESERVE
+  const room = useWindowWidth() - leadWidth - MAIN_AREA_RESERVE
   const widest = Math.min(max, Math.max(min, room))
   const width = Math.min(wanted, widest)
 

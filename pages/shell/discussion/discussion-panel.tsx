@@ -6,6 +6,7 @@ import { useOrgUsers } from '@/core/data/shared-lists'
 import type { MessageDiscussion } from '@/core/endpoints/discussions'
 import type { OrgUser } from '@/core/records'
 import { UserAvatar } from '@/ui/avatar'
+import { cn } from '@/ui/cn'
 import { IconButton } from '@/ui/icon-button'
 import { findOrgUser, orgUserImageUrl } from '@/ui/members'
 import { PanelResizeRail } from '@/ui/panel-resize-rail'
@@ -21,14 +22,14 @@ export function DiscussionPanel() {
   const { messageId, close } = useDiscussionPanelStore()
   const { users } = useOrgUsers()
   const { data: discussion, error } = useDiscussion(messageId)
-  const { width, isResizing, startDrag, resizeByKey } = useDiscussionPanelWidth(close)
+  const { width, className, coversPage, isResizing, startDrag, resizeByKey } = useDiscussionPanelWidth(close)
   return (
     <aside
       aria-label="Discussion"
       // The composer tells its height to the nearest of these: the page beside has one of its own.
       data-chat-composer-root
       style={{ width }}
-      className="relative flex shrink-0 flex-col border-l bg-surface-main"
+      className={cn('flex flex-col border-l bg-surface-main', className)}
     >
       <SidePanelPortal width={width}>
         <div className="flex min-w-0 flex-1 items-center gap-2.5 pr-2 pl-4">
@@ -48,19 +49,20 @@ export function DiscussionPanel() {
       ) : (
         <Spinner label="Opening the discussion" className="m-auto text-muted-foreground" />
       )}
-      {createPortal(
-        <PanelResizeRail
-          side="right"
-          name="discussion panel"
-          offset={width}
-          width={width}
-          max={DISCUSSION_PANEL_MAX_WIDTH}
-          isResizing={isResizing}
-          onPointerDown={startDrag}
-          onKeyDown={resizeByKey}
-        />,
-        document.body,
-      )}
+      {!coversPage &&
+        createPortal(
+          <PanelResizeRail
+            side="right"
+            name="discussion panel"
+            offset={width}
+            width={width}
+            max={DISCUSSION_PANEL_MAX_WIDTH}
+            isResizing={isResizing}
+            onPointerDown={startDrag}
+            onKeyDown={resizeByKey}
+          />,
+          document.body,
+        )}
     </aside>
   )
 }

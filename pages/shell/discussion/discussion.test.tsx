@@ -1,10 +1,14 @@
 // @vitest-environment happy-dom
-import { cleanup, fireEvent, render, screen } from '@testing-library/react'
+import { act, cleanup, fireEvent, render, screen, waitFor } from '@testing-library/react'
 import { MemoryRouter } from 'react-router'
 import { afterEach, expect, test, vi } from 'vitest'
 import { useDiscussionPanelStore } from '@/chat/messages/discussion-panel'
+import { PlayedBackend } from '@/chat/engine/testing'
 import { discussionsApi, type MessageDiscussion } from '@/core/endpoints/discussions'
+import { chatFilesApi } from '@/core/endpoints/chat-files'
+import { messagesApi } from '@/core/endpoints/messages'
 import { queryClient } from '@/core/query/query-cache'
+import { socketRegistry } from '@/core/realtime/realtime-socket'
 import { AuthContext, type AuthContextValue } from '@/core/accounts/auth-provider'
 import { AtomRegistryProvider } from '@/core/atom-registry'
 import type { CurrentUser } from '@/core/records'
@@ -57,7 +61,36 @@ const showPanel = () =>
     </MemoryRouter>,
   )
 
+test('a reply whose file was not stored comes back, with the reason', async () => {
+  vi.spyOn(discussionsApi, 'open').mockResolvedValue(discussion)
+  vi.spyOn(messagesApi, 'listByThread').mockResolvedValue({ messages: [] })
+  vi.spyOn(messagesApi, 'listThreadToolCalls').mockResolvedValue([])
+  vi.spyOn(chatFilesApi, 'uploadChatFiles').mockRejectedValue(new Error('The disk is full'))
+  // The page's own connection, which nobody has asked for here, lets go of the played one.
+  vi.spyOn(socketRegistry, 'reset').mockReturnValue()
+  useDiscussionPanelStore.getState().open('T', 'M')
+  showPanel()
+  expect(await screen.findByText('Discuss this message')).toBeTruthy()
+  const backend = new PlayedBackend()
+  act(() => backend.connect())
+  const field = await screen.findByRole('textbox', { name: /^Reply/ })
+  await act(async () => {
+    field.textContent = 'See this'
+    fireEvent.input(field)
+  })
+  const file = new File(['x'], 'x.txt')
+  fireEvent.change(screen.getByLabelText('Files to attach'), { target: { files: [file] } })
+  await act(async () => fireEvent.keyDown(field, { key: 'Enter' }))
+  await waitFor(() =>
+    expect(screen.getByRole('alert').textContent).toContain('Failed to send: The disk is full'),
+  )
+  expect(field.textContent).toBe('See this')
+  expect(screen.getByText('x.txt')).toBeTruthy()
+  act(() => backend.lose())
+})
+
 test('the edge widens the panel by keys, and closes it', () => {
+  Object.assign(window, { innerWidth: 1600 })
   localStorage.setItem('orvel:discussion-panel-width', '955')
   vi.spyOn(discussionsApi, 'open').mockResolvedValue(discussion)
   useDiscussionPanelStore.getState().open('T', 'M')

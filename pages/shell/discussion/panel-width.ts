@@ -2,6 +2,7 @@ import { type KeyboardEvent, useState } from 'react'
 import { readStored, writeStored } from '@/core/page-storage'
 import { usePanelResize } from '@/ui/use-panel-resize'
 import { RESIZE_KEY_STEP } from '@/workspace/layout-constants'
+import { usePanelPlace } from '../panel-place'
 
 const STORAGE_KEY = 'orvel:discussion-panel-width'
 const DISCUSSION_PANEL_DEFAULT_WIDTH = 420
@@ -20,7 +21,8 @@ function readWidth(): number {
 
 /** The panel's width, and the handlers of its edge. */
 export function useDiscussionPanelWidth(close: () => void) {
-  const [width, setWidth] = useState(readWidth)
+  const [wantedWidth, setWidth] = useState(readWidth)
+  const place = usePanelPlace(wantedWidth, DISCUSSION_PANEL_MIN_WIDTH)
   const [isResizing, setIsResizing] = useState(false)
   const keepWidth = (width: number) => {
     setWidth(clamp(width))
@@ -30,7 +32,7 @@ export function useDiscussionPanelWidth(close: () => void) {
     direction: -1,
     min: DISCUSSION_PANEL_MIN_WIDTH - DISCUSSION_PANEL_CLOSE_OVERSHOOT,
     max: DISCUSSION_PANEL_MAX_WIDTH,
-    getWidth: () => width,
+    getWidth: () => place.width,
     setWidth,
     onResizeStart: () => setIsResizing(true),
     onResizeEnd: (width) => {
@@ -43,12 +45,12 @@ export function useDiscussionPanelWidth(close: () => void) {
     const act = {
       Enter: close,
       ' ': close,
-      ArrowLeft: () => keepWidth(width + RESIZE_KEY_STEP),
-      ArrowRight: () => keepWidth(width - RESIZE_KEY_STEP),
+      ArrowLeft: () => keepWidth(place.width + RESIZE_KEY_STEP),
+      ArrowRight: () => keepWidth(place.width - RESIZE_KEY_STEP),
     }[event.key]
     if (!act) return
     event.preventDefault()
     act()
   }
-  return { width, isResizing, startDrag, resizeByKey }
+  return { ...place, isResizing, startDrag, resizeByKey }
 }

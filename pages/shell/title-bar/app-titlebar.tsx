@@ -131,7 +131,10 @@ function PageSlot({ label }: { label: string }) {
       // However narrow the window, the button that closes the panel stays beside it.
       className="flex min-w-15 flex-1"
     >
-      <div ref={setPageHost} className="peer flex min-w-0 flex-1 items-center gap-2 px-4 empty:hidden" />
+      <div
+        ref={setPageHost}
+        className="peer flex min-w-0 flex-1 items-center gap-2 overflow-x-clip px-4 empty:hidden"
+      />
       <span className={cn('hidden self-center truncate px-4 peer-empty:block', headerTitleClass)}>
         {label}
       </span>
