@@ -1,9 +1,12 @@
 /** The in-app browser as people see it: a panel of the pages around sites that the desktop draws. */
+import type { DesktopBridge } from '@host/bridge'
 import { afterAll, beforeAll, expect, it } from 'vitest'
 
 import { type Desktop, startDesktop } from './kit/desktop'
 import { signInToDesktop } from './kit/sign-in'
 import { type Site, startSite } from './kit/site'
+
+declare const desktopBridge: DesktopBridge
 
 let desktop: Desktop
 let site: Site
@@ -64,4 +67,17 @@ it('browses beside the page, and steps back for the dialogs of the pages', async
   await act({ do: 'choose menu item', item: 'Toggle Browser' })
   await view.waitFor()
   await panel.getByRole('tab', { name: 'Home', selected: true }).waitFor()
+
+  // Neither a page that is loaded anew under a dialog nor a panel that opens under one loses the site.
+  await page.keyboard.press('Control+k')
+  await view.waitFor({ state: 'detached' })
+  await page.reload()
+  await page.getByTitle('Storefront').waitFor()
+  await page.keyboard.press('Control+k')
+  await page.getByRole('dialog').waitFor()
+  await page.evaluate(() => desktopBridge.browser.openProfile({}))
+  await slot.waitFor()
+  expect(await view.count()).toBe(0)
+  await page.keyboard.press('Escape')
+  await view.waitFor()
 })

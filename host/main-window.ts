@@ -31,6 +31,7 @@ export function createMainWindowControl(host: Omit<Host, 'mainWindow'>): MainWin
       mainWindow = null
       host.browser?.onMainWindowGone()
     })
+    window.page.on('did-navigate', () => host.browser?.viewport.onPageReplaced())
     attachWindowOpenHandler(host, window.page)
     attachRendererLoadLogging(window.page)
     attachRendererConsole(window.page)

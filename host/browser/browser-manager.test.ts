@@ -222,6 +222,18 @@ describe('the view', () => {
     expect(await suppress(true)).toEqual({ success: true, count: 1 })
   })
 
+  it('waits for the panel of a page that is loaded anew, whatever the last one had open', async () => {
+    const { bridge, open, window } = await openBrowser()
+    const { view } = await open()
+    window.page.emit('did-navigate')
+    expect(window.contentView.children).toEqual([])
+    await bridge.setOverlaySuppressed({ suppressed: true })
+    window.page.emit('did-navigate')
+    await bridge.showViewport()
+    await bridge.setViewportBounds({ x: 0, y: 0, width: 9, height: 9 })
+    expect(window.contentView.children).toEqual([view])
+  })
+
   it('outlives the main window', async () => {
     const { host, open, window } = await openBrowser()
     const { view, profileId } = await open()

@@ -102,6 +102,13 @@ export class Viewport {
     }
   }
 
+  /** A page that is loaded anew has no panel yet, and none of the overlays for which the last one held the view. */
+  onPageReplaced(): void {
+    this.onMainWindowGone()
+    this.bounds = NOWHERE
+    this.overlaySuppressCount = 0
+  }
+
   onMainWindowGone(): void {
     for (const [id, profile] of this.browser.profiles.byId) {
       this.detachAllViews(id)

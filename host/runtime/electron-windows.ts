@@ -92,6 +92,7 @@ function adaptWindow(window: Electron.BrowserWindow): DesktopWindow {
 function adaptPage(contents: WebContents): Page {
   contents.setWindowOpenHandler(() => ({ action: 'deny' }))
   const events: { [Name in keyof PageEvents]: (listener: PageEvents[Name]) => void } = {
+    'did-navigate': (listener) => contents.on('did-navigate', () => listener()),
     'did-finish-load': (listener) => contents.on('did-finish-load', () => listener()),
     'did-fail-load': (listener) =>
       contents.on('did-fail-load', (_, code, description, url, isMainFrame) =>

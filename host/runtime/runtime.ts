@@ -110,6 +110,8 @@ export interface PageScheme {
 }
 
 export interface PageEvents {
+  /** The top frame shows a new document, none of whose scripts has run yet. */
+  'did-navigate': () => void
   'did-finish-load': () => void
   'did-fail-load': (failure: LoadFailure) => void
   'console-message': (message: ConsoleMessage) => void

@@ -194,11 +194,9 @@ export function createBrowserProfile() {
     let isCurrent = true
     void load(bridge, () => isCurrent)
     const stopListening = listen(bridge)
-    window.addEventListener('pagehide', releaseOverlays)
     return () => {
       isCurrent = false
       profileId = ''
-      window.removeEventListener('pagehide', releaseOverlays)
       stopListening()
       void answerOf(bridge.hideViewport?.({ profileId: id }))
     }
@@ -229,12 +227,6 @@ export function createBrowserProfile() {
     const step = overlayQueue.then(() => changeOverlayHolds(isSuppressed))
     overlayQueue = step
     return step
-  }
-
-  /** A page that is reloaded leaves no overlay behind, but the host would go on counting it. */
-  const releaseOverlays = () => {
-    for (; overlayHolds > 0; overlayHolds--)
-      void answerOf(browser()?.setOverlaySuppressed?.({ suppressed: false }))
   }
 
   /** Holds one suppression for as long as an overlay of the pages is open. */

@@ -199,6 +199,7 @@ export class ChromiumPage extends Emitter<PageEvents & EngineEvents> implements 
       this.#unreachableUrl = unreachableUrl ? this.context.addresses.toPublic(unreachableUrl) : null
       this.#isLeaving = false
       this.hasCrashed = false
+      this.emit('did-navigate')
       // The engine asks before it closes a page only if the user has touched it.
       if (this.context.hasDisplay)
         this.#session?.tell('Runtime.evaluate', { expression: '0', userGesture: true })
