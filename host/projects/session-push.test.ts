@@ -45,6 +45,11 @@ test('a push publishes what is committed, on top of what others have pushed', as
 test.each([
   ["fatal: Authentication failed for 'https://git.example'", 1, /^Couldn't authenticate/],
   ['! [rejected] HEAD -> fix-403 (fetch first)', 2, /rejected/],
+  [
+    '! [remote rejected] HEAD -> fix-403 (cannot lock ref: is at 0c1e403b7a but expected 5d)',
+    2,
+    /cannot lock/,
+  ],
   [`fatal: unable to access '${PUBLIC_URL}': Could not resolve host`, 1, /resolve host/],
 ])('a push that fails with %j is tried %i time(s)', async (complaint, tries, error) => {
   const { worktree, folder, replaceGit, realGit } = await startSession()

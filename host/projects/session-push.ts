@@ -107,10 +107,14 @@ async function syncRemoteBranchBeforePush(
   }
 }
 
-/** What git itself says about a failure. The names in it may hold anything, "403" too. */
+/** What git itself says about a failure. The names and ids in it may hold anything, "403" too. */
 function gitsWords(error: unknown, branch: string, { scrubbedUrl }: InstallationAuth): string {
   const words = error instanceof GitFailure ? error.stderr : ''
-  return words.replaceAll(scrubbedUrl, '').replaceAll(branch, '')
+  return words
+    .replaceAll(scrubbedUrl, '')
+    .replaceAll(`/${branch}`, '')
+    .replaceAll(`-> ${branch}`, '')
+    .replace(/\b[\da-f-]{7,}\b/g, '')
 }
 
 /** Commits that are written anew keep naming whoever made the last one, never the user of the machine. */
