@@ -3,7 +3,7 @@
  * in a folder beside the project. Each step is a rename, and what a run leaves there the next one takes back.
  */
 import { existsSync } from 'node:fs'
-import { appendFile, mkdir, readdir, readFile, rename, rm, writeFile } from 'node:fs/promises'
+import { appendFile, copyFile, mkdir, readdir, readFile, rename, rm, writeFile } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
 
 import { projectWorktreesStashPath } from '../workspace-paths'
@@ -11,6 +11,7 @@ import { askGit, runGit } from './git'
 import { putAside } from './put-aside'
 
 const WORKTREES = join('.orvel', 'worktrees')
+const COMMIT = /^([0-9a-f]{40}|[0-9a-f]{64})$/
 
 /** Answers the stash; none when there is nothing to keep. */
 export async function stashProjectWorktrees(root: string): Promise<string | null> {
@@ -68,6 +69,8 @@ async function adoptRepository(repository: string, old: string): Promise<void> {
   if (existsSync(join(old, 'refs'))) {
     await makeReadable(repository)
     await makeReadable(old)
+    await replaceDamagedSettings(old, repository)
+    await dropDamagedReferences(old)
     const known = new Set((await refsOf(repository)).map(({ name }) => name))
     // Git refuses those whose commits are lost. Whatever else keeps it from taking one over is tried again.
     for (const { name, commit } of await refsOf(old))
@@ -95,7 +98,7 @@ async function moveMissing(from: string, to: string): Promise<void> {
 async function adoptShallowCommits(repository: string, old: string): Promise<void> {
   const read = (folder: string) => readFile(join(folder, 'shallow'), 'utf8').catch(() => '')
   const known = (await read(repository)).split('\n')
-  const missing = (await read(old)).split('\n').filter((commit) => !known.includes(commit))
+  const missing = (await read(old)).split('\n').filter((line) => COMMIT.test(line) && !known.includes(line))
   if (missing.length > 0) await appendFile(join(repository, 'shallow'), `${missing.join('\n')}\n`)
 }
 
@@ -105,6 +108,22 @@ async function makeReadable(repository: string): Promise<void> {
   const head = await readFile(join(repository, 'HEAD'), 'utf8').catch(() => '')
   if (!/^(ref: refs\/\S+|[0-9a-f]{40,64})\s*$/.test(head))
     await writeFile(join(repository, 'HEAD'), 'ref: refs/heads/main\n')
+}
+
+/** Those of the repository that takes over will do for reading. */
+async function replaceDamagedSettings(damaged: string, sound: string): Promise<void> {
+  const [file, other] = [join(damaged, 'config'), join(sound, 'config')]
+  const isReadable = (await askGit(damaged, ['config', '--file', file, '--list'])) !== null
+  if (!isReadable) await copyFile(other, file)
+}
+
+/** One damaged line would keep git from reading any reference. */
+async function dropDamagedReferences(repository: string): Promise<void> {
+  const file = join(repository, 'packed-refs')
+  if (!existsSync(file)) return
+  const lines = (await readFile(file, 'utf8')).split('\n')
+  const sound = lines.filter((line) => /^([0-9a-f]{40}|[0-9a-f]{64}) refs\/\S+$/.test(line))
+  await writeFile(file, sound.map((line) => `${line}\n`).join(''))
 }
 
 async function refsOf(repository: string): Promise<{ name: string; commit: string }[]> {
