@@ -6,6 +6,7 @@ import {
   readFileSync,
   renameSync,
   rmSync,
+  symlinkSync,
   utimesSync,
   writeFileSync,
 } from 'node:fs'
@@ -40,13 +41,20 @@ test('clones a project, then follows its remote', async () => {
     'new.txt': 'mine\n',
     'same.txt': 'same\n',
     'own.txt': '',
+    docs: 'my notes\n',
   })
-  const tip = push({ 'README.md': 'two\n', 'new.txt': 'theirs\n', 'same.txt': 'same\n' })
+  const tip = push({
+    'README.md': 'two\n',
+    'new.txt': 'theirs\n',
+    'same.txt': 'same\n',
+    'docs/a.md': '',
+    'docs/b.md': '',
+  })
   expect(await sync()).toEqual(done)
   expect(gitAs(root, 'rev-parse', 'HEAD')).toBe(tip)
   expect(readFileSync(join(root, 'README.md'), 'utf8')).toBe('two\n')
-  const [kept = '', own] = gitAs(root, 'ls-files', '--others', '--exclude-standard').split('\n')
-  expect([readFileSync(join(root, kept), 'utf8'), own]).toEqual(['mine\n', 'own.txt'])
+  const others = gitAs(root, 'ls-files', '--others', '--exclude-standard').split('\n')
+  expect(others.map((name) => readFileSync(join(root, name), 'utf8'))).toEqual(['my notes\n', 'mine\n', ''])
   // The session still knows where it left the main branch.
   expect(gitAs(worktree, 'diff', '--name-only', 'main...HEAD')).toBe('work.txt')
 })
@@ -72,16 +80,36 @@ async function withSession() {
   return { ...project, expectAllWork }
 }
 
-test('a clone that cannot be used is replaced; the work of sessions stays', async () => {
+test.each([
+  ['HEAD', ''],
+  ['config', '\0\0\0'],
+  ['packed-refs', 'half a li'],
+])('a clone with a damaged %s is replaced; the work of sessions stays', async (file, damage) => {
   const { root, sync, push, expectAllWork } = await withSession()
   push({ 'README.md': 'two\n' })
   const tip = push({ 'README.md': 'three\n' })
-  writeFileSync(join(root, '.git/HEAD'), '')
+  writeFileSync(join(root, '.git', file), damage)
   expect(await sync()).toEqual(done)
   expect(gitAs(root, 'rev-parse', 'HEAD')).toBe(tip)
   expectAllWork()
   expect(readdirSync(dirname(root))).toEqual([basename(root)])
 })
+
+test.each(['.orvel', '.ORVEL/worktrees'])(
+  'a repository with a link at %s can neither take the place of sessions nor lead them elsewhere',
+  async (link) => {
+    const { root, remote, push, sync, expectAllWork } = await withSession()
+    mkdirSync(dirname(join(remote, link)), { recursive: true })
+    symlinkSync(tmpdir(), join(remote, link))
+    push({})
+    const refusal = { ...failed, error: expect.stringContaining(`has a file at "${link}"`) }
+    expect(await sync()).toEqual(refusal)
+    expectAllWork()
+    rmSync(root, { recursive: true })
+    expect(await sync()).toEqual(refusal)
+    expect(existsSync(root)).toBe(false)
+  },
+)
 
 test('a clone that fails leaves the work of sessions and nothing else', async () => {
   const { root, remote, sync, expectAllWork } = await withSession()

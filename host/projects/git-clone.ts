@@ -18,6 +18,7 @@ import { gitPullLatest } from './git-pull'
 import { parseInstallationAuthUrl, sanitizeGitRemoteError } from './installation-auth'
 import { setScrubbedRemoteUrls } from './installation-remote'
 import { oneAtATime } from './one-at-a-time'
+import { refuseClaimOnSessions } from './sessions-folder'
 import {
   restoreProjectWorktrees,
   stashProjectWorktrees,
@@ -145,6 +146,7 @@ async function cloneBeside(root: string, url: string, branchName: string): Promi
     )
     if (!existsSync(join(clone, '.git'))) throw new Error('clone completed but .git is missing')
     if (!(await isUsableGitCheckout(clone))) throw new Error('clone completed but checkout has no HEAD')
+    await refuseClaimOnSessions(clone, 'HEAD')
     await setScrubbedRemoteUrls(clone, 'origin', auth.scrubbedUrl)
     await ensureOrvelGitExclude(clone)
     return clone

@@ -1,5 +1,5 @@
 /** Brings the main checkout of a clone to where its remote is. */
-import { existsSync } from 'node:fs'
+import { lstat } from 'node:fs/promises'
 import { join } from 'node:path'
 
 import { git, LOCAL_TIMEOUT_MS, NETWORK_TIMEOUT_MS } from './git'
@@ -7,6 +7,7 @@ import { gitName } from './git-names'
 import { parseInstallationAuthUrl } from './installation-auth'
 import { withInstallationRemote } from './installation-remote'
 import { putAside } from './put-aside'
+import { refuseClaimOnSessions } from './sessions-folder'
 
 /** Moves the main checkout to the remote's tip. What was changed in tracked files there is given up. */
 export async function gitPullLatest(
@@ -28,6 +29,7 @@ export async function gitPullLatest(
       ...options,
       timeoutMs: NETWORK_TIMEOUT_MS,
     })
+    await refuseClaimOnSessions(root, tip)
     await keepOverwritten(root, tip)
     try {
       await git(root, ['checkout', branch, '--'], options)
@@ -39,13 +41,29 @@ export async function gitPullLatest(
   return { updated: (await head()) !== before }
 }
 
-/** Files that git doesn't know stay, also where the remote now has others of the same name. */
+/** Files that git doesn't know stay, also where the remote now has others, or folders, of the same name. */
 async function keepOverwritten(root: string, tip: string): Promise<void> {
-  const list = ['diff', '--name-only', '--no-renames', '--diff-filter=A', '-z', 'HEAD', tip, '--']
-  for (const path of (await git(root, list)).split('\0').filter(Boolean)) {
-    if (!existsSync(join(root, path))) continue
-    const theirs = await git(root, ['rev-parse', `${tip}:${path}`])
-    const isSame = (await git(root, ['hash-object', '--', path]).catch(() => '')) === theirs
-    if (!isSame) await putAside(join(root, path))
+  const list = ['diff', '--name-status', '--no-renames', '--diff-filter=AD', '-z', 'HEAD', tip, '--']
+  const fields = (await git(root, list)).split('\0')
+  const pathsOf = (letter: string) => fields.filter((_, at) => at % 2 === 1 && fields[at - 1] === letter)
+  const given = new Set(pathsOf('D'))
+  for (const path of pathsOf('A')) {
+    const entry = await inTheWay(root, path)
+    if (!entry || given.has(entry)) continue
+    const isSame =
+      entry === path &&
+      (await git(root, ['hash-object', '--', path]).catch(() => '')) ===
+        (await git(root, ['rev-parse', `${tip}:${path}`]))
+    if (!isSame) await putAside(join(root, entry))
   }
+}
+
+/** What is at the path, or on the way to it and no folder. */
+async function inTheWay(root: string, path: string): Promise<string | null> {
+  for (let end = path.indexOf('/'); end >= 0; end = path.indexOf('/', end + 1)) {
+    const folder = await lstat(join(root, path.slice(0, end))).catch(() => null)
+    if (!folder) return null
+    if (!folder.isDirectory()) return path.slice(0, end)
+  }
+  return (await lstat(join(root, path)).catch(() => null)) && path
 }
