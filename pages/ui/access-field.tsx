@@ -63,6 +63,11 @@ export function AccessField({
     if (startsFocused) input.current?.focus()
   }, [startsFocused])
 
+  // What scrolls around the field would cut the list off.
+  useLayoutEffect(() => {
+    if (isFloating && open) list.current?.scrollIntoView?.({ block: 'nearest' })
+  }, [isFloating, open])
+
   const choose = (option: AccessOption) => {
     if (option.disabled) return
     option.toggle()

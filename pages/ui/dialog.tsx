@@ -13,6 +13,8 @@ interface FrameProps {
   isDescribed?: boolean
   /** Otherwise the focus starts on the dialog itself, in none of its fields. */
   focusesFields?: boolean
+  /** Where the key means something else first: prevent its default, and the dialog stays open. */
+  onEscape?: (event: KeyboardEvent) => void
   className?: string
   children?: ReactNode
 }
@@ -22,6 +24,7 @@ function Frame({
   onOpenChange,
   isDescribed = false,
   focusesFields = true,
+  onEscape,
   className,
   children,
 }: FrameProps) {
@@ -32,6 +35,7 @@ function Frame({
         <Primitive.Overlay {...veil} className="veil grid grid-rows-1 place-items-center overflow-hidden p-4">
           <Primitive.Content
             {...content}
+            onEscapeKeyDown={onEscape}
             className={cn(
               'floating relative flex max-h-full w-full flex-col rounded-xl bg-surface-raised shadow-overlay outline-none',
               className,
@@ -52,7 +56,10 @@ function Frame({
   )
 }
 
-interface DialogProps extends Pick<FrameProps, 'open' | 'onOpenChange' | 'focusesFields' | 'children'> {
+interface DialogProps extends Pick<
+  FrameProps,
+  'open' | 'onOpenChange' | 'focusesFields' | 'onEscape' | 'children'
+> {
   title: string
   description?: ReactNode
   size?: keyof typeof widths
@@ -71,6 +78,7 @@ export function Dialog({
   footer,
   flush,
   focusesFields,
+  onEscape,
   children,
 }: DialogProps) {
   return (
@@ -79,6 +87,7 @@ export function Dialog({
       onOpenChange={onOpenChange}
       isDescribed={Boolean(description)}
       focusesFields={focusesFields}
+      onEscape={onEscape}
       className={widths[size]}
     >
       <header className="pt-4 pr-14 pb-3 pl-5">

@@ -7,6 +7,8 @@ interface PopoverProps {
   trigger: ReactElement
   /** What it is, for screen readers. */
   label: string
+  /** For one with a list that scrolls, inside a dialog. */
+  modal?: boolean
   open?: boolean
   onOpenChange?: (open: boolean) => void
   align?: 'start' | 'center' | 'end'
@@ -22,6 +24,7 @@ interface PopoverProps {
 export function Popover({
   trigger,
   label,
+  modal,
   open,
   onOpenChange,
   align = 'start',
@@ -32,7 +35,7 @@ export function Popover({
   children,
 }: PopoverProps) {
   return (
-    <Primitive.Root open={open} onOpenChange={onOpenChange}>
+    <Primitive.Root modal={modal} open={open} onOpenChange={onOpenChange}>
       <Primitive.Trigger asChild>{trigger}</Primitive.Trigger>
       <Primitive.Portal>
         <Primitive.Content

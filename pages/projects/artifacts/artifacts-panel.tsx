@@ -108,7 +108,7 @@ function ArtifactTabs({ artifacts, shownId }: ArtifactTabsProps) {
           <div
             key={id}
             className={cn(
-              'group/tab flex h-7 max-w-52 shrink-0 items-center rounded-lg pr-0.5 text-sm',
+              'group/tab flex h-7 max-w-64 shrink-0 items-center rounded-lg pr-0.5 text-sm',
               isShown ? 'bg-selected' : 'text-muted-foreground hover:bg-hover hover:text-foreground',
             )}
           >

@@ -52,6 +52,8 @@ function DiffEditor({ api, beforeMount, ...props }: DiffEditorProps) {
       originalEditable: false,
       renderOverviewRuler: true,
       renderIndicators: true,
+      renderGutterMenu: false,
+      lineNumbersMinChars: 3,
       minimap: { enabled: false },
       wordWrap: 'on',
       scrollBeyondLastLine: false,

@@ -9,7 +9,7 @@ import { projectThreadPath } from '@/core/paths'
 import { putEntry } from '@/core/query/list-changes'
 import type { Project, ProjectMeta } from '@/core/records'
 import { NEW_THREAD_ID } from '@/core/threads'
-import { NewProjectDialog } from '@/projects/new-project-dialog'
+import { NewProjectDialog } from '@/projects/dialogs/new-project-dialog'
 import { changeProjects } from '@/workspace/lists/cached-lists'
 import { setSelectedProjectId } from '@/workspace/project-view'
 import { actionState } from '../action-state'
@@ -80,6 +80,7 @@ function OpenNewProject() {
     <NewProjectDialog
       form={form}
       onChange={(changes) => setForm((before) => ({ ...before, ...changes }))}
+      directory={{ users, groups }}
       candidates={filterAccessCandidates(form.search, users, groups)}
       currentUserId={currentUserId}
       isCreating={isCreating}

@@ -1,7 +1,8 @@
 import { useOrgDirectory, useProjects } from '@/core/data/shared-lists'
 import type { Project } from '@/core/records'
-import { ProjectSettingsDialog } from '@/projects/project-settings-dialog'
+import { ProjectSettingsDialog } from '@/projects/dialogs/project-settings-dialog'
 import { orgUsersInGroup } from '@/ui/members'
+import { PanelToCome } from '@/ui/page-to-come'
 import { actionState } from '../action-state'
 import { useProjectMembers } from './use-project-members'
 
@@ -38,6 +39,7 @@ function KnownProjectSettings({
       onRename={onRenameProject}
       directory={{ users, groups }}
       members={members}
+      tools={<PanelToCome name="Integrations" />}
       accessCount={new Set([...members.userIds, ...throughGroups]).size}
     />
   )

@@ -1,0 +1,130 @@
+// @vitest-environment happy-dom
+import { cleanup, fireEvent, screen, within } from '@testing-library/react'
+import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { projectsApi } from '@/core/endpoints/projects'
+import type { Project } from '@/core/records'
+import { useProjects } from '@/core/data/shared-lists'
+import { showPage } from '@/workspace/testing'
+import { NewProjectDialog } from './new-project-dialog'
+import { ProjectSettingsDialog } from './project-settings-dialog'
+
+const update = vi.spyOn(projectsApi, 'update')
+const setMembers = vi.fn()
+const onClose = vi.fn()
+
+beforeEach(() => {
+  for (const mock of [update, setMembers, onClose]) mock.mockReset()
+})
+afterEach(cleanup)
+
+const project = { id: 'P', name: 'Shop', is_personal: false, file_system_type: 'regular' } satisfies Project
+
+/** As the shell shows them: with the project of the workspace's list. */
+function Settings({ section }: { section: 'general' | 'members' }) {
+  const shown = useProjects().projects[0]
+  return (
+    shown && (
+      <ProjectSettingsDialog
+        section={section}
+        onSectionChange={() => {}}
+        onClose={onClose}
+        project={shown}
+        onRename={() => Promise.reject(new Error('Taken'))}
+        directory={{ users: [], groups: [] }}
+        members={{ userIds: ['u1'], groupIds: ['g1', 'g2'], isLoading: false, error: null, setMembers }}
+        accessCount={1}
+        tools={null}
+      />
+    )
+  )
+}
+
+const openSettings = (fields: Partial<Project> = {}, section: 'general' | 'members' = 'general') =>
+  showPage(() => null, { projects: [{ ...project, ...fields }], screen: <Settings section={section} /> })
+
+const isPressed = (name: string) => screen.getByRole('button', { name }).getAttribute('aria-pressed')
+
+it('keeps the latest of two quick choices, and tells of its fate alone', async () => {
+  openSettings()
+  let refuse = (_reason: Error) => {}
+  update.mockReturnValueOnce(new Promise((_resolve, reject) => (refuse = reject)))
+  update.mockImplementation(async (_id, changes) => ({ ...project, ...changes }))
+  fireEvent.click(screen.getByRole('button', { name: 'Red' }))
+  fireEvent.click(screen.getByRole('button', { name: 'Green' }))
+  await vi.waitFor(() => expect(update).toHaveBeenCalledOnce())
+  refuse(new Error('Too late'))
+  await vi.waitFor(() => expect(update).toHaveBeenLastCalledWith('P', { meta: { color: 'green' } }))
+  expect(isPressed('Green')).toBe('true')
+  expect(screen.queryByText('Too late')).toBeNull()
+
+  update.mockRejectedValue(new Error('Offline'))
+  fireEvent.click(screen.getByRole('button', { name: 'Reset to automatic' }))
+  await screen.findByText('Offline')
+  expect(update).toHaveBeenLastCalledWith('P', { meta: {} })
+  expect(isPressed('Green')).toBe('true')
+})
+
+it('shows a personal project without what is about sharing', () => {
+  openSettings({ is_personal: true }, 'members')
+  const sections = within(screen.getByRole('navigation', { name: 'Project settings sections' }))
+  expect(sections.getAllByRole('button').map(({ textContent }) => textContent)).toEqual([
+    'General',
+    'Integrations',
+  ])
+  screen.getByText('Only you')
+  expect(screen.queryByRole('group', { name: 'Icon' })).toBeNull()
+})
+
+it('takes a group away and leaves the people as they are', () => {
+  openSettings({}, 'members')
+  fireEvent.click(screen.getAllByRole('button', { name: /^Remove/ })[0]!)
+  expect(setMembers).toHaveBeenCalledWith(['u1'], ['g2'])
+})
+
+it('stays open while a name is being given up', async () => {
+  openSettings()
+  fireEvent.click(screen.getByRole('button', { name: 'Rename' }))
+  const field = screen.getByRole('textbox', { name: 'Project name' })
+  fireEvent.change(field, { target: { value: 'Store' } })
+  fireEvent.keyDown(field, { key: 'Enter' })
+  await screen.findByText('Taken')
+  fireEvent.keyDown(field, { key: 'Escape' })
+  await screen.findByRole('button', { name: 'Rename' })
+  expect(onClose).not.toHaveBeenCalled()
+})
+
+it('creates a project with the look that was chosen, and with a name', () => {
+  const onSubmit = vi.fn()
+  const form = { name: ' ', search: '', userIds: [], groupIds: [] }
+  const nobody = { users: [], groups: [] }
+  const open = (name: string) =>
+    showPage(() => null, {
+      screen: (
+        <NewProjectDialog
+          form={{ ...form, name }}
+          onChange={() => {}}
+          directory={nobody}
+          candidates={nobody}
+          currentUserId="me"
+          isCreating={false}
+          error={null}
+          onSubmit={onSubmit}
+          onClose={onClose}
+        />
+      ),
+    })
+  const enter = () =>
+    fireEvent.keyDown(screen.getByRole('textbox', { name: 'Project name' }), { key: 'Enter' })
+  const { unmount } = open(' ')
+  enter()
+  expect(onSubmit).not.toHaveBeenCalled()
+  unmount()
+
+  open('Sale')
+  for (const chosen of screen.getAllByRole('button', { pressed: true })) fireEvent.click(chosen)
+  enter()
+  expect(onSubmit).toHaveBeenLastCalledWith({})
+  fireEvent.click(screen.getByRole('button', { name: 'Teal' }))
+  enter()
+  expect(onSubmit).toHaveBeenLastCalledWith({ color: 'teal' })
+})

@@ -1,0 +1,304 @@
+import { Pencil, Users } from 'lucide-react'
+import { type ReactNode, useRef, useState } from 'react'
+import { useAuth } from '@/core/accounts/auth-provider'
+import { trackEvent } from '@/core/analytics'
+import { projectsApi } from '@/core/endpoints/projects'
+import { messageOf } from '@/core/message-of'
+import { putEntry } from '@/core/query/list-changes'
+import type { Project, ProjectMeta } from '@/core/records'
+import { formatDate } from '@/core/time-text'
+import { SettingsCard, SettingsRow, SettingsRowIcon, SettingsSection } from '@/settings/settings-layout'
+import { Button } from '@/ui/button'
+import { cn } from '@/ui/cn'
+import { ConfirmDialog } from '@/ui/confirm-dialog'
+import { changeProjects } from '@/workspace/lists/cached-lists'
+import { InlineNameInput } from '../inline-name-input'
+import { projectVisual } from '../project-visual'
+import { ProjectColorPicker, projectColorOf, ProjectIconPicker, projectIconOf } from './project-look-pickers'
+import { SectionHeader } from './section-header'
+
+/** A choice shows before the backend has it. Only the latest one tells how it went. */
+export function useProjectAppearance(project: Project) {
+  const [pending, setPending] = useState<ProjectMeta>()
+  const [error, setError] = useState<string>()
+  const saves = useRef({ count: 0, last: Promise.resolve() })
+
+  const save = (meta: ProjectMeta) => {
+    const number = ++saves.current.count
+    const isLatest = () => number === saves.current.count
+    const earlier = saves.current.last
+    setPending(meta)
+    setError(undefined)
+    // One after the other, so that the latest choice is also the one that the backend keeps.
+    saves.current.last = (async () => {
+      await earlier
+      try {
+        changeProjects(putEntry(await projectsApi.update(project.id, { meta })))
+      } catch (failure) {
+        if (isLatest()) setError(messageOf(failure, 'Failed to save appearance'))
+      } finally {
+        if (isLatest()) setPending(undefined)
+      }
+    })()
+  }
+  return { meta: pending ?? project.meta ?? {}, error, save }
+}
+
+interface ProjectGeneralSectionProps {
+  project: Project
+  appearance: ReturnType<typeof useProjectAppearance>
+  accessCount: number
+  /** Rejects when it fails. */
+  onRename: (projectId: string, name: string) => Promise<void>
+  isRenaming: boolean
+  onRenamingChange: (isRenaming: boolean) => void
+  isConfirming: boolean
+  onConfirmingChange: (isConfirming: boolean) => void
+  onManageMembers: () => void
+}
+
+export function ProjectGeneralSection({
+  project,
+  appearance,
+  accessCount,
+  onManageMembers,
+  isConfirming,
+  onConfirmingChange,
+  ...renaming
+}: ProjectGeneralSectionProps) {
+  const isPersonal = project.is_personal
+  const { meta, error, save } = appearance
+  const color = projectColorOf(meta.color)
+  const icon = projectIconOf(meta.icon)
+  const change = (key: 'color' | 'icon', choice: string | undefined) => {
+    const { [key]: _earlier, ...rest } = meta
+    save(choice ? { ...rest, [key]: choice } : rest)
+  }
+
+  return (
+    <section className="flex flex-col gap-6">
+      <SectionHeader title="General">
+        How this project looks, who can see it, and whether it's active.
+      </SectionHeader>
+      <Identity project={{ ...project, meta }} {...renaming} />
+      <SettingsSection
+        title="Appearance"
+        description="Shown in the sidebar and wherever this project appears."
+        action={
+          (meta.color || meta.icon) && (
+            <Button variant="ghost" onClick={() => save({})}>
+              Reset to automatic
+            </Button>
+          )
+        }
+      >
+        <SettingsCard>
+          <StackedSettingsRow label="Color" description={color?.label ?? 'Automatic. Pick one to set it.'}>
+            <ProjectColorPicker value={meta.color} onChange={(key) => change('color', key)} />
+          </StackedSettingsRow>
+          {!isPersonal && (
+            <StackedSettingsRow
+              label="Icon"
+              description={icon ? 'Tinted with the project color.' : 'Automatic. Pick one to set it.'}
+            >
+              <ProjectIconPicker value={meta.icon} onChange={(key) => change('icon', key)} color={color} />
+            </StackedSettingsRow>
+          )}
+        </SettingsCard>
+        <Alert>{error}</Alert>
+      </SettingsSection>
+      <SettingsSection title="Access">
+        <SettingsCard>
+          <SettingsRow
+            lead={
+              <SettingsRowIcon>
+                <Users />
+              </SettingsRowIcon>
+            }
+            label={isPersonal ? 'Only you' : 'Members'}
+            description={accessText(isPersonal, accessCount)}
+          >
+            {!isPersonal && <Button onClick={onManageMembers}>Manage</Button>}
+          </SettingsRow>
+        </SettingsCard>
+      </SettingsSection>
+      <Status project={project} isConfirming={isConfirming} onConfirmingChange={onConfirmingChange} />
+    </section>
+  )
+}
+
+const accessText = (isPersonal: boolean, count: number): string => {
+  if (isPersonal) return 'Personal project. Only you can see it.'
+  if (count === 0) return 'No members yet.'
+  return `${count} ${count === 1 ? 'member' : 'members'} can see every thread.`
+}
+
+const Alert = ({ children }: { children: string | undefined }) => (
+  <p role="alert" className="text-danger empty:hidden">
+    {children}
+  </p>
+)
+
+interface StackedSettingsRowProps {
+  label: string
+  description: string
+  children: ReactNode
+}
+
+/** For a control that is too large to stand beside its label. */
+export const StackedSettingsRow = ({ label, description, children }: StackedSettingsRowProps) => (
+  <div className="flex flex-col gap-3 border-b px-4 py-3 last:border-b-0">
+    <div>
+      <p className="font-medium">{label}</p>
+      <p className="text-sm text-muted-foreground">{description}</p>
+    </div>
+    {children}
+  </div>
+)
+
+type IdentityProps = Pick<
+  ProjectGeneralSectionProps,
+  'project' | 'onRename' | 'isRenaming' | 'onRenamingChange'
+>
+
+function Identity({ project, onRename, isRenaming, onRenamingChange }: IdentityProps) {
+  const [isSaving, setIsSaving] = useState(false)
+  const [error, setError] = useState<string | null>(null)
+  const { Icon, hueClass } = projectVisual(project)
+  const end = () => {
+    setError(null)
+    onRenamingChange(false)
+  }
+  const rename = async (name: string) => {
+    setIsSaving(true)
+    setError(null)
+    try {
+      await onRename(project.id, name)
+      end()
+    } catch (failure) {
+      setError(messageOf(failure, "Couldn't rename the project"))
+    } finally {
+      setIsSaving(false)
+    }
+  }
+  const kind = project.is_personal ? 'Personal project' : 'Shared project'
+  return (
+    <SettingsCard className="flex items-center gap-4 p-4">
+      <span
+        aria-hidden
+        className={cn(
+          'grid size-12 shrink-0 place-items-center rounded-xl bg-current/12 [&_.lucide]:size-6',
+          hueClass,
+        )}
+      >
+        <Icon />
+      </span>
+      <div className="min-w-0 flex-1">
+        {isRenaming ? (
+          <InlineNameInput
+            initialName={project.name}
+            label="Project name"
+            placeholder="Project name"
+            isSubmitting={isSaving}
+            error={error}
+            onSubmit={(name) => void rename(name)}
+            onCancel={end}
+          />
+        ) : (
+          <p className="truncate text-md font-semibold">{project.name}</p>
+        )}
+        <p className="text-sm text-muted-foreground">
+          {[kind, project.created_at && `Created ${formatDate(project.created_at)}`]
+            .filter(Boolean)
+            .join(' · ')}
+        </p>
+      </div>
+      {!isRenaming && (
+        <Button icon={<Pencil />} onClick={() => onRenamingChange(true)}>
+          Rename
+        </Button>
+      )}
+    </SettingsCard>
+  )
+}
+
+type StatusProps = Pick<ProjectGeneralSectionProps, 'project' | 'isConfirming' | 'onConfirmingChange'>
+
+function Status({ project, isConfirming, onConfirmingChange }: StatusProps) {
+  const { activeWorkspaceId } = useAuth()
+  const [isChanging, setIsChanging] = useState(false)
+  const [error, setError] = useState<string>()
+  const isArchived = project.status === 'archived'
+
+  const change = async () => {
+    setIsChanging(true)
+    setError(undefined)
+    try {
+      const changed = await projectsApi[isArchived ? 'unarchive' : 'archive'](project.id)
+      if (!isArchived) trackEvent('project_archived')
+      changeProjects(putEntry(changed))
+    } catch (failure) {
+      const message = messageOf(failure, 'Failed to update project status')
+      setError(message)
+      throw new Error(message, { cause: failure })
+    } finally {
+      setIsChanging(false)
+    }
+  }
+  return (
+    <SettingsSection title="Status">
+      <SettingsCard>
+        <SettingsRow
+          lead={
+            <SettingsRowIcon>
+              <span
+                className={cn('size-2 rounded-full', isArchived ? 'bg-faint-foreground' : 'bg-success')}
+              />
+            </SettingsRowIcon>
+          }
+          label={isArchived ? 'Archived' : 'Active'}
+          description={
+            isArchived
+              ? 'Data is kept, but the project is inactive.'
+              : 'Archiving keeps all data and marks the project inactive.'
+          }
+        >
+          {isArchived ? (
+            <Button
+              busy={isChanging}
+              disabled={!activeWorkspaceId}
+              onClick={() => {
+                change().catch(() => {
+                  // The error stands below.
+                })
+              }}
+            >
+              Unarchive
+            </Button>
+          ) : (
+            <Button
+              disabled={isChanging || !activeWorkspaceId}
+              onClick={() => {
+                setError(undefined)
+                onConfirmingChange(true)
+              }}
+              className="text-danger"
+            >
+              Archive
+            </Button>
+          )}
+        </SettingsRow>
+      </SettingsCard>
+      {!isConfirming && <Alert>{error}</Alert>}
+      <ConfirmDialog
+        open={isConfirming}
+        onOpenChange={onConfirmingChange}
+        title="Archive project"
+        description="Existing data is kept, but the project is marked inactive."
+        confirmLabel="Archive project"
+        danger
+        onConfirm={change}
+      />
+    </SettingsSection>
+  )
+}

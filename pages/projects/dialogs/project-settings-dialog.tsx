@@ -1,0 +1,174 @@
+import { Network, Plug, Settings, Users } from 'lucide-react'
+import { type ReactNode, useState } from 'react'
+import type { OrgGroup, OrgUser, Project } from '@/core/records'
+import { IntegrationSectionHeading } from '@/integrations/integration-logo'
+import { ShareRecipientsPicker } from '@/integrations/share-recipients-picker'
+import { cn } from '@/ui/cn'
+import { BareDialog } from '@/ui/dialog'
+import { ListRow } from '@/ui/list-row'
+import type { ProjectSettingsSection } from '@/workspace/outlet-context'
+import { projectVisual } from '../project-visual'
+import { ProjectGeneralSection, useProjectAppearance } from './project-general-section'
+import { ProjectMemorySection } from './project-memory-section'
+import { SectionHeader } from './section-header'
+
+interface Members {
+  userIds: readonly string[]
+  groupIds: readonly string[]
+  isLoading: boolean
+  error: string | null
+  setMembers: (userIds: readonly string[], groupIds: readonly string[]) => void
+}
+
+interface ProjectSettingsDialogProps {
+  section: ProjectSettingsSection
+  onSectionChange: (section: ProjectSettingsSection) => void
+  onClose: () => void
+  project: Project
+  /** Rejects when it fails. */
+  onRename: (projectId: string, name: string) => Promise<void>
+  directory: { users: readonly OrgUser[]; groups: readonly OrgGroup[] }
+  members: Members
+  /** How many people see the project, by themselves or through a group. */
+  accessCount: number
+  /** The tools that the project's agents may use. */
+  tools: ReactNode
+}
+
+const SECTIONS = [
+  { id: 'general', label: 'General', Icon: Settings, isShared: false },
+  { id: 'members', label: 'Members', Icon: Users, isShared: true },
+  { id: 'memory', label: 'Memory', Icon: Network, isShared: true },
+  { id: 'integrations', label: 'Integrations', Icon: Plug, isShared: false },
+] as const
+
+export function ProjectSettingsDialog({
+  section,
+  onSectionChange,
+  onClose,
+  project,
+  onRename,
+  directory,
+  members,
+  accessCount,
+  tools,
+}: ProjectSettingsDialogProps) {
+  const [isRenaming, setIsRenaming] = useState(false)
+  const [isConfirming, setIsConfirming] = useState(false)
+  const appearance = useProjectAppearance(project)
+  const { Icon, hueClass } = projectVisual({ ...project, meta: appearance.meta })
+  const sections = SECTIONS.filter(({ isShared }) => !isShared || !project.is_personal)
+  const shown = sections.some(({ id }) => id === section) ? section : 'general'
+
+  return (
+    <BareDialog
+      open
+      // A question about the project has to be answered first.
+      onOpenChange={() => !isConfirming && onClose()}
+      onEscape={(event) => isRenaming && event.preventDefault()}
+      focusesFields={false}
+      title="Project settings"
+      className="h-180 max-w-220 flex-row overflow-hidden"
+    >
+      <nav
+        aria-label="Project settings sections"
+        className="flex w-52 shrink-0 flex-col gap-0.5 border-r bg-background p-3"
+      >
+        <div className="mb-3 flex items-center gap-2.5 px-1 pt-1">
+          <span
+            aria-hidden
+            className={cn('grid size-8 shrink-0 place-items-center rounded-lg bg-current/12', hueClass)}
+          >
+            <Icon />
+          </span>
+          <div className="min-w-0">
+            <p className="truncate font-semibold">{project.name}</p>
+            <p className="text-xs text-muted-foreground">Project settings</p>
+          </div>
+        </div>
+        {sections.map(({ id, label, Icon: SectionIcon }) => (
+          <ListRow
+            key={id}
+            icon={<SectionIcon />}
+            selected={id === shown}
+            trailing={id === 'members' && accessCount > 0 && <span>{accessCount}</span>}
+            onClick={() => onSectionChange(id)}
+          >
+            {label}
+          </ListRow>
+        ))}
+      </nav>
+      <div className="min-w-0 flex-1 overflow-y-auto px-6 pt-5 pb-8">
+        {shown === 'general' && (
+          <ProjectGeneralSection
+            project={project}
+            appearance={appearance}
+            accessCount={accessCount}
+            onRename={onRename}
+            isRenaming={isRenaming}
+            onRenamingChange={setIsRenaming}
+            isConfirming={isConfirming}
+            onConfirmingChange={setIsConfirming}
+            onManageMembers={() => onSectionChange('members')}
+          />
+        )}
+        {shown === 'members' && <MembersSection members={members} directory={directory} />}
+        {shown === 'memory' && <ProjectMemorySection projectId={project.id} onNavigateAway={onClose} />}
+        {/* Keeps what it has loaded while another section shows. */}
+        <section className={shown === 'integrations' ? 'flex flex-col gap-4' : 'hidden'}>
+          <SectionHeader title="Integrations" />
+          {tools}
+        </section>
+      </div>
+    </BareDialog>
+  )
+}
+
+function MembersSection({ members, directory }: Pick<ProjectSettingsDialogProps, 'members' | 'directory'>) {
+  const { userIds, groupIds, isLoading, error, setMembers } = members
+  const groups = groupIds.map((id) => ({
+    id: `org_group:${id}`,
+    subject_type: 'org_group' as const,
+    subject_id: id,
+    subject_name: directory.groups.find((group) => group.id === id)?.name,
+    granted_at: '',
+  }))
+  const users = userIds.map((id) => {
+    const user = directory.users.find((one) => one.id === id)
+    return {
+      id: `user:${id}`,
+      subject_type: 'user' as const,
+      subject_id: id,
+      subject_name: user?.name || user?.email,
+      granted_at: '',
+    }
+  })
+  const entries = [...groups, ...users]
+  return (
+    <section className="flex flex-col gap-4">
+      <SectionHeader title="Members">
+        People and groups added here can see every thread in this project.
+      </SectionHeader>
+      <p role="alert" className="text-danger empty:hidden">
+        {error}
+      </p>
+      <div>
+        <IntegrationSectionHeading title="Who has access" count={entries.length} />
+        <ShareRecipientsPicker
+          shares={entries}
+          loading={isLoading}
+          emptyText="No members yet. Only you can see this project."
+          onShare={(type, id) =>
+            type === 'user' ? setMembers([...userIds, id], groupIds) : setMembers(userIds, [...groupIds, id])
+          }
+          onRevoke={(entryId) => {
+            const entry = entries.find(({ id }) => id === entryId)
+            const without = (ids: readonly string[]) => ids.filter((id) => id !== entry?.subject_id)
+            if (entry?.subject_type === 'user') setMembers(without(userIds), groupIds)
+            else setMembers(userIds, without(groupIds))
+          }}
+        />
+      </div>
+    </section>
+  )
+}
