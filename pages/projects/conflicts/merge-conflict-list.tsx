@@ -76,7 +76,8 @@ export function MergeConflictList({ conflicts, focusKey, onResolved, ...source }
                   </span>
                 </span>
               </button>
-              {isExpanded && (
+              {/* Collapsed, it keeps what was written into it. */}
+              <div className={isExpanded ? undefined : 'hidden'}>
                 <ConflictResolver
                   {...source}
                   conflict={conflict}
@@ -84,7 +85,7 @@ export function MergeConflictList({ conflicts, focusKey, onResolved, ...source }
                   hidePathLabels
                   editorHeight={conflict.reason === 'binary' ? undefined : CONFLICT_EDITOR_HEIGHT}
                 />
-              )}
+              </div>
             </li>
           )
         })}

@@ -165,12 +165,14 @@ test('a project whose members could not be added is not made twice', async () =>
   const { actions, path } = showActions()
   act(() => actions().openCreateProjectModal())
   type('Project name', ' Garden ')
-  fireEvent.click(await screen.findByLabelText('Leads'))
+  fireEvent.click(screen.getByRole('combobox', { name: 'Access' }))
+  fireEvent.click(await screen.findByRole('option', { name: /Leads/ }))
   await press('Create project')
   await screen.findByText('Try again later')
   await press('Create project')
   expect(path()).toBe('/p/N/new')
-  expect(create.mock.calls).toEqual([[{ name: 'Garden', file_system_type: 'regular', meta: {} }]])
+  const meta = { color: expect.any(String), icon: expect.any(String) }
+  expect(create.mock.calls).toEqual([[{ name: 'Garden', file_system_type: 'regular', meta }]])
   const members = { users: [{ user_id: 'me' }], groups: [{ group_id: 'leads' }] }
   expect(addMembers.mock.calls).toEqual([
     ['N', members],
@@ -183,11 +185,11 @@ test('members change at once, and back when the backend refuses', async () => {
   const update = vi.spyOn(projectsApi, 'updateMembers').mockRejectedValue(new Error('Not allowed'))
   const { actions } = showActions()
   act(() => actions().openProjectSettings('members'))
-  const leads = await screen.findByLabelText('Leads')
-  fireEvent.click(leads)
+  await press('Add people or groups')
+  fireEvent.click(await screen.findByRole('option', { name: /Leads/ }))
   await waitFor(() => expect(update).toHaveBeenCalled())
   await screen.findByText('Not allowed')
-  expect(leads.getAttribute('aria-checked')).toBe('false')
+  expect(screen.queryByRole('button', { name: 'Remove Leads' })).toBeNull()
 })
 
 const local = { workspaceId: 'W', projectId: 'P', sessionId: 's', oldBranchName: 'old', newBranchName: 'new' }

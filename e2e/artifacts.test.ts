@@ -1,0 +1,57 @@
+/** What an agent hands over beside the conversation, in the built pages. */
+import { addConversation, addMessage } from '@practice/workspace/conversations'
+import { talkTo } from '@practice/workspace/testing'
+import { expect, test } from 'vitest'
+import { sharedWebApp } from './kit/shared-web-app'
+
+const app = await sharedWebApp()
+
+/** A new thread in a project without a repository, where an agent has given the answer. */
+async function openThread(answer: string) {
+  const { world } = app.practice
+  const project = [...world.projects.values()].find(({ name }) => name === 'Weekly numbers')!
+  const thread = addConversation(world, {
+    kind: 'agent',
+    title: 'Opening hours',
+    company_id: project.company_id,
+    project_id: project.id,
+    created_by: project.created_by,
+  })
+  addMessage(world, thread, { role: 'assistant', content: answer })
+  const page = await app.enter()
+  await page.goto(`/p/${project.id}/${thread.id}`)
+  await page.getByText('Ready.').waitFor()
+  return { page, projectId: project.id, panel: page.getByRole('complementary', { name: 'Artifacts' }) }
+}
+
+test('a page of an agent runs, apart from the application', async () => {
+  const { page, panel } = await openThread(
+    'Ready.\n\n<<artifact:p title="Numbers" type="text/html">>\n<p id="out"></p><script>' +
+      'try { out.textContent = "read " + localStorage.length } catch { out.textContent = "kept out" }' +
+      '</script>\n<</artifact>>',
+  )
+  await page.getByRole('button', { name: 'Numbers', exact: true }).last().click()
+  await panel.getByTitle('Numbers').contentFrame().getByText('kept out').waitFor()
+})
+
+test('two versions of a file become one', async () => {
+  const { page, panel, projectId } = await openThread('Ready.')
+  await page.getByRole('textbox', { name: 'Type your message' }).click()
+  await page.keyboard.insertText('Change the opening hours')
+  await page.keyboard.press('Enter')
+  await page.getByRole('button', { name: 'Review' }).click()
+
+  await panel.getByRole('button', { name: 'Save result' }).waitFor()
+  await panel.locator('.editor.modified .view-line').first().click()
+  await page.keyboard.press('Control+Home')
+  await page.keyboard.insertText('Merged by hand. ')
+  await panel.getByRole('button', { name: 'Complete merge' }).click()
+  await panel.waitFor({ state: 'detached' })
+  await page.getByRole('button', { name: 'Review' }).waitFor({ state: 'detached' })
+
+  const { token, companyId } = await talkTo(app.practice).signIn(app.practice.sampleAccounts[0]!.email)
+  const file = await fetch(`${app.practice.url}/api/projects/${projectId}/files/notes/opening-hours.md`, {
+    headers: { Authorization: `Bearer ${token}`, 'X-Orvel-Company-Id': companyId },
+  })
+  expect(await file.text()).toMatch(/^Merged by hand. # Opening hours\n/)
+})
