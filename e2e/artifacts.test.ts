@@ -31,7 +31,8 @@ test('a page of an agent runs, apart from the application', async () => {
       '</script>\n<</artifact>>',
   )
   await page.getByRole('button', { name: 'Numbers', exact: true }).last().click()
-  await panel.getByTitle('Numbers').contentFrame().getByText('kept out').waitFor()
+  const output = panel.getByTitle('Numbers', { exact: true }).contentFrame().locator('#out')
+  await expect.poll(() => output.textContent()).toBe('kept out')
 })
 
 test('two versions of a file become one', async () => {

@@ -66,7 +66,10 @@ export function ArtifactsPanel({ projectId }: { projectId?: string | undefined }
           </IconButton>
         </div>
       </SidePanelPortal>
-      <div className="flex min-w-0 flex-1 flex-col overflow-hidden">
+      <div
+        {...(shown && { role: 'tabpanel', 'aria-labelledby': `artifact-tab-${shown.id}` })}
+        className="flex min-w-0 flex-1 flex-col overflow-hidden"
+      >
         {shown ? (
           <ArtifactBody key={shown.id} artifact={shown} projectId={projectId} />
         ) : (

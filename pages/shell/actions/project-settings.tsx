@@ -2,8 +2,8 @@ import { useOrgDirectory, useProjects } from '@/core/data/shared-lists'
 import type { Project } from '@/core/records'
 import { ProjectSettingsDialog } from '@/projects/dialogs/project-settings-dialog'
 import { orgUsersInGroup } from '@/ui/members'
-import { PanelToCome } from '@/ui/page-to-come'
 import { actionState } from '../action-state'
+import { ProjectToolsPanel } from '../project-panel/tools/project-tools-panel'
 import { useProjectMembers } from './use-project-members'
 
 interface ProjectSettingsProps {
@@ -39,7 +39,7 @@ function KnownProjectSettings({
       onRename={onRenameProject}
       directory={{ users, groups }}
       members={members}
-      tools={<PanelToCome name="Integrations" />}
+      tools={<ProjectToolsPanel projectId={project.id} />}
       accessCount={new Set([...members.userIds, ...throughGroups]).size}
     />
   )
