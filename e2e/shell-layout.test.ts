@@ -43,7 +43,7 @@ it('goes back and forward among its own pages, and lists the latest', async () =
   const page = await app.enter()
   for (const name of ['launch', 'support', 'design', 'finance', 'Mina Kovacs', 'Jonas Oduya'])
     await sidebar(page).getByTitle(name, { exact: true }).click()
-  await page.getByRole('banner').getByText('Jonas Oduya').waitFor()
+  await page.getByRole('heading', { name: 'Jonas Oduya' }).waitFor()
   const last = page.url()
   await page.getByRole('button', { name: 'Back' }).click()
   await expect.poll(() => page.url()).not.toBe(last)

@@ -1,5 +1,6 @@
 import { useSearchParams } from 'react-router'
 import { Spinner } from '@/ui/spinner'
+import { FailureState } from '@/ui/states'
 import type { ChatEngine } from '../engine/chat-engine'
 import type { ChatEngineOptions } from '../engine/engine-contract'
 import { useChatEngineState, useEngineDivider } from '../engine/use-chat-engine'
@@ -34,6 +35,14 @@ export function ConversationMessages({ engine, readState, ...list }: Conversatio
     },
   })
   if (isLoadingHistory && messages.length === 0) return <LoadingNotice text="Loading messages..." />
+  if (state.historyError && messages.length === 0)
+    return (
+      <FailureState
+        title="Couldn't load the messages"
+        description={state.historyError}
+        onRetry={() => void engine.operations.reloadHistory('load')}
+      />
+    )
   return (
     <ChatScrollContainer
       scrollKey={state.chatScrollKey}
