@@ -389,6 +389,21 @@ test('a held call is looked for twice, and told to the lists at once', async () 
   expect(engine.getSnapshot()).toMatchObject({ hasPendingToolInteraction: false, isStreaming: true })
 })
 
+test('a page that was read before the agent had ended leaves no mark of a run', async () => {
+  backend.rows = [stored(1, { status: 'processing', timestamp: Date.now() })]
+  backend.connect()
+  let isMarked = false
+  const engine = await open({ onRunStart: () => (isMarked = true), onRunStop: () => (isMarked = false) })
+  expect(isMarked).toBe(true)
+  backend.latency = () => 500
+  void engine.operations.reloadHistory('load')
+  backend.tell({ type: 'message', data: answerTo(1, 2, { timestamp: Date.now() }) })
+  backend.tell({ type: 'message_status', message_id: uuid(1), status: 'done' })
+  expect(isMarked).toBe(false)
+  await pass(600)
+  expect([engine.getSnapshot().isProcessing, isMarked]).toEqual([false, false])
+})
+
 test('the lists learn from the stored records whether somebody is asked', async () => {
   backend.rows = [stored(1)]
   const call = { tool_call_id: 't', chat_message_id: uuid(2), revision: 1, viewer_actions: [] }

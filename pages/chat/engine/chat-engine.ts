@@ -3,7 +3,12 @@
  * screen. Its owner makes it, starts it, hands in new options as they change, and ends it.
  */
 import type { RealtimeFrame } from '@/core/realtime/frame-routes'
-import { hasUnconfirmedLocalEcho, isRunIdle, isToolCallAwaitingApproval } from '../activity/message-status'
+import {
+  hasToolCallAwaitingApproval,
+  hasUnconfirmedLocalEcho,
+  isRunIdle,
+  isToolCallAwaitingApproval,
+} from '../activity/message-status'
 import { AgentRun } from './agent-run'
 import { collapseDuplicateAssistantRows } from './assistant-rows'
 import type { ChatMessage } from './chat-message'
@@ -272,8 +277,11 @@ export class ChatEngine {
     const { core, run, history } = this
     rememberStreamingSnapshots(core.messages)
     if (core.state.isProcessing && !core.messages.some(({ isStreaming }) => isStreaming)) {
-      if (isLastTurnSettled(core.messages)) run.stopProcessing()
-      else core.setMessages((messages) => ensureStreamingPlaceholder(messages, core.worker))
+      if (isLastTurnSettled(core.messages)) {
+        run.stopProcessing()
+        // A page that was read before the agent had ended has begun the run anew.
+        if (!hasToolCallAwaitingApproval(core.messages)) run.finishRun(core.runThreadId)
+      } else core.setMessages((messages) => ensureStreamingPlaceholder(messages, core.worker))
     }
     core.setMessages(collapseDuplicateAssistantRows)
     if (!this.isStarted) return
