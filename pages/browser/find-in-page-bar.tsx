@@ -33,7 +33,8 @@ export function FindInPageBar({
 
   const step = (forward: boolean) => onFind(query, { forward, findNext: true })
   const onKeyDown = (event: KeyboardEvent) => {
-    if (event.key !== 'Escape' && event.key !== 'Enter') return
+    // With these an input method ends its own work first.
+    if (event.nativeEvent.isComposing || (event.key !== 'Escape' && event.key !== 'Enter')) return
     event.preventDefault()
     if (event.key === 'Escape') onClose()
     else step(!event.shiftKey)

@@ -10,6 +10,7 @@ import { TooltipProvider } from '@/ui/tooltip'
 import { AgentActivity } from './agent-activity'
 import { AgentCards } from './agent-cards'
 import { Answers } from './answers'
+import { BrowserPieces } from './browser'
 import { Choices } from './choices'
 import { Composers } from './composer'
 import { Controls } from './controls'
@@ -42,6 +43,7 @@ createRoot(document.getElementById('root')!).render(
                 <AgentCards />
                 <Answers />
                 <Composers />
+                <BrowserPieces />
               </main>
               <Toaster />
             </TooltipProvider>
