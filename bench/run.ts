@@ -4,6 +4,7 @@ import { answerStreamRatio, longestAnswerTask } from './answer-stream'
 import { queryCacheRatio } from './cache'
 import { longConversationOpeningRatio, longestScrollingFrame } from './conversation'
 import { longDraftRatio, mentionMenuRatio } from './composer'
+import { largeFileRatio, lineDiffRatio, longestTreeTask } from './files'
 import { frameRoutingRatio } from './frames'
 import { bridgeRequestRatio, coldStartRatio } from './host'
 import { readPageRatio } from './read-page'
@@ -36,6 +37,9 @@ const measures: [what: string, limit: number, measure: () => Promise<number>][] 
   ['Longest wait for the host meanwhile, in ms', 50, longestDeafness],
   ['Key press in a long draft, by one in an empty field', 2, longDraftRatio],
   ['Menu over 5,000 people and files, by a frame for each key', 1, mentionMenuRatio],
+  ['Line diff of 10,000 lines, by a well-known one', 1, lineDiffRatio],
+  ['Opening a file of 5 MB, by the bare editor', 1.5, largeFileRatio],
+  ['Longest task in a tree of 20,000 files, in ms', 50, longestTreeTask],
   ['Script of a signed-out start, in kB', 230, async () => (await signedOutScriptSize()) / 1000],
 ]
 

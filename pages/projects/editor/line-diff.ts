@@ -71,24 +71,25 @@ export function diffLinesLcs(oldLines: Lines, newLines: Lines): LineDiffOp[] {
 
 /** Each old line matches the first equal new one that is still free, if that stands behind the last match. */
 export function diffLinesGreedy(oldLines: Lines, newLines: Lines): LineDiffOp[] {
-  const free = new Map<string, { places: number[]; next: number }>()
-  for (const [place, line] of newLines.entries()) {
-    const known = free.get(line)
-    if (known) known.places.push(place)
-    else free.set(line, { places: [place], next: 0 })
+  // By line, the first place that is free; from each place on, the next one of the same line.
+  const first = new Map<string, number>()
+  const next = new Int32Array(newLines.length)
+  for (let place = newLines.length - 1; place >= 0; place--) {
+    const line = newLines[place]!
+    next[place] = first.get(line) ?? -1
+    first.set(line, place)
   }
   const ops: LineDiffOp[] = []
   let cursor = 0
   for (const line of oldLines) {
-    const candidates = free.get(line)
-    const place = candidates?.places[candidates.next]
-    if (place === undefined || place < cursor) {
+    const place = first.get(line) ?? -1
+    if (place < cursor) {
       ops.push(deleted(line))
       continue
     }
     while (cursor < place) ops.push(inserted(newLines[cursor++]!))
     ops.push(equal(line))
-    candidates!.next++
+    first.set(line, next[place]!)
     cursor++
   }
   while (cursor < newLines.length) ops.push(inserted(newLines[cursor++]!))

@@ -92,11 +92,12 @@ export function FileTree({ items, newFolder, onFolderExpand, ...tree }: FileTree
   }, [unloaded, latestExpand])
 
   const scroller = useRef<HTMLDivElement>(null)
+  const [rowHeight] = useState(() => remToPx(ROW_REM))
   // oxlint-disable-next-line react/incompatible-library -- what it answers is used in this render alone
   const virtualizer = useVirtualizer({
     count: rows.length + 1,
     getScrollElement: () => scroller.current,
-    estimateSize: () => remToPx(ROW_REM),
+    estimateSize: () => rowHeight,
     getItemKey: (index) => rows[index - 1]?.key ?? '/',
     overscan: 12,
   })
@@ -162,7 +163,8 @@ export function FileTree({ items, newFolder, onFolderExpand, ...tree }: FileTree
             <div
               key={key}
               role="presentation"
-              ref={virtualizer.measureElement}
+              // All others have the height of a row.
+              ref={row?.kind === 'new-folder' ? virtualizer.measureElement : undefined}
               data-index={index}
               style={{ transform: `translateY(${start}px)` }}
               className="absolute inset-x-0 top-0"

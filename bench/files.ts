@@ -1,0 +1,35 @@
+/** Projects with many files, and files with many lines. */
+import { computeChangeMarkers } from '@/projects/editor/line-diff'
+import { diffLines } from 'diff'
+import { withBenchPage } from './bench-page'
+import { medianRatio, medianRatioOf } from './ratio'
+
+const ROUNDS = 9
+
+export function lineDiffRatio(): Promise<number> {
+  const line = (place: number) => `const value${place} = ${place % 97}`
+  const before = Array.from({ length: 10_000 }, (_, place) => line(place)).join('\n')
+  const after = Array.from({ length: 10_000 }, (_, place) =>
+    place % 50 === 0 ? `${line(place)} // changed` : line(place),
+  ).join('\n')
+  return medianRatio(
+    () => computeChangeMarkers(before, after),
+    () => diffLines(before, after),
+  )
+}
+
+export const largeFileRatio = (): Promise<number> =>
+  withBenchPage('files', async (page) => {
+    const open = (isBare: boolean) => () => page.evaluate((isBare) => window.filesBench.open(isBare), isBare)
+    await open(true)()
+    await open(false)()
+    return medianRatioOf(open(false), open(true), ROUNDS)
+  })
+
+/** In milliseconds, while the tree opens, unfolds and scrolls. */
+export const longestTreeTask = (): Promise<number> =>
+  withBenchPage('files', async (page) => {
+    // The first time compiles the code.
+    await page.evaluate(() => window.filesBench.tree())
+    return page.evaluate(() => window.filesBench.tree())
+  })

@@ -1,0 +1,169 @@
+/** The files panel and the editor with nothing around them, for measuring. */
+import type { ReactNode } from 'react'
+import { flushSync } from 'react-dom'
+import { createRoot } from 'react-dom/client'
+import { MemoryRouter } from 'react-router'
+import { AuthContext, type AuthContextValue } from '@/core/accounts/auth-provider'
+import { AtomRegistryProvider } from '@/core/atom-registry'
+import type { ProjectFileNode } from '@/core/endpoints/project-files'
+import { projectsApi } from '@/core/endpoints/projects'
+import { ColorThemeProvider } from '@/core/theme/color-theme'
+import { ThemeModeProvider } from '@/core/theme/theme-mode'
+import { projectTextFileCache } from '@/projects/access/file-contents'
+import { loadCodeEditor } from '@/projects/editor/code-editor'
+import { ProjectTextFileEditor } from '@/projects/editor/project-text-file-editor'
+import { ProjectFilesPanel } from '@/projects/tree/project-files-panel'
+import './page.css'
+import { TooltipProvider } from '@/ui/tooltip'
+
+const account = { activeWorkspaceId: 'W', dbUser: null } as AuthContextValue
+
+const host = document.getElementById('root')!
+let root = createRoot(host)
+
+function show(content: ReactNode): void {
+  flushSync(() =>
+    root.render(
+      <MemoryRouter>
+        <AtomRegistryProvider>
+          <ThemeModeProvider>
+            <ColorThemeProvider>
+              <AuthContext value={account}>
+                <TooltipProvider>
+                  <div className="h-screen">{content}</div>
+                </TooltipProvider>
+              </AuthContext>
+            </ColorThemeProvider>
+          </ThemeModeProvider>
+        </AtomRegistryProvider>
+      </MemoryRouter>,
+    ),
+  )
+}
+
+function clear(): void {
+  root.unmount()
+  host.replaceChildren()
+  root = createRoot(host)
+}
+
+const nextTask = () =>
+  new Promise<void>((resolve) => {
+    const { port1, port2 } = new MessageChannel()
+    port1.addEventListener('message', () => resolve())
+    port1.start()
+    port2.postMessage(null)
+  })
+const painted = () =>
+  new Promise<void>((resolve) => requestAnimationFrame(() => void nextTask().then(resolve)))
+
+async function until<Found>(find: () => Found | null | undefined): Promise<Found> {
+  for (;;) {
+    const found = find()
+    if (found) return found
+    await nextTask()
+  }
+}
+
+/** Tasks run one after the other: the longest one is the longest wait between two of ours. */
+async function longestTaskOf(work: () => Promise<void>): Promise<number> {
+  let longest = 0
+  let isOver = false
+  const watch = async () => {
+    for (let last = performance.now(); !isOver;) {
+      await nextTask()
+      const now = performance.now()
+      longest = Math.max(longest, now - last)
+      last = now
+    }
+  }
+  const watching = watch()
+  await work()
+  isOver = true
+  await watching
+  return longest
+}
+
+const file = (place: number): ProjectFileNode => ({
+  name: `file-${(place * 7919) % 10_007}.ts`,
+  type: 'file',
+})
+const files = (count: number) => Array.from({ length: count }, (_, place) => file(place))
+
+/** Half of them lie in one folder, the others in 200. */
+const makeTree = (): ProjectFileNode[] => [
+  { name: 'all', type: 'folder', children: files(10_000) },
+  ...Array.from({ length: 200 }, (_, place): ProjectFileNode => ({
+    name: `part-${place}`,
+    type: 'folder',
+    children: files(50),
+  })),
+]
+
+const LINE = 'export const answer = compute(42, "and some words") // as before\n'
+const TEXT = LINE.repeat(Math.ceil(5_000_000 / LINE.length))
+
+const nothing = () => {}
+const rowNamed = (name: string) =>
+  [...document.querySelectorAll<HTMLElement>('[role="treeitem"]')].find((row) => row.title === name)
+
+const filesBench = {
+  /** The longest task, in milliseconds. */
+  async tree(): Promise<number> {
+    clear()
+    const tree = makeTree()
+    Object.assign(projectsApi, { getFiles: async () => tree })
+    return longestTaskOf(async () => {
+      show(
+        <ProjectFilesPanel
+          projectId="P"
+          selectedFilePath={null}
+          onFileSelect={nothing}
+          onFileMoved={nothing}
+          onFileDeleted={nothing}
+          onProvisioningReady={nothing}
+        />,
+      )
+      const folder = await until(() => rowNamed('all'))
+      await painted()
+      folder.click()
+      await until(() => rowNamed('file-0.ts'))
+      const scroller = document.querySelector('[role="tree"]')!
+      for (let step = 0; step < 100; step++) {
+        await painted()
+        scroller.scrollTop += 900
+      }
+    })
+  },
+  /** Milliseconds until a large file is on the screen. */
+  async open(isBare: boolean): Promise<number> {
+    clear()
+    const api = await loadCodeEditor()
+    projectTextFileCache.set('P::large.ts', TEXT)
+    await painted()
+    const begun = performance.now()
+    let end = nothing
+    if (isBare) {
+      const view = document.createElement('div')
+      view.style.height = '100vh'
+      host.append(view)
+      const editor = api.editor.create(view, { value: TEXT, language: 'typescript' })
+      end = () => {
+        editor.getModel()?.dispose()
+        editor.dispose()
+      }
+    } else show(<ProjectTextFileEditor projectId="P" filePath="large.ts" viewMode="raw" />)
+    await until(() => document.querySelector('.view-line'))
+    await painted()
+    const time = performance.now() - begun
+    end()
+    return time
+  },
+}
+
+declare global {
+  interface Window {
+    filesBench: typeof filesBench
+  }
+}
+window.filesBench = filesBench
