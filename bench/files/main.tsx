@@ -68,9 +68,9 @@ async function until<Found>(find: () => Found | null | undefined): Promise<Found
 /** Tasks run one after the other: the longest one is the longest wait between two of ours. */
 async function longestTaskOf(work: () => Promise<void>): Promise<number> {
   let longest = 0
-  let isOver = false
+  const end = new AbortController()
   const watch = async () => {
-    for (let last = performance.now(); !isOver;) {
+    for (let last = performance.now(); !end.signal.aborted;) {
       await nextTask()
       const now = performance.now()
       longest = Math.max(longest, now - last)
@@ -79,7 +79,7 @@ async function longestTaskOf(work: () => Promise<void>): Promise<number> {
   }
   const watching = watch()
   await work()
-  isOver = true
+  end.abort()
   await watching
   return longest
 }

@@ -1,0 +1,88 @@
+/** Files of a project: seen, changed and kept, in a browser without a desktop. */
+import { talkTo } from '@practice/workspace/testing'
+import type { Page } from 'playwright-core'
+import { afterAll, beforeAll, expect, it } from 'vitest'
+
+import { startWebApp, type WebApp } from './kit/web-app'
+
+let app: WebApp
+beforeAll(async () => {
+  app = await startWebApp()
+})
+afterAll(() => app.stop())
+
+async function openFiles(page: Page, project: string, thread = 'new'): Promise<void> {
+  const workspace = talkTo(app.practice)
+  const yara = await workspace.signIn(app.practice.sampleAccounts[0]!.email)
+  const { body: projects } = await workspace.call('/api/projects', yara)
+  const { id } = projects.find(({ name }: { name: string }) => name === project)
+  const { body: threads } = await workspace.call(`/api/projects/${id}/threads`, yara)
+  const found = threads.find(({ title }: { title: string }) => title === thread)
+  await page.goto(`/p/${id}/${found?.id ?? 'new'}`)
+  await page.getByRole('tab', { name: 'Files' }).click()
+}
+
+const row = (page: Page, name: string) => page.getByRole('treeitem').filter({ hasText: name })
+
+it('runs the scripts of a page that is previewed, out of reach of the application', async () => {
+  const page = await app.enter()
+  await openFiles(page, 'Hiring')
+  const script = `try { localStorage.length } catch (error) { document.body.append('ran into ' + error.name) }`
+  const [picker] = await Promise.all([
+    page.waitForEvent('filechooser'),
+    (async () => {
+      await row(page, 'Project root').click({ button: 'right' })
+      await page.getByRole('menuitem', { name: 'Upload' }).click()
+    })(),
+  ])
+  const buffer = Buffer.from(`<h1>Hello</h1><script>${script}</script>`)
+  await picker.setFiles({ name: 'page & co.html', mimeType: 'text/html', buffer })
+  await row(page, 'page & co.html').click()
+  const preview = page.frameLocator('iframe[title="page & co.html"]').locator('body')
+  await expect.poll(() => preview.textContent()).toContain('ran into SecurityError')
+})
+
+it('marks what is edited in a worktree, and saves it there', async () => {
+  const page = await app.enter()
+  await openFiles(page, 'Storefront', 'Faster checkout page')
+  await row(page, 'package.json').click()
+  const editor = page.getByRole('textbox', { name: 'package.json' })
+  await page.getByText('"storefront"').dblclick()
+  await page.keyboard.insertText('shop')
+  await page.locator('.code-glyph-deleted').click()
+  await expect.poll(() => page.locator('.code-deleted-lines').textContent()).toContain('"name": "storefront"')
+
+  await editor.focus()
+  const [saved] = await Promise.all([
+    page.waitForRequest((request) => request.postData()?.includes('write_file') ?? false),
+    page.keyboard.press('Control+s'),
+  ])
+  const { payload } = saved.postDataJSON()
+  expect(payload).toMatchObject({ path: 'package.json', encoding: 'text' })
+  expect(payload.content).toContain('"name": "shop",\n  "private": true')
+  await page.getByLabel('Unsaved').waitFor({ state: 'detached' })
+})
+
+it('asks before it closes a file that is not saved', async () => {
+  const page = await app.enter()
+  await openFiles(page, 'Hiring')
+  await row(page, 'support-lead').click()
+  await row(page, 'profile.md').click()
+  await page.getByRole('button', { name: 'Switch to Code view' }).click()
+  await page.getByText('# Support lead').click()
+  await page.keyboard.insertText('My own words ')
+  await page.getByRole('button', { name: 'Close profile.md' }).click()
+  const question = page.getByRole('alertdialog')
+  await expect.poll(() => question.textContent()).toContain('Close and discard them?')
+  await page.getByRole('button', { name: 'Cancel' }).click()
+
+  // Gone from the screen and back, they are still there.
+  await page.getByRole('button', { name: 'Back to files' }).click()
+  await row(page, 'support-lead').click()
+  await row(page, 'profile.md').click()
+  await page.getByText('My own words').waitFor()
+  await page.getByRole('button', { name: 'Save', exact: true }).click()
+  await page.getByLabel('Unsaved').waitFor({ state: 'detached' })
+  await page.getByRole('button', { name: 'Close profile.md' }).click()
+  await row(page, 'support-lead').waitFor()
+})
