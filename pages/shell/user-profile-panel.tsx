@@ -19,7 +19,7 @@ import { findOrgUser, orgUserDisplayName, orgUserImageUrl } from '@/ui/members'
 import { Spinner } from '@/ui/spinner'
 import { headerTitleClass } from '@/ui/text-styles'
 import { SidePanelPortal } from '@/workspace/layout-slots'
-import { usePanelPlace } from './panel-place'
+import { usePanelPlace } from '@/workspace/panel-place'
 import { formatLocalTime, memberSummary, recentDmsWith } from './member-profile'
 
 const PROFILE_PANEL_WIDTH = 360

@@ -18,6 +18,7 @@ import { IconButton } from '@/ui/icon-button'
 import { PanelResizeRail } from '@/ui/panel-resize-rail'
 import { headerTitleClass } from '@/ui/text-styles'
 import { SidePanelPortal } from '@/workspace/layout-slots'
+import { usePanelPlace } from '@/workspace/panel-place'
 import { ArtifactBody } from './artifact-body'
 import { artifactTypeBadge, effectiveArtifactType } from './artifact-kinds'
 import { ARTIFACT_PANEL_MIN_WIDTH, useArtifactPanelWidth } from './artifact-panel-width'
@@ -34,26 +35,29 @@ const ICONS: Readonly<Record<string, ReactNode>> = {
 /** What agents and people have put beside a conversation. */
 export function ArtifactsPanel({ projectId }: { projectId?: string | undefined }) {
   const { artifacts, currentArtifactId, closePanel } = useArtifactPanel()
-  const { width, max, isResizing, onPointerDown, onKeyDown } = useArtifactPanelWidth()
+  const { width: widthBeside, max, isResizing, onPointerDown, onKeyDown } = useArtifactPanelWidth()
+  const { width, className, coversPage } = usePanelPlace(widthBeside, ARTIFACT_PANEL_MIN_WIDTH)
   const shown = artifacts.get(currentArtifactId ?? '') ?? artifacts.values().next().value
   return (
     <aside
       aria-label="Artifacts"
-      style={{ width, minWidth: ARTIFACT_PANEL_MIN_WIDTH }}
-      className="relative flex shrink-0 border-l bg-surface-main"
+      style={{ width }}
+      className={cn('flex border-l bg-surface-main', className)}
     >
-      <PanelResizeRail
-        side="left"
-        name="artifacts panel"
-        title="Drag to resize artifacts panel"
-        offset={0}
-        width={width}
-        min={ARTIFACT_PANEL_MIN_WIDTH}
-        max={max}
-        isResizing={isResizing}
-        onPointerDown={onPointerDown}
-        onKeyDown={onKeyDown}
-      />
+      {!coversPage && (
+        <PanelResizeRail
+          side="left"
+          name="artifacts panel"
+          title="Drag to resize artifacts panel"
+          offset={0}
+          width={width}
+          min={ARTIFACT_PANEL_MIN_WIDTH}
+          max={max}
+          isResizing={isResizing}
+          onPointerDown={onPointerDown}
+          onKeyDown={onKeyDown}
+        />
+      )}
       <SidePanelPortal width={width}>
         <div className="flex min-w-0 flex-1 items-center gap-1 px-2">
           {shown ? (

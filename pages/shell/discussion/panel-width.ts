@@ -2,7 +2,7 @@ import { type KeyboardEvent, useState } from 'react'
 import { readStored, writeStored } from '@/core/page-storage'
 import { usePanelResize } from '@/ui/use-panel-resize'
 import { RESIZE_KEY_STEP } from '@/workspace/layout-constants'
-import { usePanelPlace } from '../panel-place'
+import { usePanelPlace } from '@/workspace/panel-place'
 
 const STORAGE_KEY = 'orvel:discussion-panel-width'
 const DISCUSSION_PANEL_DEFAULT_WIDTH = 420

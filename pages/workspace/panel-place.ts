@@ -1,5 +1,5 @@
-import { useLayoutStore } from '@/workspace/layout-store'
-import { useWindowWidth } from '@/workspace/use-stored-width'
+import { useLayoutStore } from './layout-store'
+import { useWindowWidth } from './use-stored-width'
 
 /** A page that is left with less can't be used. */
 const LEAST_PAGE_WIDTH = 280
