@@ -9,8 +9,8 @@ import {
 import { isPathWithin, moveIntoTarget } from '../project-paths'
 
 export interface FileDropActions {
-  onMoveEntry: (from: string, to: string) => void
-  /** Absent where nothing can be uploaded; the next one likewise. */
+  /** Each is absent where that can't be done. */
+  onMoveEntry?: ((from: string, to: string) => void) | undefined
   onUploadFiles?: ((files: File[], folder: string) => void) | undefined
   onPromoteChatMedia?: ((media: ChatMediaDragPayload, folder: string) => void) | undefined
 }
@@ -25,7 +25,9 @@ export function useFileDrop(
 
   const acceptedKind = ({ dataTransfer }: DragEvent) => {
     const kind = dropKindOf(dataTransfer)
-    const isTaken = { none: false, move: true, upload: onUploadFiles, promote: onPromoteChatMedia }[kind]
+    const isTaken = { none: false, move: onMoveEntry, upload: onUploadFiles, promote: onPromoteChatMedia }[
+      kind
+    ]
     return isEnabled && isTaken ? kind : undefined
   }
   const onDragOver = (event: DragEvent) => {
@@ -47,7 +49,7 @@ export function useFileDrop(
       const path = dataTransfer.getData(PROJECT_FILE_DRAG_TYPE)
       if (!path || isPathWithin(path, folder)) return
       const { from, to } = moveIntoTarget(path, folder)
-      if (from !== to) onMoveEntry(from, to)
+      if (from !== to) onMoveEntry?.(from, to)
     } else if (kind === 'promote') {
       const media = parseChatMediaDragData(dataTransfer.getData(CHAT_MEDIA_DRAG_TYPE))
       if (media) onPromoteChatMedia?.(media, folder)

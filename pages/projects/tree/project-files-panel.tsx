@@ -186,7 +186,7 @@ export function ProjectFilesPanel({
   }
   const area = useFileDrop(
     selectedFolder.path,
-    { onMoveEntry: () => {}, onUploadFiles: uploadTo, onPromoteChatMedia: operations.promote },
+    { onUploadFiles: uploadTo, onPromoteChatMedia: operations.promote },
     canUpload,
   )
 
@@ -295,7 +295,7 @@ export function ProjectFilesPanel({
         onFolderSelect={selectFolder}
         onFolderExpand={(path) => void files.openFolder(view, path)}
         onOpenDialog={openDialog}
-        onMoveEntry={(from, to) => canModify && void operations.move(from, to)}
+        onMoveEntry={canModify ? (from, to) => void operations.move(from, to) : undefined}
         onDownload={(filePath) =>
           void downloadProjectFile({
             workspaceId,
