@@ -22,7 +22,7 @@ it('is led by the tray and the menu of the desktop, and leaves the tray empty', 
   await act({ do: 'choose menu item', item: 'Toggle Sidebar' })
   await page.getByRole('button', { name: 'Expand sidebar' }).waitFor()
   await act({ do: 'choose menu item', item: 'Back' })
-  await page.getByRole('heading', { name: 'Home' }).waitFor()
+  await page.getByRole('heading', { name: 'What can I help with?' }).waitFor()
 
   await page.getByRole('link', { name: 'Settings', exact: true }).click()
   await page.getByRole('button', { name: 'Sign out' }).click()
