@@ -11,21 +11,21 @@ import { SigningInPage } from './signing-in-status'
 /** Where a sign-in comes back that went through an identity provider or the system browser. */
 export function AuthCallbackPage() {
   const { key } = useLocation()
-  return <Arrival key={key} arrival={key} />
+  return <Arrival key={key} />
 }
 
-function Arrival({ arrival }: { arrival: string }) {
+function Arrival() {
   const { completeMfaSignIn } = useAuth()
   const { search } = useLocation()
   const navigate = useNavigate()
   const [outcome, setOutcome] = useState<ReturnOutcome>()
 
   useEffect(() => {
-    void completeReturn(arrival, search, completeMfaSignIn).then((ended) => {
+    void completeReturn(search, completeMfaSignIn).then((ended) => {
       if ('destination' in ended) void navigate(ended.destination, { replace: true })
       else setOutcome(ended)
     })
-  }, [arrival, search, completeMfaSignIn, navigate])
+  }, [search, completeMfaSignIn, navigate])
 
   if (!outcome || 'destination' in outcome) return <SigningInPage />
   if (outcome.isInviteOnly) {

@@ -9,11 +9,12 @@ import { buttonClass } from '@/ui/button'
 import { cn } from '@/ui/cn'
 import { Spinner } from '@/ui/spinner'
 import { AuthCard, authLinkClass, AuthPage, FormError } from './auth-layout'
+import { ServiceAwaited } from './service-awaited'
 import { loginUrlWithNext } from './sign-in-links'
 
 /** Hands the browser's sign-in over to the desktop application that sent the user here. */
 export function DesktopAuth() {
-  const { isAuthenticated } = useAuth()
+  const { isAuthenticated, isAwaitingAccount } = useAuth()
   const [query] = useSearchParams()
   const state = query.get('state')
   const challenge = query.get('challenge')
@@ -28,7 +29,12 @@ export function DesktopAuth() {
     )
   }
   const ownPath = `${ROUTES.DESKTOP_AUTH}?${new URLSearchParams({ state, challenge })}`
-  if (!isAuthenticated) return <Navigate replace to={loginUrlWithNext(ownPath)} />
+  if (isAwaitingAccount) return <ServiceAwaited />
+  if (!isAuthenticated) {
+    const email = query.get('email')
+    const to = loginUrlWithNext(ownPath) + (email ? `&email=${encodeURIComponent(email)}` : '')
+    return <Navigate replace to={to} />
+  }
   return <HandOver key={ownPath} state={state} challenge={challenge} ownPath={ownPath} />
 }
 

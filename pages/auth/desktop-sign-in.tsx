@@ -1,23 +1,34 @@
 import { ExternalLink } from 'lucide-react'
 import { useState } from 'react'
-import { useNavigate } from 'react-router'
+import { useNavigate, useSearchParams } from 'react-router'
 import { useAuth } from '@/core/accounts/auth-provider'
 import { startDesktopSignIn } from '@/core/accounts/desktop-sign-in'
 import { openInSystemBrowser } from '@/core/desktop/system-browser'
 import { ROUTES } from '@/core/paths'
 import { Button } from '@/ui/button'
 import { AuthCard, AuthForm, AuthPage, BackToWorkspace, FormError } from './auth-layout'
+import { ServiceAwaited } from './service-awaited'
+import { SignedInAlready } from './signed-in-already'
+import { safeNextPath, SESSION_ENDED } from './sign-in-links'
 import { useSubmission } from './use-submission'
 
 /** The desktop asks for no password: the system browser signs the user in and brings them back. */
 export function DesktopSignIn() {
+  const { isAuthenticated, isAwaitingAccount } = useAuth()
+  const [wasAwaiting] = useState(isAwaitingAccount)
+  if (isAwaitingAccount) return <ServiceAwaited />
+  return wasAwaiting && isAuthenticated ? <SignedInAlready /> : <BrowserSignIn />
+}
+
+function BrowserSignIn() {
   const { isAuthenticated } = useAuth()
   const navigate = useNavigate()
+  const [query] = useSearchParams()
   const [isOpened, setOpened] = useState(false)
   const { isBusy, failure, submit } = useSubmission()
 
   const openBrowser = async () => {
-    await openInSystemBrowser(await startDesktopSignIn())
+    await openInSystemBrowser(await startDesktopSignIn(query.get('email'), safeNextPath(query.get('next'))))
     setOpened(true)
   }
 
@@ -36,7 +47,9 @@ export function DesktopSignIn() {
           <span aria-live="polite">
             {isOpened
               ? 'Finish signing in in your browser. It will bring you back here.'
-              : "You'll sign in or create your account in your browser, then come back to the app."}
+              : query.has('ended')
+                ? SESSION_ENDED
+                : "You'll sign in or create your account in your browser, then come back to the app."}
           </span>
         }
       >

@@ -17,7 +17,8 @@ import { AuthCard, authLinkClass, AuthPage, BackToWorkspace, LegalNote, Onward }
 import { PasskeyStep, PasswordStep } from './login-steps'
 import { setPendingPasskeyOffer, shouldOfferPasskey } from './passkey-offer'
 import { getPasskeyAssertion } from './passkeys'
-import { authPageUrl, safeNextPath } from './sign-in-links'
+import { authPageUrl, safeNextPath, SESSION_ENDED } from './sign-in-links'
+import { ServiceAwaited } from './service-awaited'
 import { SignedInAlready } from './signed-in-already'
 import { type Interruption, useEnterAccount } from './use-enter-account'
 import { useSubmission } from './use-submission'
@@ -26,9 +27,12 @@ const PASSKEY_FAILED = 'Passkey sign-in failed. Please try again.'
 
 /** Signs in a first account, a further one, or one again whose session has ended. */
 export function LoginPage() {
-  const { isAuthenticated } = useAuth()
+  const { isAuthenticated, isAwaitingAccount } = useAuth()
   const [query] = useSearchParams()
+  // The form tells of the sign-in that has just failed, until its account can be loaded.
+  const isInterrupted = useLocation().state !== null
   const isAdding = ['add-account', 'reauth'].includes(query.get('mode') ?? '')
+  if (isAwaitingAccount && !isAdding && !isInterrupted) return <ServiceAwaited />
   return isAuthenticated && !isAdding ? <SignedInAlready /> : <LoginForm isAdding={isAdding} />
 }
 
@@ -127,9 +131,11 @@ function LoginForm({ isAdding }: { isAdding: boolean }) {
         caption="Welcome back"
         heading={isAdding ? 'Add another workspace' : 'Log in to Orvel'}
         intro={
-          isAdding
-            ? 'Use a different email to add another signed-in workspace.'
-            : 'Pick up where you left off — your team, threads, and flows.'
+          query.has('ended')
+            ? SESSION_ENDED
+            : isAdding
+              ? 'Use a different email to add another signed-in workspace.'
+              : 'Pick up where you left off — your team, threads, and flows.'
         }
       >
         {step === 'identifier' && (

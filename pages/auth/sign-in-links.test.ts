@@ -19,6 +19,8 @@ it.each([
   ['/login', false],
   ['/login?next=/flows', false],
   ['/logout', false],
+  ['/./logout', false],
+  ['/flows/../%6cogout/', false],
 ])('%j may follow a sign-in: %s', (path, safe) => {
   expect(safeNextPath(path)).toBe(safe ? path : null)
 })

@@ -9,10 +9,21 @@ const OWN_ORIGIN = 'https://pages.invalid'
  * word has the parser itself.
  */
 export const safeNextPath = (path: string | null | undefined): string | null => {
-  if (!path?.startsWith('/') || /^\/[/\\]/.test(path)) return null
-  if (path === ROUTES.LOGIN || path.startsWith(`${ROUTES.LOGIN}?`) || path.startsWith(ROUTES.LOGOUT))
-    return null
-  return URL.canParse(path, OWN_ORIGIN) && new URL(path, OWN_ORIGIN).origin === OWN_ORIGIN ? path : null
+  if (!path?.startsWith('/') || /^\/[/\\]/.test(path) || !URL.canParse(path, OWN_ORIGIN)) return null
+  const { origin, pathname } = new URL(path, OWN_ORIGIN)
+  const isWayInOrOut = [ROUTES.LOGIN, ROUTES.LOGOUT].some((way) => way === routeOf(pathname))
+  return origin === OWN_ORIGIN && !isWayInOrOut ? path : null
+}
+
+/** As the route table reads it: whatever is encoded or written twice. */
+function routeOf(pathname: string): string {
+  try {
+    return decodeURIComponent(pathname)
+      .replace(/\/+/g, '/')
+      .replace(/(?<=.)\/$/, '')
+  } catch {
+    return pathname
+  }
 }
 
 /** The sign-in page, coming back to the path afterwards. */
@@ -25,6 +36,9 @@ const withQuery = (path: string, query: Record<string, string | null | undefined
   const given = Object.entries(query).filter((entry): entry is [string, string] => Boolean(entry[1]))
   return given.length > 0 ? `${path}?${new URLSearchParams(given)}` : path
 }
+
+/** For somebody who is here without their doing: `ended` in the query of the sign-in page. */
+export const SESSION_ENDED = 'Your session has ended. Sign in again to go on.'
 
 /** Signs an account in again, and opens that workspace of it. */
 export const reauthLoginUrl = (email: string, companyId?: string): string =>

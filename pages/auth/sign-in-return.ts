@@ -1,6 +1,6 @@
 /** How a sign-in ends that left the page: through an identity provider, or from the desktop through the browser. */
 import { getConnectedWorkspaceIds } from '@/core/accounts/connected-workspaces'
-import { completeDesktopSignIn } from '@/core/accounts/desktop-sign-in'
+import { completeDesktopSignIn, pendingDesktopSignIn } from '@/core/accounts/desktop-sign-in'
 import { forgetUser, handleCallback } from '@/core/accounts/oidc'
 import { getCustomAuth } from '@/core/accounts/sessions'
 import {
@@ -18,14 +18,14 @@ import { inviteDestination, postSignInDestination, safeNextPath } from './sign-i
 export type ReturnOutcome = { destination: string } | { failure: string; isInviteOnly: boolean }
 type Enter = (result: SignInResult) => Promise<void>
 
-let latest: { arrival: string; outcome: Promise<ReturnOutcome> } | undefined
+let latest: { query: string; outcome: Promise<ReturnOutcome> } | undefined
 
 /**
- * Completes the sign-in that the query brings, once for each arrival: the route table takes the page away while
- * the account loads and may bring it back, but what the query carries works a single time.
+ * Completes the sign-in that the query brings, once: the route table takes the page away while the account loads and
+ * may bring it back, and a link may be opened twice, but what the query carries works a single time.
  */
-export function completeReturn(arrival: string, query: string, enter: Enter): Promise<ReturnOutcome> {
-  if (latest?.arrival !== arrival) latest = { arrival, outcome: run(new URLSearchParams(query), enter) }
+export function completeReturn(query: string, enter: Enter): Promise<ReturnOutcome> {
+  if (latest?.query !== query) latest = { query, outcome: run(new URLSearchParams(query), enter) }
   return latest.outcome
 }
 
@@ -55,7 +55,10 @@ async function signIn(query: URLSearchParams, enter: Enter): Promise<string> {
   let carried: { invite?: string; next?: string } = {}
   const desktopCode = query.get('desktop_code')
   if (desktopCode) {
-    result = await completeDesktopSignIn(desktopCode, query.get('state') ?? '')
+    const state = query.get('state') ?? ''
+    const { next } = pendingDesktopSignIn(state) ?? {}
+    if (next) carried = { next }
+    result = await completeDesktopSignIn(desktopCode, state)
   } else {
     const user = await handleCallback().catch((error: unknown) => {
       if (getCustomAuth()) return null

@@ -1,6 +1,7 @@
 /** Decide whether a page may show, must wait, or gives way to another path. Redirects leave no history entry. */
 import { type ReactNode, useDeferredValue, useEffect, useMemo } from 'react'
 import { Navigate, useLocation, useSearchParams } from 'react-router'
+import { ServiceAwaited } from '@/auth/service-awaited'
 import { loginUrlWithNext } from '@/auth/sign-in-links'
 import { useAuth } from '@/core/accounts/auth-provider'
 import { decideAppGate } from '@/core/app-gate'
@@ -22,8 +23,9 @@ function SignInFirst() {
 }
 
 export function RequireAuth({ children }: { children: ReactNode }) {
-  const { isLoading, isAuthenticated } = useAuth()
+  const { isLoading, isAuthenticated, isAwaitingAccount } = useAuth()
   if (isLoading) return <Waiting />
+  if (isAwaitingAccount) return <ServiceAwaited />
   if (!isAuthenticated) return <SignInFirst />
   return (
     <>
@@ -57,6 +59,7 @@ export function RequireAppAccess({ children }: { children: ReactNode }) {
   const {
     isLoading,
     isAuthenticated,
+    isAwaitingAccount,
     isSuperAdmin,
     onboardingStatus,
     dbUser,
@@ -84,8 +87,9 @@ export function RequireAppAccess({ children }: { children: ReactNode }) {
   }, [isSuperAdmin, onboardingCompleted, isOrgCreator, workspaceCount, activeWorkspaceId, userId])
 
   if (isLoading) return <Waiting />
+  if (isAwaitingAccount) return <ServiceAwaited />
   if (!isAuthenticated) return <SignInFirst />
-  if (!isSuperAdmin && !onboardingStatus) return <Waiting />
+  if (!isSuperAdmin && !onboardingStatus) return <ServiceAwaited />
   if (decision.kind === 'redirect') return <Navigate replace to={decision.to} />
   return (
     <>

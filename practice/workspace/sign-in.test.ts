@@ -17,7 +17,7 @@ test('a wrong password, an unknown account and a forged token are refused', asyn
   expect((await call('/api/auth/me', { token })).body.user.email).toBe(YARA)
 })
 
-test('a refresh token works once; when it comes again its whole session ends', async () => {
+test('a refresh token is forgiven a prompt second use; later its whole session ends', async () => {
   let now = new Date('2026-04-01T10:00:00Z')
   const { call, signIn } = await startWorkspace({ now: () => now })
   const { token, refreshToken } = await signIn(YARA)
@@ -27,6 +27,8 @@ test('a refresh token works once; when it comes again its whole session ends', a
   const refresh = () => call('/api/auth/refresh', {}, { refresh_token: refreshToken })
   const { body } = await refresh()
   expect((await call('/api/auth/me', { token: body.token })).status).toBe(200)
+  expect((await refresh()).body.refresh_token).toBe(body.refresh_token)
+  now = new Date('2026-04-01T11:02:00Z')
   expect((await refresh()).status).toBe(401)
   expect((await call('/api/auth/me', { token: body.token })).status).toBe(401)
 })

@@ -1,6 +1,6 @@
 /**
- * Access tokens (signed, short-lived) and refresh tokens (one use each). A refresh token that comes a second
- * time was copied: its whole session ends.
+ * Access tokens (signed, short-lived) and refresh tokens (one use each). A refresh token that comes again soon was
+ * sent by someone who never saw the answer. One that comes later was copied: its whole session ends.
  */
 import { createHmac, randomBytes, timingSafeEqual } from 'node:crypto'
 
@@ -14,8 +14,11 @@ interface Session {
   issued: number
   expired: number
   refreshToken: string
-  usedRefreshTokens: Set<string>
+  /** With the time of their use, in milliseconds since the epoch. */
+  usedRefreshTokens: Map<string, number>
 }
+
+const SECOND_USE_LIMIT_MS = 60_000
 
 const tokenPart = worldPart(() => ({
   secret: randomBytes(32),
@@ -35,20 +38,28 @@ export function startSession(world: World, account: Account): TokenPair {
     issued: 0,
     expired: 0,
     refreshToken: '',
-    usedRefreshTokens: new Set(),
+    usedRefreshTokens: new Map(),
   }
   tokenPart(world).sessions.set(id, session)
+  session.refreshToken = newRefreshToken()
   return issuePair(world, id, session)
 }
 
+const newRefreshToken = () => randomBytes(32).toString('base64url')
+
 export function refreshSession(world: World, refreshToken: string): TokenPair {
   const { sessions } = tokenPart(world)
+  const now = world.now().getTime()
   for (const [id, session] of sessions) {
     if (session.refreshToken === refreshToken) {
-      session.usedRefreshTokens.add(refreshToken)
+      session.usedRefreshTokens.set(refreshToken, now)
+      session.refreshToken = newRefreshToken()
       return issuePair(world, id, session)
     }
-    if (session.usedRefreshTokens.has(refreshToken)) sessions.delete(id)
+    const usedAt = session.usedRefreshTokens.get(refreshToken)
+    if (usedAt === undefined) continue
+    if (now - usedAt <= SECOND_USE_LIMIT_MS) return issuePair(world, id, session)
+    sessions.delete(id)
   }
   throw new Refusal(401, 'Your session has ended. Please sign in again.')
 }
@@ -92,7 +103,6 @@ function issuePair(world: World, id: string, session: Session): TokenPair {
   const { accessSeconds } = tokenPart(world)
   const now = Math.floor(world.now().getTime() / 1000)
   session.issued += 1
-  session.refreshToken = randomBytes(32).toString('base64url')
   const claims: Claims = {
     sub: world.accounts.get(session.userId)?.zitadel_user_id ?? '',
     sid: id,

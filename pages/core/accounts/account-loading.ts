@@ -1,6 +1,7 @@
 /** What the backend tells about the signed-in accounts, brought into the page's state. */
 import { abortError, Forbidden, isAbortError, isNotProvisionedError } from '../api/errors'
 import { authApi, authApiForToken, type OnboardingStatus } from '../endpoints/account'
+import { isRecord } from '../json-record'
 import type { Company, OrgMembership } from '../records'
 import {
   loadAccountProfile,
@@ -56,24 +57,33 @@ export async function loadOnboardingStatus(token?: string): Promise<OnboardingSt
   let status: OnboardingStatus | null = null
   try {
     status = await (token ? authApiForToken.getOnboardingStatus(token) : authApi.getOnboardingStatus())
+    if (!isRecord(status)) throw new TypeError('The onboarding status is no record.')
   } catch (error) {
     if (isAbortError(error)) return authState.getState().onboardingStatus
     if (isNotProvisionedError(error)) throw error
     console.error('Failed to fetch onboarding status:', error)
+    status = null
   }
   if (account === accountKey()) authState.setState({ onboardingStatus: status })
   return status
 }
 
+/** A network that wants its own sign-in first answers everything, with a page. */
+function checked(answers: ProfileAnswers): ProfileAnswers {
+  const [profile, memberships] = answers
+  if (!isRecord(profile) || !isRecord(profile.user)) throw new TypeError('The answer tells of no user.')
+  return [profile, Array.isArray(memberships) ? memberships : []]
+}
+
 async function loadUserAndMemberships(): Promise<ProfileAnswers> {
   try {
-    return await Promise.all([authApi.getCurrentUser(), authApi.getUserOrgs()])
+    return checked(await Promise.all([authApi.getCurrentUser(), authApi.getUserOrgs()]))
   } catch (error) {
     if (!(error instanceof Forbidden && error.companyId)) throw error
   }
   // The account has lost the workspace that it showed last. Asked without it, the service tells what is left.
   const account = accountKey()
-  const answers = await getPageAccessToken().then(readProfile)
+  const answers = checked(await getPageAccessToken().then(readProfile))
   if (account !== accountKey()) throw abortError()
   return answers
 }
@@ -96,13 +106,15 @@ export async function fetchUserWithCompany(mode: LoadMode = 'bootstrap'): Promis
     }
     if (isNotProvisionedError(error)) throw error
     console.error('Failed to fetch user company:', error)
-    authState.setState({
-      dbUser: null,
-      company: null,
-      workspaces: [],
-      connectedWorkspaceIds: [],
-      activeWorkspaceId: null,
-    })
+    // What was loaded before stays: the service is away, not the account.
+    if (!authState.getState().dbUser) {
+      authState.setState({
+        company: null,
+        workspaces: [],
+        connectedWorkspaceIds: [],
+        activeWorkspaceId: null,
+      })
+    }
     if (mode === 'fresh-signin') {
       void loadAccountSessions()
       throw error

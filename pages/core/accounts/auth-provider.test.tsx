@@ -159,10 +159,10 @@ describe('a page that opens', () => {
     ['soon after the service is back', () => vi.advanceTimersByTimeAsync(60_000)],
   ])('loads what it missed %s', async (_, comeBack) => {
     signIn('ada')
-    const failure = () => json(500, {})
-    service.answers = { '/auth/me': failure, '/auth/onboarding/status': failure }
+    const wifiPage = () => new Response('<html>Welcome to our Wi-Fi</html>')
+    service.answers = { '/auth/me': wifiPage, '/auth/onboarding/status': () => json(500, {}) }
     await open()
-    expect(auth).toMatchObject({ isLoading: false, isAuthenticated: false, onboardingStatus: null })
+    expect(auth).toMatchObject({ isLoading: false, isAwaitingAccount: true, onboardingStatus: null })
     service.answers = {}
     await act(async () => {
       await comeBack()
@@ -286,11 +286,59 @@ describe('an account whose session has ended', () => {
     })
     expect(getCustomAuthSessions().map(({ sessionId }) => sessionId)).toEqual(['bob'])
     expect(service.calls.filter((call) => call.includes('logout'))).toEqual([])
-    expect(localStorage.getItem('orvel:draft:conv:id-ada:acme:dm:1')).toBeNull()
+    expect(localStorage.getItem('orvel:draft:conv:id-ada:acme:dm:1')).toBe('half a sentence')
+  })
+
+  it('leads to the sign-in, with all that the person needs to go on', async () => {
+    removeCustomAuthSession('bob')
+    history.replaceState(null, '', '/dms/1?x=2')
+    await open()
+    service.refused.add('ada')
+    for (const path of ['/a', '/b']) apiFetch(path).catch(() => {})
+    await settle()
+    expect(auth).toMatchObject({ isAuthenticated: false, isAwaitingAccount: false })
+    expect(location.pathname + location.search).toBe(
+      '/login?ended=1&email=ada%40x.org&next=%2Fdms%2F1%3Fx%3D2',
+    )
+    expect(localStorage.getItem('orvel:draft:conv:id-ada:acme:dm:1')).toBe('half a sentence')
+  })
+
+  it('is none while the answer to a renewal is only lost on its way', async () => {
+    removeCustomAuthSession('bob')
+    await open()
+    let renewals = 0
+    service.answers = {
+      '/x': () => (renewals > 1 ? json(200, { ok: true }) : json(401, {})),
+      '/auth/refresh': () =>
+        ++renewals === 1 ? json(504, {}) : json(200, { token: 'ada-token', refresh_token: 'ada-refresh-2' }),
+    }
+    const answer = apiFetch('/x')
+    await act(() => vi.advanceTimersByTimeAsync(5000))
+    expect(await answer).toEqual({ ok: true })
+    expect(getCustomAuthSessions()).toMatchObject([{ refreshToken: 'ada-refresh-2' }])
   })
 })
 
 describe('signing out', () => {
+  afterEach(() => {
+    globalThis.desktopBridge = undefined
+  })
+
+  it("ends the account's agents here, and leaves the drafts of others", async () => {
+    const agentStop = vi.fn(() => Promise.resolve({ success: true }))
+    globalThis.desktopBridge = { agentStop } as unknown as typeof globalThis.desktopBridge
+    signIn('bob')
+    signIn('ada')
+    await open()
+    localStorage.setItem('orvel:draft:new-agent:bolt:p', 'of ada')
+    localStorage.setItem('orvel:draft:new-agent:core:p', 'of bob')
+    void auth.logout()
+    await settle()
+    expect(new Set(agentStop.mock.calls.flat())).toEqual(new Set(['acme', 'bolt']))
+    expect(localStorage.getItem('orvel:draft:new-agent:bolt:p')).toBeNull()
+    expect(localStorage.getItem('orvel:draft:new-agent:core:p')).toBe('of bob')
+  })
+
   it('switches to another account, else leads to the sign-in', async () => {
     signIn('bob')
     signIn('ada')

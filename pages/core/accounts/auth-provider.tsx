@@ -106,6 +106,8 @@ function useAuthState() {
       dbUser: member,
       activeWorkspace,
       isAuthenticated: isStored ? isLoading || member !== null : user !== null && !user.expired,
+      /** Someone is signed in, but the service, which may be away for a while, has not told who. */
+      isAwaitingAccount: isStored && !isLoading && member === null,
       isSuperAdmin: member?.is_super_admin ?? false,
     }
   }, [state, member, activeWorkspace, isLoading, user])

@@ -15,6 +15,8 @@ interface DesktopSignInRecord {
   verifier: string
   /** When it was made, in milliseconds since the epoch. */
   at: number
+  /** Where the person was when they had to sign in. */
+  next?: string | null
 }
 
 const randomText = (bytes: number): string => bytesToBase64Url(crypto.getRandomValues(new Uint8Array(bytes)))
@@ -24,12 +26,20 @@ export async function desktopChallenge(verifier: string): Promise<string> {
   return bytesToBase64Url(new Uint8Array(digest))
 }
 
-/** Resolves with the link to open in the system browser. A link made earlier no longer completes. */
-export async function startDesktopSignIn(): Promise<string> {
-  const record: DesktopSignInRecord = { state: randomText(16), verifier: randomText(32), at: Date.now() }
+/**
+ * Resolves with the link to open in the system browser. A link made earlier no longer completes. The browser offers
+ * the address to whoever has to sign in there, and `next` is the page to come back to.
+ */
+export async function startDesktopSignIn(email?: string | null, next?: string | null): Promise<string> {
+  const record: DesktopSignInRecord = {
+    state: randomText(16),
+    verifier: randomText(32),
+    at: Date.now(),
+    ...(next && { next }),
+  }
   writeStoredValue('localStorage', KEY, record)
   const challenge = await desktopChallenge(record.verifier)
-  const query = new URLSearchParams({ state: record.state, challenge })
+  const query = new URLSearchParams({ state: record.state, challenge, ...(email && { email }) })
   return `${deployment.webOrigin}/auth/desktop?${query}`
 }
 
@@ -38,7 +48,7 @@ export const desktopSignInLink = (code: string, state: string): string =>
   `orvel://auth?${new URLSearchParams({ code, state })}`
 
 export async function completeDesktopSignIn(code: string, state: string): Promise<SignInResult> {
-  const verifier = pendingVerifier(state)
+  const verifier = pendingDesktopSignIn(state)?.verifier
   if (!verifier) {
     throw new AuthRequestError(
       "This sign-in link doesn't match this app or has expired. Sign in again from the app.",
@@ -48,8 +58,9 @@ export async function completeDesktopSignIn(code: string, state: string): Promis
   return exchangeDesktopCode(code, verifier)
 }
 
-function pendingVerifier(state: string): string | undefined {
+/** What this application remembers of the sign-in that it began with that state; none for anybody else's. */
+export function pendingDesktopSignIn(state: string): Partial<DesktopSignInRecord> | undefined {
   const record: Partial<DesktopSignInRecord> = readStoredRecord('localStorage', KEY)
   const isValid = record.state === state && Date.now() - (record.at ?? 0) <= LIFETIME
-  return isValid ? record.verifier : undefined
+  return isValid ? record : undefined
 }

@@ -17,6 +17,10 @@ import {
   updateSessionToken,
 } from './sessions'
 
+const ATTEMPTS = 3
+const ATTEMPT_LIMIT = '8 seconds'
+const FIRST_WAIT = 300
+
 export class RefreshRejectedError extends Error {
   override readonly name = 'RefreshRejectedError'
   constructor(
@@ -45,30 +49,47 @@ export async function refreshAccessToken(refusedToken: string, post: Post): Prom
   })
 }
 
+/**
+ * The first answer may have been lost on the way, with the only copy of the next refresh token. The backend forgives
+ * a second use of the former one for a short while only, so it must come at once.
+ */
+async function askForTokens(refreshToken: string, post: Post) {
+  for (let attempt = 1; ; attempt++) {
+    try {
+      const answer = await post({
+        path: '/auth/refresh',
+        method: 'POST',
+        json: { refresh_token: refreshToken },
+        auth: false,
+        // The backend may have replaced the refresh token already, so a workspace switch must not cancel this.
+        companyId: null,
+        timeout: ATTEMPT_LIMIT,
+      })
+      if (isRecord(answer) && isFilledText(answer.token) && isFilledText(answer.refresh_token))
+        return { token: answer.token, refreshToken: answer.refresh_token }
+      throw new Error('Refresh response was incomplete')
+    } catch (error) {
+      const isRefused = (errorStatus(error) ?? 500) < 500
+      if (isRefused || attempt === ATTEMPTS) throw error
+      await new Promise((resolve) => setTimeout(resolve, FIRST_WAIT * 3 ** (attempt - 1)))
+    }
+  }
+}
+
 async function refreshSessionTokens(
   { sessionId, refreshToken }: AccountSession,
   post: Post,
 ): Promise<string> {
   if (!refreshToken) throw new RefreshRejectedError(sessionId, 'No refresh token for this session.')
-  const answer = await post({
-    path: '/auth/refresh',
-    method: 'POST',
-    json: { refresh_token: refreshToken },
-    auth: false,
-    // The backend may have replaced the refresh token already, so a workspace switch must not cancel this.
-    companyId: null,
-  }).catch((error: unknown) => {
+  const next = await askForTokens(refreshToken, post).catch((error: unknown) => {
     const current = getCustomAuthSessions().find((stored) => stored.sessionId === sessionId)
     // Who has signed in anew meanwhile has another refresh token, which nobody refused.
     if (errorStatus(error) !== 401 || current?.refreshToken !== refreshToken) throw error
     removeCustomAuthSessionKeepActive(sessionId)
     throw new RefreshRejectedError(sessionId)
   })
-  if (!isRecord(answer) || !isFilledText(answer.token) || !isFilledText(answer.refresh_token)) {
-    throw new Error('Refresh response was incomplete')
-  }
-  updateSessionToken(sessionId, answer.token, answer.refresh_token)
-  return answer.token
+  updateSessionToken(sessionId, next.token, next.refreshToken)
+  return next.token
 }
 
 /** Stands in for the origin's locks where the platform has none: callers of one name share one result. */

@@ -2,6 +2,7 @@ import { resetAnalyticsIdentity } from '../analytics'
 import type { AuthEvent } from '../api/auth-events'
 import { interruptInFlightRequests } from '../api/workspace'
 import { clearChatSnapshots } from '../chat-snapshots'
+import { stopLocalAgents } from '../desktop/stop-local-agents'
 import { authApiForToken } from '../endpoints/account'
 import { orgsApi } from '../endpoints/organisation'
 import { writeStored } from '../page-storage'
@@ -11,8 +12,8 @@ import { clearStoredDrafts, draftPresenceStore } from '../stores/drafts'
 import { loadAccountSessions } from './account-loading'
 import { accountKey, authState, getPageAccessToken, SIGNED_OUT } from './auth-state'
 import { writeActiveWorkspaceId } from './connected-workspaces'
-import { removeKnownAccount, removeKnownWorkspace } from './known-accounts'
-import { navigateTo } from './navigate-to'
+import { readKnownAccounts, removeKnownAccount, removeKnownWorkspace } from './known-accounts'
+import { navigateTo, shownPath } from './navigate-to'
 import { forgetUser } from './oidc'
 import {
   clearCustomAuth,
@@ -33,17 +34,34 @@ let signingOut: Promise<boolean> | undefined
  * false as soon as another one takes its place, which then still has to load.
  */
 export function logout(): Promise<boolean> {
-  signingOut ??= signOutActiveAccount().finally(() => {
+  return leaveOnce(signOutActiveAccount)
+}
+
+function leaveOnce(leave: () => Promise<boolean>): Promise<boolean> {
+  signingOut ??= leave().finally(() => {
     signingOut = undefined
   })
   return signingOut
 }
 
+/** The workspaces in which the account may have agents at work here. */
+function workspacesOf(sessionId: string): string[] {
+  const { accountSessions, workspaces } = authState.getState()
+  const view = accountSessions.find((account) => account.sessionId === sessionId)
+  const memberships = sessionId === accountKey() ? workspaces : (view?.workspaces ?? [])
+  return [...connectedOf(sessionId), ...memberships.map(({ company_id }) => company_id)]
+}
+
 async function signOutActiveAccount(): Promise<boolean> {
   clearSigningInMarker()
   interruptInFlightRequests()
-  const { dbUser, activeAccountSessionId } = authState.getState()
-  clearStoredDrafts(userKeyOf(dbUser))
+  const { dbUser, activeAccountSessionId, accountSessions } = authState.getState()
+  stopLocalAgents(workspacesOf(accountKey()))
+  const others = accountSessions.filter(({ sessionId }) => sessionId !== activeAccountSessionId)
+  clearStoredDrafts(
+    userKeyOf(dbUser),
+    others.flatMap(({ sessionId }) => workspacesOf(sessionId)),
+  )
   draftPresenceStore.getState().reset()
   void clearChatSnapshots()
 
@@ -65,12 +83,40 @@ async function signOutActiveAccount(): Promise<boolean> {
       return false
     }
   }
+  forgetAllAccounts()
+  forgetUser().catch(() => {}) // The identity provider's user is gone from the page in any case.
+  navigateTo(ROUTES.LOGIN)
+  return true
+}
+
+function forgetAllAccounts(): void {
   clearCustomAuth()
   queryClient.removeQueries()
   authState.setState({ ...SIGNED_OUT, isSwitchingWorkspace: false })
   void loadAccountSessions()
-  forgetUser().catch(() => {}) // The identity provider's user is gone from the page in any case.
-  navigateTo(ROUTES.LOGIN)
+}
+
+/**
+ * The service has ended the active account's session, which nobody asked for. What the person has begun stays, and
+ * the page on show asks them to sign in again.
+ */
+async function leaveEndedAccount(): Promise<boolean> {
+  // Each request that was under way tells it.
+  if (!authState.getState().hasStoredSession) return true
+  clearSigningInMarker()
+  interruptInFlightRequests()
+  const account = accountKey()
+  const known = readKnownAccounts().find(({ sessionId }) => sessionId === account)
+  const email = known?.email || authState.getState().dbUser?.email || ''
+  stopLocalAgents(workspacesOf(account))
+  resetAnalyticsIdentity()
+  const next = removeCustomAuthSession(account)
+  if (next) {
+    enterAccount(next).catch(() => {}) // Like after a sign-out.
+    return false
+  }
+  forgetAllAccounts()
+  navigateTo(`${ROUTES.LOGIN}?${new URLSearchParams({ ended: '1', email, next: shownPath() })}`)
   return true
 }
 
@@ -81,9 +127,16 @@ export async function signOutSession(sessionId: string): Promise<void> {
     await logout()
     return
   }
+  stopAgentsElsewhere(sessionId)
   removeCustomAuthSessionKeepActive(sessionId)
   removeKnownAccount(sessionId)
   await loadAccountSessions()
+}
+
+/** The workspace on show may be the other account's as well. */
+function stopAgentsElsewhere(sessionId: string): void {
+  const { activeWorkspaceId } = authState.getState()
+  stopLocalAgents(workspacesOf(sessionId).filter((id) => id !== activeWorkspaceId))
 }
 
 /** Accounts are signed in and out for all windows at once. */
@@ -92,7 +145,9 @@ export async function followStoredAccounts(): Promise<void> {
   if (!hasStoredSession) return
   const stored = getCustomAuthSessions().map(({ sessionId }) => sessionId)
   const listed = accountSessions.filter(({ needsReauth }) => !needsReauth).map(({ sessionId }) => sessionId)
-  if (!stored.includes(accountKey())) await logout()
+  // Only a sign-out that was asked for forgets the account altogether.
+  const isKnown = readKnownAccounts().some(({ sessionId }) => sessionId === accountKey())
+  if (!stored.includes(accountKey())) await (isKnown ? leaveOnce(leaveEndedAccount) : logout())
   else if (String(stored) !== String(listed)) await loadAccountSessions()
 }
 
@@ -121,11 +176,14 @@ export async function handleAuthEvent(event: AuthEvent): Promise<void> {
   const { activeAccountSessionId } = authState.getState()
   const isShownStored = getCustomAuthSessions().some(({ sessionId }) => sessionId === activeAccountSessionId)
   if (event.sessionId === activeAccountSessionId || !isShownStored) {
-    await logout()
+    await (event._tag === 'SessionInvalid' ? leaveOnce(leaveEndedAccount) : logout())
     return
   }
   // Another account is lost, this one is well. The other can only be offered for a new sign-in.
-  if (event.sessionId) removeCustomAuthSessionKeepActive(event.sessionId)
+  if (event.sessionId) {
+    stopAgentsElsewhere(event.sessionId)
+    removeCustomAuthSessionKeepActive(event.sessionId)
+  }
   await loadAccountSessions()
 }
 

@@ -57,8 +57,9 @@ async function restoreSession({ sessionId, token }: AccountSession): Promise<voi
 
 /** After an absence: loads what could not be loaded before. What else is wrong arrives as an auth event. */
 export async function recheckAccount(): Promise<void> {
-  const { isLoading, hasStoredSession, dbUser, onboardingStatus, accountSessions } = authState.getState()
-  if (isLoading || !hasStoredSession) return
+  const { isLoading, hasStoredSession, user, dbUser, onboardingStatus, accountSessions } =
+    authState.getState()
+  if (isLoading || !(hasStoredSession || user)) return
   try {
     await (dbUser ? authApi.getCurrentUser() : fetchUserWithCompany())
     if (!onboardingStatus) await loadOnboardingStatus()
@@ -100,14 +101,14 @@ export async function completeSignIn({
   onboarding_status: onboardingStatus,
 }: SignInResult): Promise<void> {
   const isShown = beginAccount(sessionKey())
-  if (onboardingStatus) authState.setState({ onboardingStatus })
+  authState.setState({ onboardingStatus: onboardingStatus ?? null })
   if (user) {
     authState.setState({ dbUser: user })
     identifyAnalyticsUser(user.zitadel_user_id, user)
     setAnalyticsWorkspace(user.company_id)
   }
   try {
-    await fetchUserWithCompany('fresh-signin')
+    await Promise.all([fetchUserWithCompany('fresh-signin'), onboardingStatus ?? loadOnboardingStatus()])
   } finally {
     if (isShown()) authState.setState({ isLoading: false, isSwitchingWorkspace: false })
   }

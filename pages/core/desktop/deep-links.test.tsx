@@ -3,6 +3,8 @@ import type { DesktopBridge } from '@host/bridge'
 import { act, render } from '@testing-library/react'
 import { MemoryRouter, useLocation } from 'react-router'
 import { afterEach, expect, test, vi } from 'vitest'
+import { startDesktopSignIn } from '../accounts/desktop-sign-in'
+import { storeAccountSession } from '../accounts/sessions'
 import { mcpServersApi } from '../endpoints/mcp-servers'
 import { type DeepLinkAction, DeepLinkListener, parseDeepLink } from './deep-links'
 
@@ -72,6 +74,16 @@ test('a link that came before the pages is taken at once, later ones when they a
   })
   expect(paths).toEqual(['/', '/auth/callback?desktop_code=C&state=S', `${MCP}?error=1`])
   expect(mcpServersApi.completeOAuth).toHaveBeenCalledExactlyOnceWith('S', 'C', '')
+
+  // Any website can open such a link.
+  storeAccountSession({ token: 't', expiresAt: 0, user: { sub: 'ada', email: '', name: '' } })
+  pending = 'orvel://auth?code=C&state=S'
+  await act(async () => announce())
+  expect(paths).toHaveLength(3)
+  const { searchParams } = new URL(await startDesktopSignIn())
+  pending = `orvel://auth?code=C&state=${searchParams.get('state')}`
+  await act(async () => announce())
+  expect(paths).toHaveLength(4)
   unmount()
   expect(stop).toHaveBeenCalledOnce()
 })

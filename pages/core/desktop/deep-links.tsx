@@ -1,5 +1,7 @@
 import { useEffect } from 'react'
 import { useNavigate } from 'react-router'
+import { pendingDesktopSignIn } from '../accounts/desktop-sign-in'
+import { getCustomAuthSessions } from '../accounts/sessions'
 import { completeMcpOAuth } from '../data/mcp'
 import { ROUTES } from '../paths'
 import { useLatest } from '../use-latest'
@@ -29,6 +31,13 @@ export function parseDeepLink(text: string): DeepLinkAction | undefined {
   return { kind: 'mcp', code, state, iss: searchParams.get('iss') ?? '' }
 }
 
+/** Any website can open a sign-in link. Somebody who is signed in follows it only if they began that sign-in. */
+function isUninvitedSignIn(path: string): boolean {
+  const [page, query] = path.split('?')
+  if (page !== ROUTES.AUTH_CALLBACK || getCustomAuthSessions().length === 0) return false
+  return !pendingDesktopSignIn(new URLSearchParams(query).get('state') ?? '')
+}
+
 /** Takes up the links that bring the user back from the system browser. */
 export function DeepLinkListener() {
   const navigate = useLatest(useNavigate())
@@ -38,6 +47,7 @@ export function DeepLinkListener() {
     const take = async () => {
       const link = await takeDeepLink()
       const action = link ? parseDeepLink(link) : undefined
+      if (action?.kind === 'route' && isUninvitedSignIn(action.path)) return
       if (action?.kind === 'route') {
         await navigate()(action.path)
       } else if (action) {

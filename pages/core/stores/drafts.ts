@@ -84,12 +84,20 @@ export function usePersistedDraft(
   return [draft.text, setText, clear]
 }
 
-/** Removes, at sign-out, the user's conversation drafts and all drafts that name no user. */
-export function clearStoredDrafts(userId: string | null | undefined): void {
+/**
+ * Removes, at sign-out, the user's conversation drafts and those that name no user, except in workspaces of accounts
+ * that stay.
+ */
+export function clearStoredDrafts(
+  userId: string | null | undefined,
+  keptWorkspaceIds: readonly string[] = [],
+): void {
   if (!userId) return
   const prefixes = [`${CONVERSATION}${userId}:`, NEW_AGENT, NEW_TOPIC]
+  const kept = keptWorkspaceIds.flatMap((id) => [`${NEW_AGENT}${id}:`, `${NEW_TOPIC}${id}:`])
+  const hasPrefix = (key: string, list: string[]) => list.some((prefix) => key.startsWith(prefix))
   for (const key of storedKeys()) {
-    if (prefixes.some((prefix) => key.startsWith(prefix))) writeStored('localStorage', key, null)
+    if (hasPrefix(key, prefixes) && !hasPrefix(key, kept)) writeStored('localStorage', key, null)
   }
 }
 
