@@ -27,6 +27,7 @@ import type { DesktopRuntime } from './runtime/runtime'
 import { installScreenShare } from './screen-share'
 import { installSessionPermissions } from './session-permissions'
 import { ownershipNotice, WEBSITE_URL } from './settings'
+import { storageProblem } from './storage-room'
 import { registerTitleBarOverlay } from './title-bar-overlay'
 import { createTrayController, registerTrayIpc, setUnreadBadge } from './tray'
 import { registerUpdaterIpc, setupAppUpdater } from './updates'
@@ -47,6 +48,12 @@ export function startHost(runtime: DesktopRuntime, { env, commandLine, preload }
   const host = createHost({ runtime, env, preload })
   if (!app.requestSingleInstanceLock()) {
     app.exit(0)
+    return
+  }
+
+  const problem = storageProblem(facts.userDataPath)
+  if (problem) {
+    app.refuseStart(problem)
     return
   }
 

@@ -42,6 +42,13 @@ import type {
   SystemServices,
 } from './runtime'
 
+const STORAGE_FLUSH_INTERVAL_MS = 2_000
+
+/** Left alone, the engine writes what pages store down to a minute late, and a killed application loses it. */
+void app
+  .whenReady()
+  .then(() => setInterval(() => session.defaultSession.flushStorageData(), STORAGE_FLUSH_INTERVAL_MS).unref())
+
 let updateClient: AutoUpdateClient | undefined
 
 export const createElectronRuntime = (appRoot: string): DesktopRuntime => ({
@@ -155,6 +162,11 @@ const application: Application = {
   setDockIcon: (image) => app.dock?.setIcon(electronImage(image)),
   setApplicationMenu: (template) => Menu.setApplicationMenu(Menu.buildFromTemplate(template)),
   quit: () => app.quit(),
+  refuseStart(reason) {
+    console.error(reason)
+    dialog.showErrorBox("Orvel can't start", reason)
+    app.exit(1)
+  },
   exit: (code) => app.exit(code),
   relaunch: () => app.relaunch(),
   windowProcessIds: () => [process.pid],

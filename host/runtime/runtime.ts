@@ -83,6 +83,8 @@ export interface Application {
   setApplicationMenu(template: MenuItem[]): void
   /** Asks the application to quit: `before-quit` may hold it. */
   quit(): void
+  /** Tells the user why the application can't run, and ends the process. Only before the runtime is ready. */
+  refuseStart(reason: string): void
   /** Ends the process at once, without any event. */
   exit(code: number): void
   /** Starts the application again once it has ended. */

@@ -206,6 +206,10 @@ export class TestApplication extends Emitter<ApplicationEvents> implements Appli
     this.hasQuit = true
   }
 
+  refuseStart(): void {
+    this.exit(1)
+  }
+
   exit(code: number): void {
     this.exitCode = code
   }

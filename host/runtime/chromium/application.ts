@@ -132,6 +132,11 @@ export class ChromiumApplication extends Emitter<ApplicationEvents> implements A
     void this.#end(0)
   }
 
+  refuseStart(reason: string): void {
+    console.error(`Orvel can't start. ${reason}`)
+    this.exit(1)
+  }
+
   exit(code: number): void {
     this.#lock?.release()
     this.#browser?.kill('SIGTERM')

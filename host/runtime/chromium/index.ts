@@ -21,6 +21,7 @@ import { isRemotelyUsed, serveRemoteUser } from './remote-user'
 import { interceptRequests } from './requests'
 import { Screen } from './screen'
 import { claimedItems, parseAccelerator } from './shortcuts'
+import { type StorageChange, StorageJournal } from './storage-journal'
 import { chromiumSwitches, guestSwitches } from './switches'
 import { DesktopSystem } from './system'
 import { UpdateClient } from './update-client'
@@ -61,10 +62,14 @@ export function createChromiumRuntime(installation: Installation): DesktopRuntim
     endGuests: () => guests.end(),
     onMenu: () => windows.all().forEach(({ page }) => page.send('window:shortcuts', shortcuts())),
   })
+  const journal = new StorageJournal(join(facts.userDataPath, 'storage-journal'))
+  const lostStorage: StorageChange[] = []
+  ipc.on('storage:changed', (_, ...change) => journal.add(change as StorageChange))
   const windows = new Windows({
     addresses,
     ipc,
     key: `orvel-${randomUUID()}`,
+    lostStorage,
     hasDisplay,
     facts,
     onPageCreated: (page) => app.emit('web-contents-created', page),
@@ -103,6 +108,7 @@ export function createChromiumRuntime(installation: Installation): DesktopRuntim
   async function start() {
     const profile = join(facts.userDataPath, 'browser')
     prepareProfile(profile)
+    lostStorage.push(...journal.open())
     const browser = startBrowser(
       executable,
       chromiumSwitches({
@@ -115,6 +121,9 @@ export function createChromiumRuntime(installation: Installation): DesktopRuntim
         extra: env.ORVEL_CHROMIUM_FLAGS ?? '',
       }),
     )
+    void browser.ended.then((reason) => {
+      if (reason === 'status 0') journal.clear()
+    })
     app.attach(browser)
     const { root } = browser.connection
     session.connect(root)

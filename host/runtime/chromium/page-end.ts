@@ -3,6 +3,7 @@
  * itself but its arguments and the page's own globals.
  */
 import type { PageTransport } from '../page-transport'
+import type { StorageChange } from './storage-journal'
 import { windowBehaviours } from './window-behaviours'
 import { createWire, type Wire } from './wire'
 
@@ -20,6 +21,10 @@ export interface PageSettings {
   facts: Pick<PageTransport, 'platform' | 'versions'>
   /** The user may close the window, so the page has to ask the host first. */
   hasDisplay: boolean
+  /** Another one at each start of the application. */
+  run: string
+  /** What the last run has stored and the browser may have lost. */
+  lostStorage: StorageChange[]
 }
 
 /** What every document of a window runs before its own scripts. Only the top frame gets the preload script. */

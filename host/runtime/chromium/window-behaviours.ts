@@ -6,9 +6,11 @@ import type { PageTransport } from '../page-transport'
 import { drawOverlays } from './drawn-overlays'
 import type { PageSettings } from './page-end'
 import type { Shortcut } from './shortcuts'
+import { keepStorageTwice } from './storage-journal'
 import { showGuestViews } from './view-layer'
 
 export const windowBehaviours: ((page: PageTransport, settings: PageSettings) => void)[] = [
+  keepStorageTwice,
   claimMenuShortcuts,
   tellWindowState,
   askBeforeClosing,

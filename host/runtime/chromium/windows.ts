@@ -13,6 +13,7 @@ import { ChromiumWindow } from './window'
 
 export interface WindowsContext extends PageContext {
   readonly facts: PageSettings['facts']
+  readonly lostStorage: PageSettings['lostStorage']
   onPageCreated(page: ChromiumPage): void
   onFocus(window: ChromiumWindow): void
   onAllClosed(): void
@@ -135,7 +136,10 @@ export class Windows {
     const session = connection.session(sessionId)
     const preload = window.options.webPreferences?.preload
     const { key, facts, hasDisplay } = this.context
-    const script = pageScript({ key, facts, hasDisplay }, preload ? readScript(preload) : '')
+    const script = pageScript(
+      { key, facts, hasDisplay, run: key, lostStorage: this.context.lostStorage },
+      preload ? readScript(preload) : '',
+    )
     window.page.attach(session, targetId, script)
     const attached = window.attach(session)
     session.tell('Runtime.runIfWaitingForDebugger')

@@ -106,9 +106,10 @@ export async function fetchUserWithCompany(mode: LoadMode = 'bootstrap'): Promis
     }
     if (isNotProvisionedError(error)) throw error
     console.error('Failed to fetch user company:', error)
-    // What was loaded before stays: the service is away, not the account.
-    if (!authState.getState().dbUser) {
+    // After a sign-in nothing counts yet. Later the service is away, not the account: what was loaded stays.
+    if (mode === 'fresh-signin' || !authState.getState().dbUser) {
       authState.setState({
+        dbUser: null,
         company: null,
         workspaces: [],
         connectedWorkspaceIds: [],
