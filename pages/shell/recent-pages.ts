@@ -2,6 +2,7 @@
 import { useEffect } from 'react'
 import { useLocation, useNavigate } from 'react-router'
 import { useAuth } from '@/core/accounts/auth-provider'
+import { isFilledText } from '@/core/json-record'
 import { readStoredList, writeStoredValue } from '@/core/page-storage'
 import { createAtomStore } from '@/core/stores/atom-store'
 import { NAV_HISTORY_KEY } from '@/workspace/layout-constants'
@@ -35,7 +36,7 @@ function readEntry(stored: unknown): RecentPageEntry[] {
     companyName = null,
     visitedAt,
   } = (stored ?? {}) as Partial<RecentPageEntry>
-  if (typeof path !== 'string' || !path || !label) return []
+  if (!isFilledText(path) || !isFilledText(label)) return []
   return [{ path, label, sessionId, companyId, companyName, visitedAt: visitedAt ?? Date.now() }]
 }
 

@@ -3,9 +3,8 @@
  * that were just renewed, texts that were just typed. So each change also goes to a file at once, and the next start
  * brings back what the browser has lost.
  */
-import { appendFileSync, readFileSync, rmSync } from 'node:fs'
+import { appendFileSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 
-import { writePrivateFile } from '../../private-file'
 import type { PageTransport } from '../page-transport'
 import type { PageSettings } from './page-end'
 
@@ -67,7 +66,9 @@ export class StorageJournal {
     // Values that are long themselves must not have the file written anew with each change.
     this.#length = 0
     try {
-      writePrivateFile(this.file, text)
+      // The mode counts for new files alone.
+      rmSync(this.file, { force: true })
+      writeFileSync(this.file, text, { mode: 0o600 })
     } catch (error) {
       console.warn('[chromium] the journal of the storage could not be written', (error as Error).message)
     }
@@ -83,6 +84,7 @@ export function keepStorageTwice(page: PageTransport, { run, lostStorage }: Page
   } catch {
     return // An empty document has none.
   }
+  // oxlint-disable-next-line typescript/unbound-method -- each is called on the storage that it is asked of
   const { setItem, removeItem, clear } = Storage.prototype
   const own = lostStorage.filter(([origin]) => origin === location.origin)
   // Once for each run: what the pages have stored since is newer.
@@ -96,12 +98,12 @@ export function keepStorageTwice(page: PageTransport, { run, lostStorage }: Page
   const tell = (key: string, value: string | null) =>
     page.send('storage:changed', [location.origin, key, value])
   Object.assign(Storage.prototype, {
-    setItem(this: Storage, key: string, value: string) {
-      setItem.call(this, key, value)
+    setItem(this: Storage, key: unknown, value: unknown) {
+      setItem.call(this, String(key), String(value))
       if (this === storage) tell(String(key), String(value))
     },
-    removeItem(this: Storage, key: string) {
-      removeItem.call(this, key)
+    removeItem(this: Storage, key: unknown) {
+      removeItem.call(this, String(key))
       if (this === storage) tell(String(key), null)
     },
     clear(this: Storage) {
