@@ -47,7 +47,7 @@ it('goes back and forward among its own pages, and lists the latest', async () =
   const last = page.url()
   await page.getByRole('button', { name: 'Back' }).click()
   await expect.poll(() => page.url()).not.toBe(last)
-  await page.getByRole('button', { name: 'Forward' }).click()
+  await page.getByRole('button', { name: 'Forward', exact: true }).click()
   await expect.poll(() => page.url()).toBe(last)
 
   // A page outside of the shell, before the present one.
@@ -122,6 +122,7 @@ it('opens a project as it was left', async () => {
   })
   await page.reload()
   await page.getByRole('tab', { name: 'README.md', selected: true }).waitFor()
+  await page.setViewportSize({ width: 1440, height: 700 })
   await page.getByRole('separator', { name: 'Resize file viewer' }).press('ArrowLeft')
   expect(await stored(page, 'orvel:dashboard-file-viewer-width')).toBe('612')
   await page.getByRole('button', { name: 'Close README.md' }).click()
