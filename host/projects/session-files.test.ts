@@ -47,6 +47,10 @@ test('a path goes back to its last commit, and no other does', async () => {
     expect(status.map((line) => line.trim())).toEqual(left)
   }
   expect(readdirSync(join(worktree, 'docs'))).toEqual(['a'])
+
+  writeFiles(worktree, { 'back\\slash.txt': '' })
+  const lost = { success: false, error: 'could not fully restore back/slash.txt' }
+  expect(await restore('back\\slash.txt')).toEqual(lost)
 })
 
 test('a restore never leaves the worktree, nor touches what git keeps', async () => {

@@ -1,4 +1,5 @@
 /** One file of a worktree beside its last commit: what it held there, and back to that. */
+import { existsSync } from 'node:fs'
 import { rm } from 'node:fs/promises'
 
 import type { RequestAnswer, RequestArgs } from '../bridge'
@@ -40,10 +41,12 @@ export async function restoreLocalGitSessionPath(
   const path = pathInCommit(options.path)
   const place = path && (await resolveForRemoval(worktree, path))
   if (!path || !place) return failure('invalid path')
-  return inWorktree(worktree, () => restorePath(worktree, path, place))
+  // A name with a blank at its edge, a backslash or bytes that are no text is lost on the way: another is looked for.
+  const isExact = path === options.path && !path.includes('\uFFFD')
+  return inWorktree(worktree, () => restorePath(worktree, path, place, isExact))
 }
 
-async function restorePath(worktree: string, path: string, place: string): Promise<void> {
+async function restorePath(worktree: string, path: string, place: string, isExact: boolean): Promise<void> {
   // Brackets and stars in a name stand for themselves.
   const options = { timeoutMs: 30_000, env: { GIT_LITERAL_PATHSPECS: '1' } }
   const isInHead = Boolean(await askGit(worktree, ['ls-tree', 'HEAD', '--', path], options))
@@ -54,6 +57,8 @@ async function restorePath(worktree: string, path: string, place: string): Promi
     return status.split('\0').filter(Boolean)
   }
 
+  if (!isInHead && !existsSync(place) && !isExact && (await changes()).length === 0)
+    throw new Error(`could not fully restore ${path}`)
   if (isInHead) await git(worktree, restore, options)
   else {
     await gitOk(worktree, ['reset', 'HEAD', '--', path], options)
