@@ -95,7 +95,7 @@ test.each([
   expect(readdirSync(dirname(root))).toEqual([basename(root)])
 })
 
-test.each(['.orvel', '.ORVEL/worktrees'])(
+test.each(['.orvel', '.ORVEL/worktrees', '.orvel/worktrees/s2/HEAD'])(
   'a repository with a link at %s can neither take the place of sessions nor lead them elsewhere',
   async (link) => {
     const { root, remote, push, sync, expectAllWork } = await withSession()

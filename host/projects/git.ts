@@ -17,6 +17,9 @@ const GIT_TIMEOUT_MS = 120_000
 export const NETWORK_TIMEOUT_MS = 600_000
 export const LOCAL_TIMEOUT_MS = 60_000
 
+/** A folder of files that look like a repository would have git run the commands that they name. */
+export const ONLY_REAL_REPOSITORIES = ['-c', 'safe.bareRepository=explicit']
+
 type Failure = NonNullable<GitOutcome['failure']>
 
 export interface GitOptions {
@@ -63,7 +66,7 @@ export function productGitEnv(extra: Record<string, string> = {}): Record<string
 /** Git's standard output. Fails with a `GitFailure`, which never holds the token. */
 export async function git(cwd: string, args: string[], options: GitOptions = {}): Promise<string> {
   const run = () =>
-    runGit(['-C', cwd, '-c', 'credential.helper=', ...args], {
+    runGit(['-C', cwd, '-c', 'credential.helper=', ...ONLY_REAL_REPOSITORIES, ...args], {
       ...options,
       // A damaged repository must not have git work in one that the folder happens to lie in.
       env: { GIT_CEILING_DIRECTORIES: dirname(cwd), ...options.env },

@@ -1,7 +1,7 @@
 import { git } from './git'
 
-/** The folder itself, the one of the worktrees in it, and each worktree. Some disks take capitals for the same. */
-const PLACE = /^\.orvel(\/worktrees(\/[^/]+)?)?$/i
+/** The folder itself, and all that is where the worktrees are. Some disks take capitals for the same. */
+const PLACE = /^\.orvel(\/worktrees(\/.+)?)?$/i
 /** As git lists them: a link, or a file. */
 const LINK_OR_FILE = /^:\d+ 1[02]0/
 
