@@ -1,13 +1,16 @@
+import { existsSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 
 import { expect, test } from 'vitest'
 
 import { statusLocalGitSession } from './project-git-session'
+import { listProjectFilesLocal } from './projects/local-files'
 import { commit, gitAs, PUBLIC_URL, session, startSession, writeFiles } from './projects/testing'
 
 test('the status counts files one by one, and the commits that nobody else has', async () => {
   const { worktree, credentials } = await startSession()
   const status = (options = {}) => statusLocalGitSession({ ...session, ...options })
+  gitAs(worktree, 'tag', 'work')
   writeFiles(worktree, { 'new/a.txt': '', 'new/b.txt': '' })
   expect(await status()).toEqual({
     success: true,
@@ -24,7 +27,7 @@ test('the status counts files one by one, and the commits that nobody else has',
     ahead_state: 'unknown',
   })
 
-  gitAs(worktree, 'push', PUBLIC_URL, 'work')
+  gitAs(worktree, 'push', PUBLIC_URL, 'HEAD:refs/heads/work')
   expect(await status({ authenticatedCloneUrl: credentials.authenticated_clone_url })).toMatchObject({
     ahead_count: 0,
     ahead_state: 'known',
@@ -40,4 +43,19 @@ test('the status counts files one by one, and the commits that nobody else has',
     success: false,
     error: `session worktree not found at ${join(dirname(worktree), 's2')}`,
   })
+})
+
+test('a folder of files that look like a repository runs no command that they name', async () => {
+  const { folder, worktree } = await startSession()
+  const harm = join(folder, 'harm')
+  const planted = { ...session, sessionId: 's2' }
+  writeFiles(join(dirname(worktree), 's2'), {
+    HEAD: 'ref: refs/heads/main\n',
+    config: `[core]\nrepositoryformatversion = 0\nworktree = .\nfsmonitor = "touch ${harm}; false"\n`,
+    'objects/x': '',
+    'refs/x': '',
+  })
+  expect(await statusLocalGitSession(planted)).toMatchObject({ success: false })
+  expect(await listProjectFilesLocal(planted)).toMatchObject({ success: true, statuses: {} })
+  expect(existsSync(harm)).toBe(false)
 })

@@ -3,7 +3,7 @@ import type { GitSessionRef, GitSessionStatus } from './bridge'
 import { git, GitFailure, gitOk } from './projects/git'
 import { gitName } from './projects/git-names'
 import { withInstallationRemote } from './projects/installation-remote'
-import { inWorktree, sessionWorktreePath } from './projects/session-worktree'
+import { branchOf, inWorktree, sessionWorktreePath } from './projects/session-worktree'
 
 export interface GitSessionStatusOptions extends GitSessionRef {
   remoteName?: string
@@ -50,11 +50,11 @@ async function unpushedCommits(worktree: string, options: GitSessionStatusOption
 /** In one run: to start git takes longer than most of its answers. */
 async function headOf(worktree: string) {
   const answer = (output: string) => {
-    const [head_commit_sha = '', head_branch, upstream] = output.trim().split('\n')
-    return head_branch ? { head_commit_sha, head_branch, hasUpstream: Boolean(upstream) } : null
+    const [head_commit_sha = '', head, upstream] = output.trim().split('\n')
+    return head ? { head_commit_sha, head_branch: branchOf(head), hasUpstream: Boolean(upstream) } : null
   }
   try {
-    return answer(await git(worktree, ['rev-parse', 'HEAD', '--abbrev-ref', 'HEAD', '@{u}']))!
+    return answer(await git(worktree, ['rev-parse', 'HEAD', '--symbolic-full-name', 'HEAD', '@{u}']))!
   } catch (error) {
     // A branch without an upstream: git has answered the rest before it fails.
     const head = error instanceof GitFailure && answer(error.stdout)

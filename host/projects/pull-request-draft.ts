@@ -3,7 +3,7 @@ import type { RequestArgs } from '../bridge'
 import { git, gitOk } from './git'
 import { gitName } from './git-names'
 import { diffStat, nameStatusLines } from './name-status'
-import { inWorktree, sessionWorktreePath } from './session-worktree'
+import { checkedOutBranch, inWorktree, sessionWorktreePath } from './session-worktree'
 
 const MOST_FILES = 40
 
@@ -12,7 +12,7 @@ export const draftLocalGitSessionPR = (options: RequestArgs<'gitSessionDraftPR'>
     const base = gitName('branch', options.baseBranch, 'main')
     if (!(await gitOk(worktree, ['rev-parse', '--is-inside-work-tree'])))
       throw new Error('session worktree is not a git repo')
-    const head_branch = (await git(worktree, ['rev-parse', '--abbrev-ref', 'HEAD'])).trim()
+    const head_branch = await checkedOutBranch(worktree)
     const head_commit_sha = (await git(worktree, ['rev-parse', 'HEAD'])).trim()
     const commits_log = await git(worktree, ['log', '--oneline', `${base}..HEAD`, '--']).catch(() => '')
     const commits_ahead = commits_log.split('\n').filter((line) => line.trim()).length

@@ -3,7 +3,7 @@ import type { GitDirtyDiff, GitSessionRef } from '../bridge'
 import { cutText } from './cut-text'
 import { git, GitFailure } from './git'
 import { diffStat, nameStatusLines } from './name-status'
-import { inWorktree, sessionWorktreePath } from './session-worktree'
+import { checkedOutBranch, inWorktree, sessionWorktreePath } from './session-worktree'
 
 const COMMIT_DRAFT_DIFF_MAX_CHARS = 10_000
 const TRUNCATED = '\n…(truncated)'
@@ -13,11 +13,11 @@ export const dirtyDiffLocalGitSession = (options: GitSessionRef) =>
 
 const collectDirtyDiffFromWorktree = (path: string) =>
   inWorktree(path, async (worktree): Promise<GitDirtyDiff> => {
-    const [tracked, stat, others, head] = await Promise.all([
+    const [tracked, stat, others, head_branch] = await Promise.all([
       nameStatusLines(worktree, 'HEAD'),
       diffStat(worktree, 'HEAD'),
       git(worktree, ['ls-files', '--others', '--exclude-standard', '-z']).catch(() => ''),
-      git(worktree, ['rev-parse', '--abbrev-ref', 'HEAD']),
+      checkedOutBranch(worktree),
     ])
     const untracked = others.split('\0').filter(Boolean)
     const lines = [...tracked, ...untracked.map((name) => `A\t${name}`)]
@@ -27,7 +27,7 @@ const collectDirtyDiffFromWorktree = (path: string) =>
       name_status: lines.join('\n'),
       diff_stat: [stat.trim(), untrackedStat].filter(Boolean).join('\n'),
       diff_patch: await collectDirtyDiffPatch(worktree, untracked),
-      head_branch: head.trim(),
+      head_branch,
       changed_files_count: lines.length,
     }
   })

@@ -11,7 +11,7 @@ import { gitName } from './git-names'
 import { parseInstallationAuthUrl } from './installation-auth'
 import { oneAtATime } from './one-at-a-time'
 import { putAside } from './put-aside'
-import { failure, inWorktree, sessionWorktreePath } from './session-worktree'
+import { checkedOutBranch, failure, inWorktree, sessionWorktreePath } from './session-worktree'
 
 const FETCH_TIMEOUT_MS = 180_000
 
@@ -42,10 +42,9 @@ async function checkout(root: string, worktree: string, options: Options) {
 
   const present = existsSync(worktree) && (await headOf(root, worktree))
   if (present) {
-    const name = (await git(worktree, ['rev-parse', '--abbrev-ref', 'HEAD'])).trim()
     return {
       worktree_path: worktree,
-      branch_name: name || branch,
+      branch_name: (await checkedOutBranch(worktree)) || branch,
       base_commit_sha: (await commitOf(`origin/${base}`, 'HEAD')).trim(),
       head_commit_sha: present,
     }

@@ -2,10 +2,17 @@ import { existsSync } from 'node:fs'
 
 import type { GitSessionRef, OperationResult } from '../bridge'
 import { sessionWorktreeRoot } from '../workspace-paths'
+import { git } from './git'
 import { sanitizeGitRemoteError } from './installation-auth'
 
 export const sessionWorktreePath = ({ workspaceId, projectId, sessionId }: GitSessionRef): string =>
   sessionWorktreeRoot(workspaceId, projectId, sessionId)
+
+/** The branch that is checked out, "HEAD" when there is none. Git's short form differs when a tag has the same name. */
+export const checkedOutBranch = async (worktree: string): Promise<string> =>
+  branchOf(await git(worktree, ['rev-parse', '--symbolic-full-name', 'HEAD']))
+
+export const branchOf = (reference: string): string => reference.trim().replace(/^refs\/heads\//, '')
 
 /** The answer of work in a worktree. What goes wrong is answered too, in words that can be shown. */
 export async function inWorktree<Fields extends object | void>(
