@@ -2,6 +2,7 @@
 import type { AgentApi } from './agent-api'
 import type { AgentStdinMessage } from './agent-protocol'
 import { type LocalAgentRecord, writeToAgent } from './agent-record'
+import { keepOutOfLog } from './main-log'
 
 type CredentialMessage = Extract<AgentStdinMessage, { type: 'set_workspace_token' | 'set_llm_key' }>
 
@@ -10,6 +11,7 @@ export function createAgentCredentials(api: AgentApi, isCurrent: (record: LocalA
   function send(record: LocalAgentRecord, message: CredentialMessage): boolean {
     const { process, workspaceId } = record
     if (!process.stdin || process.stdin.destroyed || !isCurrent(record)) return false
+    keepOutOfLog(message.type === 'set_llm_key' ? message.key : message.token)
     try {
       writeToAgent(record, message)
       return true

@@ -2,6 +2,7 @@
 import { join } from 'node:path'
 
 import type { Host } from './host'
+import { keepOutOfLog } from './main-log'
 import type { ApplicationFacts } from './runtime/runtime'
 import { AGENT_ERROR_REPORT_DSN, DEFAULT_MODEL_BASE_URL, DEFAULT_WORKSPACE_RPC_ADDR } from './settings'
 import { workspaceRoot } from './workspace-paths'
@@ -39,6 +40,8 @@ export function localAgentEnvironment(
   const rpcAddress = env.WORKSPACE_RPC_ADDR || DEFAULT_WORKSPACE_RPC_ADDR
   const browser = browserAgents?.getInfo()
   const computer = computerUse?.getComputerMcpInfo()
+  for (const secret of [workspaceToken, litellmKey, browser?.token, computer?.token])
+    if (secret) keepOutOfLog(secret)
   return {
     ...env,
     WORKSPACE_TOKEN: workspaceToken,

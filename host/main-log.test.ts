@@ -1,10 +1,10 @@
-import { existsSync, mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { existsSync, mkdirSync, mkdtempSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 
-import { createFileLogger, installFileLogging, redactLogLine } from './main-log'
+import { createFileLogger, installFileLogging, keepOutOfLog, redactLogLine } from './main-log'
 
 let folder = ''
 const read = (name: string) => readFileSync(join(folder, name), 'utf8')
@@ -31,6 +31,18 @@ test.each([
   ['task-12345678 keeps its name', 'task-12345678 keeps its name'],
 ])('%s is written as %s', (line, written) => {
   expect(redactLogLine(line)).toBe(written)
+})
+
+test('what the host has handed out is never written, in whatever text it comes', () => {
+  const given = 'plain+words/of a kind'
+  keepOutOfLog(given)
+  keepOutOfLog('')
+  expect(redactLogLine(`I got ${given}, twice: ${given}`)).toBe('I got [redacted], twice: [redacted]')
+  const file = join(folder, 'main.log')
+  writeFileSync(file, 'of an earlier version', { mode: 0o644 })
+  createFileLogger(file, 1).write('log', ['one'])
+  const modes = ['main.log', 'main.old.log'].map((name) => statSync(join(folder, name)).mode & 0o777)
+  expect(modes).toEqual([0o600, 0o600])
 })
 
 test('every console line is printed and written, until the console is put back', () => {

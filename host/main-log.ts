@@ -1,5 +1,5 @@
 /** Every console line of the host also goes to a file, without credentials, so that support can read it. */
-import { appendFileSync, mkdirSync, renameSync, statSync } from 'node:fs'
+import { appendFileSync, chmodSync, existsSync, mkdirSync, renameSync, statSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 import { format } from 'node:util'
 
@@ -17,8 +17,29 @@ const REDACTIONS: [pattern: RegExp, replacement: string][] = [
   ],
 ]
 
-export const redactLogLine = (line: string): string =>
-  REDACTIONS.reduce((text, [pattern, replacement]) => text.replace(pattern, replacement), line)
+const MOST_SECRETS = 200
+const SHORTEST_SECRET = 8
+/** The newest last. */
+const secrets = new Set<string>()
+
+/** For each credential that the host hands out: whoever has it may print it in any form of text. */
+export function keepOutOfLog(secret: string): void {
+  if (secret.length < SHORTEST_SECRET) return
+  secrets.delete(secret)
+  secrets.add(secret)
+  const [oldest] = secrets
+  if (oldest !== undefined && secrets.size > MOST_SECRETS) secrets.delete(oldest)
+}
+
+export function redactLogLine(line: string): string {
+  let text = line
+  for (const secret of secrets) text = text.replaceAll(secret, '[redacted]')
+  return REDACTIONS.reduce((redacted, [pattern, replacement]) => redacted.replace(pattern, replacement), text)
+}
+
+/** An address as the log may keep it: what stands behind the site may open an account or a document. */
+export const loggedSite = (url: string): string =>
+  URL.canParse(url) ? `${new URL(url).protocol}//${new URL(url).host}/…` : 'no address'
 
 export interface FileLogger {
   write(level: Level, args: unknown[]): void
@@ -27,8 +48,10 @@ export interface FileLogger {
 /** Past `maxBytes` the file becomes `main.old.log`, in place of the last one of that name. */
 export function createFileLogger(file: string, maxBytes = DEFAULT_MAX_LOG_BYTES): FileLogger {
   const oldFile = join(dirname(file), 'main.old.log')
-  mkdirSync(dirname(file), { recursive: true })
+  mkdirSync(dirname(file), { recursive: true, mode: 0o700 })
   let size = statSync(file, { throwIfNoEntry: false })?.size ?? 0
+  // A log of an earlier version may be open to every user of the machine.
+  for (const existing of [file, oldFile]) if (existsSync(existing)) chmodSync(existing, 0o600)
 
   function rotate() {
     try {
@@ -44,7 +67,7 @@ export function createFileLogger(file: string, maxBytes = DEFAULT_MAX_LOG_BYTES)
       const line = redactLogLine(`${new Date().toISOString()} [${level}] ${format(...args)}\n`)
       const bytes = Buffer.byteLength(line)
       if (size > 0 && size + bytes > maxBytes) rotate()
-      appendFileSync(file, line)
+      appendFileSync(file, line, { mode: 0o600 })
       size += bytes
     },
   }

@@ -2,6 +2,7 @@
  * The start of the desktop host, from top to bottom: what runs while it loads, what runs once the runtime is
  * ready, and how it ends. Nothing here is waited for.
  */
+import { chmodSync, mkdirSync } from 'node:fs'
 import { join } from 'node:path'
 
 import { installAppMenu } from './app-menu'
@@ -59,6 +60,7 @@ export function startHost(runtime: DesktopRuntime, { env, commandLine, preload }
 
   registerDeepLinks(host, commandLine)
   installFileLogging(join(facts.logsPath, 'main.log'))
+  closeAgentFolder(facts.homePath)
   runtime.scheme.registerPrivileged(RENDERER_SCHEME)
   app.on('web-contents-created', (page) => {
     guardRendererNavigation(host, page)
@@ -79,6 +81,17 @@ export function startHost(runtime: DesktopRuntime, { env, commandLine, preload }
       app.exit(1)
     })
   registerQuitSequence(host)
+}
+
+/** Agents work there on the user's files, which no other user of the machine has to read. */
+function closeAgentFolder(home: string): void {
+  const folder = join(home, '.orvel')
+  try {
+    mkdirSync(folder, { recursive: true })
+    chmodSync(folder, 0o700)
+  } catch (error) {
+    console.warn(`[host] ${folder} stays as it is: ${(error as Error).message}`)
+  }
 }
 
 function whenReady(host: Host): void {

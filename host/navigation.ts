@@ -1,6 +1,7 @@
 /** Windows that show the application's pages stay on them; links leave for the system browser. */
 import { jamPopupWindowOptions, type WindowHost } from './app-windows'
 import type { Host } from './host'
+import { loggedSite } from './main-log'
 import { attachRendererLoadLogging, isRendererUrl, parseUrl } from './renderer-protocol'
 import type { CreatedPage, DesktopRuntime, Page, Preventable } from './runtime/runtime'
 
@@ -10,14 +11,16 @@ export const isAllowedExternalUrl = (url: string): boolean =>
 /** Opens an HTTP or HTTPS address in the user's own browser and ignores any other. */
 export function openExternalIfAllowed({ system }: DesktopRuntime, url: string): void {
   if (!isAllowedExternalUrl(url)) return
-  system.openExternal(url).catch((error) => console.warn('[nav] no browser opened', url, error))
+  system
+    .openExternal(url)
+    .catch((error) => console.warn('[nav] no browser opened', loggedSite(url), (error as Error).message))
 }
 
 export function guardRendererNavigation(host: Host, page: CreatedPage): void {
   const keepsPage = (event: Preventable, url: string) => {
     if (!isRendererUrl(page.getURL(), host.isDev) || isRendererUrl(url, host.isDev)) return false
     event.preventDefault()
-    console.warn(`[nav] blocked renderer navigation to ${url}`)
+    console.warn(`[nav] blocked renderer navigation to ${loggedSite(url)}`)
     return true
   }
   page.on('will-navigate', (event, url) => {

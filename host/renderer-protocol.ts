@@ -2,6 +2,7 @@
 import { isAbsolute, join, relative, resolve } from 'node:path'
 
 import type { Host } from './host'
+import { loggedSite } from './main-log'
 import type { DesktopRuntime, DesktopWindow, Page } from './runtime/runtime'
 
 export const RENDERER_SCHEME = 'orvel'
@@ -72,9 +73,13 @@ export function loadRenderer({ isDev }: Pick<Host, 'isDev'>, window: DesktopWind
 
 export function attachRendererLoadLogging(page: Page): void {
   page.on('did-fail-load', ({ code, description, url, isMainFrame }) =>
-    console.error(`[renderer] did-fail-load code=${code} main=${isMainFrame} url=${url} ${description}`),
+    console.error(
+      `[renderer] did-fail-load code=${code} main=${isMainFrame} url=${loggedSite(url)} ${description}`,
+    ),
   )
-  page.on('did-finish-load', () => console.log(`[renderer] did-finish-load ${page.getURL()}`))
+  page.on('did-finish-load', () =>
+    console.log(`[renderer] did-finish-load ${page.getURL().replace(/\?.*/, '?…')}`),
+  )
 }
 
 /** Copies the page's warnings and errors to the host's log. */

@@ -2,7 +2,7 @@
  * Starts Orvel with everything that it needs: the practice workspace, the page server and the desktop host.
  * "dev" serves the pages from their sources, with hot reload; "desktop" runs the host on Electron.
  */
-import { spawn } from 'node:child_process'
+import { spawn, spawnSync } from 'node:child_process'
 import { existsSync, readFileSync } from 'node:fs'
 import { createServer } from 'node:net'
 import { join } from 'node:path'
@@ -153,10 +153,31 @@ async function startHost({ program, script, env }, practice) {
   return 'could not open, so the pages are in the browser only'
 }
 
-/** npm hands Ctrl+C on, but ends alone when it is told to end in another way. */
+/**
+ * npm hands Ctrl+C on, but ends alone when it is told to end in another way. Between it and this script there may be a
+ * shell, which outlives it.
+ */
 function stopWithNpm() {
-  const npm = process.ppid
-  setInterval(() => process.ppid !== npm && stop(0), 1000)
+  const parent = process.ppid
+  const [npm, name] = process.platform === 'win32' ? [] : describeProcess(parent)
+  const isBehindShell = /^-?(.*\/)?(sh|dash|bash|zsh)$/.test(name ?? '')
+  const isNpmGone = () => process.ppid !== parent || (isBehindShell && !isAlive(npm))
+  setInterval(() => isNpmGone() && stop(0), 1000)
+}
+
+/** The parent of a process, and the process's own name. */
+function describeProcess(pid) {
+  const { stdout } = spawnSync('ps', ['-o', 'ppid=,comm=', '-p', String(pid)], { encoding: 'utf8' })
+  const [parent, name] = (stdout ?? '').trim().split(/\s+/)
+  return [Number(parent), name]
+}
+
+function isAlive(pid) {
+  try {
+    return process.kill(pid, 0)
+  } catch (error) {
+    return error.code === 'EPERM'
+  }
 }
 
 async function stop(code) {

@@ -16,6 +16,7 @@ import { useOrgName } from './org-name'
 import { usePageLabel } from '@/workspace/page-names'
 import { openFileFromMention, refreshProjectFiles, useProjectFilesRefresh } from './project-files'
 import { useSelectedProjectId } from '@/workspace/project-view'
+import { PageBoundary } from './page-boundary'
 import { useProjectVisit } from './project-visit'
 import { WorkspaceRail } from './rail/workspace-rail'
 import { RightPanel } from './right-panel'
@@ -77,16 +78,20 @@ export function Dashboard() {
       <ActionDialogs selectedProjectId={selectedProjectId} onRenameProject={actions.onRenameProject} />
       <div className="relative flex min-h-0 flex-1">
         {hasSidebar && <SidebarResizeRail />}
-        <WorkspaceRail />
+        <PageBoundary>
+          <WorkspaceRail />
+        </PageBoundary>
         <div className="-ml-px flex min-w-0 flex-1 overflow-clip rounded-tl-xl border-t border-l bg-background">
           {hasSidebar && (
-            <Sidebar
-              orgName={workspaceName}
-              selectedProjectId={projectIdFromPath(pathname) && selectedProjectId}
-              actions={actions}
-              localAgentHostOnline={localAgentHostOnline}
-              onOpenSearch={openSearch}
-            />
+            <PageBoundary>
+              <Sidebar
+                orgName={workspaceName}
+                selectedProjectId={projectIdFromPath(pathname) && selectedProjectId}
+                actions={actions}
+                localAgentHostOnline={localAgentHostOnline}
+                onOpenSearch={openSearch}
+              />
+            </PageBoundary>
           )}
           <ShellPage
             label={pageLabel}

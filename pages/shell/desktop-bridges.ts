@@ -81,7 +81,13 @@ export function useDesktopTrayBridge({
   )
   useEffect(() => {
     const tray = desktopBridge()?.setTrayMenuData
-    if (tray) void tray(trayMenuData({ projects, projectAgentsByProjectId, workspaceName }))
+    if (!tray) return
+    try {
+      void tray(trayMenuData({ projects, projectAgentsByProjectId, workspaceName }))
+    } catch (error) {
+      // An event may have brought a damaged record. The window goes on without the tray.
+      console.error('[Dashboard] The tray could not be filled:', error)
+    }
   }, [projects, projectAgentsByProjectId, workspaceName])
   useEffect(() => void desktopBridge()?.setTrayUnreadCount?.(unreadCount), [unreadCount])
   useEffect(

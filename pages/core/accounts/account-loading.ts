@@ -1,7 +1,7 @@
 /** What the backend tells about the signed-in accounts, brought into the page's state. */
 import { abortError, Forbidden, isAbortError, isNotProvisionedError } from '../api/errors'
 import { authApi, authApiForToken, type OnboardingStatus } from '../endpoints/account'
-import { isRecord } from '../json-record'
+import { isFilledText, isRecord } from '../json-record'
 import type { Company, OrgMembership } from '../records'
 import {
   loadAccountProfile,
@@ -72,8 +72,19 @@ export async function loadOnboardingStatus(token?: string): Promise<OnboardingSt
 function checked(answers: ProfileAnswers): ProfileAnswers {
   const [profile, memberships] = answers
   if (!isRecord(profile) || !isRecord(profile.user)) throw new TypeError('The answer tells of no user.')
-  return [profile, Array.isArray(memberships) ? memberships : []]
+  const isMembership = (one: unknown) =>
+    isRecord(one) && isFilledText(one.company_id) && isRecord(one.company)
+  return [
+    { ...profile, company: soundCompany(profile.company) },
+    (Array.isArray(memberships) ? memberships.filter(isMembership) : []).map((membership) => ({
+      ...membership,
+      company: soundCompany(membership.company),
+    })),
+  ]
 }
+
+const soundCompany = <Value extends Company | null>(company: Value): Value =>
+  isRecord(company) && typeof company.name !== 'string' ? { ...company, name: '' } : company
 
 async function loadUserAndMemberships(): Promise<ProfileAnswers> {
   try {

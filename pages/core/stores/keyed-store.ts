@@ -16,9 +16,9 @@ export class KeyedStore<Value> {
     return this.#values.get(key)
   }
 
-  /** Every value; the same record until one of them changes. */
+  /** Every value; the same record until one of them changes. It has no member but these: a key may be "constructor". */
   all(): Readonly<Record<string, Value>> {
-    return (this.#all ??= Object.fromEntries(this.#values))
+    return (this.#all ??= Object.assign(Object.create(null), Object.fromEntries(this.#values)))
   }
 
   /** Undefined removes the key. */

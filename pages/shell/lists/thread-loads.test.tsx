@@ -74,7 +74,9 @@ test('a failed read leaves the lists, doesn’t pass for loaded and is made up f
   await waitFor(() => expect(value().areThreadsLoaded).toBe(true))
   expect(vi.mocked(threadsApi.listByProjects).mock.calls).toEqual([[['P', 'Q']]])
 
-  connect().lose()
+  const connection = connect()
+  vi.setSystemTime(Date.now() + 5000)
+  connection.lose()
   expect(threadsApi.listByProjects).toHaveBeenCalledTimes(1)
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
   vi.mocked(threadsApi.listByProjects).mockRejectedValueOnce(new Error('503'))
@@ -83,6 +85,24 @@ test('a failed read leaves the lists, doesn’t pass for loaded and is made up f
   expect([value().areThreadsLoaded, ids()]).toEqual([false, ['a']])
   await act(() => vi.advanceTimersByTimeAsync(60_000))
   expect(value().areThreadsLoaded).toBe(true)
+})
+
+test('on a line that drops all the time the lists are read again once it holds', async () => {
+  const { value } = showPage(() => useThreadLoads(null), { projects: [{ id: 'P' }] })
+  await waitFor(() => expect(value().areThreadsLoaded).toBe(true))
+  vi.useFakeTimers({ toFake: ['Date', 'setTimeout', 'clearTimeout'] })
+  const drop = async () => {
+    const connection = connect()
+    await act(() => vi.advanceTimersByTimeAsync(2000))
+    connection.lose()
+  }
+  await drop()
+  vi.mocked(threadsApi.listByProjects).mockClear()
+  for (let count = 0; count < 10; count++) await drop()
+  expect(threadsApi.listByProjects).not.toHaveBeenCalled()
+  connect()
+  await act(() => vi.advanceTimersByTimeAsync(5000))
+  expect(threadsApi.listByProjects).toHaveBeenCalledOnce()
 })
 
 test('what happened before a late connection is made up for', async () => {

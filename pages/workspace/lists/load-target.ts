@@ -36,14 +36,39 @@ authState.subscribe((now, before) => {
 })
 
 const PROMPT_MS = 1500
+/** A connection that lasts this long holds. */
+const STEADY_MS = 5000
 let connectedTo: string | null = null
+let connectedAt = 0
+let isSteady = true
+/** Events were missed, and the lists have not been read since. */
+let isBehind = false
+let steadyTimer: ReturnType<typeof setTimeout> | undefined
+
+function catchUp(): void {
+  isBehind = false
+  loadAgain()
+}
 
 /** Events may have been missed before any connection but the first, and before a first one that came late. */
 atomRegistry.subscribe(socketStatus, ({ connected }) => {
   const companyId = socketRegistry.activeCompanyId
   const isInTime = companyId !== connectedTo && Date.now() - readySince < PROMPT_MS
   connectedTo = companyId
-  if (connected && !isInTime) loadAgain()
+  clearTimeout(steadyTimer)
+  if (!connected) {
+    // On a line that drops all the time, every reading would be outdated by the next drop.
+    // One that the page itself has ended says nothing about the line.
+    if (companyId === null) isSteady = true
+    else if (connectedAt > 0) isSteady = Date.now() - connectedAt >= STEADY_MS
+    connectedAt = 0
+    return
+  }
+  connectedAt = Date.now()
+  isBehind ||= !isInTime
+  if (!isBehind) return
+  if (isSteady) catchUp()
+  else steadyTimer = setTimeout(catchUp, STEADY_MS)
 })
 
 /** None without a workspace and while it is being switched. */

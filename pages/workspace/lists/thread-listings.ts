@@ -1,6 +1,7 @@
 /** What the backend's listings of threads become before they are shown. */
 import { isAbortError } from '@/core/api/errors'
 import { threadsApi } from '@/core/endpoints/threads'
+import { lookUp } from '@/core/look-up'
 import type { AgentThread } from '@/core/records'
 import { isStaleEmptyThread, sortThreadsByActivity } from '@/core/threads'
 import { loadAgainSoon } from './load-target'
@@ -15,7 +16,7 @@ export function listFork(projectId: string, fork: AgentThread): void {
   listThread(projectId, fork)
 }
 
-type Lists = Partial<Record<string, AgentThread[]>>
+type Lists = Readonly<Record<string, AgentThread[]>>
 
 /** Shows the answer for these projects, unless nobody wants it any more. */
 const readThreads = (
@@ -25,7 +26,7 @@ const readThreads = (
 ): Promise<void> =>
   activeThreads.read(async () => {
     const lists = await request()
-    return isWanted() ? new Map(projectIds.map((id) => [id, settle(id, lists[id] ?? [])])) : null
+    return isWanted() ? new Map(projectIds.map((id) => [id, settle(id, lookUp(lists, id) ?? [])])) : null
   })
 
 export const readAllThreads = (projectIds: string[], isWanted: () => boolean): Promise<void> =>
