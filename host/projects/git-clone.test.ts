@@ -174,6 +174,15 @@ test.each([
   expectAllWork()
 })
 
+test('a damaged index stops no pull', async () => {
+  const { root, sync, push } = startGitProject()
+  await sync()
+  push({ 'README.md': 'two\n', 'new.txt': '' })
+  writeFiles(root, { '.git/index': 'half', 'own.txt': '' })
+  expect(await sync()).toEqual(done)
+  expect(gitAs(root, 'status', '--porcelain')).toBe('?? own.txt')
+})
+
 test.each(['index', 'config', 'refs/remotes/origin/main'])(
   'a lock on %s that a killed git left long ago stops no pull',
   async (locked) => {
@@ -195,6 +204,7 @@ test.each([
     'Missing GitHub App installation credentials for clone. Reconnect the Git integration.',
   ],
   [{ authenticated_clone_url: '' }, 'clone credentials missing clone URL'],
+  [{ authenticated_clone_url: 5, default_branch: null }, 'clone credentials missing clone URL'],
 ])('credentials like %j clone nothing', async (change, error) => {
   const { credentials, sync, root } = startGitProject()
   Object.assign(credentials, change)

@@ -1,8 +1,8 @@
 /** Brings the main checkout of a clone to where its remote is. */
-import { lstat } from 'node:fs/promises'
+import { lstat, rm } from 'node:fs/promises'
 import { join } from 'node:path'
 
-import { git, LOCAL_TIMEOUT_MS, NETWORK_TIMEOUT_MS } from './git'
+import { askGit, git, LOCAL_TIMEOUT_MS, NETWORK_TIMEOUT_MS } from './git'
 import { gitName } from './git-names'
 import { parseInstallationAuthUrl } from './installation-auth'
 import { withInstallationRemote } from './installation-remote'
@@ -20,6 +20,7 @@ export async function gitPullLatest(
     throw new Error('Missing GitHub App installation credentials for pull. Reconnect the Git integration.')
   const head = async () => (await git(root, ['rev-parse', 'HEAD'], { timeoutMs: LOCAL_TIMEOUT_MS })).trim()
   const before = await head()
+  await replaceDamagedIndex(root)
   await withInstallationRemote(root, 'origin', cloneUrl, async ({ token }) => {
     const options = { installationToken: token, timeoutMs: LOCAL_TIMEOUT_MS }
     // Without a depth: cut off at the new tip, the history would lose what session branches have in common with it.
@@ -39,6 +40,14 @@ export async function gitPullLatest(
     }
   })
   return { updated: (await head()) !== before }
+}
+
+/** A power cut can leave it damaged, and no pull would ever get past it. It holds nothing that a pull keeps. */
+async function replaceDamagedIndex(root: string): Promise<void> {
+  const isReadable = (await askGit(root, ['ls-files', '--', '.git'])) !== null
+  if (isReadable) return
+  await rm(join(root, '.git', 'index'), { force: true })
+  await git(root, ['read-tree', 'HEAD'])
 }
 
 /** Files that git doesn't know stay, also where the remote now has others, or folders, of the same name. */
