@@ -19,7 +19,8 @@ export async function fetchLocalCloneCredentials(
     { method: 'POST', accept: 'application/json' },
   )
   if (!response.ok) throw await failedCall('local-clone-credentials', response)
-  return ((await response.json()) ?? {}) as LocalCloneCredentials
+  const fields = Object.entries((await response.json()) ?? {})
+  return Object.fromEntries(fields.filter(([, value]) => typeof value === 'string'))
 }
 
 export async function resolveIntegrationCloneUrl({
