@@ -5,6 +5,7 @@ import { useAuth } from '@/core/accounts/auth-provider'
 import { orgsApi, type OrgCheckResult } from '@/core/endpoints/organisation'
 import { ROUTES } from '@/core/paths'
 import { Button } from '@/ui/button'
+import { tellFailure } from '@/ui/tell-failure'
 import { FramedRow } from './framed-row'
 
 export type Invite = OrgCheckResult['invites'][number]
@@ -30,6 +31,7 @@ export function PendingInvites({ invites, hasCaption }: { invites: readonly Invi
       await enterJoined(company.id)
     } catch (error) {
       console.error('Failed to join org:', error)
+      tellFailure(`You did not join ${company.name}`, error)
       setJoiningId(null)
     }
   }

@@ -5,6 +5,7 @@ import { orgsApi } from '@/core/endpoints/organisation'
 import { useDocumentTitle, withTitleSuffix } from '@/core/page-meta'
 import { ROUTES } from '@/core/paths'
 import { Spinner } from '@/ui/spinner'
+import { tellFailure } from '@/ui/tell-failure'
 import { type Invite, useEnterJoined } from './pending-invites'
 import { WorkspaceChooser } from './workspace-chooser'
 
@@ -84,6 +85,7 @@ export function useInviteLink(token: string): boolean {
       .then(({ company }) => enterJoined(company.id))
       .catch((error: unknown) => {
         console.error('Auto-join from invite link failed:', error)
+        tellFailure('The invitation could not be accepted', error)
         setFailed(true)
       })
   }, [token, enterJoined])

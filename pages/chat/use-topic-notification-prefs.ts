@@ -27,13 +27,20 @@ export function useTopicNotificationPrefs() {
     async (topicId: string, level: NotificationLevel, pausedUntil: Date | null) => {
       const queryKey = queryKeys.discuss.topicNotificationPrefs(companyId)
       const pref = { topic_id: topicId, level, paused_until: pausedUntil?.toISOString() ?? null }
-      queryClient.patch<readonly TopicNotificationPref[]>(queryKey, (prefs) => [
-        ...prefs.filter(({ topic_id }) => topic_id !== topicId),
-        pref,
-      ])
+      const former = queryClient
+        .getQueryData<readonly TopicNotificationPref[]>(queryKey)
+        ?.find(({ topic_id }) => topic_id === topicId)
+      const show = (shown: TopicNotificationPref | undefined) =>
+        queryClient.patch<readonly TopicNotificationPref[]>(queryKey, (prefs) => [
+          ...prefs.filter(({ topic_id }) => topic_id !== topicId),
+          ...(shown ? [shown] : []),
+        ])
+      show(pref)
       try {
         await topicsApi.setNotificationPrefs(topicId, pref)
       } catch (error) {
+        // Nothing can be read anew while there is no network.
+        show(former)
         void queryClient.invalidateQueries({ queryKey })
         throw error
       }

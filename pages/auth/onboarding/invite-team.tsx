@@ -11,6 +11,7 @@ import { Button } from '@/ui/button'
 import { Field } from '@/ui/field'
 import { IconButton } from '@/ui/icon-button'
 import { Input } from '@/ui/input'
+import { tellFailure } from '@/ui/tell-failure'
 import { AuthForm, AuthNote, FormError } from '../auth-layout'
 import { FramedRow } from '../framed-row'
 import { useSubmission } from '../use-submission'
@@ -24,18 +25,37 @@ export function InviteTeam() {
   return created ? <InvitesSent created={created} /> : <InviteForm onSent={setCreated} />
 }
 
+/** People write lists with commas, semicolons, spaces and lines between the addresses. */
+const addressesIn = (text: string): string[] => text.split(/[\s,;]+/).filter(Boolean)
+
+const isAddress = (text: string): boolean => /^[^@<>"]+@[^@<>"]+\.[^@<>".]+$/.test(text)
+
 function InviteForm({ onSent }: { onSent: (created: CreatedInvite[]) => void }) {
   const { isBusy, failure, submit } = useSubmission()
   const skipping = useSubmission()
   const finish = useFinish()
   const [emails, setEmails] = useState([''])
+  const [faulty, setFaulty] = useState<readonly string[]>([])
   const addButton = useRef<HTMLButtonElement>(null)
 
+  const change = (row: number, text: string) => {
+    setFaulty([])
+    setEmails(emails.with(row, text))
+  }
+
+  /** A pasted list becomes a row for each address. */
+  const split = (row: number, pasted: string) => setEmails(emails.toSpliced(row, 1, ...addressesIn(pasted)))
+
+  /** Sends nothing until every row is right. */
   const send = async () => {
-    const valid = emails.map((email) => email.trim()).filter((email) => email.includes('@'))
-    if (valid.length === 0) throw new Error('Please enter at least one valid email address')
+    const addresses = [...new Set(emails.flatMap(addressesIn))]
+    if (!addresses.some(isAddress)) throw new Error('Please enter at least one valid email address')
+    setEmails(addresses)
+    const wrong = addresses.filter((address) => !isAddress(address))
+    setFaulty(wrong)
+    if (wrong.length > 0) return
     const created: CreatedInvite[] = []
-    for (const email of valid) created.push(await createInvite(email))
+    for (const email of addresses) created.push(await createInvite(email))
     trackEvent('onboarding_invites_sent', { count: created.length })
     onSent(created)
   }
@@ -59,7 +79,12 @@ function InviteForm({ onSent }: { onSent: (created: CreatedInvite[]) => void }) 
       <AuthForm onSubmit={(form) => submit(form, send)}>
         {emails.map((email, row) => (
           <div key={row} className="flex items-center gap-1">
-            <Field label={`Email address ${row + 1}`} hideLabel className="flex-1">
+            <Field
+              label={`Email address ${row + 1}`}
+              hideLabel
+              className="flex-1"
+              error={faulty.includes(email) && 'This is no email address'}
+            >
               <Input
                 icon={<Mail />}
                 inputMode="email"
@@ -68,7 +93,13 @@ function InviteForm({ onSent }: { onSent: (created: CreatedInvite[]) => void }) 
                 placeholder={deployment.exampleEmail}
                 readOnly={isBusy}
                 value={email}
-                onChange={(event) => setEmails(emails.with(row, event.target.value))}
+                onChange={(event) => change(row, event.target.value)}
+                onPaste={(event) => {
+                  const pasted = event.clipboardData.getData('text')
+                  if (email || addressesIn(pasted).length < 2) return
+                  event.preventDefault()
+                  split(row, pasted)
+                }}
                 className="h-9"
               />
             </Field>
@@ -131,7 +162,7 @@ function InvitesSent({ created }: { created: readonly CreatedInvite[] }) {
   const copy = ({ invite, invite_url }: CreatedInvite) =>
     navigator.clipboard.writeText(invite_url).then(
       () => setCopiedId(invite.id),
-      (error: unknown) => console.error('Failed to copy the invite link:', error),
+      (error: unknown) => tellFailure('The link was not copied', error),
     )
 
   const goOn = () => {

@@ -43,22 +43,15 @@ export function agentActions(shell: ShellNow) {
     return isReady ? projectId : null
   }
 
-  /** Until the thread is listed, no other is started. */
-  async function listNewThread(projectId: string, failure: string) {
-    await refreshThreads(projectId, failure)
-    actionState.setState({ isCreatingThread: false })
-  }
-
   /** Opens the page on which a new agent's first message is written. */
   function openDraft(requested?: string): NewAgentOutcome {
     const projectId = projectForAgent(requested)
     if (!projectId) return NOT_STARTED
-    actionState.setState({ isCreatingThread: true })
     beginDraft()
     setSelectedProjectId(projectId)
     clearPendingSessionReuse(projectId)
     void shell().navigate(projectThreadPath(projectId, NEW_THREAD_ID))
-    void listNewThread(projectId, '[Dashboard] Failed to refresh agents after opening new agent:')
+    void refreshThreads(projectId, '[Dashboard] Failed to refresh agents after opening new agent:')
     return { started: true }
   }
 
@@ -87,7 +80,9 @@ export function agentActions(shell: ShellNow) {
       actionState.setState({ isCreatingThread: false })
       return { started: false, reason: messageOf(error, FAILURE) }
     }
-    void listNewThread(projectId, '[Dashboard] Failed to refresh agents after creating agent:')
+    // The page is open: on a slow line the list may take much longer.
+    actionState.setState({ isCreatingThread: false })
+    void refreshThreads(projectId, '[Dashboard] Failed to refresh agents after creating agent:')
     return { started: true }
   }
 

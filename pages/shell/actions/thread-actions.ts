@@ -5,6 +5,7 @@ import { projectThreadPath, ROUTES } from '@/core/paths'
 import { changeEntry, putEntry } from '@/core/query/list-changes'
 import type { AgentThread, Topic } from '@/core/records'
 import { NEW_THREAD_ID } from '@/core/threads'
+import { tellFailure } from '@/ui/tell-failure'
 import { changeProjects, changeTopics, forgetTopic } from '@/workspace/lists/cached-lists'
 import { shownWorkspaceId } from '@/workspace/lists/load-target'
 import {
@@ -66,6 +67,10 @@ export function threadActions(shell: ShellNow) {
         unpinThread(threadId)
       } catch (error) {
         console.error('[Dashboard] Failed to archive thread:', error)
+        tellFailure(
+          threadType === 'topic' ? 'The channel was not archived' : 'The agent was not archived',
+          error,
+        )
         throw error
       }
     },
@@ -82,6 +87,7 @@ export function threadActions(shell: ShellNow) {
         if (shownWorkspaceId() === companyId) void showFork(projectId, fork)
       } catch (error) {
         console.error('[Dashboard] Failed to fork thread:', error)
+        tellFailure('The agent was not forked', error)
       }
     },
 
@@ -105,6 +111,7 @@ export function threadActions(shell: ShellNow) {
         listRestoredThread(await threadsApi.unarchive(threadId))
       } catch (error) {
         console.error('[Dashboard] Failed to restore thread:', error)
+        tellFailure('The agent was not restored', error)
       }
     },
 
@@ -115,6 +122,7 @@ export function threadActions(shell: ShellNow) {
         clearUnread(threadId)
       } catch (error) {
         console.error('[Dashboard] Failed to permanently delete thread:', error)
+        tellFailure('The agent was not deleted', error)
       }
     },
 

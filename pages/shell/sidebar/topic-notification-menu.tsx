@@ -8,6 +8,7 @@ import {
 } from '@/chat/topic-notifications'
 import { useTopicNotificationPrefs } from '@/chat/use-topic-notification-prefs'
 import { useNow } from '@/core/clock'
+import { tellFailure } from '@/ui/tell-failure'
 import { MenuChoice, MenuChoices, MenuItem, MenuLabel, MenuSub } from '@/ui/menu'
 
 /** In a channel's menu: what it may notify about, and a pause. */
@@ -17,8 +18,8 @@ export function TopicNotificationMenu({ topicId }: { topicId: string }) {
   const now = new Date(useNow(30_000))
   const choose = (level: NotificationLevel, pausedUntil: Date | null) => {
     save(topicId, level, pausedUntil).catch((error: unknown) => {
-      // The menu is closed by now; the row shows what holds.
       console.warn('[Dashboard] Failed to save notification preferences:', error)
+      tellFailure('The notifications stay as they were', error)
     })
   }
   return (

@@ -1,6 +1,6 @@
 // @vitest-environment happy-dom
-import { act } from '@testing-library/react'
-import { expect, test, vi } from 'vitest'
+import { act, cleanup } from '@testing-library/react'
+import { afterEach, expect, test, vi } from 'vitest'
 import { topicsApi } from '@/core/endpoints/topics'
 import { queryClient } from '@/core/query/query-cache'
 import { queryKeys } from '@/core/query/query-keys'
@@ -12,6 +12,7 @@ import {
   readPinnedThreads,
   usePinnedThreadIds,
   usePinnedThreadsUpkeep,
+  useResolvedPinnedThreads,
 } from './pinned-threads'
 
 const topics = { queryKey: queryKeys.discuss.topics('W') }
@@ -22,6 +23,8 @@ const pin = (threadId: string, threadType: PinnedThreadEntry['threadType']) => (
   threadType,
   pinnedAt: 1,
 })
+
+afterEach(cleanup)
 
 /** Reads the channels anew, as after a reload. */
 const readTopics = (answer: () => Promise<Topic[]>) =>
@@ -49,6 +52,19 @@ test('a pin goes with its thread or channel, and stays while a list can’t be r
   await readTopics(async () => [])
   expect(value()).toEqual(['thread'])
   expect(readPinnedThreads(STORAGE_KEY)).toEqual([pin('thread', 'agent')])
+})
+
+test('a pinned agent thread is shown as it was last seen until its list has been read', () => {
+  localStorage.setItem(STORAGE_KEY, JSON.stringify([{ ...pin('t', 'agent'), projectId: 'P' }]))
+  activeThreads.change('P', () => [thread('t', { title: 'Fix the build' })])
+  const show = (areThreadsLoaded: boolean) =>
+    showPage(() => {
+      usePinnedThreadsUpkeep(areThreadsLoaded)
+      return useResolvedPinnedThreads().map((one) => 'thread' in one && one.thread.title)
+    })
+  show(true).unmount()
+  activeThreads.keepOnly([])
+  expect(show(false).value()).toEqual(['Fix the build'])
 })
 
 test('a pin of another window shows here too', () => {

@@ -14,6 +14,8 @@ export interface PinnedThreadEntry {
   threadType: 'topic' | 'agent'
   /** Only agent threads have one. */
   projectId?: string | undefined
+  /** The agent thread as it was last listed, for as long as its list can't be read. */
+  lastSeen?: Pick<AgentThread, 'title' | 'agent_type' | 'session_id'> | undefined
   /** Milliseconds since the epoch. */
   pinnedAt: number
 }
@@ -68,6 +70,24 @@ export const usePinnedThreadIds = (): ReadonlySet<string> => {
   return useMemo(() => new Set(entries.map(({ threadId }) => threadId)), [entries])
 }
 
+function threadLastSeen({ threadId, projectId = '', lastSeen, pinnedAt }: PinnedThreadEntry) {
+  if (!isRecord(lastSeen) || typeof lastSeen.title !== 'string') return undefined
+  const time = new Date(pinnedAt).toISOString()
+  const thread = { id: threadId, project_id: projectId, thread_type: 'agent', created_by: '', ...lastSeen }
+  return { ...thread, created_at: time, updated_at: time, last_message_at: time } as AgentThread
+}
+
+/** The entries with their threads as they are listed now; the same ones when nothing has changed. */
+const withLastSeen = (entries: Entries): Entries => {
+  const seen = entries.map((entry) => {
+    const thread = activeThreads.of(entry.projectId ?? '').find(({ id }) => id === entry.threadId)
+    if (!thread || thread.title === entry.lastSeen?.title) return entry
+    const { title, agent_type, session_id } = thread
+    return { ...entry, lastSeen: { title, agent_type, session_id } }
+  })
+  return seen.some((entry, index) => entry !== entries[index]) ? seen : entries
+}
+
 /** What was pinned first comes first. A pin whose thread isn't listed is left out. */
 export function useResolvedPinnedThreads(): readonly ResolvedPinnedThread[] {
   const { entries } = pins()
@@ -84,7 +104,8 @@ export function useResolvedPinnedThreads(): readonly ResolvedPinnedThread[] {
             const topic = topics.find(({ id }) => id === threadId)
             return topic ? [{ entry, topic }] : []
           }
-          const thread = threadsByProject[projectId]?.find(({ id }) => id === threadId)
+          const listed = threadsByProject[projectId]
+          const thread = listed ? listed.find(({ id }) => id === threadId) : threadLastSeen(entry)
           const projectName = projects.find(({ id }) => id === projectId)?.name ?? ''
           return thread ? [{ entry, thread, projectName }] : []
         }),
@@ -118,5 +139,6 @@ export function usePinnedThreadsUpkeep(areThreadsLoaded: boolean): void {
         ? topics.some(({ id }) => id === threadId)
         : activeThreads.projectOf(threadId) !== undefined,
     )
+    if (withLastSeen(pins.getState().entries) !== pins.getState().entries) changePins(withLastSeen)
   }, [isLoaded, topics])
 }

@@ -65,7 +65,5 @@ export function touchThreadActivity(threadId: string): boolean {
   return true
 }
 
-export function updateThreadTitle(threadId: string, title: string): void {
-  const projectId = activeThreads.projectOf(threadId)
-  if (projectId) activeThreads.change(projectId, (threads) => renameThreadInList(threads, threadId, title))
-}
+export const updateThreadTitle = (threadId: string, title: string): void =>
+  activeThreads.changeThread(threadId, (threads) => renameThreadInList(threads, threadId, title))

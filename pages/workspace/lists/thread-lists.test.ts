@@ -29,6 +29,14 @@ test('what happens while an answer is on its way outlives the answer', async () 
   expect([ids(lists.of('A')), ids(lists.of('B'))]).toEqual(['new,other', 'b'])
 })
 
+test('a thread that is renamed while its list is first being read has its new name', async () => {
+  const lists = new ThreadLists()
+  const first = slowRead(lists)
+  lists.changeThread('a', (threads) => threads.map((one) => (one.id === 'a' ? thread('a', 'new') : one)))
+  await first({ A: [thread('b')], B: [thread('a')] })
+  expect([lists.of('A'), lists.of('B')]).toEqual([[thread('b')], [thread('a', 'new')]])
+})
+
 test('an unwanted or failed read changes nothing, also not for the next one', async () => {
   const lists = new ThreadLists()
   lists.change('A', add('a'))

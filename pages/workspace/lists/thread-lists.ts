@@ -11,7 +11,7 @@ export class ThreadLists {
   readonly store = new KeyedStore<Threads>()
   readonly #projectOfThread = new Map<string, string>()
   /** For each read that is under way, what has been done to the lists since it began. */
-  readonly #changesSince = new Set<[projectId: string, change: Change][]>()
+  readonly #changesSince = new Set<[projectId: string | null, change: Change][]>()
 
   of(projectId: string): Threads {
     return this.store.get(projectId) ?? NO_THREADS
@@ -26,19 +26,25 @@ export class ThreadLists {
     this.#show(projectId, change(this.of(projectId)))
   }
 
+  /** Changes a thread wherever it is: it may be in a list that is only being read. */
+  changeThread(threadId: string, change: Change): void {
+    const projectId = this.projectOf(threadId)
+    if (projectId) this.change(projectId, change)
+    else for (const changes of this.#changesSince) changes.push([null, change])
+  }
+
   /**
    * Shows the lists that a read answers. What happened to them while the answer was on its way isn't in it, and
    * is done to it again.
    */
   async read(request: () => Promise<ReadonlyMap<string, Threads> | null>): Promise<void> {
-    const changes: [string, Change][] = []
+    const changes: [string | null, Change][] = []
     this.#changesSince.add(changes)
     try {
       const lists = new Map(await request())
-      for (const [projectId, change] of changes) {
-        const threads = lists.get(projectId)
-        if (threads) lists.set(projectId, change(threads))
-      }
+      for (const [changedId, change] of changes)
+        for (const [projectId, threads] of lists)
+          if (changedId === null || changedId === projectId) lists.set(projectId, change(threads))
       for (const [projectId, threads] of lists) this.#show(projectId, threads)
     } finally {
       this.#changesSince.delete(changes)
