@@ -1,0 +1,33 @@
+import { talkTo } from '@practice/workspace/testing'
+import { expect, it } from 'vitest'
+
+import { sharedWebApp } from './kit/shared-web-app'
+
+const app = await sharedWebApp()
+const pathOf = (url: string) => new URL(url).pathname
+
+it('waits for a service that is away while the page opens, and goes on by itself', async () => {
+  const page = await app.enter()
+  await page.route('**/api/**', (route) => route.fulfill({ status: 503, body: 'Under repair' }))
+  await page.goto('/settings/account')
+  await page.getByRole('heading', { name: 'Waiting for Orvel' }).waitFor()
+  expect(pathOf(page.url())).toBe('/settings/account')
+  await page.unrouteAll()
+  await page.getByRole('heading', { name: 'Settings' }).waitFor()
+})
+
+it('brings people back to where they were when the service ended their session', async () => {
+  const [account] = app.practice.sampleAccounts
+  const page = await app.enter()
+  await page.goto('/settings/notifications')
+  await page.getByRole('heading', { name: 'Settings' }).waitFor()
+  await talkTo(app.practice).call('/practice/end-sessions', {}, { email: account!.email })
+  await page.reload()
+  await page.getByText('Your session has ended. Sign in again to go on.').waitFor()
+  expect(await page.getByLabel('Email').inputValue()).toBe(account!.email)
+  await page.getByRole('button', { name: 'Continue', exact: true }).click()
+  await page.getByLabel('Password', { exact: true }).fill(account!.password)
+  await page.getByRole('button', { name: 'Sign in' }).click()
+  await page.waitForURL('**/settings/notifications')
+  await page.getByRole('heading', { name: 'Settings' }).waitFor()
+})
