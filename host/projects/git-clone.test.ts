@@ -174,6 +174,13 @@ test.each([
   expectAllWork()
 })
 
+test('a branch that a power cut has emptied gets its commits back', async () => {
+  const { root, sync, expectAllWork } = await withSession()
+  writeFiles(root, { '.git/refs/heads/work': '' })
+  expect(await sync()).toEqual(unchanged)
+  expectAllWork()
+})
+
 test('a damaged index stops no pull', async () => {
   const { root, sync, push } = startGitProject()
   await sync()

@@ -17,6 +17,7 @@ import { gitName } from './git-names'
 import { gitPullLatest } from './git-pull'
 import { parseInstallationAuthUrl, sanitizeGitRemoteError } from './installation-auth'
 import { setScrubbedRemoteUrls } from './installation-remote'
+import { restoreLostBranches } from './lost-branches'
 import { oneAtATime } from './one-at-a-time'
 import { refuseClaimOnSessions } from './sessions-folder'
 import {
@@ -56,6 +57,7 @@ export async function ensureLocalGitClone(options: BackendAccess): Promise<Proje
   try {
     // An earlier run may have been ended before it had put back what it had moved away.
     await restoreProjectWorktrees(root, projectWorktreesStashPath(root))
+    await restoreLostBranches(root)
     isCloned = await isUsableGitCheckout(root)
   } catch (error) {
     return report(`can't tell the state of the clone project=${projectId}; leaving it alone`, error)
