@@ -1,0 +1,61 @@
+/** A frame of the screen has 16 ms, and drawing needs its part of them. */
+const BUDGET_MS = 8
+
+type Schedule = (work: () => void) => void
+
+/** When no frame has come by then, the page has been hidden or covered. */
+const LONGEST_WAIT_MS = 100
+
+/** A hidden page draws no frames and has slow timers, and still has to hear: its local agent is woken through it. */
+const nextFrame: Schedule = (work) => {
+  const isSeen = 'document' in globalThis && !document.hidden
+  if (!isSeen) {
+    work()
+    return
+  }
+  const run = () => {
+    cancelAnimationFrame(frame)
+    clearTimeout(timer)
+    work()
+  }
+  const frame = requestAnimationFrame(run)
+  const timer = setTimeout(run, LONGEST_WAIT_MS)
+}
+
+/**
+ * Hands on what arrives, in its order and together within a frame of the screen, so that a page is drawn once for many
+ * messages. A burst is spread over as many frames as it needs.
+ */
+export class Inbox {
+  #waiting: string[] = []
+  #isScheduled = false
+
+  constructor(
+    private readonly handle: (text: string) => void,
+    private readonly schedule: Schedule = nextFrame,
+  ) {}
+
+  add(text: string): void {
+    this.#waiting.push(text)
+    this.#scheduleNext()
+  }
+
+  /** For a connection that has ended: nothing that came on it is lost. */
+  empty(): void {
+    for (const text of this.#waiting.splice(0)) this.handle(text)
+  }
+
+  #scheduleNext() {
+    if (this.#isScheduled) return
+    this.#isScheduled = true
+    this.schedule(() => {
+      this.#isScheduled = false
+      const start = performance.now()
+      let done = 0
+      while (done < this.#waiting.length && performance.now() - start < BUDGET_MS)
+        this.handle(this.#waiting[done++]!)
+      this.#waiting.splice(0, done)
+      if (this.#waiting.length > 0) this.#scheduleNext()
+    })
+  }
+}
