@@ -42,7 +42,7 @@ function openHome() {
   }
 }
 
-test('two presses start one agent, and its text goes only once it has started', async () => {
+test('two presses start one agent, whose text is in sight until its page is', async () => {
   const { openNewAgent, field, start, ask } = openHome()
   await ask()
   const text = 'What should we work on next?'
@@ -62,7 +62,9 @@ test('two presses start one agent, and its text goes only once it has started', 
   openNewAgent.mockResolvedValueOnce({ started: true })
   await press(start)
   expect(screen.queryByRole('alert')).toBeNull()
-  expect(field.textContent).toBe('')
+  expect(field.textContent).toBe(text)
+  cleanup()
+  expect(openHome().field.textContent).toBe('')
 })
 
 test('each project keeps its own text, also when the chosen one is gone for a while', async () => {

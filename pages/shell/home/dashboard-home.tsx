@@ -1,5 +1,6 @@
 import { ArrowUp } from 'lucide-react'
 import { useMemo, useRef, useState } from 'react'
+import { useLocation } from 'react-router'
 import { appendMessageSuffix, uploadChatAttachments } from '@/chat/composer/attachments'
 import { ChatComposer, type ChatComposerProps } from '@/chat/composer/chat-composer'
 import { ChatWelcomeScreen } from '@/chat/composer/chat-welcome-screen'
@@ -65,7 +66,12 @@ export function DashboardHome() {
   const draftKey = newAgentDraftKey(draftScopeId(company?.id, activeWorkspaceId), projectId)
   const [text, setText, clearText] = usePersistedDraft(draftKey)
   const [modelType, setModelType] = usePersistedModelType()
-  const [isStarting, setStarting] = useState(false)
+  const [isMakingAgent, setMakingAgent] = useState(false)
+  /** What has started an agent stays in sight until the agent's page takes this one's place. */
+  const [started, setStarted] = useState<{ text: string; from: object } | null>(null)
+  const here = useLocation()
+  const isLeaving = started?.from === here
+  const isStarting = isMakingAgent || isLeaving
   /** Refuses a second agent before the first one has redrawn the page. */
   const isMaking = useRef(false)
   const [error, setError] = useState<string | null>(null)
@@ -88,13 +94,14 @@ export function DashboardHome() {
     const written = given.trim()
     if (!projectId || isMaking.current || (!written && files.length === 0)) return 'not taken'
     isMaking.current = true
-    setStarting(true)
+    setMakingAgent(true)
     setError(null)
     return startAgent(projectId, written, files).then((failure) => {
       isMaking.current = false
-      setStarting(false)
+      setMakingAgent(false)
       setError(failure)
       if (failure !== null) return 'not taken'
+      setStarted({ text: written, from: here })
       clearText()
       return undefined
     })
@@ -115,7 +122,7 @@ export function DashboardHome() {
       <ComposerFrame>
         <StarterPrompts isDisabled={isDisabled} onChoose={setText} />
         <ChatComposer
-          value={text}
+          value={isLeaving ? started.text : text}
           onChange={setText}
           onSubmit={submit}
           isConnected
