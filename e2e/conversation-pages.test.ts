@@ -68,6 +68,28 @@ test('two people write with each other, and see what the other changes', async (
   await expect.poll(() => composer(jonas).textContent()).toBe('half a thought')
 })
 
+test('a message that cannot go yet says why, and stays', async () => {
+  const pull = (lever: string, order: object = {}) =>
+    fetch(`${app.practice.url}/practice/${lever}`, { method: 'POST', body: JSON.stringify(order) })
+  const page = await app.enter()
+  await page.getByText('Jonas Oduya', { exact: true }).click()
+  const field = page.getByRole('textbox', { name: /^(Message Jonas|Reconnecting)/ })
+  await field.click()
+  await page.keyboard.type('Are you there?')
+  const status = page.getByRole('status').getByText('Your message stays here')
+  await pull('silence-sockets')
+  await pull('drop-sockets')
+  await status.waitFor()
+  await page.keyboard.press('Enter')
+  expect(await field.textContent()).toBe('Are you there?')
+
+  await pull('silence-sockets', { silent: false })
+  await pull('drop-sockets')
+  await status.waitFor({ state: 'detached' })
+  await page.keyboard.press('Enter')
+  await expect.poll(() => field.textContent()).toBe('')
+})
+
 test('a known conversation opens where it was left, with its draft', async () => {
   const { company_id, id: project_id, created_by } = project('Storefront')
   const thread = addConversation(world, {

@@ -455,6 +455,11 @@ export function ChatComposer({
             {voice.error ?? notice}
           </p>
         )}
+        {isConnecting && !isDisabled && !isEmpty && (
+          <output className="block px-4 pt-2.5 text-sm text-muted-foreground">
+            Reconnecting… Your message stays here until you can send it.
+          </output>
+        )}
         <AttachmentPreviewGrid files={filesToSend} onRemove={files.removeAt} />
         <div className={cn('relative px-4 py-3', composerTextClass)}>
           {isEmpty && (

@@ -72,6 +72,10 @@ export function ConversationComposer({
   const isReady = isConnected && isSessionReady
   const isJoining = !isSessionReady && sessionId !== null
   const isJoiningLong = useLasting(isJoining)
+  /** Whoever wants to send learns at once why nothing happens. */
+  const [wasRefused, setWasRefused] = useState(false)
+  if (wasRefused && isReady) setWasRefused(false)
+  const saysJoining = isJoiningLong || wasRefused
 
   const [text, setText, clearText] = usePersistedDraft(draftKey, edit !== null)
   /** What was being written when an edit began. */
@@ -110,7 +114,10 @@ export function ConversationComposer({
   }, [isLost, keepLostEdit])
 
   const saveSentEdit = async ({ messageId, text: before }: MessageEdit, text: string) => {
-    if (!isReady) return
+    if (!isReady) {
+      setWasRefused(true)
+      return
+    }
     if (text === '' || text === before.trim()) {
       endEdit()
       return
@@ -139,7 +146,10 @@ export function ConversationComposer({
       return undefined
     }
     if (!text && files.length === 0) return 'not taken'
-    if (isAmongPeople && !isReady) return 'not taken'
+    if (isAmongPeople && !isReady) {
+      setWasRefused(true)
+      return 'not taken'
+    }
     if (edit) {
       const change = { text, files, projectId: uploadProjectId, onUpdate: endEdit }
       return updateQueuedMessage(engine, writer, change).then((isDone) => (isDone ? undefined : 'not taken'))
@@ -170,8 +180,8 @@ export function ConversationComposer({
           if (text.trim()) notifyTyping()
         }}
         onSubmit={submit}
-        isConnected={isReady || (isJoining && !isJoiningLong)}
-        isConnecting={isJoiningLong}
+        isConnected={isReady || (isJoining && !saysJoining)}
+        isConnecting={saysJoining}
         isProcessing={isProcessing}
         canStop={canStop}
         onStop={() => void stop()}
