@@ -54,6 +54,10 @@ test('two people write with each other, and see what the other changes', async (
   await jonas.getByText('Yara Olsen', { exact: true }).click()
   await write(yara, 'Lunch?')
   await jonas.getByText('Lunch?').waitFor()
+  await composer(yara).click()
+  for (const key of ['1', 'Shift+Enter', '2', 'Enter']) await yara.keyboard.press(key)
+  const list = jonas.getByRole('paragraph').filter({ hasText: /^1\s2$/ })
+  expect(await list.innerText()).toBe('1\n2')
   await write(jonas, 'Yes')
   await yara.getByText('Yes', { exact: true }).waitFor()
 

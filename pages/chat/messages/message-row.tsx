@@ -97,6 +97,9 @@ function SenderAvatar({ message, senderName }: Pick<MessageRowProps, 'message' |
   )
 }
 
+/** People mean the line breaks that they type; those of agents only wrap their markdown. */
+const typedLinesClass = '[&_p]:whitespace-pre-line [&_p_br]:hidden'
+
 const StoppedBadge = () => (
   <Tooltip label="This request did not complete" side="top">
     <span>
@@ -190,9 +193,10 @@ export const MessageRow = memo((props: MessageRowProps) => {
   else if (isFirst) left = <SenderAvatar message={message} senderName={senderName} />
   else
     left = (
-      <span className="pt-0.5 text-right text-2xs leading-5 text-faint-foreground opacity-0 group-hover/message:opacity-100">
+      // Wider than its column in some languages: it takes no room, so that it can't push the rows apart.
+      <span className="-mr-1.5 h-0 self-end pt-1.5 text-right text-2xs leading-3 whitespace-nowrap text-faint-foreground opacity-0 group-hover/message:opacity-100">
         {formatTime(timestamp, timeZone)}
-        {editedAt && ' (edited)'}
+        {editedAt && <span className="block">(edited)</span>}
       </span>
     )
 
@@ -222,7 +226,7 @@ export const MessageRow = memo((props: MessageRowProps) => {
             </div>
           )
         )}
-        <div className={cn('flex flex-col gap-2', messageTextClass)}>
+        <div className={cn('flex flex-col gap-2', messageTextClass, isUser && typedLinesClass)}>
           <MessageBody {...bodyProps} msg={message} />
         </div>
         <RowFurniture {...props} />
