@@ -153,7 +153,7 @@ it('gets new credentials once when two sessions find theirs expired', async () =
 it.each([
   ['crash', { running: false, error: 'Exited with code 1: error: the disk is full' }],
   ['quit', { running: false }],
-  ['killed', { running: false }],
+  ['killed', { running: false, error: 'The agent was ended from outside (SIGKILL)' }],
 ])('tells the pages how an agent ended: %s', async (fault, status) => {
   const { start, statuses, yara } = await startHost({ ORVEL_PRACTICE_FAULT: fault })
   expect(await start()).toEqual({ success: true })
