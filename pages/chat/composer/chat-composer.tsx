@@ -406,7 +406,11 @@ export function ChatComposer({
     chooseLocation: (chosen: AgentLocation) => onAgentTypeChange?.(chosen),
     toggleVoice: voice.toggleListening,
     cancelEdit,
-    stop: () => onStop?.(),
+    stop: () => {
+      // The button goes with the run, and would take the focus with it.
+      fieldRef.current!.focus()
+      onStop?.()
+    },
     send: submit,
   })
   return (
