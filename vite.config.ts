@@ -50,6 +50,6 @@ export default defineConfig(({ mode }) => {
         ? { '/api': { target: backend, ws: true, changeOrigin: Boolean(process.env.ORVEL_API_BASE) } }
         : undefined,
     },
-    build: { outDir: '../dist', emptyOutDir: true, target: 'es2023', chunkSizeWarningLimit: 1500 },
+    build: { outDir: '../dist', emptyOutDir: true, target: 'es2023', chunkSizeWarningLimit: 4000 },
   }
 })
