@@ -10,12 +10,14 @@ const planItemOf = (entry: unknown): PlanItem[] => {
   return text === undefined ? [] : [{ content: text, status: typeof status === 'string' ? status : '' }]
 }
 
-/** None when the arguments name no step. */
-export const planItemsFromTodoArguments = (argumentsText: unknown): PlanItem[] | undefined => {
-  const todos = typeof argumentsText === 'string' && parseJsonRecord(argumentsText)?.todos
+/** None when no step is named. */
+export const planItemsOf = (todos: unknown): PlanItem[] | undefined => {
   const plan = Array.isArray(todos) ? todos.flatMap(planItemOf) : []
   return plan.length > 0 ? plan : undefined
 }
+
+export const planItemsFromTodoArguments = (argumentsText: unknown): PlanItem[] | undefined =>
+  typeof argumentsText === 'string' ? planItemsOf(parseJsonRecord(argumentsText)?.todos) : undefined
 
 export const planFromToolDetails = (details: readonly ToolDetail[] | undefined): PlanItem[] | undefined =>
   planItemsFromTodoArguments(details?.findLast(({ name }) => name === PLAN_TOOL_NAME)?.arguments)

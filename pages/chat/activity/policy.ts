@@ -2,10 +2,24 @@
  * The record that the backend keeps of a tool call which it holds for a person or a client, and what its status
  * means. The pages never decide it themselves: they keep the newest record of each call.
  */
+import { isFilledText, isRecord } from '@/core/json-record'
 import { lookUp } from '@/core/look-up'
 import type { ToolCallPolicy, ToolDetail } from '../engine/chat-message'
 
 type Policy = ToolCallPolicy | null | undefined
+
+const isOfItsKind = ([name, value]: [string, unknown]): boolean => {
+  if (name === 'revision') return typeof value === 'number'
+  return name === 'viewer_actions' ? Array.isArray(value) : typeof value === 'string'
+}
+
+/** The records in a backend's answer. One that names no call says nothing, and must not cost the others. */
+export const toolCallPoliciesOf = (answer: unknown): ToolCallPolicy[] =>
+  (Array.isArray(answer) ? answer : [])
+    .filter((record) => isRecord(record) && isFilledText(record.tool_call_id))
+    .map(
+      (record) => Object.fromEntries(Object.entries(record).filter(isOfItsKind)) as unknown as ToolCallPolicy,
+    )
 
 const POLICY_STATUS_RANK: Readonly<Record<string, number>> = {
   waiting_approval: 1,
@@ -24,7 +38,9 @@ export const policyStatusRank = (status: string | null | undefined): number =>
 /** Whether a record that arrives takes the place of the one that is held: a late one never does. */
 export const isNewerPolicy = (held: Policy, incoming: ToolCallPolicy): boolean => {
   if (!held) return true
-  if (incoming.revision !== held.revision) return incoming.revision > held.revision
+  // No number where one of them has no revision.
+  const ahead = incoming.revision - held.revision
+  if (ahead) return ahead > 0
   return policyStatusRank(incoming.status) >= policyStatusRank(held.status)
 }
 

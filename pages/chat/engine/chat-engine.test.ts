@@ -389,6 +389,47 @@ test('a held call is looked for twice, and told to the lists at once', async () 
   expect(engine.getSnapshot()).toMatchObject({ hasPendingToolInteraction: false, isStreaming: true })
 })
 
+test.each([
+  { type: 'agent_step', name: 'read', arguments: null, tool_call_id: null },
+  { type: 'agent_step', name: 4, tool_call_id: 5 },
+  { type: 'message', content: { text: 'x' } },
+  { type: 'plan_update', plan: null },
+  { type: 'project_file_conflicts', conflicts: [null] },
+  { type: 'agent_media', media: [null] },
+  { type: 'turn_retried' },
+])('a broken event costs nothing of what arrives with it: %j', async (event) => {
+  backend.connect()
+  const engine = await open()
+  const say = (content: string) =>
+    backend.tellAgent('agent_message', { message_id: uuid(2), content, delta: true })
+  say('Hello')
+  backend.tell({ message_id: uuid(2), ...event })
+  say(' you')
+  await pass(250)
+  const { thinkingSteps = [], message } = engine.getSnapshot().messages[0]!
+  expect([...thinkingSteps, message].join('')).toMatch(/Hello.*you/s)
+})
+
+test('a broken record of a held call costs neither the other records nor the messages', async () => {
+  vi.spyOn(console, 'warn').mockReturnValue()
+  const held = { tool_call_id: 'c', kind: 'ask', chat_message_id: uuid(2) }
+  const policyOf = (engine: ChatEngine) => engine.getSnapshot().messages.at(-1)?.toolDetails?.[0]?.policy
+  backend.rows = [stored(1), answerTo(1, 2)]
+  backend.toolCalls = [null, {}, { ...held, status: 'paused', arguments_canonical: {} }] as never
+  backend.connect()
+  const engine = await open()
+  expect(texts(engine)).toEqual(['Message 1', 'Message 2'])
+  expect(policyOf(engine)).toMatchObject({ status: 'paused' })
+
+  // Decided, with an answer that holds no record; the backend counts no revisions.
+  engine.operations.applyToolCallSnapshot({ ...policyOf(engine)!, status: 'executing', revision: NaN })
+  engine.operations.applyToolCallSnapshot(undefined as never)
+  backend.toolCalls = [{ ...held, status: 'completed' }]
+  backend.tell({ type: 'tool_call_updated', data: { tool_call_id: 'c' } })
+  await pass(1)
+  expect(policyOf(engine)).toMatchObject({ status: 'completed' })
+})
+
 test('a page that was read before the agent had ended leaves no mark of a run', async () => {
   backend.rows = [stored(1, { status: 'processing', timestamp: Date.now() })]
   backend.connect()

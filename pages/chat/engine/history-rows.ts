@@ -6,6 +6,7 @@ import {
   settleAnsweredUserMessages,
 } from '../activity/message-status'
 import { planFromToolDetails } from '../activity/plan'
+import { toolCallPoliciesOf } from '../activity/policy'
 import { toolDetailFor } from '../activity/tool-call-rows'
 import { isHiddenMetaTool } from '../activity/tool-names'
 import { isUuid, parseReactions } from '../composer/message-edits'
@@ -75,13 +76,10 @@ export function toRawMessage(row: unknown): RawHistoryMessage | undefined {
 export function toHistoryPage(answer: unknown): HistoryPage {
   const page: Part = isRecord(answer) && !Array.isArray(answer) ? answer : { messages: answer }
   const rows = Array.isArray(page.messages) ? page.messages : []
-  const toolCalls = Array.isArray(page.tool_calls) ? page.tool_calls : []
   return {
     rawMessages: rows.map(toRawMessage).filter((row) => row !== undefined),
     contextUsage: isRecord(page.context_usage) ? page.context_usage : null,
-    toolCalls: toolCalls.filter(
-      (call) => isRecord(call) && typeof call.tool_call_id === 'string',
-    ) as HistoryPage['toolCalls'],
+    toolCalls: toolCallPoliciesOf(page.tool_calls),
     hasMore: page.has_more === true,
     nextBefore: textOf(page.next_before) ?? null,
   }

@@ -3,7 +3,7 @@
  * many versions of it: whatever doesn't hold together tells nothing.
  */
 import { isFilledText, isRecord, parseJsonRecord } from '@/core/json-record'
-import { planItemsFromTodoArguments } from '../activity/plan'
+import { planItemsFromTodoArguments, planItemsOf } from '../activity/plan'
 import { toolActivityLabel } from '../activity/activity-phrases'
 import type { ContextUsage, PlanItem } from './chat-message'
 import type { GitSessionEvent } from './engine-contract'
@@ -206,10 +206,58 @@ function conflictsOf(value: unknown): { path: string; conflict_path: string; rea
 export const mediaKeysOf = (value: unknown): string[] =>
   Array.isArray(value) ? [...new Set(value.map(trimmedTextOf).filter((key) => key !== undefined))] : []
 
+const TEXT_MEMBERS = [
+  'arguments',
+  'content',
+  'in_reply_to',
+  'name',
+  'run_content',
+  'status',
+  'status_label',
+  'step_type',
+  'subagent_activity',
+  'subagent_message_id',
+  'subagent_name',
+  'subagent_session_id',
+  'subagent_title',
+  'tool_call_id',
+] as const
+
+/** Events are applied many at once: a broken member of one would cost the text of all the others. */
+function soundEvent(frame: Fields): ProgressEvent | undefined {
+  const broken: string[] = TEXT_MEMBERS.filter(
+    (name) => frame[name] !== undefined && typeof frame[name] !== 'string',
+  )
+  if (frame.duration_ms !== undefined && typeof frame.duration_ms !== 'number') broken.push('duration_ms')
+  const sound =
+    broken.length === 0
+      ? frame
+      : Object.fromEntries(Object.entries(frame).filter(([name]) => !broken.includes(name)))
+  const event = sound as unknown as ProgressEvent
+  switch (event.type) {
+    case 'plan_update': {
+      const plan = planItemsOf(event.plan)
+      return plan && { ...event, plan }
+    }
+    case 'project_file_conflicts': {
+      const conflicts = conflictsOf(event.conflicts)
+      return conflicts.length > 0 ? { ...event, conflicts } : undefined
+    }
+    case 'agent_media': {
+      const media = mediaKeysOf(event.media)
+      return media.length > 0 ? { ...event, media } : undefined
+    }
+    case 'turn_retried':
+      return event.content ? event : undefined
+    default:
+      return event
+  }
+}
+
 /** The event that a frame stands for; none when it tells nothing about an agent's work. */
 export function normalizeProgressEvent(frame: unknown): ProgressEvent | undefined {
   if (!isRecord(frame) || isFromPerson(frame)) return undefined
-  if (isProgressEvent(frame)) return frame as unknown as ProgressEvent
+  if (isProgressEvent(frame)) return soundEvent(frame)
   const { type, data } = frame
   if (!isRecord(data)) return undefined
   const message_id = textOf(data.message_id) ?? ''

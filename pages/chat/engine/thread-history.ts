@@ -1,6 +1,7 @@
 /** Reads the stored messages of a conversation, also ahead, while somebody is about to open it. */
 import { isAbortError } from '@/core/api/errors'
 import { type HistoryQuery, messagesApi } from '@/core/endpoints/messages'
+import { toolCallPoliciesOf } from '../activity/policy'
 import type { HistoryPage, RawHistoryMessage } from './engine-contract'
 import { toHistoryPage } from './history-rows'
 
@@ -41,8 +42,7 @@ async function readToolCalls({
 }: HistoryRequest): Promise<HistoryPage['toolCalls']> {
   if (skipToolCalls || page?.before) return []
   try {
-    const toolCalls = await messagesApi.listThreadToolCalls(threadId)
-    return Array.isArray(toolCalls) ? toolCalls : []
+    return toolCallPoliciesOf(await messagesApi.listThreadToolCalls(threadId))
   } catch (error) {
     if (!isAbortError(error)) console.warn('Failed to fetch thread tool calls:', error)
     return []

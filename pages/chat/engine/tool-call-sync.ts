@@ -1,5 +1,5 @@
 import { messagesApi } from '@/core/endpoints/messages'
-import { isPolicyAwaitingApproval, policyStatusRank } from '../activity/policy'
+import { isPolicyAwaitingApproval, policyStatusRank, toolCallPoliciesOf } from '../activity/policy'
 import { mergeToolCallSnapshots, resumeMessageForToolCall } from '../activity/policy-merge'
 import type { ToolCallPolicy } from './chat-message'
 import type { EngineCore } from './engine-core'
@@ -24,9 +24,8 @@ export class ToolCallSync {
     if (immediatePending && !isSecond) core.options.onPendingApprovalChange?.(threadId, true)
     let isPending = false
     try {
-      const policies = await messagesApi.listThreadToolCalls(threadId)
+      const records = toolCallPoliciesOf(await messagesApi.listThreadToolCalls(threadId))
       if (conversation !== core.conversation) return
-      const records = Array.isArray(policies) ? policies : []
       core.setMessages((messages) => mergeToolCallSnapshots(messages, records))
       isPending = records.some(isPolicyAwaitingApproval)
       core.options.onPendingApprovalChange?.(threadId, isPending)
@@ -43,7 +42,10 @@ export class ToolCallSync {
   }
 
   /** Shows a decision's outcome at once, and the agent at work again. */
-  readonly applyToolCallSnapshot = (policy: ToolCallPolicy): void => {
+  readonly applyToolCallSnapshot = (snapshot: ToolCallPolicy): void => {
+    const [policy] = toolCallPoliciesOf([snapshot])
+    // A decision may be answered without a record: the next list has it.
+    if (!policy) return
     this.core.setMessages((messages) => {
       const held = messages
         .flatMap(({ toolDetails = [] }) => toolDetails)
