@@ -430,6 +430,29 @@ test('a broken record of a held call costs neither the other records nor the mes
   expect(policyOf(engine)).toMatchObject({ status: 'completed' })
 })
 
+test.each([
+  { seen: ['', '', ''], stored: ['completed', ''], shown: ['completed', ''] },
+  { seen: ['completed', ''], stored: ['', ''], shown: ['completed', ''] },
+])('whoever comes back finds the plan of which more is done: $seen, $stored', async (plans) => {
+  const todo = (statuses: string[]) =>
+    JSON.stringify({ todos: statuses.map((status) => ({ content: 'Do it', status })) })
+  backend.rows = [stored(1, { status: 'processing' })]
+  backend.connect()
+  const before = await open()
+  backend.tellAgent('agent_start', { message_id: uuid(2), in_reply_to: uuid(1) })
+  backend.tellAgent('agent_tool_call', {
+    message_id: uuid(2),
+    tool_name: 'todo',
+    tool_arguments: todo(plans.seen),
+  })
+  await pass(250)
+  before.end()
+  const call = { id: 'plan', function: { name: 'todo', arguments: todo(plans.stored) } }
+  backend.rows.push(answerTo(1, 2, { content: '[pending]', status: 'processing', tool_calls: [call] }))
+  const { messages } = (await open()).getSnapshot()
+  expect(messages.at(-1)?.plan?.map(({ status }) => status)).toEqual(plans.shown)
+})
+
 test('a page that was read before the agent had ended leaves no mark of a run', async () => {
   backend.rows = [stored(1, { status: 'processing', timestamp: Date.now() })]
   backend.connect()

@@ -3,6 +3,7 @@
  * conversation and comes back finds it again.
  */
 import { ByteBoundedLruCache } from '@/core/stores/byte-bounded-lru'
+import { preferMoreCompletedPlan } from '../activity/plan'
 import { toolStepLabel } from '../activity/tool-labels'
 import { withStreaming } from './assistant-rows'
 import type { AgentTraceStep, ChatMessage, ToolDetail } from './chat-message'
@@ -113,7 +114,7 @@ export function restoreStreamingSnapshots(messages: ChatMessage[]): ChatMessage[
         ...restored,
         message: longest(row.message, snapshot.message) ?? '',
         subagents: fullest(row.subagents, snapshot.subagents),
-        plan: fullest(row.plan, snapshot.plan),
+        plan: preferMoreCompletedPlan(row.plan, snapshot.plan),
         streamStatus: longest(row.streamStatus, snapshot.streamStatus),
         thinkingStartTime: snapshot.thinkingStartTime ?? row.thinkingStartTime,
       },
