@@ -41,7 +41,7 @@ export const mcpServerDisplayName = (name: string): string => {
   const named = findMcpServer(name)
   if (named) return named.name
   const row = findMcpServerByPrefix(name)
-  return row ? `${row.name} (${name.slice(row.id.length + 1)})` : humanizeToolName(name)
+  return row ? `${row.name} (${name.slice(row.id.length + 1)})` : humanizeToolName(name) || 'MCP server'
 }
 
 export const mcpServerLogo = (name: string): string | undefined =>

@@ -80,12 +80,14 @@ it('lists tool servers among the connections, and knows services by each of thei
     ],
     'GET /mcp-servers': [
       { id: 's', name: 'github_work', enabled: true, trusted: true, oauth: { connected: false } },
+      { id: 'n', name: null, enabled: true, trusted: true },
     ],
     'GET /nango/integrations': {
       data: [{ unique_key: 'mail', provider: 'mail', display_name: 'Mail Box', logo: 'mail.svg' }],
     },
   })
   showCard(policyWith(), () => <Connected />)
-  const expected = 'mail  Work  true; mcp GitHub (work) false; Work; mail.svg; Mail Box; '
+  const expected =
+    'mail  Work  true; mcp GitHub (work) false; mcp MCP server true; Work; mail.svg; Mail Box; '
   await vi.waitFor(() => expect(text()).toBe(expected))
 })

@@ -12,7 +12,10 @@ export interface McpServerTools {
 }
 
 export const mcpServersApi = {
-  list: () => get<McpServerConfig[]>(at`/mcp-servers`),
+  list: async (): Promise<McpServerConfig[]> => {
+    const servers = await get<McpServerConfig[] | null>(at`/mcp-servers`)
+    return (servers ?? []).map((server) => ({ ...server, name: server.name ?? '' }))
+  },
   tools: (serverId: string) => get<McpServerTools>(at`/mcp-servers/${serverId}/tools`),
   create: (name: string, config: Config, enabled = false) =>
     post<McpServerConfig>(at`/mcp-servers`, { name, config, enabled }),

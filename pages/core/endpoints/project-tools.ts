@@ -1,4 +1,4 @@
-import { at, del, free, get, post, put } from './request'
+import { at, del, free, get, post, put, type Sparse } from './request'
 
 /** The ids under which two built-in abilities stand in the tools profile and in the calls that allow them. */
 export const BROWSER_USE_TOOL_ID = 'browser_use'
@@ -36,7 +36,16 @@ export const projectToolsApi = {
   getMode: (projectId: string) => get<{ mode: ProjectMode }>(at`/projects/${projectId}/mode`),
   setMode: (projectId: string, mode: ProjectMode) =>
     put<{ mode: ProjectMode }>(at`/projects/${projectId}/mode`, { mode }),
-  getProfile: (projectId: string) => get<ProjectToolsProfile>(at`/projects/${projectId}/tools-profile`),
+  getProfile: async (projectId: string): Promise<ProjectToolsProfile> => {
+    const told = await get<Sparse<ProjectToolsProfile>>(at`/projects/${projectId}/tools-profile`)
+    return {
+      mode: told.mode ?? 'auto',
+      pool: told.pool ?? [],
+      integrations: told.integrations ?? [],
+      mcp_servers: told.mcp_servers ?? [],
+      computer_apps: told.computer_apps ?? [],
+    }
+  },
   addAllowAlways: (projectId: string, toolId: string) =>
     post(at`/projects/${projectId}/tools/${toolId}/allow-always`),
   revokeAllowAlways: (projectId: string, toolId: string) =>

@@ -1,7 +1,7 @@
 import type { Project } from '../records'
 import { projectFilesTable } from './project-files'
 import { projectGitTable } from './project-git'
-import { at, del, get, post, put } from './request'
+import { at, del, get, post, put, type Sparse } from './request'
 
 export interface ProjectMembers {
   users: { user_id: string; role_id?: string | null }[]
@@ -22,7 +22,10 @@ export const projectsApi = {
   setInstructions: (projectId: string, instructions: string) =>
     put<{ instructions: string }>(at`/projects/${projectId}/instructions`, { instructions }),
 
-  getMembers: (projectId: string) => get<ProjectMembers>(at`/projects/${projectId}/members`),
+  getMembers: async (projectId: string): Promise<ProjectMembers> => {
+    const { users, groups } = await get<Sparse<ProjectMembers>>(at`/projects/${projectId}/members`)
+    return { users: users ?? [], groups: groups ?? [] }
+  },
   updateMembers: (projectId: string, members: ProjectMembers) =>
     put<ProjectMembers>(at`/projects/${projectId}/members`, members),
 

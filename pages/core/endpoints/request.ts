@@ -50,6 +50,9 @@ export const below =
     return [path, ...names.map((name) => name && segment(name, path))].join('/')
   }
 
+/** What is told of a record by a backend that leaves out its empty lists, or calls them null. */
+export type Sparse<Told> = { [Member in keyof Told]?: Told[Member] | null }
+
 type QueryValue = string | number | undefined | null
 
 /** "?name=value", percent-encoded; a value that is missing is left out, an empty text is not. */

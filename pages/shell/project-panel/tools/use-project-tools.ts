@@ -42,7 +42,7 @@ export function useProjectTools(projectId: string) {
     ...query
   } = useWorkspaceQuery({
     queryKey: (workspace) => queryKeys.projects.toolsProfile(workspace, projectId),
-    queryFn: async () => ({ ...EMPTY_PROFILE, ...(await projectToolsApi.getProfile(projectId)) }),
+    queryFn: () => projectToolsApi.getProfile(projectId),
   })
   const [error, setError] = useState<string | null>(null)
 
