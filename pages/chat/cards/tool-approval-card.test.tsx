@@ -51,6 +51,18 @@ it('shows what an approval would change, and no secret among it', () => {
   expect(text()).not.toMatch(/sk-12345|abc/)
 })
 
+it.each([
+  { body: '{"password":"hunter2","to":"Ann"}' },
+  { headers: ['Authorization: Bearer hunter2', 'To: Ann'] },
+  { headers: [{ name: 'X-Sign-In', value: 'Bearer hunter2-hunter2' }, 'Ann'] },
+  { url: 'https://x.example/?access_token=hunter2&to=Ann' },
+])('shows no secret that stands within a text: %j', (input) => {
+  playBackend()
+  show({ arguments_canonical: JSON.stringify({ provider: 'web', name: 'post', input }) })
+  expect(text()).toContain('Ann')
+  expect(text()).not.toContain('hunter2')
+})
+
 describe('a decision', () => {
   it('shows at once, and counts when the backend has taken it', async () => {
     const { sent } = playBackend({
