@@ -163,6 +163,25 @@ describe('a proposal', () => {
     )
   })
 
+  it('adds the first people to a project that has none', async () => {
+    const { written } = playBackend({
+      [RESPOND]: DONE,
+      'GET /projects/p/members': { users: null },
+    })
+    show(propose('project_members', '', 'u1', 'p'))
+    fireEvent.click(await screen.findByRole('button', { name: 'Add to project' }))
+    await screen.findByText('Answered.')
+    expect(written()[0]).toBe('PUT /projects/p/members {"users":[{"user_id":"u1"}],"groups":[]}')
+  })
+
+  it('of a skill whose name leads to another one changes neither', async () => {
+    const { written } = playBackend({ [RESPOND]: DONE, 'POST /workspace-skills': refuse(409, {}) })
+    show(propose('skill', '../billing/refunds', '# Notes'))
+    fireEvent.click(await screen.findByRole('button', { name: 'Save skill' }))
+    await screen.findByRole('alert')
+    expect(written()).toEqual([])
+  })
+
   it('that leads elsewhere sends nothing there, and can still be dismissed', async () => {
     const { sent, written } = playBackend({ [RESPOND]: DONE })
     show(propose('channel_members', '../projects/p1', 'u1'))
@@ -213,6 +232,15 @@ describe('suggested apps', () => {
     fireEvent.click(await screen.findByRole('button', { name: 'Activate GitHub' }))
     await screen.findByText('Answered.')
     expect(written()).toEqual(['PUT /projects/p/integrations/i/enabled {"enabled":true}', answerWith('Done')])
+  })
+
+  it('can be connected in a project whose profile lists nothing', async () => {
+    playBackend({
+      'GET /nango/integrations': { data: [github] },
+      'GET /projects/p/tools-profile': { mode: 'safe', integrations: null },
+    })
+    show({ connector_ids: ['integration:github', 'mcp:github'], project_id: 'p' })
+    expect(await screen.findAllByText('GitHub')).toHaveLength(2)
   })
 
   it('that were ready before wait for the user', async () => {

@@ -10,9 +10,12 @@ import type { AgentProposal } from './ask-payloads'
 
 export const LEARNED_SKILL_CATEGORY = 'learned'
 
-/** The file of a skill. The description is quoted: it may hold what its header gives a meaning to. */
+/**
+ * The file of a skill. The description is quoted: it may hold what its header gives a meaning to. The name isn't, and
+ * stays on its line.
+ */
 export const buildSkillMarkdown = (name: string, description: string, content: string): string =>
-  `---\nname: ${name}\ndescription: ${JSON.stringify(description)}\n---\n\n${content}\n`
+  `---\nname: ${name.replaceAll(/\s+/g, ' ')}\ndescription: ${JSON.stringify(description)}\n---\n\n${content}\n`
 
 type Proposal<Kind extends AgentProposal['kind']> = Extract<AgentProposal, { kind: Kind }>
 
@@ -43,6 +46,7 @@ export const withNewMembers = (
 
 /** A skill of this name is the older version of the same one. */
 async function saveSkill({ name, description, content: text }: Proposal<'skill'>): Promise<void> {
+  if (name.split(/[/\\]/).includes('..')) throw new Error('This name leads to another skill.')
   const content = buildSkillMarkdown(name, description, text)
   try {
     await workspaceSkillsApi.create({ name, category: LEARNED_SKILL_CATEGORY, description, content })
