@@ -453,6 +453,25 @@ test.each([
   expect(messages.at(-1)?.plan?.map(({ status }) => status)).toEqual(plans.shown)
 })
 
+test('a turn that ends without a word ends, and what the agent did stays', async () => {
+  backend.connect()
+  const engine = await open()
+  void engine.operations.sendMessage({ content: 'Tidy up', invokesAgent: true })
+  backend.tell({ type: 'message_status', message_id: uuid(1), status: 'processing' })
+  const call = { message_id: uuid(2), tool_call_id: 't', tool_name: 'bash' }
+  backend.tellAgent('agent_tool_call', { ...call, tool_status: 'running' })
+  backend.tellAgent('agent_tool_call', { ...call, tool_status: 'completed' })
+  backend.tellAgent('agent_end', { message_id: uuid(2) })
+  backend.rows = [stored(1, { content: 'Tidy up' }), answerTo(1, 2, { content: '' })]
+  backend.tell({ type: 'message_status', message_id: uuid(1), status: 'done' })
+  await pass(1000)
+  expect(engine.getSnapshot()).toMatchObject({ isProcessing: false, isStreaming: false })
+  expect(engine.getSnapshot().messages.at(-1)).toMatchObject({
+    status: 'done',
+    agentTrace: [{ name: 'bash', status: 'completed' }],
+  })
+})
+
 test('a page that was read before the agent had ended leaves no mark of a run', async () => {
   backend.rows = [stored(1, { status: 'processing', timestamp: Date.now() })]
   backend.connect()

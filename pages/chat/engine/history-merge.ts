@@ -88,6 +88,15 @@ function unstoredAnswers(rows: Rows, local: Rows): ChatMessage[] {
   })
 }
 
+/** An agent may end its turn without a word. Nothing more comes once the question is done. */
+function endedWith({ id, status }: ChatMessage, answer: ChatMessage): ChatMessage {
+  const named = { ...answer, in_reply_to: id }
+  const isSilent = answer.isStreaming && !answer.message.trim() && isFinished(status)
+  return isSilent
+    ? { ...named, isStreaming: false, status: answer.status === 'stopped' ? 'stopped' : 'done' }
+    : named
+}
+
 function keepUnstoredAnswers(rows: ChatMessage[], local: Rows): ChatMessage[] {
   let all = rows
   for (const answer of unstoredAnswers(rows, local).toReversed()) {
@@ -96,7 +105,7 @@ function keepUnstoredAnswers(rows: ChatMessage[], local: Rows): ChatMessage[] {
         isUser && answer.in_reply_to !== undefined && [id, clientId].includes(answer.in_reply_to),
     )
     // An echo that the page has named meanwhile answers by its new name.
-    const named = question < 0 ? answer : { ...answer, in_reply_to: all[question]!.id }
+    const named = question < 0 ? answer : endedWith(all[question]!, answer)
     all = all.toSpliced(question < 0 ? all.length : question + 1, 0, named)
   }
   return collapseDuplicateAssistantRows(answersLast(all))

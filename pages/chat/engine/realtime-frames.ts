@@ -222,7 +222,11 @@ function followStatus(parts: EngineParts, id: string, status: MessageStatus, fra
   if (!isRunIdle(core.messages)) return
   if (status !== 'paused') writtenFiles.tell(core.options)
   run.stopProcessing()
-  if (status !== 'paused') run.finishRun(thread)
+  if (status === 'paused') return
+  run.finishRun(thread)
+  // Its last words may be on their way, or it has none: the stored messages tell.
+  if (core.messages.some((row) => !row.isUser && row.isStreaming && !row.message.trim()))
+    parts.resyncNow('unsaid')
 }
 
 /** What an agent does, and whole messages of agents and people. */

@@ -82,8 +82,11 @@ describe('an event in a text', () => {
 })
 
 test('a whole message is no piece of one', () => {
-  const frame = { type: 'message', message_id: 'm', data: { role: 'assistant', content: 'Hello' } }
-  expect(normalizeProgressEvent(frame)).toBeUndefined()
+  const message = { role: 'assistant', content: 'Hello' }
+  const frame = { type: 'message', message_id: 'm' }
+  expect(normalizeProgressEvent({ ...frame, data: message })).toBeUndefined()
+  expect(normalizeProgressEvent({ ...frame, ...message })).toBeUndefined()
+  expect(normalizeProgressEvent({ ...frame, content: 'Hello' })).toBeDefined()
 })
 
 test('usage says how full the memory is, as far as it knows', () => {

@@ -120,10 +120,13 @@ const isUsage = (usage: unknown): boolean =>
   isRecord(usage) &&
   TOKEN_COUNTS.every((name) => usage[name] === null || ['undefined', 'number'].includes(typeof usage[name]))
 
-/** A message that is whole comes as "message" too, with its fields in a record of their own. */
+/** A message that is whole comes as "message" too: with its fields in a record of their own, or with its role. */
+const isWholeMessage = ({ type, data, role, delta }: Fields): boolean =>
+  isRecord(data) || (type === 'message' && isFilledText(role) && delta === undefined)
+
 const isProgressEvent = (frame: Fields): boolean =>
   PROGRESS_TYPES.has(frame.type) &&
-  !isRecord(frame.data) &&
+  !isWholeMessage(frame) &&
   typeof frame.message_id === 'string' &&
   (frame.type !== 'usage' || isUsage(frame.usage))
 
