@@ -12,6 +12,14 @@ export interface PolicyCallbacks {
   onDecisionSubmitted?: (() => void) | undefined
 }
 
+/** A backend may take a decision without a word: what came of the call is then told by the next event. */
+export const handOverRecord = (
+  decided: ToolCallPolicy | null | undefined,
+  { onToolCallUpdated }: PolicyCallbacks,
+): void => {
+  if (decided?.tool_call_id) onToolCallUpdated?.(decided)
+}
+
 /** What the call will be once it is allowed, for the time until the backend tells. */
 export const executingCopy = (policy: ToolCallPolicy): ToolCallPolicy => ({
   ...policy,
@@ -29,20 +37,19 @@ export const submitDecision = async (
   policy: ToolCallPolicy,
   send: (signal: AbortSignal) => Promise<ToolCallPolicy>,
   timeoutMs: number,
-  { onToolCallUpdated, onDecisionSubmitted }: PolicyCallbacks,
+  callbacks: PolicyCallbacks,
 ): Promise<DecisionFailure | null> => {
-  onToolCallUpdated?.(executingCopy(policy))
+  callbacks.onToolCallUpdated?.(executingCopy(policy))
   const limit = new AbortController()
   const timer = setTimeout(() => limit.abort(), timeoutMs)
   try {
-    const decided = await send(limit.signal)
-    onToolCallUpdated?.(decided)
+    handOverRecord(await send(limit.signal), callbacks)
   } catch (error) {
     return { isTimeout: limit.signal.aborted || isAbortError(error), error }
   } finally {
     clearTimeout(timer)
   }
-  onDecisionSubmitted?.()
+  callbacks.onDecisionSubmitted?.()
   return null
 }
 

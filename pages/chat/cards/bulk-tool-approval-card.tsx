@@ -4,7 +4,7 @@ import { useState } from 'react'
 import { messagesApi } from '@/core/endpoints/messages'
 import { Button } from '@/ui/button'
 import { isPolicyLive } from '../activity/policy'
-import type { PolicyCallbacks } from '../activity/policy-decisions'
+import { handOverRecord, type PolicyCallbacks } from '../activity/policy-decisions'
 import { titleWords } from '../activity/step-text'
 import type { ToolDetail } from '../engine/chat-message'
 import { AskCardShell } from './ask-card-shell'
@@ -37,11 +37,7 @@ interface BulkToolApprovalCardProps extends PolicyCallbacks {
   toolDetails: readonly ToolDetail[]
 }
 
-export function BulkToolApprovalCard({
-  toolDetails,
-  onToolCallUpdated,
-  onDecisionSubmitted,
-}: BulkToolApprovalCardProps) {
+export function BulkToolApprovalCard({ toolDetails, ...callbacks }: BulkToolApprovalCardProps) {
   const [deciding, setDeciding] = useState<{ action: keyof typeof CALLS; count: number }>()
   const [error, setError] = useFailure()
 
@@ -54,15 +50,14 @@ export function BulkToolApprovalCard({
       if (!policy) continue
       try {
         // oxlint-disable-next-line no-await-in-loop -- in order, as the agent asked
-        const decided = await CALLS[action](policy.tool_call_id)
-        onToolCallUpdated?.(decided)
+        handOverRecord(await CALLS[action](policy.tool_call_id), callbacks)
       } catch {
         failed.push(policy.integration_action_name || policy.tool_call_id)
       }
     }
     setDeciding(undefined)
     if (failed.length > 0) setError(`Failed to ${action} ${failed.join(', ')}`)
-    else onDecisionSubmitted?.()
+    else callbacks.onDecisionSubmitted?.()
   }
   const buttonProps = (action: keyof typeof CALLS) => ({
     busy: deciding?.action === action,

@@ -21,7 +21,12 @@ const SECRET_IN_TEXT =
 const writtenOut = (value: unknown): string => {
   if (typeof value === 'string') return value.trim()
   if (Array.isArray(value) && value.every((entry) => typeof entry !== 'object')) return value.join(', ')
-  return JSON.stringify(value, (key, member: unknown) => (SECRET_NAME.test(key) ? '••••' : member))
+  try {
+    return JSON.stringify(value, (key, member: unknown) => (SECRET_NAME.test(key) ? '••••' : member))
+  } catch {
+    // Nested deeper than can be written out, let alone read.
+    return '…'
+  }
 }
 
 /** Cut first: the text may be endless. */

@@ -63,7 +63,24 @@ it.each([
   expect(text()).not.toContain('hunter2')
 })
 
+it('stands also for a call whose arguments nest without end', () => {
+  playBackend()
+  show({ arguments_canonical: `${'{"a":'.repeat(20_000)}1${'}'.repeat(20_000)}` })
+  expect(buttons()).toContain('Deny')
+})
+
 describe('a decision', () => {
+  it('that the backend takes without a word counts, and its outcome comes later', async () => {
+    const takeSilently = () => new Response(null, { status: 204 })
+    playBackend({ 'POST /tool-calls/call/approve': takeSilently })
+    const card = show({})
+    fireEvent.click(screen.getByText('Approve'))
+    await waitFor(() => expect(card.goesOn()).toBe(1))
+    expect(text()).toContain('Running tool…')
+    card.hear(policyWith({ status: 'completed', revision: 3 }))
+    expect(text()).toContain('Approved by an operator')
+  })
+
   it('shows at once, and counts when the backend has taken it', async () => {
     const { sent } = playBackend({
       'POST /tool-calls/call/approve': policyWith({ status: 'completed', revision: 3 }),
