@@ -144,28 +144,35 @@ test('what isn’t stored yet can’t be changed, and says so', async () => {
   expect(engine.getSnapshot().error).toBe('No active agent run to stop.')
 })
 
-test('a stopped turn ends for good', async () => {
-  backend.rows = [
-    stored(1, { status: 'processing', timestamp: Date.now() }),
-    answerTo(1, 2, { content: '[pending]', status: 'processing', timestamp: Date.now() }),
-  ]
-  backend.connect()
-  const onRunStop = vi.fn()
-  const engine = await open({ onRunStop })
-  expect(engine.getSnapshot()).toMatchObject({ isProcessing: true, isStreaming: true, canStopAgentRun: true })
-  const answer = { message_id: uuid(1), assistant_message_id: uuid(2) }
-  vi.spyOn(messagesApi, 'stopRun').mockResolvedValue(answer)
-  await engine.operations.stopAgentRun()
-  backend.tellAgent('agent_message', { message_id: uuid(2), content: 'late', delta: true })
-  await pass(300)
-  expect(shown(engine).map(({ status }) => status)).toEqual(['done', 'stopped'])
-  expect(engine.getSnapshot()).toMatchObject({
-    isProcessing: false,
-    isStreaming: false,
-    canStopAgentRun: false,
-  })
-  expect(onRunStop).toHaveBeenCalledWith('thread')
-})
+test.each([uuid(2), null])(
+  'a stopped turn ends for good, its answer named as %s',
+  async (assistant_message_id) => {
+    backend.rows = [
+      stored(1, { status: 'processing', timestamp: Date.now() }),
+      answerTo(1, 2, { content: '[pending]', status: 'processing', timestamp: Date.now() }),
+    ]
+    backend.connect()
+    const onRunStop = vi.fn()
+    const engine = await open({ onRunStop })
+    expect(engine.getSnapshot()).toMatchObject({
+      isProcessing: true,
+      isStreaming: true,
+      canStopAgentRun: true,
+    })
+    const answer = { message_id: uuid(1), assistant_message_id }
+    vi.spyOn(messagesApi, 'stopRun').mockResolvedValue(answer)
+    await engine.operations.stopAgentRun()
+    backend.tellAgent('agent_message', { message_id: uuid(2), content: 'late', delta: true })
+    await pass(300)
+    expect(shown(engine).map(({ status }) => status)).toEqual(['done', 'stopped'])
+    expect(engine.getSnapshot()).toMatchObject({
+      isProcessing: false,
+      isStreaming: false,
+      canStopAgentRun: false,
+    })
+    expect(onRunStop).toHaveBeenCalledWith('thread')
+  },
+)
 
 test('an agent that says nothing is given up after the time that the screen allows', async () => {
   backend.connect()

@@ -9,6 +9,7 @@ import {
   toggleMessageReaction,
 } from '../composer/message-edits'
 import type { AgentRun } from './agent-run'
+import { isPlaceholderId } from './assistant-rows'
 import type { ChatMessage } from './chat-message'
 import type { ChatSession } from './chat-session'
 import type { ConversationHistory } from './conversation-history'
@@ -219,7 +220,7 @@ export class MessageActions {
       run.noteStop()
       if (conversation !== core.conversation) return
       core.batch(() => {
-        const replyId = textOf(answer.assistant_message_id)
+        const replyId = textOf(answer.assistant_message_id) ?? this.answerUnderWay(target.id)
         if (replyId) this.showStopped(replyId)
         core.setMessages((messages) =>
           applyMessageStatus(messages, textOf(answer.message_id) ?? target.id, 'done'),
@@ -230,6 +231,12 @@ export class MessageActions {
     } catch (error) {
       core.set({ error: messageOf(error, 'Failed to stop agent run') })
     }
+  }
+
+  private answerUnderWay(questionId: string): string | undefined {
+    return this.core.messages.findLast(
+      ({ id, isStreaming, in_reply_to }) => isStreaming && in_reply_to === questionId && !isPlaceholderId(id),
+    )?.id
   }
 
   private showStopped(replyId: string): void {
