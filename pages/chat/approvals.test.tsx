@@ -49,6 +49,22 @@ it('lists what waits, the newest first, and lets go of what is decided', async (
   expect(sent.filter((call) => call === 'GET /tasks')).toHaveLength(1)
 })
 
+it('takes an answer without a word for a decision that counts', async () => {
+  let tasks = TASKS
+  playBackend({
+    'GET /tasks': () => tasks,
+    'POST /tasks/approvals/refund/decision': () => {
+      tasks = TASKS.slice(0, 1)
+      return new Response(null, { status: 204 })
+    },
+  })
+  show()
+  await screen.findByText('Approve refund')
+  press('Approve refund', 'Approve')
+  await vi.waitFor(() => expect(cards()).toEqual(['Approve mail']))
+  expect(screen.queryByRole('alert')).toBeNull()
+})
+
 it('says that somebody else was first, and shows what is left', async () => {
   vi.spyOn(console, 'error').mockImplementation(() => {})
   let tasks = TASKS

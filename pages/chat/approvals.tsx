@@ -22,7 +22,9 @@ export function Approvals() {
     setError(null)
     try {
       const decided = await taskApprovalsApi.decide(approvalId, decision)
-      queryClient.patch<Task[]>(queryKey, (list) => withDecision(list, decided))
+      if (decided?.task_id) queryClient.patch<Task[]>(queryKey, (list) => withDecision(list, decided))
+      // Taken, but without a word of what it is now.
+      else await refetch()
     } catch (failure) {
       console.error('Failed to update approval:', failure)
       setError('Failed to update approval')
