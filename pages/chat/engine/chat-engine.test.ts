@@ -479,6 +479,26 @@ test('a turn that ends without a word ends, and what the agent did stays', async
   })
 })
 
+test('an answer that is quicker than the echo of its question leaves the question answered', async () => {
+  backend.connect()
+  const engine = await open()
+  const ask = () => engine.operations.sendMessage({ content: 'Again?', invokesAgent: true })
+  void ask()
+  backend.tellAgent('agent_end', { message_id: uuid(2), content: 'Yes.' })
+  await pass(250)
+  const echo = { id: uuid(1), role: 'user', content: 'Again?', sender_user_id: ME, status: 'processing' }
+  backend.tell({ type: 'message', data: echo })
+  expect(shown(engine).map(({ status }) => status)).toEqual(['done', 'done'])
+  void ask()
+  expect(backend.received).toHaveLength(2)
+})
+
+test('a message that a page of the history holds twice shows once', async () => {
+  backend.rows = [stored(1), answerTo(1, 2), stored(1), answerTo(1, 2)]
+  backend.connect()
+  expect(texts(await open())).toEqual(['Message 1', 'Message 2'])
+})
+
 test('a page that was read before the agent had ended leaves no mark of a run', async () => {
   backend.rows = [stored(1, { status: 'processing', timestamp: Date.now() })]
   backend.connect()

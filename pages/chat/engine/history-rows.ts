@@ -273,10 +273,14 @@ export function parseHistoryMessages(
 ): ChatMessage[] {
   const results = collectToolResults(rawMessages)
   const rows: ChatMessage[] = []
+  const seen = new Set<string>()
   for (const [index, raw] of rawMessages.entries()) {
     if (UNSHOWN_ROLES.includes(raw.role) || raw.metadata?.source === 'onboarding_kickoff') continue
     const isUser = raw.role === 'user'
     const serverId = raw.id && isUuid(raw.id) ? raw.id : undefined
+    // Pages that grow while they are read may hold a message twice.
+    if (serverId && seen.has(serverId)) continue
+    if (serverId) seen.add(serverId)
     const timestamp = new Date(raw.timestamp ?? now)
     const senderName = raw.sender_name || (raw.sender_user_id && resolveUserId(raw.sender_user_id))
     const spoken = isUser ? { message: contentText(raw.content) } : readAgentText(raw)

@@ -11,6 +11,7 @@ import {
   PENDING_REPLY_MARKER,
   raiseMessageStatus,
   repointReplies,
+  settleAnsweredUserMessages,
 } from '../activity/message-status'
 import { hasRunningSubagents } from '../activity/subagents'
 import { betterAgentText, cleanAgentText } from './agent-text'
@@ -156,7 +157,8 @@ export function reconcileUserEcho(listed: ChatMessage[], echo: UserEcho): ChatMe
   if (!typed) return messages
   // Until now the page has guessed whether the agent begins with it or lets it wait.
   const status = echo.status ?? typed.status
-  return adoptId(messages, index, stableId, { ...confirmed(typed), status })
+  // The answer may have been quicker than the echo.
+  return settleAnsweredUserMessages(adoptId(messages, index, stableId, { ...confirmed(typed), status }))
 }
 
 const ACTIVE_RUN_WINDOW = 180_000
