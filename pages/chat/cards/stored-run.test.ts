@@ -18,6 +18,19 @@ it('leaves out what nobody wants to watch, and names the rest by its place', () 
   expect(traceFromAgentRun({})).toEqual([])
 })
 
+it('keeps what can be read of a damaged record', () => {
+  const steps = [null, { type: 'tool_call', name: 'bash', arguments: { command: 'ls' }, content: 'a.txt' }]
+  expect(traceFromAgentRun({ steps } as never)).toEqual([
+    {
+      id: 'persisted-0-tool_call-bash',
+      type: 'tool_call',
+      name: 'bash',
+      content: 'a.txt',
+      status: 'completed',
+    },
+  ])
+})
+
 it.each<[StoredStep, string | undefined]>([
   [{ type: 'tool_call', status: ' RUNNING ', content: 'half' }, 'running'],
   [{ type: 'tool_call', status: 'Failed' }, 'failed'],

@@ -1,4 +1,5 @@
 /** A finished run as the backend keeps it, made into the steps that a trace shows. */
+import { isRecord } from '@/core/json-record'
 import { canonicalToolArguments, parseRunToolArguments } from '../activity/tool-arguments'
 import { isHiddenMetaTool, isRunTool } from '../activity/tool-names'
 import { isAskPolicy } from '../activity/policy'
@@ -55,12 +56,21 @@ export function createPolicyMatcher(policies: ReadonlyMap<string, ToolCallPolicy
 const typeOf = (type: unknown): AgentTraceStep['type'] =>
   isSpoken(type) || type === 'tool_result' ? type : 'tool_call'
 
+/** What should be text and isn't can't be shown. */
+const withTextsOnly = (step: StoredStep): StoredStep =>
+  Object.fromEntries(
+    Object.entries(step).filter(([member, value]) => typeof value === 'string' || member === 'duration_ms'),
+  )
+
 export function traceFromAgentRun(
   run: StoredAgentRun,
   policies: ReadonlyMap<string, ToolCallPolicy> = new Map(),
 ): AgentTraceStep[] {
   const matcher = createPolicyMatcher(policies)
-  const steps = (run.steps ?? []).filter(({ name }) => !isHiddenMetaTool(name))
+  const steps = (run.steps ?? [])
+    .filter(isRecord)
+    .map(withTextsOnly)
+    .filter(({ name }) => !isHiddenMetaTool(name))
   return steps.map((step, place) => {
     const { type, name, arguments: argumentsText, content, duration_ms } = step
     const status = storedStepStatus(step)
