@@ -499,6 +499,21 @@ test('a message that a page of the history holds twice shows once', async () => 
   expect(texts(await open())).toEqual(['Message 1', 'Message 2'])
 })
 
+test('an answer that is typed out and ends meanwhile stands whole from then on', async () => {
+  backend.connect()
+  const engine = await open()
+  const content = 'x'.repeat(100)
+  backend.tell({ type: 'message', data: { id: uuid(2), role: 'assistant', content } })
+  await pass(50)
+  expect(texts(engine)[0]!.length).toBeLessThan(100)
+  backend.tell({ type: 'message_status', message_id: uuid(2), status: 'done', content })
+  const lengths = new Set<number>()
+  engine.subscribe(() => lengths.add(texts(engine)[0]!.length))
+  await pass(500)
+  expect(texts(engine)).toEqual([content])
+  expect([...lengths].filter((length) => length < 100)).toEqual([])
+})
+
 test('a page that was read before the agent had ended leaves no mark of a run', async () => {
   backend.rows = [stored(1, { status: 'processing', timestamp: Date.now() })]
   backend.connect()

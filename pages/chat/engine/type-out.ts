@@ -30,9 +30,13 @@ export function createTypeOut() {
       // The timers of a hidden window come late: its answers aren't written any slower.
       const due = Math.floor((Date.now() - startedAt) / TICK) * LETTERS_A_TICK
       shown = Math.max(shown + LETTERS_A_TICK, due)
-      const isDone = shown >= text.length
-      if (isDone) clearTypeOutTimers(id)
+      let isDone = shown >= text.length
       update((messages) => {
+        // Told whole in another way meanwhile, it doesn't begin again.
+        if (messages.findLast((row) => row.id === id)?.isStreaming === false) {
+          isDone = true
+          return messages
+        }
         const typed = changeMessage(messages, id, (row) => ({
           ...row,
           ...worker,
@@ -42,7 +46,9 @@ export function createTypeOut() {
         }))
         return isDone ? settleStreamedMessage(typed, id, text) : typed
       })
-      if (isDone) onDone()
+      if (!isDone) return
+      clearTypeOutTimers(id)
+      onDone()
     }
     timers.set(id, setInterval(typeOn, TICK))
   }
