@@ -69,7 +69,7 @@ it('keeps its window on its own pages and hands links to the system browser', as
     .toEqual(['followed', 'opened', 'asked'].map((path) => `https://outside.example/${path}`))
   expect(page.url()).toBe(url)
   expect((await desktop.look()).windows).toHaveLength(1)
-  for (const left of ['https://outside.example/followed', 'mailto:someone@outside.example', 'about:blank'])
+  for (const left of ['https://outside.example/…', 'mailto:…', 'about:…'])
     expect(desktop.readLog()).toContain(`[warn] [nav] blocked renderer navigation to ${left}`)
 })
 

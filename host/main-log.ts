@@ -38,8 +38,11 @@ export function redactLogLine(line: string): string {
 }
 
 /** An address as the log may keep it: what stands behind the site may open an account or a document. */
-export const loggedSite = (url: string): string =>
-  URL.canParse(url) ? `${new URL(url).protocol}//${new URL(url).host}/…` : 'no address'
+export function loggedSite(url: string): string {
+  if (!URL.canParse(url)) return 'no address'
+  const { protocol, host } = new URL(url)
+  return host ? `${protocol}//${host}/…` : `${protocol}…`
+}
 
 export interface FileLogger {
   write(level: Level, args: unknown[]): void
