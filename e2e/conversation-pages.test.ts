@@ -45,7 +45,7 @@ test('a first message makes one agent, whose changes are committed and reviewed'
     .poll(() => dialog.getByRole('textbox', { name: 'Title' }).inputValue())
     .toBe('Count the cart once')
   await dialog.getByRole('button', { name: 'Create PR' }).click()
-  await page.getByRole('button', { name: 'View PR' }).waitFor()
+  await page.getByRole('button', { name: 'View PR', exact: true }).waitFor()
 })
 
 test('two people write with each other, and see what the other changes', async () => {

@@ -92,9 +92,12 @@ it('keeps what is read in its place while older messages come in above', async (
 it('opens a long conversation at the message that a link names', async () => {
   const { page, open, messages } = await threadOf(400)
   await open(messages[90]!.id)
-  const found = page.locator('.message-search-highlight')
-  await found.getByText('Message 90.').waitFor()
-  const [message, view] = [await found.boundingBox(), await area(page).boundingBox()]
-  const middle = ({ y, height }: { y: number; height: number }) => y + height / 2
-  expect(Math.abs(middle(message!) - middle(view!))).toBeLessThan(60)
+  await page.locator('.message-search-highlight').getByText('Message 90.').waitFor()
+  const found = page.locator(`[data-message-id="${messages[90]!.id}"]`)
+  const fromMiddle = async () => {
+    const [message, view] = [await found.boundingBox(), await area(page).boundingBox()]
+    const middle = ({ y, height }: { y: number; height: number }) => y + height / 2
+    return Math.abs(middle(message!) - middle(view!))
+  }
+  await expect.poll(fromMiddle).toBeLessThan(60)
 })
