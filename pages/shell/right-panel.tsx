@@ -1,4 +1,4 @@
-import { lazy } from 'react'
+import { lazy, useDeferredValue } from 'react'
 import { useLocation } from 'react-router'
 import { useProfilePopover } from '@/chat/cards/profile-popover'
 import { useArtifactPanel } from '@/chat/messages/artifact-panel'
@@ -67,7 +67,8 @@ interface RightPanelProps {
 }
 
 function ChosenPanel({ selectedProjectId, isSettingsOpen, ...shell }: RightPanelProps) {
-  const { pathname: path } = useLocation()
+  // Changes with the page, which keeps its width until the next one has been fetched.
+  const path = useDeferredValue(useLocation().pathname)
   const { projects, isPending } = useProjects()
   const project = projects.find(({ id }) => id === selectedProjectId)
   const { threadId: discussedThreadId, messageId } = useDiscussionPanelStore()
