@@ -243,6 +243,12 @@ describe('suggested apps', () => {
     expect(await screen.findAllByText('GitHub')).toHaveLength(2)
   })
 
+  it('are offered also while the tool servers cannot be read', async () => {
+    playBackend({ 'GET /nango/integrations': { data: [github] }, 'GET /mcp-servers': refuse(403, {}) })
+    show({ connector_ids: ['integration:github'] })
+    expect(await screen.findByRole('button', { name: 'Connect GitHub' })).toBeTruthy()
+  })
+
   it('that were ready before wait for the user', async () => {
     const { written } = playBackend({
       'GET /nango/integrations': { data: [github] },

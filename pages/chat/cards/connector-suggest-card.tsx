@@ -132,7 +132,7 @@ export function ConnectorSuggestCard({
     canAddMcp: mcp.canManage,
     canEditMcp: mcp.canEdit,
   }
-  const isLoaded = data.loaded && mcp.loaded
+  const isLoaded = data.loaded && (mcp.loaded || mcp.loadError)
   const rows = isLoaded ? resolveConnectorRequirements(connectorIds, context) : NONE
 
   const respond = async (answer: string) => {
