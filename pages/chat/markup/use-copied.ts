@@ -1,8 +1,9 @@
 import { useEffect, useState } from 'react'
+import { tellFailure } from '@/ui/tell-failure'
 
 const SHOWN_MS = 2000
 
-/** Copies a text, and says so for two seconds. A clipboard that refuses changes nothing. */
+/** Copies a text, and says so for two seconds, or that it failed. */
 export function useCopied(): [copied: boolean, copy: (text: string) => void] {
   const [copiedAt, setCopiedAt] = useState(0)
   useEffect(() => {
@@ -13,7 +14,10 @@ export function useCopied(): [copied: boolean, copy: (text: string) => void] {
   const copy = (text: string) => {
     navigator.clipboard.writeText(text).then(
       () => setCopiedAt(Date.now()),
-      () => setCopiedAt(0),
+      (error: unknown) => {
+        setCopiedAt(0)
+        tellFailure('The text was not copied', error)
+      },
     )
   }
   return [copiedAt > 0, copy]

@@ -45,15 +45,6 @@ test.each([
   expect(projectsApi.list).not.toHaveBeenCalled()
 })
 
-test('a damaged row takes nothing else with it', async () => {
-  vi.mocked(projectsApi.list).mockResolvedValue([{ id: 'a', name: null }, null, { name: 'b' }] as never)
-  vi.mocked(dmsApi.list).mockResolvedValue([{ id: 'd', display_name: 'D' }] as never)
-  const { result } = show(() => ({ ...useProjects(), ...useDMs() }))
-  await waitFor(() => expect(result.current.dms).toHaveLength(1))
-  await waitFor(() => expect(result.current.projects).toEqual([{ id: 'a', name: '' }]))
-  expect(result.current.dms).toEqual([{ id: 'd', display_name: 'D', participant_user_ids: [] }])
-})
-
 test('the cached projects can be changed and marked as outdated', async () => {
   const list = show(useProjects)
   const { result } = show(useProjectsCache)

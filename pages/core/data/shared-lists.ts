@@ -10,8 +10,7 @@ import type { DataChange, QueryKey } from '../query/query-engine'
 import { queryKeys } from '../query/query-keys'
 import { useCachedMutation } from '../query/use-cached-mutation'
 import type { QueryOptions } from '../query/use-cached-query'
-import type { DmConversation, OrgGroup, OrgUser, Project, Topic } from '../records'
-import { soundRows } from './sound-rows'
+import type { DmConversation, Project, Topic } from '../records'
 import { useWorkspaceQuery } from './workspace-query'
 
 const SECOND = 1000
@@ -26,13 +25,6 @@ interface ListOptions {
 /** One object for every list without data, so that screens which compare lists aren't redrawn. */
 const EMPTY: never[] = []
 
-const readDms = async () =>
-  soundRows<DmConversation>(await dmsApi.list(), { display_name: '', participant_user_ids: [] })
-const readTopics = async () => soundRows<Topic>(await topicsApi.list(), { title: '' })
-const readProjects = async () => soundRows<Project>(await projectsApi.list(), { name: '' })
-const readUsers = async () => soundRows<OrgUser>(await usersApi.list(), { email: '', groups: [] })
-const readGroups = async () => soundRows<OrgGroup>(await usersApi.listGroups(), { name: '' })
-
 function useWorkspaceList<Item>(
   queryKey: KeyOfList,
   queryFn: () => Promise<Item[]>,
@@ -44,31 +36,31 @@ function useWorkspaceList<Item>(
 
 export function useDMs({ enabled, poll = true }: ListOptions & { poll?: boolean } = {}) {
   const options = { enabled, staleTime: 30 * SECOND, refetchInterval: poll ? 2 * MINUTE : 0 }
-  const { query, list, companyId } = useWorkspaceList(queryKeys.discuss.dms, readDms, options)
+  const { query, list, companyId } = useWorkspaceList(queryKeys.discuss.dms, dmsApi.list, options)
   return { ...query, dms: list, companyId }
 }
 
 export function useTopics({ enabled }: ListOptions = {}) {
   const options = { enabled, staleTime: MINUTE }
-  const { query, list, companyId } = useWorkspaceList(queryKeys.discuss.topics, readTopics, options)
+  const { query, list, companyId } = useWorkspaceList(queryKeys.discuss.topics, topicsApi.list, options)
   return { ...query, topics: list, companyId }
 }
 
 export function useProjects({ enabled }: ListOptions = {}) {
   const options = { enabled, staleTime: MINUTE }
-  const { query, list, companyId } = useWorkspaceList(queryKeys.projects.all, readProjects, options)
+  const { query, list, companyId } = useWorkspaceList(queryKeys.projects.all, projectsApi.list, options)
   return { ...query, projects: list, companyId }
 }
 
 export function useOrgUsers({ enabled }: ListOptions = {}) {
   const options = { enabled, staleTime: 5 * MINUTE }
-  const { query, list, companyId } = useWorkspaceList(queryKeys.org.users, readUsers, options)
+  const { query, list, companyId } = useWorkspaceList(queryKeys.org.users, usersApi.list, options)
   return { ...query, users: list, companyId }
 }
 
 function useOrgGroups() {
   const options = { staleTime: 5 * MINUTE }
-  const { query, list, companyId } = useWorkspaceList(queryKeys.org.groups, readGroups, options)
+  const { query, list, companyId } = useWorkspaceList(queryKeys.org.groups, usersApi.listGroups, options)
   return { ...query, groups: list, companyId }
 }
 

@@ -1,10 +1,11 @@
 import type { DmConversation } from '../records'
+import { soundDm } from '../sound-records'
 import { at, get, post, put } from './request'
 
 export const dmsApi = {
-  list: () => get<DmConversation[]>(at`/dms`),
-  get: (dmId: string) => get<DmConversation>(at`/dms/${dmId}`),
+  list: () => get(at`/dms`).then(soundDm.list),
+  get: (dmId: string) => get(at`/dms/${dmId}`).then(soundDm.answered),
   createOrOpen: (userIds: string[], title?: string) =>
-    post<DmConversation>(at`/dms`, { user_ids: userIds, ...(title ? { title } : {}) }),
+    post(at`/dms`, { user_ids: userIds, ...(title ? { title } : {}) }).then(soundDm.answered),
   rename: (dmId: string, title: string) => put<DmConversation>(at`/dms/${dmId}`, { title }),
 }

@@ -1,4 +1,5 @@
 import type { Project } from '../records'
+import { soundProject } from '../sound-records'
 import { projectFilesTable } from './project-files'
 import { projectGitTable } from './project-git'
 import { at, del, get, post, put, type Sparse } from './request'
@@ -9,10 +10,12 @@ export interface ProjectMembers {
 }
 
 export const projectsApi = {
-  list: () => get<Project[]>(at`/projects`),
-  create: (project: { name: string; [member: string]: unknown }) => post<Project>(at`/projects`, project),
-  get: (projectId: string) => get<Project>(at`/projects/${projectId}`),
-  update: (projectId: string, changes: Partial<Project>) => put<Project>(at`/projects/${projectId}`, changes),
+  list: () => get(at`/projects`).then(soundProject.list),
+  create: (project: { name: string; [member: string]: unknown }) =>
+    post(at`/projects`, project).then(soundProject.answered),
+  get: (projectId: string) => get(at`/projects/${projectId}`).then(soundProject.answered),
+  update: (projectId: string, changes: Partial<Project>) =>
+    put(at`/projects/${projectId}`, changes).then(soundProject.answered),
   archive: (projectId: string) => post<Project>(at`/projects/${projectId}/archive`, {}),
   unarchive: (projectId: string) => post<Project>(at`/projects/${projectId}/unarchive`, {}),
   delete: (projectId: string) => del(at`/projects/${projectId}`),

@@ -1,4 +1,5 @@
 import type { AgentThread } from '../records'
+import { soundThread } from '../sound-records'
 import { at, del, get, post, put, query } from './request'
 
 export interface NewThread {
@@ -9,7 +10,7 @@ export interface NewThread {
 
 export const threadsApi = {
   listByProject: (projectId: string, status?: string) =>
-    get<AgentThread[]>(at`/projects/${projectId}/threads`, query({ status: status || undefined })),
+    get(at`/projects/${projectId}/threads`, query({ status: status || undefined })).then(soundThread.list),
   /** The threads of several projects, keyed by project id. */
   listByProjects: (projectIds: string[], status?: string) =>
     get<Record<string, AgentThread[]>>(
@@ -17,8 +18,8 @@ export const threadsApi = {
       query({ project_ids: projectIds.join(','), status: status || undefined }),
     ),
   create: (projectId: string, thread: NewThread) =>
-    post<AgentThread>(at`/projects/${projectId}/threads`, thread),
-  get: (threadId: string) => get<AgentThread>(at`/threads/${threadId}`),
+    post(at`/projects/${projectId}/threads`, thread).then(soundThread.answered),
+  get: (threadId: string) => get(at`/threads/${threadId}`).then(soundThread.answered),
   update: (threadId: string, changes: Partial<AgentThread>) =>
     put<AgentThread>(at`/threads/${threadId}`, changes),
   archive: (threadId: string) => post<AgentThread>(at`/threads/${threadId}/archive`),

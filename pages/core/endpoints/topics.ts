@@ -1,4 +1,5 @@
 import type { Topic, TopicNotificationPref } from '../records'
+import { soundTopic } from '../sound-records'
 import { at, del, get, patch, post, put } from './request'
 
 export interface NewTopic {
@@ -13,9 +14,9 @@ export interface TopicMember {
 }
 
 export const topicsApi = {
-  list: () => get<Topic[]>(at`/topics`),
-  create: (topic: NewTopic) => post<Topic>(at`/topics`, topic),
-  get: (topicId: string) => get<Topic>(at`/topics/${topicId}`),
+  list: () => get(at`/topics`).then(soundTopic.list),
+  create: (topic: NewTopic) => post(at`/topics`, topic).then(soundTopic.answered),
+  get: (topicId: string) => get(at`/topics/${topicId}`).then(soundTopic.answered),
   update: (topicId: string, changes: { title?: string; description?: string }) =>
     put<Topic>(at`/topics/${topicId}`, changes),
   delete: (topicId: string) => del(at`/topics/${topicId}`),

@@ -1,4 +1,5 @@
-import type { OrgGroup, OrgUser } from '../records'
+import type { OrgGroup } from '../records'
+import { soundGroup, soundUser } from '../sound-records'
 import { at, del, get, post, put } from './request'
 
 export interface OrgRoleRecord {
@@ -8,7 +9,7 @@ export interface OrgRoleRecord {
 }
 
 export const usersApi = {
-  list: () => get<OrgUser[]>(at`/users`),
+  list: () => get(at`/users`).then(soundUser.list),
   assignRole: (userId: string, role: string) => put(at`/users/${userId}/role`, { role }),
   assignGroups: (userId: string, groupIds: string[]) =>
     put(at`/users/${userId}/groups`, { group_ids: groupIds }),
@@ -20,7 +21,7 @@ export const usersApi = {
   updateRole: (roleId: string, role: Record<string, unknown>) => put(at`/users/roles/${roleId}`, role),
   deleteRole: (roleId: string) => del(at`/users/roles/${roleId}`),
 
-  listGroups: () => get<OrgGroup[]>(at`/users/groups`),
+  listGroups: () => get(at`/users/groups`).then(soundGroup.list),
   createGroup: (group: { name: string; description?: string }) => post<OrgGroup>(at`/users/groups`, group),
   updateGroup: (groupId: string, group: { name: string; description?: string }) =>
     put(at`/users/groups/${groupId}`, group),

@@ -1,5 +1,6 @@
 import type { JamTranscriptSegment } from '../endpoints/jams'
 import type { AgentThread, IsoTime, Jam, Project, Topic } from '../records'
+import { soundProject, soundThread } from '../sound-records'
 import type { RealtimeFrame } from './frame-routes'
 
 type ThreadEvent = { thread: AgentThread; project_id: string }
@@ -46,7 +47,7 @@ export interface UserEvents {
   onChromeExecutorStatus: { online: boolean; session_id: string; error: string }
 }
 
-/** A frame reaches its callback as it came, so any of its fields may be missing. */
+/** Any field of a frame may be missing. */
 export type EventCallbacks<Events> = {
   [Name in keyof Events]?: (event: Partial<Events[Name]>) => void
 }
@@ -63,6 +64,13 @@ export function callerOf<Events>(frameTypes: Readonly<Record<keyof Events, strin
   ): void => {
     if ('company_id' in frame && frame.company_id !== screen.companyId) return
     const name = names.get(frame.type)
-    if (name) screen[name]?.(frame as never)
+    if (name) screen[name]?.(soundEvent(frame) as never)
   }
 }
+
+/** A field that is null is a missing one, and records are as sound as those of an answer. */
+const soundEvent = (frame: RealtimeFrame): RealtimeFrame => ({
+  ...Object.fromEntries(Object.entries(frame).filter(([, value]) => value !== null)),
+  ...('thread' in frame ? { thread: soundThread.one(frame.thread) } : {}),
+  ...('project' in frame ? { project: soundProject.one(frame.project) } : {}),
+})

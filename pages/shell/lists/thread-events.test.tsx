@@ -2,7 +2,11 @@
 import { act, cleanup } from '@testing-library/react'
 import { memo, useLayoutEffect } from 'react'
 import { afterEach, expect, test, vi } from 'vitest'
+import { queryClient } from '@/core/query/query-cache'
+import { queryKeys } from '@/core/query/query-keys'
 import { socketRegistry } from '@/core/realtime/realtime-socket'
+import type { Topic } from '@/core/records'
+import { cachedProject } from '@/workspace/lists/cached-lists'
 import { actionState } from '../action-state'
 import { activeThreads, archivedProjectThreads, useProjectThreads } from '@/workspace/lists/project-threads'
 import { company, connect, showPage, thread, topicIds, user } from '@/workspace/testing'
@@ -157,6 +161,21 @@ test('threads and channels come, change their names, and go', () => {
   expect([ids(archivedProjectThreads), ids()]).toEqual([[], ['new', 'a', 'b', 'shared']])
   user('project_removed', { project_id: 'P' })
   expect(path()).toBe('/')
+})
+
+test('a damaged record in an event takes no list away', () => {
+  showLists()
+  user('project_added', { project: { id: 'Q', name: null } })
+  user('topic_added', { thread: { id: 'e', title: { en: 'E' } } })
+  company('thread_created', { thread: { title: 'without an id' } })
+  company('thread_renamed', { thread_id: 'c', title: null })
+  expect(cachedProject('Q')).toEqual({ id: 'Q', name: '' })
+  expect(queryClient.getQueryData<Topic[]>(queryKeys.discuss.topics('W'))).toMatchObject([
+    { id: 'e', title: '' },
+    { id: 'c' },
+    { id: 'd' },
+  ])
+  expect(ids()).toEqual(['a', 'b'])
 })
 
 test('an archived thread doesn’t count as unread until it is back', () => {

@@ -14,7 +14,9 @@ import { useThreadLoads } from './use-thread-loads'
 import { useUnread } from './use-unread'
 
 const ids = (projectId = 'P') => activeThreads.of(projectId).map(({ id }) => id)
-const minutesAgo = (minutes: number) => new Date(Date.now() - minutes * 60_000).toISOString()
+/** One for all, so that threads of the same age keep their order. */
+const now = Date.now()
+const minutesAgo = (minutes: number) => new Date(now - minutes * 60_000).toISOString()
 const draft = (id: string, fields: Partial<AgentThread> = {}) =>
   thread(id, { title: ' new AGENT', session_id: '', created_at: minutesAgo(6), ...fields })
 const always = () => true

@@ -3,6 +3,7 @@ import { isAbortError } from '@/core/api/errors'
 import { threadsApi } from '@/core/endpoints/threads'
 import { lookUp } from '@/core/look-up'
 import type { AgentThread } from '@/core/records'
+import { soundThread } from '@/core/sound-records'
 import { isStaleEmptyThread, sortThreadsByActivity } from '@/core/threads'
 import { loadAgainSoon } from './load-target'
 import { activeThreads, archivedProjectThreads, listThread } from './project-threads'
@@ -26,7 +27,9 @@ const readThreads = (
 ): Promise<void> =>
   activeThreads.read(async () => {
     const lists = await request()
-    return isWanted() ? new Map(projectIds.map((id) => [id, settle(id, lookUp(lists, id) ?? [])])) : null
+    return isWanted()
+      ? new Map(projectIds.map((id) => [id, settle(id, soundThread.list(lookUp(lists, id) ?? []))]))
+      : null
   })
 
 export const readAllThreads = (projectIds: string[], isWanted: () => boolean): Promise<void> =>

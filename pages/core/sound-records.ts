@@ -1,0 +1,39 @@
+/**
+ * The records that lists are made of, as the pages count on them, whatever the service answers or tells: a record
+ * without an id is none, and a member that is missing or of another kind has a stand-in.
+ */
+import { isFilledText, isRecord } from './json-record'
+import type { AgentThread, DmConversation, OrgGroup, OrgUser, Project, Topic } from './records'
+
+function kindOf<Row extends { id: string }>(standIns: Partial<Row>) {
+  const one = (value: unknown): Row | undefined => {
+    if (!isRecord(value) || !isFilledText(value.id)) return undefined
+    const missing = Object.entries(standIns).filter(([name, standIn]) => !isSameKind(value[name], standIn))
+    return (missing.length > 0 ? { ...value, ...Object.fromEntries(missing) } : value) as unknown as Row
+  }
+  return {
+    one,
+    /** The answer to a request for one. */
+    answered: (answer: unknown): Row => {
+      const row = one(answer)
+      if (!row) throw new TypeError('The answer is no record.')
+      return row
+    },
+    list: (answer: unknown): Row[] => {
+      // Some services call an empty list null.
+      const rows = answer === null ? [] : answer
+      if (!Array.isArray(rows)) throw new TypeError('The answer is no list.')
+      return rows.flatMap((value) => one(value) ?? [])
+    },
+  }
+}
+
+const isSameKind = (value: unknown, other: unknown): boolean =>
+  typeof value === typeof other && value !== null && Array.isArray(value) === Array.isArray(other)
+
+export const soundProject = kindOf<Project>({ name: '' })
+export const soundThread = kindOf<AgentThread>({ title: '' })
+export const soundTopic = kindOf<Topic>({ title: '' })
+export const soundDm = kindOf<DmConversation>({ display_name: '', participant_user_ids: [] })
+export const soundUser = kindOf<OrgUser>({ email: '', groups: [] })
+export const soundGroup = kindOf<OrgGroup>({ name: '' })
