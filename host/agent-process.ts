@@ -3,6 +3,7 @@ import type { ChildProcess } from 'node:child_process'
 
 import { agentExitError } from './agent-protocol'
 import { createLineReader } from './line-reader'
+import { redactLogLine } from './main-log'
 
 const AGENT_STDERR_TAIL_LINES = 20
 /** Far more than any event has. */
@@ -19,24 +20,41 @@ export interface AgentListener {
   onEnd(error?: string): void
 }
 
+/** Logs whole lines alone: a credential that is cut between two pieces of output would not be known as one. */
+function createLoggedReader(log: (text: string) => void, tag: string, onLine: (line: string) => void) {
+  const lines: string[] = []
+  const reader = createLineReader((line) => lines.push(line), LONGEST_LINE)
+  const give = () => {
+    if (lines.length === 0) return
+    log(`${tag} ${lines.join('\n')}`)
+    lines.splice(0).forEach(onLine)
+  }
+  return {
+    read(chunk: string): void {
+      reader.read(chunk)
+      give()
+    },
+    end(): void {
+      reader.end()
+      give()
+    },
+  }
+}
+
 export function listenToAgent(workspaceId: string, process: ChildProcess, listener: AgentListener): void {
   const tag = `[local-agent:${workspaceId}]`
   const stderrTail: string[] = []
-  const output = createLineReader((line) => listener.onLine(line), LONGEST_LINE)
-  const errors = createLineReader((line) => {
-    stderrTail.push(line)
+  const output = createLoggedReader(console.log, tag, (line) => listener.onLine(line))
+  const errors = createLoggedReader(console.error, tag, (line) => {
+    stderrTail.push(redactLogLine(line))
     if (stderrTail.length > AGENT_STDERR_TAIL_LINES) stderrTail.shift()
-  }, LONGEST_LINE)
+  })
 
   process.stdout?.setEncoding('utf8').on('data', (chunk: string) => {
-    console.log(`${tag} ${chunk.trim()}`)
     listener.onOutput()
     output.read(chunk)
   })
-  process.stderr?.setEncoding('utf8').on('data', (chunk: string) => {
-    console.error(`${tag} ${chunk.trim()}`)
-    errors.read(chunk)
-  })
+  process.stderr?.setEncoding('utf8').on('data', (chunk: string) => errors.read(chunk))
   // Unheard, the error of a broken pipe would end the host.
   for (const pipe of [process.stdin, process.stdout, process.stderr])
     pipe?.on('error', (error) => console.warn(`${tag} pipe error: ${error.message}`))
@@ -46,6 +64,7 @@ export function listenToAgent(workspaceId: string, process: ChildProcess, listen
     // What it said last may still be on its way, and a child of its own may hold the pipes open for ever.
     const settle = () => {
       clearTimeout(late)
+      output.end()
       errors.end()
       // Whoever stops an agent on purpose has forgotten it by now; the system does it when memory runs out.
       if (signal) listener.onEnd(`The agent was ended from outside (${signal})`)

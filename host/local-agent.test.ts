@@ -209,6 +209,19 @@ test('two complaints at once lead to one refresh', async () => {
   expect(calls().length).toBe(1)
 })
 
+test('a credential that comes in two pieces is known to the log as one', async () => {
+  const { startOne } = await launcher()
+  const agent = await startOne()
+  vi.mocked(console.log).mockClear()
+  await agent.say('ready\nI hold secret-', 'of-mine\nlast ', 'words')
+  expect(vi.mocked(console.log).mock.calls.flat()).toEqual([
+    '[local-agent:w1] ready',
+    '[local-agent:w1] I hold secret-of-mine',
+  ])
+  await agent.end(0)
+  expect(console.log).toHaveBeenCalledWith('[local-agent:w1] last words')
+})
+
 test('a failed exit is told with the telling line, a good one without', async () => {
   const { startOne, pushes, bridge } = await launcher()
   const failing = await startOne()
