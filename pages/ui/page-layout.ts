@@ -2,6 +2,8 @@
 export const mainSurfaceClass = 'bg-surface-main'
 export const pagePaddingClass = 'p-[1.5rem]'
 export const pageWidthClass = 'mx-auto w-full max-w-[80rem]'
+/** What people read line by line, and write below it. */
+export const conversationWidthClass = 'mx-auto w-full max-w-[54rem]'
 export const pageContentClass = `${pageWidthClass} flex flex-col gap-[1.5rem]`
 export const narrowPageContentClass =
   'mx-auto w-full max-w-[53rem] px-[1rem] pt-[1.25rem] pb-[3rem] sm:px-[1.5rem] sm:pt-[2rem] sm:pb-[4rem]'

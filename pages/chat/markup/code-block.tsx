@@ -64,7 +64,7 @@ export const CodeBlock = memo(function CodeBlock({ language, children: code, gro
   const parts = growing ? code.split(/(?<=\n\n)(?=\S)/) : [code]
   return (
     <CodeFrame label={name} source={code}>
-      <pre className="overflow-x-auto p-3 font-mono text-xs">
+      <pre className="overflow-x-auto p-3 font-mono text-xs/relaxed">
         <code className="code">
           {parts.map((part, index) => (
             // oxlint-disable-next-line react/no-array-index-key -- code only grows at its end

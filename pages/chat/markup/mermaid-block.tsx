@@ -60,7 +60,7 @@ export const InvalidDiagram = ({ source }: { source: string }) => (
       <CircleAlert />
       Invalid mermaid syntax
     </output>
-    <pre className="p-3 font-mono text-xs whitespace-pre-wrap">{source}</pre>
+    <pre className="p-3 font-mono text-xs/relaxed whitespace-pre-wrap">{source}</pre>
   </>
 )
 

@@ -15,7 +15,9 @@ import { resolveTimeZone } from '@/core/time-text'
 import { useLatest } from '@/core/use-latest'
 import { useIntegrationConnections } from '@/integrations/use-integration-connections'
 import { useIntegrationLogos } from '@/integrations/use-integration-logos'
+import { cn } from '@/ui/cn'
 import { listOrgGroups } from '@/ui/members'
+import { conversationWidthClass } from '@/ui/page-layout'
 import { ChatWelcomeScreen } from '../composer/chat-welcome-screen'
 import type { ChatMessage, GroupMentionNotice } from '../engine/chat-message'
 import { ForwardMessageDialog } from './forward-message-dialog'
@@ -112,7 +114,7 @@ const rowsOf = remember((item: TimelineItem): ListRow[] => {
   return group.messages.map((message, place) => ({
     key: message.clientId ?? message.id,
     messageId: message.id,
-    estimatedHeight: estimatedHeight(message) + (place === 0 ? 30 : 0),
+    estimatedHeight: estimatedHeight(message) + (place === 0 ? 40 : 0),
     message,
     group,
     isFirst: place === 0,
@@ -296,7 +298,7 @@ export function MessageList(props: MessageListProps) {
   return (
     <RowHostContext value={host}>
       <PiiValuesContext value={piiValues}>
-        <div ref={list} className="flex flex-col py-3">
+        <div ref={list} className={cn(conversationWidthClass, 'flex flex-col py-3')}>
           <div style={{ height: above }} />
           {rows.slice(range.start, range.end).map((row) => (
             <div

@@ -205,7 +205,7 @@ export const MessageRow = memo((props: MessageRowProps) => {
       data-message-id={id}
       className={cn(
         'group/message relative grid grid-cols-[2.25rem_minmax(0,1fr)] gap-x-3 px-6 pb-1 hover:bg-hover',
-        isFirst || isLiveAgent ? 'pt-2' : 'pt-0.5',
+        isFirst || isLiveAgent ? 'mt-2.5 pt-2' : 'pt-0.5',
         rowHover === 'inset' && 'mx-2 rounded-lg px-4',
         isHighlighted && 'message-search-highlight',
         isEditing && 'bg-primary-soft',

@@ -9,7 +9,7 @@ import { ROUTES } from '@/core/paths'
 import { useIntegrationCatalog } from '@/integrations/use-integration-logos'
 import { UserAvatar } from '@/ui/avatar'
 import { orgUserDisplayName, orgUserImageUrl } from '@/ui/members'
-import { pageWidthClass } from '@/ui/page-layout'
+import { conversationWidthClass } from '@/ui/page-layout'
 import { preferredIntegrations } from './preferred-integrations'
 
 const SHOWN_PEOPLE = 3
@@ -80,7 +80,7 @@ export function HomeSetupCards() {
   if (!activeWorkspaceId) return null
   const { docsUrl } = deployment
   return (
-    <div className={`${pageWidthClass} grid gap-3 @lg:grid-cols-3`}>
+    <div className={`${conversationWidthClass} grid gap-3 @lg:grid-cols-3`}>
       <HomeSetupCard
         title="Explore the docs"
         subtitle="Read the docs"
