@@ -1,5 +1,6 @@
 import { trackEvent } from '@/core/analytics'
 import type { ProductEvents } from '@/core/product-events'
+import type { ChatMessage } from './chat-message'
 import type { EngineCore } from './engine-core'
 import { dropEmptyLocalPlaceholders, ensureStreamingPlaceholder } from './message-list'
 
@@ -13,6 +14,8 @@ export class AgentRun {
   /** By the monotonic clock. */
   private startedAt: number | undefined
   private isUserStarted = false
+  /** Questions that nobody works on any more, by the ids that their rows began with. */
+  private readonly givenUp = new Set<string>()
 
   constructor(private readonly core: EngineCore) {}
 
@@ -27,7 +30,7 @@ export class AgentRun {
     clearTimeout(this.timer)
     const { timeoutMs = 0 } = core.options
     if (Number.isFinite(timeoutMs) && timeoutMs > 0)
-      this.timer = setTimeout(() => this.giveUp(thread), timeoutMs)
+      this.timer = setTimeout(() => this.fail(thread, NO_ANSWER), timeoutMs)
   }
 
   startClock(threadId: string | null): void {
@@ -74,12 +77,19 @@ export class AgentRun {
     clearTimeout(this.timer)
   }
 
-  private giveUp(threadId: string | null): void {
+  /** No answer is to be expected: whoever wants one may ask the same again. */
+  fail(threadId: string | null, error: string): void {
+    for (const { id, clientId, isUser, status } of this.core.messages)
+      if (isUser && (status === 'processing' || status === 'paused')) this.givenUp.add(clientId ?? id)
     this.core.batch(() => {
       this.stopProcessing()
       this.finishRun(threadId)
-      this.core.set({ error: NO_ANSWER })
+      this.core.set({ error })
     })
+  }
+
+  hasGivenUp({ id, clientId }: ChatMessage): boolean {
+    return this.givenUp.has(clientId ?? id)
   }
 
   private get surface(): Surface | undefined {

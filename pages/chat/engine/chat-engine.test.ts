@@ -185,6 +185,63 @@ test('an agent that says nothing is given up after the time that the screen allo
   expect(engine.getSnapshot().error).toContain("didn't respond in time")
 })
 
+test.each(['error frame', 'silence'])('after an %s the same can be asked again', async (failure) => {
+  backend.connect()
+  const engine = await open({ timeoutMs: 1000 })
+  const ask = () => engine.operations.sendMessage({ content: 'Why?', invokesAgent: true })
+  void ask()
+  backend.tell({ type: 'message', data: stored(1, { content: 'Why?', status: 'processing' }) })
+  void ask()
+  expect(backend.received).toHaveLength(1)
+  if (failure === 'silence') await pass(1000)
+  else backend.tell({ type: 'error', message: 'The model is overloaded.' })
+  expect(engine.getSnapshot()).toMatchObject({ isProcessing: false, error: expect.any(String) })
+  void ask()
+  expect(backend.received).toHaveLength(2)
+  expect(engine.getSnapshot().isProcessing).toBe(true)
+})
+
+test('a message whose files were under way when the connection broke still goes out', async () => {
+  backend.connect()
+  const engine = await open({ requireSessionReadyToSend: true })
+  const id = 'user-local-1'
+  const row = { id, clientId: id, message: 'The plan', timestamp: new Date(), isUser: true }
+  engine.operations.setMessages((messages) => [...messages, row])
+  backend.lose()
+  void engine.operations.sendMessage({ content: 'The plan', invokesAgent: false, existingOptimisticId: id })
+  backend.connect()
+  await pass(1)
+  expect(backend.received).toMatchObject([{ content: 'The plan' }])
+})
+
+test('a message between people stays when a page is read that doesn’t hold it yet', async () => {
+  backend.connect()
+  const engine = await open()
+  void engine.operations.sendMessage({ content: 'Hi', invokesAgent: false })
+  backend.rows = [stored(1, { content: 'Hello', sender_user_id: 'other' })]
+  await Promise.all([engine.operations.reloadHistory('load'), pass(1)])
+  expect(texts(engine)).toEqual(['Hello', 'Hi'])
+  // Some backends store a message without telling of it.
+  backend.rows.push(stored(2, { content: 'Hi', timestamp: Date.now() }))
+  await pass(26_000)
+  expect(engine.getSnapshot().messages.map(({ id }) => id)).toEqual([uuid(1), uuid(2)])
+})
+
+test('a decision that is answered after the agent has ended begins nothing', async () => {
+  const call = { tool_call_id: 't', chat_message_id: uuid(2), revision: 1, status: 'waiting_approval' }
+  backend.rows = [stored(1), { ...answerTo(1, 2), content: '', status: 'paused' }]
+  backend.toolCalls = [call]
+  backend.connect()
+  const engine = await open()
+  engine.operations.applyToolCallSnapshot({ ...call, status: 'executing', revision: 2 } as never)
+  backend.toolCalls = [{ ...call, status: 'completed', revision: 3 }]
+  backend.rows = [stored(1), { ...answerTo(1, 3), content: 'Sent.' }]
+  for (const id of [1, 3]) backend.tell({ type: 'message_status', message_id: uuid(id), status: 'done' })
+  await pass(1000)
+  engine.operations.startProcessing()
+  expect(engine.getSnapshot()).toMatchObject({ isProcessing: false, isStreaming: false })
+})
+
 test('several reasons to read the history again make one request', async () => {
   backend.connect()
   await open()

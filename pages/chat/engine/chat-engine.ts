@@ -4,8 +4,8 @@
  */
 import type { RealtimeFrame } from '@/core/realtime/frame-routes'
 import {
+  hasQueuedUserMessage,
   hasToolCallAwaitingApproval,
-  hasUnconfirmedLocalEcho,
   isRunIdle,
   isToolCallAwaitingApproval,
 } from '../activity/message-status'
@@ -16,7 +16,12 @@ import { type ChatSession, type ChatSessionStatus, openChatSession } from './cha
 import { ConversationHistory } from './conversation-history'
 import { type ChatEngineState, EngineCore } from './engine-core'
 import type { ChatEngineOptions, ChatEngineResult } from './engine-contract'
-import { dropEmptyLocalPlaceholders, ensureStreamingPlaceholder, isLastTurnSettled } from './message-list'
+import {
+  dropEmptyLocalPlaceholders,
+  ensureStreamingPlaceholder,
+  hasLocalEcho,
+  isLastTurnSettled,
+} from './message-list'
 import { MessageActions } from './message-actions'
 import { OutgoingMessages } from './outgoing-messages'
 import { createProgressBuffer } from './progress-buffer'
@@ -243,7 +248,9 @@ export class ChatEngine {
   }
 
   private checkStall(): void {
-    if (this.isAtWork && Date.now() - this.core.lastActivityAt >= LONGEST_SILENCE) this.resyncNow('stall')
+    // A message without its echo may have been lost, or stored without a word.
+    const waits = this.isAtWork || hasLocalEcho(this.core.messages)
+    if (waits && Date.now() - this.core.lastActivityAt >= LONGEST_SILENCE) this.resyncNow('stall')
   }
 
   private readonly resyncNow = (reason: string): void => {
@@ -286,7 +293,7 @@ export class ChatEngine {
     core.setMessages(collapseDuplicateAssistantRows)
     if (!this.isStarted) return
     history.saveSnapshot()
-    if (history.isMissing && !hasUnconfirmedLocalEcho(core.messages)) {
+    if (history.isMissing && !hasLocalEcho(core.messages)) {
       history.isMissing = false
       this.resyncNow('first-page')
     }
@@ -305,6 +312,8 @@ export class ChatEngine {
     core.batch(() => {
       if (beginsNextTurn) {
         core.setMessages((rows) => ensureStreamingPlaceholder(rows, core.worker))
+        // Nobody waits: the turn has ended without a word, or its last words were missed.
+        if (!hasQueuedUserMessage(messages)) this.resyncNow('unsaid')
         return
       }
       const isIdle = isRunIdle(messages)

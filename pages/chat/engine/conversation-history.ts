@@ -30,7 +30,7 @@ import {
   reuseUnchangedMessages,
 } from './history-merge'
 import { parseHistoryMessages, seedTracesFromToolDetails } from './history-rows'
-import { historyHasActiveRun, insertByTimestamp } from './message-list'
+import { hasLocalEcho, historyHasActiveRun, insertByTimestamp } from './message-list'
 import type { OutgoingMessages } from './outgoing-messages'
 import { restoreStreamingSnapshots } from './streaming-snapshots'
 
@@ -118,7 +118,7 @@ export class ConversationHistory {
 
   private empty(): void {
     this.core.setMessages((messages) =>
-      messages.length === 0 || hasUnconfirmedLocalEcho(messages) ? messages : [],
+      messages.length === 0 || hasLocalEcho(messages) ? messages : [],
     )
   }
 
@@ -173,7 +173,7 @@ export class ConversationHistory {
 
   private show({ messages, hasMore, nextBefore, contextUsage }: Snapshot): void {
     const { core } = this
-    if (hasUnconfirmedLocalEcho(core.messages)) return
+    if (hasLocalEcho(core.messages)) return
     this.nextBefore = hasMore ? nextBefore : null
     this.isStartReached = !hasMore
     core.set({ messages, contextUsage, hasOlderMessages: this.nextBefore !== null })
@@ -239,7 +239,7 @@ export class ConversationHistory {
     const { core, outgoing } = this
     const { rawMessages, hasMore, nextBefore } = page
     if (askedAt < this.shownSince) return
-    const isTyping = hasUnconfirmedLocalEcho(core.messages)
+    const isTyping = hasLocalEcho(core.messages)
     this.isMissing = wanted === 'load' && isTyping && outgoing.hasUnsent()
     if (this.isMissing) return
     // What was sent already can be looked for among the stored messages.

@@ -29,7 +29,10 @@ import type { AgentTraceStep, ChatMessage, MessageReaction, MessageStatus } from
 import type { RawHistoryMessage } from './engine-contract'
 import { thinkingStepsOf } from './trace-steps'
 
+/** A message of the user's that the backend hasn't named yet. */
 export const isLocalEcho = ({ id, isUser }: ChatMessage): boolean => isUser && id.startsWith('user-local-')
+
+export const hasLocalEcho = (messages: readonly ChatMessage[]): boolean => messages.some(isLocalEcho)
 
 const isFinished = (status: MessageStatus | undefined): boolean => status === 'done' || status === 'stopped'
 
@@ -202,7 +205,7 @@ export function ensureStreamingPlaceholder(
   now = Date.now(),
 ): ChatMessage[] {
   const rows = collapseDuplicateAssistantRows(messages)
-  if (rows.some(({ isStreaming }) => isStreaming)) return rows
+  if (rows.some(({ isStreaming }) => isStreaming) || isLastTurnSettled(rows)) return rows
   const lastUserIndex = rows.findLastIndex(({ isUser }) => isUser)
   const row =
     findAssistantRowForRun(rows) ??

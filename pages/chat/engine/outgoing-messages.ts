@@ -116,7 +116,8 @@ export class OutgoingMessages {
         message.isUser &&
         texts.includes(message.message) &&
         (UNANSWERED.includes(message.status) || (isLocalEcho(message) && !message.status)) &&
-        (!message.senderUserId || message.senderUserId === currentUserId),
+        (!message.senderUserId || message.senderUserId === currentUserId) &&
+        !this.run.hasGivenUp(message),
     )
   }
 
@@ -143,7 +144,9 @@ export class OutgoingMessages {
     const { options, state } = core
     if (!content.trim() && !media?.length) return
     if (!options.sessionId) return
-    if (options.requireSessionReadyToSend && !(state.isConnected && state.isSessionReady)) return
+    // What is shown already was taken while the session was ready, and waits for it if it no longer is.
+    const isTaken = existingOptimisticId !== undefined || !options.requireSessionReadyToSend
+    if (!isTaken && !(state.isConnected && state.isSessionReady)) return
     const text = input.displayContent || content
     if (!existingOptimisticId && text && this.isUnanswered([text, content])) return
 

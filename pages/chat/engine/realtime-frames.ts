@@ -108,13 +108,11 @@ export function handleRealtimeFrame(parts: EngineParts, frame: RealtimeFrame): v
       core.set({ groupMentionNotices: [...others, notice] })
       return
     }
-    case 'error':
-      run.stopProcessing()
-      run.finishRun(core.runThreadId)
-      core.set({
-        error: textOf(frame.message)?.trim() ? textOf(frame.message)! : 'The agent reported an error.',
-      })
+    case 'error': {
+      const message = textOf(frame.message)
+      run.fail(core.runThreadId, message?.trim() ? message : 'The agent reported an error.')
       return
+    }
     case 'subscribed':
     case 'connected':
     case 'pong':
