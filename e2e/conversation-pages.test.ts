@@ -92,6 +92,17 @@ test('a message that cannot go yet says why, and stays', async () => {
   await status.waitFor({ state: 'detached' })
   await page.keyboard.press('Enter')
   await expect.poll(() => field.textContent()).toBe('')
+
+  // The line is dead, and the page can't know it yet.
+  const mark = page.getByRole('img', { name: 'Not sent yet' })
+  await mark.waitFor({ state: 'detached' })
+  await pull('silence-sockets')
+  await write(page, 'Still there?')
+  await mark.waitFor()
+  await pull('silence-sockets', { silent: false })
+  await pull('drop-sockets')
+  await mark.waitFor({ state: 'detached' })
+  await page.getByText('Still there?').waitFor()
 })
 
 test('a known conversation opens where it was left, with its draft', async () => {

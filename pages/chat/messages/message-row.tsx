@@ -1,5 +1,5 @@
 /** One message of a list: who says it, when, and what. */
-import { CirclePause, MessagesSquare } from 'lucide-react'
+import { CirclePause, Clock, MessagesSquare } from 'lucide-react'
 import { createContext, memo, type ReactNode, useContext } from 'react'
 import { formatTime } from '@/core/time-text'
 import type { OrgUser } from '@/core/records'
@@ -15,6 +15,7 @@ import { isToolCallAwaitingApproval } from '../activity/message-status'
 import { AgentStreamStatus } from '../activity/stream-status'
 import { useProfilePopover } from '../cards/profile-popover'
 import type { ChatMessage } from '../engine/chat-message'
+import { isLocalEcho } from '../engine/message-list'
 import { recentlyFinishedStreaming } from '../markup/revealed-text'
 import { AGENT_REACTIONS, MessageActionBar } from './message-action-bar'
 import { MessageBody, type MessageBodyProps } from './message-body'
@@ -110,6 +111,18 @@ const StoppedBadge = () => (
   </Tooltip>
 )
 
+/** For a message that the backend doesn't have yet. Most are there before this shows. */
+const UnsentMark = ({ className }: { className?: string }) => (
+  <span
+    role="img"
+    aria-label="Not sent yet"
+    title="Not sent yet. It goes out as soon as it can."
+    className={cn('animate-[veil-in_150ms_1s_both] text-muted-foreground [&_.lucide]:size-3.5', className)}
+  >
+    <Clock />
+  </span>
+)
+
 function SenderLine({ message, senderName }: Pick<MessageRowProps, 'message' | 'senderName'>) {
   const { orgUsers, timeZone } = useContext(RowHostContext)!
   const { isUser, senderUserId, senderIsAgent, timestamp, editedAt } = message
@@ -131,6 +144,7 @@ function SenderLine({ message, senderName }: Pick<MessageRowProps, 'message' | '
         {formatTime(timestamp, timeZone)}
         {editedAt && ' (edited)'}
       </span>
+      {isLocalEcho(message) && <UnsentMark className="self-center" />}
     </>
   )
 }
@@ -191,6 +205,7 @@ export const MessageRow = memo((props: MessageRowProps) => {
   let left: ReactNode
   if (isLiveAgent) left = <AgentMascotAvatar waiting={waitsForApproval} className="size-9" />
   else if (isFirst) left = <SenderAvatar message={message} senderName={senderName} />
+  else if (isLocalEcho(message)) left = <UnsentMark className="flex h-6 items-center self-end" />
   else
     left = (
       // Wider than its column in some languages: it takes no room, so that it can't push the rows apart.

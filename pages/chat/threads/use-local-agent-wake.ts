@@ -31,7 +31,7 @@ export function useLocalAgentWake(engine: ChatEngine, target: WakeTarget): void 
   const { agentType, sessionId, workspaceId } = target
 
   const evaluate = useLatest(() => {
-    const { messages, isProcessing, isSessionReady, isLoadingHistory } = engine.getSnapshot()
+    const { messages, isProcessing, isSessionReady, isHistoryCurrent } = engine.getSnapshot()
     // The row that waits for an answer says nothing about an agent at work.
     const isStreaming = messages.some(({ id, isStreaming }) => isStreaming && !isPlaceholderId(id))
     const { stopProcessing, setError } = engine.operations
@@ -51,7 +51,7 @@ export function useLocalAgentWake(engine: ChatEngine, target: WakeTarget): void 
       sessionId,
       workspaceId,
       isSessionReady,
-      isLoadingHistory,
+      isLoadingHistory: !isHistoryCurrent,
     })
     const next = { shouldWake, localAgentStatus: status }
     const isDue = shouldSendLocalWake(next, previous.current)
