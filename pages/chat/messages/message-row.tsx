@@ -113,14 +113,13 @@ const StoppedBadge = () => (
 
 /** For a message that the backend doesn't have yet. Most are there before this shows. */
 const UnsentMark = ({ className }: { className?: string }) => (
-  <span
-    role="img"
-    aria-label="Not sent yet"
-    title="Not sent yet. It goes out as soon as it can."
+  <DrawnImage
+    label="Not sent yet"
+    title="Not sent yet"
     className={cn('animate-[veil-in_150ms_1s_both] text-muted-foreground [&_.lucide]:size-3.5', className)}
   >
     <Clock />
-  </span>
+  </DrawnImage>
 )
 
 function SenderLine({ message, senderName }: Pick<MessageRowProps, 'message' | 'senderName'>) {

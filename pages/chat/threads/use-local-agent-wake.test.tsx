@@ -28,15 +28,15 @@ afterEach(() => {
 
 test('the first message of a new thread wakes its agent once', async () => {
   const { rerender } = renderHook(
-    (initialMessage: InitialMessage | null) => {
-      const engine = useConversationEngine(engineOptions(backend, { initialMessage }))
+    (initialMessage: InitialMessage | undefined) => {
+      const engine = useConversationEngine(engineOptions(backend, { initialMessage: initialMessage ?? null }))
       useLocalAgentWake(engine, { agentType: 'local', sessionId: SESSION, workspaceId: 'W' })
     },
-    { initialProps: { content: 'Speed it up' } as InitialMessage | null },
+    { initialProps: { content: 'Speed it up' } },
   )
   await act(() => vi.advanceTimersByTimeAsync(50))
   expect(backend.received).toHaveLength(1)
-  rerender(null)
+  rerender(undefined)
   await act(() => vi.advanceTimersByTimeAsync(1000))
   expect(agent.sendPing.mock.calls).toEqual([['W', SESSION]])
 })
