@@ -117,9 +117,7 @@ export class ConversationHistory {
   }
 
   private empty(): void {
-    this.core.setMessages((messages) =>
-      messages.length === 0 || hasLocalEcho(messages) ? messages : [],
-    )
+    this.core.setMessages((messages) => (messages.length === 0 || hasLocalEcho(messages) ? messages : []))
   }
 
   private forgetPages(): void {
