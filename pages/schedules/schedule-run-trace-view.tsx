@@ -1,14 +1,58 @@
-import type { ReactNode } from 'react'
+import { Check, Copy } from 'lucide-react'
+import { type ReactNode, useEffect, useRef } from 'react'
+import { isPendingReply } from '@/chat/activity/message-status'
 import { AgentStreamTree } from '@/chat/cards/agent-stream-tree'
 import { traceFromAgentRun } from '@/chat/cards/stored-run'
+import type { AgentTraceStep } from '@/chat/engine/chat-message'
+import { useCopied } from '@/chat/markup/use-copied'
 import { useWorkspaceQuery } from '@/core/data/workspace-query'
-import type { AgentRun } from '@/core/endpoints/messages'
 import { schedulesApi } from '@/core/endpoints/schedules'
+import { queryClient } from '@/core/query/query-cache'
 import { queryKeys } from '@/core/query/query-keys'
 import type { ScheduleRun } from '@/core/records'
 import { cn } from '@/ui/cn'
+import { IconButton } from '@/ui/icon-button'
 import { Spinner } from '@/ui/spinner'
+import { useScheduleRunStream } from './run-stream'
 import { formatScheduleTime } from './schedule-run'
+
+/** What the backend has kept of the agent's work. */
+interface StoredWork {
+  trace: readonly AgentTraceStep[]
+  text: string
+}
+
+interface RunReading {
+  run: ScheduleRun
+  work?: StoredWork | undefined
+}
+
+/** The run's record, else what its conversation ends with. Undefined when neither can be read. */
+async function readWork(scheduleId: string, runId: string): Promise<StoredWork | undefined> {
+  try {
+    const stored = await schedulesApi.getRunAgentRun(scheduleId, runId)
+    return { trace: traceFromAgentRun(stored), text: stored.content?.trim() ?? '' }
+  } catch {
+    // The conversation may still tell what came of it.
+  }
+  try {
+    const { messages } = await schedulesApi.getRunHistory(scheduleId, runId)
+    const text = messages
+      .filter(({ role }) => role === 'assistant')
+      .flatMap(({ content }) => content.map((part) => part.text?.trim()))
+      .findLast(Boolean)
+    if (!text || isPendingReply(text)) return undefined
+    return { trace: [{ id: `history-${runId}`, type: 'message', content: text, status: 'completed' }], text }
+  } catch {
+    return undefined
+  }
+}
+
+const lastWords = (trace: readonly AgentTraceStep[]): string | undefined =>
+  trace
+    .filter(({ type }) => type === 'message')
+    .map(({ content }) => content?.trim())
+    .findLast(Boolean)
 
 const Section = ({ title, children }: { title: string; children: ReactNode }) => (
   <section className="flex flex-col gap-1">
@@ -17,35 +61,71 @@ const Section = ({ title, children }: { title: string; children: ReactNode }) =>
   </section>
 )
 
-const WHILE_RUNNING_MS = 5_000
-
 interface ScheduleRunTraceViewProps {
   scheduleId: string
+  /** As it is listed. Another one needs a view of its own. */
   run: ScheduleRun
+  showCopy?: boolean
 }
 
-/** One run: what was asked, what the agent did, and what came of it. */
-export function ScheduleRunTraceView({ scheduleId, run: listed }: ScheduleRunTraceViewProps) {
-  const { data, isLoading, error } = useWorkspaceQuery({
+/** One run: what was asked, what the agent does or has done, and what came of it. */
+export function ScheduleRunTraceView({
+  scheduleId,
+  run: listed,
+  showCopy = true,
+}: ScheduleRunTraceViewProps) {
+  const { data, isLoading, error, refetch } = useWorkspaceQuery({
     queryKey: (company) => [...queryKeys.schedules.runs(company, scheduleId), listed.id, 'trace'],
-    queryFn: async () => {
+    queryFn: async ({ queryKey }): Promise<RunReading> => {
       const run = await schedulesApi.getRun(scheduleId, listed.id)
-      // A run that has not come to anything has no record, and still has a prompt and an end.
-      const stored: AgentRun = await schedulesApi.getRunAgentRun(scheduleId, listed.id).catch(() => ({}))
-      return { run, stored }
+      const work = await readWork(scheduleId, listed.id)
+      // What was read before is better than nothing.
+      return { run, work: work ?? queryClient.getQueryData<RunReading>(queryKey)?.work }
     },
-    refetchInterval: ({ state }) => (state.data?.run.status === 'running' ? WHILE_RUNNING_MS : undefined),
+    staleTime: 0,
   })
   const run = data?.run ?? listed
-  const trace = data ? traceFromAgentRun(data.stored) : []
+  const isLive = data?.run.status === 'running'
+  const live = useScheduleRunStream(isLive ? (run.session_key ?? null) : null, () => void refetch())
+
+  // The end may have been told while nobody could hear it. The list of runs learns of it all the same.
+  const heard = `${live.reconnectEpoch}|${listed.status}`
+  const lastHeard = useRef(heard)
+  useEffect(() => {
+    if (lastHeard.current === heard) return
+    lastHeard.current = heard
+    if (isLive) void refetch()
+  }, [heard, isLive, refetch])
+
+  const trace = isLive && live.trace.length > 0 ? live.trace : (data?.work?.trace ?? [])
   const isFailed = run.status === 'failed'
-  const response = run.result?.trim() || data?.stored.content?.trim() || run.error_message?.trim()
+  const liveText = isLive ? live.content : ''
+  const response = [run.result?.trim(), liveText, data?.work?.text, live.content, lastWords(trace)].find(
+    Boolean,
+  )
+  const reason = run.error_message?.trim() || listed.error_message?.trim()
+  const outcome = response ?? reason
+  const [isCopied, copy] = useCopied()
   return (
     <div className="flex flex-col gap-4">
       <p className="flex items-center gap-1.5 text-sm text-muted-foreground">
         {formatScheduleTime(run.started_at)} ·{' '}
         <span className="inline-block first-letter:uppercase">{run.status}</span>
-        {run.status === 'running' && <Spinner />}
+        {isLive && (
+          <>
+            <Spinner /> Live
+          </>
+        )}
+        {showCopy && (
+          <IconButton
+            size="sm"
+            label="Copy run JSON"
+            onClick={() => copy(JSON.stringify({ detail: data?.run ?? null, trace }, null, 2))}
+            className="ml-auto"
+          >
+            {isCopied ? <Check /> : <Copy />}
+          </IconButton>
+        )}
       </p>
       {isLoading && (
         <output className="flex items-center gap-2 text-muted-foreground">
@@ -58,24 +138,24 @@ export function ScheduleRunTraceView({ scheduleId, run: listed }: ScheduleRunTra
           {error.message || 'Failed to load run'}
         </p>
       )}
-      {run.prompt && (
+      {data?.run.prompt && (
         <Section title="Prompt">
-          <p className="whitespace-pre-wrap">{run.prompt}</p>
+          <p className="whitespace-pre-wrap">{data.run.prompt}</p>
         </Section>
       )}
       {trace.length > 0 && (
-        <Section title={`Trace (${trace.length})`}>
+        <Section title={`${isLive ? 'Live trace' : 'Trace'} (${trace.length})`}>
           <AgentStreamTree trace={trace} />
         </Section>
       )}
-      {response && (
+      {data && outcome && (
         <Section title={isFailed ? 'Error' : 'Response'}>
-          <p className={cn('whitespace-pre-wrap', isFailed && 'text-danger')}>{response}</p>
+          <p className={cn('wrap-anywhere whitespace-pre-wrap', isFailed && 'text-danger')}>{outcome}</p>
         </Section>
       )}
-      {data && trace.length === 0 && !response && (
+      {data && trace.length === 0 && !outcome && (
         <p className="text-muted-foreground">
-          {run.status === 'running' ? 'Waiting for agent output…' : 'No output recorded.'}
+          {isLive ? 'Waiting for agent output…' : 'No output recorded.'}
         </p>
       )}
     </div>

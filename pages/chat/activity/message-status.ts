@@ -82,7 +82,7 @@ export const repointReplies = (
 /** The text of an answer that isn't written yet. */
 export const PENDING_REPLY_MARKER = '[pending]'
 
-const isPendingReply = (text: unknown): boolean =>
+export const isPendingReply = (text: unknown): boolean =>
   typeof text === 'string' && text.trim() === PENDING_REPLY_MARKER
 
 const settled = (message: ChatMessage): ChatMessage => {

@@ -1,0 +1,100 @@
+/** What the agent of a schedule's run says and does while somebody looks, as the frames of its session tell it. */
+import { useEffect, useState, useSyncExternalStore } from 'react'
+import { isPendingReply } from '@/chat/activity/message-status'
+import type { AgentTraceStep, ChatMessage } from '@/chat/engine/chat-message'
+import { settleStreamedMessage, upsertStreamingText, upsertStreamingTrace } from '@/chat/engine/message-list'
+import { createProgressBuffer } from '@/chat/engine/progress-buffer'
+import { normalizeProgressEvent, progressEventFromContent } from '@/chat/engine/stream-events'
+import { parseTraceSteps } from '@/chat/engine/trace-steps'
+import { useChatSession } from '@/chat/engine/use-chat-session'
+import { isRecord } from '@/core/json-record'
+import { useLatest } from '@/core/use-latest'
+
+const WORKER = { workerId: 'schedule-run', workerName: 'Schedule' }
+
+const isAgents = ({ isUser }: ChatMessage): boolean => !isUser
+
+export const traceOfRun = (messages: readonly ChatMessage[]): readonly AgentTraceStep[] =>
+  messages.find(isAgents)?.agentTrace ?? []
+
+export const textOfRun = (messages: readonly ChatMessage[]): string =>
+  messages
+    .filter(isAgents)
+    .map(({ message }) => message.trim())
+    .findLast((text) => text !== '' && !isPendingReply(text)) ?? ''
+
+export class RunStream {
+  private messages: ChatMessage[] = []
+  private isFinished = false
+  private readonly listeners = new Set<() => void>()
+  private readonly buffer = createProgressBuffer(() => ({
+    setMessages: this.change,
+    progressOpts: WORKER,
+    onAfterFlush: ({ type }) => type === 'done' && this.finish(),
+  }))
+
+  /** The end is told in several ways, and often in all of them: it counts once. */
+  constructor(private readonly onFinished: () => void) {}
+
+  getMessages = (): readonly ChatMessage[] => this.messages
+
+  subscribe = (listener: () => void): (() => void) => {
+    this.listeners.add(listener)
+    return () => this.listeners.delete(listener)
+  }
+
+  private readonly change = (update: (messages: ChatMessage[]) => ChatMessage[]): void => {
+    this.messages = update(this.messages)
+    for (const listener of this.listeners) listener()
+  }
+
+  private finish(): void {
+    if (this.isFinished) return
+    this.isFinished = true
+    this.onFinished()
+  }
+
+  /** What waits is applied before any other change. */
+  flush = (): void => this.buffer.flushBuffer()
+
+  take(frame: unknown): void {
+    if (!isRecord(frame)) return
+    const { type, content, status, message_id: messageId } = frame
+    if (typeof messageId === 'string' && type === 'stream_snapshot') {
+      this.flush()
+      const text = typeof content === 'string' ? content : ''
+      this.change((messages) => upsertStreamingText(messages, messageId, text, WORKER))
+    } else if (typeof messageId === 'string' && type === 'stream_trace_snapshot') {
+      this.flush()
+      const trace = parseTraceSteps(frame.trace)
+      if (trace.length > 0)
+        this.change((messages) => upsertStreamingTrace(messages, messageId, trace, WORKER))
+    } else if (typeof messageId === 'string' && type === 'message_status' && typeof status === 'string') {
+      this.flush()
+      if (status === 'done' || status === 'stopped') this.finish()
+    } else {
+      const event = normalizeProgressEvent(frame) ?? progressEventFromContent(frame)
+      if (event) this.buffer.enqueueProgressEvent(event)
+      else if (frame.role === 'assistant' && typeof content === 'string')
+        this.takeReply(frame, content.trim())
+    }
+  }
+
+  private takeReply({ id, message_id }: Record<string, unknown>, text: string): void {
+    this.flush()
+    if (!text || isPendingReply(text)) return
+    const reply = [id, message_id].find((known) => typeof known === 'string')
+    if (reply) this.change((messages) => settleStreamedMessage(messages, reply, text))
+    this.finish()
+  }
+}
+
+/** Listens while there is a session to listen on. */
+export function useScheduleRunStream(sessionKey: string | null, onRunFinished: () => void) {
+  const latest = useLatest(onRunFinished)
+  const [stream] = useState(() => new RunStream(() => latest()()))
+  const messages = useSyncExternalStore(stream.subscribe, stream.getMessages)
+  useEffect(() => stream.flush, [stream])
+  const { reconnectEpoch } = useChatSession(sessionKey, { onMessage: (_text, frame) => stream.take(frame) })
+  return { trace: traceOfRun(messages), content: textOfRun(messages), reconnectEpoch }
+}
