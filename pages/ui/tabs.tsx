@@ -40,11 +40,13 @@ export function Tab({
   value,
   disabled,
   title,
+  className,
   children,
 }: {
   value: string
   title?: string | undefined
   disabled?: boolean
+  className?: string
   children: ReactNode
 }) {
   return (
@@ -56,6 +58,7 @@ export function Tab({
         'flex h-7 items-center gap-1.5 rounded-lg px-2.5 text-sm font-medium whitespace-nowrap text-muted-foreground',
         'transition-colors hover:text-foreground disabled:opacity-50',
         'data-[state=active]:bg-selected data-[state=active]:text-foreground',
+        className,
       )}
     >
       {children}

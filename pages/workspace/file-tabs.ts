@@ -60,22 +60,26 @@ export function closeFileTab(key: string) {
   }
 }
 
+/** At or below the path. The same path in a worktree is another file. */
+const isTabWithin = (path: string, session: string | undefined) => (tab: ProjectFileTab) =>
+  tab.sessionId === session && (tab.filePath === path || tab.filePath.startsWith(`${path}/`))
+
 /** Of a file, or of all files below the folder. */
-export function followMovedFile(from: string, to: string) {
+export function followMovedFile(from: string, to: string, session?: string) {
+  const isMoved = isTabWithin(from, session)
   return ({ tabs, activeTab }: OpenFiles): Partial<OpenFiles> => {
     const move = (tab: ProjectFileTab) =>
-      tab.filePath === from || tab.filePath.startsWith(`${from}/`)
-        ? { ...tab, filePath: to + tab.filePath.slice(from.length) }
-        : tab
+      isMoved(tab) ? { ...tab, filePath: to + tab.filePath.slice(from.length) } : tab
     const active = tabs.find((tab) => fileTabKey(tab) === activeTab)
     return { tabs: tabs.map(move), activeTab: active ? fileTabKey(move(active)) : null }
   }
 }
 
 /** Closes the tabs of the file, or of all files below the folder. */
-export function forgetDeletedPath(path: string) {
+export function forgetDeletedPath(path: string, session?: string) {
+  const isGone = isTabWithin(path, session)
   return ({ tabs, activeTab }: OpenFiles): Partial<OpenFiles> => {
-    const left = tabs.filter(({ filePath }) => filePath !== path && !filePath.startsWith(`${path}/`))
+    const left = tabs.filter((tab) => !isGone(tab))
     return { tabs: left, activeTab: left.some((tab) => fileTabKey(tab) === activeTab) ? activeTab : null }
   }
 }

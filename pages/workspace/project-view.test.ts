@@ -99,14 +99,21 @@ it.each([
     'docs/b',
   ],
   [
-    'a moved file takes its tabs along',
+    'a moved folder takes its tabs along',
+    'docs/a',
+    followMovedFile('docs', 'x'),
+    'x/a x/b docs-old/c docs/a',
+    'x/a',
+  ],
+  [
+    'a worktree moves its own files alone',
     'wt:s::docs/a',
-    followMovedFile('docs/a', 'x'),
-    'x docs/b docs-old/c x',
+    followMovedFile('docs/a', 'x', 's'),
+    'docs/a docs/b docs-old/c x',
     'wt:s::x',
   ],
-  ['a deleted folder closes what lay in it', 'docs/b', forgetDeletedPath('docs'), 'docs-old/c', null],
-  ['and nothing else', 'docs-old/c', forgetDeletedPath('docs'), 'docs-old/c', 'docs-old/c'],
+  ['a deleted folder closes what lay in it', 'docs/b', forgetDeletedPath('docs'), 'docs-old/c docs/a', null],
+  ['and nothing else', 'docs/b', forgetDeletedPath('docs', 's'), 'docs/a docs/b docs-old/c', 'docs/b'],
 ])('%s', (_case, activeTab, change, paths, nextActive) => {
   const next = change({ ...open, activeTab })
   expect(next.tabs?.map(({ filePath }) => filePath).join(' ')).toBe(paths)

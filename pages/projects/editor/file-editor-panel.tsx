@@ -1,13 +1,5 @@
-import { ArrowLeft, FileImage, FileSpreadsheet, FileText, FileType, Save, X } from 'lucide-react'
-import {
-  type KeyboardEventHandler,
-  type PointerEventHandler,
-  useCallback,
-  useEffect,
-  useRef,
-  useState,
-  type WheelEvent,
-} from 'react'
+import { ArrowLeft, FileImage, FileSpreadsheet, FileText, FileType, ListX, Save } from 'lucide-react'
+import { type KeyboardEventHandler, type PointerEventHandler, useCallback, useState } from 'react'
 import {
   fileExtension,
   isCsvFile,
@@ -23,15 +15,13 @@ import { Badge } from '@/ui/badge'
 import { Button } from '@/ui/button'
 import { ConfirmDialog } from '@/ui/confirm-dialog'
 import { IconButton } from '@/ui/icon-button'
-import { PanelResizeRail } from '@/ui/panel-resize-rail'
-import { Tab, TabList, TabPanel, Tabs } from '@/ui/tabs'
 import { fileTabKey, type ProjectFileTab } from '@/workspace/file-tabs'
 import { FILE_VIEWER_MAX_WIDTH, FILE_VIEWER_MIN_WIDTH } from '@/workspace/layout-constants'
-import { SidePanelPortal } from '@/workspace/layout-slots'
 import { discardProjectFileDraft } from '../access/file-contents'
 import { ProjectFileView } from '../previews/project-file-view'
 import { baseNameOf } from '../project-paths'
 import { type RenderMode, RenderModeToggle } from '../render-mode-toggle'
+import { type PanelTab, TabbedPanel } from '../tabbed-panel'
 import { FileVersionHistoryPopover } from '../tree/file-versions'
 import type { SaveState } from './project-text-file-editor'
 
@@ -172,53 +162,47 @@ export function FileEditorPanel({
   }
 
   return (
-    <Tabs value={activeTab ?? ''} onValueChange={onTabChange} className="contents">
-      <aside
-        aria-label="Open files"
-        style={{ width: viewerWidth, minWidth: FILE_VIEWER_MIN_WIDTH }}
-        className="relative flex shrink-0 border-l bg-surface-main"
+    <>
+      <TabbedPanel
+        label="Files"
+        tabs={tabs.map((tab) => tabOf(tab, unsaved.has(fileTabKey(tab))))}
+        activeTab={active ? fileTabKey(active) : null}
+        onTabChange={onTabChange}
+        onCloseTab={(key) => {
+          const tab = tabs.find((one) => fileTabKey(one) === key)
+          if (tab) askToClose({ tab })
+        }}
+        leading={
+          <IconButton label="Back to files" onClick={onBack}>
+            <ArrowLeft />
+          </IconButton>
+        }
+        trailing={
+          <IconButton label="Close all files" tooltip="Close all" onClick={() => askToClose('all')}>
+            <ListX />
+          </IconButton>
+        }
+        resize={{
+          name: 'file viewer',
+          width: viewerWidth,
+          min: FILE_VIEWER_MIN_WIDTH,
+          max: FILE_VIEWER_MAX_WIDTH,
+          isResizing: isResizingViewer,
+          onPointerDown: onResizePointerDown,
+          onKeyDown: onResizeKeyDown,
+        }}
       >
-        <PanelResizeRail
-          side="left"
-          name="file viewer"
-          title="Drag to resize file viewer"
-          offset={0}
-          width={viewerWidth}
-          min={FILE_VIEWER_MIN_WIDTH}
-          max={FILE_VIEWER_MAX_WIDTH}
-          isResizing={isResizingViewer}
-          onPointerDown={onResizePointerDown}
-          onKeyDown={onResizeKeyDown}
-        />
-        <SidePanelPortal width={viewerWidth}>
-          <div className="flex min-w-0 flex-1 items-center gap-1 px-2">
-            <IconButton label="Back to files" onClick={onBack}>
-              <ArrowLeft />
-            </IconButton>
-            <FileTabs
-              tabs={tabs}
-              activeTab={activeTab}
-              unsaved={unsaved}
-              onClose={(tab) => askToClose({ tab })}
-            />
-            <IconButton label="Close all files" tooltip="Close all" onClick={() => askToClose('all')}>
-              <X />
-            </IconButton>
-          </div>
-        </SidePanelPortal>
         {active && (
-          <TabPanel value={fileTabKey(active)} className="flex min-w-0 flex-col">
-            <OpenFile
-              key={`${projectId}|${fileTabKey(active)}`}
-              projectId={projectId}
-              tab={active}
-              isUnsaved={unsaved.has(fileTabKey(active))}
-              onUnsavedChange={markUnsaved}
-              {...{ viewMode, onViewModeChange, showVersionHistory, fileSystemType, onFileSaved }}
-            />
-          </TabPanel>
+          <OpenFile
+            key={`${projectId}|${fileTabKey(active)}`}
+            projectId={projectId}
+            tab={active}
+            isUnsaved={unsaved.has(fileTabKey(active))}
+            onUnsavedChange={markUnsaved}
+            {...{ viewMode, onViewModeChange, showVersionHistory, fileSystemType, onFileSaved }}
+          />
         )}
-      </aside>
+      </TabbedPanel>
       <ConfirmDialog
         open={closing !== null}
         onOpenChange={(isOpen) => !isOpen && setClosing(null)}
@@ -234,72 +218,20 @@ export function FileEditorPanel({
           if (closing) close(closing)
         }}
       />
-    </Tabs>
+    </>
   )
 }
 
-interface FileTabsProps {
-  tabs: readonly ProjectFileTab[]
-  activeTab: string | null
-  unsaved: ReadonlySet<string>
-  onClose: (tab: ProjectFileTab) => void
-}
-
-const scrollSideways = ({ currentTarget, deltaX, deltaY }: WheelEvent) => {
-  if (Math.abs(deltaY) > Math.abs(deltaX)) currentTarget.scrollLeft += deltaY
-}
-
-function FileTabs({ tabs, activeTab, unsaved, onClose }: FileTabsProps) {
-  const strip = useRef<HTMLDivElement>(null)
-  const activeIndex = tabs.findIndex((tab) => fileTabKey(tab) === activeTab)
-  useEffect(() => {
-    const shown = strip.current?.firstElementChild?.children[activeIndex]
-    shown?.scrollIntoView({ block: 'nearest', inline: 'nearest' })
-  }, [activeIndex])
-  return (
-    <div
-      ref={strip}
-      onWheel={scrollSideways}
-      className="min-w-0 flex-1 overflow-x-auto [scrollbar-width:none]"
-    >
-      <TabList label="Open files" className="w-max">
-        {tabs.map((tab) => {
-          const { filePath, sessionId } = tab
-          const key = fileTabKey(tab)
-          const name = baseNameOf(filePath)
-          const badge = sessionId ? 'WT' : lookUp(FILE_LANGUAGE_BADGES, fileExtension(filePath))
-          return (
-            <div
-              key={key}
-              title={sessionId ? `${filePath} (worktree)` : filePath}
-              className="group/tab flex items-center"
-            >
-              <Tab value={key}>
-                {fileIcon(filePath)}
-                <span className="max-w-40 truncate">
-                  {unsaved.has(key) && (
-                    <abbr title="Unsaved" aria-label="Unsaved" className="mr-1 text-primary no-underline">
-                      •
-                    </abbr>
-                  )}
-                  {name}
-                </span>
-                {badge && <span className="text-2xs font-normal text-muted-foreground">{badge}</span>}
-              </Tab>
-              <IconButton
-                size="sm"
-                label={`Close ${name}`}
-                onClick={() => onClose(tab)}
-                className="opacity-0 group-hover/tab:opacity-100 group-has-aria-selected/tab:opacity-100 focus-visible:opacity-100"
-              >
-                <X />
-              </IconButton>
-            </div>
-          )
-        })}
-      </TabList>
-    </div>
-  )
+function tabOf(tab: ProjectFileTab, isUnsaved: boolean): PanelTab {
+  const { filePath, sessionId } = tab
+  return {
+    key: fileTabKey(tab),
+    icon: fileIcon(filePath),
+    name: baseNameOf(filePath),
+    title: sessionId ? `${filePath} (worktree)` : filePath,
+    badge: sessionId ? 'WT' : lookUp(FILE_LANGUAGE_BADGES, fileExtension(filePath)),
+    isUnsaved,
+  }
 }
 
 interface OpenFileProps extends Pick<

@@ -8,7 +8,16 @@ import {
   FolderRoot,
   FolderPlus,
 } from 'lucide-react'
-import { type KeyboardEvent, type ReactNode, useEffect, useMemo, useRef, useState } from 'react'
+import {
+  type KeyboardEvent,
+  type ReactNode,
+  useCallback,
+  useEffect,
+  useLayoutEffect,
+  useMemo,
+  useRef,
+  useState,
+} from 'react'
 import { setProjectFileDragData } from '@/chat/composer/drag-data'
 import { useLatest } from '@/core/use-latest'
 import { cn } from '@/ui/cn'
@@ -32,11 +41,13 @@ export interface NewFolderField {
 }
 
 interface FileTreeProps extends FileDropActions, Omit<FileMenuActions, 'disabled'> {
+  /** Whose files these are: each tree comes back as it was left. Another one needs a tree of its own. */
+  place: string
   items: readonly ProjectTreeNode[]
   onFileSelect: (path: string) => void
   onFolderSelect: (path: string) => void
-  /** Fetches what an open folder holds. */
-  onFolderExpand: (path: string) => void
+  /** Fetches what an open folder holds, and answers whether that is there. */
+  onFolderExpand: (path: string) => Promise<boolean>
   selectedFilePath: string | null
   selectedFolderPath: string
   canModify?: boolean
@@ -51,9 +62,12 @@ const indent = (depth: number): number => 8 + 14 * depth
 const withPaths = (known: ReadonlySet<string>, paths: readonly string[]): ReadonlySet<string> =>
   paths.every((path) => known.has(path)) ? known : new Set([...known, ...paths])
 
+/** How each tree was left: which folders were open, and how far it was scrolled. */
+const leftTrees = new Map<string, { open: ReadonlySet<string>; scrollTop: number }>()
+
 /** Which folders are open. What is selected or being named opens the folders above it. */
-function useOpenFolders(selectedFilePath: string | null, newFolderParent: string | undefined) {
-  const [open, setOpen] = useState<ReadonlySet<string>>(new Set())
+function useOpenFolders(place: string, selectedFilePath: string | null, newFolderParent: string | undefined) {
+  const [open, setOpen] = useState<ReadonlySet<string>>(() => leftTrees.get(place)?.open ?? new Set())
   const [revealed, setRevealed] = useState<{ file?: string | null; folder?: string | undefined }>({})
   if (revealed.file !== selectedFilePath || revealed.folder !== newFolderParent) {
     const forFile =
@@ -65,20 +79,23 @@ function useOpenFolders(selectedFilePath: string | null, newFolderParent: string
     setRevealed({ file: selectedFilePath, folder: newFolderParent })
     setOpen(withPaths(open, [...forFile, ...forFolder]))
   }
-  const toggle = (path: string, isOpen: boolean) =>
-    setOpen((known) => {
-      const paths = new Set(known)
-      if (isOpen) paths.add(path)
-      else paths.delete(path)
-      return paths
-    })
+  const toggle = useCallback(
+    (path: string, isOpen: boolean) =>
+      setOpen((known) => {
+        const paths = new Set(known)
+        if (isOpen) paths.add(path)
+        else paths.delete(path)
+        return paths
+      }),
+    [],
+  )
   return { open, toggle }
 }
 
 /** A project's files. It draws only the rows in sight, however many there are. */
-export function FileTree({ items, newFolder, onFolderExpand, ...tree }: FileTreeProps) {
+export function FileTree({ place, items, newFolder, onFolderExpand, ...tree }: FileTreeProps) {
   const { selectedFilePath } = tree
-  const { open, toggle } = useOpenFolders(selectedFilePath, newFolder?.parentPath)
+  const { open, toggle } = useOpenFolders(place, selectedFilePath, newFolder?.parentPath)
   const { rows, unloaded } = useMemo(
     () => visibleRows(items, open, newFolder?.parentPath),
     [items, open, newFolder?.parentPath],
@@ -87,16 +104,25 @@ export function FileTree({ items, newFolder, onFolderExpand, ...tree }: FileTree
   const latestExpand = useLatest(onFolderExpand)
   const asked = useRef<ReadonlySet<string>>(new Set())
   useEffect(() => {
-    for (const path of unloaded) if (!asked.current.has(path)) latestExpand()(path)
+    const expand = async (path: string) => {
+      if (!(await latestExpand()(path))) toggle(path, false)
+    }
+    for (const path of unloaded) if (!asked.current.has(path)) void expand(path)
     asked.current = new Set(unloaded)
-  }, [unloaded, latestExpand])
+  }, [unloaded, latestExpand, toggle])
 
   const scroller = useRef<HTMLDivElement>(null)
+  const latestOpen = useLatest(open)
+  useLayoutEffect(() => {
+    const { current: element } = scroller
+    return () => void leftTrees.set(place, { open: latestOpen(), scrollTop: element?.scrollTop ?? 0 })
+  }, [place, latestOpen])
   const [rowHeight] = useState(() => remToPx(ROW_REM))
   // oxlint-disable-next-line react/incompatible-library -- what it answers is used in this render alone
   const virtualizer = useVirtualizer({
     count: rows.length + 1,
     getScrollElement: () => scroller.current,
+    initialOffset: () => leftTrees.get(place)?.scrollTop ?? 0,
     estimateSize: () => rowHeight,
     getItemKey: (index) => rows[index - 1]?.key ?? '/',
     overscan: 12,
@@ -190,7 +216,7 @@ function parentIndex(rows: readonly TreeRow[], index: number): number {
   return above + 1
 }
 
-type TreeActions = Omit<FileTreeProps, 'items' | 'newFolder' | 'onFolderExpand'>
+type TreeActions = Omit<FileTreeProps, 'place' | 'items' | 'newFolder' | 'onFolderExpand'>
 
 interface RowProps extends TreeActions {
   row: TreeRow
@@ -272,6 +298,8 @@ function TreeItem({
     <div
       {...props}
       role="treeitem"
+      // Else its name would grow by the button that shows with the focus.
+      aria-label={title}
       aria-level={depth + 1}
       aria-selected={isSelected}
       aria-expanded={isFolder ? isOpen : undefined}

@@ -42,7 +42,7 @@ import { FileOperationDialog } from './file-operation-dialog'
 import { FileTree } from './file-tree-view'
 import { FileVersionHistoryDialog } from './file-versions'
 import type { FilesInView } from './list-files'
-import { ProjectFiles } from './project-files'
+import { placeOfFiles, ProjectFiles } from './project-files'
 import { downloadProjectFile, useFileOperations } from './use-file-operations'
 import { useLocalSync, useSyncOnVisit } from './use-local-sync'
 import { useProvisioning } from './use-provisioning'
@@ -59,8 +59,9 @@ export interface ProjectFilesPanelProps {
   filesRefreshToken?: number
   selectedFilePath: string | null
   onFileSelect: (path: string | null, options?: OpenFileOptions) => void
-  onFileMoved: (from: string, to: string) => void
-  onFileDeleted: (path: string) => void
+  /** The last argument names the worktree whose file it was. */
+  onFileMoved: (from: string, to: string, sessionId?: string) => void
+  onFileDeleted: (path: string, sessionId?: string) => void
   onProvisioningReady: () => void
 }
 
@@ -114,6 +115,7 @@ export function ProjectFilesPanel({
     sessionId,
     agentType: worktreeAgentType,
   }
+  const filesPlace = placeOfFiles(view)
   const latestView = useLatest(view)
   const [files] = useState(() => new ProjectFiles(sync.setReady))
   const { tree, statuses, isLoading, loadError } = useSyncExternalStore(files.subscribe, files.getState)
@@ -275,6 +277,8 @@ export function ProjectFilesPanel({
       )
     return (
       <FileTree
+        key={filesPlace}
+        place={filesPlace}
         items={shownTree}
         selectedFilePath={selectedFilePath}
         selectedFolderPath={selectedFolder.path}
@@ -293,7 +297,7 @@ export function ProjectFilesPanel({
         onMenuCloseAutoFocus={keepFocus}
         onFileSelect={open}
         onFolderSelect={selectFolder}
-        onFolderExpand={(path) => void files.openFolder(view, path)}
+        onFolderExpand={(path) => files.openFolder(view, path)}
         onOpenDialog={openDialog}
         onMoveEntry={canModify ? (from, to) => void operations.move(from, to) : undefined}
         onDownload={(filePath) =>

@@ -23,6 +23,13 @@ export interface ProjectFilesState extends ShownFiles {
 
 const EMPTY: ShownFiles = { tree: [], statuses: {} }
 
+/** Of one project, or of one of its worktrees. */
+export const placeOfFiles = ({ workspaceId, projectId, sessionId = '' }: FilesInView): string =>
+  [workspaceId, projectId, sessionId].join('|')
+
+/** What showed last: an open file takes the tree's place on the screen, and gives it back as it was. */
+let leftFiles: { place: string; files: ShownFiles } | undefined
+
 export class ProjectFiles {
   private state: ProjectFilesState = { ...EMPTY, isLoading: true }
   private readonly listeners = new Set<() => void>()
@@ -32,6 +39,7 @@ export class ProjectFiles {
   private epoch = 0
   private latestReveal = 0
   private shownKey: string | undefined
+  private place: string | undefined
 
   constructor(private readonly onLocalReady: () => void) {}
 
@@ -67,15 +75,23 @@ export class ProjectFiles {
     } else if (!isSilent) this.change({ ...EMPTY, isLoading: false, loadError: listing.error })
   }
 
-  /** Loads anew when other files come into view, which the key tells. */
+  /** Loads anew when the key tells that files come from elsewhere. Those that show already stay meanwhile. */
   show(key: string, view: FilesInView): void {
     if (key === this.shownKey) return
     this.shownKey = key
-    void this.load(view)
+    const place = placeOfFiles(view)
+    if (place !== this.place)
+      this.change({ ...(place === leftFiles?.place ? leftFiles.files : EMPTY), isLoading: false })
+    this.place = place
+    void this.load(view, { silent: this.state.tree.length > 0 })
   }
 
   /** Ends whatever is still under way. */
   stop(): void {
+    const { tree, statuses } = this.state
+    if (this.place !== undefined && tree.length > 0)
+      leftFiles = { place: this.place, files: { tree, statuses } }
+    this.place = undefined
     this.shownKey = undefined
     this.generation++
     this.epoch++
@@ -87,15 +103,18 @@ export class ProjectFiles {
     this.change({ tree: applyGitStatusesToTree(setFolderChildren(tree, path, children), statuses) })
   }
 
-  async openFolder(view: FilesInView, path: string): Promise<void> {
-    if (!path || !isListedByFolder(view)) return
+  /** Answers false when the folder can't be shown. */
+  async openFolder(view: FilesInView, path: string): Promise<boolean> {
+    if (!path || !isListedByFolder(view)) return true
     const { epoch } = this
     try {
       const children = await listFolder(view, path)
       if (epoch === this.epoch) this.putFolder(path, children)
+      return true
     } catch (failure) {
       console.error('Failed to load folder:', failure)
       if (epoch === this.epoch) this.change({ loadError: messageOf(failure, 'Failed to load folder') })
+      return false
     }
   }
 

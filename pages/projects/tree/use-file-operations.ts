@@ -20,8 +20,8 @@ interface OperationHost {
   /** Follows each change. */
   reload: () => void
   onFileSelect: (path: string | null) => void
-  onFileMoved: (from: string, to: string) => void
-  onFileDeleted: (path: string) => void
+  onFileMoved: (from: string, to: string, sessionId?: string) => void
+  onFileDeleted: (path: string, sessionId?: string) => void
 }
 
 /** What the user changes in a project's files. One change at a time. */
@@ -68,7 +68,7 @@ export function useFileOperations({
       else await projectsApi.moveEntry(projectId, from, to)
       moveProjectFileDrafts(projectId, from, to, sessionId)
       invalidatePath(projectId, from, sessionId)
-      onFileMoved(from, to)
+      onFileMoved(from, to, sessionId)
       if (selectedFilePath === from) onFileSelect(to)
     })
   }
@@ -79,7 +79,7 @@ export function useFileOperations({
       else await projectsApi.deleteEntry(projectId, path)
       discardDraftsWithin(projectId, path, sessionId)
       invalidatePath(projectId, path, sessionId)
-      onFileDeleted(path)
+      onFileDeleted(path, sessionId)
       if (selectedFilePath !== null && isPathWithin(path, selectedFilePath)) onFileSelect(null)
     })
 

@@ -45,8 +45,8 @@ export function ProjectFilesTab({ project }: { project: Project }) {
       filesRefreshToken={projectFilesSilentRefreshToken}
       selectedFilePath={selected ?? null}
       onFileSelect={(path, options) => openProjectFile(path ?? '', options)}
-      onFileMoved={(from, to) => changeProjectView(followMovedFile(from, to))}
-      onFileDeleted={(path) => changeProjectView(forgetDeletedPath(path))}
+      onFileMoved={(from, to, session) => changeProjectView(followMovedFile(from, to, session))}
+      onFileDeleted={(path, session) => changeProjectView(forgetDeletedPath(path, session))}
       onProvisioningReady={() => void reloadProject(project.id)}
     />
   )
