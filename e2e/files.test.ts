@@ -76,9 +76,8 @@ it('asks before it closes a file that is not saved', async () => {
   await expect.poll(() => question.textContent()).toContain('Close and discard them?')
   await page.getByRole('button', { name: 'Cancel' }).click()
 
-  // Gone from the screen and back, they are still there.
+  // Gone from the screen and back, they are still there, and so is the open folder.
   await page.getByRole('button', { name: 'Back to files' }).click()
-  await row(page, 'support-lead').click()
   await row(page, 'profile.md').click()
   await page.getByText('My own words').waitFor()
   await page.getByRole('button', { name: 'Save', exact: true }).click()

@@ -2,7 +2,6 @@
 import { setTimeout as wait } from 'node:timers/promises'
 
 import type { Move, Request, SingleMove } from '@practice/workspace/agent-script'
-import { conflictPath } from '@practice/workspace/conflict-path'
 
 import type { AgentCheckpoint } from './checkpoints'
 import type { Hands } from './hands'
@@ -46,18 +45,11 @@ export async function carryOutTurn(
   }
 
   /** Answers what went wrong. In a project without a repository, the service keeps the files. */
-  async function write({ input, meanwhile }: Extract<Move, { kind: 'tool' }>): Promise<string | null> {
-    const { path, content } = input as { path: string; content: string }
-    const files =
-      meanwhile === undefined
-        ? [{ path, content }]
-        : [
-            { path, content: meanwhile },
-            { path: conflictPath(path), content },
-          ]
+  async function write({ input }: Extract<Move, { kind: 'tool' }>): Promise<string | null> {
     try {
       const worktree = await workspace<WorktreePlace | null>('POST', `/agent/turns/${id}/worktree`)
-      for (const file of worktree ? files : []) await writeInWorktree(workspaceRoot, worktree!, file)
+      const file = input as { path: string; content: string }
+      if (worktree) await writeInWorktree(workspaceRoot, worktree, file)
       return null
     } catch (error) {
       return (error as Error).message

@@ -1,6 +1,5 @@
 /** What an agent's tools do to the files of its project. */
 import type { Conversation } from './conversation-records'
-import { conflictPath } from './conflict-path'
 import { cleanPath } from './file-tree'
 import { announceWorktree, requireWorktree } from './git-sessions'
 import type { Worktree } from './git-sessions'
@@ -11,6 +10,8 @@ import { storeUpload } from './uploads'
 import type { World } from './world'
 
 interface Files {
+  /** Somebody else may write into them too. */
+  areShared: boolean
   read: (path: string) => string
   write: (path: string, content: string) => void
 }
@@ -28,6 +29,7 @@ function filesOf(world: World, { conversation, isLocal }: Run): Files | null {
   const worktree = worktreeOfThread(world, conversation)
   if (worktree)
     return {
+      areShared: false,
       read: (path) => String(worktree.files.get(path) ?? ''),
       write(path, content) {
         if (!isLocal) worktree.files.set(path, Buffer.from(content))
@@ -36,11 +38,15 @@ function filesOf(world: World, { conversation, isLocal }: Run): Files | null {
     }
   return project
     ? {
+        areShared: true,
         read: (path) => String(fileStore(world, project).tree.get(path) ?? ''),
         write: (path, content) => writeFile(world, project, path, Buffer.from(content)),
       }
     : null
 }
+
+/** Where the agent's version of a file stands beside the one that somebody else has written meanwhile. */
+const conflictPath = (path: string): string => path.replace(/(\.\w+)?$/, '.conflict$1')
 
 const SEARCH_AND_REPLACE = /<<<<<<< SEARCH\n([^]*?)\n=======\n([^]*?)\n>>>>>>> REPLACE/g
 
@@ -84,8 +90,9 @@ function changeFiles(
     )
   }
   if (name !== 'write' || content === undefined) return result
-  files.write(meanwhile === undefined ? path : conflictPath(path), content)
-  if (meanwhile !== undefined) {
+  const isContested = meanwhile !== undefined && files.areShared
+  files.write(isContested ? conflictPath(path) : path, content)
+  if (isContested) {
     files.write(path, meanwhile)
     const conflicts = [{ path, conflict_path: conflictPath(path), reason: 'changed' }]
     run.reply.metadata = { ...run.reply.metadata, file_conflicts: conflicts }

@@ -301,13 +301,16 @@ export const showcases: readonly Showcase[] = [
   },
   {
     ask: 'Change the opening hours',
-    shows: 'a conflict with what a colleague wrote meanwhile; the next message waits until it is settled',
+    shows:
+      'a conflict with what a colleague wrote meanwhile, which holds up the next message; not in a repository, where each thread has a branch of its own',
     moves: [
       tool('write', { path: 'notes/opening-hours.md', content: HOURS }, '+3'),
       tool('write', { path: 'notes/opening-hours.md', content: `${HOURS}Saturday, 10 to 14\n` }, '+1', {
         meanwhile: `${HOURS}Closed on 1 May\n`,
       }),
-      say('Somebody changed the same file while I was writing. Please look which of the two should stay.'),
+      say(
+        'The new hours are written. If somebody changed the same file meanwhile, please look which of the two should stay.',
+      ),
     ],
   },
   {

@@ -26,6 +26,8 @@ export const PreviewUnavailable = ({
   />
 )
 
+const UNREADABLE = "Couldn't open this file"
+
 /** A spinner, or why there is nothing to see. */
 export const PreviewStatus = ({ error }: { error?: string | undefined }) => (
   <div className="flex size-full items-center justify-center p-6 text-muted-foreground">
@@ -54,7 +56,7 @@ export function useAsyncValue<Input, Value>(
   input: Input,
   loader: (input: Input) => Promise<Value>,
   /** What a failure says that has no message. */
-  otherwise = "Couldn't open this file",
+  otherwise = UNREADABLE,
 ): AsyncValue<Value> {
   const [shown, setShown] = useState<AsyncValue<Value> & { input: Input }>()
   useEffect(() => {
@@ -87,11 +89,20 @@ export function useObjectUrl(blob: Blob | null | undefined): string | undefined 
   return useSyncExternalStore(address.make, address.read)
 }
 
-export const ImagePreview = ({ src, alt }: { src: string; alt: string }) => (
-  <div className="flex size-full items-center justify-center overflow-auto bg-muted p-4">
-    <img src={src} alt={alt} className="max-h-full max-w-full object-contain" />
-  </div>
-)
+export function ImagePreview({ src, alt }: { src: string; alt: string }) {
+  const [broken, setBroken] = useState<string>()
+  if (broken === src) return <PreviewStatus error={UNREADABLE} />
+  return (
+    <div className="flex size-full items-center justify-center overflow-auto bg-muted p-4">
+      <img
+        src={src}
+        alt={alt}
+        onError={() => setBroken(src)}
+        className="max-h-full max-w-full object-contain"
+      />
+    </div>
+  )
+}
 
 interface ConvertedImageProps {
   blob: Blob
