@@ -1,8 +1,8 @@
 /**
- * Starts git from a thread of its own. Starting a process halts the thread that does it, on a busy machine for far
- * longer than people overlook, and the host has windows to answer.
+ * Starts git from a small process beside the host. To start a program the system copies the starter's memory map,
+ * which halts all threads of a process as large as the host for far longer than people overlook.
  */
-import { Worker } from 'node:worker_threads'
+import { type ChildProcess, spawn } from 'node:child_process'
 
 const MOST_OUTPUT = 10 * 1024 * 1024
 
@@ -19,14 +19,17 @@ export interface GitOutcome {
   failure?: { code?: string | number; killed?: boolean; signal?: string }
 }
 
-/** Plain script: it runs as it stands, in the sources and in the built host alike. */
+/**
+ * Plain script: it runs as it stands, in the sources and in the built host alike. It ends when the host has gone and
+ * no git runs any more. A terminal interrupts both of them, but the host may still have something to bring to an end.
+ */
 const STARTER = `
 const { execFile } = require('node:child_process')
-const { parentPort } = require('node:worker_threads')
-parentPort.on('message', ({ id, args, options }) => {
+process.on('SIGINT', () => {})
+process.on('message', ({ id, args, options }) => {
   const answer = (error, stdout = '', stderr = '') => {
     const failure = error ? { code: error.code, killed: error.killed, signal: error.signal } : undefined
-    parentPort.postMessage({ id, stdout, stderr, failure })
+    if (process.connected) process.send({ id, stdout, stderr, failure }, () => {})
   }
   try {
     execFile('git', args, options, answer).stdin.on('error', () => {}).end()
@@ -36,35 +39,48 @@ parentPort.on('message', ({ id, args, options }) => {
 })`
 
 const waiting = new Map<number, (outcome: GitOutcome) => void>()
-let starter: Worker | null = null
+let starter: ChildProcess | null = null
 let lastId = 0
 
 export function startGit({ args, env, timeoutMs }: GitRun): Promise<GitOutcome> {
-  starter ??= createStarter()
-  // The thread alone keeps no process alive, a run that is waited for does.
-  starter.ref()
   const id = ++lastId
-  const options = { env: { ...env }, timeout: timeoutMs, maxBuffer: MOST_OUTPUT, windowsHide: true }
+  const options = { env, timeout: timeoutMs, maxBuffer: MOST_OUTPUT, windowsHide: true }
   return new Promise((resolve) => {
     waiting.set(id, resolve)
-    // oxlint-disable-next-line unicorn/require-post-message-target-origin -- a thread has no origin
-    starter?.postMessage({ id, args, options })
+    try {
+      starter ??= createStarter()
+      // The starter alone keeps no host alive, a run that is waited for does.
+      starter.channel?.ref()
+      starter.send({ id, args, options }, (error) => error && fail(id, error))
+    } catch (error) {
+      starter = null
+      fail(id, error as Error)
+    }
   })
 }
 
-function createStarter(): Worker {
-  const worker = new Worker(STARTER, { eval: true, execArgv: [] })
-  worker.on('message', ({ id, ...outcome }: GitOutcome & { id: number }) => {
-    waiting.get(id)?.(outcome)
-    waiting.delete(id)
-    if (waiting.size === 0) worker.unref()
+function complete({ id, ...outcome }: GitOutcome & { id: number }): void {
+  waiting.get(id)?.(outcome)
+  waiting.delete(id)
+  if (waiting.size === 0) starter?.channel?.unref()
+}
+
+const fail = (id: number, { message }: Error) =>
+  complete({ id, stdout: '', stderr: '', failure: { code: message } })
+
+function createStarter(): ChildProcess {
+  const created = spawn(process.execPath, ['-e', STARTER], {
+    env: { ...process.env, ELECTRON_RUN_AS_NODE: '1', NODE_OPTIONS: '' },
+    stdio: ['ignore', 'ignore', 'inherit', 'ipc'],
+    serialization: 'advanced',
+    windowsHide: true,
   })
-  worker.on('error', (error) => console.error('[project-git] the thread that starts git failed:', error))
-  worker.on('exit', () => {
+  created.unref()
+  created.on('message', (answer) => complete(answer as GitOutcome & { id: number }))
+  created.on('error', (error) => console.error('[project-git] the process that starts git failed:', error))
+  created.on('disconnect', () => {
     starter = null
-    for (const resolve of waiting.values())
-      resolve({ stdout: '', stderr: '', failure: { code: 'ERR_WORKER_EXIT' } })
-    waiting.clear()
+    for (const id of waiting.keys()) fail(id, new Error('it was ended'))
   })
-  return worker
+  return created
 }
