@@ -46,6 +46,7 @@ export function JamParticipantAvatars({
               userId={id}
               imageUrl={imageUrl}
               size="xs"
+              stacked
               shape="rounded"
             />
           ))}

@@ -6,11 +6,40 @@ const avatarColorHash = (text: string): number => {
   return (hash ^ (hash >>> 15)) >>> 0
 }
 
-/** The colour that a person keeps everywhere: one of 108, chosen by the id. */
-export const avatarColor = (text: string): string => {
-  const hash = avatarColorHash(text)
-  const hue = (hash % 12) * 30
-  const saturation = [32, 42, 52][(hash >>> 8) % 3]
-  const lightness = [36, 42, 48][(hash >>> 16) % 3]
-  return `hsl(${hue}, ${saturation}%, ${lightness}%)`
+const HUES = Array.from({ length: 12 }, (_, step) => step * 30)
+const SATURATIONS = [32, 42, 52]
+const LIGHTNESSES = [36, 42, 48]
+
+/** The luminance at which black and white read equally well on a colour. */
+const MIDDLE_LUMINANCE = 0.179
+
+function luminance(hue: number, saturation: number, lightness: number): number {
+  const reach = (saturation * Math.min(lightness, 100 - lightness)) / 100
+  const channel = (offset: number) => {
+    const place = (offset + hue / 30) % 12
+    const value = (lightness - reach * Math.max(-1, Math.min(place - 3, 9 - place, 1))) / 100
+    return value <= 0.04045 ? value / 12.92 : ((value + 0.055) / 1.055) ** 2.4
+  }
+  return 0.2126 * channel(0) + 0.7152 * channel(8) + 0.0722 * channel(4)
 }
+
+function look(hue: number, saturation: number, lightness: number) {
+  const isLight = luminance(hue, saturation, lightness) > MIDDLE_LUMINANCE
+  return {
+    backgroundColor: `hsl(${hue}, ${saturation}%, ${lightness}%)`,
+    /** Of the letters: whichever reads better. */
+    color: isLight ? 'black' : 'white',
+  }
+}
+
+export const AVATAR_LOOKS = LIGHTNESSES.flatMap((lightness) =>
+  SATURATIONS.flatMap((saturation) => HUES.map((hue) => look(hue, saturation, lightness))),
+)
+
+/** The look that a person keeps everywhere: one of 108, chosen by the id. */
+export const avatarLook = (text: string): (typeof AVATAR_LOOKS)[number] => {
+  const hash = avatarColorHash(text)
+  return AVATAR_LOOKS[(((hash >>> 16) % 3) * 3 + ((hash >>> 8) % 3)) * 12 + (hash % 12)]!
+}
+
+export const avatarColor = (text: string): string => avatarLook(text).backgroundColor

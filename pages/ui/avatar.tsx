@@ -1,5 +1,5 @@
 import { type CSSProperties, useState } from 'react'
-import { avatarColor } from './avatar-color'
+import { avatarLook } from './avatar-color'
 import { cn } from './cn'
 import { DrawnImage } from './drawn-image'
 import { AgentMascotTile } from './mascot'
@@ -50,7 +50,7 @@ function ImageOverInitials({
         aria-hidden={ready}
         style={initialsStyle}
         className={cn(
-          'flex size-full items-center justify-center font-semibold text-white select-none',
+          'flex size-full items-center justify-center font-semibold select-none',
           initialsClassName,
           ready && 'opacity-0',
         )}
@@ -83,12 +83,12 @@ function ImageOverInitials({
 const frameClass = 'relative inline-flex shrink-0 overflow-hidden'
 
 const userSizes = {
-  '2xs': { box: 'size-5', text: 'text-[0.5625rem]' },
-  xs: { box: 'size-6', text: 'text-[0.5625rem]' },
-  sm: { box: 'size-6', text: 'text-2xs' },
-  md: { box: 'size-9', text: 'text-xs' },
-  lg: { box: 'size-9', text: 'text-xs' },
-  xl: { box: 'size-20', text: 'text-2xl' },
+  '2xs': { box: 'size-5', text: 'text-[0.5625rem]', isSmall: true },
+  xs: { box: 'size-6', text: 'text-[0.5625rem]', isSmall: true },
+  sm: { box: 'size-6', text: 'text-2xs', isSmall: true },
+  md: { box: 'size-9', text: 'text-xs', isSmall: false },
+  lg: { box: 'size-9', text: 'text-xs', isSmall: false },
+  xl: { box: 'size-20', text: 'text-2xl', isSmall: false },
 }
 
 const shapes = { circle: 'rounded-full', rounded: 'rounded-lg', square: 'rounded-xl' }
@@ -105,6 +105,8 @@ interface UserAvatarProps {
   /** Draws the agent's mascot. */
   isBot?: boolean
   online?: boolean
+  /** One of several that overlap, each with room for one letter. */
+  stacked?: boolean
   className?: string
 }
 
@@ -117,9 +119,10 @@ export function UserAvatar({
   shape = 'circle',
   isBot = false,
   online = false,
+  stacked = false,
   className,
 }: UserAvatarProps) {
-  const { box, text } = userSizes[size]
+  const { box, text, isSmall } = userSizes[size]
   if (isBot) {
     return (
       <DrawnImage label={label} className={cn('mascot-tile', frameClass, box, shapes[shape], className)}>
@@ -128,15 +131,16 @@ export function UserAvatar({
     )
   }
 
+  const initials = nameInitials(label)
   const corners = shapes[size === 'sm' ? 'circle' : shape]
   const avatar = (
     <span className={cn(frameClass, box, corners, !online && className)}>
       <AvatarImageWithInitials
         src={imageUrl || profileImageUrl(imageKey)}
         alt={label}
-        initials={nameInitials(label)}
+        initials={stacked ? Array.from(initials)[0]! : initials}
         initialsClassName={text}
-        initialsStyle={{ backgroundColor: avatarColor(userId?.trim() || label) }}
+        initialsStyle={avatarLook(userId?.trim() || label)}
         imageClassName={corners}
       />
     </span>
@@ -145,16 +149,20 @@ export function UserAvatar({
   return (
     <span className={cn('relative inline-flex shrink-0', className)}>
       {avatar}
-      <OnlineDot />
+      <OnlineDot isSmall={isSmall} />
     </span>
   )
 }
 
-export function OnlineDot() {
+/** At the corner of a face, clear of its letters. */
+function OnlineDot({ isSmall }: { isSmall: boolean }) {
   return (
     <DrawnImage
       label="Online"
-      className="absolute -right-px -bottom-px z-1 size-2 rounded-full bg-success ring-2 ring-background"
+      className={cn(
+        'absolute z-1 rounded-full bg-success ring-background',
+        isSmall ? '-right-0.5 -bottom-0.75 size-1.75 ring-[1.5px]' : '-right-px -bottom-px size-2 ring-2',
+      )}
     />
   )
 }

@@ -1,6 +1,7 @@
 import { readFileSync } from 'node:fs'
 import { describe, expect, test } from 'vitest'
 import { COLOR_THEMES } from '@/core/theme/catalogue'
+import { AVATAR_LOOKS } from './avatar-color'
 
 type Tokens = Record<string, string>
 /** Red, green, blue and opacity, each from 0 to 1. */
@@ -111,4 +112,27 @@ test('every palette but the default has colours of its own in both modes', () =>
     `:root.dark[data-color-theme='${id}']`,
   ])
   expect(own.filter((selector) => !sheet.includes(`${selector} {`))).toEqual(own.slice(0, 2))
+})
+
+const hsl = (text: string): Colour => {
+  const [hue, saturation, lightness] = text.match(/\d+/g)!.map(Number) as [number, number, number]
+  const chroma = ((1 - Math.abs(lightness / 50 - 1)) * saturation) / 100
+  const side = chroma * (1 - Math.abs(((hue / 60) % 2) - 1))
+  const order = [
+    [chroma, side, 0],
+    [side, chroma, 0],
+    [0, chroma, side],
+    [0, side, chroma],
+    [side, 0, chroma],
+    [chroma, 0, side],
+  ][Math.floor(hue / 60)]!
+  return [...order.map((part) => part + lightness / 100 - chroma / 2), 1] as Colour
+}
+
+test('the letters on each of the 108 avatar colours can be read', () => {
+  const inks: Record<string, Colour> = { white: [1, 1, 1, 1], black: [0, 0, 0, 1] }
+  const faint = AVATAR_LOOKS.filter(
+    ({ backgroundColor, color }) => contrast(hsl(backgroundColor), inks[color]!) < 4.5,
+  )
+  expect([new Set(AVATAR_LOOKS.map(({ backgroundColor }) => backgroundColor)).size, faint]).toEqual([108, []])
 })

@@ -2,17 +2,18 @@ import { Check, Hash } from 'lucide-react'
 import type { ReactNode } from 'react'
 import type { OrgUser } from '@/core/records'
 import { UserAvatar } from '@/ui/avatar'
-import { avatarColor } from '@/ui/avatar-color'
+import { avatarLook } from '@/ui/avatar-color'
 import { cn } from '@/ui/cn'
 import { orgUserDisplayName, orgUserImageUrl } from '@/ui/members'
 import type { ForwardTarget } from './forward-targets'
 
-const PersonAvatar = ({ user }: { user: OrgUser }) => (
+const PersonAvatar = ({ user, stacked = false }: { user: OrgUser; stacked?: boolean }) => (
   <UserAvatar
     label={orgUserDisplayName(user)}
     userId={user.id}
     imageUrl={orgUserImageUrl(user)}
     size="2xs"
+    stacked={stacked}
     className="ring-2 ring-surface-raised"
   />
 )
@@ -22,7 +23,7 @@ export function ForwardTargetAvatar({ target }: { target: ForwardTarget }) {
   if (target.kind === 'person') return <PersonAvatar user={target.user} />
   const others = Math.max(0, (target.memberCount ?? (avatarUser ? 1 : 0)) - 1)
   let rest: ReactNode = null
-  if (others === 1 && secondUser) rest = <PersonAvatar user={secondUser} />
+  if (others === 1 && secondUser) rest = <PersonAvatar stacked user={secondUser} />
   else if (others > 0) {
     rest = (
       <span className="inline-flex h-5 min-w-5 items-center justify-center rounded-full bg-selected px-1 text-[0.5625rem] font-semibold text-muted-foreground ring-2 ring-surface-raised">
@@ -33,12 +34,9 @@ export function ForwardTargetAvatar({ target }: { target: ForwardTarget }) {
   return (
     <span aria-hidden className="flex shrink-0 -space-x-1">
       {avatarUser ? (
-        <PersonAvatar user={avatarUser} />
+        <PersonAvatar stacked={rest !== null} user={avatarUser} />
       ) : (
-        <span
-          style={{ backgroundColor: avatarColor(label) }}
-          className="grid size-5 place-items-center rounded-full text-white"
-        >
+        <span style={avatarLook(label)} className="grid size-5 place-items-center rounded-full">
           <Hash className="size-3" />
         </span>
       )}

@@ -1,3 +1,4 @@
+import { useSyncExternalStore } from 'react'
 import { createAtomStore } from '../stores/atom-store'
 import type { RealtimeFrame } from './frame-routes'
 
@@ -35,5 +36,17 @@ export const presenceStore = createAtomStore<PresenceState>((setState, getState)
     reset: () => show(NOBODY),
   }
 })
+
+const followNetwork = (onChange: () => void) => {
+  addEventListener('online', onChange)
+  addEventListener('offline', onChange)
+  return () => {
+    removeEventListener('online', onChange)
+    removeEventListener('offline', onChange)
+  }
+}
+
+/** Whether this computer is in a network at all: a connection that has died silently is found out much later. */
+export const useHasNetwork = (): boolean => useSyncExternalStore(followNetwork, () => navigator.onLine)
 
 export const useOnlineUserIds = (): UserIds => presenceStore((state) => state.onlineUserIds)

@@ -58,6 +58,7 @@ function Teammates() {
         <UserAvatar
           key={user.id}
           size="sm"
+          stacked
           label={orgUserDisplayName(user)}
           userId={user.id}
           imageUrl={orgUserImageUrl(user)}

@@ -5,7 +5,8 @@ import { useAuth } from '@/core/accounts/auth-provider'
 import { userKeyOf } from '@/core/accounts/user-key'
 import { isDesktopApp } from '@/core/desktop/bridge'
 import { ROUTES } from '@/core/paths'
-import { presenceStore } from '@/core/realtime/presence'
+import { presenceStore, useHasNetwork } from '@/core/realtime/presence'
+import { useWebSocket } from '@/core/realtime/web-socket-provider'
 import { UserAvatar } from '@/ui/avatar'
 import { cn } from '@/ui/cn'
 import { useLayoutStore } from '@/workspace/layout-store'
@@ -100,7 +101,9 @@ function AccountLinks() {
   const { name, preferred_username } = user?.profile ?? {}
   const userName = dbUser?.name || name || preferred_username || 'User'
   const userKey = userKeyOf(dbUser)
-  const isOnline = presenceStore(({ onlineUserIds }) => userKey !== null && onlineUserIds.has(userKey))
+  const isPresent = presenceStore(({ onlineUserIds }) => userKey !== null && onlineUserIds.has(userKey))
+  const { isConnected } = useWebSocket()
+  const isOnline = useHasNetwork() && isConnected && isPresent
   return (
     <>
       <RailLink

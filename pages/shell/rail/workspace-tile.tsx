@@ -71,7 +71,9 @@ export function WorkspaceTile({
             className={cn(
               'flex rounded-xl transition group-data-dragged:opacity-100 group-data-dragged:shadow-overlay group-data-dragged:outline-2 group-data-dragged:outline-ring',
               isMarked || 'hover:scale-105',
-              isMarked && 'ring-2 ring-ring ring-offset-2 ring-offset-surface-chrome',
+              // The focus shows around that ring, in a colour of its own.
+              isMarked &&
+                'ring-2 ring-ring ring-offset-2 ring-offset-surface-chrome focus-visible:outline-offset-4 focus-visible:outline-foreground',
               !isActive && !isAlone && 'opacity-85 hover:opacity-100',
               needsReauth && 'opacity-60 grayscale',
             )}

@@ -1,6 +1,7 @@
 import { presenceStore } from '@/core/realtime/presence'
 import type { DmConversation, OrgUser } from '@/core/records'
 import { UserAvatar } from '@/ui/avatar'
+import { cn } from '@/ui/cn'
 import { orgUserImageUrl } from '@/ui/members'
 import { Tooltip } from '@/ui/tooltip'
 import { dmPeople, type Person } from './dm-people'
@@ -19,14 +20,14 @@ export function DmAvatar({ dm, currentUserKey, members }: DmAvatarProps) {
   return (
     <Tooltip label={names} side="right">
       {/* The empty title keeps that of the row from showing as well. */}
-      <span title="" className="flex items-center -space-x-1">
+      <span title="" className={cn('flex items-center -space-x-1', others.length > 1 && '-ml-1')}>
         {others.length === 2 ? (
           <>
-            <Face person={first!} />
-            <Face person={second!} className="ring-1 ring-background" />
+            <Face stacked person={first!} />
+            <Face stacked person={second!} className="ring-1 ring-background" />
           </>
         ) : (
-          <Face person={shown} online={isOnline} />
+          <Face stacked={others.length > 1} person={shown} online={isOnline} />
         )}
         {others.length > 2 && (
           <span className="relative grid size-5 place-items-center rounded-full bg-accent text-[0.5625rem] font-semibold text-muted-foreground ring-1 ring-background">
@@ -41,10 +42,12 @@ export function DmAvatar({ dm, currentUserKey, members }: DmAvatarProps) {
 const Face = ({
   person: { member, label },
   online,
+  stacked = false,
   className,
 }: {
   person: Person
   online?: boolean
+  stacked?: boolean
   className?: string
 }) => (
   <UserAvatar
@@ -53,6 +56,7 @@ const Face = ({
     userId={member?.id}
     imageUrl={orgUserImageUrl(member)}
     online={online}
+    stacked={stacked}
     className={className}
   />
 )
