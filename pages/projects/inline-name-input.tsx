@@ -100,7 +100,12 @@ export function InlineNameInput({
           aria-invalid={message ? true : undefined}
           aria-describedby={message ? errorId : undefined}
           placeholder={placeholder}
-          className={cn(controlClass, 'h-6 min-w-0 flex-1 rounded-md px-1.5 read-only:text-muted-foreground')}
+          className={cn(
+            controlClass,
+            'h-6 min-w-0 flex-1 rounded-md px-1 read-only:text-muted-foreground',
+            // Its text stands where the name stood.
+            Boolean(leading) && '-ml-1.25',
+          )}
         />
       </div>
       {message && (

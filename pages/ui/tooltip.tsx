@@ -1,8 +1,19 @@
 import { Tooltip as Primitive } from 'radix-ui'
-import type { ReactElement, ReactNode } from 'react'
+import { type ReactElement, type ReactNode, useEffect } from 'react'
+
+/** Whether the user goes from control to control by key. */
+let isWalking = false
+
+const noteKey = ({ key }: KeyboardEvent): void => {
+  isWalking = key === 'Tab' || key.startsWith('Arrow')
+}
 
 /** One for the whole interface: after a first tooltip its neighbours show at once. */
 export function TooltipProvider({ children }: { children: ReactNode }) {
+  useEffect(() => {
+    addEventListener('keydown', noteKey, true)
+    return () => removeEventListener('keydown', noteKey, true)
+  }, [])
   return <Primitive.Provider delayDuration={500}>{children}</Primitive.Provider>
 }
 
@@ -35,7 +46,7 @@ export function Tooltip({
         asChild
         // A menu or dialog that closes gives the focus back; that alone explains nothing anew.
         onFocus={(event) => {
-          if (!event.currentTarget.matches(':focus-visible')) event.preventDefault()
+          if (!isWalking || !event.currentTarget.matches(':focus-visible')) event.preventDefault()
         }}
       >
         {children}

@@ -83,6 +83,7 @@ export function CreateOrg() {
             readOnly={isBusy}
             value={name}
             onChange={(event) => setName(event.target.value)}
+            onFocus={(event) => event.target.select()}
             className="h-9"
           />
         </Field>

@@ -195,15 +195,17 @@ function Identity({ project, onRename, isRenaming, onRenamingChange }: IdentityP
       </span>
       <div className="min-w-0 flex-1">
         {isRenaming ? (
-          <InlineNameInput
-            initialName={project.name}
-            label="Project name"
-            placeholder="Project name"
-            isSubmitting={isSaving}
-            error={error}
-            onSubmit={(name) => void rename(name)}
-            onCancel={end}
-          />
+          <div className="-ml-3.25">
+            <InlineNameInput
+              initialName={project.name}
+              label="Project name"
+              placeholder="Project name"
+              isSubmitting={isSaving}
+              error={error}
+              onSubmit={(name) => void rename(name)}
+              onCancel={end}
+            />
+          </div>
         ) : (
           <p className="truncate text-md font-semibold">{project.name}</p>
         )}

@@ -180,7 +180,7 @@ export function FileTree({ place, items, newFolder, onFolderExpand, ...tree }: F
       aria-label="Files"
       tabIndex={-1}
       onKeyDown={press}
-      className="min-h-0 flex-1 overflow-y-auto px-1.5 pb-2"
+      className="min-h-0 flex-1 scroll-list pb-2 pl-1.5"
     >
       <div role="presentation" style={{ height: virtualizer.getTotalSize() }} className="relative">
         {virtualizer.getVirtualItems().map(({ index, key, start }) => {

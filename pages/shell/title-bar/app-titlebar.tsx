@@ -105,14 +105,15 @@ function SidebarToggle() {
 /** Ends where the sidebar below it does. Dragging that redraws none of the buttons. */
 function LeadCluster({ hasSidebar, children }: { hasSidebar: boolean; children: ReactNode }) {
   const leadWidth = useLayoutStore((state) => state.leadWidth)
-  const isResizing = useSidebarStore((state) => state.isResizing)
+  const { isResizing, isCollapsed } = useSidebarStore()
   return (
     <div
       style={{ minWidth: (hasSidebar && leadWidth) || undefined }}
       className={cn(
         'flex shrink-0 items-center gap-1 pr-2.25',
         isMacDesktopApp() ? 'pl-[5.375rem]' : 'pl-5',
-        hasSidebar && 'border-r',
+        // A collapsed one has no edge for the line to go on from.
+        hasSidebar && (isResizing || !isCollapsed) && 'border-r',
         !isResizing && 'duration-180 ease-panel motion-safe:transition-[min-width]',
       )}
     >
