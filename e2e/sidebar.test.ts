@@ -104,6 +104,28 @@ it('lets a pinned thread be renamed, forked and archived, and a new project join
   await elsewhere.row('Winter sale').waitFor()
 })
 
+it('is gone through by key: one stop a list, and a row that goes leaves the focus to the next', async () => {
+  const { page, row, titles } = await enter(YARA)
+  await row('launch').waitFor()
+  const [first, second, third] = await titles('Channels')
+  const isFocused = (name: string) => page.locator(':focus').and(page.getByRole('button', { name })).waitFor()
+  await page.getByRole('button', { name: 'New channel' }).focus()
+  for (const key of ['Tab', 'ArrowDown', 'ArrowRight']) await page.keyboard.press(key)
+  await isFocused('Pin thread')
+  await page.keyboard.press('Tab')
+  await isFocused('Direct messages')
+  for (const key of ['Shift+Tab', 'Shift+Tab']) await page.keyboard.press(key)
+  await isFocused('New channel')
+  await page.keyboard.press('Tab')
+  await row(second!).and(page.locator(':focus')).waitFor()
+
+  await page.keyboard.press('Shift+F10')
+  await page.getByRole('menuitem', { name: 'Archive', exact: true }).press('Enter')
+  await row(third!).and(page.locator(':focus')).waitFor()
+  expect(await titles('Channels')).not.toContain(second)
+  expect(await titles('Channels')).toContain(first)
+})
+
 /** As its project's panel does, beside what is pinned already. */
 async function pinThread(page: Page, title: string) {
   const thread = [...app.practice.world.conversations.values()].find((one) => one.title === title)!

@@ -1,5 +1,6 @@
 import type { ComponentProps, MouseEvent } from 'react'
 import { cn } from './cn'
+import { useRowButton } from './row-list'
 import { Tooltip } from './tooltip'
 
 const sizes = { sm: 'size-6 rounded-md', md: 'size-7 rounded-lg', lg: 'size-8 rounded-lg' }
@@ -38,6 +39,7 @@ export function IconButton({
         type="button"
         aria-label={label}
         aria-pressed={pressed}
+        {...useRowButton()}
         {...props}
         {...(disabled && inert)}
         className={cn(

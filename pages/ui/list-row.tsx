@@ -1,5 +1,6 @@
 import { type ComponentProps, type ReactNode, useState } from 'react'
 import { cn } from './cn'
+import { rowMark, useRowButton } from './row-list'
 import { navItemActiveClass, navItemIdleClass } from './text-styles'
 
 interface ListRowProps extends ComponentProps<'div'> {
@@ -41,6 +42,7 @@ export function ListRow({
   const reach = () => setReached(true)
   return (
     <div
+      {...rowMark}
       {...props}
       // An act can move the rows: the second press of a double click must not hit what is there then.
       onClickCapture={(event) => event.detail > 1 && event.stopPropagation()}
@@ -59,6 +61,7 @@ export function ListRow({
     >
       <button
         type="button"
+        {...useRowButton()}
         title={title}
         disabled={disabled}
         onClick={onClick}

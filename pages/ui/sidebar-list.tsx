@@ -2,6 +2,7 @@
 import { ChevronDown } from 'lucide-react'
 import type { ReactNode } from 'react'
 import { cn } from './cn'
+import { rowMark, useRowButton } from './row-list'
 
 interface ShowMoreToggleProps {
   expanded: boolean
@@ -11,19 +12,22 @@ interface ShowMoreToggleProps {
 
 export function ShowMoreToggle({ expanded, onToggle, className }: ShowMoreToggleProps) {
   return (
-    <button
-      type="button"
-      aria-expanded={expanded}
-      onClick={onToggle}
-      className={cn(
-        'flex min-h-7 w-full items-center gap-2 rounded-md px-2 text-left text-sm text-faint-foreground select-none',
-        'hover:bg-foreground/5 hover:text-foreground focus-visible:-outline-offset-2',
-        className,
-      )}
-    >
-      <ChevronDown className={cn('transition-transform', expanded && 'rotate-180')} />
-      {expanded ? 'Show less' : 'Show more'}
-    </button>
+    <div {...rowMark} className="flex">
+      <button
+        type="button"
+        {...useRowButton()}
+        aria-expanded={expanded}
+        onClick={onToggle}
+        className={cn(
+          'flex min-h-7 flex-1 items-center gap-2 rounded-md px-2 text-left text-sm text-faint-foreground select-none',
+          'hover:bg-foreground/5 hover:text-foreground focus-visible:-outline-offset-2',
+          className,
+        )}
+      >
+        <ChevronDown className={cn('transition-transform', expanded && 'rotate-180')} />
+        {expanded ? 'Show less' : 'Show more'}
+      </button>
+    </div>
   )
 }
 

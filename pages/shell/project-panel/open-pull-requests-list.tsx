@@ -6,6 +6,7 @@ import type { GitSession, Project } from '@/core/records'
 import { cn } from '@/ui/cn'
 import { IconButton } from '@/ui/icon-button'
 import { ListRow } from '@/ui/list-row'
+import { RowList } from '@/ui/row-list'
 import { SidebarNote } from '@/ui/sidebar-list'
 import { Spinner } from '@/ui/spinner'
 import { useGitSessions } from './git-sessions'
@@ -25,7 +26,7 @@ export function OpenPullRequestsList({ project, onCreateAgentOnWorktree }: OpenP
   const open = sessions.filter(recordHasOpenPr)
   if (open.length === 0 && !isFetching) return null
   return (
-    <section aria-label="Open PRs" className="max-h-2/5 shrink-0 overflow-y-auto border-t p-2">
+    <section aria-label="Open PRs" className="max-h-2/5 shrink-0 scroll-list border-t py-2 pl-2">
       <button
         type="button"
         aria-expanded={isExpanded}
@@ -38,27 +39,30 @@ export function OpenPullRequestsList({ project, onCreateAgentOnWorktree }: OpenP
         {isFetching && <Spinner className="ml-auto size-3.5" />}
       </button>
       {isExpanded && open.length === 0 && <SidebarNote>Loading open pull requests…</SidebarNote>}
-      {isExpanded &&
-        open.map((session) => (
-          <ListRow
-            key={session.session_id}
-            title={titleOf(session)}
-            icon={<GitPullRequest className="text-success" />}
-            trailing={session.pr_number ? `#${session.pr_number}` : undefined}
-            actions={
-              <IconButton
-                size="sm"
-                label="New agent on worktree"
-                onClick={() => onCreateAgentOnWorktree(project.id, session.session_id)}
-              >
-                <GitBranch />
-              </IconButton>
-            }
-            onClick={() => useMergePanelStore.getState().openPrPanel(project.id, session.session_id)}
-          >
-            {titleOf(session)}
-          </ListRow>
-        ))}
+      {isExpanded && open.length > 0 && (
+        <RowList aria-label="All open PRs">
+          {open.map((session) => (
+            <ListRow
+              key={session.session_id}
+              title={titleOf(session)}
+              icon={<GitPullRequest className="text-success" />}
+              trailing={session.pr_number ? `#${session.pr_number}` : undefined}
+              actions={
+                <IconButton
+                  size="sm"
+                  label="New agent on worktree"
+                  onClick={() => onCreateAgentOnWorktree(project.id, session.session_id)}
+                >
+                  <GitBranch />
+                </IconButton>
+              }
+              onClick={() => useMergePanelStore.getState().openPrPanel(project.id, session.session_id)}
+            >
+              {titleOf(session)}
+            </ListRow>
+          ))}
+        </RowList>
+      )}
     </section>
   )
 }

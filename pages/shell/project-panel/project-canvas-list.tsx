@@ -7,6 +7,7 @@ import { artifactThreadKey } from '@/core/artifacts'
 import { canvasPath, projectThreadPath } from '@/core/paths'
 import type { Canvas } from '@/core/records'
 import { ListRow } from '@/ui/list-row'
+import { RowList } from '@/ui/row-list'
 import { SidebarNote } from '@/ui/sidebar-list'
 import { FailureState } from '@/ui/states'
 import { activeThreads } from '@/workspace/lists/project-threads'
@@ -42,7 +43,7 @@ export function ProjectCanvasList({ projectId }: { projectId: string }) {
   if (data.artifacts.length === 0)
     return <SidebarNote className="p-4">Canvases that agents build in this project show up here.</SidebarNote>
   return (
-    <div className="flex min-h-0 flex-1 flex-col overflow-y-auto p-2">
+    <RowList aria-label="Canvases" className="flex min-h-0 flex-1 flex-col scroll-list py-2 pl-2">
       {data.artifacts.map((canvas) => {
         const { id, name, description, metadata } = canvas
         const icon = metadata?.icon ?? undefined
@@ -62,6 +63,6 @@ export function ProjectCanvasList({ projectId }: { projectId: string }) {
           </ListRow>
         )
       })}
-    </div>
+    </RowList>
   )
 }

@@ -8,6 +8,7 @@ import { splitActiveThreads } from '@/projects/project-activity'
 import { isProjectReady, isProvisioningPending } from '@/projects/readiness'
 import { Button } from '@/ui/button'
 import { ShowMoreToggle, SidebarNote } from '@/ui/sidebar-list'
+import { RowList } from '@/ui/row-list'
 import { Tooltip } from '@/ui/tooltip'
 import { usePinnedThreadIds } from '@/workspace/lists/pinned-threads'
 import { useArchivedThreads, useProjectThreads } from '@/workspace/lists/project-threads'
@@ -86,7 +87,7 @@ export function ProjectThreadsPanel({ project, actions, localAgentHostOnline }: 
   }
   return (
     <div className="flex min-h-0 flex-1 flex-col">
-      <div className="flex min-h-0 flex-1 flex-col overflow-y-auto p-2">
+      <div className="flex min-h-0 flex-1 flex-col scroll-list py-2 pl-2">
         <NewThreadButton project={project} actions={actions} />
         {isDrafting && !reuse && <DraftAgentRow projectId={projectId} reuse={null} openPath={openPath} />}
         {list()}
@@ -137,7 +138,7 @@ function PagedThreads({ threads, row }: PagedThreadsProps) {
   const { runningIds, pendingApprovalIds } = useMarksAmong(shown.map(({ id }) => id))
   const { active, earlier } = splitActiveThreads(shown, runningIds, pendingApprovalIds)
   return (
-    <>
+    <RowList aria-label="All threads">
       {active.length > 0 && <ThreadListHeading>Active</ThreadListHeading>}
       {active.map(row)}
       {earlier.length > 0 && <ThreadListHeading>Earlier</ThreadListHeading>}
@@ -148,7 +149,7 @@ function PagedThreads({ threads, row }: PagedThreadsProps) {
           onToggle={() => setCount(nextThreadCount(count, threads.length))}
         />
       )}
-    </>
+    </RowList>
   )
 }
 

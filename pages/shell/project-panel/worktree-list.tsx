@@ -7,6 +7,7 @@ import type { AgentThread, GitSession } from '@/core/records'
 import type { SessionReuse } from '@/projects/new-thread'
 import { cn } from '@/ui/cn'
 import { IconButton } from '@/ui/icon-button'
+import { RowList, rowMark, useRowButton } from '@/ui/row-list'
 import type { ShellActions } from '../actions/use-shell-actions'
 import { DraftAgentRow } from './draft-agent-row'
 import { ThreadListHeading } from './thread-list-heading'
@@ -34,7 +35,7 @@ export function WorktreeList({
 }: WorktreeListProps) {
   const [choices, setChoices] = useState<Readonly<Record<string, boolean>>>({})
   return (
-    <>
+    <RowList aria-label="All worktrees">
       <ThreadListHeading>Worktrees</ThreadListHeading>
       {groupThreadsByWorktree({ threads, gitSessions: sessions }).map((group) => {
         const { key, canonicalSessionId: sessionId } = group
@@ -61,7 +62,7 @@ export function WorktreeList({
           </section>
         )
       })}
-    </>
+    </RowList>
   )
 }
 
@@ -85,9 +86,10 @@ function WorktreeGroupHeader({
   const { label, canonicalSessionId: sessionId, agents } = group
   const { onCreateAgentOnWorktree, onMergeWorktree, onRenameWorktree } = actions
   return (
-    <div className="group/worktree flex h-8 items-center rounded-md pr-1 hover:bg-foreground/5">
+    <div {...rowMark} className="group/worktree flex h-8 items-center rounded-md pr-1 hover:bg-foreground/5">
       <button
         type="button"
+        {...useRowButton()}
         aria-expanded={isExpanded}
         title={label}
         onClick={onToggle}

@@ -35,6 +35,8 @@ export function ChannelsSection({ actions, activeJams, openPath }: ChannelsSecti
       open={open}
       onToggle={() => useChannelSectionStore.setState({ open: !open })}
       action={{ label: 'New channel', onClick: openNewTopic }}
+      isLoading={query.isPending}
+      showsAll={showAll}
     >
       {newTopic && (
         <InlineNameInput

@@ -38,6 +38,8 @@ export function DirectMessagesSection({ openPath }: Pick<RowNavigation, 'openPat
       open={open}
       onToggle={() => setOpen(!open)}
       action={{ label: 'New direct message', wrap: inPopover }}
+      isLoading={query.isPending}
+      showsAll={showAll}
     >
       <SectionRows
         items={dms}

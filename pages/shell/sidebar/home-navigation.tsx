@@ -12,7 +12,7 @@ export function HomeNavigation({ selectedProjectId, actions, localAgentHostOnlin
   const navigation = useRowNavigation()
   const topicJams = useActiveTopicJams()
   return (
-    <nav aria-label="Home" className="min-h-0 flex-1 overflow-y-auto px-2 pb-4">
+    <nav aria-label="Home" className="min-h-0 flex-1 scroll-list pb-4 pl-2">
       <PinnedSection
         actions={actions}
         activeJams={topicJams}

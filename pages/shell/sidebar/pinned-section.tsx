@@ -1,9 +1,11 @@
 import { useState } from 'react'
 import { useLocation } from 'react-router'
 import { useTopicNotificationPrefs } from '@/chat/use-topic-notification-prefs'
+import { useTopics } from '@/core/data/shared-lists'
 import type { ShellActions } from '../actions/use-shell-actions'
 import { openConversation } from '@/workspace/open-conversation'
-import { useResolvedPinnedThreads } from '@/workspace/lists/pinned-threads'
+import { usePinnedThreadIds, useResolvedPinnedThreads } from '@/workspace/lists/pinned-threads'
+import { RowList } from '@/ui/row-list'
 import { AgentRow } from '../agent-row'
 import type { ActiveJams } from './active-jams'
 import type { RowNavigation } from './row-navigation'
@@ -21,40 +23,44 @@ interface PinnedSectionProps {
 export function PinnedSection({ actions, activeJams, localAgentHostOnline, navigation }: PinnedSectionProps) {
   const [open, setOpen] = useState(true)
   const pinned = useResolvedPinnedThreads()
+  const hasPins = usePinnedThreadIds().size > 0
+  const isLoading = useTopics().isPending
   const { prefFor } = useTopicNotificationPrefs()
   const { topicId, threadId } = openConversation(useLocation().pathname)
   const { onRenameThread, onArchiveThread, onForkThread } = actions
-  if (pinned.length === 0) return null
+  if (pinned.length === 0 && !(hasPins && isLoading)) return null
   return (
-    <SidebarSection title="Pinned" open={open} onToggle={() => setOpen(!open)}>
-      {pinned.map((item) =>
-        'topic' in item ? (
-          <TopicRow
-            key={item.topic.id}
-            topic={item.topic}
-            isActive={item.topic.id === topicId}
-            isPinned
-            muted={prefFor(item.topic.id).silenced}
-            participantCount={activeJams.get(item.topic.id)}
-            openPath={navigation.openPath}
-            onRenameThread={onRenameThread}
-            onArchiveThread={onArchiveThread}
-          />
-        ) : (
-          <AgentRow
-            key={item.thread.id}
-            isPinned
-            thread={item.thread}
-            projectName={item.projectName}
-            isActive={item.thread.id === threadId}
-            isOffline={item.thread.agent_type === 'local' && !localAgentHostOnline}
-            openThread={navigation.openThread}
-            onRenameThread={onRenameThread}
-            onForkThread={onForkThread}
-            onArchiveThread={onArchiveThread}
-          />
-        ),
-      )}
+    <SidebarSection title="Pinned" open={open} onToggle={() => setOpen(!open)} isLoading={isLoading}>
+      <RowList aria-label="All pinned" className="flex flex-col gap-px">
+        {pinned.map((item) =>
+          'topic' in item ? (
+            <TopicRow
+              key={item.topic.id}
+              topic={item.topic}
+              isActive={item.topic.id === topicId}
+              isPinned
+              muted={prefFor(item.topic.id).silenced}
+              participantCount={activeJams.get(item.topic.id)}
+              openPath={navigation.openPath}
+              onRenameThread={onRenameThread}
+              onArchiveThread={onArchiveThread}
+            />
+          ) : (
+            <AgentRow
+              key={item.thread.id}
+              isPinned
+              thread={item.thread}
+              projectName={item.projectName}
+              isActive={item.thread.id === threadId}
+              isOffline={item.thread.agent_type === 'local' && !localAgentHostOnline}
+              openThread={navigation.openThread}
+              onRenameThread={onRenameThread}
+              onForkThread={onForkThread}
+              onArchiveThread={onArchiveThread}
+            />
+          ),
+        )}
+      </RowList>
     </SidebarSection>
   )
 }

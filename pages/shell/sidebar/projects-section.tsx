@@ -34,6 +34,8 @@ export function ProjectsSection({ selectedProjectId, actions, openProject }: Pro
       open={open}
       onToggle={() => setOpen(!open)}
       action={{ label: 'New project', onClick: openCreateProjectModal }}
+      isLoading={query.isPending}
+      showsAll={showAll}
     >
       <SectionRows
         items={ordered}

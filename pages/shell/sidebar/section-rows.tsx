@@ -1,6 +1,7 @@
 import { Fragment, type ReactNode } from 'react'
 import type { QueryResult } from '@/core/query/use-cached-query'
 import { Button } from '@/ui/button'
+import { RowList } from '@/ui/row-list'
 import { ShowMoreToggle, SidebarNote } from '@/ui/sidebar-list'
 import { useUnreadAmong } from '@/workspace/lists/unread'
 
@@ -42,14 +43,14 @@ export function SectionRows<Item extends { id: string }>({
   const isShown = ({ id }: Item, index: number) =>
     showAll || index < PREVIEW_COUNT || id === activeId || unreadIds.has(id)
   return (
-    <>
+    <RowList aria-label={`All ${name}`} className="flex flex-col gap-px">
       {items.filter(isShown).map((item) => (
         <Fragment key={item.id}>{children(item)}</Fragment>
       ))}
       {items.length > PREVIEW_COUNT && (
         <ShowMoreToggle expanded={showAll} onToggle={onToggleAll} className="gap-4 pl-4" />
       )}
-    </>
+    </RowList>
   )
 }
 

@@ -24,7 +24,7 @@ export function SettingsNavigation({ iconsOnly = false }: { iconsOnly?: boolean 
     sections.map((section) => <SectionLink key={section.id} section={section} iconOnly={iconsOnly} />)
   return (
     <>
-      <nav aria-label="Settings" className="flex min-h-0 flex-1 flex-col gap-px overflow-y-auto p-2">
+      <nav aria-label="Settings" className="flex min-h-0 flex-1 flex-col gap-px scroll-list py-2 pl-2">
         {!iconsOnly && <Heading>Personal</Heading>}
         {list(PERSONAL_SETTINGS_NAV)}
         {workspaceSections.length > 0 && (

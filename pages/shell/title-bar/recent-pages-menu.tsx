@@ -21,6 +21,7 @@ import {
 import { useState } from 'react'
 import { IconButton } from '@/ui/icon-button'
 import { ListRow } from '@/ui/list-row'
+import { RowList } from '@/ui/row-list'
 import { Popover } from '@/ui/popover'
 import { useRecentPages } from '../recent-pages'
 
@@ -64,22 +65,26 @@ export function RecentPagesMenu(props: { pageLabel: string; areListsLoaded: bool
     >
       <h2 className="mb-1 border-b px-2 pt-1 pb-1.5 text-xs font-semibold text-faint-foreground">Recent</h2>
       {recentPages.length === 0 && <p className="px-2 py-1.5 text-muted-foreground">No history yet</p>}
-      {recentPages.map((page) => {
-        const Icon = recentPageIcon(page.path)
-        return (
-          <ListRow
-            key={`${page.sessionId} ${page.companyId} ${page.path}`}
-            icon={<Icon />}
-            selected={isCurrentPage(page)}
-            onClick={() => {
-              setIsOpen(false)
-              openRecentPage(page)
-            }}
-          >
-            {page.label}
-          </ListRow>
-        )
-      })}
+      {recentPages.length > 0 && (
+        <RowList aria-label="Recent pages">
+          {recentPages.map((page) => {
+            const Icon = recentPageIcon(page.path)
+            return (
+              <ListRow
+                key={`${page.sessionId} ${page.companyId} ${page.path}`}
+                icon={<Icon />}
+                selected={isCurrentPage(page)}
+                onClick={() => {
+                  setIsOpen(false)
+                  openRecentPage(page)
+                }}
+              >
+                {page.label}
+              </ListRow>
+            )
+          })}
+        </RowList>
+      )}
     </Popover>
   )
 }
