@@ -136,7 +136,11 @@ test('text and files stay until both are sent, whatever happens to the upload', 
   const files = page.getByRole('list', { name: 'Attached files' }).getByRole('listitem')
   await page
     .getByLabel('Files to attach')
-    .setInputFiles([{ name: 'a b.txt', mimeType: 'text/plain', buffer: Buffer.from('one') }])
+    .setInputFiles(
+      ['a b.txt', 'wrong.txt'].map((name) => ({ name, mimeType: 'text/plain', buffer: Buffer.from(name) })),
+    )
+  // Whoever takes a file back goes on writing.
+  await page.getByRole('button', { name: 'Remove file wrong.txt' }).click()
   await keys.type('look')
 
   await call('/practice/next-calls', {}, { path: '/upload/chat', status: 500 })

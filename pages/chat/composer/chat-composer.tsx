@@ -125,6 +125,9 @@ const NO_TURNS: readonly QueuedTurn[] = []
 
 const FOLDER_NOTICE = 'A folder can’t be attached. Add the files in it instead.'
 
+/** Marking the errors of a longer text takes the browser as long as all else that it does for a letter. */
+const LONGEST_SPELLED = 50_000
+
 const submitEvent = { preventDefault: () => {} }
 
 const DropHint = ({ className }: { className: string }) => (
@@ -178,7 +181,7 @@ function useChipLookups(orgUsers: readonly OrgUser[], value: string, enableSkill
   const skills = useWorkspaceSkills({ enabled: enableSkills })
   const { connections } = useIntegrationConnections()
   const { getLogo } = useIntegrationLogos()
-  const { topics: channels } = useTopics({ enabled: value.includes('<<channel:') })
+  const { topics: channels } = useTopics({ enabled: /#|<<channel:/.test(value) })
   return useMemo(
     () => ({ orgUsers, skills: enableSkills ? skills : NO_SKILLS, connections, getLogo, channels }),
     [orgUsers, skills, enableSkills, connections, getLogo, channels],
@@ -239,7 +242,6 @@ export function ChatComposer({
     lookups,
     projectId: mentionProjectId,
     enableSkills: enableSkillSuggestions,
-    orgUsers,
     broadcastMentions,
     enableChromeMention,
     enableCanvasMention,
@@ -253,7 +255,9 @@ export function ChatComposer({
   )
 
   const addFiles = (added: readonly File[]) => {
-    if (!inputDisabled && attachmentsAllowed && added.length > 0) files.add(added)
+    if (inputDisabled || !attachmentsAllowed || added.length === 0) return
+    files.add(added)
+    fieldRef.current!.focus()
   }
   const attachFrom = (transfer: DataTransfer) => {
     const { files, hasFolders } = attachableFiles(transfer)
@@ -464,7 +468,14 @@ export function ChatComposer({
             Reconnecting… Your message stays here until you can send it.
           </output>
         )}
-        <AttachmentPreviewGrid files={filesToSend} onRemove={files.removeAt} />
+        <AttachmentPreviewGrid
+          files={filesToSend}
+          onRemove={(place) => {
+            files.removeAt(place)
+            // The button goes with its file, and would take the focus with it.
+            fieldRef.current!.focus()
+          }}
+        />
         <div className={cn('relative px-4 py-3', composerTextClass)}>
           {isEmpty && (
             <div aria-hidden className="pointer-events-none absolute inset-x-4 text-faint-foreground">
@@ -491,7 +502,7 @@ export function ChatComposer({
             }
             contentEditable={inputDisabled ? false : 'plaintext-only'}
             suppressContentEditableWarning
-            spellCheck
+            spellCheck={value.length < LONGEST_SPELLED}
             dir="auto"
             onClick={detectMenuTrigger}
             onKeyDown={handleComposerKeyDown}

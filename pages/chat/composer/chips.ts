@@ -43,6 +43,8 @@ const withIconClass = 'mx-0.5 whitespace-nowrap'
 function createChip({ type, data, icon, label, title, look = mentionTextClass }: ChipParts): HTMLElement {
   const chip = document.createElement('span')
   chip.setAttribute('contenteditable', 'false')
+  // Its sign stays in front of the name in a text that runs the other way.
+  chip.dir = 'auto'
   Object.assign(chip.dataset, { mentionType: type }, data)
   if (title) chip.title = title
   chip.className = look

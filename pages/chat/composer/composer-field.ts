@@ -150,15 +150,16 @@ export class ComposerField {
     if (hasChanged) this.#report()
   }
 
+  /** Goes on where the caret was last. */
   focus(): void {
-    this.element.focus()
+    this.rememberCaret()()
   }
 
   /** Answers how to go on writing where the caret is now, after the focus was elsewhere. */
   rememberCaret(): () => void {
     const range = this.#ownRange()?.cloneRange()
     return () => {
-      this.focus()
+      this.element.focus()
       if (range) document.getSelection()?.setBaseAndExtent(...boundariesOf(range))
       else this.caretToEnd()
     }
@@ -298,11 +299,11 @@ export class ComposerField {
   }
 
   /** Puts a chip where its name was being typed. */
-  replaceWithChip(node: Text, start: number, end: number, chip: HTMLElement): void {
+  replaceWithChip(node: Text, start: number, end: number, chip: Node[]): void {
     this.#edit(null, () => {
       const after = document.createTextNode(NO_BREAK_SPACE + node.data.slice(end))
       const before = node.data.slice(0, start)
-      node.replaceWith(...(before ? [before] : []), chip, after)
+      node.replaceWith(...(before ? [before] : []), ...chip, after)
       this.#caretTo(after, NO_BREAK_SPACE.length)
     })
   }

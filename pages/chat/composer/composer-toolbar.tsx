@@ -1,5 +1,5 @@
 import { ArrowUp, Check, Mic, Paperclip, Plus, Smile, Square } from 'lucide-react'
-import { memo, type ReactNode, type RefObject, useRef } from 'react'
+import { memo, type ReactNode, type RefObject, useRef, useState } from 'react'
 import { cn } from '@/ui/cn'
 import { IconButton } from '@/ui/icon-button'
 import { Menu, MenuChoice, MenuChoices, MenuItem, MenuLabel, MenuSeparator } from '@/ui/menu'
@@ -94,6 +94,8 @@ export const ComposerToolbar = memo((props: ComposerToolbarProps) => {
   const { actions, isDisabled, editing, attachmentsAllowed, offersAttachments } = props
   const { modelType, agentType, isListening, isStopping } = props
   const chooser = useRef<HTMLInputElement>(null)
+  /** Then the stop button stays when the run has ended: what moved into its place would take a second click. */
+  const [isOverStop, setOverStop] = useState(false)
   const narrow = narrowBelow[agentType ? 'location' : props.leading ? 'leading' : 'nothing']
   const chooseFiles = () => chooser.current?.click()
   return (
@@ -206,12 +208,14 @@ export const ComposerToolbar = memo((props: ComposerToolbarProps) => {
             className={isStopping !== null && !isListening ? '@max-[32rem]/composer:hidden' : ''}
           />
         )}
-        {isStopping !== null && (
+        {(isStopping !== null || isOverStop) && (
           <IconButton
             size="lg"
             label="Stop agent response"
-            disabled={isStopping}
+            disabled={isStopping !== false}
             onClick={actions.stop}
+            onPointerEnter={() => setOverStop(true)}
+            onPointerLeave={() => setOverStop(false)}
             className="rounded-full border border-border-strong bg-surface-main text-foreground"
           >
             <Square className="size-3! fill-current" />

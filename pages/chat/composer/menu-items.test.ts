@@ -65,7 +65,7 @@ test('the menus offer what is enabled in one order, and a few of each kind', () 
   ])
   expect(kinds('@', 'CHR')).toEqual(['chrome', 'connection', 'file'])
   expect(mentionMenuItems('@', 'desi', sources)).toMatchObject([{ kind: 'group', memberCount: 2 }])
-  expect(mentionMenuItems('#', 'DE', sources)).toMatchObject([{ id: 't1' }, { id: 't2' }])
+  expect(mentionMenuItems('#', 'DE', sources)).toMatchObject([{ title: 'dev' }, { title: 'Design' }])
 })
 
 test('skills are found by all that is said of them, and a new one can always be added', () => {

@@ -1,6 +1,18 @@
 /** What the menus of the composer offer for the text that is being typed. */
-import type { BroadcastScope } from '@/core/markup/mentions'
-import { CHANNEL_TRIGGER_PATTERN } from '@/core/markup/mentions'
+import {
+  AGENT_MENTION_TOKEN,
+  type BroadcastScope,
+  broadcastMentionToken,
+  BUILD_CANVAS_MENTION_TOKEN,
+  CHANNEL_TRIGGER_PATTERN,
+  channelMentionToken,
+  CHROME_MENTION_TOKEN,
+  connectionMentionToken,
+  fileMentionToken,
+  groupMentionToken,
+  skillMentionToken,
+  userMentionToken,
+} from '@/core/markup/mentions'
 import type { ProjectFileNode } from '@/core/endpoints/project-files'
 import type { IntegrationConnection, OrgGroup, OrgUser, Topic, WorkspaceSkill } from '@/core/records'
 import { formatSkillName } from '@/core/skill-paths'
@@ -40,18 +52,20 @@ export interface ProjectPath {
   isFolder: boolean
 }
 
-export type MentionMenuItem =
+/** With the markup that a choice puts into the message. */
+export type MentionMenuItem = { markup: string } & (
   | { kind: 'orvel' | 'chrome' | 'build_canvas' }
   | { kind: 'broadcast'; scope: BroadcastScope }
-  | { kind: 'channel'; id: string; title: string }
+  | { kind: 'channel'; title: string }
   | { kind: 'group'; group: OrgGroup; memberCount: number }
   | { kind: 'connection'; connection: IntegrationConnection }
   | { kind: 'user'; user: OrgUser }
   | ({ kind: 'file' } & ProjectPath)
+)
 
 export interface MentionSources {
   orgUsers: readonly OrgUser[]
-  channels: readonly Topic[]
+  channels: readonly Pick<Topic, 'id' | 'title'>[]
   connections: readonly IntegrationConnection[]
   files: readonly ProjectPath[]
   broadcastMentions: readonly BroadcastScope[]
@@ -86,30 +100,47 @@ export function mentionMenuItems(
   if (trigger === '#') {
     return firstMatches(sources.channels, query, ({ title }) => [title], Infinity).map(({ id, title }) => ({
       kind: 'channel',
-      id,
       title,
+      markup: channelMentionToken(id),
     }))
   }
   const { orgUsers, broadcastMentions } = sources
   const groups = sources.enableGroupMentions ? listOrgGroups(orgUsers) : []
   const items: MentionMenuItem[] = []
-  if ('orvel'.includes(query)) items.push({ kind: 'orvel' })
-  if (sources.enableChromeMention && 'chrome'.includes(query)) items.push({ kind: 'chrome' })
-  if (sources.enableCanvasMention && 'canvas'.includes(query)) items.push({ kind: 'build_canvas' })
+  if ('orvel'.includes(query)) items.push({ kind: 'orvel', markup: AGENT_MENTION_TOKEN })
+  if (sources.enableChromeMention && 'chrome'.includes(query))
+    items.push({ kind: 'chrome', markup: CHROME_MENTION_TOKEN })
+  if (sources.enableCanvasMention && 'canvas'.includes(query))
+    items.push({ kind: 'build_canvas', markup: BUILD_CANVAS_MENTION_TOKEN })
   return items.concat(
-    broadcastMentions.filter((scope) => scope.includes(query)).map((scope) => ({ kind: 'broadcast', scope })),
+    broadcastMentions
+      .filter((scope) => scope.includes(query))
+      .map((scope) => ({ kind: 'broadcast', scope, markup: broadcastMentionToken(scope) })),
     firstMatches(groups, query, ({ name }) => [name]).map((group) => ({
       kind: 'group',
       group,
       memberCount: orgUsersInGroup(orgUsers, group.id).length,
+      markup: groupMentionToken(group.id),
     })),
     firstMatches(
       sources.connections.filter(({ is_active }) => is_active),
       query,
       ({ label, provider, connection_id }) => [label?.trim(), provider, connection_id],
-    ).map((connection) => ({ kind: 'connection', connection })),
-    firstMatches(orgUsers, query, ({ name, email }) => [name, email]).map((user) => ({ kind: 'user', user })),
-    firstMatches(sources.files, query, ({ path }) => [path]).map((file) => ({ kind: 'file', ...file })),
+    ).map((connection) => ({
+      kind: 'connection',
+      connection,
+      markup: connectionMentionToken(connection.provider, connection.connection_id),
+    })),
+    firstMatches(orgUsers, query, ({ name, email }) => [name, email]).map((user) => ({
+      kind: 'user',
+      user,
+      markup: userMentionToken(user.id),
+    })),
+    firstMatches(sources.files, query, ({ path }) => [path]).map((file) => ({
+      kind: 'file',
+      ...file,
+      markup: fileMentionToken(file.isFolder ? `${file.path}/` : file.path),
+    })),
   )
 }
 
@@ -123,7 +154,9 @@ export const flattenProjectFileTree = (tree: readonly ProjectFileNode[], base = 
 
 // Skills
 
-export type SkillMenuEntry = { kind: 'skill'; skill: WorkspaceSkill } | { kind: 'add-skill' }
+export type SkillMenuEntry =
+  | { kind: 'skill'; skill: WorkspaceSkill; markup: string }
+  | { kind: 'add-skill'; markup: null }
 
 const MOST_SKILLS = 8
 
@@ -142,6 +175,10 @@ export function filterSkillSuggestions(
 }
 
 export const skillMenuEntries = (skills: readonly WorkspaceSkill[], query: string): SkillMenuEntry[] => [
-  ...filterSkillSuggestions(skills, query).map((skill): SkillMenuEntry => ({ kind: 'skill', skill })),
-  { kind: 'add-skill' },
+  ...filterSkillSuggestions(skills, query).map((skill): SkillMenuEntry => ({
+    kind: 'skill',
+    skill,
+    markup: skillMentionToken(skill.slug),
+  })),
+  { kind: 'add-skill', markup: null },
 ]

@@ -1,7 +1,7 @@
 /** The selectors in the composer's toolbar: a small pill that opens a list of which one entry holds. */
 import { ChevronDown } from 'lucide-react'
 import { DropdownMenu } from 'radix-ui'
-import type { ComponentProps, ReactNode } from 'react'
+import { type ComponentProps, type ReactNode, useState } from 'react'
 import { cn } from '@/ui/cn'
 import { Tooltip } from '@/ui/tooltip'
 
@@ -36,20 +36,24 @@ export function PillMenu<Value extends string>({
   widthClass,
   shrinks = false,
   className,
+  disabled = false,
   ...button
 }: PillMenuProps<Value>) {
+  const [isOpen, setOpen] = useState(false)
   const hiddenWhenNarrow = shrinks && '@max-[24rem]/composer:hidden'
   return (
-    <DropdownMenu.Root modal={false}>
+    <DropdownMenu.Root modal={false} open={isOpen} onOpenChange={(open) => setOpen(open && !disabled)}>
       <Tooltip label={tooltip} side="top">
         <DropdownMenu.Trigger asChild>
           <button
             type="button"
             aria-label={label}
+            // It keeps the focus meanwhile.
+            aria-disabled={disabled}
             {...button}
             className={cn(
               'inline-flex h-7 shrink-0 items-center gap-1.5 rounded-full px-2 text-sm text-muted-foreground select-none',
-              'transition-colors hover:bg-hover hover:text-foreground disabled:opacity-50',
+              'transition-colors hover:bg-hover hover:text-foreground aria-disabled:opacity-50',
               'data-[state=open]:bg-selected data-[state=open]:text-foreground [&>svg]:size-3.5',
               shrinks &&
                 '@max-[24rem]/composer:w-7 @max-[24rem]/composer:justify-center @max-[24rem]/composer:px-0',

@@ -1,26 +1,13 @@
 /** The menu that opens in the composer behind "@", "#" and "/": what it offers, and what is done with a choice. */
 import { useCallback, useId, useMemo, useState } from 'react'
 import { useNavigate } from 'react-router'
-import { useTopics } from '@/core/data/shared-lists'
 import { useWorkspaceQuery } from '@/core/data/workspace-query'
 import { projectsApi } from '@/core/endpoints/projects'
 import { ROUTES } from '@/core/paths'
 import { queryKeys } from '@/core/query/query-keys'
 import { useLatest } from '@/core/use-latest'
-import {
-  createAgentChip,
-  createBroadcastChip,
-  createBuildCanvasChip,
-  createChannelChip,
-  createChromeChip,
-  createConnectionChip,
-  createFileChip,
-  createGroupChip,
-  createSkillChip,
-  createUserChip,
-} from './chips'
 import type { ComposerField } from './composer-field'
-import type { ChipLookups } from './editor-markup'
+import { type ChipLookups, markupNodes } from './editor-markup'
 import {
   findTrigger,
   flattenProjectFileTree,
@@ -32,7 +19,7 @@ import {
 } from './menu-items'
 import type { SuggestionItem } from './suggestion-menu'
 
-interface SuggestionOptions extends Omit<MentionSources, 'channels' | 'connections' | 'files'> {
+interface SuggestionOptions extends Omit<MentionSources, keyof ChipLookups | 'files'> {
   field: () => ComposerField | null
   lookups: ChipLookups
   projectId: string | null | undefined
@@ -46,35 +33,6 @@ interface OpenMenu extends MenuTrigger {
 const NO_FILES: readonly ProjectPath[] = []
 const NO_ITEMS: readonly SuggestionItem[] = []
 
-function chipFor(item: SuggestionItem, getLogo: ChipLookups['getLogo']): HTMLElement | null {
-  switch (item.kind) {
-    case 'orvel':
-      return createAgentChip()
-    case 'chrome':
-      return createChromeChip()
-    case 'build_canvas':
-      return createBuildCanvasChip()
-    case 'broadcast':
-      return createBroadcastChip(item.scope)
-    case 'group':
-      return createGroupChip(item.group)
-    case 'user':
-      return createUserChip(item.user)
-    case 'channel':
-      return createChannelChip(item.id, item.title)
-    case 'connection': {
-      const { connection } = item
-      return createConnectionChip(connection, getLogo(connection.provider, connection.connection_id))
-    }
-    case 'file':
-      return createFileChip(item.path, item.isFolder)
-    case 'skill':
-      return createSkillChip(item.skill)
-    default:
-      return null
-  }
-}
-
 /** The name that is being typed at the caret. Only the caret's own text is read. */
 function readTrigger(editor: HTMLElement, enableSkills: boolean): MenuTrigger | null {
   const { isCollapsed, focusNode, focusOffset } = document.getSelection() ?? {}
@@ -87,8 +45,7 @@ const isSameTrigger = (a: MenuTrigger, b: MenuTrigger): boolean =>
   a.trigger === b.trigger && a.query === b.query && a.textNode === b.textNode && a.atOffset === b.atOffset
 
 export function useSuggestions({ field, lookups, projectId, enableSkills, ...options }: SuggestionOptions) {
-  const { orgUsers, broadcastMentions, enableChromeMention, enableCanvasMention, enableGroupMentions } =
-    options
+  const { broadcastMentions, enableChromeMention, enableCanvasMention, enableGroupMentions } = options
   const listId = useId()
   const navigate = useNavigate()
   const [menu, setMenu] = useState<OpenMenu | null>(null)
@@ -101,9 +58,8 @@ export function useSuggestions({ field, lookups, projectId, enableSkills, ...opt
     staleTime: 60_000,
     select: (tree) => flattenProjectFileTree(tree),
   })
-  const { topics: channels } = useTopics({ enabled: trigger === '#' })
 
-  const { connections, skills, getLogo } = lookups
+  const { orgUsers, channels, connections, skills } = lookups
   const items = useMemo((): readonly SuggestionItem[] => {
     if (!trigger) return NO_ITEMS
     if (trigger === '/') return skillMenuEntries(skills, query)
@@ -151,12 +107,15 @@ export function useSuggestions({ field, lookups, projectId, enableSkills, ...opt
       const menu = latestMenu()
       if (!menu) return
       close()
-      const chip = chipFor(item, getLogo)
+      if (item.markup === null) {
+        void navigate(ROUTES.SKILLS)
+        return
+      }
       const { textNode, atOffset, query } = menu
-      if (chip) field()?.replaceWithChip(textNode, atOffset, atOffset + 1 + query.length, chip)
-      else void navigate(ROUTES.SKILLS)
+      const chip = markupNodes(item.markup, lookups)
+      field()?.replaceWithChip(textNode, atOffset, atOffset + 1 + query.length, chip)
     },
-    [latestMenu, close, getLogo, field, navigate],
+    [latestMenu, close, lookups, field, navigate],
   )
 
   const isOpen = items.length > 0

@@ -116,6 +116,7 @@ export function NewAgentPage({ projectId }: { projectId: string }) {
     }
   }, [])
   const latestText = useLatest(text)
+  const pane = useRef<HTMLDivElement>(null)
 
   async function createAgent(written: string, files: File[]): Promise<boolean> {
     const { selection } = canvas
@@ -182,7 +183,7 @@ export function NewAgentPage({ projectId }: { projectId: string }) {
   }
 
   return (
-    <div data-chat-composer-root className="relative flex min-h-0 flex-1 flex-col bg-surface-main">
+    <div ref={pane} data-chat-composer-root className="relative flex min-h-0 flex-1 flex-col bg-surface-main">
       <AgentThreadHeader
         project={project}
         thread={null}
@@ -219,6 +220,7 @@ export function NewAgentPage({ projectId }: { projectId: string }) {
           orgUsers={orgUsers}
           mentionProjectId={projectId}
           focusKey={`${projectId}/${NEW_THREAD_ID}`}
+          dropZoneRef={pane}
           currentUserId={currentUserId}
           enableSkillSuggestions
           enableCanvasMention
