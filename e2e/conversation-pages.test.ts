@@ -174,3 +174,28 @@ test('a channel keeps its members when they could not be loaded', async () => {
   await page.getByRole('button', { name: 'Channel participants: 0' }).click()
   await dialog.getByText('5 people', { exact: true }).waitFor()
 })
+
+test('another tool posts into a channel until its webhook is deleted', async () => {
+  const page = await app.enter()
+  await page.getByText('launch', { exact: true }).click()
+  await page.getByRole('button', { name: 'Show channel settings', exact: true }).click()
+  await page.getByRole('tab', { name: 'Webhooks' }).click()
+  await page.getByRole('button', { name: 'Add webhook', exact: true }).click()
+  await page.getByRole('textbox', { name: 'Name' }).fill('Build bot')
+  await page.keyboard.press('Enter')
+  const { pathname } = new URL(await page.getByLabel('Webhook URL', { exact: true }).innerText())
+  await page.getByRole('button', { name: 'Done', exact: true }).click()
+  const post = async () => {
+    const body = JSON.stringify({ text: 'Build 12 is green' })
+    const headers = { 'content-type': 'application/json' }
+    return (await fetch(app.practice.url + pathname, { method: 'POST', headers, body })).ok
+  }
+  expect(await post()).toBe(true)
+  await page.getByText('Build 12 is green').waitFor()
+
+  await page.getByRole('button', { name: 'More actions for Build bot' }).click()
+  await page.getByRole('menuitem', { name: 'Delete' }).click()
+  await page.getByRole('button', { name: 'Delete', exact: true }).click()
+  await page.getByText('No webhooks yet').waitFor()
+  expect(await post()).toBe(false)
+})

@@ -1,10 +1,10 @@
 import { Plus, Users, Webhook } from 'lucide-react'
 import { type ReactNode, useState } from 'react'
 import type { OrgGroup, OrgUser, Topic } from '@/core/records'
+import { IncomingWebhooksSection } from '@/integrations/incoming-webhooks-section'
 import { UserAvatar } from '@/ui/avatar'
 import { Badge } from '@/ui/badge'
 import { orgUserDisplayName, orgUserImageUrl } from '@/ui/members'
-import { PanelToCome } from '@/ui/page-to-come'
 import { Tab, TabList, TabPanel, Tabs } from '@/ui/tabs'
 import { RightSidePanel } from '../right-side-panel'
 import { ChannelDescriptionField } from './channel-description-field'
@@ -97,8 +97,8 @@ export function ChannelSettingsPanel({
             </ul>
           </section>
         </TabPanel>
-        <TabPanel value="webhooks" className="flex">
-          <PanelToCome name="Webhooks" />
+        <TabPanel value="webhooks" className="flex flex-col gap-2 overflow-y-auto p-3">
+          <IncomingWebhooksSection target={topic} />
         </TabPanel>
       </RightSidePanel>
     </Tabs>

@@ -34,6 +34,9 @@ type TopicRef = Pick<Topic, 'id'>
 export interface TopicWebhook {
   id: string
   name: string
+  /** False while its address takes no posts. */
+  enabled?: boolean
+  last_used_at?: string | null
   [member: string]: unknown
 }
 
