@@ -1,4 +1,4 @@
-import { useSearchParams } from 'react-router'
+import { useLocation } from 'react-router'
 import { Spinner } from '@/ui/spinner'
 import { FailureState } from '@/ui/states'
 import type { ChatEngine } from '../engine/chat-engine'
@@ -23,9 +23,10 @@ export function ConversationMessages({ engine, readState, ...list }: Conversatio
   const { loadOlderMessages, toggleReaction, applyToolCallSnapshot, dismissGroupMentionNotice } =
     engine.operations
   const lastReadAt = useEngineDivider(engine, { readState, currentUserId: list.currentUserId })
-  const [query] = useSearchParams()
+  const { search, key: visitKey } = useLocation()
   const { highlightId, suppressAutoScroll } = useMessageDeepLink({
-    messageId: query.get('messageId'),
+    messageId: new URLSearchParams(search).get('messageId'),
+    visitKey,
     ready: !isLoadingHistory,
     history: {
       messages,

@@ -128,8 +128,9 @@ export class ScrollKeeper {
   /** After everything that may have moved what the view shows. */
   readonly keepPlace = (): void => {
     const { area } = this
-    if (!area || this.isSuppressed || this.glideTimer !== undefined) return
+    if (!area || this.glideTimer !== undefined) return
     this.notice(false)
+    if (this.isSuppressed && this.restTimer !== undefined) return
     this.knownHeight = area.scrollHeight
     if (this.isFollowing) {
       if (this.restTimer !== undefined) return
@@ -139,6 +140,8 @@ export class ScrollKeeper {
     }
     const anchor = this.anchors.find(({ element }) => element.isConnected)
     if (!anchor) {
+      // Whoever waits for an older message sees the end meanwhile.
+      if (this.isSuppressed) this.moveTo(area.scrollHeight)
       this.recordAnchors()
       return
     }

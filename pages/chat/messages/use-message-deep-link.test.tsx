@@ -39,6 +39,20 @@ it('loads older history until it holds the message, and marks it when the view h
   expect(result.current).toEqual({ highlightId: 'page 3', suppressAutoScroll: false })
 })
 
+it('goes there again for somebody who follows the same link again', () => {
+  area().innerHTML = '<p data-message-id="one"></p>'
+  const { result, rerender } = renderHook(
+    ({ visitKey }) => useMessageDeepLink({ messageId: 'one', visitKey, ready: true }),
+    { initialProps: { visitKey: 'first' } },
+  )
+  pass(2)
+  expect(result.current).toEqual({ highlightId: 'one', suppressAutoScroll: false })
+  rerender({ visitKey: 'second' })
+  expect(result.current).toEqual({ highlightId: null, suppressAutoScroll: true })
+  pass(2)
+  expect(result.current).toEqual({ highlightId: 'one', suppressAutoScroll: false })
+})
+
 it('gives up after twenty pages, at the end of the conversation', () => {
   const { result, loadOlder } = openConversation('page 25', 99)
   pass(10)

@@ -1,4 +1,4 @@
-import { useEffect, useState } from 'react'
+import { useLayoutEffect, useRef, useState } from 'react'
 import { useLatest } from '@/core/use-latest'
 import { messageElement } from './wanted-messages'
 
@@ -39,20 +39,25 @@ function showMessage(messageId: string, mayGlide = false): void {
   element.scrollIntoView({ behavior: mayGlide && isNear ? 'smooth' : 'instant', block: 'center' })
 }
 
+interface Way {
+  messageId: string
+  /** The reader sees the way there; whoever has just come finds the message without one. */
+  mayGlide: boolean
+  history: () => DeepLinkHistory | null | undefined
+  onEnd: (isFound: boolean) => void
+}
+
 /** Loads older history until it holds the message, scrolls there and calls back when the view has come to rest. */
-function goToMessage(
-  messageId: string,
-  history: () => DeepLinkHistory | null | undefined,
-  onEnd: (isFound: boolean) => void,
-): () => void {
+function goToMessage({ messageId, mayGlide, history, onEnd }: Way): () => void {
   let olderPages = 0
   let searches = 0
   let settleTicks = 0
   let stillTicks = 0
   let lastTop = Number.NaN
-  let frame = 0
+  let isStopped = false
 
   const tick = () => {
+    if (isStopped) return
     if (settleTicks > 0) {
       const top = scrollArea()?.scrollTop ?? 0
       stillTicks = top === lastTop ? stillTicks + 1 : 0
@@ -73,17 +78,20 @@ function goToMessage(
       return
     }
     searches += 1
-    const isShown = messageElement(messageId) !== null
-    if (isShown || searches >= MOST_SEARCHES) scrollToBottom()
-    if (isShown) {
+    if (messageElement(messageId)) {
       settleTicks = 1
-      frame = requestAnimationFrame(() => showMessage(messageId, true))
-    } else if (searches >= MOST_SEARCHES) end(false)
+      showMessage(messageId, mayGlide)
+    } else if (searches >= MOST_SEARCHES) {
+      scrollToBottom()
+      end(false)
+    }
   }
   const timer = setInterval(tick, TICK_MS)
+  // Before the picture: nobody sees another part of the conversation first.
+  queueMicrotask(tick)
   const stop = () => {
     clearInterval(timer)
-    cancelAnimationFrame(frame)
+    isStopped = true
   }
   const end = (isFound: boolean) => {
     stop()
@@ -94,21 +102,29 @@ function goToMessage(
 
 interface DeepLinkOptions {
   messageId?: string | null | undefined
+  /** Another one each time that somebody follows a link, be it the same link again. */
+  visitKey?: string
   /** The conversation's first page is shown. */
   ready: boolean
   history?: DeepLinkHistory | null | undefined
 }
 
 /** Brings a linked message into view, with as much of the older history as that takes. */
-export function useMessageDeepLink({ messageId = null, ready, history }: DeepLinkOptions) {
-  const [done, setDone] = useState<{ messageId: string; isFound: boolean } | null>(null)
+export function useMessageDeepLink({ messageId = null, visitKey = '', ready, history }: DeepLinkOptions) {
+  const [done, setDone] = useState<{ messageId: string; visitKey: string; isFound: boolean } | null>(null)
   const latestHistory = useLatest(history)
-  const isPending = messageId !== null && done?.messageId !== messageId
+  const isPending = messageId !== null && (done?.messageId !== messageId || done.visitKey !== visitKey)
+  const firstVisit = useRef(visitKey)
 
-  useEffect(() => {
+  useLayoutEffect(() => {
     if (!isPending || !ready) return undefined
-    return goToMessage(messageId, latestHistory, (isFound) => setDone({ messageId, isFound }))
-  }, [isPending, ready, messageId, latestHistory])
+    return goToMessage({
+      messageId,
+      mayGlide: visitKey !== firstVisit.current,
+      history: latestHistory,
+      onEnd: (isFound) => setDone({ messageId, visitKey, isFound }),
+    })
+  }, [isPending, ready, messageId, visitKey, latestHistory])
 
   return { highlightId: !isPending && done?.isFound ? messageId : null, suppressAutoScroll: isPending }
 }
