@@ -1,5 +1,5 @@
 import { EllipsisVertical, GitMerge } from 'lucide-react'
-import { Fragment, useMemo } from 'react'
+import { Fragment, useEffect, useMemo, useRef } from 'react'
 import { Button } from '@/ui/button'
 import { IconButton } from '@/ui/icon-button'
 import { Menu, MenuItem, MenuSeparator } from '@/ui/menu'
@@ -12,6 +12,8 @@ interface MergeConflictCardProps {
   messageId: string
   sessionId: string | undefined
   onOpenFile: ((path: string) => void) | undefined
+  /** Called with the last conflict that the user settles: until then the panel stays with the others. */
+  onConflictResolved: ((conflict: FileConflict) => void) | undefined
 }
 
 /** The files of an agent's turn that wait for somebody to say which version holds. */
@@ -21,9 +23,19 @@ export function MergeConflictCard({
   messageId,
   sessionId,
   onOpenFile,
+  onConflictResolved,
 }: MergeConflictCardProps) {
   const { resolvedKeys, openConflicts } = useFileConflictStore()
   const open = useMemo(() => openConflictsOf(conflicts, resolvedKeys), [conflicts, resolvedKeys])
+
+  const seenKeys = useRef(resolvedKeys)
+  useEffect(() => {
+    if (seenKeys.current === resolvedKeys) return
+    seenKeys.current = resolvedKeys
+    const settled = conflicts.find((conflict) => fileConflictKey(conflict) === resolvedKeys.at(-1))
+    if (settled && open.length === 0) onConflictResolved?.(settled)
+  }, [resolvedKeys, conflicts, open, onConflictResolved])
+
   if (open.length === 0) return null
   const review = () => {
     if (projectId) openConflicts({ projectId, conflicts: open, messageId, sessionId })

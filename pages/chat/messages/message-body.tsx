@@ -10,7 +10,7 @@ import { hasLiveOrStoppedSubagents } from '../activity/subagents'
 import type { RenderNarration } from '../activity/trace-view'
 import { AgentStepsPanel } from '../cards/agent-steps-panel'
 import { ToolDetailsPanel } from '../cards/tool-details-panel'
-import type { ChatMessage, SubagentRun, ToolDetail } from '../engine/chat-message'
+import type { ChatMessage, FileConflict, SubagentRun, ToolDetail } from '../engine/chat-message'
 import { useRevealedText } from '../markup/revealed-text'
 import { CanvasSelectionCard } from './canvas-selection-card'
 import { JamTranscriptButton } from './jam-transcript'
@@ -36,7 +36,7 @@ export interface MessageBodyProps {
   traceThreadId?: string | undefined
   onToolCallUpdated?: ((policy: ToolCallPolicy) => void) | undefined
   onDecisionSubmitted?: (() => void) | undefined
-  onConflictResolved?: (() => void) | undefined
+  onConflictResolved?: ((conflict: FileConflict) => void) | undefined
   /** The git session that merge conflicts belong to. */
   sessionId?: string | undefined
   /** The git session whose worktree holds the files that the text names. */
@@ -172,6 +172,7 @@ function AgentBody({ msg, content, options, ...props }: AgentBodyProps) {
               messageId={id}
               sessionId={props.sessionId}
               onOpenFile={props.onFileMentionClick}
+              onConflictResolved={props.onConflictResolved}
             />
           )}
           {jamId && <JamTranscriptButton jamId={jamId} />}

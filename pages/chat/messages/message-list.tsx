@@ -19,7 +19,7 @@ import { cn } from '@/ui/cn'
 import { listOrgGroups } from '@/ui/members'
 import { conversationWidthClass } from '@/ui/page-layout'
 import { ChatWelcomeScreen } from '../composer/chat-welcome-screen'
-import type { ChatMessage, GroupMentionNotice } from '../engine/chat-message'
+import type { ChatMessage, FileConflict, GroupMentionNotice } from '../engine/chat-message'
 import { ForwardMessageDialog } from './forward-message-dialog'
 import { GroupMentionNoticeRow } from './group-mention-notice'
 import './message-list.css'
@@ -56,7 +56,8 @@ export interface MessageListProps {
   onFileMentionClick?: ((path: string) => void) | undefined
   onScheduleMentionClick?: ((scheduleId: string) => void) | undefined
   onFlowMentionClick?: ((flowId: string) => void) | undefined
-  onConflictResolved?: (() => void) | undefined
+  /** With the last of a message's conflicts, once it is settled. */
+  onConflictResolved?: ((conflict: FileConflict) => void) | undefined
   sessionId?: string | undefined
   /** The git session whose worktree holds the files that messages name. */
   fileWorktreeSessionId?: string | undefined

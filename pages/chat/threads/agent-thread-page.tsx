@@ -182,6 +182,13 @@ export function AgentThreadPage({ projectId, threadId }: { projectId: string; th
     })
   }
 
+  const openFile = (path: string, contentChanged = false) =>
+    shell().openFileFromMention(path, projectId, {
+      ...(fileSessionId && { sessionId: fileSessionId }),
+      preferCloud: isCloud,
+      contentChanged,
+    })
+
   if (reason) return <ConversationUnavailable reason={reason} />
   return (
     <div ref={pane} data-chat-composer-root className="relative flex min-h-0 flex-1 flex-col bg-surface-main">
@@ -223,12 +230,8 @@ export function AgentThreadPage({ projectId, threadId }: { projectId: string; th
           fileWorktreeSessionId={fileSessionId}
           traceProjectId={projectId}
           traceThreadId={threadId}
-          onFileMentionClick={(path) =>
-            shell().openFileFromMention(path, projectId, {
-              ...(fileSessionId && { sessionId: fileSessionId }),
-              preferCloud: isCloud,
-            })
-          }
+          onFileMentionClick={openFile}
+          onConflictResolved={({ path }) => openFile(path, true)}
           onScheduleMentionClick={(id) => shell().openScheduleFromMention(id)}
           onFlowMentionClick={(id) => shell().openFlowFromMention(id)}
           onDecisionSubmitted={() => engine.operations.startProcessing(threadId)}

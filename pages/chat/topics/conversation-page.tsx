@@ -184,6 +184,9 @@ export function ConversationPage({ kind, id }: ConversationPageProps) {
             traceProjectId={projectId ?? undefined}
             traceThreadId={id}
             onFileMentionClick={(path) => shell().openFileFromMention(path, projectId ?? undefined)}
+            onConflictResolved={({ path }) =>
+              shell().openFileFromMention(path, projectId ?? undefined, { contentChanged: true })
+            }
             onScheduleMentionClick={(id) => shell().openScheduleFromMention(id)}
             onFlowMentionClick={(id) => shell().openFlowFromMention(id)}
             onStartEditMessage={(message) => composer.current?.edit(message)}
