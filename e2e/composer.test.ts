@@ -149,6 +149,14 @@ test('text and files stay until both are sent, whatever happens to the upload', 
   await expect.poll(() => files.count()).toBe(1)
   await expect.poll(written).toBe('look')
 
+  // Interrupted by another start of the page, both are back.
+  await page.route('**/api/upload/chat', () => {}, { times: 1 })
+  await field.press('Enter')
+  await expect.poll(() => files.count()).toBe(0)
+  await page.reload()
+  await expect.poll(() => files.count()).toBe(1)
+  await expect.poll(written).toBe('look')
+
   // Left in mid-upload, it goes out all the same.
   let goOn = () => {}
   const returned = new Promise<void>((resolve) => {

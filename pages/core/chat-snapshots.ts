@@ -1,5 +1,6 @@
 import { ByteBoundedLruCache } from './stores/byte-bounded-lru'
 import { isRecord } from './json-record'
+import { pageDatabase } from './page-database'
 
 /** What the cache touches of a message. */
 interface SnapshotMessage {
@@ -40,7 +41,10 @@ const memory = new ByteBoundedLruCache<string, ChatSnapshot>({
 const pendingWrites = new Map<string, ReturnType<typeof setTimeout>>()
 /** Raised by each full clear: what was read or scheduled before it must not come back. */
 let generation = 0
-let opening: Promise<IDBDatabase | undefined> | undefined
+
+const ask = pageDatabase(DATABASE, STORE, (database) => {
+  database.createObjectStore(STORE, { keyPath: 'key' }).createIndex('savedAt', 'savedAt')
+})
 
 /** Null while a part is unknown: then nothing is read or written. */
 export const chatCacheKey = (parts: {
@@ -135,54 +139,4 @@ async function write(record: StoredThread): Promise<void> {
     threads.index('savedAt').getAllKeys(null, count - MOST_STORED_THREADS),
   )
   for (const key of oldest ?? []) await ask('readwrite', (threads) => threads.delete(key))
-}
-
-/** One request in its own transaction. Nothing depends on the database, so every failure answers nothing. */
-async function ask<Result>(
-  mode: IDBTransactionMode,
-  request: (threads: IDBObjectStore) => IDBRequest<Result>,
-): Promise<Result | undefined> {
-  opening ??= openDatabase()
-  const database = await opening
-  if (!database) return undefined
-  return new Promise((resolve) => {
-    const answerNothing = () => resolve(undefined)
-    try {
-      const transaction = database.transaction(STORE, mode)
-      transaction.addEventListener('abort', answerNothing)
-      const running = request(transaction.objectStore(STORE))
-      running.addEventListener('success', () => resolve(running.result))
-      running.addEventListener('error', answerNothing)
-    } catch {
-      answerNothing()
-    }
-  })
-}
-
-function openDatabase(): Promise<IDBDatabase | undefined> {
-  return new Promise((resolve) => {
-    const goWithout = () => resolve(undefined)
-    try {
-      const request = indexedDB.open(DATABASE, 1)
-      request.addEventListener('upgradeneeded', () => {
-        if (request.result.objectStoreNames.contains(STORE)) return
-        request.result.createObjectStore(STORE, { keyPath: 'key' }).createIndex('savedAt', 'savedAt')
-      })
-      request.addEventListener('success', () => {
-        const database = request.result
-        const forget = () => {
-          database.close()
-          opening = undefined
-        }
-        // Another window wants to change the database, or the browser has taken it away.
-        database.addEventListener('versionchange', forget)
-        database.addEventListener('close', forget)
-        resolve(database)
-      })
-      request.addEventListener('error', goWithout)
-      request.addEventListener('blocked', goWithout)
-    } catch {
-      goWithout()
-    }
-  })
 }

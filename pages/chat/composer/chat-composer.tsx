@@ -17,6 +17,7 @@ import { useTopics } from '@/core/data/shared-lists'
 import { hasBrowserTabDrag, readBrowserTabDrag, syncBrowserAgentContext } from '@/core/markup/browser-tabs'
 import type { BroadcastScope } from '@/core/markup/mentions'
 import type { OrgUser, WorkspaceSkill } from '@/core/records'
+import { keptFilesKey } from '@/core/stores/kept-files'
 import { useLatest } from '@/core/use-latest'
 import { useIntegrationConnections } from '@/integrations/use-integration-connections'
 import { useIntegrationLogos } from '@/integrations/use-integration-logos'
@@ -231,7 +232,7 @@ export function ChatComposer({
   const editing: ComposerEditing = editingSentMessage ? 'sent' : editingQueuedMessage ? 'queued' : null
   const attachmentsAllowed = enableFileAttachments && editing !== 'sent'
 
-  const files = usePendingFiles(focusKey ? [company?.id, dbUser?.id, focusKey].join(' ') : null)
+  const files = usePendingFiles(keptFilesKey(dbUser?.id, company?.id, focusKey))
   // A sent message keeps the files that it has: those here wait for the message that was begun before the edit.
   const filesToSend = editing === 'sent' ? NO_FILES : files.files
   const canSend = !inputDisabled && (!isEmpty || filesToSend.length > 0)
@@ -339,15 +340,16 @@ export function ChatComposer({
     const answer = props.onSubmit(submitEvent, [...filesToSend], text)
     closeMenu()
     if (answer === 'not taken' || editing === 'sent') return
-    const giveBack = files.take()
-    if (!answer) return
+    const settle = files.take()
+    if (!answer) {
+      settle(true)
+      return
+    }
     answer.then(
-      (later) => {
-        if (later === 'not taken') giveBack()
-      },
+      (later) => settle(later !== 'not taken'),
       (error: unknown) => {
         console.warn('[chat] A message was not sent:', error)
-        giveBack()
+        settle(false)
       },
     )
   }

@@ -154,8 +154,9 @@ export function ConversationComposer({
       const change = { text, files, projectId: uploadProjectId, onUpdate: endEdit }
       return updateQueuedMessage(engine, writer, change).then((isDone) => (isDone ? undefined : 'not taken'))
     }
-    clearText()
-    return onSend(text, files).then((isSent) => {
+    const sending = onSend(text, files)
+    clearText(sending)
+    return sending.then((isSent) => {
       if (isSent) return undefined
       giveBack(text)
       return 'not taken'

@@ -171,8 +171,9 @@ export function NewAgentPage({ projectId }: { projectId: string }) {
     isMaking.current = true
     setIsCreating(true)
     setError(null)
-    clearText()
-    return createAgent(written, files).then((isMade) => {
+    const making = createAgent(written, files)
+    clearText(making)
+    return making.then((isMade) => {
       isMaking.current = false
       if (isMade) return undefined
       setIsCreating(false)

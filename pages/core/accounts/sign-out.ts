@@ -9,6 +9,7 @@ import { writeStored } from '../page-storage'
 import { ROUTES } from '../paths'
 import { queryClient } from '../query/query-cache'
 import { clearStoredDrafts, draftPresenceStore } from '../stores/drafts'
+import { clearKeptFiles } from '../stores/kept-files'
 import { loadAccountSessions } from './account-loading'
 import { accountKey, authState, getPageAccessToken, SIGNED_OUT } from './auth-state'
 import { writeActiveWorkspaceId } from './connected-workspaces'
@@ -64,6 +65,7 @@ async function signOutActiveAccount(): Promise<boolean> {
   )
   draftPresenceStore.getState().reset()
   void clearChatSnapshots()
+  if (dbUser) void clearKeptFiles(dbUser.id)
 
   // An account whose refresh was refused is stored no more. No other account's token may stand in for it.
   const session = getCustomAuthSessions().find(({ sessionId }) => sessionId === activeAccountSessionId)

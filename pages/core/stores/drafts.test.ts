@@ -46,6 +46,24 @@ test('a text is kept from the first letter, marked, and gone when it is sent', (
   expect([localStorage.getItem(KEY), mark.result.current]).toEqual([null, false])
 })
 
+test('a text on its way is no draft any more, but stored until it has arrived', async () => {
+  const { result, unmount } = compose(KEY)
+  act(() => result.current[1]('with a large file'))
+  let arrive = () => {}
+  const sending = new Promise<void>((resolve) => {
+    arrive = resolve
+  })
+  act(() => result.current[2](sending))
+  expect([result.current[0], localStorage.getItem(KEY)]).toEqual(['', 'with a large file'])
+  unmount()
+  const back = compose(KEY)
+  expect(back.result.current[0]).toBe('')
+  act(() => back.result.current[1]('next'))
+  arrive()
+  await sending
+  expect(localStorage.getItem(KEY)).toBe('next')
+})
+
 test('a text begun without a key moves to the new one, but never from one conversation to another', () => {
   localStorage.setItem(OTHER, 'for the other')
   const { result, rerender } = compose(null)

@@ -42,16 +42,34 @@ export const draftPresenceStore = createAtomStore<DraftPresence>((setState, getS
 export const useHasDraft = (key: string | null): boolean =>
   draftPresenceStore(({ keysWithDraft }) => key !== null && keysWithDraft.has(key))
 
-const readDraft = (key: string | null): string => (key && readStored('localStorage', key)) || ''
+/** Texts on their way. Until they have arrived, another start of the application finds them again. */
+const leaving = new Map<string, string>()
+
+function readDraft(key: string | null): string {
+  const stored = key && readStored('localStorage', key)
+  return stored && stored !== leaving.get(key) ? stored : ''
+}
 
 function storeDraft(key: string, text: string): void {
-  writeStored('localStorage', key, text || null)
+  writeStored('localStorage', key, text || leaving.get(key) || null)
   if (key.startsWith(CONVERSATION)) draftPresenceStore.getState().setHasDraft(key, text.trim() !== '')
 }
 
 /** Keeps a text that could not be sent for whoever comes back, unless something else has been begun there. */
 export function keepUnsentText(key: string | null, text: string): void {
   if (key !== null && readDraft(key).trim() === '') storeDraft(key, text)
+}
+
+function keepUntil(sending: Promise<unknown>, key: string): void {
+  const text = readDraft(key)
+  leaving.set(key, text)
+  const forget = () => {
+    if (leaving.get(key) !== text) return
+    const draft = readDraft(key)
+    leaving.delete(key)
+    storeDraft(key, draft)
+  }
+  sending.then(forget, forget)
 }
 
 /**
@@ -61,7 +79,7 @@ export function keepUnsentText(key: string | null, text: string): void {
 export function usePersistedDraft(
   key: string | null,
   disabled = false,
-): [text: string, setText: (text: string) => void, clear: () => void] {
+): [text: string, setText: (text: string) => void, clear: (sending?: Promise<unknown>) => void] {
   const [draft, setDraft] = useState(() => ({ key, text: readDraft(key) }))
   if (draft.key !== key) {
     const moves = draft.key === null && draft.text.trim() !== ''
@@ -76,11 +94,16 @@ export function usePersistedDraft(
     (text: string) => setDraft((draft) => (draft.text === text ? draft : { ...draft, text })),
     [],
   )
-  const clear = useCallback(() => {
-    setText('')
-    // The screen may be gone before its effects run again.
-    if (key !== null) storeDraft(key, '')
-  }, [key, setText])
+  const clear = useCallback(
+    (sending?: Promise<unknown>) => {
+      setText('')
+      if (key === null) return
+      if (sending) keepUntil(sending, key)
+      // The screen may be gone before its effects run again.
+      storeDraft(key, '')
+    },
+    [key, setText],
+  )
   return [draft.text, setText, clear]
 }
 
