@@ -1,4 +1,8 @@
+import { createHash } from 'node:crypto'
+import { readFileSync } from 'node:fs'
+
 import { defineConfig } from 'vitest/config'
+import { BaseSequencer, type TestSpecification } from 'vitest/node'
 
 const shared = { resolve: { tsconfigPaths: true } }
 
@@ -12,8 +16,26 @@ const patience = {
   disableConsoleIntercept: true,
 }
 
+const hasPage = ({ moduleId }: TestSpecification) =>
+  readFileSync(moduleId, 'utf8').startsWith('// @vitest-environment')
+
+/**
+ * Files of one environment come in a row: only they can share a worker, and with it the packages that it has loaded.
+ * `--sequence.seed=N` gives them another order.
+ */
+class ByEnvironment extends BaseSequencer {
+  override async sort(files: TestSpecification[]): Promise<TestSpecification[]> {
+    const { seed } = this.ctx.config.sequence
+    const place = ({ moduleId }: TestSpecification) =>
+      createHash('md5').update(`${seed} ${moduleId}`).digest('hex')
+    const sorted = seed ? files.toSorted((a, b) => place(a).localeCompare(place(b))) : await super.sort(files)
+    return [...sorted.filter(hasPage), ...sorted.filter((file) => !hasPage(file))]
+  }
+}
+
 export default defineConfig({
   test: {
+    sequence: { sequencer: ByEnvironment },
     projects: [
       {
         ...shared,
@@ -22,6 +44,8 @@ export default defineConfig({
           name: 'unit',
           include: ['{host,pages,practice,scripts}/**/*.test.{ts,tsx}'],
           pool: 'threads',
+          // `vitest.setup.ts` clears away what a file leaves behind.
+          isolate: false,
         },
       },
       {

@@ -1,5 +1,6 @@
 /** What an agent process says, and how it ends. */
 import type { ChildProcess } from 'node:child_process'
+import type { Readable } from 'node:stream'
 
 import { agentExitError } from './agent-protocol'
 import { createLineReader } from './line-reader'
@@ -41,6 +42,15 @@ function createLoggedReader(log: (text: string) => void, tag: string, onLine: (l
   }
 }
 
+/** One piece a turn, so that a flood of them leaves the host time for all else. */
+function hearPieces(stream: Readable | null, hear: (piece: string) => void): void {
+  stream?.setEncoding('utf8').on('data', (piece: string) => {
+    hear(piece)
+    stream.pause()
+    setImmediate(() => stream.resume())
+  })
+}
+
 export function listenToAgent(workspaceId: string, process: ChildProcess, listener: AgentListener): void {
   const tag = `[local-agent:${workspaceId}]`
   const stderrTail: string[] = []
@@ -50,11 +60,11 @@ export function listenToAgent(workspaceId: string, process: ChildProcess, listen
     if (stderrTail.length > AGENT_STDERR_TAIL_LINES) stderrTail.shift()
   })
 
-  process.stdout?.setEncoding('utf8').on('data', (chunk: string) => {
+  hearPieces(process.stdout, (piece) => {
     listener.onOutput()
-    output.read(chunk)
+    output.read(piece)
   })
-  process.stderr?.setEncoding('utf8').on('data', (chunk: string) => errors.read(chunk))
+  hearPieces(process.stderr, (piece) => errors.read(piece))
   // Unheard, the error of a broken pipe would end the host.
   for (const pipe of [process.stdin, process.stdout, process.stderr])
     pipe?.on('error', (error) => console.warn(`${tag} pipe error: ${error.message}`))

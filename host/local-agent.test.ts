@@ -45,7 +45,13 @@ class FakeProcess extends EventEmitter {
 
   async say(...lines: (object | string)[]) {
     for (const line of lines) this.stdout.write(typeof line === 'string' ? line : `${JSON.stringify(line)}\n`)
-    await pause()
+    await this.isHeard()
+  }
+
+  /** Waits until the host has taken all output. */
+  async isHeard() {
+    do await pause()
+    while ([this.stdout, this.stderr].some((pipe) => pipe.readableLength + pipe.writableLength > 0))
   }
 
   async end(code: number | null, signal: string | null = null) {
@@ -227,7 +233,7 @@ test('a failed exit is told with the telling line, a good one without', async ()
   const failing = await startOne()
   failing.emit('exit', 1)
   for (const byte of Buffer.from('loading\nan error: out of röpe\nbye')) failing.stderr.write(Buffer.of(byte))
-  await pause()
+  await failing.isHeard()
   failing.emit('close', 1)
   const failed = { running: false, error: 'Exited with code 1: an error: out of röpe' }
   expect(pushes()).toEqual([{ workspaceId: 'w1', ...failed }])
