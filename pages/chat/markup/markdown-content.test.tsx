@@ -2,6 +2,7 @@
 import { cleanup, fireEvent, render, screen } from '@testing-library/react'
 import { afterEach, describe, expect, it, test, vi } from 'vitest'
 import { ArtifactPanelStore } from '@/chat/messages/artifact-panel'
+import { expectEvenPace } from '@/core/markup/testing'
 import { AtomRegistryProvider } from '@/core/atom-registry'
 import { ThemeModeProvider } from '@/core/theme/theme-mode'
 import { MarkdownContent, type MarkdownContentProps } from './markdown-content'
@@ -93,14 +94,10 @@ describe('what others write', () => {
     ['a megabyte', 'Some words of a long text. '.repeat(40_000)],
     ['a megabyte of paragraphs', 'Some **words** of a long text.\n\n'.repeat(32_000)],
   ])('is drawn without delay when it holds %s', async (_name, text) => {
-    const duration = () => {
+    await expectEvenPace((part) => {
       cleanup()
-      const begun = performance.now()
-      expect(show(`${text} end`, { streaming: true }).textContent).not.toBe('')
-      return performance.now() - begun
-    }
-    // A busy machine may be slow once, but not every time.
-    await expect.poll(duration).toBeLessThan(10_000)
+      expect(show(`${part} end`, { streaming: true }).textContent).not.toBe('')
+    }, text)
   })
 })
 

@@ -1,4 +1,5 @@
 import { expect, it } from 'vitest'
+import { expectEvenPace } from '@/core/markup/testing'
 import { extractInlineImages } from './inline-images'
 
 const png = `iVBORw0KGgo${'A'.repeat(220)}`
@@ -18,13 +19,7 @@ it.each([
   expect(extractInlineImages(text)).toEqual({ cleanedText, dataUrls })
 })
 
-it('looks through a long hostile text in no time', async () => {
-  const duration = () => {
-    const begun = performance.now()
-    for (const piece of ['![](data:image/png;base64,', 'data:image/a;base64,A\n', '/9j/', 'iVBORw0KGgo\n'])
-      extractInlineImages(piece.repeat(200_000 / piece.length))
-    return performance.now() - begun
-  }
-  // A busy machine may be slow once, but not every time.
-  await expect.poll(duration).toBeLessThan(5000)
-})
+it.each(['![](data:image/png;base64,', 'data:image/a;base64,A\n', '/9j/', 'iVBORw0KGgo\n'])(
+  'looks through a long text of %j in no time',
+  (piece) => expectEvenPace(extractInlineImages, piece.repeat(200_000 / piece.length)),
+)

@@ -8,6 +8,7 @@ import {
   hasArtifactBlock,
   parseArtifactBlocks,
 } from './artifact-blocks'
+import { expectEvenPace } from './testing'
 
 const CLOSE = '<</artifact>>'
 const plan = `<<artifact:plan type="text/markdown" title='The "big" plan'>>\n# Plan\n${CLOSE}`
@@ -52,14 +53,9 @@ describe('blocks', () => {
   })
 
   it('reads a long hostile message in no time', async () => {
-    const text = '<<artifact:a x="1"'.repeat(20_000)
-    const duration = () => {
-      const started = performance.now()
+    await expectEvenPace((text) => {
       expect(artifactBlocksToMarkdown(text).blocks).toEqual([])
-      return performance.now() - started
-    }
-    // A busy machine may be slow once, but not every time.
-    await expect.poll(duration).toBeLessThan(1000)
+    }, '<<artifact:a x="1"'.repeat(20_000))
   })
 })
 

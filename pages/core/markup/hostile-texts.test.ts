@@ -1,10 +1,11 @@
-import { expect, it } from 'vitest'
+import { it } from 'vitest'
 import { artifactBlocksToMarkdown, artifactBlocksToText, cutPartialArtifact } from './artifact-blocks'
 import { fileLinksToMentions } from './links'
 import { mentionTokensToMarkdown } from './mention-links'
 import { cutPartialMention } from './mentions'
 import { collectPiiPlaceholders, piiPlaceholdersToLinks } from './pii'
 import { markupToPlainText } from './plain-text'
+import { expectEvenPace } from './testing'
 
 const LENGTH = 200_000
 
@@ -37,12 +38,10 @@ it.each([
   '[',
   ' ',
 ])('reads a long message of %j in no time', async (piece) => {
-  const text = `a::b file:c <<d ${piece.repeat(LENGTH / piece.length)}`
-  const duration = () => {
-    const begun = performance.now()
-    for (const operation of operations) operation(text)
-    return performance.now() - begun
-  }
-  // A busy machine may be slow once, but not every time.
-  await expect.poll(duration).toBeLessThan(5000)
+  await expectEvenPace(
+    (text) => {
+      for (const operation of operations) operation(text)
+    },
+    `a::b file:c <<d ${piece.repeat(LENGTH / piece.length)}`,
+  )
 })

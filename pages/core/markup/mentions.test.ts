@@ -11,6 +11,7 @@ import {
 } from './mentions'
 import type { MentionToken } from './mentions'
 import { markupToPlainText } from './plain-text'
+import { expectEvenPace } from './testing'
 
 const lookups: MentionLookups = {
   users: [
@@ -72,13 +73,9 @@ describe('tokens', () => {
   })
 
   it('are read from a long hostile message in no time', async () => {
-    const duration = () => {
-      const started = performance.now()
-      expect(mentions(`${'<<user:a'.repeat(50_000)}> <<orvel>>`)).toHaveLength(1)
-      return performance.now() - started
-    }
-    // A busy machine may be slow once, but not every time.
-    await expect.poll(duration).toBeLessThan(1000)
+    await expectEvenPace((text) => {
+      expect(mentions(`${text}> <<orvel>>`)).toHaveLength(1)
+    }, '<<user:a'.repeat(50_000))
   })
 
   it('name a connection with or without its service', () => {
