@@ -44,8 +44,6 @@ export default defineConfig({
           name: 'unit',
           include: ['{host,pages,practice,scripts}/**/*.test.{ts,tsx}'],
           pool: 'threads',
-          // `vitest.setup.ts` clears away what a file leaves behind.
-          isolate: false,
         },
       },
       {
