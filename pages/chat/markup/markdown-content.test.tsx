@@ -2,7 +2,7 @@
 import { cleanup, fireEvent, render, screen } from '@testing-library/react'
 import { afterEach, describe, expect, it, test, vi } from 'vitest'
 import { ArtifactPanelStore } from '@/chat/messages/artifact-panel'
-import { expectEvenPace } from '@/core/markup/testing'
+import { keepsPace } from '@/core/markup/testing'
 import { AtomRegistryProvider } from '@/core/atom-registry'
 import { ThemeModeProvider } from '@/core/theme/theme-mode'
 import { MarkdownContent, type MarkdownContentProps } from './markdown-content'
@@ -93,11 +93,12 @@ describe('what others write', () => {
     ['references', '[a]: b\n'.repeat(10_000)],
     ['a megabyte', 'Some words of a long text. '.repeat(40_000)],
     ['a megabyte of paragraphs', 'Some **words** of a long text.\n\n'.repeat(32_000)],
-  ])('is drawn without delay when it holds %s', async (_name, text) => {
-    await expectEvenPace((part) => {
+  ])('is drawn without delay when it holds %s', (_name, text) => {
+    const draw = (part: string) => {
       cleanup()
       expect(show(`${part} end`, { streaming: true }).textContent).not.toBe('')
-    }, text)
+    }
+    expect(keepsPace(draw, text)).toBe(true)
   })
 })
 

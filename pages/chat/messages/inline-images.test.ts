@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { expectEvenPace } from '@/core/markup/testing'
+import { keepsPace } from '@/core/markup/testing'
 import { extractInlineImages } from './inline-images'
 
 const png = `iVBORw0KGgo${'A'.repeat(220)}`
@@ -21,5 +21,7 @@ it.each([
 
 it.each(['![](data:image/png;base64,', 'data:image/a;base64,A\n', '/9j/', 'iVBORw0KGgo\n'])(
   'looks through a long text of %j in no time',
-  (piece) => expectEvenPace(extractInlineImages, piece.repeat(200_000 / piece.length)),
+  (piece) => {
+    expect(keepsPace(extractInlineImages, piece.repeat(200_000 / piece.length))).toBe(true)
+  },
 )

@@ -8,7 +8,7 @@ import {
   hasArtifactBlock,
   parseArtifactBlocks,
 } from './artifact-blocks'
-import { expectEvenPace } from './testing'
+import { keepsPace } from './testing'
 
 const CLOSE = '<</artifact>>'
 const plan = `<<artifact:plan type="text/markdown" title='The "big" plan'>>\n# Plan\n${CLOSE}`
@@ -52,10 +52,9 @@ describe('blocks', () => {
     expect(hasArtifactBlock(text)).toBe(identifiers.length > 0)
   })
 
-  it('reads a long hostile message in no time', async () => {
-    await expectEvenPace((text) => {
-      expect(artifactBlocksToMarkdown(text).blocks).toEqual([])
-    }, '<<artifact:a x="1"'.repeat(20_000))
+  it('reads a long hostile message in no time', () => {
+    const read = (text: string) => expect(artifactBlocksToMarkdown(text).blocks).toEqual([])
+    expect(keepsPace(read, '<<artifact:a x="1"'.repeat(20_000))).toBe(true)
   })
 })
 

@@ -1,11 +1,11 @@
-import { it } from 'vitest'
+import { expect, it } from 'vitest'
 import { artifactBlocksToMarkdown, artifactBlocksToText, cutPartialArtifact } from './artifact-blocks'
 import { fileLinksToMentions } from './links'
 import { mentionTokensToMarkdown } from './mention-links'
 import { cutPartialMention } from './mentions'
 import { collectPiiPlaceholders, piiPlaceholdersToLinks } from './pii'
 import { markupToPlainText } from './plain-text'
-import { expectEvenPace } from './testing'
+import { keepsPace } from './testing'
 
 const LENGTH = 200_000
 
@@ -37,11 +37,9 @@ it.each([
   '&lt;&lt;',
   '[',
   ' ',
-])('reads a long message of %j in no time', async (piece) => {
-  await expectEvenPace(
-    (text) => {
-      for (const operation of operations) operation(text)
-    },
-    `a::b file:c <<d ${piece.repeat(LENGTH / piece.length)}`,
-  )
+])('reads a long message of %j in no time', (piece) => {
+  const readAll = (text: string) => {
+    for (const operation of operations) operation(text)
+  }
+  expect(keepsPace(readAll, `a::b file:c <<d ${piece.repeat(LENGTH / piece.length)}`)).toBe(true)
 })

@@ -11,7 +11,7 @@ import {
 } from './mentions'
 import type { MentionToken } from './mentions'
 import { markupToPlainText } from './plain-text'
-import { expectEvenPace } from './testing'
+import { keepsPace } from './testing'
 
 const lookups: MentionLookups = {
   users: [
@@ -72,10 +72,9 @@ describe('tokens', () => {
     )
   })
 
-  it('are read from a long hostile message in no time', async () => {
-    await expectEvenPace((text) => {
-      expect(mentions(`${text}> <<orvel>>`)).toHaveLength(1)
-    }, '<<user:a'.repeat(50_000))
+  it('are read from a long hostile message in no time', () => {
+    const read = (text: string) => expect(mentions(`${text}> <<orvel>>`)).toHaveLength(1)
+    expect(keepsPace(read, '<<user:a'.repeat(50_000))).toBe(true)
   })
 
   it('name a connection with or without its service', () => {
