@@ -17,8 +17,10 @@ export async function openBarePage(url: string) {
     ...(process.getuid?.() === 0 ? ['--no-sandbox'] : []),
     url,
   ])
-  const page = await new Promise<Session>((resolve) => {
-    connection.root.on('Target.attachedToTarget', ({ sessionId }) => resolve(connection.session(sessionId)))
+  const { page, target } = await new Promise<{ page: Session; target: string }>((resolve) => {
+    connection.root.on('Target.attachedToTarget', ({ sessionId, targetInfo }) =>
+      resolve({ page: connection.session(sessionId), target: targetInfo.targetId }),
+    )
     connection.root.tell('Target.setAutoAttach', {
       autoAttach: true,
       waitForDebuggerOnStart: false,
@@ -28,6 +30,8 @@ export async function openBarePage(url: string) {
   })
   return {
     page,
+    /** As the desktop runtime takes over a page. */
+    attachment: { connection, session: page, target },
     async close() {
       connection.end()
       await ended

@@ -1,4 +1,5 @@
 /** Compares speeds side by side in one run. Nothing fails by a slow machine: the ratios are for reading. */
+import { agentClickRatio } from './agent-click'
 import { agentEventRatio } from './agent-events'
 import { answerStreamRatio, longestAnswerTask } from './answer-stream'
 import { queryCacheRatio } from './cache'
@@ -6,6 +7,7 @@ import { longConversationOpeningRatio, longestScrollingFrame } from './conversat
 import { longDraftRatio, mentionMenuRatio } from './composer'
 import { largeFileRatio, lineDiffRatio, longestTreeTask } from './files'
 import { frameRoutingRatio } from './frames'
+import { guestKeyRatio, guestScrollingRatio } from './guest-view'
 import { bridgeRequestRatio, coldStartRatio } from './host'
 import { readPageRatio } from './read-page'
 import { shellFrameRatio } from './shell-frames'
@@ -32,6 +34,9 @@ const measures: [what: string, limit: number, measure: () => Promise<number>][] 
   ['Known thread opened from another, by swapping two documents', 3, threadSwitchRatio],
   ['Memory after 200 such switches, by that after 20', 1.1, switchMemoryRatio],
   ['Page of 5,000 elements read for an agent, by a bare walk', 3, readPageRatio],
+  ['Key press shown in the in-app browser, by a bare picture', 2, guestKeyRatio],
+  ['Time between pictures of a scrolling site, by bare ones', 1.2, guestScrollingRatio],
+  ['Click of an agent beyond its input, by a bare round trip', 3, agentClickRatio],
   ['Status of a worktree with 20,000 files, by git status', 1.5, worktreeStatusRatio],
   ['Listing of a worktree with 20,000 files, by git ls-files', 2, fileListRatio],
   ['Longest wait for the host meanwhile, in ms', 50, longestDeafness],

@@ -24,11 +24,9 @@ export class PageFrame implements Frame {
   /** Lost when the frame shows no page that listens, like any push to a page that still loads. */
   tell(message: ToPage, context = this.context): void {
     if (!context) return
-    this.session.tell('Runtime.callFunctionOn', {
-      functionDeclaration: `function (text) { globalThis[${JSON.stringify(this.key)}]?.(text) }`,
-      arguments: [{ value: encode(message) }],
-      uniqueContextId: context,
-    })
+    // The engine reads a long script several times as fast as a long argument.
+    const expression = `globalThis[${JSON.stringify(this.key)}]?.(${JSON.stringify(encode(message))})`
+    this.session.tell('Runtime.evaluate', { expression, uniqueContextId: context })
   }
 
   send(name: string, ...values: unknown[]): void {

@@ -3,20 +3,21 @@ import type { Rectangle } from '../runtime'
 import { CHOSEN_FILES } from './drawn-overlays'
 import type { ChromiumGuestPage } from './guest-page'
 import type { ChromiumPage } from './page'
+import type { PictureFeed } from './picture-server'
 import type { Dropped, ViewInput, ViewPlace } from './view-layer'
 
 export class ChromiumGuestView implements GuestView {
   place: ViewPlace = null
   isVisible = true
-  lastFrame = ''
   /** The window that shows it. */
   shownIn: ChromiumContentView | null = null
 
-  constructor(readonly page: ChromiumGuestPage) {
-    page.on('frame', (jpeg) => {
-      this.lastFrame = jpeg
-      this.shownIn?.tell('view:frame', page.id, jpeg)
-    })
+  constructor(
+    readonly page: ChromiumGuestPage,
+    readonly pictures: PictureFeed,
+  ) {
+    page.on('frame', (jpeg) => pictures.show(jpeg))
+    page.on('destroyed', () => pictures.end())
     page.on('render-process-gone', () => this.shownIn?.tell('view:crashed', page.id))
     page.on('cursor', (cursor) => this.shownIn?.tell('view:cursor', page.id, cursor))
     page.on('copied', (text) => this.shownIn?.tell('view:copied', text))
@@ -153,10 +154,9 @@ export class ChromiumContentView implements ContentView {
   }
 
   update(view: ChromiumGuestView): void {
-    const { place, isVisible, page } = view
+    const { place, isVisible, page, pictures } = view
     const isSeen = isVisible && place !== null && (place === 'fill' || (place.width > 0 && place.height > 0))
-    this.tell('view:place', page.id, isSeen ? place : null, this.#children.indexOf(view))
-    if (isSeen && view.lastFrame) this.tell('view:frame', page.id, view.lastFrame)
+    this.tell('view:place', page.id, isSeen ? place : null, this.#children.indexOf(view), pictures.source)
     page.cast(isSeen)
   }
 

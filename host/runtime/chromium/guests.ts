@@ -10,6 +10,7 @@ import { type Attachment, ChromiumGuestPage } from './guest-page'
 import { ChromiumGuestView } from './guest-view'
 import { ChromiumGuestWindow } from './guest-windows'
 import type { Overlays } from './overlays'
+import { PictureServer } from './picture-server'
 import type { Windows } from './windows'
 
 export interface GuestsContext extends Pick<GuestBrowserContext, 'executable' | 'switches' | 'downloads'> {
@@ -25,6 +26,7 @@ const UNASKED_WINDOW = { width: 1100, height: 800, minWidth: 480, minHeight: 360
 
 export class ChromiumGuests implements GuestServices {
   readonly #browsers = new Map<string, GuestBrowser>()
+  readonly #pictures = new PictureServer()
   readonly #binding = `orvel${randomUUID().replaceAll('-', '')}`
   #lastId = 0
 
@@ -44,14 +46,20 @@ export class ChromiumGuests implements GuestServices {
   }
 
   createView({ partition }: { partition: string }): ChromiumGuestView {
-    return new ChromiumGuestView(this.#createPage(partition))
+    return this.#viewOf(this.#createPage(partition))
   }
 
   createWindow(options: GuestWindowOptions): ChromiumGuestWindow {
     return this.#showWindow(this.#createPage(options.partition), options)
   }
 
+  /** Before there is any view. */
+  start(): Promise<void> {
+    return this.#pictures.start()
+  }
+
   async end(): Promise<void> {
+    this.#pictures.close()
     await Promise.all([...this.#browsers.values()].map((browser) => browser.end()))
   }
 
@@ -59,7 +67,11 @@ export class ChromiumGuests implements GuestServices {
     const { width, height } = options
     page.resize({ width, height, scale: 1 })
     const window = this.context.windows.create(options)
-    return new ChromiumGuestWindow(window, new ChromiumGuestView(page), options)
+    return new ChromiumGuestWindow(window, this.#viewOf(page), options)
+  }
+
+  #viewOf(page: ChromiumGuestPage): ChromiumGuestView {
+    return new ChromiumGuestView(page, this.#pictures.createFeed())
   }
 
   #createPage(partition: string): ChromiumGuestPage {

@@ -109,6 +109,7 @@ export function createChromiumRuntime(installation: Installation): DesktopRuntim
     const profile = join(facts.userDataPath, 'browser')
     prepareProfile(profile)
     lostStorage.push(...journal.open())
+    await guests.start()
     const browser = startBrowser(
       executable,
       chromiumSwitches({

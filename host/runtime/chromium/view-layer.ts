@@ -4,6 +4,7 @@
  */
 import type { PageTransport } from '../page-transport'
 import type { Rectangle } from '../runtime'
+import type { PictureSource } from './picture-server'
 
 /** What the user does in a view. Places are in its own layout pixels. */
 export interface ViewInput {
@@ -47,12 +48,16 @@ export type ViewPlace = Rectangle | 'fill' | null
 
 /** Runs in the page, taken as text: it names nothing outside itself but its arguments and the page's globals. */
 export function showGuestViews(page: PageTransport): void {
-  const views = new Map<unknown, { host: HTMLElement; canvas: HTMLCanvasElement; drawn: number }>()
-  let lastFrame = 0
+  interface View {
+    host: HTMLElement
+    canvas: HTMLCanvasElement
+    pictures?: WebSocket
+  }
+  const views = new Map<unknown, View>()
   const modifiersOf = (event: MouseEvent | KeyboardEvent) =>
     (event.altKey ? 1 : 0) | (event.ctrlKey ? 2 : 0) | (event.metaKey ? 4 : 0) | (event.shiftKey ? 8 : 0)
 
-  function build(id: unknown) {
+  function build(id: unknown, source: PictureSource) {
     const host = document.createElement('div')
     host.dataset.guestView = String(id)
     const inside = host.attachShadow({ mode: 'open' })
@@ -143,8 +148,9 @@ export function showGuestViews(page: PageTransport): void {
       const { width, height } = host.getBoundingClientRect()
       tell('size', { width, height, scale: devicePixelRatio })
     }).observe(host)
-    const view = { host, canvas, drawn: 0 }
+    const view: View = { host, canvas }
     views.set(id, view)
+    follow(view, source)
     return view
   }
 
@@ -184,14 +190,16 @@ export function showGuestViews(page: PageTransport): void {
   addEventListener('keydown', passKey, true)
   addEventListener('keyup', passKey, true)
 
-  page.on('view:place', (id, given, order) => {
+  page.on('view:place', (id, given, order, source) => {
     const place = given as ViewPlace
     if (!place) {
-      views.get(id)?.host.remove()
+      const view = views.get(id)
       views.delete(id)
+      view?.host.remove()
+      view?.pictures?.close()
       return
     }
-    const { host } = views.get(id) ?? build(id)
+    const { host } = views.get(id) ?? build(id, source as PictureSource)
     const { x, y, width, height } = place === 'fill' ? { x: 0, y: 0, width: 0, height: 0 } : place
     Object.assign(host.style, {
       left: `${x}px`,
@@ -213,20 +221,28 @@ export function showGuestViews(page: PageTransport): void {
       }).observe(document, { childList: true })
   }
 
-  page.on('view:frame', async (id, jpeg) => {
-    const view = views.get(id)
-    const turn = ++lastFrame
-    const bytes = Uint8Array.from(atob(String(jpeg)), (sign) => sign.charCodeAt(0))
-    const picture = await createImageBitmap(new Blob([bytes], { type: 'image/jpeg' }))
-    if (!view || turn < view.drawn) return // a newer one was ready sooner
-    view.drawn = turn
-    delete view.host.dataset.crashed
-    const { canvas } = view
-    if (canvas.width !== picture.width || canvas.height !== picture.height)
-      Object.assign(canvas, { width: picture.width, height: picture.height })
-    canvas.getContext('2d')?.drawImage(picture, 0, 0)
-    picture.close()
-  })
+  function follow(view: View, source: PictureSource) {
+    const { host, canvas } = view
+    const pictures = new WebSocket(source.url, source.secret)
+    view.pictures = pictures
+    let [last, drawn] = [0, 0]
+    pictures.addEventListener('message', async ({ data }) => {
+      pictures.send('') // asks for the next one
+      const turn = ++last
+      const picture = await createImageBitmap(data)
+      if (turn < drawn) return // a newer one was ready sooner
+      drawn = turn
+      delete host.dataset.crashed
+      if (canvas.width !== picture.width || canvas.height !== picture.height)
+        Object.assign(canvas, { width: picture.width, height: picture.height })
+      canvas.getContext('2d')?.drawImage(picture, 0, 0)
+      picture.close()
+    })
+    pictures.addEventListener('close', () => {
+      if ([...views.values()].includes(view)) setTimeout(follow, 500, view, source)
+    })
+  }
+
   page.on('view:crashed', (id) => {
     const view = views.get(id)
     if (view) view.host.dataset.crashed = ''
