@@ -59,7 +59,13 @@ function OpenTextFile({
     const load = () =>
       void file.load({ workspaceId, projectId, filePath, sessionId, fileSystemType, preferCloud })
     load()
-    return onFileRefresh(key, load)
+    // Whoever comes back may have changed the file with another program.
+    window.addEventListener('focus', load)
+    const stop = onFileRefresh(key, load)
+    return () => {
+      window.removeEventListener('focus', load)
+      stop()
+    }
   }, [file, key, workspaceId, projectId, filePath, sessionId, fileSystemType, preferCloud])
 
   const [save] = useState(() => async () => {

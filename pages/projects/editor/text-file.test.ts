@@ -83,7 +83,7 @@ it('saves twice in the order in which it was asked, also from a view that was op
   expect(projectFileDrafts.has(key)).toBe(false)
 })
 
-it('takes in what others write, unless the user has written too', async () => {
+it('takes in what others write, and says so where the user has written too', async () => {
   const file = await opened()
   const { invalidateFile } = useProjectFileRefreshStore.getState()
   read.mockResolvedValue('by an agent')
@@ -94,7 +94,23 @@ it('takes in what others write, unless the user has written too', async () => {
   read.mockResolvedValue('by an agent again')
   invalidateFile('P', 'a.txt')
   await file.load(ref)
-  expect(file.getState()).toMatchObject({ saved: 'by an agent', current: 'mine' })
+  expect(file.getState()).toMatchObject({ saved: 'by an agent again', current: 'mine' })
+  expect(file.getState().saveError).toContain('Saving replaces')
+  expect(await file.save(ref)).toBe(true)
+  expect(file.getState().saveError).toBeUndefined()
+})
+
+it('shows a file at once that was read before, and then as it is now', async () => {
+  await opened()
+  read.mockResolvedValue('by a colleague')
+  const file = new TextFile(key)
+  expect(file.getState()).toMatchObject({ current: 'saved', isLoading: false })
+  await file.load(ref)
+  expect(file.getState()).toMatchObject({ saved: 'by a colleague', current: 'by a colleague' })
+
+  read.mockRejectedValue(new Error('offline'))
+  await file.load(ref)
+  expect(file.getState()).toMatchObject({ current: 'by a colleague', loadError: undefined })
 })
 
 it('shows a draft at once, and still has it when the file is gone', async () => {

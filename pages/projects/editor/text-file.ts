@@ -2,7 +2,12 @@
 import { messageOf } from '@/core/message-of'
 import { projectFileDrafts, projectTextFileCache } from '../access/file-contents'
 import { useProjectFileRefreshStore } from '../access/file-refresh'
-import { openProjectTextFile, type ProjectFileRef, saveProjectFile } from '../access/project-file-access'
+import {
+  loadProjectTextFile,
+  openProjectTextFile,
+  type ProjectFileRef,
+  saveProjectFile,
+} from '../access/project-file-access'
 
 export interface TextFileState {
   /** What the file holds, as far as is known. */
@@ -21,6 +26,8 @@ export const isEdited = ({ saved, current }: Pick<TextFileState, 'saved' | 'curr
 /** Some of the file's bytes are no text: saving what is shown in their place would destroy them. */
 export const isUndecodable = ({ saved }: Pick<TextFileState, 'saved'>): boolean =>
   saved?.includes('\uFFFD') ?? false
+
+const CHANGED = 'Changed by somebody else meanwhile. Saving replaces that.'
 
 /** Saves that are still under way when a file is opened again; the next one waits for its turn. */
 const runningSaves = new Map<string, Promise<void>>()
@@ -52,7 +59,7 @@ export class TextFile {
 
   /** Never replaces what the user has typed. */
   async load(file: ProjectFileRef): Promise<void> {
-    if (isEdited(this.state)) return
+    if (isEdited(this.state)) return this.lookAgain(file)
     const load = ++this.latestLoad
     const cached = projectTextFileCache.get(this.key)
     const draft = projectFileDrafts.get(this.key)
@@ -64,7 +71,7 @@ export class TextFile {
         loadError: undefined,
         saveError: undefined,
       })
-      return
+      return this.lookAgain(file)
     }
     this.change(
       draft === undefined
@@ -93,6 +100,21 @@ export class TextFile {
           : { saved: '', current: unsaved, saveError: message }),
       })
     }
+  }
+
+  /**
+   * Somebody else may have written the file since it was read. Without a look, the next save would undo that
+   * unnoticed. What shows stays when the file can't be read.
+   */
+  private async lookAgain(file: ProjectFileRef): Promise<void> {
+    const load = ++this.latestLoad
+    const known = this.state.saved
+    const found = await loadProjectTextFile(file).catch(() => known)
+    const { saved, isSaving } = this.state
+    if (load !== this.latestLoad || isSaving || saved !== known || found === undefined) return
+    projectTextFileCache.set(this.key, found)
+    if (found === known) return
+    this.change({ saved: found, ...(isEdited(this.state) ? { saveError: CHANGED } : { current: found }) })
   }
 
   edit(text: string): void {
