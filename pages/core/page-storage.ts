@@ -24,6 +24,14 @@ export const writeStored = (area: StorageArea, key: string, text: string | null)
   }
 }
 
+export const storedKeys = (area: StorageArea): string[] => {
+  try {
+    return Object.keys(globalThis[area] ?? {})
+  } catch {
+    return []
+  }
+}
+
 /** Damaged text is worth no more than none. */
 export const readStoredRecord = (area: StorageArea, key: string): JsonRecord =>
   parseJsonRecord(readStored(area, key)) ?? {}

@@ -93,6 +93,7 @@ function ChosenPanel({ selectedProjectId, isSettingsOpen, ...shell }: RightPanel
   if (panel === 'file' && project)
     return (
       <FileEditorPanel
+        key={project.id}
         projectId={project.id}
         fileSystemType={project.file_system_type}
         showVersionHistory={project.file_system_type !== 'git'}

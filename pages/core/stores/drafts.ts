@@ -1,5 +1,5 @@
 import { useCallback, useEffect, useState } from 'react'
-import { readStored, writeStored } from '../page-storage'
+import { readStored, storedKeys, writeStored } from '../page-storage'
 import { createAtomStore } from './atom-store'
 
 const CONVERSATION = 'orvel:draft:conv:'
@@ -119,16 +119,7 @@ export function clearStoredDrafts(
   const prefixes = [`${CONVERSATION}${userId}:`, NEW_AGENT, NEW_TOPIC]
   const kept = keptWorkspaceIds.flatMap((id) => [`${NEW_AGENT}${id}:`, `${NEW_TOPIC}${id}:`])
   const hasPrefix = (key: string, list: string[]) => list.some((prefix) => key.startsWith(prefix))
-  for (const key of storedKeys()) {
+  for (const key of storedKeys('localStorage')) {
     if (hasPrefix(key, prefixes) && !hasPrefix(key, kept)) writeStored('localStorage', key, null)
-  }
-}
-
-function storedKeys(): string[] {
-  try {
-    return Object.keys(globalThis.localStorage)
-  } catch {
-    // A storage that can't be read holds no drafts.
-    return []
   }
 }

@@ -1,4 +1,4 @@
-/** Contents of project files that views share, and what people have typed into them and not saved. */
+/** Contents of project files that views share. */
 import { ByteBoundedLruCache } from '@/core/stores/byte-bounded-lru'
 import { isPathWithin } from '../project-paths'
 
@@ -62,7 +62,11 @@ export function forgetFileContent(key: string): void {
 }
 
 /** The path below the project or worktree, for a key of its files. */
-const pathsOf = (projectId: string, worktree: string | undefined, keys: Iterable<string>): string[] => {
+export const pathsOf = (
+  projectId: string,
+  worktree: string | undefined,
+  keys: Iterable<string>,
+): string[] => {
   const root = projectFileCacheKey(projectId, '', worktree)
   return [...keys].filter((key) => key.startsWith(root)).map((key) => key.slice(root.length))
 }
@@ -72,30 +76,3 @@ export const cachedFilesWithin = (projectId: string, path: string, worktree?: st
   [projectTextFileCache, projectTextFileLoads, projectBlobCache, projectBlobLoads]
     .flatMap((known) => pathsOf(projectId, worktree, known.keys()))
     .filter((file) => isPathWithin(path, file))
-
-/** Edited texts that aren't saved, by `projectFileCacheKey`. */
-export const projectFileDrafts = new Map<string, string>()
-
-export const discardProjectFileDraft = (projectId: string, path: string, worktree?: string): void => {
-  projectFileDrafts.delete(projectFileCacheKey(projectId, relativePath(path), worktree))
-}
-
-/** Of a file, or of all files below a folder. */
-const draftsWithin = (projectId: string, path: string, worktree?: string): string[] =>
-  pathsOf(projectId, worktree, projectFileDrafts.keys()).filter((file) => isPathWithin(path, file))
-
-/** What was typed goes with a file or folder that is renamed or moved. */
-export function moveProjectFileDrafts(projectId: string, from: string, to: string, worktree?: string): void {
-  const [source, target] = [relativePath(from), relativePath(to)]
-  for (const path of draftsWithin(projectId, source, worktree)) {
-    const text = projectFileDrafts.get(projectFileCacheKey(projectId, path, worktree))!
-    discardProjectFileDraft(projectId, path, worktree)
-    projectFileDrafts.set(projectFileCacheKey(projectId, target + path.slice(source.length), worktree), text)
-  }
-}
-
-/** For a file or folder that is deleted: its drafts must not turn up in the next one of that name. */
-export function discardDraftsWithin(projectId: string, path: string, worktree?: string): void {
-  for (const file of draftsWithin(projectId, path, worktree))
-    discardProjectFileDraft(projectId, file, worktree)
-}

@@ -1,11 +1,7 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { projectsApi } from '@/core/endpoints/projects'
-import {
-  discardDraftsWithin,
-  moveProjectFileDrafts,
-  projectFileDrafts,
-  projectTextFileCache,
-} from './file-contents'
+import { projectTextFileCache } from './file-contents'
+import { discardDraftsWithin, moveProjectFileDrafts, projectFileDrafts } from './file-drafts'
 import { isFileExpected, markFileExpected, useProjectFileRefreshStore } from './file-refresh'
 import {
   loadProjectTextFile,
@@ -186,7 +182,6 @@ it.each([
 })
 
 it('takes drafts along with a folder that moves, and drops those of a deleted one', () => {
-  projectFileDrafts.clear()
   for (const key of ['P::docs/a', 'P::docs2/a', 'P::wt:S::docs/a']) projectFileDrafts.set(key, key)
   moveProjectFileDrafts('P', 'docs', 'old/docs')
   expect([...projectFileDrafts.keys()].sort()).toEqual(['P::docs2/a', 'P::old/docs/a', 'P::wt:S::docs/a'])

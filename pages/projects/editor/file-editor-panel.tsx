@@ -17,7 +17,8 @@ import { ConfirmDialog } from '@/ui/confirm-dialog'
 import { IconButton } from '@/ui/icon-button'
 import { fileTabKey, type ProjectFileTab } from '@/workspace/file-tabs'
 import { FILE_VIEWER_MAX_WIDTH, FILE_VIEWER_MIN_WIDTH } from '@/workspace/layout-constants'
-import { discardProjectFileDraft } from '../access/file-contents'
+import { discardProjectFileDraft, projectFileDrafts } from '../access/file-drafts'
+import { fileKeyOf } from '../access/project-file-access'
 import { ProjectFileView } from '../previews/project-file-view'
 import { baseNameOf } from '../project-paths'
 import { type RenderMode, RenderModeToggle } from '../render-mode-toggle'
@@ -125,7 +126,10 @@ export function FileEditorPanel({
   fileSystemType,
   onFileSaved,
 }: FileEditorPanelProps) {
-  const [unsaved, setUnsaved] = useState<ReadonlySet<string>>(() => new Set())
+  const [unsaved, setUnsaved] = useState<ReadonlySet<string>>(() => {
+    const keyOf = (tab: ProjectFileTab) => fileKeyOf({ projectId, ...tab })
+    return new Set(tabs.filter((tab) => projectFileDrafts.has(keyOf(tab))).map(fileTabKey))
+  })
   const [closing, setClosing] = useState<Closing | null>(null)
   const markUnsaved = useCallback(
     (key: string, isUnsaved: boolean) =>

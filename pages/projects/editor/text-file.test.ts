@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { projectsApi } from '@/core/endpoints/projects'
-import { projectFileDrafts, projectTextFileCache } from '../access/file-contents'
+import { projectTextFileCache } from '../access/file-contents'
+import { projectFileDrafts } from '../access/file-drafts'
 import { useProjectFileRefreshStore } from '../access/file-refresh'
 import { isEdited, TextFile } from './text-file'
 
@@ -14,7 +15,7 @@ beforeEach(() => {
   upload.mockReset().mockResolvedValue(undefined)
 })
 afterEach(() => {
-  projectFileDrafts.clear()
+  projectFileDrafts.delete(key)
   projectTextFileCache.clear()
 })
 

@@ -1,6 +1,7 @@
 /** A text file as its editor has it: what was saved, what the user has made of it, and the way between the two. */
 import { messageOf } from '@/core/message-of'
-import { projectFileDrafts, projectTextFileCache } from '../access/file-contents'
+import { projectTextFileCache } from '../access/file-contents'
+import { projectFileDrafts } from '../access/file-drafts'
 import { useProjectFileRefreshStore } from '../access/file-refresh'
 import {
   loadProjectTextFile,
@@ -81,6 +82,8 @@ export class TextFile {
     try {
       const saved = await openProjectTextFile(file)
       if (load !== this.latestLoad) return
+      // Saved just before the application ended.
+      if (projectFileDrafts.get(this.key) === saved) projectFileDrafts.delete(this.key)
       const { current } = this.state
       this.change({
         saved,
