@@ -80,6 +80,8 @@ it('asks before it closes a file that is not saved', async () => {
   await page.getByRole('button', { name: 'Back to files' }).click()
   await row(page, 'profile.md').click()
   await page.getByText('My own words').waitFor()
+  await page.reload()
+  await page.getByText('My own words').waitFor()
   await page.getByRole('button', { name: 'Save', exact: true }).click()
   await page.getByLabel('Unsaved').waitFor({ state: 'detached' })
   await page.getByRole('button', { name: 'Close profile.md' }).click()

@@ -12,6 +12,16 @@ const LONGEST_STORED = 200_000
 /** By `projectFileCacheKey`, for the signed-in user. A restart finds them again. */
 class FileDrafts {
   private readonly texts = new Map<string, string>()
+  private readonly listeners = new Set<() => void>()
+
+  subscribe = (listener: () => void): (() => void) => {
+    this.listeners.add(listener)
+    return () => this.listeners.delete(listener)
+  }
+
+  private tell(): void {
+    for (const listener of this.listeners) listener()
+  }
 
   private placeOf = (key: string): string =>
     conversationDraftKey(userKeyOf(authState.getState().dbUser), 'file', key) ?? key
@@ -27,12 +37,14 @@ class FileDrafts {
     const place = this.placeOf(key)
     this.texts.set(place, text)
     if (place !== key) writeStored('localStorage', place, text.length > LONGEST_STORED ? null : text)
+    this.tell()
   }
 
   delete(key: string): void {
     const place = this.placeOf(key)
     this.texts.delete(place)
     writeStored('localStorage', place, null)
+    this.tell()
   }
 
   keys(): string[] {

@@ -11,7 +11,7 @@ import {
 } from './resolutions'
 
 const source = { projectId: 'P', messageId: 'M', sessionId: 'S' }
-const conflict = { path: 'docs/plan.md', conflictPath: 'docs/plan.conflict.md' }
+let conflict = { path: 'docs/plan.md', conflictPath: 'docs/plan.conflict.md' }
 
 const calls: unknown[][] = []
 const told = (name: string, answer?: unknown) => (_project: string, first: unknown, second?: unknown) => {
@@ -19,13 +19,17 @@ const told = (name: string, answer?: unknown) => (_project: string, first: unkno
   return Promise.resolve(answer as never)
 }
 const remove = vi.spyOn(projectsApi, 'deleteEntry')
+const readBytes = vi.spyOn(projectsApi, 'getFileBlob')
+const move = vi.spyOn(projectsApi, 'moveEntry')
+const record = vi.spyOn(projectsApi, 'recordFileConflictResolution')
 
 beforeEach(() => {
   calls.length = 0
+  conflict = { ...conflict }
   remove.mockImplementation(told('delete'))
-  vi.spyOn(projectsApi, 'getFileBlob').mockImplementation(told('read', new Blob([new Uint8Array([0, 255])])))
-  vi.spyOn(projectsApi, 'moveEntry').mockImplementation(told('move'))
-  vi.spyOn(projectsApi, 'recordFileConflictResolution').mockImplementation(told('record'))
+  readBytes.mockImplementation(told('read', new Blob([new Uint8Array([0, 255])])))
+  move.mockImplementation(told('move'))
+  record.mockImplementation(told('record'))
   vi.spyOn(projectsApi, 'uploadFiles').mockImplementation(async (_project, [file], folder) => {
     calls.push(['upload', folder, file!.name, file!.type, [...new Uint8Array(await file!.arrayBuffer())]])
   })
@@ -81,10 +85,21 @@ it('changes nothing when the decision could not be recorded', async () => {
   expect(calls).toEqual([])
 })
 
-it('can be finished when an earlier try has deleted the copy', async () => {
-  remove.mockRejectedValue(new NotFound({ message: 'Not found', status: 404, body: null, path: '' }))
-  await keepProjectFile(source, conflict)
-  expect(calls).toEqual([decision('keep')])
+it.each<[string, () => Promise<void>, unknown[]]>([
+  ['keep', () => keepProjectFile(source, conflict), decision('keep')],
+  ['replace', () => acceptIncomingFile(source, conflict), decision('replace')],
+  [
+    'rename',
+    () => renameIncomingCopy(source, conflict, 'b.md'),
+    decision('rename', { new_path: 'docs/b.md' }),
+  ],
+])('can be finished when the copy has gone in an earlier try (%s)', async (_action, resolve, recorded) => {
+  record.mockRejectedValueOnce(new Error('offline'))
+  await expect(resolve()).rejects.toThrow('offline')
+  const gone = new NotFound({ message: 'Not found', status: 404, body: null, path: '' })
+  for (const call of [remove, readBytes, move]) call.mockRejectedValue(gone)
+  await resolve()
+  expect(calls.at(-1)).toEqual(recorded)
 })
 
 it.each([

@@ -58,10 +58,26 @@ export async function keepProjectFile(source: ConflictSource, conflict: Place): 
   await record(conflict, { action: 'keep' })
 }
 
+/** Where an earlier try that failed later on has left the copy: read, or under another name. */
+const readCopies = new WeakMap<Place, Blob>()
+const movedCopies = new WeakMap<Place, string>()
+
+async function readIncomingCopy(projectId: string, conflict: Place): Promise<Blob> {
+  try {
+    const bytes = await projectsApi.getFileBlob(projectId, conflict.conflictPath)
+    readCopies.set(conflict, bytes)
+    return bytes
+  } catch (failure) {
+    const known = readCopies.get(conflict)
+    if (known && errorStatus(failure) === 404) return known
+    throw failure
+  }
+}
+
 /** Byte for byte. */
 export async function acceptIncomingFile(source: ConflictSource, conflict: Place): Promise<void> {
   const { projectId, record } = requireConflictMeta(source)
-  const incoming = await projectsApi.getFileBlob(projectId, conflict.conflictPath)
+  const incoming = await readIncomingCopy(projectId, conflict)
   await writeProjectFile(projectId, conflict.path, incoming)
   await deleteIncomingCopy(projectId, conflict)
   await record(conflict, { action: 'replace' })
@@ -93,8 +109,9 @@ export async function renameIncomingCopy(
 ): Promise<void> {
   const new_path = resolveRenameTarget(conflict.conflictPath, typed)
   const { projectId, record } = requireConflictMeta(source)
-  if (new_path !== conflict.conflictPath)
-    await projectsApi.moveEntry(projectId, conflict.conflictPath, new_path)
+  const place = movedCopies.get(conflict) ?? conflict.conflictPath
+  if (new_path !== place) await projectsApi.moveEntry(projectId, place, new_path)
+  movedCopies.set(conflict, new_path)
   await record(conflict, { action: 'rename', new_path })
 }
 

@@ -1,5 +1,5 @@
 import { ArrowLeft, FileImage, FileSpreadsheet, FileText, FileType, ListX, Save } from 'lucide-react'
-import { type KeyboardEventHandler, type PointerEventHandler, useCallback, useState } from 'react'
+import { type KeyboardEventHandler, type PointerEventHandler, useState, useSyncExternalStore } from 'react'
 import {
   fileExtension,
   isCsvFile,
@@ -107,6 +107,15 @@ const CLEAN: SaveState = { isSaving: false, isDirty: false }
 /** What closes once the user agrees to lose what isn't saved. */
 type Closing = { tab: ProjectFileTab } | 'all'
 
+/** The tabs whose files hold words that aren't saved, whether they are shown or not. */
+function useUnsaved(projectId: string, tabs: readonly ProjectFileTab[]): ReadonlySet<string> {
+  const isUnsaved = (tab: ProjectFileTab) => projectFileDrafts.has(fileKeyOf({ projectId, ...tab }))
+  const marks = useSyncExternalStore(projectFileDrafts.subscribe, () =>
+    tabs.map((tab) => (isUnsaved(tab) ? '•' : '-')).join(''),
+  )
+  return new Set(tabs.filter((_tab, index) => marks[index] === '•').map(fileTabKey))
+}
+
 /** The open files of a project. */
 export function FileEditorPanel({
   projectId,
@@ -126,30 +135,13 @@ export function FileEditorPanel({
   fileSystemType,
   onFileSaved,
 }: FileEditorPanelProps) {
-  const [unsaved, setUnsaved] = useState<ReadonlySet<string>>(() => {
-    const keyOf = (tab: ProjectFileTab) => fileKeyOf({ projectId, ...tab })
-    return new Set(tabs.filter((tab) => projectFileDrafts.has(keyOf(tab))).map(fileTabKey))
-  })
+  const unsaved = useUnsaved(projectId, tabs)
   const [closing, setClosing] = useState<Closing | null>(null)
-  const markUnsaved = useCallback(
-    (key: string, isUnsaved: boolean) =>
-      setUnsaved((known) => {
-        if (known.has(key) === isUnsaved) return known
-        const keys = new Set(known)
-        if (isUnsaved) keys.add(key)
-        else keys.delete(key)
-        return keys
-      }),
-    [],
-  )
 
   if (tabs.length === 0) return null
   const active = tabs.find((tab) => fileTabKey(tab) === activeTab)
 
-  const discard = (tab: ProjectFileTab) => {
-    discardProjectFileDraft(projectId, tab.filePath, tab.sessionId)
-    markUnsaved(fileTabKey(tab), false)
-  }
+  const discard = (tab: ProjectFileTab) => discardProjectFileDraft(projectId, tab.filePath, tab.sessionId)
   const close = (what: Closing) => {
     if (what === 'all') {
       tabs.forEach(discard)
@@ -202,7 +194,6 @@ export function FileEditorPanel({
             projectId={projectId}
             tab={active}
             isUnsaved={unsaved.has(fileTabKey(active))}
-            onUnsavedChange={markUnsaved}
             {...{ viewMode, onViewModeChange, showVersionHistory, fileSystemType, onFileSaved }}
           />
         )}
@@ -244,14 +235,12 @@ interface OpenFileProps extends Pick<
 > {
   tab: ProjectFileTab
   isUnsaved: boolean
-  onUnsavedChange: (key: string, isUnsaved: boolean) => void
 }
 
 function OpenFile({
   projectId,
   tab,
   isUnsaved,
-  onUnsavedChange,
   viewMode,
   onViewModeChange,
   showVersionHistory,
@@ -303,7 +292,6 @@ function OpenFile({
           preferCloud={preferCloud}
           fileSystemType={fileSystemType}
           viewMode={viewMode}
-          onDirtyChange={(isDirty) => onUnsavedChange(fileTabKey(tab), isDirty)}
           saveRequestId={saveRequestId}
           onSaveStateChange={setSaveState}
           onSaved={() => onFileSaved?.({ filePath, ...(sessionId && { sessionId }) })}

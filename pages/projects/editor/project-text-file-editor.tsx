@@ -24,7 +24,6 @@ export interface SaveState {
 export interface ProjectTextFileEditorProps extends Omit<ProjectFileRef, 'workspaceId'> {
   /** For files that can be drawn as well as read. */
   viewMode: RenderMode
-  onDirtyChange?: (isDirty: boolean) => void
   /** Saves when it rises. */
   saveRequestId?: number
   onSaveStateChange?: (state: SaveState) => void
@@ -79,7 +78,6 @@ function OpenTextFile({
   }, [saveRequestId, save])
 
   const isDirty = isEdited(state)
-  useEffect(() => latest().onDirtyChange?.(isDirty), [latest, isDirty])
   useEffect(
     () => latest().onSaveStateChange?.({ isSaving, error: saveError, isDirty }),
     [latest, isSaving, saveError, isDirty],

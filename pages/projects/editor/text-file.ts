@@ -60,7 +60,10 @@ export class TextFile {
 
   /** Never replaces what the user has typed. */
   async load(file: ProjectFileRef): Promise<void> {
-    if (isEdited(this.state)) return this.lookAgain(file)
+    if (isEdited(this.state)) {
+      await this.lookAgain(file)
+      return
+    }
     const load = ++this.latestLoad
     const cached = projectTextFileCache.get(this.key)
     const draft = projectFileDrafts.get(this.key)
@@ -72,7 +75,8 @@ export class TextFile {
         loadError: undefined,
         saveError: undefined,
       })
-      return this.lookAgain(file)
+      await this.lookAgain(file)
+      return
     }
     this.change(
       draft === undefined
@@ -82,8 +86,7 @@ export class TextFile {
     try {
       const saved = await openProjectTextFile(file)
       if (load !== this.latestLoad) return
-      // Saved just before the application ended.
-      if (projectFileDrafts.get(this.key) === saved) projectFileDrafts.delete(this.key)
+      this.dropDraft(saved)
       const { current } = this.state
       this.change({
         saved,
@@ -105,6 +108,11 @@ export class TextFile {
     }
   }
 
+  /** One that holds no more than the file does. */
+  private dropDraft(saved: string | undefined): void {
+    if (projectFileDrafts.get(this.key) === saved) projectFileDrafts.delete(this.key)
+  }
+
   /**
    * Somebody else may have written the file since it was read. Without a look, the next save would undo that
    * unnoticed. What shows stays when the file can't be read.
@@ -116,6 +124,7 @@ export class TextFile {
     const { saved, isSaving } = this.state
     if (load !== this.latestLoad || isSaving || saved !== known || found === undefined) return
     projectTextFileCache.set(this.key, found)
+    this.dropDraft(found)
     if (found === known) return
     this.change({ saved: found, ...(isEdited(this.state) ? { saveError: CHANGED } : { current: found }) })
   }
@@ -143,14 +152,14 @@ export class TextFile {
     runningSaves.set(this.key, settled)
     try {
       await saving
-      if (projectFileDrafts.get(this.key) === content) projectFileDrafts.delete(this.key)
+      this.dropDraft(content)
       const isChangedMeanwhile = versionOf(this.key) !== version
       if (!isChangedMeanwhile) projectTextFileCache.set(this.key, content)
       this.change({ saved: content, isSaving: false })
       if (isChangedMeanwhile) void this.load(file)
       return true
     } catch (failure) {
-      if (projectFileDrafts.get(this.key) === this.state.saved) projectFileDrafts.delete(this.key)
+      this.dropDraft(this.state.saved)
       this.change({ saveError: messageOf(failure, 'Failed to save file'), isSaving: false })
       return false
     } finally {
