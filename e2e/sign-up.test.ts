@@ -62,6 +62,7 @@ it('creates an account with a code that comes by mail', async () => {
   await page.getByText('Password does not meet all requirements').waitFor()
   await page.getByText('○ Symbol').waitFor()
   await page.getByLabel('Password', { exact: true }).fill(PASSWORD)
+  await page.getByText('Password does not meet all requirements').waitFor({ state: 'detached' })
   const [request] = await Promise.all([
     page.waitForRequest('**/api/auth/complete-signup'),
     button(page, 'Create account').dblclick(),
@@ -105,7 +106,7 @@ it('leads whoever opens an invitation to the workspace', async () => {
   const page = await app.newPage()
   const link = await invite('kim@acme.example')
   await page.goto(link.pathname + link.search)
-  await page.getByLabel('Work email').waitFor()
+  await page.getByText('You are invited to Northwind').waitFor()
   expect(await page.getByLabel('Work email').getAttribute('readonly')).not.toBeNull()
   await confirmAddress(page)
   await createAccount(page)
@@ -156,4 +157,6 @@ it('sets a new password with a link that comes by mail', async () => {
   await repeated.fill(PASSWORD)
   await page.keyboard.press('Enter')
   await page.getByText('This link has expired. Ask for a new one.').waitFor()
+  await page.getByRole('link', { name: 'Request a new link' }).click()
+  await page.getByLabel('Email address').waitFor()
 })

@@ -51,7 +51,7 @@ export function AuthPage({
         {end && <div className="flex items-center gap-1.5">{end}</div>}
       </header>
       {/* Hung from the top, not centred: a step of another height must not move the heading. */}
-      <main className="relative mx-auto flex w-full max-w-104 flex-col gap-4 px-4 pt-[clamp(0.5rem,9vh,7rem)] pb-12">
+      <main className="relative mx-auto flex w-full max-w-104 flex-col gap-4 px-4 pt-[clamp(0.5rem,20vh-7rem,7rem)] pb-12">
         <Orbits />
         {children}
       </main>

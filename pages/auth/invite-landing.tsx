@@ -1,13 +1,14 @@
 import { useEffect, useState } from 'react'
 import { Navigate, useNavigate, useSearchParams } from 'react-router'
 import { useAuth } from '@/core/accounts/auth-provider'
-import { orgsApi } from '@/core/endpoints/organisation'
 import { messageOf } from '@/core/message-of'
 import { PageMeta, withTitleSuffix } from '@/core/page-meta'
 import { ROUTES } from '@/core/paths'
+import { queryClient } from '@/core/query/query-cache'
 import { Button } from '@/ui/button'
 import { AuthCard, AuthPage } from './auth-layout'
 import { BusyNote } from './busy-note'
+import { invitationQuery } from './invitation'
 import { useInviteLink } from './select-workspace-page'
 import { authPageUrl, inviteDestination } from './sign-in-links'
 
@@ -32,7 +33,10 @@ function Resolving({ token }: { token: string }) {
     let isCurrent = true
     const resolve = async () => {
       try {
-        const { email, account_exists } = await orgsApi.resolveInvite(token)
+        const { email, account_exists } = await queryClient.fetchQuery({
+          ...invitationQuery(token),
+          staleTime: 0,
+        })
         const wayIn = account_exists ? ROUTES.LOGIN : ROUTES.REGISTER
         const destination = authPageUrl(wayIn, { invite: token, email: email?.trim() })
         if (isCurrent) void navigate(destination, { replace: true })

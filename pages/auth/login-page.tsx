@@ -14,6 +14,7 @@ import { messageOf } from '@/core/message-of'
 import { ROUTES } from '@/core/paths'
 import { AddressStep } from './address-step'
 import { AuthCard, authLinkClass, AuthPage, BackToWorkspace, LegalNote, Onward } from './auth-layout'
+import { InvitationNote } from './invitation'
 import { PasskeyStep, PasswordStep } from './login-steps'
 import { setPendingPasskeyOffer, shouldOfferPasskey } from './passkey-offer'
 import { getPasskeyAssertion } from './passkeys'
@@ -138,6 +139,7 @@ function LoginForm({ isAdding }: { isAdding: boolean }) {
               : 'Pick up where you left off — your team, threads, and flows.'
         }
       >
+        {step === 'identifier' && invite && <InvitationNote token={invite} />}
         {step === 'identifier' && (
           <AddressStep
             label="Email"

@@ -6,6 +6,7 @@ import { Button } from '@/ui/button'
 import { Field } from '@/ui/field'
 import { PasswordInput } from '@/ui/password-input'
 import { AuthForm, authLinkClass, AuthNote, FormError, Onward } from './auth-layout'
+import { authPageUrl } from './sign-in-links'
 
 interface StepProps {
   email: string
@@ -69,7 +70,7 @@ export function PasswordStep({
         <Field
           label="Password"
           aside={
-            <Link to={ROUTES.RESET_PASSWORD} className={authLinkClass}>
+            <Link to={authPageUrl(ROUTES.RESET_PASSWORD, { email })} className={authLinkClass}>
               Forgot password?
             </Link>
           }

@@ -1,5 +1,5 @@
 /** What the sign-up page shows in its card, one step after the other. */
-import { CircleCheck, Lock, ShieldCheck } from 'lucide-react'
+import { CircleCheck, ShieldCheck } from 'lucide-react'
 import { type ChangeEvent, useRef, useState } from 'react'
 import { useAuth } from '@/core/accounts/auth-provider'
 import { useInterval } from '@/core/clock'
@@ -8,10 +8,10 @@ import { Button } from '@/ui/button'
 import { cn } from '@/ui/cn'
 import { Field } from '@/ui/field'
 import { Input } from '@/ui/input'
-import { PasswordInput } from '@/ui/password-input'
 import { AddressStep } from './address-step'
 import { AuthForm, authLinkClass, AuthNote, FormError } from './auth-layout'
-import { useSubmission, withFault } from './use-submission'
+import { NewPasswordField } from './new-password-field'
+import { useSubmission } from './use-submission'
 
 interface EmailStepProps {
   email: string
@@ -160,7 +160,6 @@ export function DetailsStep({
 }) {
   const { isBusy, failure, submit } = useSubmission()
   const [details, setDetails] = useState<PersonDetails>({ firstName: '', lastName: '', password: '' })
-  const isStrong = PASSWORD_CHECKS.every(({ rule }) => rule.test(details.password))
   const errorOf = (field: string) => failure?.field === field && failure.message
   const bind = (name: keyof PersonDetails) => ({
     name,
@@ -187,19 +186,12 @@ export function DetailsStep({
             <Input {...bind('lastName')} autoComplete="family-name" placeholder="Meyer" />
           </Field>
         </div>
-        <div>
-          <Field label="Password" error={errorOf('password')}>
-            <PasswordInput
-              {...bind('password')}
-              ref={withFault(!isStrong && 'Password does not meet all requirements')}
-              icon={<Lock />}
-              autoComplete="new-password"
-              placeholder="Min. 8 characters"
-              required
-            />
-          </Field>
-          {details.password && <PasswordChecklist password={details.password} />}
-        </div>
+        <NewPasswordField
+          {...bind('password')}
+          label="Password"
+          error={errorOf('password')}
+          placeholder="Min. 8 characters"
+        />
         <FormError>{!failure?.field && failure?.message}</FormError>
         <Button type="submit" variant="primary" size="lg" busy={isBusy}>
           {isBusy ? 'Creating account...' : 'Create account'}
@@ -208,27 +200,3 @@ export function DetailsStep({
     </>
   )
 }
-
-const PASSWORD_CHECKS = [
-  { key: 'length', label: '8+ characters', rule: /^.{8}/su },
-  { key: 'upper', label: 'Uppercase letter', rule: /[A-Z]/ },
-  { key: 'lower', label: 'Lowercase letter', rule: /[a-z]/ },
-  { key: 'digit', label: 'Number', rule: /[0-9]/ },
-  { key: 'symbol', label: 'Symbol (!@#$…)', rule: /[^A-Za-z0-9]/ },
-]
-
-/** Opens softly below the field: what stands under it must not jump while the user types. */
-const PasswordChecklist = ({ password }: { password: string }) => (
-  <div className="grid grid-rows-[1fr] transition-[grid-template-rows] duration-150 motion-reduce:transition-none starting:grid-rows-[0fr]">
-    <ul className="grid grid-cols-2 gap-x-3 overflow-hidden text-sm text-muted-foreground">
-      {PASSWORD_CHECKS.map(({ key, label, rule }) => {
-        const isMet = rule.test(password)
-        return (
-          <li key={key} className={cn('first:mt-2 nth-2:mt-2', isMet && 'text-success')}>
-            <span className="inline-block w-3.5">{isMet ? '✓' : '○'}</span> {label}
-          </li>
-        )
-      })}
-    </ul>
-  </div>
-)

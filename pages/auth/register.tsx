@@ -4,11 +4,12 @@ import { useAuth } from '@/core/accounts/auth-provider'
 import { completeSignupWithCredentials } from '@/core/accounts/sign-in'
 import { trackEvent } from '@/core/analytics'
 import { trackSignUp } from '@/core/conversion-tag'
-import { orgsApi } from '@/core/endpoints/organisation'
 import { messageOf } from '@/core/message-of'
 import { ROUTES } from '@/core/paths'
+import { queryClient } from '@/core/query/query-cache'
 import { useLatest } from '@/core/use-latest'
 import { AuthCard, authLinkClass, AuthPage, BackToWorkspace, legalClass, LegalNote } from './auth-layout'
+import { InvitationNote, invitationQuery } from './invitation'
 import { CodeStep, DetailsStep, EmailStep, type PersonDetails } from './register-steps'
 import { authPageUrl } from './sign-in-links'
 import { SignedInAlready } from './signed-in-already'
@@ -82,6 +83,7 @@ function SignUpForm({ isAdding }: { isAdding: boolean }) {
         heading="Create your Orvel workspace"
         intro="Set up your team and workspace in under 5 minutes."
       >
+        {step === 'email' && invite && <InvitationNote token={invite} />}
         {step === 'email' && (
           <EmailStep
             email={email}
@@ -128,7 +130,7 @@ function useInvitedAddress(
   useEffect(() => {
     if (!token) return undefined
     let isCurrent = true
-    orgsApi.resolveInvite(token).then(
+    queryClient.fetchQuery(invitationQuery(token)).then(
       ({ email, account_exists }) => {
         const address = email?.trim()
         if (isCurrent && address) latest()(address, account_exists)

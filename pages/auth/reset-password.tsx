@@ -10,6 +10,8 @@ import { Field } from '@/ui/field'
 import { Input } from '@/ui/input'
 import { PasswordInput } from '@/ui/password-input'
 import { AuthCard, AuthForm, authLinkClass, AuthPage, FormError } from './auth-layout'
+import { NewPasswordField } from './new-password-field'
+import { authPageUrl } from './sign-in-links'
 import { useSubmission, withFault } from './use-submission'
 
 /** Sends a link to whoever forgot the password; the link opens this page again, for a new one. */
@@ -24,7 +26,7 @@ export function ResetPassword() {
 
 function ResetRequestForm() {
   const { isBusy, failure, submit } = useSubmission()
-  const [email, setEmail] = useState('')
+  const [email, setEmail] = useState(useSearchParams()[0].get('email')?.trim() ?? '')
   const [isSent, setSent] = useState(false)
 
   const request = async () => {
@@ -54,7 +56,7 @@ function ResetRequestForm() {
             .
           </span>
         </p>
-        <BackToSignIn className="self-start" />
+        <BackToSignIn email={email} className="self-start" />
       </AuthCard>
     )
   }
@@ -82,13 +84,13 @@ function ResetRequestForm() {
           {isBusy ? 'Sending…' : 'Send reset link'}
         </Button>
       </AuthForm>
-      <BackToSignIn className="self-center" />
+      <BackToSignIn email={email} className="self-center" />
     </AuthCard>
   )
 }
 
-const BackToSignIn = ({ className }: { className: string }) => (
-  <Link to={ROUTES.LOGIN} className={cn(authLinkClass, className)}>
+const BackToSignIn = ({ email, className }: { email: string; className: string }) => (
+  <Link to={authPageUrl(ROUTES.LOGIN, { email })} className={cn(authLinkClass, className)}>
     Back to sign in
   </Link>
 )
@@ -132,18 +134,16 @@ function ResetConfirmForm({ token }: { token: string }) {
       intro="Pick a strong password — at least 8 characters with uppercase, lowercase, a number, and a symbol."
     >
       <AuthForm onSubmit={(form) => submit(form, confirm, 'Password reset failed')}>
-        <Field label="New password" error={errorOf('password')}>
-          <PasswordInput
-            name="password"
-            autoComplete="new-password"
-            placeholder="New password"
-            required
-            readOnly={isBusy}
-            value={password}
-            onChange={(event) => setPassword(event.target.value)}
-            className="h-9"
-          />
-        </Field>
+        <NewPasswordField
+          label="New password"
+          error={errorOf('password')}
+          name="password"
+          placeholder="New password"
+          readOnly={isBusy}
+          value={password}
+          onChange={(event) => setPassword(event.target.value)}
+          className="h-9"
+        />
         <Field label="Confirm password" error={errorOf('repeated')}>
           <PasswordInput
             ref={withFault(password !== repeated && 'Passwords do not match')}
@@ -157,7 +157,14 @@ function ResetConfirmForm({ token }: { token: string }) {
             className="h-9"
           />
         </Field>
-        <FormError>{!failure?.field && failure?.message}</FormError>
+        {failure && !failure.field && (
+          <FormError>
+            {failure.message}{' '}
+            <Link to={ROUTES.RESET_PASSWORD} className="rounded-sm font-medium underline underline-offset-2">
+              Request a new link
+            </Link>
+          </FormError>
+        )}
         <Button type="submit" variant="primary" size="lg" busy={isBusy}>
           {isBusy ? 'Updating…' : 'Set new password'}
         </Button>

@@ -31,14 +31,12 @@ export function useSubmission(firstFailure?: string) {
   /** Sends what the browser finds no fault with. The caret then waits in the field that the failure stands at. */
   const submit = async (form: HTMLFormElement, ...request: Parameters<typeof run>): Promise<void> => {
     const faulty = form.querySelector<HTMLInputElement>('input:invalid')
-    if (faulty) {
-      setFailure({ message: faulty.validationMessage, field: faulty.name })
-      putCaretInto(faulty)
-      return
-    }
-    await run(...request)
-    const refused = form.querySelector<HTMLInputElement>('input[aria-invalid=true]')
+    if (faulty) setFailure({ message: faulty.validationMessage, field: faulty.name })
+    else await run(...request)
+    const refused = faulty ?? form.querySelector<HTMLInputElement>('input[aria-invalid=true]')
     if (refused) putCaretInto(refused)
+    // What is wrong is said until something else is typed.
+    form.addEventListener('input', () => setFailure(null), { once: true })
   }
   return { isBusy, failure, setFailure, run, submit }
 }

@@ -1,5 +1,5 @@
 import { ToggleGroup } from 'radix-ui'
-import type { ReactNode } from 'react'
+import type { KeyboardEvent, ReactNode } from 'react'
 import { cn } from '@/ui/cn'
 
 interface ChoiceGridProps {
@@ -10,10 +10,21 @@ interface ChoiceGridProps {
   onChange: (chosen: string[]) => void
 }
 
+/** Up and down stay in the column. */
+function moveInColumn({ key, target, currentTarget }: KeyboardEvent<HTMLElement>): void {
+  const step = { ArrowUp: -1, ArrowDown: 1 }[key]
+  if (!step) return
+  const choices = [...currentTarget.children] as HTMLElement[]
+  const columns = choices.filter(({ offsetTop }) => offsetTop === choices[0]!.offsetTop).length
+  choices[choices.indexOf(target as HTMLElement) + step * columns]?.focus()
+}
+
 /** Answers side by side. One stop of the Tab key; the arrows go from answer to answer. */
 export const ChoiceGrid = ({ label, choices, chosen, onChange }: ChoiceGridProps) => (
   <ToggleGroup.Root
     type="multiple"
+    orientation="horizontal"
+    onKeyDown={moveInColumn}
     aria-label={label}
     value={[...chosen]}
     onValueChange={onChange}

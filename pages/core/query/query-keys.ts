@@ -33,6 +33,7 @@ export const queryKeys = {
     users: (workspace: Id) => ['org', workspace, 'users'],
     groups: (workspace: Id) => ['org', workspace, 'groups'],
     invites: (workspace: Id) => ['org', workspace, 'invites'],
+    invitation: (token: string) => ['invitation', token],
   },
   discuss: {
     topics: (workspace: Id) => ['topics', workspace],
