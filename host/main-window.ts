@@ -65,10 +65,12 @@ export function createMainWindowControl(host: Omit<Host, 'mainWindow'>): MainWin
 }
 
 function mainWindowOptions(host: Omit<Host, 'mainWindow'>): WindowOptions {
-  const { platform } = host.runtime.facts
+  const { facts, system } = host.runtime
+  const { platform } = facts
+  const room = system.primaryWorkArea()
   return {
-    width: 1400,
-    height: 900,
+    width: Math.min(1400, room.width),
+    height: Math.min(900, room.height),
     minWidth: 900,
     minHeight: 600,
     icon: getAppIcon(host.runtime),

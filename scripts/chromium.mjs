@@ -7,7 +7,8 @@ export function ensureChromium() {
   const { path, failure } = lookForChromium()
   if (path) return path
   if (process.env.ORVEL_CHROMIUM) throw failure
-  installFromDebian('chromium', 'Chromium')
+  // A bare Debian has no font with emoji, and draws boxes in their place.
+  installFromDebian('Chromium', 'chromium', 'fonts-noto-color-emoji')
   const installed = lookForChromium()
   if (installed.path) return installed.path
   throw installed.failure

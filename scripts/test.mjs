@@ -15,7 +15,7 @@ await run(async () => {
   ensurePackages()
   process.env.ORVEL_CHROMIUM = ensureChromium()
   // Without a display of their own, scenarios leave out what only a shown window does.
-  if (spawnSync('Xvfb', ['-help']).error) installFromDebian('xvfb', 'a virtual display')
+  if (spawnSync('Xvfb', ['-help']).error) installFromDebian('a virtual display', 'xvfb')
   check('Types', 'types')
   check('Lint', 'lint')
   check('Format', 'format:check')

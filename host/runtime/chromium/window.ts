@@ -1,7 +1,7 @@
 import type { Protocol } from 'devtools-protocol/types/protocol'
 
 import { Emitter, PreventableEvent } from '../emitter'
-import type { DesktopWindow, TitleBarOverlay, WindowEvents, WindowOptions } from '../runtime'
+import type { DesktopWindow, Rectangle, TitleBarOverlay, WindowEvents, WindowOptions } from '../runtime'
 import type { Session } from './connection'
 import { ChromiumContentView } from './guest-view'
 import type { ChromiumPage } from './page'
@@ -18,6 +18,7 @@ export class ChromiumWindow extends Emitter<WindowEvents> implements DesktopWind
   #isMinimized = false
   #isDestroyed = false
   #hasPainted = false
+  #isFitted = false
   /** The engine's window is minimised. */
   #isAway = false
   /** The engine's own window, once there is one. */
@@ -70,6 +71,18 @@ export class ChromiumWindow extends Emitter<WindowEvents> implements DesktopWind
     this.#isVisible = false
     this.#applyState()
     this.callbacks.blur(this)
+  }
+
+  /** The first window opens before anybody knows the screen. Later its size is the user's own. */
+  async fitInto({ x: left, y: top, width, height }: Rectangle): Promise<void> {
+    if (!this.#engine || this.#isFitted) return
+    this.#isFitted = true
+    const { session, windowId } = this.#engine
+    const { bounds } = await session.send('Browser.getWindowBounds', { windowId })
+    const { width: ownWidth = 0, height: ownHeight = 0 } = bounds
+    if (ownWidth <= width && ownHeight <= height) return
+    const fitting = { left, top, width: Math.min(ownWidth, width), height: Math.min(ownHeight, height) }
+    session.tell('Browser.setWindowBounds', { windowId, bounds: fitting })
   }
 
   focus(): void {

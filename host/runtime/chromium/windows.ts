@@ -24,8 +24,8 @@ type OpenWindow = (url: string, size: { width: number; height: number }) => void
 
 export class Windows {
   focused: ChromiumWindow | null = null
-  /** Told by each page as it opens: no other way tells it. */
-  workArea: Rectangle = { x: 0, y: 0, width: 1280, height: 800 }
+  /** Told by each page as it opens: no other way tells it. Until then the screen is taken for a usual one. */
+  workArea: Rectangle = { x: 0, y: 0, width: 1920, height: 1080 }
   readonly #windows = new Set<ChromiumWindow>()
   /** Windows that the engine was asked for and that have not come yet, by the address that they will show. */
   readonly #awaited: { url: string; window: ChromiumWindow }[] = []
@@ -35,7 +35,12 @@ export class Windows {
   constructor(private readonly context: WindowsContext) {
     const { ipc } = context
     ipc.on('window:opened', (_, workArea) => (this.workArea = workArea as Rectangle))
-    ipc.on('window:opened', ({ page }) => this.of(page)?.contentView.redraw())
+    ipc.on('window:opened', ({ page }) => {
+      const window = this.of(page)
+      // It may have closed since.
+      if (context.hasDisplay) window?.fitInto(this.workArea).catch(() => {})
+      window?.contentView.redraw()
+    })
     ipc.on('view:input', ({ page }, id, kind, input) =>
       this.of(page)?.contentView.take(id, kind as keyof ViewInput, input as ViewInput[keyof ViewInput]),
     )
