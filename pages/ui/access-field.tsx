@@ -196,7 +196,7 @@ export function AccessField({
               onKeyDown={undefined}
               className={cn(
                 'flex items-center gap-2.5 rounded-md px-2 py-1.5',
-                option.disabled ? 'opacity-50' : 'cursor-pointer',
+                option.disabled && 'opacity-50',
                 index === activeIndex && !option.disabled && 'bg-hover',
               )}
             >

@@ -26,7 +26,7 @@ interface ButtonLook {
 /** The look of a button, for a link that stands among buttons. */
 export const buttonClass = ({ variant = 'secondary', size = 'md' }: ButtonLook = {}): string =>
   cn(
-    'inline-flex shrink-0 items-center justify-center gap-1.5 rounded-lg font-medium whitespace-nowrap select-none',
+    'inline-flex shrink-0 items-center justify-center gap-1.5 rounded-lg font-medium whitespace-nowrap select-none cursor-default',
     'transition active:brightness-95 disabled:pointer-events-none disabled:opacity-50',
     variants[variant],
     sizes[size],

@@ -1,11 +1,27 @@
-import { type MouseEvent, useRef } from 'react'
+import { type MouseEvent, useCallback, useRef } from 'react'
 
 const DOUBLE_CLICK_MS = 500
+
+/** For whatever floats: when it has led to another page, that page has the focus and not what opened it. */
+export function usePageFocus() {
+  const openedOn = useRef('')
+  const ref = useCallback((content: HTMLElement | null) => {
+    if (content) openedOn.current = location.pathname
+  }, [])
+  const onCloseAutoFocus = (event: Event) => {
+    if (location.pathname === openedOn.current) return
+    event.preventDefault()
+    // The page may have put it into a field of its own.
+    if (document.activeElement === document.body) document.querySelector('main')?.focus()
+  }
+  return { ref, onCloseAutoFocus }
+}
 
 /** For the parts of a dialog that no trigger of its own opens: Radix gives the focus back only to such a trigger. */
 export function useDialogFocus(focusesFields = true) {
   const opener = useRef<Element>(null)
   const openedAt = useRef(0)
+  const page = usePageFocus()
   return {
     veil: {
       /** Otherwise a press beside the dialog takes the focus out of its fields. */
@@ -14,6 +30,7 @@ export function useDialogFocus(focusesFields = true) {
       },
     },
     content: {
+      ref: page.ref,
       onOpenAutoFocus: (event: Event) => {
         opener.current = document.activeElement
         openedAt.current = event.timeStamp
@@ -22,6 +39,7 @@ export function useDialogFocus(focusesFields = true) {
         if (event.currentTarget instanceof HTMLElement) event.currentTarget.focus()
       },
       onCloseAutoFocus: (event: Event) => {
+        page.onCloseAutoFocus(event)
         event.preventDefault()
         // What the dialog led to may have taken the focus meanwhile.
         const isFocusLost = document.activeElement === document.body

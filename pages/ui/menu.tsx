@@ -11,6 +11,7 @@ import {
 } from 'react'
 import { flushSync } from 'react-dom'
 import { cn } from './cn'
+import { usePageFocus } from './dialog-focus'
 
 /** Both menus take the same items; each item draws itself with the parts of the menu that it stands in. */
 const MenuParts = createContext<typeof Dropdown | typeof Context>(Dropdown)
@@ -48,6 +49,7 @@ export function Menu({
   onCloseAutoFocus,
   children,
 }: MenuProps) {
+  const page = usePageFocus()
   return (
     <Dropdown.Root open={open} onOpenChange={onOpenChange} modal={false}>
       <Dropdown.Trigger asChild>{trigger}</Dropdown.Trigger>
@@ -57,7 +59,11 @@ export function Menu({
           side={side}
           sideOffset={4}
           collisionPadding={8}
-          onCloseAutoFocus={onCloseAutoFocus}
+          ref={page.ref}
+          onCloseAutoFocus={(event) => {
+            onCloseAutoFocus?.(event)
+            page.onCloseAutoFocus(event)
+          }}
           className={cn(contentClass, dropdownHeight)}
         >
           <MenuParts value={Dropdown}>{children}</MenuParts>

@@ -1,6 +1,7 @@
 import { Popover as Primitive } from 'radix-ui'
 import type { ReactElement, ReactNode } from 'react'
 import { cn } from './cn'
+import { usePageFocus } from './dialog-focus'
 
 interface PopoverProps {
   /** The button that opens it. */
@@ -34,6 +35,7 @@ export function Popover({
   className,
   children,
 }: PopoverProps) {
+  const page = usePageFocus()
   return (
     <Primitive.Root modal={modal} open={open} onOpenChange={onOpenChange}>
       <Primitive.Trigger asChild>{trigger}</Primitive.Trigger>
@@ -44,8 +46,10 @@ export function Popover({
           side={side}
           sideOffset={sideOffset}
           collisionPadding={8}
+          ref={page.ref}
           onCloseAutoFocus={(event) => {
-            if (!returnFocus) return
+            page.onCloseAutoFocus(event)
+            if (!returnFocus || event.defaultPrevented) return
             event.preventDefault()
             returnFocus()
           }}

@@ -19,10 +19,12 @@ import {
   Zap,
 } from 'lucide-react'
 import { useState } from 'react'
+import { useTopics } from '@/core/data/shared-lists'
 import { IconButton } from '@/ui/icon-button'
 import { ListRow } from '@/ui/list-row'
 import { RowList } from '@/ui/row-list'
 import { Popover } from '@/ui/popover'
+import { openConversation } from '@/workspace/open-conversation'
 import { useRecentPages } from '../recent-pages'
 
 /** By what the path begins with; the first that fits holds. */
@@ -50,7 +52,7 @@ const recentPageIcon = (path: string): LucideIcon =>
 /** The pages that were visited last; visits are recorded here, under the name that the page has. */
 export function RecentPagesMenu(props: { pageLabel: string; areListsLoaded: boolean }) {
   const [isOpen, setIsOpen] = useState(false)
-  const { recentPages, isCurrentPage, openRecentPage } = useRecentPages(props.pageLabel, props.areListsLoaded)
+  const recent = useRecentPages(props.pageLabel, props.areListsLoaded)
   return (
     <Popover
       label="Recent"
@@ -64,27 +66,42 @@ export function RecentPagesMenu(props: { pageLabel: string; areListsLoaded: bool
       }
     >
       <h2 className="mb-1 border-b px-2 pt-1 pb-1.5 text-xs font-semibold text-faint-foreground">Recent</h2>
-      {recentPages.length === 0 && <p className="px-2 py-1.5 text-muted-foreground">No history yet</p>}
-      {recentPages.length > 0 && (
-        <RowList aria-label="Recent pages">
-          {recentPages.map((page) => {
-            const Icon = recentPageIcon(page.path)
-            return (
-              <ListRow
-                key={`${page.sessionId} ${page.companyId} ${page.path}`}
-                icon={<Icon />}
-                selected={isCurrentPage(page)}
-                onClick={() => {
-                  setIsOpen(false)
-                  openRecentPage(page)
-                }}
-              >
-                {page.label}
-              </ListRow>
-            )
-          })}
-        </RowList>
-      )}
+      <RecentPages {...recent} onChosen={() => setIsOpen(false)} />
     </Popover>
+  )
+}
+
+/** Without channels that are gone. */
+function RecentPages({
+  recentPages,
+  isCurrentPage,
+  openRecentPage,
+  onChosen,
+}: ReturnType<typeof useRecentPages> & { onChosen: () => void }) {
+  const { topics, isSuccess, companyId } = useTopics()
+  const pages = recentPages.filter((page) => {
+    const { topicId } = openConversation(page.path.replace(/[?#].*/, ''))
+    return !topicId || !isSuccess || page.companyId !== companyId || topics.some(({ id }) => id === topicId)
+  })
+  if (pages.length === 0) return <p className="px-2 py-1.5 text-muted-foreground">No history yet</p>
+  return (
+    <RowList aria-label="Recent pages">
+      {pages.map((page) => {
+        const Icon = recentPageIcon(page.path)
+        return (
+          <ListRow
+            key={`${page.sessionId} ${page.companyId} ${page.path}`}
+            icon={<Icon />}
+            selected={isCurrentPage(page)}
+            onClick={() => {
+              onChosen()
+              openRecentPage(page)
+            }}
+          >
+            {page.label}
+          </ListRow>
+        )
+      })}
+    </RowList>
   )
 }
