@@ -35,8 +35,9 @@ export function useSubmission(firstFailure?: string) {
     else await run(...request)
     const refused = faulty ?? form.querySelector<HTMLInputElement>('input[aria-invalid=true]')
     if (refused) putCaretInto(refused)
-    // What is wrong is said until something else is typed.
-    form.addEventListener('input', () => setFailure(null), { once: true })
+    // What is wrong is said until something else is typed. An event that has come this far has changed the field's
+    // value; a redraw before that would take the letter back.
+    document.addEventListener('input', () => setFailure(null), { once: true })
   }
   return { isBusy, failure, setFailure, run, submit }
 }
