@@ -30,6 +30,42 @@ export interface ChatScrollContainerProps extends Partial<ScrollInputs> {
 
 const aboveDock = 'var(--chat-composer-dock-height, 0px)'
 
+const TABBABLE = 'a[href], button:not(:disabled), input:not(:disabled), [tabindex="0"]'
+
+/** From the conversation as a whole, Tab leads to what the reader sees, not to the oldest message. */
+function enterView(area: HTMLElement, event: KeyboardEvent): void {
+  if (event.key !== 'Tab' || event.shiftKey || event.target !== area) return
+  const { top, bottom } = area.getBoundingClientRect()
+  const first = [...area.querySelectorAll<HTMLElement>(TABBABLE)].find((element) => {
+    const box = element.getBoundingClientRect()
+    return box.height > 0 && box.top >= top && box.bottom <= bottom
+  })
+  if (!first) return
+  event.preventDefault()
+  first.focus({ preventScroll: true })
+}
+
+/** Whoever writes can read on by the page keys, as long as the text that they write needs no scrolling itself. */
+function turnPage(area: HTMLElement, event: KeyboardEvent): void {
+  const field = event.target as Element
+  const isPageKey = event.key === 'PageUp' || event.key === 'PageDown'
+  if (!isPageKey || event.defaultPrevented || event.shiftKey || event.ctrlKey || event.altKey) return
+  if (area.contains(field) || field.scrollHeight > field.clientHeight + 1) return
+  event.preventDefault()
+  const { scrollPaddingBottom } = getComputedStyle(area)
+  const page = (area.clientHeight - (Number.parseFloat(scrollPaddingBottom) || 0)) * 0.875
+  // At once: a glide would be overtaken by an answer that grows.
+  area.scrollBy({ top: event.key === 'PageUp' ? -page : page, behavior: 'instant' })
+}
+
+function listenForKeys(area: HTMLElement): () => void {
+  const listening = new AbortController()
+  const page = area.closest<HTMLElement>('[data-chat-composer-root]')
+  page?.addEventListener('keydown', (event) => turnPage(area, event), listening)
+  area.addEventListener('keydown', (event) => enterView(area, event), listening)
+  return () => listening.abort()
+}
+
 /** The part of a conversation's page that scrolls. It takes the height that is left. */
 export function ChatScrollContainer({
   scrollKey,
@@ -76,6 +112,8 @@ export function ChatScrollContainer({
     }
   }, [keeper, placeKey])
 
+  useEffect(() => listenForKeys(area.current!), [])
+
   const load = useLatest(onLoadOlder)
   useEffect(() => {
     if (!hasOlder || isLoadingOlder || suppressAutoScroll) return undefined
@@ -98,6 +136,8 @@ export function ChatScrollContainer({
         ref={area}
         {...{ [CHAT_SCROLL_ATTRIBUTE]: '' }}
         onScroll={keeper.scrolled}
+        // What is under the composer can't be read: pages are that much shorter.
+        style={{ scrollPaddingBottom: aboveDock }}
         // oxlint-disable-next-line jsx-a11y/no-noninteractive-tabindex -- for the keys that scroll
         tabIndex={0}
         aria-label="Conversation"
