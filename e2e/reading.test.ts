@@ -96,8 +96,31 @@ it('opens a long conversation at the message that a link names', async () => {
   const found = page.locator(`[data-message-id="${messages[90]!.id}"]`)
   const fromMiddle = async () => {
     const [message, view] = [await found.boundingBox(), await area(page).boundingBox()]
-    const middle = ({ y, height }: { y: number; height: number }) => y + height / 2
-    return Math.abs(middle(message!) - middle(view!))
+    const field = await page.getByRole('textbox', { name: 'Type your message' }).boundingBox()
+    return Math.abs(message!.y + message!.height / 2 - (view!.y + field!.y) / 2)
   }
   await expect.poll(fromMiddle).toBeLessThan(60)
+})
+
+it('goes through a conversation by keys, and copies what was written', async () => {
+  const { page, open } = await threadOf(40)
+  await page.context().grantPermissions(['clipboard-read', 'clipboard-write'])
+  await open()
+  await page.getByText('Message 39.').waitFor()
+  await page.getByRole('textbox', { name: 'Type your message' }).press('PageUp')
+  await page.getByRole('button', { name: 'Scroll to bottom' }).waitFor()
+
+  await area(page).press('End')
+  await expect.poll(() => distanceToEnd(page)).toBe(0)
+  await area(page).press('Tab')
+  expect(await distanceToEnd(page)).toBe(0)
+  expect(await area(page).locator(':focus').count()).toBe(1)
+
+  await page.getByText('Message 38.').evaluate((first) => {
+    const last = [...document.querySelectorAll('[data-message-id]')].at(-1)!
+    getSelection()!.setBaseAndExtent(first, 0, last, last.childNodes.length)
+  })
+  await page.keyboard.press('Control+c')
+  const copied = await page.evaluate(() => navigator.clipboard.readText())
+  expect(copied).toMatch(/^Yara Olsen, .+\nMessage 38\..+\n\nOrvel, .+\nMessage 39\.[^👍]+$/u)
 })

@@ -19,7 +19,12 @@ export const codeActionClass =
 export function CodeFrame({ label, source, actions, className = '', children }: CodeFrameProps) {
   const [copied, copy] = useCopied()
   return (
-    <div className={`code-frame ${className}`}>
+    <div
+      className={`code-frame ${className}`}
+      data-language={label}
+      // Whoever copies a drawing along with the text around it gets what it was drawn from.
+      data-source={label === 'mermaid' ? source : undefined}
+    >
       <div className="flex h-8 items-center gap-1 border-b border-border pr-1.5 pl-3">
         <span className="min-w-0 flex-1 truncate font-mono text-xs text-muted-foreground">{label}</span>
         {actions}

@@ -1,6 +1,6 @@
 /** The messages of one conversation, on every page that shows one. */
 import { Bot } from 'lucide-react'
-import { type ReactNode, useCallback, useMemo, useState } from 'react'
+import { type ClipboardEvent, type ReactNode, useCallback, useMemo, useState } from 'react'
 import { useAuth } from '@/core/accounts/auth-provider'
 import {
   collectPiiPlaceholders,
@@ -11,7 +11,7 @@ import {
 import { markupToPlainText } from '@/core/markup/plain-text'
 import type { MessageLinkTarget } from '@/core/paths'
 import type { OrgUser, ToolCallPolicy } from '@/core/records'
-import { resolveTimeZone } from '@/core/time-text'
+import { formatTime, resolveTimeZone } from '@/core/time-text'
 import { useLatest } from '@/core/use-latest'
 import { useIntegrationConnections } from '@/integrations/use-integration-connections'
 import { useIntegrationLogos } from '@/integrations/use-integration-logos'
@@ -20,6 +20,7 @@ import { listOrgGroups } from '@/ui/members'
 import { conversationWidthClass } from '@/ui/page-layout'
 import { ChatWelcomeScreen } from '../composer/chat-welcome-screen'
 import type { ChatMessage, FileConflict, GroupMentionNotice } from '../engine/chat-message'
+import { copiedText } from './copied-text'
 import { ForwardMessageDialog } from './forward-message-dialog'
 import { GroupMentionNoticeRow } from './group-mention-notice'
 import './message-list.css'
@@ -283,6 +284,21 @@ export function MessageList(props: MessageListProps) {
     )
   }
   const notices = props.groupMentionNotices ?? NO_NOTICES
+  const copySelected = (event: ClipboardEvent<HTMLElement>) => {
+    const selection = document.getSelection()
+    if (!selection || selection.isCollapsed) return
+    const copied = copiedText(event.currentTarget, selection.getRangeAt(0), (id) => {
+      const row = rows.find(({ messageId }) => messageId === id)
+      if (!row?.message) return undefined
+      const { message, group } = row
+      const heading = `${group.senderName}, ${formatTime(message.timestamp, timeZone)}`
+      return { heading, written: () => actions.copyText(message) }
+    })
+    if (!copied) return
+    event.preventDefault()
+    event.clipboardData.setData('text/plain', copied.text)
+    event.clipboardData.setData('text/html', copied.html)
+  }
   const drawNotices = (shown: readonly GroupMentionNotice[]) =>
     shown.map((notice) => (
       <GroupMentionNoticeRow
@@ -299,7 +315,7 @@ export function MessageList(props: MessageListProps) {
   return (
     <RowHostContext value={host}>
       <PiiValuesContext value={piiValues}>
-        <div ref={list} className={cn(conversationWidthClass, 'flex flex-col py-3')}>
+        <div ref={list} onCopy={copySelected} className={cn(conversationWidthClass, 'flex flex-col py-3')}>
           <div style={{ height: above }} />
           {rows.slice(range.start, range.end).map((row) => (
             <div
