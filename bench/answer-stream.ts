@@ -2,6 +2,7 @@ import { setTimeout as wait } from 'node:timers/promises'
 import { addConversation } from '@practice/workspace/conversations'
 import { newId } from '@practice/workspace/world'
 import { startWebApp } from '../e2e/kit/web-app'
+import { mainThreadMeter } from './main-thread'
 import { medianRatioOf } from './ratio'
 
 const ROUNDS = 7
@@ -64,12 +65,7 @@ async function openConversation(length: number) {
     })
   await page.getByText(`Message ${length - 1}:`).waitFor()
 
-  const browser = await page.context().newCDPSession(page)
-  await browser.send('Performance.enable')
-  const worked = async () => {
-    const { metrics } = await browser.send('Performance.getMetrics')
-    return metrics.find(({ name }) => name === 'TaskDuration')!.value
-  }
+  const timeOf = await mainThreadMeter(page)
   const tell = (type: string, data: object) => world.announce.toSession(thread.session_id, { type, data })
   return {
     stop: app.stop,
@@ -88,16 +84,16 @@ async function openConversation(length: number) {
       if (tasks.length === 0) throw new Error('No task was traced.')
       return Math.max(...tasks.map(({ tdur = 0 }) => tdur)) / 1000
     },
-    /** Seconds that the page works while an answer streams in. */
+    /** What the page works while an answer streams in. */
     measure: async () => {
       const message_id = newId()
-      const before = await worked()
-      tell('agent_start', { message_id })
-      for (let n = 0; n < PIECES; n++) {
-        tell('agent_message', { message_id, content: n % 20 ? 'word ' : 'end.\n\n', delta: true })
-        await wait(PACE)
-      }
-      const time = (await worked()) - before
+      const time = await timeOf(async () => {
+        tell('agent_start', { message_id })
+        for (let n = 0; n < PIECES; n++) {
+          tell('agent_message', { message_id, content: n % 20 ? 'word ' : 'end.\n\n', delta: true })
+          await wait(PACE)
+        }
+      })
       tell('agent_end', { message_id, content: '' })
       await wait(300)
       return time

@@ -1,8 +1,9 @@
 import { findChromium } from '@host/runtime/chromium/find-chromium'
 import { chromium, type Page } from 'playwright-core'
 import { build, type Rolldown } from 'vite'
+import { mainThreadMeter } from './main-thread'
 import { medianRatioOf } from './ratio'
-import type { measures } from './streaming/page'
+import type { streamingBench } from './streaming/page'
 
 const ROUNDS = 7
 
@@ -24,15 +25,26 @@ async function pageScript(): Promise<string> {
   return output[0].code
 }
 
-async function compare(measured: keyof typeof measures, yardstick: keyof typeof measures): Promise<number> {
+type Answer = Parameters<typeof streamingBench.prepare>[0]
+
+declare global {
+  interface Window {
+    streamingBench: typeof streamingBench
+  }
+}
+
+async function compare(measured: Answer, yardstick: Answer): Promise<number> {
   const browser = await chromium.launch({ executablePath: findChromium(process.env) })
   try {
     const page: Page = await browser.newPage()
     await page.addScriptTag({ content: await pageScript() })
-    const measure = (name: keyof typeof measures) => () =>
-      page.evaluate((name) => (globalThis as unknown as { measures: typeof measures }).measures[name](), name)
+    const timeOf = await mainThreadMeter(page)
+    const measure = (answer: Answer) => async () => {
+      await page.evaluate((answer) => window.streamingBench.prepare(answer), answer)
+      return timeOf(() => page.evaluate(() => window.streamingBench.draw()))
+    }
     // The first time loads the highlighter and warms up the engine.
-    for (const name of [measured, yardstick]) await measure(name)()
+    for (const answer of [measured, yardstick]) await measure(answer)()
     return await medianRatioOf(measure(measured), measure(yardstick), ROUNDS)
   } finally {
     await browser.close()

@@ -1,4 +1,4 @@
-/** Draws long answers, whole or as they arrive, and tells how long that took. Runs in a browser. */
+/** Draws long answers, whole or as they arrive. Runs in a browser. */
 import { type ComponentType, useLayoutEffect, useState } from 'react'
 import { flushSync } from 'react-dom'
 import { createRoot } from 'react-dom/client'
@@ -14,8 +14,11 @@ interface Answer {
   streaming: boolean
 }
 
-/** Shows one text after the other, each laid out before the next. */
-function draw(Text: ComponentType<Answer>, texts: readonly string[]): number {
+let clear = () => {}
+
+/** Gets ready to show one text after the other, each laid out before the next. */
+function prepare(Text: ComponentType<Answer>, texts: readonly string[]): () => void {
+  clear()
   const shown = { set: (_answer: Answer) => {} }
   function Shown() {
     const [answer, setAnswer] = useState<Answer>({ text: '', streaming: texts.length > 1 })
@@ -26,6 +29,10 @@ function draw(Text: ComponentType<Answer>, texts: readonly string[]): number {
   }
   const place = document.body.appendChild(document.createElement('div'))
   const root = createRoot(place)
+  clear = () => {
+    root.unmount()
+    place.remove()
+  }
   flushSync(() =>
     root.render(
       <ThemeModeProvider>
@@ -33,15 +40,12 @@ function draw(Text: ComponentType<Answer>, texts: readonly string[]): number {
       </ThemeModeProvider>,
     ),
   )
-  const begun = performance.now()
-  for (const text of texts) {
-    flushSync(() => shown.set({ text, streaming: texts.length > 1 }))
-    place.getBoundingClientRect()
+  return () => {
+    for (const text of texts) {
+      flushSync(() => shown.set({ text, streaming: texts.length > 1 }))
+      place.getBoundingClientRect()
+    }
   }
-  const took = performance.now() - begun
-  root.unmount()
-  place.remove()
-  return took
 }
 
 const arriving = (text: string): string[] =>
@@ -52,10 +56,18 @@ const Reference = ({ text }: Answer) => <Streamdown>{text}</Streamdown>
 
 let seed = 0
 
-export const measures = {
-  whole: () => draw(Own, [longAnswer(seed++)]),
-  arriving: () => draw(Own, arriving(longAnswer(seed++))),
-  reference: () => draw(Reference, arriving(longAnswer(seed++))),
+const answers = {
+  whole: () => prepare(Own, [longAnswer(seed++)]),
+  arriving: () => prepare(Own, arriving(longAnswer(seed++))),
+  reference: () => prepare(Reference, arriving(longAnswer(seed++))),
 }
 
-Object.assign(globalThis, { measures })
+let draw = () => {}
+
+export const streamingBench = {
+  prepare(answer: keyof typeof answers) {
+    draw = answers[answer]()
+  },
+  draw: () => draw(),
+}
+Object.assign(window, { streamingBench })

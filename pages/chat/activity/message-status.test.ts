@@ -1,9 +1,7 @@
 import { describe, expect, it } from 'vitest'
 import type { ChatMessage, MessageStatus, ToolDetail } from '../engine/chat-message'
-import type { RawHistoryMessage } from '../engine/engine-contract'
 import {
   firstUnconfirmedLocalEchoIndex,
-  historyAnswersMessage,
   isRunIdle,
   markReplyTargetDone,
   mergeMessageStatus,
@@ -12,12 +10,7 @@ import {
   settleAnsweredUserMessages,
   statusForNewUserMessage,
 } from './message-status'
-import {
-  attachToolDetails,
-  insertAfterLastUserMessage,
-  placeOwnedToolCallMessages,
-  splitOwnedToolCallMessages,
-} from './tool-call-rows'
+import { attachToolDetails, insertAfterLastUserMessage } from './tool-call-rows'
 
 const timestamp = new Date(1000)
 const asked = (id: string, status?: MessageStatus): ChatMessage => ({
@@ -34,9 +27,9 @@ const answer = (id: string, fields: Partial<ChatMessage> = {}): ChatMessage => (
   timestamp,
   ...fields,
 })
-const held = (status: string, chat_message_id?: string): ToolDetail => ({
+const held = (status: string): ToolDetail => ({
   name: 'run_tool',
-  policy: { tool_call_id: 't', status, revision: 1, viewer_actions: [], chat_message_id },
+  policy: { tool_call_id: 't', status, revision: 1, viewer_actions: [] },
 })
 const ids = (messages: readonly ChatMessage[]) => messages.map(({ id }) => id).join(' ')
 const statuses = (messages: readonly ChatMessage[]) => messages.map(({ status }) => status ?? '-').join(' ')
@@ -82,13 +75,6 @@ describe('an answered question', () => {
     expect(settleAnsweredUserMessages(pending)).toBe(pending)
   })
 
-  it('is told by stored rows', () => {
-    const row: RawHistoryMessage = { role: 'assistant', in_reply_to: 'q', status: 'done', content: 'Yes.' }
-    expect(historyAnswersMessage([row], 'q')).toBe(true)
-    expect(historyAnswersMessage([{ ...row, content: '[pending]' }], 'q')).toBe(false)
-    expect(historyAnswersMessage([{ ...row, in_reply_to: undefined! }], undefined)).toBe(false)
-  })
-
   it('is the newest open one when the answer names none', () => {
     const messages = [asked('1', 'queued'), asked('2', 'processing'), asked('3', 'stopped'), answer('a')]
     expect(statuses(markReplyTargetDone(messages, 'a'))).toBe('queued done stopped -')
@@ -129,15 +115,11 @@ describe('rows of tool calls', () => {
     expect(done).toMatchObject({ isStreaming: false, status: 'done' })
   })
 
-  it('stand behind the newest question or behind their owners', () => {
-    const rows = [answer('x', { toolDetails: [held('paused', 'a')] }), answer('y')]
+  it('stand behind the newest question', () => {
+    const rows = [answer('x'), answer('y')]
     const messages = [asked('q'), answer('a'), answer('b')]
     const placed = insertAfterLastUserMessage(messages, rows)
     expect(ids(placed)).toBe('q y x a b')
     expect(placed[1]?.timestamp.getTime()).toBe(1001)
-    const { owned, others } = splitOwnedToolCallMessages(rows, messages)
-    expect(ids(others)).toBe('y')
-    const strayed = { ownerId: 'gone', row: answer('z') }
-    expect(ids(placeOwnedToolCallMessages(messages, [...owned, strayed]))).toBe('q a x b z')
   })
 })

@@ -5,7 +5,6 @@
  */
 import { lookUp } from '@/core/look-up'
 import type { ChatMessage, MessageStatus, ToolDetail } from '../engine/chat-message'
-import type { RawHistoryMessage } from '../engine/engine-contract'
 import { fileConflictKey } from '../messages/file-conflicts'
 import { isPolicyAwaitingApproval, isPolicyWaiting } from './policy'
 
@@ -110,16 +109,6 @@ export const markReplyTargetDone = (messages: ChatMessage[], assistantId: string
     message.isUser && message.id === targetId ? settled(message) : message,
   )
 }
-
-export const historyAnswersMessage = (
-  rows: readonly RawHistoryMessage[],
-  messageId: string | null | undefined,
-): boolean =>
-  Boolean(messageId) &&
-  rows.some(
-    ({ role, in_reply_to, status, content }) =>
-      role === 'assistant' && in_reply_to === messageId && isFinished(status) && !isPendingReply(content),
-  )
 
 export const countUserMessageStates = (messages: Messages): { queued: number; processing: number } => {
   const counts = { queued: 0, processing: 0 }

@@ -43,39 +43,3 @@ export const insertAfterLastUserMessage = (
   const timestamp = new Date(messages[place]!.timestamp.getTime() + 1)
   return messages.toSpliced(place + 1, 0, ...rows.map((row) => ({ ...row, timestamp })).toReversed())
 }
-
-export interface OwnedToolCallRow {
-  ownerId: string
-  row: ChatMessage
-}
-
-/** Tells the rows whose call a listed message has made from the others. */
-export const splitOwnedToolCallMessages = (
-  rows: readonly ChatMessage[],
-  messages: readonly ChatMessage[],
-): { owned: OwnedToolCallRow[]; others: ChatMessage[] } => {
-  const ids = new Set(messages.map(({ id }) => id))
-  const owned: OwnedToolCallRow[] = []
-  const others: ChatMessage[] = []
-  for (const row of rows) {
-    const ownerId = row.toolDetails?.[0]?.policy?.chat_message_id
-    if (ownerId && ids.has(ownerId)) owned.push({ ownerId, row })
-    else others.push(row)
-  }
-  return { owned, others }
-}
-
-/** Each row directly behind its owner; rows without one at the end. */
-export const placeOwnedToolCallMessages = (
-  messages: ChatMessage[],
-  owned: readonly OwnedToolCallRow[],
-): ChatMessage[] => {
-  if (owned.length === 0) return messages
-  const ids = new Set(messages.map(({ id }) => id))
-  const rowsOf = new Map<string, ChatMessage[]>()
-  for (const { ownerId, row } of owned) rowsOf.set(ownerId, [...(rowsOf.get(ownerId) ?? []), row])
-  return [
-    ...messages.flatMap((message) => [message, ...(rowsOf.get(message.id) ?? [])]),
-    ...owned.filter(({ ownerId }) => !ids.has(ownerId)).map(({ row }) => row),
-  ]
-}

@@ -26,16 +26,7 @@ import { GroupMentionNoticeRow } from './group-mention-notice'
 import './message-list.css'
 import { MessageRow, type RowHost, RowHostContext, type RowHover } from './message-row'
 import { StandingRow } from './standing-rows'
-import {
-  firstUnreadGroup,
-  groupMessages,
-  isListedMessage,
-  orderTimelineMessages,
-  remember,
-  splitTimeline,
-  type MessageGroup,
-  type TimelineItem,
-} from './timeline'
+import { firstUnreadGroup, remember, timelineBuilder, type MessageGroup, type TimelineItem } from './timeline'
 import { type SizedRow, useDrawnRows } from './use-drawn-rows'
 import { PiiValuesContext, usePiiReveal } from './use-pii-reveal'
 
@@ -178,11 +169,8 @@ export function MessageList(props: MessageListProps) {
   const { sessionId, fileWorktreeSessionId, traceProjectId, traceThreadId } = props
   const timeZone = resolveTimeZone(useAuth().dbUser?.timezone)
 
-  const listed = useMemo(() => messages.filter(isListedMessage), [messages])
-  const items = useMemo(
-    () => groupMessages(splitTimeline(orderTimelineMessages(listed)), timeZone),
-    [listed, timeZone],
-  )
+  const [layOut] = useState(timelineBuilder)
+  const { listed, items } = useMemo(() => layOut(messages, timeZone), [layOut, messages, timeZone])
   const rows = useMemo(() => items.flatMap(rowsOf), [items])
   const unreadGroup = useMemo(
     () => firstUnreadGroup(items, lastReadAt, currentUserId),

@@ -6,6 +6,7 @@ import {
   isListedMessage,
   orderTimelineMessages,
   splitTimeline,
+  timelineBuilder,
 } from './timeline'
 
 const NOON = Date.UTC(2026, 4, 5, 12)
@@ -140,6 +141,23 @@ describe('groups', () => {
     const after = groupMessages([...first, message('a2', 2)], 'UTC')
     expect(after[1]).toBe(before[1])
     expect(after[2]).not.toBe(before[2])
+  })
+
+  it('are found again as they would be anew while a text grows', () => {
+    const layOut = timelineBuilder()
+    const answer = message('a2', 2, { isStreaming: true, in_reply_to: 'u1' })
+    const first = [message('u1', 0), message('a1', 0), answer, message('u2', 3)]
+    const before = layOut(first, 'UTC')
+    for (const changed of [
+      first.with(2, { ...answer, message: 'a2 grows' }),
+      first.with(2, { ...answer, message: '', isStreaming: false }),
+      first.with(2, { ...answer, timestamp: new Date(NOON + 5 * MINUTE) }),
+      [...first, message('a3', 4)],
+    ]) {
+      const after = layOut(changed, 'UTC')
+      expect(after).toEqual(timelineBuilder()(changed, 'UTC'))
+      expect(after.items[1]).toBe(before.items[1])
+    }
   })
 })
 

@@ -3,7 +3,7 @@ import { formatDate, formatDayLabel } from '@/core/time-text'
 import type { ChatMessage } from '../engine/chat-message'
 import { isEmptyAssistantMessage } from '../engine/message-list'
 import { isProgressPayload } from '../engine/stream-events'
-import { countsAsUnread } from './unread-messages'
+import { newsSince } from './unread-messages'
 
 /** Messages that follow one another under one avatar and one name. */
 export interface MessageGroup {
@@ -176,11 +176,72 @@ export const firstUnreadGroup = (
   currentUserId: string | undefined,
 ): MessageGroup | undefined => {
   if (!lastReadAt) return undefined
-  for (const item of items)
-    if (
-      item.kind === 'group' &&
-      item.group.messages.some((message) => countsAsUnread(message, lastReadAt, currentUserId))
-    )
-      return item.group
+  const isNews = newsSince(lastReadAt, currentUserId)
+  for (const item of items) if (item.kind === 'group' && item.group.messages.some(isNews)) return item.group
   return undefined
+}
+
+interface Timeline {
+  /** The messages that show. */
+  listed: readonly ChatMessage[]
+  items: readonly TimelineItem[]
+}
+
+/** What decides whether a message shows, where it stands and under whom. */
+const standsAs = (one: ChatMessage, other: ChatMessage): boolean =>
+  one.id === other.id &&
+  one.clientId === other.clientId &&
+  one.isUser === other.isUser &&
+  one.timestamp === other.timestamp &&
+  one.status === other.status &&
+  one.isStreaming === other.isStreaming &&
+  one.in_reply_to === other.in_reply_to &&
+  one.workerName === other.workerName &&
+  one.senderUserId === other.senderUserId &&
+  one.isToolCall === other.isToolCall &&
+  one.isError === other.isError &&
+  one.jamRecord === other.jamRecord &&
+  isListedMessage(one) === isListedMessage(other)
+
+/** The place of the one message that differs, as long as all stand where they stood. */
+function onlyChange(before: readonly ChatMessage[], after: readonly ChatMessage[]): number | undefined {
+  if (before.length !== after.length) return undefined
+  const place = after.findLastIndex((message, at) => message !== before[at])
+  const isOnly = after.every((message, at) => message === before[at] || at === place)
+  return place >= 0 && isOnly && standsAs(before[place]!, after[place]!) ? place : undefined
+}
+
+/** Lays out one conversation again and again: a text that grows changes its own group alone. */
+export function timelineBuilder(): (messages: readonly ChatMessage[], timeZone: string) => Timeline {
+  let last: (Timeline & { messages: readonly ChatMessage[]; timeZone: string }) | undefined
+  return (messages, timeZone) => {
+    const place = last?.timeZone === timeZone ? onlyChange(last.messages, messages) : undefined
+    const timeline =
+      place === undefined
+        ? layOut(messages, timeZone)
+        : replaced(last!, last!.messages[place]!, messages[place]!)
+    last = { ...timeline, messages, timeZone }
+    return timeline
+  }
+}
+
+function layOut(messages: readonly ChatMessage[], timeZone: string): Timeline {
+  const listed = messages.filter(isListedMessage)
+  return { listed, items: groupMessages(splitTimeline(orderTimelineMessages(listed)), timeZone) }
+}
+
+function replaced({ listed, items }: Timeline, message: ChatMessage, next: ChatMessage): Timeline {
+  const place = listed.lastIndexOf(message)
+  if (place < 0) return { listed, items }
+  const itemPlace = items.findLastIndex(
+    (item) => item.kind === 'group' && item.group.messages.includes(message),
+  )
+  const item = items[itemPlace]
+  return {
+    listed: listed.with(place, next),
+    items:
+      item?.kind === 'group'
+        ? items.with(itemPlace, groupItem(item.group.messages.map((one) => (one === message ? next : one))))
+        : items,
+  }
 }

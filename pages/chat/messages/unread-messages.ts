@@ -1,13 +1,14 @@
 import type { ChatMessage } from '../engine/chat-message'
 
-/** Whether the message is news for somebody who has read up to that time. */
-export const countsAsUnread = (
-  message: ChatMessage,
+/** Tells which messages are news for somebody who has read up to that time. */
+export function newsSince(
   lastReadAt: string | null | undefined,
   currentUserId: string | null | undefined,
-): boolean =>
-  Boolean(lastReadAt) &&
-  message.timestamp.getTime() > new Date(lastReadAt!).getTime() &&
-  !message.isStreaming &&
-  !(message.isToolCall && !message.message.trim()) &&
-  !(message.isUser && Boolean(currentUserId) && message.senderUserId === currentUserId)
+): (message: ChatMessage) => boolean {
+  const readUntil = lastReadAt ? new Date(lastReadAt).getTime() : Infinity
+  return (message) =>
+    message.timestamp.getTime() > readUntil &&
+    !message.isStreaming &&
+    !(message.isToolCall && !message.message.trim()) &&
+    !(message.isUser && Boolean(currentUserId) && message.senderUserId === currentUserId)
+}

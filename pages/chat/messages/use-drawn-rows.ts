@@ -15,8 +15,8 @@ import { listenForWantedMessages } from './wanted-messages'
 
 /** Drawn above and below the view, for the next moments of scrolling. */
 const AHEAD = 1500
-/** An ordinary conversation is in the page as a whole. */
-const MOST_ROWS = 200
+/** Those that are drawn are painted again with each piece of an answer, in view or not. */
+const MOST_ROWS = 60
 /** Drawn at once, while nobody waits. */
 const IDLE_ROWS = 20
 

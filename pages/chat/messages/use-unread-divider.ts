@@ -1,7 +1,7 @@
 import { useCallback, useEffect, useState, useSyncExternalStore } from 'react'
 import { lastReadAtOf, markThreadRead } from '@/workspace/lists/unread'
 import type { ChatMessage } from '../engine/chat-message'
-import { countsAsUnread } from './unread-messages'
+import { newsSince } from './unread-messages'
 
 /** Where the line above the news stands. */
 export interface DividerRecord {
@@ -29,8 +29,11 @@ interface Seen {
   currentUserId?: string | undefined
 }
 
-const newestTime = (messages: readonly ChatMessage[]): string =>
-  new Date(messages.reduce((newest, { timestamp }) => Math.max(newest, timestamp.getTime()), 0)).toISOString()
+function newestTime(messages: readonly ChatMessage[]): string {
+  let newest = 0
+  for (const { timestamp } of messages) if (timestamp.getTime() > newest) newest = timestamp.getTime()
+  return new Date(newest).toISOString()
+}
 
 /** The same record as long as the line stays. */
 export function followDivider(record: DividerRecord, seen: Seen): DividerRecord {
@@ -38,8 +41,7 @@ export function followDivider(record: DividerRecord, seen: Seen): DividerRecord 
   if (!threadKey) return record.threadKey === null ? record : NO_DIVIDER
   const current = record.threadKey === threadKey ? record : { ...NO_DIVIDER, threadKey }
   if (messages.length === 0 || current.isFrozen) return current
-  const hasNews = (since: string | null) =>
-    messages.some((message) => countsAsUnread(message, since, currentUserId))
+  const hasNews = (since: string | null) => messages.some(newsSince(since, currentUserId))
   if (!current.isOpened)
     return { threadKey, isOpened: true, boundary: lastReadAt, isFrozen: hasNews(lastReadAt) }
   if (!hasFocus) return hasNews(current.boundary) ? { ...current, isFrozen: true } : current
