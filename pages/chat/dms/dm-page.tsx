@@ -39,7 +39,7 @@ export function DmPage({ dmId }: { dmId: string }) {
   const { dbUser } = useAuth()
   const { companyId, draftOwnerId, currentUserId, currentUserName, orgUsers, resolveUserId } =
     useConversationUser()
-  const { dm, error, isLoading, setDm, rename, refetch } = useDm(dmId)
+  const { dm, error, isLoading, rename, refetch } = useDm(dmId)
   const [edit, setEdit] = useState<MessageEdit | null>(null)
   const composer = useRef<ComposerHandle>(null)
   const jam = useDMJam({ companyId, dmId })
@@ -91,9 +91,9 @@ export function DmPage({ dmId }: { dmId: string }) {
     setIsRenaming(true)
     try {
       const renamed = await dmsApi.rename(dmId, title)
-      setDm(() => renamed)
       setNewTitle(null)
-      tellDmRenamed(renamed.id, { title: renamed.title ?? title, display_name: renamed.display_name })
+      // This page listens too.
+      tellDmRenamed(dmId, { title: renamed?.title || title, display_name: renamed?.display_name })
     } catch (failure) {
       console.error('[DmChat] Failed to rename DM:', failure)
     } finally {

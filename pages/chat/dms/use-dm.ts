@@ -30,13 +30,15 @@ export function useDm(dmId: string) {
     .getQueryData<DmConversation[]>(queryKeys.discuss.dms(companyId))
     ?.find(({ id }) => id === dmId)
 
-  const setDm = (change: (dm: DmConversation) => DmConversation) =>
-    queryClient.patch<DmConversation>(queryKey, change)
   const rename = ({ title, display_name }: DmNames) => {
     const newTitle = title?.trim()
     const displayName = display_name?.trim() || newTitle
     if (displayName)
-      setDm((dm) => ({ ...dm, display_name: displayName, ...(newTitle && { title: newTitle }) }))
+      queryClient.patch<DmConversation>(queryKey, (dm) => ({
+        ...dm,
+        display_name: displayName,
+        ...(newTitle && { title: newTitle }),
+      }))
   }
   useEffect(() => {
     const listen = (event: Event) => {
@@ -46,5 +48,5 @@ export function useDm(dmId: string) {
     window.addEventListener(RENAMED, listen)
     return () => window.removeEventListener(RENAMED, listen)
   })
-  return { dm: data ?? (error ? null : (listed ?? null)), error, isLoading, setDm, rename, refetch }
+  return { dm: data ?? (error ? null : (listed ?? null)), error, isLoading, rename, refetch }
 }

@@ -101,7 +101,7 @@ export function AgentThreadPage({ projectId, threadId }: { projectId: string; th
     onRunStop: (threadId) => shell().setThreadRunning(threadId, false),
     onPendingApprovalChange: (threadId, pending) => shell().setThreadPendingApproval(threadId, pending),
     onTouchActivity: (threadId) => shell().touchThreadActivity(threadId, projectId),
-    onTitleEvent: (_threadId, title) => applyTitle(title),
+    onTitleEvent: (id, title) => applyTitle(title, id),
     onFileWritten: (path) => {
       noteFileWritten(path)
       git.refreshSoon()

@@ -20,9 +20,9 @@ export function useThreadTitle(threadId: string) {
     [],
   )
 
-  const applyTitle = (title: string) => {
-    generation.current += 1
-    setTitle(threadId, title)
+  const applyTitle = (title: string, id = threadId) => {
+    if (id === threadId) generation.current += 1
+    setTitle(id, title)
   }
   /** Events tell the name too, but may be missed. */
   const awaitTitle = async () => {

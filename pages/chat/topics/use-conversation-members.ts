@@ -12,17 +12,24 @@ export interface Members {
   groupIds: readonly string[]
 }
 
+/** Some services save without a word: then what was sent is what they have. */
+const isList = (answer: unknown): boolean => Array.isArray(answer)
+
 const membersApi = {
   topic: {
     read: async (id: string) => topicMembers(await topicsApi.listMembers(id)),
-    save: async (id: string, { userIds, groupIds }: Members) =>
-      topicMembers(await topicsApi.updateMembers(id, { users: [...userIds], groups: [...groupIds] })),
+    save: async (id: string, { userIds, groupIds }: Members) => {
+      const answer = await topicsApi.updateMembers(id, { users: [...userIds], groups: [...groupIds] })
+      return isList(answer) ? topicMembers(answer) : { userIds, groupIds }
+    },
     failure: 'Failed to update channel participants',
   },
   thread: {
     read: async (id: string) => threadMembers(await threadsApi.listPrimaryMembers(id)),
-    save: async (id: string, { userIds }: Members) =>
-      threadMembers(await threadsApi.updatePrimaryMembers(id, [...userIds])),
+    save: async (id: string, { userIds }: Members) => {
+      const answer = await threadsApi.updatePrimaryMembers(id, [...userIds])
+      return isList(answer) ? threadMembers(answer) : { userIds, groupIds: [] }
+    },
     failure: 'Failed to update primary members',
   },
 }

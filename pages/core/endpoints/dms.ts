@@ -7,5 +7,5 @@ export const dmsApi = {
   get: (dmId: string) => get(at`/dms/${dmId}`).then(soundDm.answered),
   createOrOpen: (userIds: string[], title?: string) =>
     post(at`/dms`, { user_ids: userIds, ...(title ? { title } : {}) }).then(soundDm.answered),
-  rename: (dmId: string, title: string) => put<DmConversation>(at`/dms/${dmId}`, { title }),
+  rename: (dmId: string, title: string) => put<Partial<DmConversation> | null>(at`/dms/${dmId}`, { title }),
 }

@@ -22,6 +22,8 @@ interface CommitChangesDialogProps {
   /** As the page knows it. */
   dirtyCount: number
   isSubmitting: boolean
+  /** Why the last attempt came to nothing. */
+  failure: string | null
   onClose: () => void
   onConfirm: (message: string) => void
   onDirtyFilesChanged: (count: number) => void
@@ -47,6 +49,7 @@ export function CommitChangesDialog({
   branchName,
   dirtyCount,
   isSubmitting,
+  failure,
   onClose,
   onConfirm,
   onDirtyFilesChanged,
@@ -130,7 +133,7 @@ export function CommitChangesDialog({
       }
     >
       <div className="flex flex-col gap-4">
-        <GitDialogNotice text={notice} />
+        <GitDialogNotice text={notice ?? failure} />
         <p className="text-sm text-muted-foreground">
           <span className="font-medium text-foreground">{branchName || 'Session branch'}</span>
           {` · ${count} uncommitted file${count === 1 ? '' : 's'}`}

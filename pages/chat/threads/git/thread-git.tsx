@@ -25,7 +25,7 @@ export function ThreadGit({ target, git, thread, engine }: ThreadGitProps) {
   const shell = useLatestShell()
   const { session, dirtyCount, aheadCount, statusError, isLoading, refresh, noteDirtyFiles } = git
   const refreshFiles = () => shell().refreshProjectFiles()
-  const { isBusy, mode, setMode, push, confirm } = useCommits({
+  const { isBusy, mode, failure, setMode, push, confirm } = useCommits({
     target,
     session,
     refresh,
@@ -63,6 +63,7 @@ export function ThreadGit({ target, git, thread, engine }: ThreadGitProps) {
           branchName={session?.branch_name ?? ''}
           dirtyCount={dirtyCount}
           isSubmitting={isBusy}
+          failure={failure}
           onClose={() => !isBusy && setMode(null)}
           onConfirm={(message) => void confirm(message)}
           onDirtyFilesChanged={noteDirtyFiles}

@@ -22,6 +22,11 @@ export function useCommits({ target, session, refresh, refreshFiles, onError }: 
   const { dbUser } = useAuth()
   const [isBusy, setIsBusy] = useState(false)
   const [mode, setMode] = useState<CommitMode | null>(null)
+  const [failure, setFailure] = useState<string | null>(null)
+  const tell = (error: string | null) => {
+    setFailure(error)
+    onError(error)
+  }
   const branchName = session?.branch_name?.trim() ?? ''
   const author = { authorName: dbUser?.name ?? '', authorEmail: dbUser?.email ?? '' }
 
@@ -63,17 +68,17 @@ export function useCommits({ target, session, refresh, refreshFiles, onError }: 
     await tellPushed(target)
   }
 
-  async function run(work: (target: GitSessionTarget) => Promise<void>, failure: string): Promise<void> {
+  async function run(work: (target: GitSessionTarget) => Promise<void>, otherwise: string): Promise<void> {
     if (!target || isBusy) return
     setIsBusy(true)
-    onError(null)
+    tell(null)
     try {
       await work(target)
       setMode(null)
       await refresh()
       refreshFiles()
     } catch (error) {
-      onError(messageOf(error, failure))
+      tell(messageOf(error, otherwise))
     } finally {
       setIsBusy(false)
     }
@@ -83,7 +88,12 @@ export function useCommits({ target, session, refresh, refreshFiles, onError }: 
     isBusy,
     /** Of the open dialog. */
     mode,
-    setMode,
+    /** Of the last attempt: the dialog stands before the page, which shows it too. */
+    failure,
+    setMode: (mode: CommitMode | null) => {
+      setFailure(null)
+      setMode(mode)
+    },
     push: () => run(push, 'Push failed'),
     confirm: (message: string) =>
       mode === 'commitAndPush'
