@@ -52,7 +52,7 @@ it('names only pages of the workspace whose lists are loaded, and only what they
 it('reads what another version stored, and nothing of damaged text', () => {
   localStorage.setItem(
     'orvel:dashboard-nav-history',
-    '[{"path":"/a","label":"A"},{"path":"/b"},{"path":1,"label":"B"},null]',
+    '[{"path":"/a","label":"A"},{"path":"/b"},{"path":1,"label":"B"},{"path":"/c","label":{"en":"C"}},null]',
   )
   expect(readRecentPages()).toEqual([
     {

@@ -8,7 +8,7 @@ import { socketRegistry } from '@/core/realtime/realtime-socket'
 import type { AgentThread } from '@/core/records'
 import { activeThreads, listArchivedThread } from '@/workspace/lists/project-threads'
 import { connect, showPage, thread } from '@/workspace/testing'
-import { listFork, readProjectThreads } from '@/workspace/lists/thread-listings'
+import { listFork, readAllThreads, readProjectThreads } from '@/workspace/lists/thread-listings'
 import { clearUnread, countUnread, forgetUnread, useUnreadByKey } from '@/workspace/lists/unread'
 import { useThreadLoads } from './use-thread-loads'
 import { useUnread } from './use-unread'
@@ -54,6 +54,11 @@ test('only drafts that nobody used for five minutes are deleted', async () => {
     '[Dashboard] Failed to delete unsaved agent unused:',
     expect.any(Error),
   )
+})
+
+test('a project may have any id', async () => {
+  await readAllThreads(['constructor', 'P'], always)
+  expect([ids('constructor'), ids()]).toEqual([[], ['a']])
 })
 
 test('a fork stays listed until the backend lists it or somebody archives it, and is no draft', async () => {
