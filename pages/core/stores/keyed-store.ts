@@ -18,7 +18,12 @@ export class KeyedStore<Value> {
 
   /** Every value; the same record until one of them changes. It has no member but these: a key may be "constructor". */
   all(): Readonly<Record<string, Value>> {
-    return (this.#all ??= Object.assign(Object.create(null), Object.fromEntries(this.#values)))
+    if (!this.#all) {
+      const all: Record<string, Value> = Object.create(null)
+      for (const [key, value] of this.#values) all[key] = value
+      this.#all = all
+    }
+    return this.#all
   }
 
   /** Undefined removes the key. */
