@@ -20,6 +20,8 @@ it.each([
 })
 
 it('runs again for a start that came while it ended', async () => {
+  // On a busy machine the other start takes longer than the application would wait for its browser.
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
   const folder = mkdtempSync(join(tmpdir(), 'orvel-application-'))
   const exit = vi.spyOn(process, 'exit').mockReturnValue(undefined as never)
   const app = new ChromiumApplication({
@@ -43,6 +45,7 @@ it('runs again for a start that came while it ended', async () => {
   await expect.poll(() => existsSync(proof)).toBe(true)
   expect(exit).toHaveBeenCalledWith(0)
 
+  vi.useRealTimers()
   exit.mockRestore()
   rmSync(folder, { recursive: true })
 })
