@@ -79,7 +79,7 @@ export interface Project {
   file_system_type: string
   git_binding?: Maybe<{
     repo_full_name?: string
-    default_branch: string
+    default_branch?: Maybe<string>
     provisioning_status: 'ready' | 'pending' | 'failed'
   }>
   meta?: Maybe<ProjectMeta>

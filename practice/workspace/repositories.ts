@@ -42,7 +42,7 @@ export async function openRemote(world: World, project: StoredProject): Promise<
     await publish(world, repository, MAIN, fileStore(world, project).tree, message)
     for (const { record, committed, commits, pushed } of worktrees)
       if (pushed > 0 && pushed === commits.length)
-        await publish(world, repository, record.branch_name, committed, commits.at(-1)!.message)
+        await publish(world, repository, record.branch_name, committed, commits.at(-1)!.message ?? '')
     return repository
   })
   repositories(world).set(project.id, published)

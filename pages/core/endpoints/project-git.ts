@@ -44,16 +44,16 @@ export interface PullRequestFile {
   status: string
   additions: number
   deletions: number
-  /** Absent for binary and very large files. */
-  patch?: string
+  /** None for binary and very large files. */
+  patch?: string | null
 }
 
 export interface PullRequestCommit {
   sha: string
-  message: string
+  message?: string | null
   author_login?: string | null
-  author_name: string
-  authored_at: string
+  author_name?: string | null
+  authored_at?: string | null
   url: string
 }
 

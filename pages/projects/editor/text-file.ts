@@ -28,7 +28,7 @@ export const isEdited = ({ saved, current }: Pick<TextFileState, 'saved' | 'curr
 export const isUndecodable = ({ saved }: Pick<TextFileState, 'saved'>): boolean =>
   saved?.includes('\uFFFD') ?? false
 
-const CHANGED = 'Changed by somebody else meanwhile. Saving replaces that.'
+const CHANGED = 'Saving replaces a newer version.'
 
 /** Saves that are still under way when a file is opened again; the next one waits for its turn. */
 const runningSaves = new Map<string, Promise<void>>()

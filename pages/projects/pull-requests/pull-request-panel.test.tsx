@@ -23,7 +23,7 @@ beforeEach(() => {
       status: 'modified',
       additions: 1,
       deletions: 0,
-      patch: '@@ -1 +1 @@\n+new',
+      patch: place === 0 ? null : '@@ -1 +1 @@\n+new',
     })),
   })
   commits.mockResolvedValue({ commits: [] })
@@ -60,5 +60,6 @@ it('shows each part that could be loaded, and unfolds the first files', async ()
   await screen.findByText('Couldn’t load commits: Rate limit')
   const tab = screen.getByRole('tab', { name: 'File changes (6)' })
   fireEvent.mouseDown(tab)
-  await vi.waitFor(() => expect(screen.getAllByRole('region', { name: 'File diff' })).toHaveLength(5))
+  await vi.waitFor(() => expect(screen.getAllByRole('region', { name: 'File diff' })).toHaveLength(4))
+  screen.getByText('No patch available (binary or too large).')
 })

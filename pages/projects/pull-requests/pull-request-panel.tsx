@@ -228,7 +228,10 @@ const CommitList = ({ commits }: { commits: readonly PullRequestCommit[] }) => (
             {initials}
           </span>
           <span className="min-w-0 flex-1">
-            <span title={commit.message} className={cn('block truncate', index === 0 && 'font-semibold')}>
+            <span
+              title={commit.message ?? undefined}
+              className={cn('block truncate', index === 0 && 'font-semibold')}
+            >
               {subject}
             </span>
             <span className="block truncate text-sm text-muted-foreground">

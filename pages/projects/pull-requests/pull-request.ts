@@ -77,7 +77,7 @@ export function describeCommit({ author_login, author_name, authored_at, message
       hour: 'numeric',
       minute: '2-digit',
     }),
-    subject: message.split('\n', 1)[0]!.trim() || 'Empty commit message',
+    subject: message?.split('\n', 1)[0]?.trim() || 'Empty commit message',
     shortSha: sha.slice(0, 7),
   }
 }

@@ -26,12 +26,12 @@ export const UnifiedDiffRow = ({ kind, text, oldNo, newNo }: UnifiedDiffLine) =>
 
 interface UnifiedDiffViewProps {
   /** Missing for a binary or very large file. */
-  patch: string | undefined
+  patch: string | null | undefined
   style?: CSSProperties
 }
 
-export function UnifiedDiffView({ patch = '', style }: UnifiedDiffViewProps) {
-  const text = patch.trim()
+export function UnifiedDiffView({ patch, style }: UnifiedDiffViewProps) {
+  const text = patch?.trim() ?? ''
   const lines = useMemo(() => parseUnifiedDiff(text), [text])
   if (!text)
     return <p className="p-4 text-center text-muted-foreground">No patch available (binary or too large).</p>

@@ -111,7 +111,7 @@ export function ProjectFilesPanel({
     isDesktop: isDesktopApp(),
     provisioningStatus: provisioning.status,
     localSyncStatus: sync.status,
-    defaultBranch: gitBinding?.default_branch.trim() || 'main',
+    defaultBranch: gitBinding?.default_branch?.trim() || 'main',
     sessionId,
     agentType: worktreeAgentType,
   }
