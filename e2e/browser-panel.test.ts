@@ -36,9 +36,15 @@ it('browses beside the page, and steps back for the dialogs of the pages', async
     Object.values((await slot.boundingBox()) ?? {}).map((length) => Math.round(length))
   await expect.poll(async () => Object.values((await view.boundingBox()) ?? {})).toEqual(await rounded())
 
+  const isDrawn = () =>
+    view.evaluate(({ shadowRoot }) => {
+      const picture = shadowRoot!.querySelector('canvas')!.getContext('2d')!
+      return picture.getImageData(9, 9, 1, 1).data[3] === 255
+    })
   await address.fill(site.url)
   await address.press('Enter')
   await panel.getByRole('tab', { name: 'Home', selected: true }).waitFor()
+  await expect.poll(isDrawn).toBe(true)
   await panel.getByRole('button', { name: 'Bookmark this page' }).click()
   await panel.getByRole('button', { name: 'Bookmarked' }).waitFor()
 
@@ -80,4 +86,5 @@ it('browses beside the page, and steps back for the dialogs of the pages', async
   expect(await view.count()).toBe(0)
   await page.keyboard.press('Escape')
   await view.waitFor()
+  await expect.poll(isDrawn).toBe(true)
 })
