@@ -54,6 +54,9 @@ test('a mention is one letter to the keyboard, and its markup in the message', a
   await keys.press('Control+z')
   await keys.press('End')
   await keys.press('Shift+Enter')
+  // What goes leaves its line to what comes.
+  await mention('@mi', 'Mina Kovacs')
+  await keys.press('Backspace')
   await keys.type('bye')
   await keys.press('Enter')
   await expect.poll(() => sent().content).toBe(`hi x${mina}${NO_BREAK_SPACE}\nbye`)

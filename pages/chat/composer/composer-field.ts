@@ -17,6 +17,7 @@ import { isComposerDrag } from './drops'
 const NO_BREAK_SPACE = '\u00a0'
 /** Gives the caret a place on a line that holds nothing yet. */
 const ZERO_WIDTH_SPACE = '\u200b'
+const OPEN_LINE = /(?:^|\n)\u200b$/
 
 /** On the clipboard and in drags: a list of texts and, in lists of their own, mentions. */
 const PIECES_TYPE = 'application/x-orvel-message'
@@ -136,6 +137,7 @@ export class ComposerField {
     const hadFocus = this.element.contains(document.getSelection()?.focusNode ?? null)
     this.#text = text
     loadMarkupIntoEditor(this.element, text, this.#context().lookups)
+    this.#noteOpenLine()
     if (hadFocus) this.caretToEnd()
     // A text that goes on can be taken back to where it was; another conversation's text never comes back here.
     if (isContinued) this.#history.record(null)
@@ -233,11 +235,29 @@ export class ComposerField {
     this.#report()
   }
 
-  /** Edits leave torn and empty texts behind, and in an emptied field a line break that nobody has written. */
+  /** Edits leave torn and empty texts behind, and a last line break that shows no line. */
   #tidy(): void {
-    this.element.normalize()
-    const { firstChild, lastChild } = this.element
-    if (firstChild?.nodeName === 'BR' && firstChild === lastChild) firstChild.remove()
+    const { element } = this
+    element.normalize()
+    const last = element.lastChild
+    if (last?.nodeName !== 'BR') return
+    const { focusNode, focusOffset } = document.getSelection() ?? {}
+    const place = focusNode === element ? focusOffset! : -1
+    const count = element.childNodes.length
+    // With the caret behind it, it was written. Any other is the browser's, for a line that the caret may stand on.
+    if (place !== count) last.remove()
+    if (place === count || (place > 0 && place === count - 1)) {
+      element.append(ZERO_WIDTH_SPACE)
+      element.normalize()
+      this.#noteOpenLine()
+      const line = element.lastChild as Text
+      this.#caretTo(line, line.length - 1)
+    }
+  }
+
+  #noteOpenLine(): void {
+    const last = this.element.lastChild
+    if (isText(last) && OPEN_LINE.test(last.data)) this.#openLines.add(last)
   }
 
   #report(): void {
@@ -248,18 +268,23 @@ export class ComposerField {
   /** Once something stands on a line, the space that held it open goes: it would end up in addresses and names. */
   #closeLine(): void {
     const node = document.getSelection()?.focusNode
-    if (!isText(node) || !this.#openLines.has(node) || /(?:^|\n)\u200b$/.test(node.data)) return
+    if (!isText(node) || !this.#openLines.has(node) || OPEN_LINE.test(node.data)) return
     this.#openLines.delete(node)
     const place = node.data.lastIndexOf(ZERO_WIDTH_SPACE)
     if (place >= 0) node.deleteData(place, 1)
   }
 
   undo(): void {
-    if (this.#history.undo()) this.#report()
+    if (this.#history.undo()) this.#reportMove()
   }
 
   redo(): void {
-    if (this.#history.redo()) this.#report()
+    if (this.#history.redo()) this.#reportMove()
+  }
+
+  #reportMove(): void {
+    this.#noteOpenLine()
+    this.#report()
   }
 
   /** Puts the nodes in the place of what is selected, and the caret behind them. */
