@@ -151,7 +151,11 @@ export function ConversationComposer({
       return 'not taken'
     }
     if (edit) {
-      const change = { text, files, projectId: uploadProjectId, onUpdate: endEdit }
+      // The agent may have begun with the message: what was typed for it is a new one then.
+      const onRefusal = () => {
+        if (latest().edit === null) setText([latest().text, text].filter(Boolean).join('\n\n'))
+      }
+      const change = { text, files, projectId: uploadProjectId, onUpdate: endEdit, onRefusal }
       return updateQueuedMessage(engine, writer, change).then((isDone) => (isDone ? undefined : 'not taken'))
     }
     const sending = onSend(text, files)

@@ -114,11 +114,13 @@ export async function updateQueuedMessage(
     files,
     projectId,
     onUpdate,
+    onRefusal,
   }: {
     text: string
     files: readonly File[]
     projectId?: string | null | undefined
     onUpdate: () => void
+    onRefusal: () => void
   },
 ): Promise<boolean> {
   const edited = engine.getSnapshot().editingQueuedMessage
@@ -130,8 +132,9 @@ export async function updateQueuedMessage(
     const media = [...edited.media, ...added]
     if (!content && media.length === 0) return false
     onUpdate()
-    await engine.operations.updateQueued(edited.messageId, content, media)
-    return true
+    const isTaken = await engine.operations.updateQueued(edited.messageId, content, media)
+    if (!isTaken) onRefusal()
+    return isTaken
   } catch (error) {
     engine.operations.setMessages((messages) => [...messages, uploadFailureRow(workerId, error)])
     return false

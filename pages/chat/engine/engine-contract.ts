@@ -161,7 +161,8 @@ export interface ChatEngineResult {
   editingQueuedMessage: QueuedEdit | null
   startEditingQueued: (message: ChatMessage) => void
   cancelEditingQueued: () => void
-  updateQueued: (messageId: string, content: string, media?: string[]) => Promise<void>
+  /** Answers whether the backend has taken it: the agent may have begun with the message. */
+  updateQueued: (messageId: string, content: string, media?: string[]) => Promise<boolean>
   deleteQueued: (messageId: string) => Promise<void>
   canStopAgentRun: boolean
   stopAgentRun: () => Promise<void>

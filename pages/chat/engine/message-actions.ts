@@ -156,7 +156,11 @@ export class MessageActions {
     if (this.core.state.editingQueuedMessage?.messageId === messageId) this.cancelEditingQueued()
   }
 
-  readonly updateQueued = async (messageId: string, content: string, media: string[] = []): Promise<void> => {
+  readonly updateQueued = async (
+    messageId: string,
+    content: string,
+    media: string[] = [],
+  ): Promise<boolean> => {
     const undo = this.change(
       messageId,
       (messages) => replaceMessageContent(messages, messageId, content, media),
@@ -174,8 +178,10 @@ export class MessageActions {
           kept,
         ),
       )
+      return true
     } catch (error) {
       this.fail(undo, error, 'Failed to update queued message')
+      return false
     }
   }
 
