@@ -101,20 +101,40 @@ export async function threadSwitchRatio(): Promise<number> {
   }
 }
 
+interface HeapSnapshot {
+  snapshot: { meta: { node_fields: string[]; node_types: [string[]] } }
+  nodes: number[]
+}
+
+/**
+ * What a page's objects take. The machine code that the engine makes of busy functions is no part of it, nor what the
+ * browser writes down for whoever measures: both grow with any work.
+ */
+async function heldBytes(page: Page): Promise<number> {
+  const browser = await page.context().newCDPSession(page)
+  const chunks: string[] = []
+  browser.on('HeapProfiler.addHeapSnapshotChunk', ({ chunk }) => chunks.push(chunk))
+  await browser.send('HeapProfiler.takeHeapSnapshot', { reportProgress: false })
+  await browser.detach()
+  const { snapshot, nodes }: HeapSnapshot = JSON.parse(chunks.join(''))
+  const { node_fields: fields, node_types: types } = snapshot.meta
+  const [type, size] = [fields.indexOf('type'), fields.indexOf('self_size')]
+  let held = 0
+  for (let node = 0; node < nodes.length; node += fields.length)
+    if (!['code', 'native'].includes(types[0][nodes[node + type]!]!)) held += nodes[node + size]!
+  return held
+}
+
 /** What the page holds after 200 switches, by what it held after 20. */
 export async function switchMemoryRatio(): Promise<number> {
   const { app, page } = await openThreads()
   try {
-    const browser = await page.context().newCDPSession(page)
-    await browser.send('Performance.enable')
-    const heapAfter = async (switches: number) => {
+    const heldAfter = async (switches: number) => {
       for (let n = 0; n < switches; n++) await switchThread(page)
-      await browser.send('HeapProfiler.collectGarbage')
-      const { metrics } = await browser.send('Performance.getMetrics')
-      return metrics.find(({ name }) => name === 'JSHeapUsedSize')!.value
+      return heldBytes(page)
     }
-    const early = await heapAfter(20)
-    return (await heapAfter(180)) / early
+    const early = await heldAfter(20)
+    return (await heldAfter(180)) / early
   } finally {
     await app.stop()
   }

@@ -78,28 +78,22 @@ let root = createRoot(document.getElementById('root')!)
 let messages: ChatMessage[] = []
 
 const bench = {
-  /** Milliseconds until the newest messages are on the screen. */
-  async open(count: number): Promise<number> {
+  /** Makes the messages, and an empty page for them. */
+  async prepare(count: number): Promise<void> {
     root.unmount()
     root = createRoot(document.getElementById('root')!)
     messages = Array.from({ length: count }, (_, place) => messageAt(place, count))
     await painted()
-    const begun = performance.now()
+  },
+  /** Until the newest messages are on the screen. */
+  async open(): Promise<void> {
     show(messages)
     await painted()
-    return performance.now() - begun
   },
-  /** Milliseconds of each frame while older messages pass by. */
-  async scroll(frames: number, step: number): Promise<number[]> {
-    const area = document.querySelector('[data-chat-scroll]')!
-    const times: number[] = []
-    while (times.length < frames) {
-      const begun = performance.now()
-      area.scrollTop -= step
-      await painted()
-      times.push(performance.now() - begun)
-    }
-    return times
+  /** One frame in which older messages come by. */
+  async scroll(step: number): Promise<void> {
+    document.querySelector('[data-chat-scroll]')!.scrollTop -= step
+    await painted()
   },
 }
 
