@@ -11,6 +11,7 @@ import { freePort } from '@host/testing'
 import { chromium, type Browser, type BrowserContext, type Page } from 'playwright-core'
 
 import { serveDebugging } from './debugging'
+import { PATIENCE_MS } from './patience'
 
 export interface RunningHost {
   readonly process: ChildProcess
@@ -96,6 +97,7 @@ export async function launchHost({
       const browser = await chromium.connectOverCDP(debugging.url)
       clients.push(browser)
       const context = browser.contexts()[0]!
+      context.setDefaultTimeout(PATIENCE_MS)
       if (context.pages().length === 0) await context.waitForEvent('page')
       return context
     }

@@ -4,6 +4,7 @@ import { findChromium } from '@host/runtime/chromium/find-chromium'
 import { type BrowserContext, chromium, type Page } from 'playwright-core'
 import { preview } from 'vite'
 import { type PracticeWorkspace, startPracticeWorkspace } from '@practice/workspace/server'
+import { PATIENCE_MS } from './patience'
 import { signIn } from './sign-in'
 
 /** Where the built pages look for their service; the browser is told where that really is. */
@@ -21,8 +22,11 @@ export const startWebApp = async (given?: PracticeWorkspace) => {
     args: [`--host-resolver-rules=MAP localhost:3001 localhost:${port}`],
   })
   type Memory = Awaited<ReturnType<BrowserContext['storageState']>>
-  const newPage = (storageState?: Memory): Promise<Page> =>
-    browser.newPage({ baseURL: PAGES_URL, storageState })
+  const newPage = async (storageState?: Memory): Promise<Page> => {
+    const page = await browser.newPage({ baseURL: PAGES_URL, storageState })
+    page.context().setDefaultTimeout(PATIENCE_MS)
+    return page
+  }
   /** What a browser remembers of everybody who has signed in, by their address. */
   const signedIn = new Map<string, Memory>()
 
