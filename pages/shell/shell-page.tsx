@@ -77,7 +77,6 @@ export function ShellPage(props: ShellPageProps) {
   const { pathname } = useLocation()
   return (
     <main
-      tabIndex={-1}
       data-sidebar-collapsed={useIsSidebarCollapsed()}
       className={cn('relative flex min-w-0 flex-1 flex-col outline-none', surfaceClass(pathname))}
     >

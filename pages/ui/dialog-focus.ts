@@ -2,6 +2,15 @@ import { type MouseEvent, useCallback, useRef } from 'react'
 
 const DOUBLE_CLICK_MS = 500
 
+function focusPage(): void {
+  const page = document.querySelector('main')
+  if (!page) return
+  // For this once: a page that takes the focus at each press would keep the keys from what scrolls in it.
+  page.tabIndex = -1
+  page.focus()
+  page.addEventListener('blur', () => page.removeAttribute('tabindex'), { once: true })
+}
+
 /** For whatever floats: when it has led to another page, that page has the focus and not what opened it. */
 export function usePageFocus() {
   const openedOn = useRef('')
@@ -12,7 +21,7 @@ export function usePageFocus() {
     if (location.pathname === openedOn.current) return
     event.preventDefault()
     // The page may have put it into a field of its own.
-    if (document.activeElement === document.body) document.querySelector('main')?.focus()
+    if (document.activeElement === document.body) focusPage()
   }
   return { ref, onCloseAutoFocus }
 }
