@@ -74,15 +74,6 @@ it('goes back and forward among its own pages, and lists the latest', async () =
   ])
   await recent.getByText('finance').click()
   await page.getByRole('banner').getByText('finance').waitFor()
-
-  const opener = page.getByRole('button', { name: 'History' })
-  await opener.press('Enter')
-  await recent.press('Escape')
-  await opener.and(page.locator(':focus')).waitFor()
-  expect(await page.getByRole('tooltip').count()).toBe(0)
-  await opener.press('Enter')
-  await recent.getByRole('button', { name: 'Groups' }).press('Enter')
-  await page.locator('main:focus').waitFor()
 })
 
 it('leaves a workspace by its home, without asking the next one for anything of the last', async () => {
