@@ -83,6 +83,8 @@ it('reads a form, fills it in and places the order', async () => {
   expect(await fill('ref_3', 'tomorrow')).toBe('A field of type date does not take this value')
   await fill('ref_3', '2027-02-03')
   expect(await fill('ref_4', 'Lined paper')).toMatchObject({ via: 'select', input: 'dom' })
+  await use('evaluate', { expression: 'document.querySelector("[name=customer]").readOnly = true' })
+  expect(await fill('ref_1', 'Eve')).toBe('Element is read-only; cannot fill')
   await use('click_element', { ref: 'ref_5' })
   expect(await use('file_upload', { ref: 'ref_6', paths: [join(folder, 'cover.png')] })).toMatchObject({
     success: true,

@@ -42,7 +42,7 @@ describe('waiting for a page', () => {
       page.loading = loading
       page.emit(loading ? 'did-start-loading' : 'did-stop-loading')
     }
-    return { ended, load }
+    return { ended, load, page }
   }
 
   it('answers soon for an idle one', async () => {
@@ -55,6 +55,12 @@ describe('waiting for a page', () => {
     const { ended } = await waiting({ timeoutMs: 100 })
     await vi.runAllTimersAsync()
     expect(await ended).toMatchObject({ success: true, timedOut: true, isLoading: true, after: 500 })
+  })
+
+  it('ends when the page asks something, which holds up its load', async () => {
+    const { ended, page } = await waiting()
+    page.debugger.emit('message', 'Page.javascriptDialogOpening', {})
+    expect(await ended).toMatchObject({ success: true, timedOut: true, isLoading: true, after: 0 })
   })
 
   it('waits once more for a page that starts again at once', async () => {
@@ -148,12 +154,13 @@ describe('the debugging protocol', () => {
   })
 })
 
-it('ends a script that never does', async () => {
+it('gives up a page that answers nothing any more', async () => {
   const { agent, page } = await withPage()
-  page.run = () => new Promise(() => {})
+  page.run = page.debugger.answer = () => new Promise(() => {})
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
-  const answer = agent.evaluateInTab('', '', 'wait()')
+  const answers = Promise.all([agent.evaluateInTab('', '', 'wait()'), agent.captureTabScreenshot('', '')])
   await vi.advanceTimersByTimeAsync(30_000)
   vi.useRealTimers()
-  expect(await answer).toMatchObject({ success: false, error: expect.stringContaining('30 seconds') })
+  const failure = { success: false, error: expect.stringContaining('30 seconds') }
+  expect(await answers).toMatchObject([failure, failure])
 })

@@ -6,7 +6,8 @@ import { withinLimit } from '../time-limit'
 import type { BrowserManager } from './browser-manager'
 import { tabNotFound } from './tabs'
 
-const SCRIPT_LIMIT_MS = 30_000
+/** A page whose script never ends answers nothing any more, and nobody may have to wait for it for good. */
+const PAGE_LIMIT_MS = 30_000
 /** In which a navigation that has just been started begins to show. */
 const LOAD_GRACE_MS = 50
 
@@ -106,7 +107,11 @@ export class AgentAutomation {
   async cdpSend(page: GuestPage, method: string, params: object = {}): Promise<unknown> {
     const attached = this.ensureDebuggerAttached(page)
     if (!attached.success) throw new Error(attached.error)
-    return page.debugger.sendCommand(method, params)
+    return withinLimit(
+      page.debugger.sendCommand(method, params),
+      PAGE_LIMIT_MS,
+      `The page did not answer within ${PAGE_LIMIT_MS / 1000} seconds.`,
+    )
   }
 
   // Waiting
@@ -379,11 +384,17 @@ const failedWith = (error: unknown, otherwise: string) =>
 const pause = (ms: number) =>
   ms > 0 ? new Promise<void>((resolve) => setTimeout(resolve, ms)) : Promise.resolve()
 
-/** Whether the page has stopped loading, and not the deadline passed. */
+/** Whether the page has stopped loading before the deadline, and before it asked something that holds it up. */
 function stopOrDeadline(page: GuestPage, deadline: number): Promise<boolean> {
   if (page.isDestroyed() || !page.isLoading()) return Promise.resolve(true)
   return new Promise((resolve) => {
-    const removes = [page.on('did-stop-loading', () => end(true)), page.on('destroyed', () => end(true))]
+    const removes = [
+      page.on('did-stop-loading', () => end(true)),
+      page.on('destroyed', () => end(true)),
+      page.debugger.on('message', (method) => {
+        if (method === 'Page.javascriptDialogOpening') end(false)
+      }),
+    ]
     const timer = setTimeout(() => end(false), Math.max(0, deadline - Date.now()))
     function end(hasStopped: boolean) {
       clearTimeout(timer)
@@ -393,6 +404,5 @@ function stopOrDeadline(page: GuestPage, deadline: number): Promise<boolean> {
   })
 }
 
-/** A script that never ends must not hold up whoever asked for it. */
 const outcomeOf = (script: Promise<unknown>) =>
-  withinLimit(script, SCRIPT_LIMIT_MS, `The script did not end within ${SCRIPT_LIMIT_MS / 1000} seconds.`)
+  withinLimit(script, PAGE_LIMIT_MS, `The script did not end within ${PAGE_LIMIT_MS / 1000} seconds.`)

@@ -189,10 +189,23 @@ function adaptGuest(contents: WebContents, partition: string): GuestPage {
 }
 
 function sendInput(contents: WebContents, event: PageInput): void {
+  /** Electron counts the pixels of the view, which hold fewer of a page that is zoomed in. */
+  const inView = ({ x, y }: { x: number; y: number }) => {
+    const zoom = contents.getZoomFactor()
+    return { x: Math.round(x * zoom), y: Math.round(y * zoom) }
+  }
   switch (event.type) {
     case 'mouseWheel':
       // Here the wheel turns the other way.
-      contents.sendInputEvent({ ...event, deltaX: -event.deltaX, deltaY: -event.deltaY })
+      contents.sendInputEvent({
+        ...event,
+        ...inView(event),
+        deltaX: -event.deltaX,
+        deltaY: -event.deltaY,
+      })
+      break
+    case 'char':
+      contents.sendInputEvent(event)
       break
     case 'keyDown':
     case 'keyUp': {
@@ -208,7 +221,7 @@ function sendInput(contents: WebContents, event: PageInput): void {
       break
     }
     default:
-      contents.sendInputEvent(event)
+      contents.sendInputEvent({ ...event, ...inView(event) })
   }
 }
 

@@ -1,4 +1,6 @@
 /** The tools that look behind a page. Nothing is recorded before a call asks for it. */
+import { runInNewContext } from 'node:vm'
+
 import { bool, clamp, num, readPattern, str } from './arguments'
 import { RESOURCES_SCRIPT, type ResourceTimingRow } from './page-scripts/page-content'
 import { succeed, type ToolSession } from './tool-session'
@@ -6,6 +8,7 @@ import { okText, type McpToolResult, type ToolArguments } from './types'
 
 const LONGEST_WINDOW_MS = 30_000
 const MAX_MESSAGES = 200
+const FILTER_LIMIT_MS = 1_000
 
 const LEVELS: ReadonlyMap<string | undefined, number> = new Map([
   ['error', 2],
@@ -36,7 +39,7 @@ export async function consoleMessages(session: ToolSession, args: ToolArguments)
 export async function networkRequests(session: ToolSession, args: ToolArguments): Promise<McpToolResult> {
   const target = session.resolveTarget(args)
   const { profileId, tabId } = target
-  const matches = readFilter(str(args.filter))
+  const filter = readFilter(str(args.filter))
   const maxItems = clamp(num(args.maxItems) ?? 100, 1, 300)
   const collectMs = clamp(num(args.collectMs) ?? 0, 0, LONGEST_WINDOW_MS)
   const page = await session.evaluate<{ pageUrl?: string; rows?: ResourceTimingRow[] } | null>(
@@ -48,8 +51,8 @@ export async function networkRequests(session: ToolSession, args: ToolArguments)
   return okText({
     success: true,
     pageUrl: page?.pageUrl,
-    performance: (page?.rows ?? []).filter(matches).slice(0, maxItems),
-    live: live?.success ? live.requests.filter(matches) : [],
+    performance: filter(page?.rows ?? []).slice(0, maxItems),
+    live: filter(live?.success ? live.requests : []),
     note: live
       ? `Live CDP events collected for ${collectMs}ms.`
       : 'Pass collectMs to capture in-flight requests via debugger while waiting.',
@@ -57,12 +60,30 @@ export async function networkRequests(session: ToolSession, args: ToolArguments)
   })
 }
 
-function readFilter(text: string | undefined): (row: { url?: string }) => boolean {
-  if (!text) return () => true
+function readFilter(text: string | undefined): <Row extends { url?: string }>(rows: Row[]) => Row[] {
+  if (!text) return (rows) => rows
+  let pattern: RegExp
   try {
-    const pattern = readPattern(text)
-    return ({ url = '' }) => url.search(pattern) >= 0
+    pattern = readPattern(text)
   } catch (error) {
     throw new Error(`Invalid filter regex: ${(error as Error).message}`, { cause: error })
+  }
+  return (rows) => {
+    const urls = rows.map(({ url = '' }) => url)
+    const places = searchAll(urls, pattern)
+    return rows.filter((_, index) => places[index]! >= 0)
+  }
+}
+
+/** Some patterns take years on an address that a page made for them, and would take the host with them. */
+function searchAll(urls: string[], pattern: RegExp): number[] {
+  try {
+    return runInNewContext(
+      'urls.map((url) => url.search(pattern))',
+      { urls, pattern },
+      { timeout: FILTER_LIMIT_MS },
+    )
+  } catch (error) {
+    throw new Error('Invalid filter regex: it takes too long', { cause: error })
   }
 }

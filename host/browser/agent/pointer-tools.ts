@@ -83,6 +83,7 @@ export async function fillOrSelect(session: ToolSession, args: ToolArguments): P
     },
   )
   if (found.disabled) throw new Error('Element is disabled; cannot fill')
+  if (found.readOnly) throw new Error('Element is read-only; cannot fill')
 
   const typesText = found.tag !== 'select' && !PICKERS.has(found.type)
   if (typesText && (await typeOver(session, target, found, value)))

@@ -47,6 +47,9 @@ class FakeBrowser {
     this.tabs = this.tabs.filter((tab) => tab.id !== id)
     return { success: true }
   }
+  /** What the page answers to any script. */
+  answer: unknown = null
+  evaluateInTab = async () => ({ success: true, result: this.answer })
   getTabPageState = (_: string, id: string) => ({ success: true, ...this.#state(id) })
   waitForTabLoad = async (_: string, id: string, { timeoutMs }: { timeoutMs: number }) => {
     this.waits.push(timeoutMs)
@@ -167,6 +170,14 @@ test('calls run one after the other, and one that fails holds up none', async ()
   finish()
   await Promise.all(calls)
   expect(ended).toEqual(['wait', 'switch', 'list'])
+})
+
+test('a filter on what a page has loaded ends, whatever addresses the page makes for it', async () => {
+  const rows = [{ url: `https://x.example/${'a'.repeat(40)}!` }, { url: 'https://x.example/API' }]
+  browser.answer = { rows }
+  expect(await use('network_requests', { filter: 'api' })).toMatchObject({ performance: [rows[1]] })
+  expect(await use('network_requests', { filter: '/api/' })).toMatchObject({ performance: [] })
+  expect(await use('network_requests', { filter: '(a+)+$' })).toBe('Invalid filter regex: it takes too long')
 })
 
 test('the pages say which tab the user means', async () => {

@@ -209,6 +209,8 @@ describe('a tool call', () => {
     expect(await fetches('click', { pid: 400 })).toBe(1)
     driver.changeGeneration()
     expect(await fetches('click', { pid: 400 })).toBe(1)
+    driver.changeGeneration()
+    expect(await fetches('launch_app', { name: 'Calculator' })).toBe(1)
     now.mockReturnValue(15_753)
     expect(await fetches('click', { pid: 500 })).toBe(1)
   })
@@ -220,7 +222,9 @@ describe('a tool call', () => {
       ['hotkey', {}],
     ] as const)
       expect(await call(tool, args)).toMatchObject({ error: { code: -32000 } })
+    // A launch names its app itself.
     expect(await call('launch_app', { name: 'Terminal' })).toMatchObject({ error: { code: -32001 } })
+    expect(await call('launch_app', { name: 'Calculator' })).toMatchObject({ result: {} })
     driver.fails = false
     expect(await call('get_window_state', { pid: 200 })).toMatchObject({ error: { code: -32001 } })
   })

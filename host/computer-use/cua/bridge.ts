@@ -186,7 +186,7 @@ export class ComputerBridge {
 
   async #decide(tool: string, args: ToolArguments, signal: AbortSignal): Promise<PolicyDecision> {
     const target = resolveCallTarget(tool, args)
-    const apps = needsApps(target) ? await this.#appsFor(target, signal) : []
+    const apps = await this.#appsFor(target, signal)
     return evaluateCall(tool, target, {
       self: this.options.self,
       lookupApp: (pid) => apps.find((app) => app.pid === pid),
@@ -195,31 +195,36 @@ export class ComputerBridge {
   }
 
   async #appsFor(target: CallTarget, signal: AbortSignal): Promise<RunningApp[]> {
-    const apps = await this.#appList(target.kind === 'frontmost' ? FRONTMOST_TTL_MS : APPS_TTL_MS, signal)
-    if (target.kind !== 'app' || target.pid === undefined || apps.some(({ pid }) => pid === target.pid))
-      return apps
+    if (target.kind === 'none' || target.kind === 'screen') return []
+    if (target.kind === 'frontmost') return known(await this.#appList(FRONTMOST_TTL_MS, signal))
+    const apps = await this.#appList(APPS_TTL_MS, signal)
+    // A launch is judged by the name that it gives, whatever runs.
+    if (target.pid === undefined) return apps ?? []
+    const running = known(apps)
+    if (running.some(({ pid }) => pid === target.pid)) return running
     // The app may have been started since.
-    return this.#appList(0, signal)
+    return known(await this.#appList(0, signal))
   }
 
-  /** Without a list nobody could tell a blocked app from another, so a call that needs one fails. */
-  async #appList(oldest: number, signal: AbortSignal): Promise<RunningApp[]> {
+  /** None when the driver cannot tell. */
+  async #appList(oldest: number, signal: AbortSignal): Promise<RunningApp[] | null> {
     if (this.#apps && Date.now() - this.#apps.fetchedAt <= oldest) return this.#apps.list
-    const { isError, structuredContent } = await this.driver.callTool('list_apps', {}, { signal })
-    const rows = structuredContent?.apps
-    if (isError || !Array.isArray(rows))
-      throw new Error(
-        'Computer Use could not tell which apps are running, so it cannot tell whose window this is.',
-      )
+    const answer = await this.driver.callTool('list_apps', {}, { signal })
+    const rows = answer?.structuredContent?.apps
+    if (answer?.isError || !Array.isArray(rows)) return null
     const list = rows.filter((row) => typeof row?.pid === 'number' && row.running !== false).map(readApp)
     this.#apps = { list, fetchedAt: Date.now() }
     return list
   }
 }
 
-/** A launch names its app itself. */
-const needsApps = (target: CallTarget): boolean =>
-  target.kind === 'frontmost' || (target.kind === 'app' && target.pid !== undefined)
+/** Without a list nobody could tell a blocked app from another, so a call that needs one fails. */
+function known(apps: RunningApp[] | null): RunningApp[] {
+  if (apps) return apps
+  throw new Error(
+    'Computer Use could not tell which apps are running, so it cannot tell whose window this is.',
+  )
+}
 
 const readApp = ({ pid, bundle_id, name, active }: Record<string, unknown>): RunningApp => ({
   pid: pid as number,

@@ -49,8 +49,9 @@ function orvelCenter(el) {
   // Scrolling an element into view also moves the frames around it, so they are measured now.
   for (let frame = el.ownerDocument.defaultView?.frameElement; frame; frame = frame.ownerDocument.defaultView?.frameElement) {
     const around = frame.getBoundingClientRect();
-    x += around.left;
-    y += around.top;
+    // A frame may be shown in another size than it has.
+    x = around.left + x * (around.width / frame.offsetWidth || 1);
+    y = around.top + y * (around.height / frame.offsetHeight || 1);
   }
   return { x: Math.round(x), y: Math.round(y) };
 }
@@ -60,8 +61,9 @@ function orvelResolveCenter(ref, selector) {
   try { el.scrollIntoView({ block: 'center', inline: 'center', behavior: 'instant' }); } catch {}
   const center = orvelCenter(el);
   if (!center) return { error: 'Element has zero size after scrollIntoView' };
-  const disabled = el.disabled === true || el.getAttribute('aria-disabled') === 'true';
-  return { el, ...center, tag: el.tagName.toLowerCase(), type: el.type, disabled };
+  // A field is also disabled by the group around it.
+  const disabled = el.disabled === true || el.matches(':disabled') || el.getAttribute('aria-disabled') === 'true';
+  return { el, ...center, tag: el.tagName.toLowerCase(), type: el.type, disabled, readOnly: el.readOnly === true };
 }
 `
 
@@ -78,8 +80,9 @@ export interface ResolvedElement {
   ok: boolean
   via?: 'ref' | 'selector' | 'coordinates'
   tag?: string
-  /** Of a form control. */
+  /** Of a form control, as the next one. */
   type?: string
+  readOnly?: boolean
   x?: number
   y?: number
   disabled?: boolean
@@ -105,9 +108,9 @@ if (ref || selector) {
     return { ok: false, error };
   }
   if (found.error) return { ok: false, error: found.error };
-  const { el, tag, type, x, y, disabled } = found;
+  const { el, ...place } = found;
   try { el.focus?.({ preventScroll: true }); } catch { try { el.focus(); } catch {} }
-  return { ok: true, via: ref ? 'ref' : 'selector', tag, type, x, y, disabled };
+  return { ok: true, via: ref ? 'ref' : 'selector', ...place };
 }
 if (!point) return { ok: false, error: 'Provide ref, selector, or coordinates' };
 const top = document.elementFromPoint(point.x, point.y) ?? document.body;
