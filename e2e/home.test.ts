@@ -21,3 +21,18 @@ test('one press fills in a question, another sends it once and shows the agentâ€
   await page.goto('/')
   expect(await written()).toBe('')
 })
+
+test('whoever has picked a project goes on writing', async () => {
+  const page = await app.enter()
+  const picker = page.getByRole('combobox', { name: 'Project', exact: true })
+  const field = page.getByRole('textbox', { name: PLACEHOLDER })
+  const hasFocus = () => field.evaluate((element) => element === document.activeElement)
+  await picker.click()
+  await page.getByRole('option', { name: 'Hiring', exact: true }).click()
+  await expect.poll(hasFocus).toBe(true)
+  await picker.focus()
+  await page.keyboard.press('Enter')
+  await page.getByRole('option', { name: 'Hiring', exact: true }).waitFor()
+  await page.keyboard.press('Escape')
+  await expect.poll(() => picker.evaluate((element) => element === document.activeElement)).toBe(true)
+})

@@ -27,7 +27,7 @@ export function CompanyMemory() {
   const { connectors, isLoading, error } = useMemoryConnectors()
   const query = search.trim().toLowerCase()
   const found = connectors.filter(({ name, connector_type }) =>
-    [name, connector_type].some((text) => text?.toLowerCase().includes(query)),
+    `${name ?? ''}\n${connector_type ?? ''}`.toLowerCase().includes(query),
   )
   return (
     <div className={pagePaddingClass}>

@@ -111,6 +111,7 @@ export function Dashboard() {
             selectedProjectId={selectedProjectId}
             isSettingsOpen={isSettingsOpen}
             actions={actions}
+            isLoadingThreads={lists.isLoadingThreads}
             localAgentHostOnline={localAgentHostOnline}
           />
           <BrowserSidePanel />

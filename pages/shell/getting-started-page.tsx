@@ -54,7 +54,7 @@ const GettingStartedStep = ({
       <span className="grid size-7 shrink-0 place-items-center rounded-full border border-primary text-sm font-semibold text-primary">
         {step}
       </span>
-      {!isLast && <span aria-hidden className="w-px flex-1 bg-border sm:-mr-6 sm:h-px sm:w-auto" />}
+      {!isLast && <span aria-hidden className="w-px flex-1 bg-border sm:-mr-4 sm:h-px sm:w-auto" />}
     </div>
     <div className="min-w-0 pb-6 sm:pb-0">
       <h3 className="flex items-center gap-2 font-semibold">

@@ -9,13 +9,13 @@ import { useProjects } from '@/core/data/shared-lists'
 import { isDesktopApp } from '@/core/desktop/bridge'
 import { isProjectThreadPath, projectIdFromPath } from '@/core/paths'
 import { closeFileTab } from '@/workspace/file-tabs'
-import type { ShellActions } from './actions/use-shell-actions'
 import { useFileViewerWidth } from './file-viewer-width'
 import { useRightPanelStore } from '@/workspace/layout-store'
 import { openConversation } from '@/workspace/open-conversation'
 import { PageBoundary } from './page-boundary'
 import { reloadProjectFilesSilently } from './project-files'
 import { ProjectPanel } from './project-panel/project-panel'
+import type { ProjectThreadsPanelProps } from './project-panel/project-threads-panel'
 import { changeProjectView, projectView } from '@/workspace/project-view'
 
 const UserProfilePanel = lazy(async () => ({
@@ -58,12 +58,9 @@ export function choosePanel(wishes: PanelWishes): Panel | null {
   return wishes.isFileOpen ? 'file' : 'project'
 }
 
-interface RightPanelProps {
+interface RightPanelProps extends Omit<ProjectThreadsPanelProps, 'project'> {
   selectedProjectId: string | null
   isSettingsOpen: boolean
-  actions: ShellActions
-  /** Unless one is, agents on people's own computers can't answer. */
-  localAgentHostOnline: boolean
 }
 
 function ChosenPanel({ selectedProjectId, isSettingsOpen, ...shell }: RightPanelProps) {

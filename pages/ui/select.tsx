@@ -56,6 +56,10 @@ export function Select<Value extends string>({
           position="popper"
           sideOffset={4}
           collisionPadding={8}
+          onCloseAutoFocus={(event) => {
+            // What the choice led to may have taken the focus meanwhile.
+            if (document.activeElement !== document.body) event.preventDefault()
+          }}
           className="floating max-h-(--radix-select-content-available-height) max-w-96 min-w-(--radix-select-trigger-width) overflow-hidden rounded-lg bg-popover text-base text-popover-foreground shadow-overlay"
         >
           <Primitive.Viewport className="p-1">{children}</Primitive.Viewport>

@@ -1,4 +1,5 @@
 import { useMergePanelStore } from '@/chat/messages/merge-panel'
+import { isReadyForAgents, NOT_READY } from '@/chat/threads/project-rules'
 import type { DashboardOutletContext, NewAgentOutcome } from '@/workspace/outlet-context'
 import { messageOf } from '@/core/message-of'
 import { projectThreadPath } from '@/core/paths'
@@ -9,7 +10,6 @@ import {
   openNewThreadReusingSession,
   startProjectThread,
 } from '@/projects/new-thread'
-import { isProjectReady } from '@/projects/readiness'
 import { cachedProject } from '@/workspace/lists/cached-lists'
 import { shownWorkspaceId } from '@/workspace/lists/load-target'
 import { activeThreads, listCommittedThread } from '@/workspace/lists/project-threads'
@@ -21,7 +21,6 @@ import type { ShellNow } from './shell-now'
 type NewAgentRequest = NonNullable<Parameters<DashboardOutletContext['openNewAgent']>[0]>
 
 const FAILURE = 'Failed to start agent'
-const NOT_STARTED: NewAgentOutcome = { started: false, reason: FAILURE }
 
 const commitDraftAgent = (thread: AgentThread): void => listCommittedThread(thread.project_id, thread)
 
@@ -29,24 +28,21 @@ const beginDraft = () => actionState.setState(({ draftResetKey }) => ({ draftRes
 
 /** New agents, and the worktrees that they work in. */
 export function agentActions(shell: ShellNow) {
-  /** The project in which an agent may be started now. */
-  function projectForAgent(projectId = shell().selectedProjectId): string | null {
-    if (!shownWorkspaceId() || !shell().canSendMessages || actionState.getState().isCreatingThread)
-      return null
-    const project = projectId ? cachedProject(projectId) : undefined
-    const isReady =
-      !project ||
-      isProjectReady({
-        isGitProject: project.file_system_type === 'git',
-        provisioningStatus: project.git_binding?.provisioning_status,
-      })
-    return isReady ? projectId : null
+  /** The project in which an agent may be started now, or why there is none. */
+  function projectForAgent(
+    projectId = shell().selectedProjectId,
+  ): string | { started: false; reason: string } {
+    const { isCreatingThread } = actionState.getState()
+    if (!projectId || !shownWorkspaceId() || !shell().canSendMessages || isCreatingThread)
+      return { started: false, reason: FAILURE }
+    const isReady = isReadyForAgents(cachedProject(projectId) ?? null)
+    return isReady ? projectId : { started: false, reason: NOT_READY }
   }
 
   /** Opens the page on which a new agent's first message is written. */
   function openDraft(requested?: string): NewAgentOutcome {
     const projectId = projectForAgent(requested)
-    if (!projectId) return NOT_STARTED
+    if (typeof projectId !== 'string') return projectId
     beginDraft()
     setSelectedProjectId(projectId)
     clearPendingSessionReuse(projectId)
@@ -62,7 +58,7 @@ export function agentActions(shell: ShellNow) {
     modelType,
   }: NewAgentRequest & { message: string }): Promise<NewAgentOutcome> {
     const projectId = projectForAgent(requested)
-    if (!projectId) return NOT_STARTED
+    if (typeof projectId !== 'string') return projectId
     actionState.setState({ isCreatingThread: true })
     setSelectedProjectId(projectId)
     try {

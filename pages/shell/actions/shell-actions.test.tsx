@@ -58,7 +58,10 @@ test('a new agent starts with its message; who asked for it learns when it doesn
     act(() => actions().openNewAgent(request))
   const reason = 'Failed to start agent'
 
-  expect(await start({ projectId: 'git-pending', message: 'Hi' })).toEqual({ started: false, reason })
+  expect(await start({ projectId: 'git-pending', message: 'Hi' })).toEqual({
+    started: false,
+    reason: expect.stringContaining('still preparing'),
+  })
   create.mockRejectedValueOnce(new Error('')).mockRejectedValueOnce(new Error('Out of credits'))
   expect(await start({ message: 'Hi' })).toEqual({ started: false, reason })
   expect(await start({ message: 'Hi' })).toEqual({ started: false, reason: 'Out of credits' })

@@ -1,5 +1,5 @@
 import { MessagesSquare } from 'lucide-react'
-import { useCallback, useState } from 'react'
+import { useCallback } from 'react'
 import { appendMessageSuffix, uploadChatAttachments } from '@/chat/composer/attachments'
 import { ChatComposer, type ChatComposerProps } from '@/chat/composer/chat-composer'
 import { ChatComposerDock } from '@/chat/composer/composer-dock'
@@ -21,10 +21,12 @@ import { messageOf } from '@/core/message-of'
 import { queryClient } from '@/core/query/query-cache'
 import { queryKeys } from '@/core/query/query-keys'
 import type { OrgUser } from '@/core/records'
+import { keepUnsentText, usePersistedDraft } from '@/core/stores/drafts'
 import { useLatest } from '@/core/use-latest'
 import { findOrgUser } from '@/ui/members'
 import { Spinner } from '@/ui/spinner'
 import { EmptyState } from '@/ui/states'
+import { useDraftKey } from '../sidebar/draft-key'
 
 interface DiscussionConversationProps {
   discussion: MessageDiscussion
@@ -139,10 +141,13 @@ function ReplyComposer({ engine, currentUserId, discussion, users }: PartProps) 
   const canStop = useChatEngineState(engine, (state) => state.canStopAgentRun)
   const queuedTurns = useChatEngineState(engine, (state) => state.queuedTurns)
   const [modelType] = usePersistedModelType()
-  const [text, setText] = useState('')
+  const draftKey = useDraftKey(`discussion:${threadId}`)
+  const [text, setText, clearText] = usePersistedDraft(draftKey)
+  const latestText = useLatest(text)
   const isReady = isConnected && isSessionReady
 
-  const send = async (written: string, files: File[]): Promise<'not taken' | undefined> => {
+  /** Answers whether the reply went out. */
+  const send = async (written: string, files: File[]): Promise<boolean> => {
     try {
       const { media, messageSuffix } = await uploadChatAttachments(projectId, files)
       cacheUploadedFiles(files, media)
@@ -154,12 +159,10 @@ function ReplyComposer({ engine, currentUserId, discussion, users }: PartProps) 
       })
       const queryKey = queryKeys.discuss.discussions(companyId, anchorThreadId)
       void queryClient.invalidateQueries({ queryKey, exact: true })
-      return undefined
+      return true
     } catch (error) {
       operations.setError(`Failed to send: ${messageOf(error, 'Unknown error')}`)
-      // Unless something else has been begun meanwhile.
-      setText((text) => text || written)
-      return 'not taken'
+      return false
     }
   }
   const submit: ChatComposerProps['onSubmit'] = (event, files, given) => {
@@ -167,8 +170,15 @@ function ReplyComposer({ engine, currentUserId, discussion, users }: PartProps) 
     const written = given.trim()
     if (!isReady || (!written && files.length === 0)) return 'not taken'
     operations.setError(null)
-    setText('')
-    return send(written, files)
+    const sending = send(written, files)
+    clearText(sending)
+    return sending.then((isSent) => {
+      if (isSent) return undefined
+      // Unless something else has been begun meanwhile.
+      keepUnsentText(draftKey, written)
+      if (latestText() === '') setText(written)
+      return 'not taken'
+    })
   }
   return (
     <ChatComposerDock contentClassName="px-3 pb-3">

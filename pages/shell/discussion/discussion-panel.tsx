@@ -2,13 +2,15 @@ import { CircleAlert, X } from 'lucide-react'
 import { createPortal } from 'react-dom'
 import { useDiscussionPanelStore } from '@/chat/messages/discussion-panel'
 import { useDiscussion } from '@/chat/messages/discussions'
-import { useOrgUsers } from '@/core/data/shared-lists'
+import { useOrgUsers, useProjects } from '@/core/data/shared-lists'
 import type { MessageDiscussion } from '@/core/endpoints/discussions'
 import type { OrgUser } from '@/core/records'
+import { projectVisual } from '@/projects/project-visual'
 import { UserAvatar } from '@/ui/avatar'
 import { cn } from '@/ui/cn'
 import { IconButton } from '@/ui/icon-button'
 import { findOrgUser, orgUserImageUrl } from '@/ui/members'
+import { AgentAvatarToneContext } from '@/ui/mascot'
 import { PanelResizeRail } from '@/ui/panel-resize-rail'
 import { Spinner } from '@/ui/spinner'
 import { headerTitleClass } from '@/ui/text-styles'
@@ -22,8 +24,9 @@ export function DiscussionPanel() {
   const { messageId, close } = useDiscussionPanelStore()
   const { users } = useOrgUsers()
   const { data: discussion, error } = useDiscussion(messageId)
+  const project = useProjects().projects.find(({ id }) => id === discussion?.project_id)
   const { width, className, coversPage, isResizing, startDrag, resizeByKey } = useDiscussionPanelWidth(close)
-  return (
+  const panel = (
     <aside
       aria-label="Discussion"
       // The composer tells its height to the nearest of these: the page beside has one of its own.
@@ -64,6 +67,12 @@ export function DiscussionPanel() {
           document.body,
         )}
     </aside>
+  )
+  // The agent looks as it does in the thread beside it.
+  return (
+    <AgentAvatarToneContext value={project && projectVisual(project).hueClass}>
+      {panel}
+    </AgentAvatarToneContext>
   )
 }
 

@@ -61,7 +61,7 @@ const showPanel = () =>
     </MemoryRouter>,
   )
 
-test('a reply whose file was not stored comes back, with the reason', async () => {
+test('a reply whose file was not stored comes back with the reason, and is kept until it is sent', async () => {
   vi.spyOn(discussionsApi, 'open').mockResolvedValue(discussion)
   vi.spyOn(messagesApi, 'listByThread').mockResolvedValue({ messages: [] })
   vi.spyOn(messagesApi, 'listThreadToolCalls').mockResolvedValue([])
@@ -86,6 +86,11 @@ test('a reply whose file was not stored comes back, with the reason', async () =
   )
   expect(field.textContent).toBe('See this')
   expect(screen.getByText('x.txt')).toBeTruthy()
+
+  // A look at somebody's profile takes the panel's place for a while.
+  cleanup()
+  showPanel()
+  expect((await screen.findByRole('textbox', { name: /^Reply/ })).textContent).toBe('See this')
   act(() => backend.lose())
 })
 

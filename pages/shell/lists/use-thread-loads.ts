@@ -37,6 +37,7 @@ export function useThreadLoads(selectedProjectId: string | null) {
     void readArchivedThreads(selectedProjectId, isWanted)
     return () => {
       isSelected = false
+      setLoadedProjectId(null)
     }
   }, [target, selectedProjectId])
 

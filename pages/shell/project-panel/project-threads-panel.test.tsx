@@ -11,7 +11,7 @@ import type { ShellActions } from '../actions/use-shell-actions'
 import { nextThreadCount, ProjectThreadsPanel, THREAD_PAGE_SIZE } from './project-threads-panel'
 
 const show = (
-  threads: AgentThread[],
+  threads: AgentThread[] | undefined,
   project: Partial<Project> = {},
   actions: Partial<ShellActions> = {},
 ) => {
@@ -22,6 +22,7 @@ const show = (
       <ProjectThreadsPanel
         project={{ id: 'P', name: 'P', file_system_type: 'regular', ...project } as Project}
         actions={{ archiveUndo: null, draftAgentProjectId: null, ...actions } as ShellActions}
+        isLoadingThreads={false}
         localAgentHostOnline={false}
       />
     ),
@@ -42,6 +43,12 @@ test('a long list grows by pages, and shrinks again', () => {
   const counts = [THREAD_PAGE_SIZE]
   for (let press = 0; press < 3; press++) counts.push(nextThreadCount(counts.at(-1)!, 450))
   expect(counts).toEqual([200, 400, 600, 200])
+})
+
+test('threads that could not be read are not said to be missing', () => {
+  show(undefined)
+  expect(screen.getByRole('alert').textContent).toContain("Couldn't load the threads")
+  expect(screen.queryByText('No threads yet')).toBeNull()
 })
 
 test('a row says what its agent does, and moves up while it does', () => {

@@ -7,9 +7,11 @@ import { readSessionReuseRequest } from '@/projects/new-thread'
 import { splitActiveThreads } from '@/projects/project-activity'
 import { isProjectReady, isProvisioningPending } from '@/projects/readiness'
 import { Button } from '@/ui/button'
-import { ShowMoreToggle, SidebarNote } from '@/ui/sidebar-list'
 import { RowList } from '@/ui/row-list'
+import { ShowMoreToggle, SidebarNote } from '@/ui/sidebar-list'
+import { FailureState } from '@/ui/states'
 import { Tooltip } from '@/ui/tooltip'
+import { loadAgain } from '@/workspace/lists/load-target'
 import { usePinnedThreadIds } from '@/workspace/lists/pinned-threads'
 import { useArchivedThreads, useProjectThreads } from '@/workspace/lists/project-threads'
 import { NO_THREADS } from '@/workspace/lists/thread-lists'
@@ -30,11 +32,18 @@ export const THREAD_PAGE_SIZE = 200
 export interface ProjectThreadsPanelProps {
   project: Project
   actions: ShellActions
+  isLoadingThreads: boolean
+  /** Unless one is, agents on people's own computers can't answer. */
   localAgentHostOnline: boolean
 }
 
 /** The agent threads of a project. */
-export function ProjectThreadsPanel({ project, actions, localAgentHostOnline }: ProjectThreadsPanelProps) {
+export function ProjectThreadsPanel({
+  project,
+  actions,
+  isLoadingThreads,
+  localAgentHostOnline,
+}: ProjectThreadsPanelProps) {
   const { id: projectId, file_system_type } = project
   const isGitProject = file_system_type === 'git'
   const { pathname, search, state } = useLocation()
@@ -69,6 +78,8 @@ export function ProjectThreadsPanel({ project, actions, localAgentHostOnline }: 
   )
 
   const list = () => {
+    if (!listed && isLoadingThreads) return <SidebarNote>Loading threads…</SidebarNote>
+    if (!listed) return <FailureState title="Couldn't load the threads" onRetry={loadAgain} />
     if (isGitProject && (threads.length > 0 || sessions.length > 0))
       return (
         <WorktreeList
@@ -81,7 +92,6 @@ export function ProjectThreadsPanel({ project, actions, localAgentHostOnline }: 
           row={row}
         />
       )
-    if (!listed) return <SidebarNote>Loading threads…</SidebarNote>
     if (threads.length === 0) return <SidebarNote>No threads yet</SidebarNote>
     return <PagedThreads threads={threads} row={row} />
   }

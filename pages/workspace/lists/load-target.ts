@@ -13,7 +13,7 @@ export interface LoadTarget {
 }
 
 const loads = createAtomStore(() => ({ attempt: 0 }))
-const loadAgain = () => loads.setState(({ attempt }) => ({ attempt: attempt + 1 }))
+export const loadAgain = (): void => loads.setState(({ attempt }) => ({ attempt: attempt + 1 }))
 
 export const onLoadAgain = (listener: () => void): (() => void) => loads.subscribe(listener)
 

@@ -88,11 +88,18 @@ test('a refused switch goes back, and says so', async () => {
 test('a tool asks first until it is always allowed; what its owner has blocked offers no choice', async () => {
   await openTools()
   const allow = vi.spyOn(projectToolsApi, 'revokeAllowAlways').mockResolvedValue(null)
-  fireEvent.click(screen.getByRole('button', { name: /^Team chat/ }))
+  find('send')
+  const row = screen.getByRole('button', { name: /^Team chat/ })
+  row.focus()
+  fireEvent.click(row)
   const choice = await screen.findByRole('group', { name: 'Send message permission' })
   expect(screen.getByText('Blocked by owner')).toBeTruthy()
   await act(async () => within(choice).getByRole('button', { name: 'Ask first' }).click())
   expect(allow).toHaveBeenCalledWith('P', 'send_message')
+
+  fireEvent.click(screen.getByRole('button', { name: 'Back to apps' }))
+  expect(names()).toEqual(['Use Team chat in this project'])
+  expect(document.activeElement).toBe(row)
 })
 
 test('Computer Use is installed first, then started when it is switched on', async () => {

@@ -1,11 +1,12 @@
 import { Search, Server, Wrench } from 'lucide-react'
-import { type CSSProperties, useState } from 'react'
+import { useEffect, useRef, useState } from 'react'
 import { normalizeApprovalMode } from '@/chat/composer/approval-mode'
 import { isExplicitlyEnabled } from '@/chat/composer/project-tools'
 import { COMPUTER_USE_TOOL_ID, type ProjectToolsProfile } from '@/core/endpoints/project-tools'
 import { AppDetailEmptyState, AppListRow } from '@/integrations/app-detail'
 import { IntegrationSectionHeading } from '@/integrations/integration-logo'
 import { useIntegrationLogos } from '@/integrations/use-integration-logos'
+import { cn } from '@/ui/cn'
 import { Input } from '@/ui/input'
 import { Skeleton } from '@/ui/skeleton'
 import { FailureState } from '@/ui/states'
@@ -36,33 +37,49 @@ function ProjectToolsOf({ projectId }: { projectId: string }) {
   const opened = openedKey
     ? projectToolApps(profile, '', services).find(({ key }) => key === openedKey)
     : undefined
+
+  const row = useRef<Element>(null)
+  const detail = useRef<HTMLDivElement>(null)
+  const isOpen = opened !== undefined
+  useEffect(() => {
+    if (isOpen) detail.current!.focus({ preventScroll: true })
+    else if (row.current instanceof HTMLElement) row.current.focus()
+  }, [isOpen])
+  const open = (key: string) => {
+    row.current = document.activeElement
+    setOpenedKey(key)
+  }
   return (
-    <div className="min-h-0 flex-1 overflow-x-clip overflow-y-auto">
-      <div
-        key={opened?.key ?? 'apps'}
-        style={{ '--view-from': opened ? '24px' : '-24px' } as CSSProperties}
-        className={openedKey === undefined ? undefined : 'project-tools-view'}
-      >
-        {opened ? (
-          <AppToolsDetail
-            app={opened}
-            tools={tools}
-            hasFullAccess={hasFullAccess}
-            onBack={() => setOpenedKey(null)}
-          />
-        ) : (
+    <>
+      {/* Behind an app the list stays as it was searched, filtered and scrolled. */}
+      <div hidden={isOpen} className={viewClass}>
+        <div className={openedKey === undefined ? undefined : 'project-tools-view [--view-from:-24px]'}>
           <ToolList
             tools={tools}
             profile={profile}
             services={services}
             hasFullAccess={hasFullAccess}
-            onOpen={setOpenedKey}
+            onOpen={open}
           />
-        )}
+        </div>
       </div>
-    </div>
+      {opened && (
+        <div ref={detail} tabIndex={-1} className={cn(viewClass, 'outline-none')}>
+          <div className="project-tools-view [--view-from:24px]">
+            <AppToolsDetail
+              app={opened}
+              tools={tools}
+              hasFullAccess={hasFullAccess}
+              onBack={() => setOpenedKey(null)}
+            />
+          </div>
+        </div>
+      )}
+    </>
   )
 }
+
+const viewClass = 'min-h-0 flex-1 overflow-x-clip overflow-y-auto'
 
 type Filter = 'all' | 'on' | 'off'
 
