@@ -1,12 +1,16 @@
 /**
- * Test files share their workers, with the packages that these have loaded. What a file leaves behind is cleared here:
- * the next one finds modules of its own, no timer that runs on, and an empty page.
+ * Unit tests run without isolation: the files of a worker share one page, and the packages that it has loaded. Loading
+ * them anew for each file would take most of a run. In return, each file clears here what the next one would trip over.
  */
+import type { Window } from 'happy-dom'
 import { afterAll, beforeAll, vi } from 'vitest'
 
+// Our own modules keep stores, caches and accounts. Each file loads them anew.
 vi.resetModules()
-const endTimers = followTimers()
+
 const hasPage = typeof document !== 'undefined'
+const pageAddress = hasPage ? location.href : ''
+const endTimers = followTimers()
 const endListeners = hasPage ? [window, document].map(followListeners) : []
 
 beforeAll(async () => {
@@ -21,21 +25,32 @@ afterAll(async () => {
   vi.unstubAllGlobals()
   vi.unstubAllEnvs()
   if (hasPage) await clearPage()
+  // Late requests, retries and intervals of this file would run in the midst of the next. Last, as clearing begins some.
   endTimers()
 })
 
 async function clearPage(): Promise<void> {
+  // Components that are still mounted would go on drawing and asking for data.
   const { cleanup } = await import('@testing-library/react')
   cleanup()
+  // Modules listen to the page for as long as it lives, which is longer than their test file.
   for (const end of endListeners) end()
+
+  // Routes read the address. A download leads this page to where its history can't come back from.
+  ;(window as unknown as Window).happyDOM.setURL(pageAddress)
+
+  // Who is signed in, with drafts and settings.
   localStorage.clear()
   sessionStorage.clear()
+  for (const cookie of document.cookie.split('; '))
+    document.cookie = `${cookie.split('=', 1)[0]}=; path=/; max-age=-1`
+
+  // Dialogs and notices stand beside the components, the theme and the page's name above them.
   document.head.replaceChildren()
   document.body.replaceChildren()
   document.title = ''
   for (const element of [document.documentElement, document.body])
     for (const name of element.getAttributeNames()) element.removeAttribute(name)
-  history.replaceState(null, '', '/')
 }
 
 /** Answers what ends all timers that have begun since. */
