@@ -185,9 +185,32 @@ test('heartbeats and refreshes use the newest access token, and end with the age
   expect(calls()).toEqual(['DELETE /api/agent/heartbeat w1 newer'])
 })
 
+const tokenOf = (sub: string, count = 1) =>
+  `h.${Buffer.from(JSON.stringify({ sub, count })).toString('base64url')}.s`
+
+test('a workspace of two accounts gets another process for the other account', async () => {
+  const { start, processes, calls } = await launcher()
+  await start('w1', tokenOf('ann'))
+  processes[0]!.heard()
+  expect(await start('w1', tokenOf('bob'))).toEqual({ success: true })
+  expect(processes.length).toBe(2)
+  expect(processes[0]!.kill).toHaveBeenCalled()
+  expect(processes[0]!.heard()).toEqual([])
+  expect(calls()).toContain(`DELETE /api/agent/heartbeat w1 ${tokenOf('ann')}`)
+})
+
+test('no agent starts for somebody who has left while its credentials were fetched', async () => {
+  const { start, processes, bridge } = await launcher()
+  const leaving = start('w1', tokenOf('ann'))
+  await bridge.agentStop('w1')
+  expect(await leaving).toMatchObject({ success: false })
+  const replaced = start('w1', tokenOf('ann'))
+  const current = start('w1', tokenOf('bob'))
+  expect(await Promise.all([replaced, current])).toMatchObject([{ success: false }, { success: true }])
+  expect(processes.length).toBe(1)
+})
+
 test('a new access token goes to the agents of its own account', async () => {
-  const tokenOf = (sub: string, count: number) =>
-    `h.${Buffer.from(JSON.stringify({ sub, count })).toString('base64url')}.s`
   const { start, calls, bridge } = await launcher()
   await start('w1', tokenOf('ann', 1))
   await start('w2', tokenOf('bob', 1))

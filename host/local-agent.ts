@@ -37,6 +37,8 @@ export function createLocalAgents(host: Host, spawnAgent = spawn): LocalAgents {
   const workspaceAgents = new Map<string, LocalAgentRecord>()
   /** The workspace that last asked for its agent, whether it got one or not. */
   let activeWorkspaceId: string | null = null
+  /** The access token that last asked for a workspace's agent; none once the agent was stopped. */
+  const askedWith = new Map<string, string>()
 
   const isCurrent = (record: LocalAgentRecord) => workspaceAgents.get(record.workspaceId) === record
   const api = createAgentApi(host)
@@ -51,8 +53,13 @@ export function createLocalAgents(host: Host, spawnAgent = spawn): LocalAgents {
     authToken: string,
     credentials: AgentCredentials,
   ): OperationResult {
-    const running = workspaceAgents.get(workspaceId)
-    if (running?.status.running) {
+    // A stop, or another account in the same workspace, may have come while the credentials were fetched.
+    const latest = askedWith.get(workspaceId)
+    if (latest === undefined || !isSameUser(latest, authToken))
+      return { success: false, error: 'The agent was stopped before it had started' }
+    const before = workspaceAgents.get(workspaceId)
+    const running = before?.status.running ? before : undefined
+    if (running && isSameUser(running.authToken, authToken)) {
       Object.assign(running, { lastActivityAt: Date.now(), authToken })
       sendWorkspaceTokenToAgent(running, credentials.workspaceToken)
       sendLlmKeyToAgent(running, credentials.litellmKey)
@@ -67,6 +74,8 @@ export function createLocalAgents(host: Host, spawnAgent = spawn): LocalAgents {
       console.error(`[agent] ${error}`)
       return { success: false, error }
     }
+    // What works for one account gets no credentials of another.
+    if (running) remove(running)
     const process = spawnAgent(binary, [], {
       env: localAgentEnvironment(host, workspaceId, credentials),
       stdio: 'pipe',
@@ -145,6 +154,7 @@ export function createLocalAgents(host: Host, spawnAgent = spawn): LocalAgents {
   }
 
   function stopLocalAgent(workspaceId: string): OperationResult {
+    askedWith.delete(workspaceId)
     const record = workspaceAgents.get(workspaceId)
     if (!record) return { success: false, error: 'Agent not running for this workspace' }
     remove(record)
@@ -156,6 +166,7 @@ export function createLocalAgents(host: Host, spawnAgent = spawn): LocalAgents {
     workspaceAgents.get(workspaceId)?.status ?? { running: false }
 
   function stopAllLocalAgents(): void {
+    askedWith.clear()
     for (const record of workspaceAgents.values()) remove(record)
     updateAgentStatus('*', { running: false })
   }
@@ -212,6 +223,7 @@ export function createLocalAgents(host: Host, spawnAgent = spawn): LocalAgents {
   bridge.trustedHandle('agentStart', async (_, { workspaceId, authToken, workspaceRpcAddr }) => {
     console.log(`[agent] start workspace=${workspaceId} rpc=${workspaceRpcAddr ?? 'default'}`)
     activeWorkspaceId = workspaceId
+    askedWith.set(workspaceId, authToken)
     try {
       return startLocalAgent(workspaceId, authToken, await api.fetchAgentConfig(authToken, workspaceId))
     } catch (error) {
