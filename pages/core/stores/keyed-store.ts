@@ -11,6 +11,8 @@ export class KeyedStore<Value> {
   readonly #listeners = new Map<string, Set<Listener>>()
   readonly #listenersOfAll = new Set<Listener>()
   #all: Readonly<Record<string, Value>> | undefined
+  /** Another one after each change: dear values are only made from all keys when a screen is drawn. */
+  version = 0
 
   get(key: string): Value | undefined {
     return this.#values.get(key)
@@ -63,6 +65,7 @@ export class KeyedStore<Value> {
 
   #tellAll(): void {
     this.#all = undefined
+    this.version += 1
     for (const listener of this.#listenersOfAll) listener()
   }
 }
@@ -80,7 +83,8 @@ export const useKey = <Value>(
 /** For a screen that looks at all values at once: redraws with each change. */
 export const useAllKeys = <Value>(store: KeyedStore<Value>): Readonly<Record<string, Value>> => {
   const subscribe = useCallback((listener: Listener) => store.subscribeToAll(listener), [store])
-  return useSyncExternalStore(subscribe, () => store.all())
+  useSyncExternalStore(subscribe, () => store.version)
+  return store.all()
 }
 
 /** For a row that stands for several keys: those of them that have a value. Redraws when they are others. */

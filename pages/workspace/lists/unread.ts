@@ -2,7 +2,6 @@
  * What the user hasn't read. A thread key is the id of an agent thread, a channel or a direct message; only
  * keys with unread messages have a count.
  */
-import { useSyncExternalStore } from 'react'
 import { authState } from '@/core/accounts/auth-state'
 import { isAbortError } from '@/core/api/errors'
 import { unreadApi } from '@/core/endpoints/unread'
@@ -27,19 +26,14 @@ export const useUnreadAmong = (threadKeys: readonly string[]) => useKeysAmong(co
 export const useUnreadByKey = () => useAllKeys(counts)
 export const useLastReadAtByKey = () => useAllKeys(lastReads)
 
-const subscribeToTotal = (listener: () => void) => {
-  const stops = [counts, archivedProjectThreads.store].map((store) => store.subscribeToAll(listener))
-  return () => stops.forEach((stop) => stop())
-}
-
 /** Without what is archived, which no list shows as unread. */
-const unreadTotal = (): number =>
-  Object.entries(counts.all()).reduce(
+export function useUnreadTotal(): number {
+  useAllKeys(archivedProjectThreads.store)
+  return Object.entries(useAllKeys(counts)).reduce(
     (total, [key, count]) => (archivedProjectThreads.projectOf(key) ? total : total + count),
     0,
   )
-
-export const useUnreadTotal = (): number => useSyncExternalStore(subscribeToTotal, unreadTotal)
+}
 
 /** What has come and what has been read since the summary was asked for, which may not know of it. */
 const countedMeanwhile = new Map<string, number>()
