@@ -178,6 +178,15 @@ test('a stop ends a start under way, wherever it stands', async () => {
   }
 })
 
+test('a driver that hangs is ended all the same', async () => {
+  const { host, connections } = await driverHost()
+  await host.ensureStarted()
+  const { pid } = connections[0]!
+  process.kill(pid, 'SIGSTOP')
+  await host.dispose()
+  expect(isRunning(pid)).toBe(false)
+})
+
 test('a driver that never starts is given up, and the next call tries again', async () => {
   const { host } = await driverHost({ loadCuaSdk: () => new Promise(() => {}) })
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })

@@ -20,6 +20,8 @@ const TOOL_TIMEOUT_MS = 90_000
 /** The library itself knows no limits. */
 const START_STEP_LIMIT_MS = 60_000
 const STOP_LIMIT_MS = 10_000
+/** In which the daemon ends by itself. The application waits little longer before it quits. */
+const STOP_PATIENCE_MS = 1_500
 
 export interface CuaDriverHostStatus {
   state: 'ready' | 'starting' | 'failed' | 'stopped'
@@ -108,7 +110,7 @@ export class CuaDriverHost {
     const embedded = this.#embedded
     if (!embedded || !this.#connection) return this.ensureStarted()
     // Forgotten first, so that the end of the old generation is no surprise.
-    this.#dropClient()
+    void this.#dropClient()
     this.#connection = null
     this.#restarting = this.#bringUp(async (unlessStopped) =>
       this.#adopt(await unlessStopped(embedded.restart()), unlessStopped),
@@ -263,7 +265,7 @@ export class CuaDriverHost {
 
   async #attachProxy({ mcp }: DriverConnection): Promise<void> {
     const { runtime, env } = this.context
-    this.#dropClient()
+    void this.#dropClient()
     const added = Object.fromEntries(mcp.environment.map(({ name, value }) => [name, value]))
     const client = new StdioMcpClient(
       spawn(mcp.command, mcp.args, { env: { ...env, ...added }, stdio: 'pipe', windowsHide: true }),
@@ -289,7 +291,7 @@ export class CuaDriverHost {
     console.warn(
       `[cua-host] daemon generation ${generation} exited (code ${exit?.code ?? '?'}); restarting on next use`,
     )
-    this.#dropClient()
+    void this.#dropClient()
     this.#connection = null
     this.#emitGeneration(null)
   }
@@ -319,20 +321,31 @@ export class CuaDriverHost {
   }
 
   async #teardownGeneration(): Promise<void> {
-    this.#dropClient()
+    const clientEnded = this.#dropClient()
     const wasRunning = this.#connection !== null
     this.#connection = null
-    try {
-      if (this.#embedded) await withinLimit(this.#embedded.stop(), STOP_LIMIT_MS, 'It does not end')
-    } catch {
-      // Nothing ran, or it ends by itself.
-    }
+    await Promise.all([clientEnded, this.#stopDaemon()])
     if (wasRunning) this.#emitGeneration(null)
   }
 
-  #dropClient(): void {
-    this.#client?.kill()
+  async #stopDaemon(): Promise<void> {
+    let force: NodeJS.Timeout | undefined
+    try {
+      const pid = this.#embedded?.connection()?.pid
+      // One that hangs would outlive the application.
+      if (pid) force = setTimeout(endByForce, STOP_PATIENCE_MS, pid)
+      if (this.#embedded) await withinLimit(this.#embedded.stop(), STOP_LIMIT_MS, 'It does not end')
+    } catch {
+      // Nothing ran, or it ends by itself.
+    } finally {
+      clearTimeout(force)
+    }
+  }
+
+  #dropClient(): Promise<void> | undefined {
+    const ended = this.#client?.end()
     this.#client = null
+    return ended
   }
 
   #emitGeneration(generation: number | null): void {
@@ -343,6 +356,14 @@ export class CuaDriverHost {
         console.warn('[cua-host] generation listener failed', error)
       }
     }
+  }
+}
+
+function endByForce(pid: number): void {
+  try {
+    process.kill(pid, 'SIGKILL')
+  } catch {
+    // It has ended in this moment.
   }
 }
 

@@ -104,8 +104,10 @@ export function createCuaInstall({ runtime, env }: Pick<Host, 'runtime' | 'env'>
     try {
       const archive = join(workFolder, asset)
       const sha256 = await downloadChecked(archive, asset)
-      const meta = place(await extract(archive, join(workFolder, 'extract')), sha256)
+      place(await extract(archive, join(workFolder, 'extract')))
       await runProcess(installedPath, ['telemetry', 'disable'], { env, timeoutMs: TELEMETRY_SWITCH_LIMIT_MS })
+      // Last: an install that was cut off before it is done again.
+      const meta = record(sha256)
       return {
         success: true,
         meta,
@@ -162,7 +164,7 @@ export function createCuaInstall({ runtime, env }: Pick<Host, 'runtime' | 'env'>
   }
 
   /** The old program works until the new one is whole, and goes on working for whoever runs it. */
-  function place(program: string, sha256: string): CuaInstallMeta {
+  function place(program: string): void {
     mkdirSync(join(installDir, 'bin'), { recursive: true })
     const arriving = `${installedPath}.new`
     rmSync(arriving, { recursive: true, force: true })
@@ -171,6 +173,9 @@ export function createCuaInstall({ runtime, env }: Pick<Host, 'runtime' | 'env'>
     renameSync(arriving, installedPath)
     // Earlier releases were an application of their own.
     rmSync(join(installDir, 'CuaDriver.app'), { recursive: true, force: true })
+  }
+
+  function record(sha256: string): CuaInstallMeta {
     const meta: CuaInstallMeta = {
       package: 'cua-driver-rs',
       version: CUA_DRIVER_VERSION,

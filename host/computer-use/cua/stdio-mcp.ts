@@ -39,17 +39,21 @@ interface Answer {
 }
 
 const DEFAULT_TIMEOUT_MS = 30_000
+/** In which a server that was told to end does so. */
+const END_PATIENCE_MS = 1_000
 
 export class StdioMcpClient {
   #nextId = 1
   #closed = false
   readonly #pending = new Map<number, PendingRequest>()
+  readonly #ended: Promise<unknown>
 
   constructor(
     private readonly proc: ChildProcess,
     private readonly label = 'cua-mcp',
   ) {
     if (!proc.stdin || !proc.stdout) throw new Error(`${label} requires piped stdio`)
+    this.#ended = new Promise((resolve) => proc.once('exit', resolve).once('error', resolve))
     const output = createLineReader((line) => this.#receive(line))
     proc.stdout.setEncoding('utf8').on('data', (chunk: string) => output.read(chunk))
     proc.stderr?.setEncoding('utf8').on('data', (chunk: string) => {
@@ -100,6 +104,14 @@ export class StdioMcpClient {
     } catch {
       // It is gone already.
     }
+  }
+
+  /** Once it has answered, the server has gone: by force where it does not listen. */
+  async end(): Promise<void> {
+    this.kill()
+    const force = setTimeout(() => this.proc.kill('SIGKILL'), END_PATIENCE_MS)
+    await this.#ended
+    clearTimeout(force)
   }
 
   #write(message: object): void {
