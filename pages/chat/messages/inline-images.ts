@@ -69,7 +69,7 @@ export function extractInlineImages(text: string): { cleanedText: string; dataUr
   )
   return {
     cleanedText: withoutRuns
-      .replaceAll(/[ \t]+(?=\r?\n)/g, '')
+      .replaceAll(/(?<![ \t])[ \t]+(?=\r?\n)/g, '')
       .replaceAll(/\n{3,}/g, '\n\n')
       .trim(),
     dataUrls: [...found],

@@ -1,6 +1,7 @@
 // @vitest-environment happy-dom
 import { expect, test } from 'vitest'
 import { API_BASE_URL } from '@/core/config'
+import { keepsPace } from '@/core/markup/testing'
 import { fileNameFromUrl, isImageKey } from './attachment-names'
 import { messageContentOf, stripTrailingFileMentions } from './message-content'
 
@@ -62,4 +63,10 @@ test.each([
   ['a/', 'file', false],
 ])('%s is called %s', (key, name, isImage) => {
   expect([fileNameFromUrl(key), isImageKey(key)]).toEqual([name, isImage])
+})
+
+test.each([' <<file:a>>', ' <<file:a', ' '])('takes apart a long message of %j in no time', (piece) => {
+  const takeApart = (text: string) =>
+    messageContentOf({ message: `${PNG} ${text}x`, media: ['a/b'], isUser: true })
+  expect(keepsPace(takeApart, piece.repeat(400_000 / piece.length))).toBe(true)
 })

@@ -65,17 +65,29 @@ function extractChatFileLinks(text: string): { text: string; links: string[] } {
   return { text: lines.join('\n').trim(), links }
 }
 
+const FILE_MENTION = '<<file:'
 const MENTIONS_ALONE = /^[ \t]*(?:<<file:[^>]+>>[ \t]*)+$/
 const LIST_ITEM = /^[ \t]*(?:[-*+]|\d+[.)])[ \t]+/
 
+/** Goes back from the end, mention by mention: a pattern would try each blank of a long line anew. */
+function withoutLastMentions(line: string): string {
+  let rest = line.trimEnd()
+  for (;;) {
+    const start = rest.lastIndexOf(FILE_MENTION)
+    const before = rest.slice(0, Math.max(0, start)).trimEnd()
+    if (before.length >= start || !/^[^>]+>>$/.test(rest.slice(start + FILE_MENTION.length))) return rest
+    rest = before
+  }
+}
+
 /** Without the mentions that a composer puts behind the text for each upload. */
 export function stripTrailingFileMentions(text: string): string {
-  if (!text.includes('<<file:')) return text
+  if (!text.includes(FILE_MENTION)) return text
   const lines = text.split('\n')
   while (lines.length > 0 && MENTIONS_ALONE.test(lines.at(-1)!)) lines.pop()
   const last = lines.pop()
   if (last === undefined) return ''
-  lines.push(LIST_ITEM.test(last) ? last : last.replace(/(?:[ \t]+<<file:[^>]+>>)+[ \t]*$/, ''))
+  lines.push(LIST_ITEM.test(last) ? last : withoutLastMentions(last))
   return lines.join('\n').trimEnd()
 }
 
