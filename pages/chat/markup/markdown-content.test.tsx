@@ -102,6 +102,17 @@ describe('what others write', () => {
   })
 })
 
+it('shows the beginning of a very long text, and more of it on request', () => {
+  const paragraph = 'Some words. '.repeat(100).trim()
+  const markdown = show(`${paragraph}\n\n`.repeat(200))
+  const shown = () => [...markdown.querySelectorAll('p')].map(({ textContent }) => textContent)
+  const before = shown()
+  expect(before.length).toBeLessThan(100)
+  fireEvent.click(screen.getByRole('button', { name: 'Show more' }))
+  expect(shown().length).toBeGreaterThan(before.length)
+  expect(new Set([...before, ...shown()])).toEqual(new Set([paragraph]))
+})
+
 describe('elements', () => {
   it('gives links to the renderer of the message first', () => {
     const linkRenderer = (href: string) => (href.startsWith('mention:') ? <b>{href}</b> : null)

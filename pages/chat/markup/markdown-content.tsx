@@ -13,7 +13,16 @@ import {
 } from './split-settled-markdown'
 
 /** Nobody reads further at once; the rest of a text that is longer shows on request. */
-const MOST_SHOWN = 150_000
+const MOST_SHOWN = 60_000
+/** The reader of an answer follows its end. */
+const MOST_SHOWN_GROWING = 150_000
+
+/** The beginning of a text, up to the end of a paragraph if there is one near the limit. */
+function beginningOf(text: string, limit: number): string {
+  if (text.length <= limit) return text
+  const paragraph = text.lastIndexOf('\n\n', limit)
+  return text.slice(0, paragraph > limit / 2 ? paragraph : limit)
+}
 
 interface PieceProps extends MarkdownPiece {
   definitions: string
@@ -96,8 +105,8 @@ export function MarkdownContent({
 }: MarkdownContentProps) {
   const isDarkMode = useThemeMode().resolvedTheme === 'dark'
 
-  const [shownLength, setShownLength] = useState(MOST_SHOWN)
-  const shownText = text.slice(0, shownLength)
+  const [mostShown, setMostShown] = useState(streaming ? MOST_SHOWN_GROWING : MOST_SHOWN)
+  const shownText = beginningOf(text, mostShown)
   const [split] = useState(markdownSplitter)
   const sections = split(shownText)
   const definitions = definitionsOf(shownText, streaming)
@@ -144,7 +153,7 @@ export function MarkdownContent({
           />
         ))}
         {shownText.length < text.length && (
-          <Button onClick={() => setShownLength(shownLength + MOST_SHOWN)}>Show more</Button>
+          <Button onClick={() => setMostShown(mostShown + MOST_SHOWN)}>Show more</Button>
         )}
       </Frame>
     </MarkdownContext>
