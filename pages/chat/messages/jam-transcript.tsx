@@ -36,7 +36,7 @@ function useTranscript(jamId: string, open: boolean): Loading {
       if (isCurrent) setState((state) => ({ ...state, ...change, isLoading: false }))
     }
     jamsApi.getTranscript(wanted).then(
-      (entries) => settle({ entries }),
+      (entries) => settle({ entries: entries ?? [] }),
       (error: unknown) => settle({ error: messageOf(error, 'Failed to load transcript') }),
     )
     return () => {

@@ -18,6 +18,6 @@ export interface MessageDiscussion {
 export const discussionsApi = {
   /** The discussion of a message; made when there is none yet. */
   open: (messageId: string) => post<MessageDiscussion>(at`/messages/${messageId}/discussion`),
-  listForThread: (threadId: string) => get<MessageDiscussion[]>(at`/threads/${threadId}/discussions`),
+  listForThread: (threadId: string) => get<MessageDiscussion[] | null>(at`/threads/${threadId}/discussions`),
   get: (discussionThreadId: string) => get<MessageDiscussion>(at`/threads/${discussionThreadId}/discussion`),
 }

@@ -63,7 +63,7 @@ export const jamsApi = {
   updateMediaState: (jamId: string, state: Record<string, unknown>) =>
     patch(at`/jams/${jamId}/media-state`, state),
   getTranscript: (jamId: string, { limit = 0 }: { limit?: number } = {}) =>
-    get<JamTranscriptSegment[]>(
+    get<JamTranscriptSegment[] | null>(
       at`/jams/${jamId}/transcript`,
       query({ limit: limit > 0 ? limit : undefined }),
     ),
