@@ -199,3 +199,38 @@ test('another tool posts into a channel until its webhook is deleted', async () 
   await page.getByText('No webhooks yet').waitFor()
   expect(await post()).toBe(false)
 })
+
+test('a message is forwarded to people and a conversation at once', async () => {
+  const page = await app.enter()
+  await page.getByText('Jonas Oduya', { exact: true }).click()
+  await write(page, 'Read this')
+  const message = page.locator('[data-message-id]', { hasText: 'Read this' })
+  await message.hover()
+  await message.getByRole('button', { name: 'Forward message' }).click()
+
+  const dialog = page.getByRole('dialog')
+  const field = dialog.getByRole('combobox', { name: 'Forward to' })
+  for (const group of ['People', 'Direct messages']) {
+    await field.click()
+    await dialog.getByRole('group', { name: group }).getByText('Mina Kovacs').last().click()
+  }
+  await field.fill('ines@')
+  await field.press('Enter')
+  await field.click()
+  // Closes the list alone.
+  await field.press('Escape')
+  await expect.poll(() => dialog.getByRole('option').count()).toBe(0)
+  await dialog.getByRole('textbox', { name: 'Add a note' }).fill('  ')
+
+  const opened = page.waitForRequest(
+    (request) => request.url().endsWith('/dms') && request.method() === 'POST',
+  )
+  const sent = page.waitForRequest(/\/forward$/)
+  await dialog.getByRole('button', { name: 'Forward', exact: true }).click()
+  const { user_ids } = (await opened).postDataJSON() as { user_ids: string[] }
+  const names = user_ids.map((id) => world.accounts.get(id)?.name).toSorted()
+  expect(names).toEqual(['Ines Marchetti', 'Mina Kovacs', 'Teo Engel', 'Yara Olsen'])
+  expect((await sent).postDataJSON()).toEqual({ destinations: [{ thread_id: expect.any(String) }] })
+  await page.waitForURL(/\/dms\//)
+  await message.waitFor()
+})

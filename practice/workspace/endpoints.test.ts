@@ -212,7 +212,7 @@ describe('threads and messages', () => {
       [{ thread_id: launch.id }, { thread_id: 'unknown' }],
       'See',
     )
-    expect(results.map(({ error }) => Boolean(error))).toEqual([false, true])
+    expect(results?.map(({ error }) => Boolean(error))).toEqual([false, true])
     const forwarded = (await messagesApi.listTopic(launch.id)).messages.at(-1)!
     expect(forwarded).toMatchObject({ content: 'See', forward: { source_accessible: false } })
     expect(JSON.stringify(forwarded)).not.toContain('meet them together')

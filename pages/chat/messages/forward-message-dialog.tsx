@@ -46,11 +46,21 @@ export function ForwardMessageDialog({ open, message, ...props }: ForwardMessage
 interface DestinationFieldProps {
   chosen: readonly ForwardTarget[]
   onChange: (chosen: readonly ForwardTarget[]) => void
+  /** The list of destinations shows. */
+  isOpen: boolean
+  onOpenChange: (isOpen: boolean) => void
   orgUsers: readonly OrgUser[]
   currentUserId: string | undefined
 }
 
-function DestinationField({ chosen, onChange, orgUsers, currentUserId }: DestinationFieldProps) {
+function DestinationField({
+  chosen,
+  onChange,
+  isOpen,
+  onOpenChange: setIsOpen,
+  orgUsers,
+  currentUserId,
+}: DestinationFieldProps) {
   const { topics: channels, isLoading: isLoadingChannels } = useTopics()
   const { dms, isLoading: isLoadingDms } = useDMs({ poll: false })
   const directory = useOrgUsers({ enabled: orgUsers.length === 0 })
@@ -58,7 +68,6 @@ function DestinationField({ chosen, onChange, orgUsers, currentUserId }: Destina
   const isLoading = isLoadingChannels || isLoadingDms || (orgUsers.length === 0 && directory.isLoading)
 
   const [search, setSearch] = useState('')
-  const [isOpen, setIsOpen] = useState(false)
   const [highlighted, setHighlighted] = useState(0)
   const box = useRef<HTMLDivElement>(null)
   const field = useRef<HTMLInputElement>(null)
@@ -76,7 +85,7 @@ function DestinationField({ chosen, onChange, orgUsers, currentUserId }: Destina
     const close = ({ target }: MouseEvent) => !box.current?.contains(target as Node) && setIsOpen(false)
     document.addEventListener('mousedown', close, listening)
     return () => listening.abort()
-  }, [isOpen])
+  }, [isOpen, setIsOpen])
   useEffect(() => {
     if (isOpen) document.getElementById(`${listId}-${highlighted}`)?.scrollIntoView({ block: 'nearest' })
   }, [isOpen, listId, highlighted])
@@ -93,16 +102,13 @@ function DestinationField({ chosen, onChange, orgUsers, currentUserId }: Destina
   }
   const press = (event: KeyboardEvent) => {
     const option = options[highlighted]
-    if (event.key === 'ArrowDown') moveTo(isOpen ? highlighted + 1 : highlighted)
-    else if (event.key === 'ArrowUp') moveTo(isOpen ? highlighted - 1 : highlighted)
+    if (event.key === 'ArrowDown') moveTo(highlighted + 1)
+    else if (event.key === 'ArrowUp') moveTo(highlighted - 1)
     else if (event.key === 'Enter' && isOpen && option) {
       if (option.obstacle === null) choose(option.target)
     } else if (event.key === 'Backspace' && search === '' && chosen.length > 0) {
       onChange(chosen.slice(0, -1))
       return
-    } else if (event.key === 'Escape' && isOpen) {
-      setIsOpen(false)
-      event.stopPropagation()
     } else return
     event.preventDefault()
   }
@@ -110,7 +116,11 @@ function DestinationField({ chosen, onChange, orgUsers, currentUserId }: Destina
   const startOf = (group: number) =>
     groups.slice(0, group).reduce((sum, { targets }) => sum + targets.length, 0)
   return (
-    <div ref={box} className="relative">
+    <div
+      ref={box}
+      onBlur={({ relatedTarget: next }) => next && !box.current?.contains(next) && setIsOpen(false)}
+      className="relative"
+    >
       {/* oxlint-disable-next-line jsx-a11y/click-events-have-key-events, jsx-a11y/no-static-element-interactions -- a larger target for the field in it */}
       <div
         onClick={() => {
@@ -173,6 +183,7 @@ function DestinationField({ chosen, onChange, orgUsers, currentUserId }: Destina
           id={listId}
           // oxlint-disable-next-line jsx-a11y/prefer-tag-over-role -- a select shows no pictures and groups
           role="listbox"
+          tabIndex={-1}
           aria-label="Destinations"
           className="absolute inset-x-0 top-full z-1 mt-1 max-h-72 overflow-y-auto rounded-lg bg-popover p-1 shadow-overlay"
         >
@@ -216,6 +227,9 @@ function DestinationField({ chosen, onChange, orgUsers, currentUserId }: Destina
 
 const NOBODY: readonly OrgUser[] = []
 
+/** More than three lines hold. */
+const MOST_QUOTED = 1000
+
 function MessageQuote({
   message,
   orgUsers,
@@ -224,7 +238,7 @@ function MessageQuote({
   orgUsers: readonly OrgUser[]
 }) {
   const { senderName, senderUserId, text, media = [] } = message
-  const preview = stripMarkdown(forwardPreviewText(text, orgUsers)).trim()
+  const preview = stripMarkdown(forwardPreviewText(text, orgUsers).trim().slice(0, MOST_QUOTED))
   return (
     <blockquote className="border-l-2 border-border-strong pl-3">
       <p className="flex items-center gap-2 font-semibold">
@@ -254,6 +268,7 @@ type OpenDialogProps = Omit<ForwardMessageDialogProps, 'open' | 'message'> & {
 function OpenDialog({ onClose, message, source, orgUsers = NOBODY, currentUserId }: OpenDialogProps) {
   const navigate = useNavigate()
   const [chosen, setChosen] = useState<readonly ForwardTarget[]>([])
+  const [isChoosing, setIsChoosing] = useState(false)
   const [note, setNote] = useState('')
   const [isRunning, setIsRunning] = useState(false)
   const [error, setError] = useState<string | null>(null)
@@ -277,6 +292,10 @@ function OpenDialog({ onClose, message, source, orgUsers = NOBODY, currentUserId
       open
       onOpenChange={onClose}
       focusesFields={false}
+      onEscape={(event) => {
+        if (isChoosing) event.preventDefault()
+        setIsChoosing(false)
+      }}
       flush
       title="Forward message"
       description={
@@ -317,6 +336,8 @@ function OpenDialog({ onClose, message, source, orgUsers = NOBODY, currentUserId
         <DestinationField
           chosen={chosen}
           onChange={setChosen}
+          isOpen={isChoosing}
+          onOpenChange={setIsChoosing}
           orgUsers={orgUsers}
           currentUserId={currentUserId}
         />

@@ -22,7 +22,7 @@ export async function forwardMessage(
     [{ thread_id: threadId }],
     note.trim() || undefined,
   )
-  const refusal = results.find(({ error }) => error)?.error
+  const refusal = results?.find(({ error }) => error)?.error
   if (refusal) throw new Error(refusal)
   return path
 }

@@ -1,5 +1,5 @@
 import type { ToolCallPolicy } from '../records'
-import { type Abortable, at, del, form, get, patch, post } from './request'
+import { type Abortable, at, del, form, get, patch, post, type Sparse } from './request'
 import { toolCallsTable } from './tool-calls'
 
 export interface HistoryQuery extends Abortable {
@@ -45,7 +45,10 @@ export const messagesApi = {
   getForward: (messageId: string) => get<Record<string, unknown>>(at`/messages/${messageId}/forward`),
   edit: (messageId: string, content: string) => patch(at`/messages/${messageId}`, { content }),
   forward: (messageId: string, destinations: { thread_id: string }[], note?: string) =>
-    post<{ results: { error?: string }[] }>(at`/messages/${messageId}/forward`, { destinations, note }),
+    post<Sparse<{ results: { error?: string }[] }>>(at`/messages/${messageId}/forward`, {
+      destinations,
+      note,
+    }),
   updateQueued: (messageId: string, content: string, media: string[] = []) =>
     patch(at`/messages/${messageId}/queue`, { content, media }),
   deleteQueued: (messageId: string) => del(at`/messages/${messageId}/queue`),
