@@ -228,8 +228,9 @@ test('a message is forwarded to people and a conversation at once', async () => 
   const sent = page.waitForRequest(/\/forward$/)
   await dialog.getByRole('button', { name: 'Forward', exact: true }).click()
   const { user_ids } = (await opened).postDataJSON() as { user_ids: string[] }
-  const names = user_ids.map((id) => world.accounts.get(id)?.name).toSorted()
-  expect(names).toEqual(['Ines Marchetti', 'Mina Kovacs', 'Teo Engel', 'Yara Olsen'])
+  const names = user_ids.map((id) => world.accounts.get(id)?.name)
+  expect(names).toHaveLength(4)
+  expect(new Set(names)).toEqual(new Set(['Ines Marchetti', 'Mina Kovacs', 'Teo Engel', 'Yara Olsen']))
   expect((await sent).postDataJSON()).toEqual({ destinations: [{ thread_id: expect.any(String) }] })
   await page.waitForURL(/\/dms\//)
   await message.waitFor()

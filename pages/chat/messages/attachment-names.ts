@@ -10,6 +10,9 @@ export const isImageKey = (key: string): boolean =>
   IMAGE_ENDING.test(withoutQuery(lastSegment(key)).toLowerCase())
 
 export function fileNameFromUrl(url: string): string {
+  // Its path is the file itself.
+  const [, type] = /^data:\w+\/(\w+)/.exec(url) ?? []
+  if (type) return `image.${type}`
   const base = typeof location === 'undefined' ? undefined : location.origin
   const path = URL.canParse(url, base) ? new URL(url, base).pathname : withoutQuery(url)
   const name = lastSegment(path)

@@ -23,9 +23,9 @@ test.each([
   [
     'every kind of reference, each once',
     '',
-    ['a/b', ' a/b ', '', 'blob:x', 'https://x.example/y.png', 'z', '/api/z'],
+    ['a/b', ' a/b ', 'a/my photo.png', '', 'blob:x', 'https://x.example/y.png', 'z', '/api/z'],
     {
-      fileKeys: ['a/b'],
+      fileKeys: ['a/b', 'a/my photo.png'],
       localMedia: ['blob:x'],
       urlMedia: ['https://x.example/y.png', `${API_BASE_URL}/z`],
     },
@@ -61,6 +61,7 @@ test.each([
   ['a/My%20plan.PDF', 'My plan.PDF', false],
   ['a/100%.PNG?v=2', '100%.PNG', true],
   ['a/', 'file', false],
+  ['data:image/png;base64,AA/B', 'image.png', false],
 ])('%s is called %s', (key, name, isImage) => {
   expect([fileNameFromUrl(key), isImageKey(key)]).toEqual([name, isImage])
 })

@@ -33,8 +33,7 @@ const fileKeyFromUrl = (reference: string): string | null => {
   return start < 0 ? null : reference.slice(start + '/files/'.length).replace(/[?#].*$/, '') || null
 }
 
-const isBareMediaKey = (reference: string): boolean =>
-  !isAbsolute(reference) && /^[^/\s]\S*\/\S*$/.test(reference)
+const isBareMediaKey = (reference: string): boolean => !isAbsolute(reference) && /^[^/]+\//.test(reference)
 
 /** Relative to where requests go, which may be another host than the page's. */
 export const toApiUrl = (reference: string): string => {
