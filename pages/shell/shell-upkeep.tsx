@@ -2,6 +2,7 @@ import { useEffect } from 'react'
 import { useProjects } from '@/core/data/shared-lists'
 import { useUnreadCount } from '@/notifications/inbox'
 import { useDesktopTrayBridge } from './desktop-bridges'
+import { useRunsElsewhere } from './lists/use-runs-elsewhere'
 import { useProjectAgents } from '@/workspace/lists/project-threads'
 import { usePinnedThreadsUpkeep } from '@/workspace/lists/pinned-threads'
 
@@ -31,6 +32,7 @@ function useConversationPagesAhead(): void {
 /** Follows every event of the workspace, and draws nothing: the layout need not be redrawn with it. */
 export function ShellUpkeep({ workspaceName, areThreadsLoaded }: ShellUpkeepProps) {
   usePinnedThreadsUpkeep(areThreadsLoaded)
+  useRunsElsewhere()
   useConversationPagesAhead()
   useDesktopTrayBridge({
     projects: useProjects().projects,

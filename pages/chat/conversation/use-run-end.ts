@@ -19,3 +19,16 @@ export function useRunEnd(engine: ChatEngine, onEnd: () => void): void {
 /** What the agent makes in its next run may open the panel again, though the user has closed it. */
 export const useArtifactsOfNextRun = (engine: ChatEngine): void =>
   useRunEnd(engine, () => ArtifactPanelStore.getState().clearAutoOpenSuppression())
+
+const MINUTE = 60_000
+
+/** Calls back each minute in which the agent works: whoever was told only of its start forgets a long run. */
+export function useLongRun(engine: Pick<ChatEngine, 'getSnapshot'>, onMinute: () => void): void {
+  const latest = useLatest(onMinute)
+  useEffect(() => {
+    const timer = setInterval(() => {
+      if (engine.getSnapshot().isProcessing) latest()()
+    }, MINUTE)
+    return () => clearInterval(timer)
+  }, [engine, latest])
+}

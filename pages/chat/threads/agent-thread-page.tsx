@@ -27,7 +27,7 @@ import { useConversationUser } from '../conversation/conversation-user'
 import { useInitialMessage } from '../conversation/initial-message'
 import { nextMessageStatus, sendConversationMessage, type Writer } from '../conversation/send-message'
 import { useArtifactSlot } from '../conversation/use-artifact-slot'
-import { useArtifactsOfNextRun } from '../conversation/use-run-end'
+import { useArtifactsOfNextRun, useLongRun } from '../conversation/use-run-end'
 import { useChromeExecutorStatus } from '../conversation/use-chrome-executor-status'
 import type { ChatEngineOptions } from '../engine/engine-contract'
 import { loadThreadHistory } from '../engine/thread-history'
@@ -120,6 +120,7 @@ export function AgentThreadPage({ projectId, threadId }: { projectId: string; th
     },
   }
   const engine = useConversationEngine(options)
+  useLongRun(engine, () => shell().setThreadRunning(threadId, true))
   const isEmpty = useChatEngineState(engine, ({ messages }) => messages.length === 0)
   const gitTarget: GitSessionTarget | null =
     fileSessionId && companyId

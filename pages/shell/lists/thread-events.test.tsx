@@ -24,6 +24,7 @@ import {
   useUnreadCount,
   useUnreadTotal,
 } from '@/workspace/lists/unread'
+import { useRunsElsewhere } from './use-runs-elsewhere'
 import { useThreadEvents } from './use-thread-events'
 
 const old = '2026-01-01T00:00:00Z'
@@ -206,4 +207,32 @@ test('what is removed closes its own page alone', () => {
   expect([path(), topicIds(), unread()]).toEqual(['/topics/c', ['c'], {}])
   user('topic_removed', { topic_id: 'c' })
   expect([path(), topicIds()]).toEqual(['/', []])
+})
+
+test('an agent whose page is closed counts as running until its own end', () => {
+  activeThreads.change('P', () => [thread('a'), thread('open')])
+  const { value } = showPage(
+    () => {
+      useRunsElsewhere()
+      return [...useRunningThreadIds()]
+    },
+    { path: '/p/P/open' },
+  )
+  const session = (type: string, data = {}) => {
+    for (const id of ['a', 'open'])
+      act(() =>
+        socketRegistry.handleMessage(
+          JSON.stringify({ channel: 'chat', session_id: `${id}-session`, type, data }),
+        ),
+      )
+  }
+  act(() => {
+    setThreadRunning('a', true)
+    setThreadRunning('open', true)
+  })
+  session('agent_end', { parent_message_id: 'm' })
+  session('agent_message')
+  expect(value()).toEqual(['a', 'open'])
+  session('agent_end')
+  expect(value()).toEqual(['open'])
 })
