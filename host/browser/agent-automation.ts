@@ -326,9 +326,13 @@ export class AgentAutomation {
     script: string,
   ): Promise<OperationResult<{ result: unknown }>> {
     const target = this.resolveAgentTarget(profileId, tabId)
-    if (!target.success) return target
+    return target.success ? this.evaluateInPage(target.page, script) : target
+  }
+
+  /** Asks for nothing to be shown: a user who closes the panel meanwhile has reasons. */
+  async evaluateInPage(page: GuestPage, script: string): Promise<OperationResult<{ result: unknown }>> {
     try {
-      return { success: true, result: await outcomeOf(target.page.executeJavaScript(script, true)) }
+      return { success: true, result: await outcomeOf(page.executeJavaScript(script, true)) }
     } catch (error) {
       return failedWith(error, 'evaluate failed')
     }

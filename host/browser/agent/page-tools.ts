@@ -1,4 +1,5 @@
 /** The tools that look at a page without changing it, but for the refs that they leave on its elements. */
+import type { AgentTarget } from '../agent-automation'
 import { bool, clamp, num, str } from './arguments'
 import {
   FIND_SCRIPT,
@@ -166,18 +167,14 @@ export async function wait(session: ToolSession, args: ToolArguments): Promise<M
 
 async function waitForText(
   session: ToolSession,
-  target: { profileId: string; tabId: string },
+  { page }: AgentTarget,
   needle: string,
   isWanted: boolean,
   timeoutMs: number,
 ): Promise<boolean> {
   const deadline = performance.now() + timeoutMs
   while (performance.now() < deadline) {
-    const probe = await session.browser.agent.evaluateInTab(
-      target.profileId,
-      target.tabId,
-      TEXT_PROBE_SCRIPT(needle),
-    )
+    const probe = await session.browser.agent.evaluateInPage(page, TEXT_PROBE_SCRIPT(needle))
     if (probe.success && probe.result === isWanted) return true
     await sleep(TEXT_POLL_MS)
   }

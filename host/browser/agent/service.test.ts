@@ -22,7 +22,10 @@ class FakeBrowser {
   ensureDefaultProfile = () => ({ success: true, profileId: 'p' })
   openProfile = () => ({ success: true })
   listTabs = () => this.tabs.map((tab) => ({ ...tab, isActive: tab.id === this.active }))
+  /** How often the user was shown the browser. */
+  shown = 0
   resolveAgentTarget = (profileId: string, id?: string | null) => {
+    this.shown++
     const tab = this.find(id) ?? this.find(this.active)!
     return { success: true, profileId, tabId: tab.id, url: tab.url, title: tab.title }
   }
@@ -50,6 +53,7 @@ class FakeBrowser {
   /** What the page answers to any script. */
   answer: unknown = null
   evaluateInTab = async () => ({ success: true, result: this.answer })
+  evaluateInPage = this.evaluateInTab
   getTabPageState = (_: string, id: string) => ({ success: true, ...this.#state(id) })
   waitForTabLoad = async (_: string, id: string, { timeoutMs }: { timeoutMs: number }) => {
     this.waits.push(timeoutMs)
@@ -178,6 +182,13 @@ test('a filter on what a page has loaded ends, whatever addresses the page makes
   expect(await use('network_requests', { filter: 'api' })).toMatchObject({ performance: [rows[1]] })
   expect(await use('network_requests', { filter: '/api/' })).toMatchObject({ performance: [] })
   expect(await use('network_requests', { filter: '(a+)+$' })).toBe('Invalid filter regex: it takes too long')
+})
+
+test('a wait for a text shows the browser once, and leaves it closed when the user closes it', async () => {
+  browser.answer = false
+  setTimeout(() => (browser.answer = true), 250)
+  expect(await use('wait', { text: 'Done' })).toMatchObject({ success: true, matched: 'text' })
+  expect(browser.shown).toBe(1)
 })
 
 test('the pages say which tab the user means', async () => {
