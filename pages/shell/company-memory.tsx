@@ -61,7 +61,7 @@ export function CompanyMemory() {
         )}
         {!isLoading && (
           <div className={cn(cardClass, 'overflow-x-auto')}>
-            <table className="w-full min-w-140 text-left">
+            <table className="w-full min-w-120 text-left">
               <thead className="text-sm text-muted-foreground">
                 <tr className="border-b">
                   {['Connector', 'Type', 'Status', 'Last Sync'].map((title) => (

@@ -13,7 +13,10 @@ export function PageHeader({ title, description, actions }: PageHeaderProps) {
         <h1 className="text-xl font-semibold tracking-tight">{title}</h1>
         {description && <p className="mt-0.5 text-sm text-muted-foreground">{description}</p>}
       </div>
-      {actions && <div className="flex shrink-0 flex-wrap items-center gap-2">{actions}</div>}
+      {actions && (
+        // A field has the whole row where it stands below the title.
+        <div className="flex shrink-0 flex-wrap items-center gap-2 max-lg:has-[input]:w-full">{actions}</div>
+      )}
     </header>
   )
 }

@@ -50,7 +50,7 @@ export function orgUserRecord(world: World, member: Member): OrgUser & Record<st
     .filter((group) => group.company_id === member.company_id && group.user_ids.includes(account.id))
     .map((group) => pick(group, 'id', 'name'))
   return {
-    ...pick(account, 'id', 'zitadel_user_id', 'email', 'name', 'profile_image_url'),
+    ...pick(account, 'id', 'zitadel_user_id', 'email', 'name', 'profile_image_url', 'timezone'),
     ...omit(member, 'company_id', 'user_id'),
     groups,
   }
