@@ -164,6 +164,8 @@ it('has the host decide about new windows, and asks no site for a refused one', 
   await host.page.mouse.click(...at(30, 145))
   const request = { url: `${site.url}/linked`, features: expect.stringContaining('menubar') }
   await expect.poll(heard).toContainEqual(['window', request])
+  await host.page.mouse.click(...at(30, 145), { button: 'middle' })
+  await expect.poll(heard).toContainEqual(['window', { url: `${site.url}/linked`, features: '' }])
   await run(`void open('/linked', '', 'width=300')`)
   await expect.poll(() => invoke('state')).toMatchObject({ windows: 2 })
   await expect.poll(() => site.visits.filter((path) => path === '/linked')).toHaveLength(1)
@@ -187,9 +189,34 @@ it('asks for permissions, and hides that it does', async () => {
     navigator.webdriver,
     /headless/i.test(navigator.userAgent),
     /native code/.test(String(navigator.mediaDevices.getUserMedia)),
+    matchMedia('(hover: hover) and (pointer: fine)').matches && screen.width >= innerWidth,
     Object.getOwnPropertyNames(window).filter((name) => /orvel|guest|bridge/i.test(name)),
   ]`)
-  expect(found).toEqual([false, false, true, []])
+  expect(found).toEqual([false, false, true, true, []])
+  // Methods that the page has changed run in its own scripts alone.
+  const seen = await run(`(async () => {
+    const seen = []
+    for (const [owner, name] of [[Event, 'stopImmediatePropagation'], [Map, 'get'], [Array, Symbol.iterator]]) {
+      const method = owner.prototype[name]
+      owner.prototype[name] = function (...args) {
+        if (window.event) seen.push(window.event.type)
+        return method.apply(this, args)
+      }
+    }
+    await Notification.requestPermission()
+    return seen
+  })()`)
+  expect(seen).toEqual([])
+})
+
+it('asks the user once for a site that does not take no for an answer', async () => {
+  const questions = async () => (await heard()).filter(([name]) => name === 'permission').length
+  const before = await questions()
+  await run(`(async () => { for (let i = 0; i < 9; i++) await Notification.requestPermission() })()`)
+  expect(await questions()).toBe(before + 1)
+  await host.page.mouse.click(...at(30, 65))
+  await run(`Notification.requestPermission()`)
+  expect(await questions()).toBe(before + 2)
 })
 
 it('keeps downloads under names of their own, and tells a broken one', async () => {
@@ -235,9 +262,23 @@ it('goes back, tells a failed load, and comes back after a crash', async () => {
       'did-fail-load',
       expect.objectContaining({ url: 'http://127.0.0.1:1/', isMainFrame: true }),
     ])
+  const view = host.page.locator('[data-guest-view]')
+  await guest('show', false)
+  await view.waitFor({ state: 'detached' })
   await guest('load', 'chrome://crash')
   await expect.poll(heard).toContainEqual(['render-process-gone', expect.anything()])
+  await guest('show', true)
+  await host.page.locator('[data-guest-view][data-crashed]').waitFor()
   await visit('/linked', 'Linked')
+  await host.page.locator('[data-guest-view]:not([data-crashed])').waitFor()
+})
+
+it('leads away from pages that keep busy', async () => {
+  for (const script of ['for (;;);', 'location.reload()']) {
+    await visit('/', 'Home')
+    await run(`void setTimeout(() => { ${script} })`)
+    await visit('/linked', 'Linked')
+  }
 })
 
 it.runIf(process.platform === 'linux')('brings a page back whose browser was killed', async () => {

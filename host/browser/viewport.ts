@@ -2,6 +2,8 @@
  * Where the active tab shows in the main window. A guest view always paints above the pages, so they keep a
  * slot free for it, and have it taken away while something of theirs must be seen there.
  */
+import { setTimeout as wait } from 'node:timers/promises'
+
 import type { OperationResult } from '../bridge'
 import type { Rectangle } from '../runtime/runtime'
 import type { BrowserManager } from './browser-manager'
@@ -9,6 +11,8 @@ import type { BrowserLiveTab } from './types'
 
 const FREEZE_MAX_SIDE = 1920
 const FREEZE_QUALITY = 72
+/** A page that hangs gives no picture, and must not cover what the user has opened. */
+const FREEZE_LIMIT_MS = 1_500
 const NOWHERE: Rectangle = { x: 0, y: 0, width: 0, height: 0 }
 
 export class Viewport {
@@ -169,7 +173,10 @@ export class Viewport {
 
   async #suppress() {
     if (this.overlaySuppressCount > 0) return { success: true, count: ++this.overlaySuppressCount } as const
-    const freeze = await this.captureViewportFreeze()
+    const freeze = await Promise.race([
+      this.captureViewportFreeze(),
+      wait(FREEZE_LIMIT_MS, failed('The page gave no picture in time'), { ref: false }),
+    ])
     this.overlaySuppressCount = 1
     const { activeProfileId } = this.browser.profiles
     if (activeProfileId) this.detachAllViews(activeProfileId)

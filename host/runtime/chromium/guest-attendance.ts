@@ -17,7 +17,7 @@ export function attendToPage(
   let isSilenced = false
   let isAsking = false
   let withdraw = () => {}
-  page.on('did-navigate', () => {
+  page.on('led', () => {
     dialogs = 0
     isSilenced = false
   })

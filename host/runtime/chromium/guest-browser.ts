@@ -38,6 +38,8 @@ export class GuestBrowser
   readonly permissions = new GuestPermissions()
   readonly pages = new Set<ChromiumGuestPage>()
   readonly #downloads = new Map<string, GuestDownload>()
+  /** How many pages the host waits for. */
+  #awaited = 0
   #running: Promise<Running> | null = null
 
   constructor(private readonly context: GuestBrowserContext) {
@@ -53,18 +55,25 @@ export class GuestBrowser
   }
 
   async open(url: string): Promise<Attachment> {
-    const { connection, arrived } = await this.#start()
+    const running = await this.#start()
+    const { connection, arrived } = running
     const size = { width: 1280, height: 800 }
-    const { targetId: target } = await connection.root.send('Target.createTarget', {
-      url,
-      // A tab behind another one would stand still.
-      newWindow: true,
-      ...size,
-    })
-    const session = arrived.get(target)
-    arrived.delete(target)
-    if (!session) throw new Error('The browser opened no page.')
-    return { connection, session, target }
+    this.#awaited++
+    try {
+      const { targetId: target } = await connection.root.send('Target.createTarget', {
+        url,
+        // A tab behind another one would stand still.
+        newWindow: true,
+        ...size,
+      })
+      const session = arrived.get(target)
+      arrived.delete(target)
+      if (!session) throw new Error('The browser opened no page.')
+      return { connection, session, target }
+    } finally {
+      this.#awaited--
+      this.#refuseStrays(running)
+    }
   }
 
   async clearStorageData(): Promise<void> {
@@ -156,14 +165,21 @@ export class GuestBrowser
     return running
   }
 
-  #attached(
-    { connection, arrived }: Running,
-    session: Session,
-    { targetId, openerId }: Protocol.Target.TargetInfo,
-  ) {
+  #attached(running: Running, session: Session, { targetId, openerId }: Protocol.Target.TargetInfo) {
     const opener = openerId && this.#pageOf(openerId)
-    if (opener) this.context.onOpened(opener, { connection, session, target: targetId })
-    else arrived.set(targetId, session)
+    if (opener) {
+      this.context.onOpened(opener, { connection: running.connection, session, target: targetId })
+      return
+    }
+    running.arrived.set(targetId, session)
+    this.#refuseStrays(running)
+  }
+
+  /** Pages of the engine's own making, which nobody would ever see or close. */
+  #refuseStrays({ connection, arrived }: Running) {
+    if (this.#awaited > 0) return
+    for (const [target, session] of arrived) refusePage({ connection, session, target })
+    arrived.clear()
   }
 
   #pageOf(target: string): ChromiumGuestPage | undefined {
@@ -176,4 +192,11 @@ export class GuestBrowser
     this.#downloads.clear()
     for (const page of this.pages) page.crashed(reason, -1, true)
   }
+}
+
+/** Its opener waits until it runs. It must ask no site for anything: an address may only work once. */
+export function refusePage({ connection, session, target }: Attachment): void {
+  session.tell('Fetch.enable', { patterns: [{ urlPattern: '*' }] })
+  session.tell('Runtime.runIfWaitingForDebugger')
+  connection.root.tell('Target.closeTarget', { targetId: target })
 }

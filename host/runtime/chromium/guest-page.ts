@@ -10,9 +10,10 @@ import type {
   GuestWindowOptions,
   KeyInput,
   PageInput,
+  PermissionRequest,
   WindowOpenRequest,
 } from '../guests'
-import type { Commands, Connection, Session } from './connection'
+import type { Commands, Connection, ProtocolError, Session } from './connection'
 import { onConsoleMessage } from './console-messages'
 import { GuestDebugger } from './guest-debugger'
 import { GUEST_TOOLS, GUEST_WORLD, type GuestMessage, type GuestTools, guestScript } from './guest-script'
@@ -43,6 +44,8 @@ interface ViewEvents {
   frame: (jpeg: string) => void
   /** A key or a button is pressed in it. */
   used: () => void
+  /** It has moved on, and not all by itself. */
+  led: () => void
   /** A window begins to show the page. */
   shown: () => void
   cursor: (cursor: string) => void
@@ -51,12 +54,15 @@ interface ViewEvents {
   dialog: (dialog: Protocol.Page.JavascriptDialogOpeningEvent) => void
   'dialog-closed': () => void
   'file-chooser': (chooser: Protocol.Page.FileChooserOpenedEvent, session: Session) => void
+  /** A link is clicked so that it opens beside the page. */
+  'link-beside': (url: string) => void
   /** A link to what no browser shows. */
   'external-link': (url: string) => void
 }
 
 const SCRIPT_LIMIT_MS = 30_000
 const REST_AFTER_MS = 15_000
+const STUCK_AFTER_MS = 2_000
 
 /** A page that is busy, or asks something, may not answer at all. */
 const PAGE_PATIENCE_MS = 300
@@ -76,16 +82,25 @@ export class ChromiumGuestPage extends Emitter<GuestPageEvents & ViewEvents> imp
     (...command) => this.#send(...command),
     (isPress) => {
       this.#stayAwake()
-      if (isPress) this.emit('used')
+      if (!isPress) return
+      this.#used()
+      this.emit('used')
     },
   )
   dialog: Protocol.Page.JavascriptDialogOpeningEvent | null = null
   /** What the page last asked for. The engine refuses some windows by itself, and the others come at once. */
   #wantedWindow: WindowOpenRequest = { url: '', features: '' }
   #attached: Promise<Attachment> | null = null
+  /** Commands wait for it. */
+  #free: Promise<void> = Promise.resolve()
   #url = ''
   #title = ''
   #isDestroyed = false
+  #hasCrashed = false
+  /** Since the page last moved on, its user has pressed something in it or sent it elsewhere. */
+  #isUsed = false
+  /** By what was asked for. A site that is refused is refused again until its user does something there. */
+  readonly #questions = new Map<string, Promise<boolean>>()
   /** The host has asked for a load that the engine has not begun yet. */
   #isAsked = false
   /** Loads that wait for the engine, be it because the page before is still to come. */
@@ -137,6 +152,7 @@ export class ChromiumGuestPage extends Emitter<GuestPageEvents & ViewEvents> imp
       this.#open(url)
       return
     }
+    this.#leave()
     this.#queuedLoads++
     const answered = () => {
       this.#queuedLoads--
@@ -152,6 +168,7 @@ export class ChromiumGuestPage extends Emitter<GuestPageEvents & ViewEvents> imp
       return
     }
     this.#isAsked = true
+    this.#leave()
     void this.#send('Page.reload').catch(() => this.#loadAnswered())
   }
 
@@ -165,6 +182,7 @@ export class ChromiumGuestPage extends Emitter<GuestPageEvents & ViewEvents> imp
 
   #travel(steps: number) {
     this.#isAsked = true
+    this.#leave()
     this.#send('Page.getNavigationHistory')
       .then(async ({ entries, currentIndex }) => {
         const entry = entries[currentIndex + steps]
@@ -172,6 +190,25 @@ export class ChromiumGuestPage extends Emitter<GuestPageEvents & ViewEvents> imp
         else this.#loadAnswered()
       })
       .catch(() => this.#loadAnswered())
+  }
+
+  /** A script that never ends would keep the page where it is, and can only be ended before the page is to go. */
+  #leave() {
+    this.#used()
+    if (!this.#attached || this.dialog || this.#hasCrashed) return
+    this.#free = this.#attached.then(
+      async ({ session }) => {
+        const isStuck = wait(STUCK_AFTER_MS, true, { ref: false })
+        if ((await Promise.race([takesCommands(session), isStuck])) === true && !this.dialog)
+          session.tell('Runtime.terminateExecution')
+      },
+      () => {}, // told where the page failed to open
+    )
+  }
+
+  #used() {
+    this.#isUsed = true
+    this.#questions.clear()
   }
 
   close(): void {
@@ -188,6 +225,7 @@ export class ChromiumGuestPage extends Emitter<GuestPageEvents & ViewEvents> imp
 
   #open(url: string) {
     this.#url = url
+    this.#used()
     const opening = this.context.open(url).then((attachment) => {
       // This load has begun before anybody could hear of it.
       if (url !== 'about:blank') this.#loadingFrames.add(attachment.target)
@@ -309,16 +347,25 @@ export class ChromiumGuestPage extends Emitter<GuestPageEvents & ViewEvents> imp
       } else if (news[0] === 'icons') this.emit('page-favicon-updated', news[1])
       else if (news[0] === 'context') this.emit('context-menu', news[1])
       else if (news[0] === 'audible') this.#soundChanged(`${session.id} ${executionContextId}`, news[1])
+      else if (news[0] === 'beside') this.emit('link-beside', news[1])
       else if (news[0] === 'cursor') this.emit('cursor', news[1])
       else if (news[0] === 'copied') this.emit('copied', news[1])
       else if (news[0] === 'select') this.emit('select', news[1], (index) => useThere(`choose(${index})`))
       else {
         const { id, ...request } = news[1]
-        void this.context.permissions
-          .decide(request)
-          .then((isGranted) => useThere(`answer(${id}, ${isGranted})`))
+        void this.#decide(request).then((isGranted) => useThere(`answer(${id}, ${isGranted})`))
       }
     })
+  }
+
+  #decide(request: PermissionRequest): Promise<boolean> {
+    const question = JSON.stringify(request)
+    const asked = this.#questions.get(question)
+    if (asked) return asked
+    const decided = this.context.permissions.decide(request)
+    this.#questions.set(question, decided)
+    void decided.then((isGranted) => isGranted && this.#questions.delete(question))
+    return decided
   }
 
   #soundChanged(context: string, isAudible: boolean) {
@@ -347,6 +394,9 @@ export class ChromiumGuestPage extends Emitter<GuestPageEvents & ViewEvents> imp
     this.#url = frame.unreachableUrl ?? frame.url + (frame.urlFragment ?? '')
     this.#title = ''
     this.#audibleContexts.clear()
+    this.#hasCrashed = false
+    if (this.#isUsed) this.emit('led')
+    this.#isUsed = false
     this.context.permissions.offer()
     void this.#readHistory(session).then(async () => {
       this.emit('did-navigate', this.#url)
@@ -367,6 +417,7 @@ export class ChromiumGuestPage extends Emitter<GuestPageEvents & ViewEvents> imp
   /** The page's process has ended. The tab stays, and its next load brings the page back. */
   crashed(reason: string, exitCode: number, isBrowserGone = false): void {
     if (isBrowserGone) this.#attached = null
+    this.#hasCrashed = true
     this.#isAsked = false
     this.#loadingFrames.clear()
     this.#audibleContexts.clear()
@@ -468,8 +519,8 @@ export class ChromiumGuestPage extends Emitter<GuestPageEvents & ViewEvents> imp
   }
 
   /** None when the new window is refused; undefined when nobody decides. */
-  answerWindowOpen(): GuestWindowOptions | null | undefined {
-    return this.#openHandler?.(this.#wantedWindow)
+  answerWindowOpen(request = this.#wantedWindow): GuestWindowOptions | null | undefined {
+    return this.#openHandler?.(request)
   }
 
   // Developer tools
@@ -557,6 +608,7 @@ export class ChromiumGuestPage extends Emitter<GuestPageEvents & ViewEvents> imp
   async #afterInput() {
     this.#stayAwake()
     if (!this.dialog) await this.input.settled()
+    await this.#free
   }
 
   /** Whether the page may have the key. */
@@ -577,12 +629,21 @@ export class ChromiumGuestPage extends Emitter<GuestPageEvents & ViewEvents> imp
   ): Promise<Commands[Method]['returnType']> {
     if (!this.#attached) throw gone()
     const { session } = await this.#attached
+    await this.#free
     return session.send(method, ...params)
   }
 }
 
 const SHOWN_HERE =
   /^(https?|data|blob|about|javascript|file|filesystem|chrome|chrome-error|view-source|devtools):/i
+
+/** Between two documents a page refuses them, and one that loads itself anew is often there. */
+const takesCommands = (session: Session): Promise<unknown> =>
+  session
+    .send('Runtime.evaluate', { expression: '0' })
+    .catch(({ reason }: ProtocolError) =>
+      /navigated|active page/.test(reason) ? takesCommands(session) : undefined,
+    )
 
 const gone = () => new Error('The page is gone.')
 

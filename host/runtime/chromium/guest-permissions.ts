@@ -85,21 +85,22 @@ function askFirst(key: string): void {
   // oxlint-disable-next-line typescript/unbound-method -- always applied to what they are called on
   const { addEventListener, dispatchEvent, CustomEvent, DOMException, Promise, TypeError, Event } = window
   const { apply } = Reflect
-  const waiting = new Map<number, (isGranted: boolean) => void>()
+  const { get: detailOf } = Object.getOwnPropertyDescriptor(CustomEvent.prototype, 'detail')!
+  const waiting: Record<number, (isGranted: boolean) => void> = Object.create(null)
   let lastId = 0
   apply(addEventListener, window, [
     `${key}:answer`,
-    (event: CustomEvent<[id: number, isGranted: boolean]>) => {
-      event.stopImmediatePropagation()
-      const [id, isGranted] = event.detail
-      waiting.get(id)?.(isGranted)
-      waiting.delete(id)
+    // Whatever of the page's ran in here, be it a changed method of an array, would see the event's name.
+    (event: CustomEvent) => {
+      const detail = apply(detailOf!, event, []) as { 0: number; 1: boolean }
+      waiting[detail[0]]?.(detail[1])
+      delete waiting[detail[0]]
     },
     true,
   ])
   const ask = (permission: string, mediaTypes: string[] = []) =>
     new Promise<boolean>((resolve) => {
-      waiting.set(++lastId, resolve)
+      waiting[++lastId] = resolve
       const detail = [lastId, permission, mediaTypes]
       apply(dispatchEvent, window, [new CustomEvent(`${key}:ask`, { detail })])
     })

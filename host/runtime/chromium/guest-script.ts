@@ -20,6 +20,8 @@ export interface GuestNews {
   cursor: string
   context: GuestContext
   copied: string
+  /** The address of a link that is to open beside the page. */
+  beside: string
   /** A list of choices opens, which the engine would draw outside the page. */
   select: SelectChoice
   /** A page's call waits for the answer. */
@@ -50,7 +52,7 @@ const post = globalThis[${JSON.stringify(binding)}]
 const tell = (...news) => post?.(JSON.stringify(news))
 const finder = (${String(findInDocument)})()
 const tools = globalThis.${GUEST_TOOLS} = { ...finder, ...(${String(createTools)})(${JSON.stringify(binding)}) }
-const watchers = [${[watchHead, watchSound, watchPointer, watchCopies, watchSelects, passQuestions].map(String).join(',')}]
+const watchers = [${[watchHead, watchSound, watchPointer, watchLinks, watchCopies, watchSelects, passQuestions].map(String).join(',')}]
 for (const watch of watchers) watch({ tell, tools, key: ${JSON.stringify(binding)}, afterPage: ${String(afterPage)} })
 })()`
 
@@ -104,7 +106,7 @@ function watchHead({ tell }: Ends): void {
   if (window !== window.top) return
   const known = { title: '', icons: '' }
   function read() {
-    const { title } = document
+    const title = document.title.slice(0, 4096) // as long as engines let it be
     if (title !== known.title) tell('title', (known.title = title))
     if (document.readyState === 'loading') return
     const icons = [...document.querySelectorAll<HTMLLinkElement>('link[rel~="icon" i][href]')].map(
@@ -202,6 +204,23 @@ function watchPointer({ tell, afterPage }: Ends): void {
 
   addEventListener('mousemove', readCursor, { capture: true, passive: true })
   addEventListener('contextmenu', askForMenu, true)
+}
+
+/** The engine would open such a link where nobody sees it. */
+function watchLinks({ tell, afterPage }: Ends): void {
+  function open(event: MouseEvent) {
+    const isBeside = event.button === 1 || event.ctrlKey || event.metaKey || event.shiftKey
+    if (!event.isTrusted || !isBeside || event.button === 2) return
+    const link = event.composedPath().find((node) => node instanceof HTMLAnchorElement && node.href !== '')
+    if (!(link instanceof HTMLAnchorElement) || !/^https?:$/.test(link.protocol)) return
+    afterPage(event, () => {
+      if (event.defaultPrevented) return
+      event.preventDefault()
+      tell('beside', link.href)
+    })
+  }
+  addEventListener('click', open, true)
+  addEventListener('auxclick', open, true)
 }
 
 /** What the page copies goes to the system's clipboard too. */

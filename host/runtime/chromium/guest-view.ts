@@ -11,16 +11,23 @@ export class ChromiumGuestView implements GuestView {
   isVisible = true
   /** The window that shows it. */
   shownIn: ChromiumContentView | null = null
+  hasCrashed = false
 
   constructor(
     readonly page: ChromiumGuestPage,
     readonly pictures: PictureFeed,
   ) {
     page.on('frame', (jpeg) => pictures.show(jpeg))
+    page.on('did-navigate', () => this.hasCrashed && this.#tellCrashed(false))
     page.on('destroyed', () => pictures.end())
-    page.on('render-process-gone', () => this.shownIn?.tell('view:crashed', page.id))
+    page.on('render-process-gone', () => this.#tellCrashed(true))
     page.on('cursor', (cursor) => this.shownIn?.tell('view:cursor', page.id, cursor))
     page.on('copied', (text) => this.shownIn?.tell('view:copied', text))
+  }
+
+  #tellCrashed(hasCrashed: boolean) {
+    this.hasCrashed = hasCrashed
+    this.shownIn?.update(this)
   }
 
   setBounds(bounds: Rectangle): void {
@@ -154,9 +161,10 @@ export class ChromiumContentView implements ContentView {
   }
 
   update(view: ChromiumGuestView): void {
-    const { place, isVisible, page, pictures } = view
+    const { place, isVisible, page, pictures, hasCrashed } = view
     const isSeen = isVisible && place !== null && (place === 'fill' || (place.width > 0 && place.height > 0))
-    this.tell('view:place', page.id, isSeen ? place : null, this.#children.indexOf(view), pictures.source)
+    const order = this.#children.indexOf(view)
+    this.tell('view:place', page.id, isSeen ? place : null, order, pictures.source, hasCrashed)
     page.cast(isSeen)
   }
 

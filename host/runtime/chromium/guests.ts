@@ -4,7 +4,7 @@ import { join } from 'node:path'
 
 import type { GuestServices, GuestWindowOptions } from '../guests'
 import type { CreatedPage } from '../runtime'
-import { GuestBrowser, type GuestBrowserContext } from './guest-browser'
+import { GuestBrowser, type GuestBrowserContext, refusePage } from './guest-browser'
 import { attendToPage } from './guest-attendance'
 import { type Attachment, ChromiumGuestPage } from './guest-page'
 import { ChromiumGuestView } from './guest-view'
@@ -84,6 +84,10 @@ export class ChromiumGuests implements GuestServices {
     })
     browser.pages.add(page)
     attendToPage(page, this.context, browser.permissions)
+    page.on('link-beside', (url) => {
+      const answer = page.answerWindowOpen({ url, features: '' })
+      if (answer !== null) this.createWindow({ partition, ...(answer ?? UNASKED_WINDOW) }).page.loadURL(url)
+    })
     this.context.onPageCreated(page)
     return page
   }
@@ -92,7 +96,7 @@ export class ChromiumGuests implements GuestServices {
   #opened(partition: string, opener: ChromiumGuestPage, attachment: Attachment) {
     const answer = opener.answerWindowOpen()
     if (answer === null) {
-      refuse(attachment)
+      refusePage(attachment)
       return
     }
     const page = this.#createPage(partition)
@@ -101,11 +105,4 @@ export class ChromiumGuests implements GuestServices {
       .attach(attachment)
       .catch((error) => console.error('[chromium] a window of a guest did not open', error))
   }
-}
-
-/** Its opener waits until it runs. It must ask no site for anything: an address may only work once. */
-function refuse({ connection, session, target }: Attachment) {
-  session.tell('Fetch.enable', { patterns: [{ urlPattern: '*' }] })
-  session.tell('Runtime.runIfWaitingForDebugger')
-  connection.root.tell('Target.closeTarget', { targetId: target })
 }

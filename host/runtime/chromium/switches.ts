@@ -53,6 +53,9 @@ export function guestSwitches(choices: GuestSwitchChoices): string[] {
   add('disable-blink-features', 'AutomationControlled')
   // A page from there would come back without the script that tells of it.
   add('disable-features', 'BackForwardCache,Translate,MediaRouter,OptimizationHints')
+  // Without a screen the engine knows neither its size nor a mouse, and sites would take it for a telephone.
+  add('screen-info', '{1920x1080}')
+  add('blink-settings', MOUSE)
   if (!choices.hasDevices) add('use-fake-device-for-media-stream')
   if (choices.isRoot) add('no-sandbox')
   for (const [name, value] of QUIET) add(name, value)
@@ -60,6 +63,9 @@ export function guestSwitches(choices: GuestSwitchChoices): string[] {
     if (name !== 'force-device-scale-factor') add(name, value) // each page gets the scale of its window
   return list()
 }
+
+/** A pointer that is fine and can hover, in the engine's own numbers. */
+const MOUSE = 'primaryPointerType=4,availablePointerTypes=4,primaryHoverType=2,availableHoverTypes=2'
 
 function collectSwitches() {
   const switches = new Map<string, string | undefined>()

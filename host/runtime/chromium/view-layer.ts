@@ -105,6 +105,7 @@ export function showGuestViews(page: PageTransport): void {
     })
     host.addEventListener('mouseup', (event) => point('mouseReleased', event))
     host.addEventListener('mousemove', (event) => point('mouseMoved', event))
+    host.addEventListener('mouseleave', (event) => point('mouseMoved', event))
     host.addEventListener('contextmenu', (event) => event.preventDefault())
     host.addEventListener(
       'wheel',
@@ -190,7 +191,7 @@ export function showGuestViews(page: PageTransport): void {
   addEventListener('keydown', passKey, true)
   addEventListener('keyup', passKey, true)
 
-  page.on('view:place', (id, given, order, source) => {
+  page.on('view:place', (id, given, order, source, hasCrashed) => {
     const place = given as ViewPlace
     if (!place) {
       const view = views.get(id)
@@ -208,6 +209,7 @@ export function showGuestViews(page: PageTransport): void {
       height: place === 'fill' ? '100%' : `${height}px`,
       zIndex: String(2147483000 + Number(order)),
     })
+    host.toggleAttribute('data-crashed', hasCrashed === true)
     if (!host.isConnected) hang(host)
   })
 
@@ -222,7 +224,7 @@ export function showGuestViews(page: PageTransport): void {
   }
 
   function follow(view: View, source: PictureSource) {
-    const { host, canvas } = view
+    const { canvas } = view
     const pictures = new WebSocket(source.url, source.secret)
     view.pictures = pictures
     let [last, drawn] = [0, 0]
@@ -232,7 +234,6 @@ export function showGuestViews(page: PageTransport): void {
       const picture = await createImageBitmap(data)
       if (turn < drawn) return // a newer one was ready sooner
       drawn = turn
-      delete host.dataset.crashed
       if (canvas.width !== picture.width || canvas.height !== picture.height)
         Object.assign(canvas, { width: picture.width, height: picture.height })
       canvas.getContext('2d')?.drawImage(picture, 0, 0)
@@ -243,10 +244,6 @@ export function showGuestViews(page: PageTransport): void {
     })
   }
 
-  page.on('view:crashed', (id) => {
-    const view = views.get(id)
-    if (view) view.host.dataset.crashed = ''
-  })
   page.on('view:cursor', (id, cursor) => {
     const view = views.get(id)
     if (view) view.host.style.cursor = String(cursor)
