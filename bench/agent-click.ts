@@ -22,6 +22,7 @@ export async function agentClickRatio(): Promise<number> {
   const page = new ChromiumGuestPage(-1, {
     binding: 'bench',
     open: async () => bare.attachment,
+    showTools: () => Promise.reject(new Error('There are none.')),
     permissions: new GuestPermissions(),
     closed: () => {},
   })

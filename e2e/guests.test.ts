@@ -278,6 +278,7 @@ it('leads away from pages that keep busy', async () => {
     await visit('/', 'Home')
     await run(`void setTimeout(() => { ${script} })`)
     await visit('/linked', 'Linked')
+    expect(await run('document.title')).toBe('Linked')
   }
 })
 

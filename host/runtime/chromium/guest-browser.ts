@@ -132,9 +132,7 @@ export class GuestBrowser
       // Otherwise it is one more session of a page that is known.
       if (waitingForDebugger) this.#attached(running, connection.session(sessionId), targetInfo)
     })
-    root.on('Target.detachedFromTarget', ({ targetId }) => {
-      if (targetId) this.#pageOf(targetId)?.destroyed()
-    })
+    root.on('Target.targetDestroyed', ({ targetId }) => this.#pageOf(targetId)?.destroyed())
     root.on('Target.targetCrashed', ({ targetId, status, errorCode }) =>
       this.#pageOf(targetId)?.crashed(status, errorCode),
     )

@@ -30,11 +30,19 @@ export interface Attachment {
   target: string
 }
 
+/** The window with a page's developer tools. */
+export interface ToolsWindow {
+  focus(): void
+  /** Shows the element, by the engine's own number for it. */
+  reveal(element: number): void
+}
+
 export interface GuestPageContext {
   /** The global through which the page's own world tells its news. */
   readonly binding: string
   /** A new page in the partition's browser, at the address. */
   open(url: string): Promise<Attachment>
+  showTools(page: ChromiumGuestPage, attachment: Attachment): Promise<ToolsWindow>
   readonly permissions: GuestPermissions
   closed(page: ChromiumGuestPage): void
 }
@@ -110,7 +118,7 @@ export class ChromiumGuestPage extends Emitter<GuestPageEvents & ViewEvents> imp
   #history: Protocol.Page.GetNavigationHistoryResponse = { currentIndex: 0, entries: [] }
   #toolsContext: string | null = null
   #lastSearch = 0
-  #hasDevTools = false
+  tools: Promise<ToolsWindow> | null = null
   #isResting = false
   #restTimer: NodeJS.Timeout | undefined
   readonly #waitingScripts = new Set<(error: Error) => void>()
@@ -140,7 +148,7 @@ export class ChromiumGuestPage extends Emitter<GuestPageEvents & ViewEvents> imp
   canGoBack = (): boolean => this.#history.currentIndex > 0
   canGoForward = (): boolean => this.#history.currentIndex < this.#history.entries.length - 1
   getZoomFactor = (): number => this.picture.zoom
-  isDevToolsOpened = (): boolean => this.#hasDevTools
+  isDevToolsOpened = (): boolean => this.tools !== null
 
   // Loading
 
@@ -526,16 +534,27 @@ export class ChromiumGuestPage extends Emitter<GuestPageEvents & ViewEvents> imp
   // Developer tools
 
   openDevTools(): void {
-    this.#hasDevTools = true
-    void this.#attached?.then(
-      ({ connection, target }) => connection.root.tell('Target.openDevTools', { targetId: target }),
-      () => {}, // there is no page to look into
-    )
+    if (!this.#attached) return
+    this.tools ??= this.#attached.then((attachment) => this.context.showTools(this, attachment))
+    this.tools
+      .then((tools) => tools.focus())
+      .catch((error) => {
+        this.tools = null
+        console.error('[chromium] the developer tools did not open', error)
+      })
   }
 
-  /** The protocol cannot point the tools at an element: they open where they were last. */
-  inspectElement(): void {
+  inspectElement(x: number, y: number): void {
     this.openDevTools()
+    void this.#elementAt(x, y)
+      .then(async (element) => (element ? (await this.tools)?.reveal(element) : undefined))
+      .catch(() => {}) // the page has moved on, and the tools show what there is
+  }
+
+  async #elementAt(x: number, y: number): Promise<number | null> {
+    const expression = `document.elementFromPoint(${x}, ${y})`
+    const { objectId } = (await this.#send('Runtime.evaluate', { expression })).result
+    return objectId ? (await this.#send('DOM.describeNode', { objectId })).node.backendNodeId : null
   }
 
   // What is seen

@@ -85,6 +85,7 @@ function askFirst(key: string): void {
   // oxlint-disable-next-line typescript/unbound-method -- always applied to what they are called on
   const { addEventListener, dispatchEvent, CustomEvent, DOMException, Promise, TypeError, Event } = window
   const { apply } = Reflect
+  // oxlint-disable-next-line typescript/unbound-method -- always applied to an event
   const { get: detailOf } = Object.getOwnPropertyDescriptor(CustomEvent.prototype, 'detail')!
   const waiting: Record<number, (isGranted: boolean) => void> = Object.create(null)
   let lastId = 0

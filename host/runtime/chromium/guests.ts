@@ -6,9 +6,10 @@ import type { GuestServices, GuestWindowOptions } from '../guests'
 import type { CreatedPage } from '../runtime'
 import { GuestBrowser, type GuestBrowserContext, refusePage } from './guest-browser'
 import { attendToPage } from './guest-attendance'
-import { type Attachment, ChromiumGuestPage } from './guest-page'
+import { type Attachment, ChromiumGuestPage, type ToolsWindow } from './guest-page'
 import { ChromiumGuestView } from './guest-view'
 import { ChromiumGuestWindow } from './guest-windows'
+import { serveGuestTools } from './guest-tools'
 import type { Overlays } from './overlays'
 import { PictureServer } from './picture-server'
 import type { Windows } from './windows'
@@ -79,6 +80,7 @@ export class ChromiumGuests implements GuestServices {
     const page = new ChromiumGuestPage(--this.#lastId, {
       binding: this.#binding,
       permissions: browser.permissions,
+      showTools: (...shown) => this.#showTools(partition, ...shown),
       open: (url) => browser.open(url),
       closed: (closed) => browser.pages.delete(closed),
     })
@@ -90,6 +92,19 @@ export class ChromiumGuests implements GuestServices {
     })
     this.context.onPageCreated(page)
     return page
+  }
+
+  async #showTools(partition: string, page: ChromiumGuestPage, attachment: Attachment): Promise<ToolsWindow> {
+    const tools = await serveGuestTools(attachment)
+    const shown = this.createWindow({ ...UNASKED_WINDOW, partition, title: 'Developer tools' })
+    const stopWatching = page.on('destroyed', () => shown.destroy())
+    shown.on('closed', () => {
+      page.tools = null
+      stopWatching()
+      tools.close()
+    })
+    shown.page.loadURL(tools.url)
+    return { reveal: (element) => tools.reveal(element), focus: () => shown.window.focus() }
   }
 
   /** A page has opened a window, which stands still until the host has said what becomes of it. */
