@@ -21,3 +21,14 @@ it('shows a decision to everybody at once, and lets the keyboard go on', async (
   await mina.getByRole('button', { name: 'Approve all' }).click()
   for (const page of [yara, mina]) await page.getByText('each with a word of thanks').waitFor()
 })
+
+it('connects an app that an agent suggests, and lets the agent go on by itself', async () => {
+  const page = await app.enter()
+  await page.getByTitle('Hiring').click()
+  await page.getByRole('textbox', { name: 'Type your message' }).fill('Connect the issue tracker')
+  await page.keyboard.press('Enter')
+  const signIn = page.waitForEvent('popup')
+  await page.getByRole('button', { name: 'Connect Linear' }).click()
+  await (await signIn).getByRole('link', { name: 'Allow', exact: true }).click()
+  await page.getByText('I look through the open issues').waitFor()
+})

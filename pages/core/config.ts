@@ -21,6 +21,7 @@ declare global {
     readonly VITE_ORVEL_ERROR_REPORTS_DSN?: string
     readonly VITE_ORVEL_SITE_ICON_URL?: string
     readonly VITE_ORVEL_DOCS_URL?: string
+    readonly VITE_ORVEL_CONNECT_HOST?: string
   }
 }
 
@@ -59,6 +60,8 @@ export const deployment = {
   conversionTagUrl: build.VITE_ORVEL_CONVERSION_TAG_URL ?? '',
   conversionTagFunction: build.VITE_ORVEL_CONVERSION_TAG_FUNCTION ?? '',
   errorReportsDsn: build.VITE_ORVEL_ERROR_REPORTS_DSN ?? '',
+  /** The connect service, where people let outside services in. */
+  connectHost: withoutSlash(build.VITE_ORVEL_CONNECT_HOST || `${LOCAL_ORIGIN}/api/connect-service`),
   /** The documentation site. */
   docsUrl: build.VITE_ORVEL_DOCS_URL ?? '',
   /** A service that answers the 64-pixel icon of a site, with "{host}" where the site's name goes. */

@@ -242,10 +242,10 @@ export const showcases: readonly Showcase[] = [
     ask: 'Connect the issue tracker',
     shows: 'a suggestion of apps to turn on',
     moves: [
-      ask('Turn on GitHub?', {
-        connector_ids: ['integration:github'],
+      ask('Turn on GitHub and Linear?', {
+        connector_ids: ['integration:github', 'integration:linear'],
         questions: [
-          question('With GitHub I can read the issues myself.', 'single_select', ['Done', 'Not now']),
+          question('With these I can read the issues myself.', 'single_select', ['Done', 'Not now']),
         ],
       }),
       say('Good. I look through the open issues next time you ask.'),

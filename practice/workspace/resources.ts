@@ -3,6 +3,7 @@ import { agent } from './resources/agent'
 import { agentTurns } from './resources/agent-turns'
 import { canvasShares } from './resources/canvas-shares'
 import { canvasCalls } from './resources/canvases'
+import { connectService } from './resources/connect-service'
 import { discussions } from './resources/discussions'
 import { dms } from './resources/dms'
 import { flows } from './resources/flows'
@@ -48,6 +49,7 @@ export const resources = [
   ...agentTurns,
   ...canvasShares,
   ...canvasCalls,
+  ...connectService,
   ...discussions,
   ...dms,
   ...flows,

@@ -9,6 +9,7 @@ import { answerSite } from '@practice/site/pages'
 
 import { Refusal, Reply } from './call'
 import { failureReply, readPayload, writeReply } from './exchange'
+import { endConnectService, waitForVerdict } from './connect-service'
 import { createGitRemotes } from './git-remotes'
 import { createHub } from './hub'
 import { createLevers } from './levers'
@@ -103,6 +104,7 @@ export async function startPracticeWorkspace(options: PracticeOptions = {}): Pro
   })
   server.on('upgrade', (request, socket, head) => {
     if (request.url?.startsWith('/api/ws')) hub.upgrade(request, socket, head)
+    else if (request.url?.startsWith('/api/connect-service/')) waitForVerdict(world, request, socket, head)
     else socket.destroy()
   })
   await new Promise<void>((resolve, reject) => {
@@ -127,6 +129,7 @@ export async function startPracticeWorkspace(options: PracticeOptions = {}): Pro
     },
     async close() {
       hub.close()
+      endConnectService(world)
       endAllRuns(world)
       gitRemotes?.close()
       server.closeAllConnections()

@@ -10,6 +10,9 @@ export const ASK_CARD_TONES = {
   secret: 'bg-hue-teal/10 text-hue-teal',
 }
 
+/** Agents write as much as they like: what is long scrolls, so that the buttons stay in sight. */
+export const longTextClass = 'max-h-60 overflow-y-auto'
+
 interface AskCardShellProps extends Omit<ComponentProps<'section'>, 'title'> {
   tone?: keyof typeof ASK_CARD_TONES
   icon: ReactNode
@@ -32,8 +35,10 @@ const segmentTint = (place: number, current: number): string => {
   return place < current ? 'bg-primary/50' : 'bg-selected'
 }
 
+const MOST_GAPS = 50
+
 const Progress = ({ current, total }: { current: number; total: number }) => (
-  <div aria-hidden className="mb-3 flex gap-1">
+  <div aria-hidden className={cn('mb-3 flex overflow-hidden', total <= MOST_GAPS && 'gap-1')}>
     {Array.from({ length: total }, (_, place) => (
       <span key={place} className={cn('h-0.75 flex-1 rounded-full', segmentTint(place, current))} />
     ))}
@@ -75,11 +80,12 @@ export function AskCardShell({
         </span>
         <div className={cn('min-w-0 flex-1 wrap-anywhere', !subtitle && 'self-center')}>
           {title && (
-            <div id={titleId} className="font-semibold whitespace-pre-line">
+            // The focus of a mention in it is drawn around it.
+            <div id={titleId} className={cn('-m-1 p-1 font-semibold whitespace-pre-line', longTextClass)}>
               {title}
             </div>
           )}
-          {subtitle && <div className="text-sm text-muted-foreground">{subtitle}</div>}
+          {subtitle && <div className={cn('text-sm text-muted-foreground', longTextClass)}>{subtitle}</div>}
         </div>
         {aside && <span className="shrink-0 text-xs text-muted-foreground tabular-nums">{aside}</span>}
       </header>

@@ -1,6 +1,6 @@
 /** The questions of an agent, one at a time, and what was answered. */
 import { Check, CircleAlert, CircleQuestionMark, X } from 'lucide-react'
-import { type ReactNode, useId, useMemo, useState } from 'react'
+import { type ReactNode, useEffect, useId, useMemo, useRef, useState } from 'react'
 import { markupToPlainText } from '@/core/markup/plain-text'
 import { messageOf } from '@/core/message-of'
 import { Button } from '@/ui/button'
@@ -10,7 +10,7 @@ import { isPolicyAwaitingApproval, mayDecide, policyStatusRank } from '../activi
 import type { PolicyCallbacks } from '../activity/policy-decisions'
 import type { ToolCallPolicy } from '../engine/chat-message'
 import { ASK_RESPONSE_TIMEOUT_MS, respondToAsk } from './ask-answer'
-import { AskCardShell } from './ask-card-shell'
+import { AskCardShell, longTextClass } from './ask-card-shell'
 import { type MentionOptions, renderMentionTokens } from './ask-mentions'
 import {
   type AskAnswer,
@@ -76,7 +76,7 @@ function Outcome({ policy: { status, result_summary }, questions, ...mentions }:
   }
   if (pairs.length === 0) return <Notice glyph={<Check className="text-success" />}>Answered.</Notice>
   return pairs.map(({ question, answer }, place) => (
-    <div key={place} className="py-0.5 text-sm wrap-anywhere">
+    <div key={place} className={cn('py-0.5 text-sm wrap-anywhere', longTextClass)}>
       {question.trim() && (
         <p className="text-muted-foreground">{renderMentionTokens(question.trim(), mentions)}</p>
       )}
@@ -91,15 +91,18 @@ function Outcome({ policy: { status, result_summary }, questions, ...mentions }:
   ))
 }
 
-/** All steps take the room of the largest, so that the buttons below stay where they are. */
+const MOST_STEPS_AT_ONCE = 10
+
+/** A few steps take the room of the largest, so that the buttons below stay where they are. */
 const Steps = ({ current, children }: { current: number; children: readonly ReactNode[] }) =>
-  children.length === 1 ? (
-    children[0]
+  children.length === 1 || children.length > MOST_STEPS_AT_ONCE ? (
+    children[current]
   ) : (
     <div className="grid">
       {children.map((child, place) => (
         <div
           key={place}
+          data-shown={place === current || undefined}
           className="col-start-1 row-start-1 min-w-0"
           style={place === current ? undefined : { visibility: 'hidden' }}
         >
@@ -108,6 +111,20 @@ const Steps = ({ current, children }: { current: number; children: readonly Reac
       ))}
     </div>
   )
+
+/** Whoever goes to another step answers there: the button that brought them may be off. */
+function useFocusOnNewStep(step: number) {
+  const form = useRef<HTMLFormElement>(null)
+  const shown = useRef(step)
+  useEffect(() => {
+    if (shown.current === step) return
+    shown.current = step
+    const place = form.current?.querySelector('[data-shown]') ?? form.current
+    const control = place?.querySelector(':checked') ?? place?.querySelector('input, textarea')
+    if (control instanceof HTMLElement) control.focus({ preventScroll: true })
+  }, [step])
+  return form
+}
 
 const NO_QUESTIONS: readonly AskQuestion[] = []
 
@@ -151,6 +168,7 @@ function Questions({
   const last = questions.length - 1
   const step = Math.min(wantedStep, last)
   const isLast = step === last
+  const form = useFocusOnNewStep(step)
   const canRespond = mayDecide(policy, 'respond')
   const isExecuting = policy.status === 'executing'
   const isDisabled = !canRespond || isSubmitting
@@ -213,7 +231,16 @@ function Questions({
           ))}
         </Steps>
       }
-      subtitle={canRespond && askKindHint(question.kind)}
+      subtitle={
+        canRespond &&
+        questions.some(({ kind }) => askKindHint(kind)) && (
+          <Steps current={step}>
+            {questions.map(({ kind }, place) => (
+              <span key={place}>{askKindHint(kind)}</span>
+            ))}
+          </Steps>
+        )
+      }
       aside={questions.length > 1 && `${step + 1} of ${questions.length}`}
       progress={questions.length > 1 && canRespond ? { current: step, total: questions.length } : undefined}
       waiting={isPolicyAwaitingApproval(policy) && canRespond}
@@ -242,6 +269,7 @@ function Questions({
     >
       {hasInputs && (
         <form
+          ref={form}
           id={formId}
           className="mt-3"
           onSubmit={(event) => {

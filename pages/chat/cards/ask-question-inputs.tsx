@@ -1,7 +1,8 @@
 /** Where one question is answered: by choosing, by typing, or by either. */
 import { Check } from 'lucide-react'
-import { Checkbox, RadioGroup } from 'radix-ui'
+import { useId, useState } from 'react'
 import { markupToPlainText } from '@/core/markup/plain-text'
+import { Button } from '@/ui/button'
 import { cn } from '@/ui/cn'
 import { Input, TextArea } from '@/ui/input'
 import type { MentionOptions } from './ask-mentions'
@@ -27,8 +28,8 @@ export const AskOptionIndicator = ({ multiple, checked }: { multiple: boolean; c
 
 const optionClass = (checked: boolean, compact: boolean): string =>
   cn(
-    'flex w-full min-w-0 items-center gap-2.5 rounded-lg border px-3 text-left transition-colors',
-    'not-disabled:hover:bg-hover disabled:opacity-60',
+    'relative flex w-full min-w-0 items-center gap-2.5 rounded-lg border px-3 transition-colors',
+    'has-enabled:hover:bg-hover has-disabled:opacity-60 has-focus-visible:outline-2 has-focus-visible:outline-offset-1 has-focus-visible:outline-ring',
     compact ? 'min-h-7 py-0.5' : 'min-h-9 py-1.5',
     checked ? 'border-primary bg-primary-soft' : 'border-border',
   )
@@ -72,7 +73,27 @@ export function AskQuestionInputs(props: AskQuestionInputsProps) {
   )
 }
 
-function Options({
+const FIRST_OPTIONS = 40
+
+function Options(props: AskQuestionInputsProps & { label: string }) {
+  const { options } = props.question
+  const [most, setMost] = useState(() =>
+    Math.max(FIRST_OPTIONS, 1 + options.findLastIndex((option) => props.answer.selected.includes(option))),
+  )
+  const hidden = options.length - most
+  return (
+    <>
+      <OptionList {...props} question={{ ...props.question, options: options.slice(0, most) }} />
+      {hidden > 0 && (
+        <Button variant="ghost" className="self-start" onClick={() => setMost(most * 4)}>
+          Show more options ({hidden.toLocaleString()})
+        </Button>
+      )}
+    </>
+  )
+}
+
+function OptionList({
   question: { kind, options },
   answer,
   onChange,
@@ -82,51 +103,39 @@ function Options({
   orgUsers,
   integrationConnections,
 }: AskQuestionInputsProps & { label: string }) {
+  const name = useId()
+  const multiple = kind === 'multi_select'
   const { selected } = answer
-  const textOf = (option: string) =>
-    markupToPlainText(option, { users: orgUsers, connections: integrationConnections })
-  const listClass = cn('flex flex-col', compact ? 'gap-1' : 'gap-1.5')
-  if (kind === 'single_select') {
-    return (
-      <RadioGroup.Root
-        aria-label={label}
-        value={selected[0] ?? ''}
-        onValueChange={(option) => onChange({ ...answer, selected: [option] })}
-        disabled={disabled}
-        className={listClass}
-      >
-        {options.map((option) => (
-          <RadioGroup.Item
-            key={option}
-            value={option}
-            className={optionClass(selected.includes(option), compact)}
-          >
-            <AskOptionIndicator multiple={false} checked={selected.includes(option)} />
-            <span className="min-w-0 flex-1 wrap-anywhere">{textOf(option)}</span>
-          </RadioGroup.Item>
-        ))}
-      </RadioGroup.Root>
-    )
-  }
-  const toggle = (option: string) => {
-    const others = selected.filter((one) => one !== option)
-    onChange({ ...answer, selected: others.length < selected.length ? others : [...selected, option] })
+  const choose = (option: string) => {
+    const others = multiple ? selected.filter((one) => one !== option) : []
+    onChange({
+      ...answer,
+      selected: multiple && others.length < selected.length ? others : [...others, option],
+    })
   }
   return (
-    <fieldset aria-label={label} className={listClass}>
+    <fieldset
+      role={multiple ? undefined : 'radiogroup'}
+      aria-label={label}
+      disabled={disabled}
+      className={cn('flex min-w-0 flex-col', compact ? 'gap-1' : 'gap-1.5')}
+    >
       {options.map((option) => {
         const checked = selected.includes(option)
         return (
-          <Checkbox.Root
-            key={option}
-            checked={checked}
-            disabled={disabled}
-            onCheckedChange={() => toggle(option)}
-            className={optionClass(checked, compact)}
-          >
-            <AskOptionIndicator multiple checked={checked} />
-            <span className="min-w-0 flex-1 wrap-anywhere">{textOf(option)}</span>
-          </Checkbox.Root>
+          <label key={option} className={optionClass(checked, compact)}>
+            <input
+              type={multiple ? 'checkbox' : 'radio'}
+              name={name}
+              checked={checked}
+              onChange={() => choose(option)}
+              className="pointer-events-none absolute inset-0 appearance-none outline-none"
+            />
+            <AskOptionIndicator multiple={multiple} checked={checked} />
+            <span className="min-w-0 flex-1 wrap-anywhere">
+              {markupToPlainText(option, { users: orgUsers, connections: integrationConnections })}
+            </span>
+          </label>
         )
       })}
     </fieldset>

@@ -1,5 +1,5 @@
 /** A change that an agent may not make itself: the user makes it, or doesn't. */
-import { useState } from 'react'
+import { useMemo, useState } from 'react'
 import { useNavigate } from 'react-router'
 import { useAuth } from '@/core/accounts/auth-provider'
 import { useOrgUsers, useProjects, useTopics } from '@/core/data/shared-lists'
@@ -55,14 +55,16 @@ export function ProposalCard({
   const workable = isThread ? projects.filter(isWorkable) : []
   const projectId = pickedId ?? (workable.length === 1 ? workable[0]!.id : undefined)
 
-  const nameOf = (userId: string) =>
-    orgUserDisplayName(
-      users.find(({ id }) => id === userId),
-      'Someone outside your directory',
-    )
-  const channel =
-    proposal.kind === 'channel_members' ? topics.find(({ id }) => id === proposal.channelId) : undefined
-  const copy = proposalCopy(proposal, nameOf, channel?.title)
+  const channelTitle =
+    proposal.kind === 'channel_members'
+      ? topics.find(({ id }) => id === proposal.channelId)?.title
+      : undefined
+  const copy = useMemo(() => {
+    const usersById = new Map(users.map((user) => [user.id, user]))
+    const nameOf = (userId: string) =>
+      orgUserDisplayName(usersById.get(userId), 'Someone outside your directory')
+    return proposalCopy(proposal, nameOf, channelTitle)
+  }, [proposal, users, channelTitle])
   usePolicyAnnouncement(policy, `Waiting for your answer: ${copy.title}`)
 
   const save = async () => {

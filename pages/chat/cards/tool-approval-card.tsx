@@ -9,7 +9,7 @@ import { Tooltip } from '@/ui/tooltip'
 import { isPolicyAwaitingApproval, mayDecide } from '../activity/policy'
 import { type ApprovalAction, decideToolCall, type PolicyCallbacks } from '../activity/policy-decisions'
 import type { ToolCallPolicy } from '../engine/chat-message'
-import { AskCardShell } from './ask-card-shell'
+import { AskCardShell, longTextClass } from './ask-card-shell'
 import { callFacts } from './call-facts'
 import { CardPlace } from './card-place'
 import { useFailure } from './use-failure'
@@ -49,7 +49,7 @@ function ResolvedLine({ policy, outcome }: { policy: ToolCallPolicy; outcome: st
   const Glyph = hasFailed ? CircleAlert : isDenied ? X : Check
   return (
     <div className={cn('py-0.5 text-sm wrap-anywhere', isDenied && 'text-muted-foreground')}>
-      {summary && <p className="whitespace-pre-line">{summary}</p>}
+      {summary && <p className={cn('whitespace-pre-line', longTextClass)}>{summary}</p>}
       <p className={cn('flex items-start gap-1.5', hasFailed ? 'text-danger' : 'text-muted-foreground')}>
         <Glyph aria-hidden className={cn('mt-0.75 size-3.5', !hasFailed && !isDenied && 'text-success')} />
         {outcome}

@@ -1,10 +1,13 @@
 import { useEffect, useRef } from 'react'
+import { cutText } from '@/core/cut-text'
 import { announce } from '@/ui/announce'
 import { isPolicyAwaitingApproval } from '../activity/policy'
 import type { ToolCallPolicy } from '../engine/chat-message'
 
 /** A list that is scrolled draws its cards again and again. */
 const announced = new Set<string>()
+
+const LONGEST_ANNOUNCEMENT = 300
 
 /** Tells screen readers once that a call waits, and what came of it while they were there. */
 export function usePolicyAnnouncement(policy: ToolCallPolicy, request: string, outcome?: string): void {
@@ -16,7 +19,7 @@ export function usePolicyAnnouncement(policy: ToolCallPolicy, request: string, o
     seen.current = status
     if (isWaiting && !announced.has(id)) {
       announced.add(id)
-      announce(request)
-    } else if (hasChanged && outcome) announce(outcome)
+      announce(cutText(request, LONGEST_ANNOUNCEMENT))
+    } else if (hasChanged && outcome) announce(cutText(outcome, LONGEST_ANNOUNCEMENT))
   }, [id, status, isWaiting, request, outcome])
 }

@@ -2,11 +2,11 @@
 import type { NangoCatalogEntry } from '@/core/records'
 
 import { get, post, Refusal, text } from '../call'
+import { openConnectSession } from '../connect-service'
 import { addConnection, connectionsOf, serviceOf } from '../integrations'
 import { omit } from '../fields'
 import { requireCompany } from '../people'
 import { services } from '../seed/services'
-import { newId } from '../world'
 
 function requireService(key: unknown) {
   const service = serviceOf(text(key))
@@ -28,8 +28,8 @@ export const nango = [
   })),
   post<{ token: string }>('/nango/connect', (context) => {
     requireCompany(context)
-    requireService(context.body.integration_key)
-    return { token: newId() }
+    const { unique_key } = requireService(context.body.integration_key)
+    return { token: openConnectSession(context.world, unique_key) }
   }),
   post('/nango/connections/import', (context) => {
     const { integration_key, access_token, label } = context.body

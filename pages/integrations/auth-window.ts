@@ -1,0 +1,54 @@
+/** The window in which somebody signs in to an outside service. */
+import { openInSystemBrowser } from '@/core/desktop/system-browser'
+
+const SWITCHED_ON = ['scrollbars', 'resizable']
+const SWITCHED_OFF = ['status', 'toolbar', 'location', 'copyhistory', 'menubar', 'directories']
+
+/** In the middle of the screen. */
+export function authPopupFeatures(width = 500, height = 600): string {
+  const screenWidth = globalThis.screen?.width || 1024
+  const screenHeight = globalThis.screen?.height || 768
+  const start = (room: number, size: number) => Math.max(0, Math.floor((room - size) / 2))
+  return [
+    `left=${start(screenWidth, width)}`,
+    `top=${start(screenHeight, height)}`,
+    `width=${Math.min(width, screenWidth)}`,
+    `height=${Math.min(height, screenHeight)}`,
+    ...SWITCHED_ON.map((name) => `${name}=yes`),
+    ...SWITCHED_OFF.map((name) => `${name}=no`),
+  ].join(',')
+}
+
+/** Stands for a pop-up on the desktop, where people sign in with the browser that they always use. */
+export const desktopAuthWindow = (): Window => {
+  const substitute = {
+    closed: false,
+    close: () => {},
+    get location(): string {
+      return ''
+    },
+    set location(address: string) {
+      void openInSystemBrowser(address)
+    },
+  }
+  return substitute as unknown as Window
+}
+
+/**
+ * Browsers only let a click open a window, and the connect service's client opens its own later. It gets this one
+ * instead, once. The answer ends the waiting, whether the client came or not.
+ */
+export function handOverWindow(authWindow: Window): () => void {
+  // oxlint-disable-next-line typescript/unbound-method -- it goes back to where it was
+  const { open } = window
+  const end = () => {
+    if (window.open === handOver) window.open = open
+  }
+  const handOver: typeof window.open = (url, target, features) => {
+    if (url || (target && target !== '_blank')) return open.call(window, url, target, features)
+    end()
+    return authWindow
+  }
+  window.open = handOver
+  return end
+}
