@@ -31,4 +31,5 @@ it('connects an app that an agent suggests, and lets the agent go on by itself',
   await page.getByRole('button', { name: 'Connect Linear' }).click()
   await (await signIn).getByRole('link', { name: 'Allow', exact: true }).click()
   await page.getByText('I look through the open issues').waitFor()
+  expect(await page.getByText('Paused until you').count()).toBe(0)
 })
