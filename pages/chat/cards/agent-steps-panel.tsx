@@ -8,7 +8,7 @@ import { type RenderNarration, TurnTimeline } from '../activity/trace-view'
 import type { AgentTraceStep, SubagentRun, ToolDetail } from '../engine/chat-message'
 import { resolveSubagents } from '../engine/subagent-runs'
 import { AgentTraceStepRow } from './agent-trace-step-row'
-import { cardAreaProps } from './card-place'
+import { cardAreaProps, CardPlace } from './card-place'
 import { SubagentProgressCard, type SubagentSelection } from './subagent-progress-card'
 
 export interface AgentStepsPanelProps extends PolicyCallbacks, SubagentSelection {
@@ -47,30 +47,53 @@ const withStreamStatus = (segments: TurnSegment[], status: string): TurnSegment[
     ? segments
     : [...segments, { kind: 'narration', id: 'stream-status', text: status }]
 
+/** One element from the first step to long after the last: whoever reads what a subagent says goes on reading. */
 export function AgentStepsPanel({
-  isActive,
+  subagents,
+  openSubagent,
+  onOpenSubagentChange,
+  ...props
+}: AgentStepsPanelProps) {
+  const { isActive, trace = NO_STEPS, toolDetails = NO_DETAILS } = props
+  const runs = useMemo(() => resolveSubagents(subagents, toolDetails, trace), [subagents, toolDetails, trace])
+  const hasCard = runs && (hasLiveOrStoppedSubagents(runs) || openSubagent !== undefined)
+  if (!isActive && !hasCard) return null
+  return (
+    <div
+      data-testid={isActive ? 'agent-steps-panel' : 'agent-steps-subagents'}
+      {...cardAreaProps}
+      className="flex min-w-0 flex-col gap-3"
+    >
+      {isActive && <LiveSteps {...props} />}
+      {hasCard && (
+        <CardPlace embedded>
+          <SubagentProgressCard
+            runs={runs}
+            {...{ openSubagent, onOpenSubagentChange }}
+            showBack
+            backLabel="Back"
+          />
+        </CardPlace>
+      )}
+    </div>
+  )
+}
+
+function LiveSteps({
   trace = NO_STEPS,
   hasMessageContent = false,
   tailText = '',
   renderNarration,
   streamStatus = '',
-  subagents,
   toolDetails = NO_DETAILS,
-  openSubagent,
-  onOpenSubagentChange,
-  ...callbacks
-}: AgentStepsPanelProps) {
-  const runs = useMemo(() => resolveSubagents(subagents, toolDetails, trace), [subagents, toolDetails, trace])
-  const subagentCard = runs && hasLiveOrStoppedSubagents(runs) && (
-    <SubagentProgressCard runs={runs} {...{ openSubagent, onOpenSubagentChange }} showBack backLabel="Back" />
-  )
-  if (!isActive) return subagentCard && <div data-testid="agent-steps-subagents">{subagentCard}</div>
-
+  onToolCallUpdated,
+  onDecisionSubmitted,
+}: Omit<AgentStepsPanelProps, keyof SubagentSelection | 'subagents'>) {
   const tail = hasMessageContent ? tailText : ''
   const segments = segmentTurnTrace(trace, tail)
   const active = activePolicyStep(trace, toolDetails)
   return (
-    <div data-testid="agent-steps-panel" {...cardAreaProps} className="flex min-w-0 flex-col gap-3">
+    <>
       <TurnTimeline
         live
         segments={tail.trim() ? segments : withStreamStatus(segments, streamStatus.trim())}
@@ -79,10 +102,14 @@ export function AgentStepsPanel({
       />
       {active && (
         <div data-testid="agent-steps-active">
-          <AgentTraceStepRow key={active.id} step={active} animated {...callbacks} />
+          <AgentTraceStepRow
+            key={active.id}
+            step={active}
+            animated
+            {...{ onToolCallUpdated, onDecisionSubmitted }}
+          />
         </div>
       )}
-      {subagentCard}
-    </div>
+    </>
   )
 }

@@ -137,18 +137,7 @@ function AgentBody({ msg, content, options, ...props }: AgentBodyProps) {
     <>
       {answer.content}
       {isStreaming ? (
-        <>
-          <PlanChecklist plan={plan} />
-          <AgentStepsPanel
-            {...steps}
-            isActive
-            hasMessageContent={text.trim() !== ''}
-            tailText={text}
-            renderNarration={renderNarration}
-            streamStatus={streamStatus}
-          />
-          <MessageAttachments {...content} projectId={traceProjectId} />
-        </>
+        <PlanChecklist plan={plan} />
       ) : (
         <>
           <MessageAttachments {...content} projectId={traceProjectId} />
@@ -156,7 +145,22 @@ function AgentBody({ msg, content, options, ...props }: AgentBodyProps) {
           {forwardedFrom && <ForwardedMessage forward={forwardedFrom} orgUsers={orgUsers} />}
           {text && <LinkedMessagePreviews text={text} orgUsers={orgUsers} />}
           {text && <WebSourcesChip sources={sources} />}
-          {hasLiveOrStoppedSubagents(subagents) && <AgentStepsPanel {...steps} isActive={false} />}
+        </>
+      )}
+      {(isStreaming || openSubagent || hasLiveOrStoppedSubagents(subagents)) && (
+        <AgentStepsPanel
+          {...steps}
+          isActive={isStreaming}
+          hasMessageContent={text.trim() !== ''}
+          tailText={text}
+          renderNarration={renderNarration}
+          streamStatus={streamStatus}
+        />
+      )}
+      {isStreaming ? (
+        <MessageAttachments {...content} projectId={traceProjectId} />
+      ) : (
+        <>
           {pending.length > 0 && (
             <ToolDetailsPanel
               toolDetails={pending}
