@@ -48,6 +48,11 @@ export function ListRow({
       onClickCapture={(event) => event.detail > 1 && event.stopPropagation()}
       className={cn(
         'group/row relative flex items-center rounded-md has-disabled:opacity-50',
+        // Out of sight it is neither styled nor laid out: news may move all rows of a long list at once.
+        '[content-visibility:auto]',
+        subtitle
+          ? '[contain-intrinsic-height:auto_--spacing(11)]'
+          : '[contain-intrinsic-height:auto_--spacing(7)]',
         selected
           ? navItemActiveClass
           : cn(

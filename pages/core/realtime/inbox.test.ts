@@ -9,7 +9,7 @@ test('what arrives is handled in its order, together, and a burst over several f
   const inbox = new Inbox(
     (text) => {
       handled.push(text)
-      now += 3
+      now += 1.5
     },
     (work) => void frames.push(work),
   )

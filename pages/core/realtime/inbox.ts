@@ -1,5 +1,5 @@
-/** A frame of the screen has 16 ms, and drawing needs its part of them. */
-const BUDGET_MS = 8
+/** A frame of the screen has 16 ms, and to draw what has changed takes several times as long as to hear of it. */
+const BUDGET_MS = 4
 
 type Schedule = (work: () => void) => void
 
