@@ -94,6 +94,14 @@ test('the host was asked last for the workspace on show, even while another one 
   expect([lastAsked(), statuses.get('W2')!.status]).toEqual(['W2', 'running'])
 })
 
+test('the host hears of another account in the same workspace', async () => {
+  await agents.follow('W')
+  void agents.follow(null)
+  getAccessToken.mockResolvedValue('other')
+  await agents.follow('W')
+  expect(host.agentStart.mock.calls.map(([{ authToken }]) => authToken)).toEqual(['token', 'other'])
+})
+
 describe('starts of one workspace', () => {
   test('are one while it lasts, and five seconds apart', async () => {
     const both = [agents.startAgent('W'), agents.startAgent('W', 'rpc')]

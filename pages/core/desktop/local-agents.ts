@@ -46,6 +46,8 @@ export class LocalAgents {
   /** The workspace whose agent should run; null for none. Never stops the one before it. */
   async follow(workspaceId: string | null): Promise<void> {
     this.activeWorkspace = workspaceId
+    // Whoever comes back to the same workspace may be another account, which gets an agent of its own.
+    if (workspaceId === null) this.lastAskedFor = null
     this.planNextStep()
     if (!this.bridge || workspaceId === null) return
     if (!this.hasAskedHost) {
