@@ -1,6 +1,6 @@
 /** What was said in a call. */
 import { Check, Copy, FileText, X } from 'lucide-react'
-import { type ReactNode, useEffect, useState } from 'react'
+import { type ReactNode, useEffect, useRef, useState } from 'react'
 import { createPortal } from 'react-dom'
 import { type JamTranscriptSegment, jamsApi } from '@/core/endpoints/jams'
 import { messageOf } from '@/core/message-of'
@@ -80,6 +80,16 @@ export function JamTranscriptDrawer({ open, onClose, jamId }: JamTranscriptDrawe
     window.addEventListener('keydown', ({ key }) => key === 'Escape' && onClose(), listening)
     return () => listening.abort()
   }, [open, onClose])
+  const panel = useRef<HTMLElement>(null)
+  useEffect(() => {
+    if (!open) return undefined
+    const before = document.activeElement
+    // It is still outside of the window, which must not scroll there.
+    panel.current?.focus({ preventScroll: true })
+    return () => {
+      if (before instanceof HTMLElement) before.focus({ preventScroll: true })
+    }
+  }, [open])
   if (!mounted) return null
   const lines = transcript.entries.map((entry) => `${speakerOf(entry)}: ${entry.text}`)
   return createPortal(
@@ -103,8 +113,10 @@ export function JamTranscriptDrawer({ open, onClose, jamId }: JamTranscriptDrawe
         )}
       />
       <section
+        ref={panel}
+        tabIndex={-1}
         className={cn(
-          'absolute inset-y-0 right-0 flex w-full max-w-lg flex-col bg-surface-raised shadow-overlay transition-transform duration-300 ease-out',
+          'absolute inset-y-0 right-0 flex w-full max-w-lg flex-col bg-surface-raised shadow-overlay outline-none transition-transform duration-300 ease-out',
           !entered && 'translate-x-full',
         )}
       >
