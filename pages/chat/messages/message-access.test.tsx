@@ -60,16 +60,17 @@ it('shows nothing of a message that the viewer may not see', async () => {
 })
 
 it('asks for each value of personal data once, and anew in another workspace', async () => {
-  const reveal = vi
-    .spyOn(piiApi, 'reveal')
-    .mockImplementation(async () => ({ pii: { '<<email::1>>': `ann@${workspace}` } }))
+  const reveal = vi.spyOn(piiApi, 'reveal').mockImplementation(async ([token]) => ({
+    pii: token === '<<email::1>>' ? { '<<email::1>>': `ann@${workspace}` } : null,
+  }))
   const { result, rerender } = renderHook((texts: string[]) => usePiiReveal(texts), {
     wrapper,
     initialProps: ['To <<email::1>> or <<phone::1>>'],
   })
   await waitFor(() => expect(result.current).toEqual({ '<<email::1>>': 'ann@W', '<<phone::1>>': '' }))
   rerender(['<<phone::1>> and <<name::1>>'])
-  await waitFor(() => expect(reveal).toHaveBeenLastCalledWith(['<<name::1>>']))
+  await waitFor(() => expect(result.current['<<name::1>>']).toBe(''))
+  expect(reveal).toHaveBeenLastCalledWith(['<<name::1>>'])
   workspace = 'V'
   rerender(['<<email::1>>'])
   await waitFor(() => expect(result.current).toEqual({ '<<email::1>>': 'ann@V' }))

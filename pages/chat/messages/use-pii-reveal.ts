@@ -32,7 +32,7 @@ export function usePiiReveal(texts: readonly string[]): PiiValues {
   })
   if (data && missing.length > 0) {
     const revealed = Object.fromEntries(
-      missing.map((placeholder) => [placeholder, data.pii[placeholder] ?? '']),
+      missing.map((placeholder) => [placeholder, data.pii?.[placeholder] ?? '']),
     )
     setKnown({ workspace, values: { ...values, ...revealed } })
   }

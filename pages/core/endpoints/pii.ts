@@ -1,6 +1,6 @@
-import { at, post } from './request'
+import { at, post, type Sparse } from './request'
 
 export const piiApi = {
   /** The values behind the placeholders that stand in messages for personal data. */
-  reveal: (tokens: string[]) => post<{ pii: Record<string, string> }>(at`/pii/reveal`, { tokens }),
+  reveal: (tokens: string[]) => post<Sparse<{ pii: Record<string, string> }>>(at`/pii/reveal`, { tokens }),
 }
