@@ -11,6 +11,8 @@ const PEOPLE_REACTIONS: readonly string[] = ['🙌', '❤️', '👀']
 export const AGENT_REACTIONS: readonly string[] = ['👍', '👎']
 
 interface MessageActionBarProps {
+  /** The pointer or the focus has been in the row. */
+  isAwake: boolean
   onToggleReaction: (emoji: string) => void
   quickEmojis?: readonly string[]
   /** The text to copy. Without it nothing can be copied, and so with the other actions. */
@@ -27,6 +29,7 @@ const Action = (props: ComponentProps<typeof IconButton>) => (
 )
 
 export function MessageActionBar({
+  isAwake,
   onToggleReaction,
   quickEmojis = PEOPLE_REACTIONS,
   copyText,
@@ -41,6 +44,7 @@ export function MessageActionBar({
   const stopPicking = useCallback(() => setIsPicking(false), [])
   return (
     <MessageHoverToolbar
+      isAwake={isAwake}
       pinnedOpen={isPicking}
       className={cn('top-0 -translate-y-1/2', isInset && 'right-5')}
     >

@@ -1,29 +1,54 @@
-import type { ReactNode } from 'react'
+import { type FocusEvent, type ReactNode, useLayoutEffect, useRef } from 'react'
 import { cn } from '@/ui/cn'
 
 interface MessageHoverToolbarProps {
+  /** The pointer or the focus has been in the row. Until then the bar is empty, as most rows are only read. */
+  isAwake: boolean
   /** A menu of it is open. */
   pinnedOpen?: boolean
   className?: string
   children: ReactNode
 }
 
-/** Floats over the corner of a message row, which has to be a `group/message`. */
-export const MessageHoverToolbar = ({
+/**
+ * Floats over the corner of a message row, which has to be a `group/message`. An empty bar takes the focus in place of
+ * its buttons, and hands it on as soon as they are there.
+ */
+export function MessageHoverToolbar({
+  isAwake,
   pinnedOpen = false,
   className,
   children,
-}: MessageHoverToolbarProps) => (
-  <div
-    className={cn(
-      'absolute -top-3.5 right-3 z-1 flex items-center gap-0.5 rounded-lg border border-border bg-surface-raised p-0.5 shadow-raised',
-      !pinnedOpen &&
-        'pointer-events-none opacity-0 group-focus-within/message:pointer-events-auto group-focus-within/message:opacity-100 group-hover/message:pointer-events-auto group-hover/message:opacity-100',
-      className,
-    )}
-  >
-    {children}
-  </div>
-)
+}: MessageHoverToolbarProps) {
+  const bar = useRef<HTMLDivElement>(null)
+  const isEnteredFromBelow = useRef(false)
+  const noteWay = ({ target, relatedTarget }: FocusEvent) => {
+    isEnteredFromBelow.current =
+      relatedTarget instanceof Node &&
+      Boolean(target.compareDocumentPosition(relatedTarget) & Node.DOCUMENT_POSITION_FOLLOWING)
+  }
+  useLayoutEffect(() => {
+    if (!isAwake || document.activeElement !== bar.current) return
+    const buttons = [...bar.current!.querySelectorAll('button')]
+    buttons.at(isEnteredFromBelow.current ? -1 : 0)?.focus()
+  }, [isAwake])
+  return (
+    <div
+      ref={bar}
+      role="toolbar"
+      aria-label="Message actions"
+      tabIndex={isAwake ? -1 : 0}
+      onFocus={isAwake ? undefined : noteWay}
+      className={cn(
+        'absolute -top-3.5 right-3 z-1 flex items-center gap-0.5 rounded-lg border border-border bg-surface-raised p-0.5 shadow-raised',
+        !pinnedOpen &&
+          'pointer-events-none opacity-0 group-focus-within/message:pointer-events-auto group-focus-within/message:opacity-100 group-hover/message:pointer-events-auto group-hover/message:opacity-100',
+        className,
+      )}
+    >
+      {isAwake && children}
+    </div>
+  )
+}
 
 export const ToolbarDivider = () => <span aria-hidden className="mx-0.5 h-4 w-px bg-border" />

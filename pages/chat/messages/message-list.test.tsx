@@ -75,6 +75,7 @@ it('copies what the reader sees: names and hidden values, and the markdown as it
     messages: [message(1, '**Ask** <<user:ann>> about <<NAME::1>>', { piiValues })],
     onToggleReaction: () => {},
   })
+  fireEvent.focus(screen.getByRole('toolbar', { name: 'Message actions' }))
   fireEvent.click(screen.getByRole('button', { name: 'Copy message' }))
   expect(writeText).toHaveBeenCalledWith('**Ask** @Ann about Mrs. Hill')
   await waitFor(() => expect(screen.getByText('Mrs. Hill').className).toBe('pii'))
@@ -91,6 +92,8 @@ it('reacts, edits and tells who reacted', () => {
     onStartEditMessage,
   })
   expect(screen.getByRole('button', { name: '👀 2', pressed: true })).toBeTruthy()
+  act(() => screen.getByRole('toolbar', { name: 'Message actions' }).focus())
+  expect(document.activeElement).toBe(screen.getByTitle('React with 🙌'))
   fireEvent.click(screen.getByTitle('React with 🙌'))
   expect(onToggleReaction).toHaveBeenCalledWith(uuid(1), '🙌')
   fireEvent.click(screen.getByRole('button', { name: 'Edit message' }))

@@ -137,15 +137,16 @@ const placeholdersOf = remember(({ message, forwardedFrom, agentTrace = [] }: Ch
 
 /** What stands for the placeholders of the messages: what their senders typed, and what the viewer may see. */
 function usePiiValues(messages: readonly ChatMessage[]): PiiValues {
-  const placeholders = new Set<string>()
-  const typed: Record<string, string> = {}
-  for (const message of messages) {
-    for (const placeholder of placeholdersOf(message)) placeholders.add(placeholder)
-    if (message.piiValues) Object.assign(typed, message.piiValues)
-  }
-  const wanted = [...placeholders].join(' ')
+  const { wanted, typedText } = useMemo(() => {
+    const placeholders = new Set<string>()
+    const typed: Record<string, string> = {}
+    for (const message of messages) {
+      for (const placeholder of placeholdersOf(message)) placeholders.add(placeholder)
+      if (message.piiValues) Object.assign(typed, message.piiValues)
+    }
+    return { wanted: [...placeholders].join(' '), typedText: JSON.stringify(typed) }
+  }, [messages])
   const revealed = usePiiReveal(useMemo(() => [wanted], [wanted]))
-  const typedText = JSON.stringify(typed)
   return useMemo(() => {
     const known = Object.entries(revealed).filter(([, value]) => value !== '')
     return { ...(JSON.parse(typedText) as PiiValues), ...Object.fromEntries(known) }
@@ -167,7 +168,8 @@ export function MessageList(props: MessageListProps) {
   const { messages, isProcessing = false, orgUsers = NOBODY, currentUserId, lastReadAt } = props
   const { rowHover = 'bleed', highlightMessageId, editingMessageId, isDm = false, isTopic = false } = props
   const { sessionId, fileWorktreeSessionId, traceProjectId, traceThreadId } = props
-  const timeZone = resolveTimeZone(useAuth().dbUser?.timezone)
+  const { timezone } = useAuth().dbUser ?? {}
+  const timeZone = useMemo(() => resolveTimeZone(timezone), [timezone])
 
   const [layOut] = useState(timelineBuilder)
   const { listed, items } = useMemo(() => layOut(messages, timeZone), [layOut, messages, timeZone])

@@ -1,6 +1,6 @@
 /** One message of a list: who says it, when, and what. */
 import { CirclePause, Clock, MessagesSquare } from 'lucide-react'
-import { createContext, memo, type ReactNode, useContext } from 'react'
+import { createContext, memo, type ReactNode, useContext, useState } from 'react'
 import { formatTime } from '@/core/time-text'
 import type { OrgUser } from '@/core/records'
 import { UserAvatar } from '@/ui/avatar'
@@ -148,7 +148,12 @@ function SenderLine({ message, senderName }: Pick<MessageRowProps, 'message' | '
   )
 }
 
-function RowFurniture({ message, senderName, isEditing, replyCount }: Omit<MessageRowProps, 'isFirst'>) {
+interface RowFurnitureProps extends Omit<MessageRowProps, 'isFirst' | 'isHighlighted'> {
+  /** The pointer or the focus has been in the row. */
+  isAwake: boolean
+}
+
+function RowFurniture({ message, senderName, isEditing, replyCount, isAwake }: RowFurnitureProps) {
   const host = useContext(RowHostContext)!
   const { id, isUser, reactions } = message
   const can = rowActions(message, host.offered)
@@ -174,6 +179,7 @@ function RowFurniture({ message, senderName, isEditing, replyCount }: Omit<Messa
       )}
       {!isEditing && (
         <MessageActionBar
+          isAwake={isAwake}
           isInset={host.rowHover === 'inset'}
           quickEmojis={isUser ? undefined : AGENT_REACTIONS}
           onToggleReaction={toggleReaction}
@@ -188,8 +194,10 @@ function RowFurniture({ message, senderName, isEditing, replyCount }: Omit<Messa
 }
 
 export const MessageRow = memo((props: MessageRowProps) => {
-  const { message, senderName, isFirst, isHighlighted, isEditing } = props
+  const { message, senderName, isFirst, isHighlighted, isEditing, replyCount } = props
   const { bodyProps, rowHover, timeZone } = useContext(RowHostContext)!
+  const [isAwake, setIsAwake] = useState(false)
+  const wake = () => setIsAwake(true)
   const { id, isUser, status, timestamp, editedAt, toolDetails, agentTrace, activityLabel } = message
   const isLiveAgent = !isUser && Boolean(message.isStreaming)
   const isStopped = status === 'stopped' && !message.isStreaming
@@ -217,6 +225,8 @@ export const MessageRow = memo((props: MessageRowProps) => {
   return (
     <div
       data-message-id={id}
+      onPointerEnter={wake}
+      onFocus={wake}
       className={cn(
         'group/message relative grid grid-cols-[2.25rem_minmax(0,1fr)] gap-x-3 px-6 pb-1 hover:bg-hover',
         isFirst || isLiveAgent ? 'mt-2.5 pt-2' : 'pt-0.5',
@@ -243,7 +253,13 @@ export const MessageRow = memo((props: MessageRowProps) => {
         <div className={cn('flex flex-col gap-2', messageTextClass, isUser && typedLinesClass)}>
           <MessageBody {...bodyProps} msg={message} />
         </div>
-        <RowFurniture {...props} />
+        <RowFurniture
+          message={message}
+          senderName={senderName}
+          isEditing={isEditing}
+          replyCount={replyCount}
+          isAwake={isAwake}
+        />
       </div>
     </div>
   )
