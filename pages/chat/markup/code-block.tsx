@@ -1,9 +1,7 @@
 import type { ElementContent } from 'hast'
 import { memo, type ReactNode, useSyncExternalStore } from 'react'
 import { CodeFrame } from './code-frame'
-import type { highlighter } from './highlighter'
-
-type Highlighter = typeof highlighter
+import type { Highlighter } from './highlighter'
 
 /** Longer code stays in one colour: nobody reads it here, and colouring it would hold up the page. */
 const MOST_COLOURED = 100_000
@@ -14,16 +12,18 @@ const waiting = new Set<() => void>()
 
 function subscribe(onLoaded: () => void): () => void {
   waiting.add(onLoaded)
-  loading ??= import('./highlighter').then(
-    ({ highlighter }) => {
-      loaded = highlighter
-      for (const tell of waiting) tell()
-    },
-    () => {
-      // Code reads well in one colour; the next block tries again.
-      loading = null
-    },
-  )
+  loading ??= import('./highlighter')
+    .then(({ makeHighlighter }) => makeHighlighter())
+    .then(
+      (highlighter) => {
+        loaded = highlighter
+        for (const tell of waiting) tell()
+      },
+      () => {
+        // Code reads well in one colour; the next block tries again.
+        loading = null
+      },
+    )
   return () => waiting.delete(onLoaded)
 }
 

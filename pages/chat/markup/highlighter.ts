@@ -10,7 +10,7 @@ import powershell from 'highlight.js/lib/languages/powershell'
 import protobuf from 'highlight.js/lib/languages/protobuf'
 import scala from 'highlight.js/lib/languages/scala'
 
-export const highlighter = createLowlight({
+const grammars = {
   ...common,
   clojure,
   dart,
@@ -21,4 +21,22 @@ export const highlighter = createLowlight({
   powershell,
   protobuf,
   scala,
-})
+}
+
+/** Milliseconds of a frame that learning may take. */
+const SLICE = 5
+
+export type Highlighter = ReturnType<typeof createLowlight>
+
+/** Learns the languages a few at a time: all at once would hold up the page. */
+export async function makeHighlighter(): Promise<Highlighter> {
+  const highlighter = createLowlight()
+  let begun = performance.now()
+  for (const [name, grammar] of Object.entries(grammars)) {
+    highlighter.register(name, grammar)
+    if (performance.now() - begun < SLICE) continue
+    await new Promise((resolve) => setTimeout(resolve))
+    begun = performance.now()
+  }
+  return highlighter
+}
