@@ -58,11 +58,20 @@ function turnPage(area: HTMLElement, event: KeyboardEvent): void {
   area.scrollBy({ top: event.key === 'PageUp' ? -page : page, behavior: 'instant' })
 }
 
-function listenForKeys(area: HTMLElement): () => void {
+/** To the newest message, however high the rows on the way turn out to be. */
+function goToEnd(keeper: ScrollKeeper, event: KeyboardEvent): void {
+  const { key, target, currentTarget, shiftKey, altKey, metaKey } = event
+  if (key !== 'End' || target !== currentTarget || shiftKey || altKey || metaKey) return
+  event.preventDefault()
+  keeper.glideToEnd()
+}
+
+function listenForKeys(area: HTMLElement, keeper: ScrollKeeper): () => void {
   const listening = new AbortController()
   const page = area.closest<HTMLElement>('[data-chat-composer-root]')
   page?.addEventListener('keydown', (event) => turnPage(area, event), listening)
   area.addEventListener('keydown', (event) => enterView(area, event), listening)
+  area.addEventListener('keydown', (event) => goToEnd(keeper, event), listening)
   return () => listening.abort()
 }
 
@@ -112,7 +121,7 @@ export function ChatScrollContainer({
     }
   }, [keeper, placeKey])
 
-  useEffect(() => listenForKeys(area.current!), [])
+  useEffect(() => listenForKeys(area.current!, keeper), [keeper])
 
   const load = useLatest(onLoadOlder)
   useEffect(() => {

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { extendRange, lastRowsWithin, rowsWithin } from './drawn-range'
+import { extendRange, lastRowsWithin, nextRows, rowsWithin } from './drawn-range'
 
 const heights = Array.from({ length: 10 }, () => 100)
 
@@ -27,3 +27,11 @@ test('a conversation opens with as many rows as fill the view', () => {
   expect(lastRowsWithin(heights, 250)).toEqual({ start: 7, end: 10 })
   expect(lastRowsWithin([], 250)).toEqual({ start: 0, end: 0 })
 })
+
+test.each([
+  ['above the drawn ones', [4, 8], [0, 8], [2, 8]],
+  ['below them when none is left above', [1, 4], [0, 8], [0, 5]],
+  ['no more than are wanted', [4, 8], [3, 6], [3, 6]],
+])('the next rows are %s', (_, [a, b], [c, d], [start, end]) =>
+  expect(nextRows({ start: a!, end: b! }, { start: c!, end: d! }, heights, 150)).toEqual({ start, end }),
+)

@@ -35,3 +35,18 @@ export function extendRange(drawn: RowRange, needed: RowRange, most: number): Ro
   const keptAbove = Math.min(above, Math.max(spare - below, Math.floor(spare / 2)))
   return { start: needed.start - keptAbove, end: needed.end + Math.min(below, spare - keptAbove) }
 }
+
+/** The drawn ones of the wanted rows, and so many more beside them as make a stretch of that height. */
+export function nextRows(
+  drawn: RowRange,
+  wanted: RowRange,
+  heights: readonly number[],
+  height: number,
+): RowRange {
+  let start = Math.max(drawn.start, wanted.start)
+  let end = Math.min(drawn.end, wanted.end)
+  let left = height
+  while (left > 0 && start > wanted.start) left -= heights[--start]!
+  while (left > 0 && end < wanted.end) left -= heights[end++]!
+  return { start, end }
+}

@@ -93,6 +93,11 @@ export class ScrollKeeper {
     return this.shouldFollow && !this.isSuppressed && this.frozenAtScrollKey === undefined
   }
 
+  /** The user scrolls, or the view glides to the end. */
+  get isMoving(): boolean {
+    return this.restTimer !== undefined || this.glideTimer !== undefined
+  }
+
   /** For every change that the conversation's page tells. */
   update(next: ScrollInputs): void {
     const before = this.inputs

@@ -1,24 +1,18 @@
-import {
-  type RefObject,
-  startTransition,
-  useContext,
-  useEffect,
-  useLayoutEffect,
-  useRef,
-  useState,
-} from 'react'
+import { type RefObject, useContext, useEffect, useLayoutEffect, useRef, useState } from 'react'
 import { flushSync } from 'react-dom'
 import { useLatest } from '@/core/use-latest'
 import { ScrollKeeperContext } from './chat-scroll-container'
-import { extendRange, lastRowsWithin, type RowRange, rowsWithin } from './drawn-range'
+import { extendRange, lastRowsWithin, nextRows, type RowRange, rowsWithin } from './drawn-range'
+import type { ScrollKeeper } from './scroll-keeper'
 import { listenForWantedMessages } from './wanted-messages'
 
-/** Drawn above and below the view, for the next moments of scrolling. */
+/** Above and below the view, what shows with the next move is always drawn. */
+const NEAR = 300
+/** What the next moments of scrolling need is drawn in slices, each small enough for a frame. */
 const AHEAD = 1500
+const SLICE = 200
 /** Those that are drawn are painted again with each piece of an answer, in view or not. */
 const MOST_ROWS = 60
-/** Drawn at once, while nobody waits. */
-const IDLE_ROWS = 20
 
 export interface SizedRow {
   key: string
@@ -58,11 +52,22 @@ const holdsSelection = (list: Element): boolean => {
   return Boolean(selection && !selection.isCollapsed && list.contains(selection.anchorNode))
 }
 
-const whenIdle = (work: () => void): (() => void) => {
+/** Once the view is at rest and the page has nothing else to do. */
+function whenCalm(keeper: ScrollKeeper, work: () => void): () => void {
   if (!('requestIdleCallback' in window)) return () => {}
-  const id = requestIdleCallback(work)
+  let id = 0
+  const wait = () => {
+    id = requestIdleCallback(() => (keeper.isMoving ? wait() : work()))
+  }
+  wait()
   return () => cancelIdleCallback(id)
 }
+
+/** Rows ahead of a view that moves. Those behind it may turn out higher, and would push it off its way. */
+const onTheWay = (ahead: RowRange, drawn: RowRange, isMovingDown: boolean): RowRange =>
+  isMovingDown
+    ? { start: Math.max(ahead.start, drawn.start), end: ahead.end }
+    : { start: ahead.start, end: Math.min(ahead.end, drawn.end) }
 
 /**
  * Draws what is near the view. The rows above and below it are one empty stretch each, as high as they are thought to
@@ -92,8 +97,9 @@ export function useDrawnRows(rows: readonly SizedRow[]): {
 
   /** Rows are drawn ahead of a view that is about to jump there. */
   const isJumping = useRef(false)
-  /** Draws the rows that the view has come to. */
-  const [look] = useState(() => () => {
+  const lastTop = useRef(0)
+  /** Draws the rows that the view has come to, or, if they all are there and asked to, a slice of those ahead. */
+  const [look] = useState(() => (drawsAhead: boolean) => {
     const { rows, range, heights, draw } = latest()
     const area = keeper?.area
     if (!area || !list.current || rows.length === 0 || isJumping.current) return
@@ -106,39 +112,40 @@ export function useDrawnRows(rows: readonly SizedRow[]): {
       heights[range.start + place] = height
     }
     const top = area.getBoundingClientRect().top - list.current.getBoundingClientRect().top
-    const needed = rowsWithin(heights, top - AHEAD, top + area.clientHeight + AHEAD)
+    const around = (margin: number) => rowsWithin(heights, top - margin, top + area.clientHeight + margin)
+    const isMovingDown = area.scrollTop > lastTop.current
+    lastTop.current = area.scrollTop
+    let needed = around(NEAR)
+    if (drawsAhead && needed.start >= range.start && needed.end <= range.end) {
+      const ahead = around(AHEAD)
+      needed = nextRows(range, keeper.isMoving ? onTheWay(ahead, range, isMovingDown) : ahead, heights, SLICE)
+    }
     const next = extendRange(range, needed, holdsSelection(list.current) ? rows.length : MOST_ROWS)
     if (next.start !== range.start || next.end !== range.end) draw(next)
   })
 
   useLayoutEffect(() => {
     keeper?.keepPlace()
-    look()
+    look(false)
   })
 
   useLayoutEffect(
-    () => keeper?.listenForMoves((isEvent) => (isEvent ? flushSync(look) : look())),
+    () => keeper?.listenForMoves((isEvent) => (isEvent ? flushSync(() => look(true)) : look(false))),
     [keeper, look],
   )
 
-  const { start: first, end } = range
-  useEffect(() => {
-    if (!keeper || first === 0 || end - first >= MOST_ROWS) return undefined
-    return whenIdle(() => {
-      const { range, draw } = latest()
-      startTransition(() => draw({ ...range, start: Math.max(0, range.start - IDLE_ROWS) }))
-    })
-  }, [keeper, latest, first, end])
+  useEffect(() => (keeper ? whenCalm(keeper, () => look(true)) : undefined))
 
   useLayoutEffect(
     () =>
       listenForWantedMessages((messageId) => {
         const { rows, heights, draw } = latest()
         const place = rows.findIndex((row) => row.messageId === messageId)
-        if (!keeper || place < 0) return
+        if (!keeper?.area || place < 0) return
+        const { clientHeight } = keeper.area
         const position = heights.slice(0, place).reduce((sum, height) => sum + height, 0)
         isJumping.current = true
-        flushSync(() => draw(rowsWithin(heights, position - AHEAD, position + AHEAD)))
+        flushSync(() => draw(rowsWithin(heights, position - clientHeight, position + clientHeight)))
         isJumping.current = false
       }),
     [keeper, latest],
