@@ -31,16 +31,31 @@ function PageWithShell({ label, shell }: ShellPageProps) {
   return <RoutedPage label={label} store={page.store} />
 }
 
+/** Kinds of conversations that have been on show. Their code is there, so that the next one needs no waiting for it. */
+const fetchedKinds = new Set<string>()
+
+const conversationKind = (path: string): string | undefined =>
+  /^\/(p|threads|topics|dms)\/(?!new$|.*\/main$)/.exec(path)?.[1]
+
+/** Stands beside a page, and so is in the document when all of the page is. */
+function NoteFetched({ kind }: { kind: string | undefined }) {
+  useLayoutEffect(() => {
+    if (kind) fetchedKinds.add(kind)
+  }, [kind])
+  return null
+}
+
 /**
  * The page of the current path, made anew for each path. A page that is still being fetched doesn't take the place of
- * the one before, which meanwhile keeps its location too.
+ * the one before, which meanwhile keeps its location too. From one conversation to the next it is a single step.
  */
 const RoutedPage = memo(function RoutedPage({ label, store }: { label: string; store: OutletStore }) {
   const here = useContext(LocationContext)
   const { pathname } = here.location
   const outlet = useOutlet(store)
   const isFetching = useDeferredValue(here) !== here
-  const page = useDeferredValue(
+  const kind = conversationKind(pathname)
+  const latest = (
     <LocationContext value={here}>
       <div
         key={pathname}
@@ -52,12 +67,15 @@ const RoutedPage = memo(function RoutedPage({ label, store }: { label: string; s
       >
         <PageMeta title={withTitleSuffix(label)} />
         {outlet}
+        <NoteFetched kind={kind} />
       </div>
-    </LocationContext>,
+    </LocationContext>
   )
+  const fetched = useDeferredValue(latest)
+  const page = kind && fetchedKinds.has(kind) ? latest : fetched
   return (
     <>
-      {isFetching && (
+      {isFetching && page !== latest && (
         <Spinner
           label="Loading"
           className="absolute top-4 right-4 z-1 animate-[spin_1s_linear_infinite,veil-in_100ms_300ms_both]"
