@@ -1,6 +1,6 @@
 /** What agents ask about the tasks of the workspace, on one page. */
 import { ShieldCheck } from 'lucide-react'
-import { type FormEvent, useState } from 'react'
+import { type FormEvent, useEffect, useRef, useState } from 'react'
 import { type ApprovalDecision, type Task, taskApprovalsApi } from '@/core/endpoints/tasks'
 import { queryClient } from '@/core/query/query-cache'
 import { formatDateTime } from '@/core/time-text'
@@ -17,11 +17,20 @@ export function Approvals() {
   const { tasks, queryKey, isLoading, isFetching, isError, refetch } = useApprovalTasks()
   const [error, setError] = useState<string | null>(null)
   const pending = pendingApprovals(tasks)
+  const page = useRef<HTMLDivElement>(null)
+  const hasDecided = useRef(false)
+  // The button that was pressed is gone: the keyboard goes on from here, not from the top of the window.
+  useEffect(() => {
+    if (hasDecided.current && document.activeElement === document.body)
+      page.current?.focus({ preventScroll: true })
+    hasDecided.current = false
+  })
 
   const decide = async (approvalId: string, decision: ApprovalDecision) => {
     setError(null)
     try {
       const decided = await taskApprovalsApi.decide(approvalId, decision)
+      hasDecided.current = true
       if (decided?.task_id) queryClient.patch<Task[]>(queryKey, (list) => withDecision(list, decided))
       // Taken, but without a word of what it is now.
       else await refetch()
@@ -66,7 +75,7 @@ export function Approvals() {
     )
   }
   return (
-    <div className={`${narrowPageContentClass} flex flex-col gap-5`}>
+    <div ref={page} tabIndex={-1} className={`${narrowPageContentClass} flex flex-col gap-5 outline-none`}>
       <PageHeader
         title="Approvals"
         description="Review pending approvals and take action."

@@ -133,6 +133,8 @@ export const mcpServers = [
     signIns(context.world).delete(state)
     const server = requireMcpServer(context, signIn.serverId)
     server.signedIn.set(context.userId, [])
+    // Whoever signs in to a server wants agents to use it.
+    server.trusted = true
     return mcpServerRecord(context, server)
   }),
 ]
