@@ -146,6 +146,14 @@ it('finds text across elements, and zooms as a browser does', async () => {
   for (const findNext of [false, true]) await guest('find', 'word', findNext)
   const found = { requestId: 2, activeMatchOrdinal: 2, matches: 3, finalUpdate: true }
   await expect.poll(heard).toContainEqual(['found-in-page', found])
+  await run(
+    `document.body.append(Object.assign(document.createElement('iframe'), { srcdoc: 'One more word' }))`,
+  )
+  const findAll = async () => {
+    await guest('find', 'word', false)
+    return (await heard()).at(-1)
+  }
+  await expect.poll(findAll).toEqual(['found-in-page', expect.objectContaining({ matches: 4 })])
   await guest('zoom', 2)
   await expect.poll(() => run('[innerWidth, devicePixelRatio].join()')).toBe('300,2')
   // Its new size reaches the screen a little later than its scripts.

@@ -1,8 +1,8 @@
 import type { GuestTools } from './guest-script'
 
 /**
- * Finds text as a reader sees it: across inline elements and in open shadow trees, but not across blocks. It
- * runs in a guest page, taken as text: it names nothing outside itself but the page's globals.
+ * Finds text as a reader sees it: across inline elements, in open shadow trees and in frames of the same site, but
+ * not across blocks. It runs in a guest page, taken as text: it names nothing outside itself but the page's globals.
  */
 export function findInDocument(): Pick<GuestTools, 'find' | 'stopFinding'> {
   const MAX_MATCHES = 10_000
@@ -11,7 +11,11 @@ export function findInDocument(): Pick<GuestTools, 'find' | 'stopFinding'> {
   let matches: Range[] = []
   let current = -1
   let searched = ''
-  let style: CSSStyleSheet | null = null
+  /** Those of the page and its frames that know how to paint what is found. */
+  const painted = new Set<Document>()
+
+  const isElement = (node: Node): node is Element => node.nodeType === Node.ELEMENT_NODE
+  const documentOf = ({ startContainer }: Range) => startContainer.ownerDocument!
 
   const breaksText = (element: Element) =>
     /^(BR|HR|TD|TH|INPUT|TEXTAREA|SELECT|IMG|VIDEO|CANVAS)$/.test(element.tagName) ||
@@ -25,20 +29,24 @@ export function findInDocument(): Pick<GuestTools, 'find' | 'stopFinding'> {
       if (text && !text.endsWith('\n')) text += '\n'
     }
     function read(node: Node) {
-      if (node instanceof Text) {
-        pieces.push({ node, start: text.length })
-        text += node.data
+      // By their types: those of a frame are of its own classes.
+      if (node.nodeType === Node.TEXT_NODE) {
+        pieces.push({ node: node as Text, start: text.length })
+        text += (node as Text).data
         return
       }
-      if (node instanceof Element) {
+      if (isElement(node)) {
         if (/^(SCRIPT|STYLE|NOSCRIPT|TEMPLATE|HEAD)$/i.test(node.tagName)) return
         if (
           !node.checkVisibility({ visibilityProperty: true }) &&
           getComputedStyle(node).display !== 'contents'
         )
           return
-        const isApart = breaksText(node)
+        const isFrame = /^I?FRAME$/.test(node.tagName)
+        const isApart = isFrame || breaksText(node)
         if (isApart) breakLine()
+        const inside = isFrame ? (node as HTMLIFrameElement).contentDocument?.body : null
+        if (inside) read(inside)
         for (const child of (node.shadowRoot ?? node).childNodes) read(child)
         if (isApart) breakLine()
         return
@@ -62,8 +70,8 @@ export function findInDocument(): Pick<GuestTools, 'find' | 'stopFinding'> {
       return { node, offset: index - start }
     }
     for (const match of text.matchAll(new RegExp(source, matchCase ? 'gu' : 'giu'))) {
-      const range = document.createRange()
       const first = place(match.index)
+      const range = first.node.ownerDocument.createRange()
       range.setStart(first.node, first.offset)
       const last = place(match.index + match[0].length - 1)
       range.setEnd(last.node, last.offset + 1)
@@ -74,23 +82,37 @@ export function findInDocument(): Pick<GuestTools, 'find' | 'stopFinding'> {
   }
 
   function paint() {
-    if (!style) {
-      style = new CSSStyleSheet()
-      style.replaceSync(
-        `::highlight(${ALL}) { background: #ffe066; color: #111 } ::highlight(${CURRENT}) { background: #ff9632; color: #111 }`,
-      )
-      document.adoptedStyleSheets = [...document.adoptedStyleSheets, style]
-    }
     const chosen = matches[current]
-    CSS.highlights.set(ALL, new Highlight(...matches))
-    const highlight = chosen ? new Highlight(chosen) : new Highlight()
-    highlight.priority = 1
-    CSS.highlights.set(CURRENT, highlight)
+    const found = new Set(matches.map(documentOf))
+    for (const page of painted) if (!found.has(page)) clear(page)
+    for (const page of found) {
+      const view = page.defaultView
+      if (!view) continue
+      if (!painted.has(page)) {
+        painted.add(page)
+        const style = new view.CSSStyleSheet()
+        style.replaceSync(
+          `::highlight(${ALL}) { background: #ffe066; color: #111 } ::highlight(${CURRENT}) { background: #ff9632; color: #111 }`,
+        )
+        page.adoptedStyleSheets = [...page.adoptedStyleSheets, style]
+      }
+      const isHere = (range: Range) => documentOf(range) === page
+      view.CSS.highlights.set(ALL, new view.Highlight(...matches.filter(isHere)))
+      const highlight = new view.Highlight(...(chosen && isHere(chosen) ? [chosen] : []))
+      highlight.priority = 1
+      view.CSS.highlights.set(CURRENT, highlight)
+    }
+  }
+
+  function clear({ defaultView: view }: Document) {
+    view?.CSS.highlights.delete(ALL)
+    view?.CSS.highlights.delete(CURRENT)
   }
 
   function reveal(range: Range | undefined) {
     const { top, bottom, left, right } = range?.getBoundingClientRect() ?? new DOMRect()
-    const isSeen = top >= 0 && left >= 0 && bottom <= innerHeight && right <= innerWidth
+    const isOwn = range !== undefined && documentOf(range) === document
+    const isSeen = isOwn && top >= 0 && left >= 0 && bottom <= innerHeight && right <= innerWidth
     if (!isSeen) range?.startContainer.parentElement?.scrollIntoView({ block: 'center', inline: 'nearest' })
   }
 
@@ -103,10 +125,12 @@ export function findInDocument(): Pick<GuestTools, 'find' | 'stopFinding'> {
       // The page may have changed since.
       matches = search(text, matchCase)
       if (goesOn && from) {
-        const isAfter = (range: Range) => range.compareBoundaryPoints(Range.START_TO_START, from) > 0
-        const isBefore = (range: Range) => range.compareBoundaryPoints(Range.START_TO_START, from) < 0
-        current = forward ? matches.findIndex(isAfter) : matches.findLastIndex(isBefore)
-        if (current < 0) current = forward ? 0 : matches.length - 1
+        const isSame = ({ startContainer, startOffset }: Range) =>
+          startContainer === from.startContainer && startOffset === from.startOffset
+        const at = matches.findIndex(isSame)
+        // What has gone from the page leaves its turn to what came after it.
+        if (at >= 0 || !forward) current = (at >= 0 ? at : current) + (forward ? 1 : -1)
+        current = matches.length > 0 ? (current + matches.length) % matches.length : 0
       } else {
         const isBelow = (range: Range) => range.getBoundingClientRect().bottom > 0
         current = Math.max(0, matches.findIndex(isBelow))
@@ -118,8 +142,7 @@ export function findInDocument(): Pick<GuestTools, 'find' | 'stopFinding'> {
     stopFinding() {
       matches = []
       searched = ''
-      CSS.highlights.delete(ALL)
-      CSS.highlights.delete(CURRENT)
+      for (const page of painted) clear(page)
       getSelection()?.removeAllRanges()
     },
   }
