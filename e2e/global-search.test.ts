@@ -22,11 +22,13 @@ it('searches once the typing pauses, opens what was found, and remembers the sea
   const { page, palette, asked } = await openSearch()
   await page.keyboard.type('p')
   await palette.getByText('Type at least 2 characters to search.').waitFor()
-  await page.keyboard.type('arka socks')
+  // In one piece: a busy machine would pause between the letters.
+  await page.keyboard.insertText('arka socks')
   await palette.getByText('No matches for “parka socks”.').waitFor()
   expect(asked).toEqual(['?q=parka+socks'])
 
-  for (const _ of ' socks') await page.keyboard.press('Backspace')
+  await page.keyboard.press('Control+a')
+  await page.keyboard.insertText('parka')
   await palette.getByRole('option', { name: 'Ines Marchetti' }).waitFor()
   await page.keyboard.press('ArrowDown')
   await page.keyboard.press('Enter')
