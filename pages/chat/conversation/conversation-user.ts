@@ -10,17 +10,19 @@ export function useConversationUser() {
   const { dbUser, company } = useAuth()
   const draftOwnerId = userKeyOf(dbUser)
   const currentUserId = draftOwnerId ?? 'unknown-user'
+  const currentUserName = dbUser?.name || dbUser?.email || currentUserId
   const orgUsers = useDashboardOutletContext((shell) => shell.orgUsers)
   const latestUsers = useLatest(orgUsers)
   const resolveUserId = useCallback(
-    (userId: string) => findOrgUser(latestUsers(), userId)?.name?.trim() ?? '',
-    [latestUsers],
+    (userId: string) =>
+      userId === currentUserId ? currentUserName : (findOrgUser(latestUsers(), userId)?.name?.trim() ?? ''),
+    [latestUsers, currentUserId, currentUserName],
   )
   return {
     companyId: company?.id ?? null,
     draftOwnerId,
     currentUserId,
-    currentUserName: dbUser?.name || dbUser?.email || currentUserId,
+    currentUserName,
     orgUsers,
     resolveUserId,
   }

@@ -67,6 +67,9 @@ export class AgentRun {
     if (this.surface) trackEvent('agent_mentioned', { surface: this.surface })
   }
 
+  /** The user's wish to stop it is on its way: an end that it has is no failure. */
+  isBeingStopped = false
+
   noteStop(): void {
     const elapsed_ms = this.startedAt === undefined ? 0 : Math.round(performance.now() - this.startedAt)
     if (this.surface && this.isUserStarted)

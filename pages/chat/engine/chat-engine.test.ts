@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
+import { authState } from '@/core/accounts/auth-state'
 import * as snapshots from '@/core/chat-snapshots'
 import { messagesApi } from '@/core/endpoints/messages'
 import { ChatEngine } from './chat-engine'
@@ -624,6 +625,42 @@ test('files that a turn has written are told once it ends', async () => {
   backend.tellAgent('agent_end', { message_id: uuid(2), content: 'Done.' })
   await pass(300)
   expect(onFileWritten.mock.calls).toEqual([['a.md', 'P']])
+})
+
+test('a turn that fails tells why, unless the user has stopped it', async () => {
+  backend.connect()
+  const engine = await open()
+  const fail = (message_id: string) =>
+    backend.tellAgent('agent_end', { message_id, success: false, error: 'The model is busy.' })
+  const question = { id: uuid(1), role: 'user', content: 'Hello', sender_user_id: ME, status: 'processing' }
+  backend.tell({ type: 'message', data: question })
+  backend.tellAgent('agent_start', { message_id: uuid(2), in_reply_to: uuid(1) })
+  await pass(250)
+  vi.spyOn(messagesApi, 'stopRun').mockImplementation(async () => {
+    fail(uuid(2))
+    return { message_id: uuid(1), assistant_message_id: uuid(2) }
+  })
+  await engine.operations.stopAgentRun()
+  fail(uuid(2))
+  expect(engine.getSnapshot().error).toBeNull()
+  fail(uuid(3))
+  expect(engine.getSnapshot().error).toBe('The model is busy.')
+})
+
+test("the user's own messages are known by each of the user's ids", async () => {
+  authState.setState({ dbUser: { id: ME, zitadel_user_id: 'z-1', email: 'yara@x.example', name: 'Yara' } })
+  backend.connect()
+  const engine = await open()
+  for (const [index, sender_user_id] of ['z-1', 'yara@x.example'].entries()) {
+    const content = `Hello ${index}`
+    void engine.operations.sendMessage({ content, invokesAgent: false })
+    backend.tell({ type: 'message', data: { id: uuid(index), role: 'user', content, sender_user_id } })
+  }
+  authState.setState({ dbUser: null })
+  expect(engine.getSnapshot().messages.map(({ id, senderUserId }) => [id, senderUserId])).toEqual([
+    [uuid(0), ME],
+    [uuid(1), ME],
+  ])
 })
 
 describe('the history', () => {

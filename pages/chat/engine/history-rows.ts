@@ -1,5 +1,6 @@
 /** Turns stored messages, as a page of the history holds them, into the rows of a conversation. */
-import { isRecord, parseJsonRecord, textValue } from '@/core/json-record'
+import { senderKeyOf } from '@/core/accounts/user-key'
+import { isFilledText, isRecord, parseJsonRecord, textValue } from '@/core/json-record'
 import {
   isToolCallAwaitingApproval,
   PENDING_REPLY_MARKER,
@@ -55,7 +56,7 @@ export function toRawMessage(row: unknown): RawHistoryMessage | undefined {
     toolCallId: textOf(row.toolCallId),
     isError: typeof row.isError === 'boolean' ? row.isError : undefined,
     timestamp: timeOf(row.timestamp),
-    sender_user_id: textOf(row.sender_user_id),
+    sender_user_id: isFilledText(row.sender_user_id) ? senderKeyOf(row.sender_user_id) : undefined,
     sender_name: textOf(row.sender_name),
     status: messageStatusOf(row.status),
     in_reply_to: textOf(row.in_reply_to),
@@ -282,12 +283,13 @@ export function parseHistoryMessages(
     if (serverId && seen.has(serverId)) continue
     if (serverId) seen.add(serverId)
     const timestamp = new Date(raw.timestamp ?? now)
-    const senderName = raw.sender_name || (raw.sender_user_id && resolveUserId(raw.sender_user_id))
+    const senderName = raw.sender_name || (raw.sender_user_id && resolveUserId(raw.sender_user_id)) || ''
     const spoken = isUser ? { message: contentText(raw.content) } : readAgentText(raw)
     const row: ChatMessage = {
       id: serverId ?? `${idPrefix}-text-${index}`,
       workerId,
-      workerName: (isUser && senderName) || workerName,
+      // People whom nobody has named yet are named by the list that shows them.
+      workerName: isUser ? senderName : workerName,
       timestamp,
       isUser,
       ...spoken,

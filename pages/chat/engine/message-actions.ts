@@ -221,6 +221,7 @@ export class MessageActions {
       return
     }
     const { conversation } = core
+    run.isBeingStopped = true
     try {
       const answer = fieldsOf(await messagesApi.stopRun(target.id))
       run.noteStop()
@@ -236,6 +237,8 @@ export class MessageActions {
       })
     } catch (error) {
       core.set({ error: messageOf(error, 'Failed to stop agent run') })
+    } finally {
+      run.isBeingStopped = false
     }
   }
 

@@ -1,5 +1,6 @@
 /** Tells an engine what a frame of its conversation means. The order of the questions matters. */
-import { isFilledText, isRecord } from '@/core/json-record'
+import { senderKeyOf } from '@/core/accounts/user-key'
+import { isFilledText, isRecord, textValue } from '@/core/json-record'
 import { messagesApi } from '@/core/endpoints/messages'
 import { lookUp } from '@/core/look-up'
 import type { RealtimeFrame } from '@/core/realtime/frame-routes'
@@ -131,7 +132,7 @@ export function handleRealtimeFrame(parts: EngineParts, frame: RealtimeFrame): v
 }
 
 const isOwn = ({ core }: EngineParts, { sender_user_id }: Fields): boolean =>
-  sender_user_id !== undefined && sender_user_id === core.options.currentUserId
+  isFilledText(sender_user_id) && senderKeyOf(sender_user_id) === core.options.currentUserId
 
 type Change = (parts: EngineParts, frame: RealtimeFrame, messageId: string) => void
 
@@ -227,6 +228,14 @@ function followStatus(parts: EngineParts, id: string, status: MessageStatus, fra
     parts.resyncNow('unsaid')
 }
 
+/** A turn may fail before it has said anything: the reason is all that there is to show. */
+function tellFailure({ core, run }: EngineParts, { type, data }: RealtimeFrame): void {
+  if (type !== 'agent_end' || !isRecord(data) || data.parent_message_id || data.status === 'stopped') return
+  const isStopped = core.messages.some(({ id, status }) => id === data.message_id && status === 'stopped')
+  const error = textValue(data.error)
+  if (error && !isStopped && !run.isBeingStopped) core.set({ error })
+}
+
 /** What an agent does, and whole messages of agents and people. */
 function handleAgentWork(parts: EngineParts, frame: RealtimeFrame): void {
   const { core, run, writtenFiles, enqueueProgressEvent, flushBuffer } = parts
@@ -246,6 +255,7 @@ function handleAgentWork(parts: EngineParts, frame: RealtimeFrame): void {
         run.stopProcessing()
       })
     } else enqueueProgressEvent(event)
+    tellFailure(parts, frame)
     return
   }
   if (frame.type !== 'message') return
@@ -260,9 +270,8 @@ const messageId = ({ id, message_id }: Fields): string | undefined => textOf(id)
 function takeEcho(parts: EngineParts, message: Fields): boolean {
   const { core, run, history } = parts
   const { currentUserId, currentUserName } = core.options
-  const sender = textOf(message.sender_user_id)
-  const isMine = sender
-    ? sender === currentUserId
+  const isMine = message.sender_user_id
+    ? isOwn(parts, message)
     : message.sender_name !== undefined && message.sender_name === currentUserName
   if (!isMine) return false
   const stableId = messageId(message)
@@ -378,25 +387,24 @@ function showAnswer(parts: EngineParts, answer: ChatMessage): void {
 
 function takeMessage(parts: EngineParts, message: Fields): void {
   const { core, history, flushBuffer } = parts
-  const { currentUserId, currentUserName, history: options, workerId } = core.options
+  const { currentUserId, currentUserName, workerId } = core.options
   const id = messageId(message) ?? localId('user')
   const parsed = rowOf(parts, message)
   if (!parsed || core.messages.some((row) => row.id === id)) return
-  const sender = textOf(message.sender_user_id)
+  const sender = parsed.senderUserId
   const name =
-    textOf(message.sender_name) ||
-    (sender && sender === currentUserId ? currentUserName : sender && options.resolveUserId(sender))
+    textOf(message.sender_name) || (sender && sender === currentUserId ? currentUserName : parsed.workerName)
   flushBuffer()
   history.noteChange(id)
   core.setMessages((messages) => {
     const index = messages.findIndex((row) => isLocalEcho(row) && row.message === parsed.message)
     const echo = sender && sender !== currentUserId ? undefined : messages[index]
-    if (!echo) return insertByTimestamp(messages, { ...parsed, id, workerName: name || 'User' })
+    if (!echo) return insertByTimestamp(messages, { ...parsed, id, workerName: name })
     return messages.with(index, {
       ...echo,
       id,
       workerId,
-      workerName: name || echo.workerName || 'User',
+      workerName: name || echo.workerName,
       timestamp: parsed.timestamp,
       reactions: parsed.reactions,
       status: parsed.status ?? echo.status,

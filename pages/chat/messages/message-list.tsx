@@ -16,7 +16,7 @@ import { useLatest } from '@/core/use-latest'
 import { useIntegrationConnections } from '@/integrations/use-integration-connections'
 import { useIntegrationLogos } from '@/integrations/use-integration-logos'
 import { cn } from '@/ui/cn'
-import { listOrgGroups } from '@/ui/members'
+import { findOrgUser, listOrgGroups, orgUserDisplayName } from '@/ui/members'
 import { conversationWidthClass } from '@/ui/page-layout'
 import { ChatWelcomeScreen } from '../composer/chat-welcome-screen'
 import type { ChatMessage, FileConflict, GroupMentionNotice } from '../engine/chat-message'
@@ -179,6 +179,9 @@ export function MessageList(props: MessageListProps) {
     [items, lastReadAt, currentUserId],
   )
   const newestGroup = rows.at(-1)?.group
+  /** The directory may come after the messages. */
+  const nameOf = ({ senderName, senderUserId, messages }: MessageGroup) =>
+    messages[0]!.workerName ? senderName : orgUserDisplayName(findOrgUser(orgUsers, senderUserId), senderName)
   const piiValues = usePiiValues(listed)
   const { list, range, above, below } = useDrawnRows(rows)
 
@@ -281,7 +284,7 @@ export function MessageList(props: MessageListProps) {
       const row = rows.find(({ messageId }) => messageId === id)
       if (!row?.message) return undefined
       const { message, group } = row
-      const heading = `${group.senderName}, ${formatTime(message.timestamp, timeZone)}`
+      const heading = `${nameOf(group)}, ${formatTime(message.timestamp, timeZone)}`
       return { heading, written: () => actions.copyText(message) }
     })
     if (!copied) return
@@ -320,7 +323,7 @@ export function MessageList(props: MessageListProps) {
                   ) : (
                     <MessageRow
                       message={row.message}
-                      senderName={row.group.senderName}
+                      senderName={nameOf(row.group)}
                       isFirst={row.isFirst}
                       isHighlighted={row.message.id === highlightMessageId}
                       isEditing={row.message.id === editingMessageId}

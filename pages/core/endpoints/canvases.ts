@@ -1,5 +1,5 @@
 import type { Canvas } from '../records'
-import { at, del, form, free, get, patch, post, publicGet, put, query } from './request'
+import { at, del, form, free, get, listBelow, patch, post, publicGet, put, query } from './request'
 
 export interface CanvasCapability {
   key: string
@@ -134,10 +134,10 @@ export interface CanvasActionCall {
 
 export const canvasesApi = {
   list: ({ projectId, archived }: { projectId?: string; archived?: boolean } = {}) =>
-    get<{ artifacts: Canvas[] }>(
+    get<Canvas[]>(
       at`/canvases`,
       form({ project_id: projectId, archived: archived ? 'true' : undefined }),
-    ),
+    ).then(listBelow('artifacts')),
   get: (canvasId: string) => get<CanvasDetail>(at`/canvases/${canvasId}`),
   update: (canvasId: string, changes: Partial<Canvas> & { archived?: boolean }) =>
     patch(at`/canvases/${canvasId}`, changes),

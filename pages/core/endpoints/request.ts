@@ -53,6 +53,14 @@ export const below =
 /** What is told of a record by a backend that leaves out its empty lists, or calls them null. */
 export type Sparse<Told> = { [Member in keyof Told]?: Told[Member] | null }
 
+/** A list that some services answer bare, and others below a member beside facts about it. */
+export const listBelow =
+  <Member extends string>(member: Member) =>
+  <Row>(answer: Sparse<Record<Member, Row[]>> | Row[] | null): Record<Member, Row[]> => {
+    const told = Array.isArray(answer) ? { [member]: answer } : answer
+    return { ...told, [member]: told?.[member] ?? [] } as Record<Member, Row[]>
+  }
+
 type QueryValue = string | number | undefined | null
 
 /** "?name=value", percent-encoded; a value that is missing is left out, an empty text is not. */

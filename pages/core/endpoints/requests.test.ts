@@ -10,6 +10,7 @@ import { isApiKeyProvider } from './nango'
 import { orgsApi } from './organisation'
 import { projectsApi } from './projects'
 import { searchApi } from './search'
+import { workspaceSkillsApi } from './skills'
 import { slackApi } from './slack'
 import { callWith, operations } from './testing'
 import { threadsApi } from './threads'
@@ -366,6 +367,16 @@ describe('answers', () => {
       expect(await messagesApi.allowAlwaysToolCall('x1')).toEqual(snapshot)
     }
     expect(announced).toEqual([{ action: 'allow_always', toolCallID: 'x1', warnings: ['Slow today'] }])
+  })
+
+  it('reads a list that is answered bare like one beside facts about it', async () => {
+    const items = [{ slug: 'learned/notes' }]
+    for (const body of [items, { items, total: 1 }]) {
+      answer = () => Response.json(body)
+      expect(await workspaceSkillsApi.list()).toMatchObject({ items })
+    }
+    answer = () => new Response(null, { status: 204 })
+    expect(await workspaceSkillsApi.list()).toEqual({ items: [] })
   })
 
   it('adds up what is unread', async () => {

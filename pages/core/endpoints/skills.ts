@@ -1,5 +1,5 @@
 import type { WorkspaceSkill } from '../records'
-import { at, del, free, get, post, put } from './request'
+import { at, del, free, get, listBelow, post, put } from './request'
 
 export interface WorkspaceSkillFile {
   path: string
@@ -16,7 +16,7 @@ export interface NewSkill {
 export type SkillChanges = { files: WorkspaceSkillFile[] } | { description: string; content: string }
 
 export const workspaceSkillsApi = {
-  list: () => get<{ items: WorkspaceSkill[] }>(at`/workspace-skills`),
+  list: () => get<WorkspaceSkill[]>(at`/workspace-skills`).then(listBelow('items')),
   create: (skill: NewSkill) => post<WorkspaceSkill>(at`/workspace-skills`, skill),
   fork: (slug: string, copy: Pick<NewSkill, 'name' | 'category'>) =>
     post<WorkspaceSkill>(at`/workspace-skills/${free(slug)}/fork`, copy),
