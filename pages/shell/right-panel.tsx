@@ -1,5 +1,4 @@
-import { lazy, useDeferredValue } from 'react'
-import { useLocation } from 'react-router'
+import { lazy } from 'react'
 import { useProfilePopover } from '@/chat/cards/profile-popover'
 import { useArtifactPanel } from '@/chat/messages/artifact-panel'
 import { useDiscussionPanelStore } from '@/chat/messages/discussion-panel'
@@ -17,6 +16,7 @@ import { reloadProjectFilesSilently } from './project-files'
 import { ProjectPanel } from './project-panel/project-panel'
 import type { ProjectThreadsPanelProps } from './project-panel/project-threads-panel'
 import { changeProjectView, projectView } from '@/workspace/project-view'
+import { useShownPath } from './shown-path'
 
 const UserProfilePanel = lazy(async () => ({
   default: (await import('./user-profile-panel')).UserProfilePanel,
@@ -64,8 +64,7 @@ interface RightPanelProps extends Omit<ProjectThreadsPanelProps, 'project'> {
 }
 
 function ChosenPanel({ selectedProjectId, isSettingsOpen, ...shell }: RightPanelProps) {
-  // Changes with the page, which keeps its width until the next one has been fetched.
-  const path = useDeferredValue(useLocation().pathname)
+  const path = useShownPath()
   const { projects, isPending } = useProjects()
   const project = projects.find(({ id }) => id === selectedProjectId)
   const { threadId: discussedThreadId, messageId } = useDiscussionPanelStore()

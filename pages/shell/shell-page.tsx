@@ -9,6 +9,7 @@ import { isMainSurfaceRoute } from '@/ui/page-layout'
 import { Spinner } from '@/ui/spinner'
 import { useOutletLists } from './lists/use-shell-lists'
 import { PageBoundary } from './page-boundary'
+import { isPageAtHand, NoteFetched } from './shown-path'
 import { useIsSidebarCollapsed } from './sidebar-width'
 
 interface ShellPageProps {
@@ -31,20 +32,6 @@ function PageWithShell({ label, shell }: ShellPageProps) {
   return <RoutedPage label={label} store={page.store} />
 }
 
-/** Kinds of conversations that have been on show. Their code is there, so that the next one needs no waiting for it. */
-const fetchedKinds = new Set<string>()
-
-const conversationKind = (path: string): string | undefined =>
-  /^\/(p|threads|topics|dms)\/(?!new$|.*\/main$)/.exec(path)?.[1]
-
-/** Stands beside a page, and so is in the document when all of the page is. */
-function NoteFetched({ kind }: { kind: string | undefined }) {
-  useLayoutEffect(() => {
-    if (kind) fetchedKinds.add(kind)
-  }, [kind])
-  return null
-}
-
 /**
  * The page of the current path, made anew for each path. A page that is still being fetched doesn't take the place of
  * the one before, which meanwhile keeps its location too. From one conversation to the next it is a single step.
@@ -54,7 +41,6 @@ const RoutedPage = memo(function RoutedPage({ label, store }: { label: string; s
   const { pathname } = here.location
   const outlet = useOutlet(store)
   const isFetching = useDeferredValue(here) !== here
-  const kind = conversationKind(pathname)
   const latest = (
     <LocationContext value={here}>
       <div
@@ -67,12 +53,12 @@ const RoutedPage = memo(function RoutedPage({ label, store }: { label: string; s
       >
         <PageMeta title={withTitleSuffix(label)} />
         {outlet}
-        <NoteFetched kind={kind} />
+        <NoteFetched path={pathname} />
       </div>
     </LocationContext>
   )
   const fetched = useDeferredValue(latest)
-  const page = kind && fetchedKinds.has(kind) ? latest : fetched
+  const page = isPageAtHand(pathname) ? latest : fetched
   return (
     <>
       {isFetching && page !== latest && (
