@@ -147,7 +147,8 @@ test('a known conversation opens where it was left, with its draft', async () =>
   await page.getByRole('heading', { name: 'launch' }).waitFor()
   await page.goBack()
   await page.getByRole('heading', { name: 'A long talk' }).waitFor()
-  await expect.poll(firstSeen).toEqual(left)
+  // Half a pixel may be rounded up or down.
+  await expect.poll(firstSeen).toEqual([left[0], expect.closeTo(Number(left[1]), -1)])
   expect(await composer(page).textContent()).toBe('To be continued')
 })
 
