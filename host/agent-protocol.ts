@@ -24,7 +24,6 @@ export type AgentStdoutEvent =
   | ({ type: 'git_status_result'; request_id: string } & GitSessionStatus)
 
 const EXIT_TEXT_LIMIT = 300
-const LONGEST_EVENT = 256 * 1024
 const EVENT_NAME = /"(workspace_token_expired|llm_key_expired|git_status_result)"/
 
 export const agentLine = (message: AgentStdinMessage): string => `${JSON.stringify(message)}\n`
@@ -32,8 +31,7 @@ export const agentLine = (message: AgentStdinMessage): string => `${JSON.stringi
 /** None for log text, which shares the agent's output with the events. */
 export function parseAgentLine(line: string): Partial<AgentStdoutEvent> | null {
   // Parsing is slow, above all when it fails: an agent that prints a lot of anything else would hold up the host.
-  const isEvent = line.startsWith('{') && line.length <= LONGEST_EVENT && EVENT_NAME.test(line)
-  if (!isEvent) return null
+  if (!line.startsWith('{') || !EVENT_NAME.test(line)) return null
   try {
     return JSON.parse(line)
   } catch {

@@ -23,10 +23,17 @@ export interface LocalAgentRecord {
   readonly pendingGitStatus: Map<string, (answer: GitSessionStatus | null) => void>
 }
 
-/** Whether the pipe takes more at once. Throws when the agent has no input or the pipe refuses the line. */
-export function writeToAgent({ process }: LocalAgentRecord, message: AgentStdinMessage): boolean {
+/**
+ * Whether the pipe takes more at once. Throws when the agent has no input; a pipe that the agent has closed tells
+ * `onWritten` alone.
+ */
+export function writeToAgent(
+  { process }: LocalAgentRecord,
+  message: AgentStdinMessage,
+  onWritten?: (error?: Error | null) => void,
+): boolean {
   if (!process.stdin) throw new Error('The agent has no input')
-  return process.stdin.write(agentLine(message))
+  return process.stdin.write(agentLine(message), onWritten)
 }
 
 /** Whether both tokens are of one person. Tokens that don't tell count as the same person's. */

@@ -367,7 +367,13 @@ test('the git status comes from the agent, or after 20 s from the host', async (
     default_branch: 'main',
     allow_base_ahead_fallback: true,
   })
-  const answer = { type: 'git_status_result', request_id: request!.request_id, success: true, dirty_count: 2 }
+  const answer = {
+    type: 'git_status_result',
+    request_id: request!.request_id,
+    success: true,
+    dirty_count: 2,
+    files: 'src/a.ts '.repeat(50_000),
+  }
   await agent.say({ ...answer, request_id: 'another' }, answer)
   expect(await answered).toEqual(answer)
 
@@ -377,6 +383,10 @@ test('the git status comes from the agent, or after 20 s from the host', async (
   await pass(20_000)
   await agent.say({ ...answer, request_id: late!.request_id })
   expect(await unanswered).not.toHaveProperty('request_id')
+
+  // No time passes here: an agent that has closed its input is not waited for.
+  agent.stdin.destroy()
+  expect(await agents.requestGitSessionStatus(session)).not.toHaveProperty('request_id')
 })
 
 test('stopping all can be repeated', async () => {
