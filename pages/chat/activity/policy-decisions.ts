@@ -25,6 +25,7 @@ export const executingCopy = (policy: ToolCallPolicy): ToolCallPolicy => ({
   ...policy,
   status: 'executing',
   revision: policy.revision + 1,
+  localDecision: 'sent',
 })
 
 export interface DecisionFailure {
@@ -32,7 +33,7 @@ export interface DecisionFailure {
   error: unknown
 }
 
-/** Nothing when the decision went through. The copy that runs already stays in place after a failure. */
+/** Nothing when the decision went through. After a failure the call can be decided again. */
 export const submitDecision = async (
   policy: ToolCallPolicy,
   send: (signal: AbortSignal) => Promise<ToolCallPolicy>,
@@ -45,6 +46,7 @@ export const submitDecision = async (
   try {
     handOverRecord(await send(limit.signal), callbacks)
   } catch (error) {
+    callbacks.onToolCallUpdated?.({ ...policy, localDecision: 'failed' })
     return { isTimeout: limit.signal.aborted || isAbortError(error), error }
   } finally {
     clearTimeout(timer)
