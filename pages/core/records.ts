@@ -85,7 +85,7 @@ export interface Project {
   meta?: Maybe<ProjectMeta>
   /** The thread that a new project opens with. */
   onboarding_thread_id?: Maybe<string>
-  /** "active" or "archived". */
+  /** "active" or "archived"; absent for one that is active. */
   status?: Maybe<string>
   created_at?: Maybe<IsoTime>
   updated_at?: Maybe<IsoTime>

@@ -213,7 +213,7 @@ describe('a proposal', () => {
       [RESPOND]: DONE,
       'GET /projects': [
         { id: 'old', name: 'Old', status: 'archived' },
-        { id: 'p', name: 'Shop', status: 'active', file_system_type: 'regular' },
+        { id: 'p', name: 'Shop', file_system_type: 'regular' },
       ],
       'POST /projects/p/threads': { id: 't9' },
     })

@@ -22,7 +22,7 @@ import { useFailure } from './use-failure'
 import { usePolicyAnnouncement } from './use-policy-announcement'
 
 const isWorkable = ({ status, file_system_type, git_binding }: Project): boolean =>
-  status === 'active' &&
+  (status ?? 'active') === 'active' &&
   isProjectReady({
     isGitProject: file_system_type === 'git',
     provisioningStatus: git_binding?.provisioning_status,
