@@ -63,3 +63,25 @@ test('stops when told, also while it waits for a person', async () => {
   expect([...world.toolCalls.values()].every(({ viewer_actions }) => viewer_actions.length === 0)).toBe(true)
   expect(() => stopRun(world, question.id)).toThrow('finished')
 })
+
+test('gives up a message that no local agent has begun with, and goes on to the next', async () => {
+  const { call, signIn, listen } = await startWorkspace()
+  const yara = await signIn('yara@northwind.example')
+  await call('/api/agent/heartbeat', yara, {})
+  const { body: projects } = await call('/api/projects', yara)
+  const { body: thread } = await call(`/api/projects/${projects[0].id}/threads`, yara, {
+    agent_type: 'local',
+  })
+  const window = await listen(yara)
+  window.send({ type: 'subscribe', channel: 'chat', session_id: thread.session_id })
+  window.send({ type: 'message', session_id: thread.session_id, content: 'Hello there' })
+  const { data: question } = await window.next('message')
+  await window.next('agent_ping')
+  const stop = () => call(`/api/messages/${question.id}/stop`, yara, {})
+  window.send({ type: 'message', session_id: thread.session_id, content: 'And another thing' })
+  await window.next('message')
+  expect(await stop()).toEqual({ status: 200, body: { message_id: question.id } })
+  expect(await window.next('message_status')).toMatchObject({ message_id: question.id, status: 'done' })
+  await window.next('agent_ping')
+  expect(await stop()).toMatchObject({ status: 409 })
+})

@@ -1,5 +1,6 @@
 import type { AgentRun, HistoryPage, MessagePreview } from '@/core/endpoints/messages'
 
+import { nextQuestion, takeNextTurn } from '../agent'
 import { del, get, patch, post, Refusal, text, texts } from '../call'
 import type { CallContext } from '../call'
 import { toggleReaction } from '../chat-frames'
@@ -7,7 +8,7 @@ import type { Conversation, StoredMessage } from '../conversation-records'
 import { addMessage, audienceOf, messagesOf, requireConversation, requireMessage } from '../conversations'
 import { historyPage } from '../history'
 import { subagentsOf } from '../subagents'
-import { runSteps, stopRun } from '../turns'
+import { runSteps, setStatus, stopRun } from '../turns'
 import { isoNow } from '../world'
 
 const history = (context: CallContext, id: string | undefined, kinds?: Conversation['kind'][]) =>
@@ -137,8 +138,14 @@ export const messages = [
   }),
 
   post('/messages/:id/stop', (context) => {
-    const { message } = requireMessage(context)
-    return stopRun(context.world, message.in_reply_to ?? message.id)
+    const { world } = context
+    const { message, conversation } = requireMessage(context)
+    if (nextQuestion(world, conversation) !== message)
+      return stopRun(world, message.in_reply_to ?? message.id)
+    // No agent has begun with it: a local one may be away, or hang.
+    setStatus(world, conversation, message, 'done')
+    takeNextTurn(world, conversation)
+    return { message_id: message.id }
   }),
 
   get('/messages/:id/subagents', (context) => subagentsOf(context.world, requireMessage(context).message.id)),
