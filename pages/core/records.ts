@@ -298,8 +298,6 @@ export interface ToolCallPolicy {
   requested_by_user_id?: Maybe<string>
   tool_access_run_id?: Maybe<string>
   created_at?: Maybe<IsoTime>
-  /** Only on the copies that the pages make: the user's decision is on its way, or could not be delivered. */
-  localDecision?: 'sent' | 'failed'
 }
 
 export interface McpServerConfig {

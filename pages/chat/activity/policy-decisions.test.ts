@@ -32,9 +32,9 @@ it('shows a call at work before the backend knows, then what the backend says', 
 })
 
 it.each([
-  [refusal({ error_message: 'The app is gone' }), 'The app is gone', ['executing 5', 'paused 4', 'failed 5']],
-  [refusal(null, 'Out of order'), 'Out of order', ['executing 5', 'paused 4']],
-  [new Error(''), 'Failed to approve tool call', ['executing 5', 'paused 4']],
+  [refusal({ error_message: 'The app is gone' }), 'The app is gone', ['executing 5', 'failed 5']],
+  [refusal(null, 'Out of order'), 'Out of order', ['executing 5']],
+  [new Error(''), 'Failed to approve tool call', ['executing 5']],
 ])('tells why a decision failed: %s', async (error, text, told) => {
   approve.mockRejectedValue(error)
   expect(await decideToolCall(held, 'approve', callbacks)).toBe(text)

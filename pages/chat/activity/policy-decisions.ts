@@ -25,7 +25,6 @@ export const executingCopy = (policy: ToolCallPolicy): ToolCallPolicy => ({
   ...policy,
   status: 'executing',
   revision: policy.revision + 1,
-  localDecision: 'sent',
 })
 
 export interface DecisionFailure {
@@ -33,7 +32,7 @@ export interface DecisionFailure {
   error: unknown
 }
 
-/** Nothing when the decision went through. After a failure the call can be decided again. */
+/** Nothing when the decision went through. The copy that runs already stays in place after a failure. */
 export const submitDecision = async (
   policy: ToolCallPolicy,
   send: (signal: AbortSignal) => Promise<ToolCallPolicy>,
@@ -46,7 +45,6 @@ export const submitDecision = async (
   try {
     handOverRecord(await send(limit.signal), callbacks)
   } catch (error) {
-    callbacks.onToolCallUpdated?.({ ...policy, localDecision: 'failed' })
     return { isTimeout: limit.signal.aborted || isAbortError(error), error }
   } finally {
     clearTimeout(timer)

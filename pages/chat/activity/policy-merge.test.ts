@@ -1,7 +1,6 @@
 import { describe, expect, it } from 'vitest'
 import type { AgentTraceStep, ChatMessage, ToolCallPolicy } from '../engine/chat-message'
 import { isNewerPolicy, isPolicyLive, policyStepStatus } from './policy'
-import { executingCopy } from './policy-decisions'
 import { dedupeToolCallPolicies, mergeToolCallSnapshots, resumeMessageForToolCall } from './policy-merge'
 
 const record = (tool_call_id: string, fields: Partial<ToolCallPolicy> = {}): ToolCallPolicy => ({
@@ -49,14 +48,6 @@ it.each([
 ])('%s at %i gives way to %s at %i: %s', (status, revision, next, nextRevision, isNewer) => {
   const held = record('t', { status, revision })
   expect(isNewerPolicy(held, record('t', { status: next, revision: nextRevision }))).toBe(isNewer)
-})
-
-it('takes a decision back that never arrived, but nothing that the backend has said', () => {
-  const waiting = record('t', { status: 'paused', revision: 1 })
-  const lost = { ...waiting, localDecision: 'failed' as const }
-  expect(isNewerPolicy(executingCopy(waiting), lost)).toBe(true)
-  expect(isNewerPolicy(record('t', { status: 'executing', revision: 2 }), lost)).toBe(false)
-  expect(isNewerPolicy(lost, record('t', { status: 'completed', revision: 2 }))).toBe(true)
 })
 
 it('reads what a status means', () => {

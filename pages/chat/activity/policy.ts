@@ -38,8 +38,6 @@ export const policyStatusRank = (status: string | null | undefined): number =>
 /** Whether a record that arrives takes the place of the one that is held: a late one never does. */
 export const isNewerPolicy = (held: Policy, incoming: ToolCallPolicy): boolean => {
   if (!held) return true
-  // The call waits for a decision again, unless the backend has told more of it meanwhile.
-  if (incoming.localDecision === 'failed') return held.localDecision === 'sent'
   // No number where one of them has no revision.
   const ahead = incoming.revision - held.revision
   if (ahead) return ahead > 0

@@ -64,21 +64,6 @@ describe('questions', () => {
     expect(screen.queryAllByRole('radio')).toEqual([])
   })
 
-  it('whose answer is lost on its way can be answered again, with what was typed', async () => {
-    let isDown = true
-    const { written } = playBackend({ [RESPOND]: () => (isDown ? Response.json({}, { status: 500 }) : DONE) })
-    const policy = askWith(THREE.questions[2]!)
-    // As in a conversation, where the card changes its place with the state of the call.
-    showCard(policy, (held, callbacks) => <AskCard key={held.status} policy={held} {...callbacks} />)
-    fireEvent.change(screen.getByRole('textbox'), { target: { value: 'Mine' } })
-    press('Submit')
-    await screen.findByText('Paused until you answer')
-    isDown = false
-    press('Submit')
-    await screen.findByText('Answered.')
-    expect(written()).toEqual(Array(2).fill(`${RESPOND} {"answer":"Mine","answers":["Mine"]}`))
-  })
-
   it('that somebody else has answered meanwhile show that answer', async () => {
     playBackend({ [RESPOND]: refuse(409, { message: 'This has already been decided.' }) })
     const card = show(THREE.questions[2]!)

@@ -126,11 +126,6 @@ function useFocusOnNewStep(step: number) {
   return form
 }
 
-type Answers = Readonly<Record<number, AskAnswerState>>
-
-/** By call: the card may stand in another place of the conversation while its answers are on their way. */
-const sentAnswers = new Map<string, { answers: Answers; step: number }>()
-
 const NO_QUESTIONS: readonly AskQuestion[] = []
 
 export function AskQuestionCard(props: AskCardProps) {
@@ -162,9 +157,8 @@ function Questions({
   ...mentions
 }: AskCardProps & { questions: readonly AskQuestion[] }) {
   const formId = useId()
-  const sent = sentAnswers.get(policy.tool_call_id)
-  const [answers, setAnswers] = useState<Answers>(sent?.answers ?? {})
-  const [wantedStep, setStep] = useState(sent?.step ?? 0)
+  const [answers, setAnswers] = useState<Readonly<Record<number, AskAnswerState>>>({})
+  const [wantedStep, setStep] = useState(0)
   const [isSubmitting, setSubmitting] = useState(false)
   /** Of the shown answer, and of sending them all. */
   const [mistake, setMistake] = useState<string | null>(null)
@@ -198,9 +192,7 @@ function Questions({
     setSubmitting(true)
     const response = values.length === 1 ? { answer: values[0], answers: values } : { answers: values }
     setFailure(null)
-    sentAnswers.set(policy.tool_call_id, { answers, step })
     const failed = await respondToAsk(policy, response, { onToolCallUpdated, onDecisionSubmitted })
-    if (!failed) sentAnswers.delete(policy.tool_call_id)
     if (failed?.isTimeout)
       setFailure(`Request timed out after ${ASK_RESPONSE_TIMEOUT_MS / 1000}s — try again.`)
     else if (failed) setFailure(messageOf(failed.error, 'Failed to submit answer.'))

@@ -81,6 +81,7 @@ export function ProposalCard({
     try {
       await (which === 'save' ? save() : answerOrFail(policy, 'Skip', callbacks))
     } catch (failure) {
+      callbacks.onToolCallUpdated?.(policy)
       setError(messageOf(failure, 'Could not save. Try again.'))
     }
     setActing(undefined)

@@ -112,7 +112,7 @@ describe('a decision', () => {
     const card = show({})
     fireEvent.click(screen.getByText('Deny'))
     await screen.findByText('The agent has gone.')
-    expect(card.records()).toEqual(['executing 2', 'paused 1', 'failed 2'])
+    expect(card.records()).toEqual(['executing 2', 'failed 2'])
   })
 })
 
