@@ -63,6 +63,36 @@ test('a mention is one letter to the keyboard, and its markup in the message', a
   await expect.poll(written).toBe('')
 })
 
+test('the caret can stand before a mention that begins a line', async () => {
+  const { field, keys, mina, mention, written, sent } = await openThread()
+  const chip = field.getByText('@Mina Kovacs')
+  await keys.type('a')
+  await keys.press('Shift+Enter')
+  await mention('@mi', 'Mina Kovacs')
+  await keys.press('Home')
+  await keys.type('b')
+  expect(await written()).toBe(`ab@Mina Kovacs${NO_BREAK_SPACE}`)
+  await keys.press('Backspace')
+
+  // The mention is one step wide here too, and the line break before it one more.
+  for (const key of ['ArrowRight', 'ArrowLeft', 'ArrowLeft', 'ArrowRight']) await keys.press(key)
+  await keys.type('c')
+  expect(await written()).toBe(`ac@Mina Kovacs${NO_BREAK_SPACE}`)
+  await keys.press('Backspace')
+  await keys.press('Backspace')
+  expect(await written()).toBe(`a@Mina Kovacs${NO_BREAK_SPACE}`)
+  await keys.press('Control+z')
+
+  await chip.click()
+  await keys.press('Delete')
+  await keys.type('d')
+  await keys.press('Control+End')
+  await keys.press('Shift+Enter')
+  await mention('@mi', 'Mina Kovacs')
+  await keys.press('Enter')
+  await expect.poll(() => sent().content).toBe(`a\nd${NO_BREAK_SPACE}\n${mina}`)
+})
+
 test('mentions are copied with the text, and stand as names elsewhere', async () => {
   const { page, keys, mina, mention, written, sent } = await openThread('Numbers for week 14')
   await page.context().grantPermissions(['clipboard-read', 'clipboard-write'])

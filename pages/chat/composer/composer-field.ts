@@ -7,17 +7,16 @@ import {
   isChip,
   loadMarkupIntoEditor,
   markupNodes,
+  OPEN_LINE,
   serializeEditor,
   serializeEditorNode,
   updateMentions,
+  ZERO_WIDTH_SPACE,
 } from './editor-markup'
 import { EditorHistory } from './editor-history'
 import { isComposerDrag } from './drops'
 
 const NO_BREAK_SPACE = '\u00a0'
-/** Gives the caret a place on a line that holds nothing yet. */
-const ZERO_WIDTH_SPACE = '\u200b'
-const OPEN_LINE = /(?:^|\n)\u200b$/
 
 /** On the clipboard and in drags: a list of texts and, in lists of their own, mentions. */
 const PIECES_TYPE = 'application/x-orvel-message'
@@ -66,6 +65,23 @@ const boundariesOf = (range: Range): [Node, number, Node, number] => [
 
 const isText = (node: Node | null | undefined): node is Text => node?.nodeType === Node.TEXT_NODE
 
+/** The next node in a direction that shows something: edits leave empty texts behind. */
+function neighbour(node: Node, side: 'previousSibling' | 'nextSibling'): Node | null {
+  let other = node[side]
+  while (isText(other) && other.data === '') other = other[side]
+  return other
+}
+
+const endsLine = (node: Node | null): boolean =>
+  node?.nodeName === 'BR' || (isText(node) && node.data.endsWith('\n'))
+
+/** Whether the text's last line holds nothing, and the caret needs a place there: at the end or before a chip. */
+function isOpenLine(text: Text): boolean {
+  if (!OPEN_LINE.test(text.data)) return false
+  const [before, after] = [neighbour(text, 'previousSibling'), neighbour(text, 'nextSibling')]
+  return (text.length > 1 || !before || endsLine(before)) && (!after || isChip(after))
+}
+
 export class ComposerField {
   readonly element: HTMLElement
   readonly #context: () => FieldContext
@@ -86,10 +102,13 @@ export class ComposerField {
       name: Name,
       listener: (event: HTMLElementEventMap[Name]) => void,
     ) => element.addEventListener(name, listener, { signal: this.#listening.signal })
+    listen('keydown', (event) => {
+      if (!event.isComposing && !event.ctrlKey && !event.metaKey && !event.altKey) this.#passOpenLine(event)
+    })
     listen('beforeinput', (event) => this.#beforeInput(event))
     listen('input', (event) => {
       if (this.#isComposing) this.#report()
-      else this.#finish(kindOfInput(event.inputType))
+      else this.#finish(kindOfInput(event.inputType), event.inputType.startsWith('delete'))
     })
     listen('compositionstart', () => {
       this.#isComposing = true
@@ -137,6 +156,7 @@ export class ComposerField {
     const hadFocus = this.element.contains(document.getSelection()?.focusNode ?? null)
     this.#text = text
     loadMarkupIntoEditor(this.element, text, this.#context().lookups)
+    this.#openLinesOfChips()
     this.#noteOpenLine()
     if (hadFocus) this.caretToEnd()
     // A text that goes on can be taken back to where it was; another conversation's text never comes back here.
@@ -148,6 +168,7 @@ export class ComposerField {
   /** Shows names and chips that newer lists know. */
   refresh(lookups: ChipLookups): void {
     const hasChanged = updateMentions(this.element, lookups)
+    if (hasChanged) this.#openLinesOfChips()
     this.#history.amend()
     if (hasChanged) this.#report()
   }
@@ -228,9 +249,10 @@ export class ComposerField {
     } else if (!this.#isComposing) this.#history.begin()
   }
 
-  #finish(kind: EditKind): void {
-    this.#closeLine()
+  #finish(kind: EditKind, isDeletion = false): void {
+    this.#closeLines()
     if (kind !== TYPING) this.#tidy()
+    this.#openLinesOfChips(isDeletion)
     this.#history.record(kind)
     this.#report()
   }
@@ -266,12 +288,49 @@ export class ComposerField {
   }
 
   /** Once something stands on a line, the space that held it open goes: it would end up in addresses and names. */
-  #closeLine(): void {
-    const node = document.getSelection()?.focusNode
-    if (!isText(node) || !this.#openLines.has(node) || OPEN_LINE.test(node.data)) return
-    this.#openLines.delete(node)
-    const place = node.data.lastIndexOf(ZERO_WIDTH_SPACE)
-    if (place >= 0) node.deleteData(place, 1)
+  #closeLines(): void {
+    for (const node of this.element.childNodes) {
+      if (!isText(node) || !this.#openLines.has(node) || isOpenLine(node)) continue
+      this.#openLines.delete(node)
+      const place = node.data.lastIndexOf(ZERO_WIDTH_SPACE)
+      if (place >= 0) node.deleteData(place, 1)
+    }
+  }
+
+  /**
+   * Browsers put no caret between a line break and a chip, and take the break away with the chip. When the last letter
+   * before a chip was deleted, they have left the caret on the line above.
+   */
+  #openLinesOfChips(takeCaret = false): void {
+    for (const chip of this.element.querySelectorAll(':scope > [data-mention-type]')) {
+      const before = neighbour(chip, 'previousSibling')
+      const line = isText(before) ? before : document.createTextNode('')
+      if (endsLine(before)) {
+        if (line !== before) chip.before(line)
+        line.appendData(ZERO_WIDTH_SPACE)
+        if (takeCaret) this.#caretTo(line, line.length - 1)
+      }
+      if (isOpenLine(line)) this.#openLines.add(line)
+    }
+  }
+
+  /** The caret passes the space that holds a line open unnoticed, whatever the key then does. */
+  #passOpenLine({ key, shiftKey: isExtending }: KeyboardEvent): void {
+    const selection = document.getSelection()
+    const node = selection?.focusNode
+    if (!selection || !isText(node) || !this.#openLines.has(node) || !isChip(neighbour(node, 'nextSibling')))
+      return
+    const { anchorNode, anchorOffset, focusOffset } = selection
+    if (key === 'Backspace' || key === 'Delete') {
+      const [from, to] = key === 'Delete' ? [node.length - 1, node.length] : [node.length, node.length - 1]
+      if (selection.isCollapsed && focusOffset === from) this.#caretTo(node, to)
+    } else if ((key === 'ArrowLeft' || key === 'ArrowRight') && (selection.isCollapsed || isExtending)) {
+      // The browser knows which way the line runs.
+      selection.modify(isExtending ? 'extend' : 'move', key === 'ArrowLeft' ? 'left' : 'right', 'character')
+      const hasPassed =
+        selection.focusNode === node && Math.min(selection.focusOffset, focusOffset) === node.length - 1
+      if (!hasPassed) selection.setBaseAndExtent(anchorNode!, anchorOffset, node, focusOffset)
+    }
   }
 
   undo(): void {
@@ -283,6 +342,7 @@ export class ComposerField {
   }
 
   #reportMove(): void {
+    this.#openLinesOfChips()
     this.#noteOpenLine()
     this.#report()
   }
@@ -292,7 +352,12 @@ export class ComposerField {
     const range = this.#selection()
     const { startContainer } = range
     if (range.collapsed && isText(startContainer) && this.#openLines.has(startContainer)) {
-      if (startContainer.data === ZERO_WIDTH_SPACE) range.selectNode(startContainer)
+      const place = startContainer.length - 1
+      if (range.startOffset >= place) {
+        range.setStart(startContainer, place)
+        range.setEnd(startContainer, place + 1)
+        this.#openLines.delete(startContainer)
+      }
     }
     range.deleteContents()
     const last = nodes.at(-1)
@@ -337,7 +402,7 @@ export class ComposerField {
     this.#edit(null, () => {
       const range = this.#selection()
       range.deleteContents()
-      const isOpenLine = isText(range.startContainer) && this.#openLines.has(range.startContainer)
+      const wasOpen = isText(range.startContainer) && this.#openLines.has(range.startContainer)
       const lineBreak = document.createElement('br')
       range.insertNode(lineBreak)
       // Splitting a text at its end leaves an empty one.
@@ -348,7 +413,7 @@ export class ComposerField {
         next = document.createTextNode(ZERO_WIDTH_SPACE)
         lineBreak.after(next)
         this.#openLines.add(next as Text)
-      } else if (isOpenLine) this.#openLines.add(next)
+      } else if (wasOpen) this.#openLines.add(next)
       this.#caretTo(next, 0)
     })
     this.element.scrollTop = this.element.scrollHeight
@@ -384,9 +449,10 @@ export class ComposerField {
       before?.nodeName === 'BR'
     ) {
       this.#edit(null, () => {
+        const isLast = !neighbour(node, 'nextSibling')
         before.remove()
         node.remove()
-        this.caretToEnd()
+        if (isLast) this.caretToEnd()
       })
       return true
     }

@@ -45,6 +45,10 @@ export interface ChipLookups {
   channels: readonly Pick<Topic, 'id' | 'title'>[]
 }
 
+/** Gives the caret a place on a line that holds nothing yet, or nothing before its first chip. */
+export const ZERO_WIDTH_SPACE = '\u200b'
+export const OPEN_LINE = /(?<=^|\n)\u200b$/
+
 export const isChip = (node: Node | null | undefined): node is HTMLElement =>
   node instanceof HTMLElement && Boolean(node.dataset.mentionType)
 
@@ -78,7 +82,10 @@ const serializeChildren = (node: Node): string => {
 }
 
 export function serializeEditorNode(node: Node): string {
-  if (node.nodeType === Node.TEXT_NODE) return node.nodeValue!
+  if (node.nodeType === Node.TEXT_NODE) {
+    const text = node.nodeValue!
+    return isChip(node.nextSibling) ? text.replace(OPEN_LINE, '') : text
+  }
   if (node instanceof HTMLElement) {
     const token = chipToken(node)
     if (token !== null) return token
