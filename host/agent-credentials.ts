@@ -6,6 +6,9 @@ import { keepOutOfLog } from './main-log'
 
 type CredentialMessage = Extract<AgentStdinMessage, { type: 'set_workspace_token' | 'set_llm_key' }>
 
+/** An agent whose new credentials are refused too complains again at once, and would flood the backend. */
+const REFRESH_SPACING_MS = 1_000
+
 /** `isCurrent` tells whether the record is still its workspace's: a stopped or replaced agent gets nothing. */
 export function createAgentCredentials(api: AgentApi, isCurrent: (record: LocalAgentRecord) => boolean) {
   function send(record: LocalAgentRecord, message: CredentialMessage): boolean {
@@ -35,6 +38,10 @@ export function createAgentCredentials(api: AgentApi, isCurrent: (record: LocalA
   async function refresh(record: LocalAgentRecord, reason: string): Promise<void> {
     const about = `workspace=${record.workspaceId} reason=${reason}`
     try {
+      const rest = record.lastRefreshAt + REFRESH_SPACING_MS - Date.now()
+      if (rest > 0 && rest <= REFRESH_SPACING_MS) await new Promise((resolve) => setTimeout(resolve, rest))
+      if (!isCurrent(record)) return
+      record.lastRefreshAt = Date.now()
       const config = await api.fetchAgentConfig(record.authToken, record.workspaceId)
       if (sendWorkspaceTokenToAgent(record, config.workspaceToken))
         console.log(`[agent] workspace token refreshed ${about}`)

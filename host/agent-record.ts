@@ -17,6 +17,8 @@ export interface LocalAgentRecord {
   heartbeatTimer: NodeJS.Timeout | undefined
   tokenRefreshTimer: NodeJS.Timeout | undefined
   tokenRefreshInFlight: Promise<void> | null
+  /** When the last refresh of the credentials began; 0 before the first. */
+  lastRefreshAt: number
   /** The model key that the agent holds; empty when it has none. */
   litellmKey: string
   /** What completes each git status request that the agent has not answered yet. */

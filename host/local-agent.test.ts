@@ -234,7 +234,10 @@ test('two complaints at once lead to one refresh', async () => {
     { type: 'set_workspace_token', token: 'W1' },
     { type: 'set_llm_key', key: 'K2' },
   ])
+  // One that is never content doesn't flood the backend.
   await agent.say({ type: 'llm_key_expired' })
+  expect(calls()).toEqual([])
+  await pass(1000)
   expect(calls().length).toBe(1)
 })
 

@@ -93,6 +93,7 @@ export function createLocalAgents(host: Host, spawnAgent = spawn): LocalAgents {
       heartbeatTimer: undefined,
       tokenRefreshTimer: undefined,
       tokenRefreshInFlight: null,
+      lastRefreshAt: 0,
       litellmKey: credentials.litellmKey,
       pendingGitStatus: new Map(),
     }
