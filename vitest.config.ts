@@ -44,6 +44,7 @@ export default defineConfig({
           name: 'unit',
           include: ['{host,pages,practice,scripts}/**/*.test.{ts,tsx}'],
           pool: 'threads',
+          isolate: false,
         },
       },
       {

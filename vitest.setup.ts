@@ -1,7 +1,6 @@
 /**
- * Lets unit tests run without isolation (`--no-isolate`): the files of a worker then share one page, and the packages
- * that it has loaded. Loading them anew for each file takes most of a run. In return, each file clears here what the
- * next one would trip over.
+ * The unit test files of a worker share one page, and the packages that it has loaded: loading them anew for each file
+ * would take most of a run. In return, each file clears here what the next one would trip over.
  */
 import type { Window } from 'happy-dom'
 import { afterAll, beforeAll, vi } from 'vitest'
