@@ -2,7 +2,7 @@ import { setTimeout as wait } from 'node:timers/promises'
 import { addConversation } from '@practice/workspace/conversations'
 import { newId } from '@practice/workspace/world'
 import { startWebApp } from '../e2e/kit/web-app'
-import { mainThreadMeter } from './main-thread'
+import { longestTask, mainThreadMeter } from './main-thread'
 import { medianRatioOf } from './ratio'
 
 const ROUNDS = 7
@@ -11,15 +11,6 @@ const PIECES = 100
 const PACE = 10
 
 const SCROLL_AREA = '[data-chat-scroll]'
-
-interface TraceEvent {
-  name: string
-  pid: number
-  tid: number
-  args?: { name?: string }
-  /** Microseconds by the clock of the thread. */
-  tdur?: number
-}
 
 /** A thread of that length, all of it loaded, with its end on show. */
 async function openConversation(length: number) {
@@ -69,21 +60,7 @@ async function openConversation(length: number) {
   const tell = (type: string, data: object) => world.announce.toSession(thread.session_id, { type, data })
   return {
     stop: app.stop,
-    /** Milliseconds that the page's processor was at its longest task of that work, whatever else the machine did. */
-    longestTask: async (work: () => Promise<unknown>) => {
-      const chromium = page.context().browser()!
-      await chromium.startTracing(page, { categories: ['toplevel', 'disabled-by-default-devtools.timeline'] })
-      await work()
-      const { traceEvents }: { traceEvents: TraceEvent[] } = JSON.parse(String(await chromium.stopTracing()))
-      const main = traceEvents.find(
-        ({ name, args }) => name === 'thread_name' && args?.name === 'CrRendererMain',
-      )
-      const tasks = traceEvents.filter(
-        ({ name, pid, tid }) => name === 'RunTask' && pid === main?.pid && tid === main.tid,
-      )
-      if (tasks.length === 0) throw new Error('No task was traced.')
-      return Math.max(...tasks.map(({ tdur = 0 }) => tdur)) / 1000
-    },
+    longestTask: (work: () => Promise<unknown>) => longestTask(page, work),
     /** What the page works while an answer streams in. */
     measure: async () => {
       const message_id = newId()

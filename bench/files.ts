@@ -2,6 +2,7 @@
 import { computeChangeMarkers } from '@/projects/editor/line-diff'
 import { diffLines } from 'diff'
 import { withBenchPage } from './bench-page'
+import { longestTask } from './main-thread'
 import { medianRatio, medianRatioOf } from './ratio'
 
 const ROUNDS = 9
@@ -30,6 +31,7 @@ export const largeFileRatio = (): Promise<number> =>
 export const longestTreeTask = (): Promise<number> =>
   withBenchPage('files', async (page) => {
     // The first time compiles the code.
-    await page.evaluate(() => window.filesBench.tree())
-    return page.evaluate(() => window.filesBench.tree())
+    const tree = () => page.evaluate(() => window.filesBench.tree())
+    await tree()
+    return longestTask(page, tree)
   })

@@ -19,3 +19,26 @@ export async function mainThreadMeter(
     return (await spent()) - before
   }
 }
+
+interface TraceEvent {
+  name: string
+  pid: number
+  tid: number
+  args?: { name?: string }
+  /** Microseconds by the clock of the thread. */
+  tdur?: number
+}
+
+/** Milliseconds that the page's processor was at its longest task of that work, whatever else the machine did. */
+export async function longestTask(page: Page, work: () => Promise<unknown>): Promise<number> {
+  const chromium = page.context().browser()!
+  await chromium.startTracing(page, { categories: ['toplevel', 'disabled-by-default-devtools.timeline'] })
+  await work()
+  const { traceEvents }: { traceEvents: TraceEvent[] } = JSON.parse(String(await chromium.stopTracing()))
+  const main = traceEvents.find(({ name, args }) => name === 'thread_name' && args?.name === 'CrRendererMain')
+  const tasks = traceEvents.filter(
+    ({ name, pid, tid }) => name === 'RunTask' && pid === main?.pid && tid === main.tid,
+  )
+  if (tasks.length === 0) throw new Error('No task was traced.')
+  return Math.max(...tasks.map(({ tdur = 0 }) => tdur)) / 1000
+}

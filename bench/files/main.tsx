@@ -65,25 +65,6 @@ async function until<Found>(find: () => Found | null | undefined): Promise<Found
   }
 }
 
-/** Tasks run one after the other: the longest one is the longest wait between two of ours. */
-async function longestTaskOf(work: () => Promise<void>): Promise<number> {
-  let longest = 0
-  const end = new AbortController()
-  const watch = async () => {
-    for (let last = performance.now(); !end.signal.aborted;) {
-      await nextTask()
-      const now = performance.now()
-      longest = Math.max(longest, now - last)
-      last = now
-    }
-  }
-  const watching = watch()
-  await work()
-  end.abort()
-  await watching
-  return longest
-}
-
 const file = (place: number): ProjectFileNode => ({
   name: `file-${(place * 7919) % 10_007}.ts`,
   type: 'file',
@@ -107,33 +88,35 @@ const nothing = () => {}
 const rowNamed = (name: string) =>
   [...document.querySelectorAll<HTMLElement>('[role="treeitem"]')].find((row) => row.title === name)
 
+let projects = 0
+
 const filesBench = {
-  /** The longest task, in milliseconds. */
-  async tree(): Promise<number> {
+  /** Opens a tree, unfolds its largest folder and scrolls through it. */
+  async tree(): Promise<void> {
     clear()
+    // A tree that is known comes back with its folders open.
+    const projectId = `P${++projects}`
     const tree = makeTree()
     Object.assign(projectsApi, { getFiles: async () => tree })
-    return longestTaskOf(async () => {
-      show(
-        <ProjectFilesPanel
-          projectId="P"
-          selectedFilePath={null}
-          onFileSelect={nothing}
-          onFileMoved={nothing}
-          onFileDeleted={nothing}
-          onProvisioningReady={nothing}
-        />,
-      )
-      const folder = await until(() => rowNamed('all'))
+    show(
+      <ProjectFilesPanel
+        projectId={projectId}
+        selectedFilePath={null}
+        onFileSelect={nothing}
+        onFileMoved={nothing}
+        onFileDeleted={nothing}
+        onProvisioningReady={nothing}
+      />,
+    )
+    const folder = await until(() => rowNamed('all'))
+    await painted()
+    folder.click()
+    await until(() => rowNamed('file-0.ts'))
+    const scroller = document.querySelector('[role="tree"]')!
+    for (let step = 0; step < 100; step++) {
       await painted()
-      folder.click()
-      await until(() => rowNamed('file-0.ts'))
-      const scroller = document.querySelector('[role="tree"]')!
-      for (let step = 0; step < 100; step++) {
-        await painted()
-        scroller.scrollTop += 900
-      }
-    })
+      scroller.scrollTop += 900
+    }
   },
   /** Milliseconds until a large file is on the screen. */
   async open(isBare: boolean): Promise<number> {
