@@ -1,7 +1,8 @@
 import { defineConfig } from 'oxlint'
 
-const features =
-  'auth|chat|projects|browser|integrations|skills|flows|schedules|canvas|jam|notifications|settings'
+/** Subsystems that are made of others, the topmost first: none imports one that stands before it. */
+const upperFeatures = ['conversations', 'projects', 'schedules', 'chat']
+const features = `${upperFeatures.join('|')}|files|auth|browser|integrations|skills|flows|canvas|jam|notifications|settings`
 
 /** Refuses imports by the module's name, whether it is written with an alias or as a relative path. */
 const refuse = (regex, message, ...others) => ({
@@ -61,11 +62,19 @@ const layers = [
   {
     files: [`pages/{${features.replaceAll('|', ',')}}/**`],
     rules: refuse(
-      pages('shell|routes|main'),
-      'The layout imports features, not they the layout: what they need of it is in pages/workspace/.',
+      pages(`${upperFeatures.join('|')}|shell|routes|main`),
+      'Conversations, projects, schedules and the layout are made of other features, not these of them.',
       coreLibrary,
     ),
   },
+  ...upperFeatures.map((feature, place) => ({
+    files: [`pages/${feature}/**`],
+    rules: refuse(
+      pages([...upperFeatures.slice(0, place), 'shell', 'routes', 'main'].join('|')),
+      'The layout imports features, not they the layout: what they need of it is in pages/workspace/.',
+      coreLibrary,
+    ),
+  })),
   {
     files: ['pages/shell/**'],
     rules: refuse(pages('routes|main'), 'The route table is the roof: nothing imports it.', coreLibrary),

@@ -15,7 +15,7 @@ import { queryClient } from '@/core/query/query-cache'
 import { queryKeys } from '@/core/query/query-keys'
 import { WebSocketProvider } from '@/core/realtime/web-socket-provider'
 import type { OrgUser, Project, ToolCallPolicy } from '@/core/records'
-import { Approvals } from '@/chat/approvals'
+import { Approvals } from '@/conversations/approvals'
 import { Chapter, Specimen } from './specimen'
 
 const KIM = { id: 'kim', zitadel_user_id: 'z', name: 'Kim Sato', email: 'kim@x.example', role: 'member' }

@@ -1,7 +1,7 @@
 /** The addresses under which other tools post into a channel. */
 import { Check, Copy, Ellipsis, Pause, Play, Plus, Trash2, Webhook } from 'lucide-react'
 import { type FormEvent, useId, useState } from 'react'
-import { useCopied } from '@/chat/markup/use-copied'
+import { useCopied } from '@/ui/use-copied'
 import { useWorkspaceQuery } from '@/core/data/workspace-query'
 import { type TopicWebhook, topicWebhooksApi } from '@/core/endpoints/topics'
 import { queryClient } from '@/core/query/query-cache'

@@ -1,7 +1,7 @@
 // @vitest-environment happy-dom
 import { cleanup, fireEvent, screen } from '@testing-library/react'
 import { afterEach, expect, it, vi } from 'vitest'
-import { playBackend, policyWith, showCard } from '@/chat/cards/testing'
+import { playBackend, showPage } from '@/workspace/testing'
 import { ShareRecipientsPicker } from './share-recipients-picker'
 import { type ToolListItem, ToolPermissionList } from './tool-permission-list'
 import { useIntegrationConnections } from './use-integration-connections'
@@ -26,7 +26,7 @@ it('sets the tools of a group that the search left, and no locked one', () => {
     tool('c', { description: 'mail', locked: 'Admins only' }),
     ...Array.from('defghi', (id) => tool(id, { access: 'read' })),
   ]
-  showCard(policyWith(), () => <ToolPermissionList tools={tools} onChange={onChange} />)
+  showPage(() => null, { screen: <ToolPermissionList tools={tools} onChange={onChange} /> })
   expect(text()).toMatch(/Read-only tools6.*Other tools3/)
   fireEvent.click(screen.getAllByRole('button', { name: 'Blocked' })[0]!)
   expect(onChange).toHaveBeenLastCalledWith(['d'], true)
@@ -47,7 +47,7 @@ it('offers people and groups to share with, but nobody twice', async () => {
     { id: 's2', subject_type: 'org_group', subject_id: 'gone-0123456789', subject_name: ' ' },
   ] as const
   const onRevoke = vi.fn()
-  showCard(policyWith(), () => <ShareRecipientsPicker {...{ shares, onShare, onRevoke }} />)
+  showPage(() => null, { screen: <ShareRecipientsPicker {...{ shares, onShare, onRevoke }} /> })
   await screen.findByText('ann@x.example')
   expect(text()).toContain('gone-012Group')
   fireEvent.click(screen.getByRole('button', { name: 'Remove Ann' }))
@@ -86,7 +86,7 @@ it('lists tool servers among the connections, and knows services by each of thei
       data: [{ unique_key: 'mail', provider: 'mail', display_name: 'Mail Box', logo: 'mail.svg' }],
     },
   })
-  showCard(policyWith(), () => <Connected />)
+  showPage(() => null, { screen: <Connected /> })
   const expected =
     'mail  Work  true; mcp GitHub (work) false; mcp MCP server true; Work; mail.svg; Mail Box; '
   await vi.waitFor(() => expect(text()).toBe(expected))

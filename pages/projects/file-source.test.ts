@@ -8,7 +8,7 @@ import {
   showWorktreeFilesLoading,
   worktreeLookupAttempts,
 } from './file-source'
-import { isProjectReady } from './readiness'
+import { isProjectReady } from '@/core/project-readiness'
 
 test.each([
   [{ isGitProject: true }, true],

@@ -1,5 +1,5 @@
 /** Where the files of a project come from, and what stands in their place while there are none to show. */
-import { isProvisioned, type ProjectReadinessInput } from './readiness'
+import { isProvisioned, type ProjectReadinessInput } from '@/core/project-readiness'
 
 export const DESKTOP_WORKTREE_NOTICE =
   'This worktree lives on the desktop. Chat is available here; open the Orvel desktop app to view files.'

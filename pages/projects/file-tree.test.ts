@@ -20,7 +20,7 @@ import {
   moveIntoTarget,
   renameTarget,
   sortPathsByDepth,
-} from './project-paths'
+} from '@/files/project-paths'
 
 const file = (name: string): ProjectTreeNode => ({ name, type: 'file' })
 const folder = (name: string, ...children: ProjectTreeNode[]): ProjectTreeNode => ({

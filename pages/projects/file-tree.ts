@@ -4,7 +4,7 @@
  */
 import { lookUp } from '@/core/look-up'
 import type { GitChangeKind } from './git-changes'
-import { joinProjectPath, namesOfPath } from './project-paths'
+import { joinProjectPath, namesOfPath } from '@/files/project-paths'
 
 export interface ProjectTreeNode {
   name: string

@@ -5,7 +5,7 @@ import { useAuth } from '@/core/accounts/auth-provider'
 import { canvasPath, projectThreadPath, ROUTES } from '@/core/paths'
 import { readLastThreadId, resolveThreadId } from '@/core/threads'
 
-const AgentChat = lazy(async () => ({ default: (await import('@/chat/agent-chat')).AgentChat }))
+const AgentChat = lazy(async () => ({ default: (await import('@/conversations/agent-chat')).AgentChat }))
 
 /** The thread "main" stands for the one that this window had open last in the project. */
 export function ProjectThreadRoute() {

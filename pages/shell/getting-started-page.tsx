@@ -9,7 +9,7 @@ import {
 } from 'lucide-react'
 import { useState } from 'react'
 import { useNavigate } from 'react-router'
-import { NewMessagePopover } from '@/chat/new-message-popover'
+import { NewMessagePopover } from '@/conversations/new-message-popover'
 import { ROUTES } from '@/core/paths'
 import { Button } from '@/ui/button'
 import { PageHeader } from '@/ui/page-header'

@@ -5,8 +5,8 @@ import { useProjects } from '@/core/data/shared-lists'
 import { projectsApi } from '@/core/endpoints/projects'
 import { projectIdFromPath } from '@/core/paths'
 import { isNewThreadId, saveLastThreadId } from '@/core/threads'
-import { syncLocalProjectClone } from '@/projects/access/local-clone'
-import { ensureCloudFilesOnVisit, forceLocalSyncOnVisit } from '@/projects/readiness'
+import { syncLocalProjectClone } from '@/files/local-clone'
+import { ensureCloudFilesOnVisit, forceLocalSyncOnVisit } from '@/core/project-readiness'
 import { openConversation } from '@/workspace/open-conversation'
 
 /** Has the files of a project ready when the user comes to it, and remembers its thread for the next time. */

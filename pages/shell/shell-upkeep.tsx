@@ -16,9 +16,9 @@ function useConversationPagesAhead(): void {
   useEffect(() => {
     if (!('requestIdleCallback' in window)) return undefined
     const pages = [
-      () => import('@/chat/agent-chat'),
-      () => import('@/chat/thread-chat'),
-      () => import('@/chat/dm-chat'),
+      () => import('@/conversations/agent-chat'),
+      () => import('@/conversations/thread-chat'),
+      () => import('@/conversations/dm-chat'),
     ]
     const idle = requestIdleCallback(() =>
       Promise.all(pages.map((load) => load())).catch(() => {

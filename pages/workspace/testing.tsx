@@ -2,8 +2,10 @@
 import { act, renderHook } from '@testing-library/react'
 import type { ReactNode } from 'react'
 import { MemoryRouter, Outlet, Route, Routes, useLocation } from 'react-router'
+import { vi } from 'vitest'
 import { AuthContext, type AuthContextValue } from '@/core/accounts/auth-provider'
 import { authState } from '@/core/accounts/auth-state'
+import { storeAccountSession } from '@/core/accounts/sessions'
 import { AtomRegistryProvider } from '@/core/atom-registry'
 import { queryClient } from '@/core/query/query-cache'
 import { queryKeys } from '@/core/query/query-keys'
@@ -85,3 +87,29 @@ export function connect() {
   act(() => socketRegistry.attach(socket, 'W'))
   return { sent, lose: () => act(() => socketRegistry.detach(socket)) }
 }
+
+type Answer = object | string | null
+
+/**
+ * Signs "me" in to a backend that answers as the test says, and with an empty list where it says nothing. Tells what
+ * the page has sent, as "POST /keys {…}".
+ */
+export function playBackend(answers: Record<string, Answer | (() => Answer)> = {}) {
+  const sent: string[] = []
+  const answerTo = (url: string, init: RequestInit = {}) => {
+    const call = `${init.method ?? 'GET'} ${url.slice(url.indexOf('/api') + '/api'.length)}`
+    sent.push(typeof init.body === 'string' ? `${call} ${init.body}` : call)
+    const given = answers[call] ?? []
+    const answer = typeof given === 'function' ? (given as () => Answer)() : given
+    return Promise.resolve(answer instanceof Response ? answer : Response.json(answer))
+  }
+  vi.stubGlobal('fetch', answerTo)
+  storeAccountSession({ token: 'mine', expiresAt: 0, user: { sub: 'me', email: 'me@x.example', name: 'Me' } })
+  return {
+    sent,
+    /** Without what was only read. */
+    written: () => sent.filter((call) => !call.startsWith('GET ')),
+  }
+}
+
+export const refuse = (status: number, body: object) => () => Response.json(body, { status })

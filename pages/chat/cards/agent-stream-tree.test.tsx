@@ -4,7 +4,8 @@ import { afterEach, expect, it } from 'vitest'
 import type { AgentTraceStep } from '../engine/chat-message'
 import { AgentStreamTree } from './agent-stream-tree'
 import { runToolStepStatus } from './agent-trace-step-row'
-import { askWith, playBackend, policyWith, showCard } from './testing'
+import { playBackend } from '@/workspace/testing'
+import { askWith, policyWith, showCard } from './testing'
 
 afterEach(cleanup)
 

@@ -2,7 +2,8 @@
 import { act, cleanup, fireEvent, screen, waitFor } from '@testing-library/react'
 import { afterEach, describe, expect, it, vi } from 'vitest'
 import { AskCard } from './ask-card'
-import { askWith, playBackend, policyWith, refuse, showCard } from './testing'
+import { playBackend, refuse } from '@/workspace/testing'
+import { askWith, policyWith, showCard } from './testing'
 
 afterEach(() => {
   cleanup()

@@ -1,11 +1,9 @@
-/** A conversation that holds one card, and a backend whose answers the test gives. */
+/** A conversation that holds one card. */
 import { act, render } from '@testing-library/react'
 import { type ReactNode, useLayoutEffect, useState } from 'react'
 import { MemoryRouter, useLocation } from 'react-router'
-import { vi } from 'vitest'
 import { AuthContext, type AuthContextValue } from '@/core/accounts/auth-provider'
 import { authState } from '@/core/accounts/auth-state'
-import { storeAccountSession } from '@/core/accounts/sessions'
 import { AtomRegistryProvider } from '@/core/atom-registry'
 import { PermissionsProvider } from '@/core/permissions'
 import { queryClient } from '@/core/query/query-cache'
@@ -16,28 +14,6 @@ import { TooltipProvider } from '@/ui/tooltip'
 import { isNewerPolicy } from '../activity/policy'
 import type { PolicyCallbacks } from '../activity/policy-decisions'
 import type { ToolCallPolicy } from '../engine/chat-message'
-
-type Answer = object | string | null
-
-/** What the page has sent, as "POST /keys {…}". Calls that the test gives no answer for get an empty list. */
-export function playBackend(answers: Record<string, Answer | (() => Answer)> = {}) {
-  const sent: string[] = []
-  const answerTo = (url: string, init: RequestInit = {}) => {
-    const call = `${init.method ?? 'GET'} ${url.slice(url.indexOf('/api') + '/api'.length)}`
-    sent.push(typeof init.body === 'string' ? `${call} ${init.body}` : call)
-    const given = answers[call] ?? []
-    const answer = typeof given === 'function' ? (given as () => Answer)() : given
-    return Promise.resolve(answer instanceof Response ? answer : Response.json(answer))
-  }
-  vi.stubGlobal('fetch', answerTo)
-  return {
-    sent,
-    /** Without what was only read. */
-    written: () => sent.filter((call) => !call.startsWith('GET ')),
-  }
-}
-
-export const refuse = (status: number, body: object) => () => Response.json(body, { status })
 
 export const policyWith = (fields: Partial<ToolCallPolicy> = {}): ToolCallPolicy => ({
   tool_call_id: 'call',
@@ -82,7 +58,6 @@ const account = {
 
 /** Draws it in the workspace "W", as a conversation would: a record that is older than the held one changes nothing. */
 export function showCard(policy: ToolCallPolicy, draw: DrawCard) {
-  storeAccountSession({ token: 'mine', expiresAt: 0, user: { sub: 'me', email: 'me@x.example', name: 'Me' } })
   authState.setState({ activeWorkspaceId: 'W' })
   queryClient.removeQueries()
   Object.assign(host, { records: [], goesOn: 0, path: '' })

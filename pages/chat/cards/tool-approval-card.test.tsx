@@ -4,7 +4,8 @@ import { afterEach, describe, expect, it } from 'vitest'
 import type { OrgUser } from '@/core/records'
 import type { ToolDetail } from '../engine/chat-message'
 import { BulkToolApprovalCard, groupToolCallsByAccessRun } from './bulk-tool-approval-card'
-import { playBackend, policyWith, refuse, showCard } from './testing'
+import { playBackend, refuse } from '@/workspace/testing'
+import { policyWith, showCard } from './testing'
 import { ToolApprovalCard } from './tool-approval-card'
 
 afterEach(cleanup)

@@ -6,7 +6,8 @@ import type { AgentTraceStep, SubagentRun, ToolDetail } from '../engine/chat-mes
 import { useOpenChatSessions } from '../engine/open-chat-sessions'
 import { AgentStepsPanel } from './agent-steps-panel'
 import { SubagentProgressCard } from './subagent-progress-card'
-import { playBackend, policyWith, showCard } from './testing'
+import { playBackend } from '@/workspace/testing'
+import { policyWith, showCard } from './testing'
 import { ToolDetailsPanel } from './tool-details-panel'
 
 afterEach(cleanup)

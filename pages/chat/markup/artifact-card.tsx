@@ -8,7 +8,7 @@ import {
   artifactTitleFromPath,
   artifactTypeForPath,
 } from '@/core/artifacts'
-import { markFileExpected } from '@/projects/access/file-refresh'
+import { markFileExpected } from '@/files/file-refresh'
 
 export interface ArtifactCardProps {
   identifier?: string | undefined

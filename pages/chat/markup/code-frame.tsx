@@ -1,6 +1,6 @@
 import { Check, Copy } from 'lucide-react'
 import type { ReactNode } from 'react'
-import { useCopied } from './use-copied'
+import { useCopied } from '@/ui/use-copied'
 
 interface CodeFrameProps {
   label: string

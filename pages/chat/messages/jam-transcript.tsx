@@ -8,7 +8,7 @@ import { cn } from '@/ui/cn'
 import { IconButton } from '@/ui/icon-button'
 import { Spinner } from '@/ui/spinner'
 import { Tooltip } from '@/ui/tooltip'
-import { useCopied } from '../markup/use-copied'
+import { useCopied } from '@/ui/use-copied'
 import { useDrawerTransition } from './use-drawer-transition'
 
 const speakerOf = ({ participant_name, participant_user_id }: JamTranscriptSegment): string =>

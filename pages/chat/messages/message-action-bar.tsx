@@ -3,7 +3,7 @@ import { Check, Copy, Forward, MessagesSquare, Pencil, SmilePlus } from 'lucide-
 import { type ComponentProps, useCallback, useRef, useState } from 'react'
 import { cn } from '@/ui/cn'
 import { IconButton } from '@/ui/icon-button'
-import { useCopied } from '../markup/use-copied'
+import { useCopied } from '@/ui/use-copied'
 import { MessageHoverToolbar, ToolbarDivider } from './message-hover-toolbar'
 import { ReactionPicker } from './reaction-picker'
 

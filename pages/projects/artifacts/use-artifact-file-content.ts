@@ -3,9 +3,9 @@ import { useAuth } from '@/core/accounts/auth-provider'
 import { type Artifact, isImageArtifact } from '@/core/artifacts'
 import { isNeverPreviewable } from '@/core/file-types'
 import { messageOf } from '@/core/message-of'
-import { projectFileCacheKey, projectTextFileCache, relativePath } from '../access/file-contents'
-import { markFileExpected, useFileRefreshVersion, useProjectFileRefreshStore } from '../access/file-refresh'
-import { openProjectTextFile } from '../access/project-file-access'
+import { projectFileCacheKey, projectTextFileCache, relativePath } from '@/files/file-contents'
+import { markFileExpected, useFileRefreshVersion, useProjectFileRefreshStore } from '@/files/file-refresh'
+import { openProjectTextFile } from '@/files/project-file-access'
 import { effectiveArtifactType, isPreviewableArtifact } from './artifact-kinds'
 
 interface Loaded {

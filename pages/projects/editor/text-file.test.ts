@@ -1,8 +1,8 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { projectsApi } from '@/core/endpoints/projects'
-import { projectTextFileCache } from '../access/file-contents'
-import { projectFileDrafts } from '../access/file-drafts'
-import { useProjectFileRefreshStore } from '../access/file-refresh'
+import { projectTextFileCache } from '@/files/file-contents'
+import { projectFileDrafts } from '@/files/file-drafts'
+import { useProjectFileRefreshStore } from '@/files/file-refresh'
 import { isEdited, TextFile } from './text-file'
 
 const key = 'P::a.txt'

@@ -1,14 +1,14 @@
 /** A text file as its editor has it: what was saved, what the user has made of it, and the way between the two. */
 import { messageOf } from '@/core/message-of'
-import { projectTextFileCache } from '../access/file-contents'
-import { projectFileDrafts } from '../access/file-drafts'
-import { useProjectFileRefreshStore } from '../access/file-refresh'
+import { projectTextFileCache } from '@/files/file-contents'
+import { projectFileDrafts } from '@/files/file-drafts'
+import { useProjectFileRefreshStore } from '@/files/file-refresh'
 import {
   loadProjectTextFile,
   openProjectTextFile,
   type ProjectFileRef,
   saveProjectFile,
-} from '../access/project-file-access'
+} from '@/files/project-file-access'
 
 export interface TextFileState {
   /** What the file holds, as far as is known. */

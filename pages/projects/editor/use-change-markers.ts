@@ -1,5 +1,5 @@
 import { useEffect, useState } from 'react'
-import { fileKeyOf, type ProjectFileRef, readFileAtHead } from '../access/project-file-access'
+import { fileKeyOf, type ProjectFileRef, readFileAtHead } from '@/files/project-file-access'
 import { type ChangeMarker, computeChangeMarkers } from './line-diff'
 
 const NONE: readonly ChangeMarker[] = []

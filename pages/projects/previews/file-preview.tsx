@@ -2,16 +2,16 @@ import { useEffect, useState } from 'react'
 import { useAuth } from '@/core/accounts/auth-provider'
 import { isPdfFile, mimeTypeForPath, type PreviewKind, previewKind } from '@/core/file-types'
 import { messageOf } from '@/core/message-of'
-import { projectBlobCache } from '../access/file-contents'
-import { useFileRefreshVersion } from '../access/file-refresh'
-import { canUseLocalProjectFiles } from '../access/local-clone'
+import { projectBlobCache } from '@/files/file-contents'
+import { useFileRefreshVersion } from '@/files/file-refresh'
+import { canUseLocalProjectFiles } from '@/files/local-clone'
 import {
   fileKeyOf,
   openProjectBlob,
   type ProjectFileRef,
   useProjectFileUrl,
-} from '../access/project-file-access'
-import { baseNameOf } from '../project-paths'
+} from '@/files/project-file-access'
+import { baseNameOf } from '@/files/project-paths'
 import { DocxPreview } from './docx-preview'
 import { FontPreview } from './font-preview'
 import { convertHeicToJpeg, convertTiffToPng } from './image-converters'

@@ -4,7 +4,7 @@ import { type ReactNode, useEffect, useMemo, useState, useSyncExternalStore } fr
 import { messageOf } from '@/core/message-of'
 import { Spinner } from '@/ui/spinner'
 import { EmptyState } from '@/ui/states'
-import { baseNameOf } from '../project-paths'
+import { baseNameOf } from '@/files/project-paths'
 
 interface PreviewUnavailableProps {
   filePath: string

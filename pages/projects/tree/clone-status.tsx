@@ -3,7 +3,7 @@ import type { ReactNode } from 'react'
 import { Button } from '@/ui/button'
 import { Spinner } from '@/ui/spinner'
 import { EmptyState } from '@/ui/states'
-import { canUseLocalProjectFiles } from '../access/local-clone'
+import { canUseLocalProjectFiles } from '@/files/local-clone'
 
 interface CloneProps {
   hasFailed: boolean

@@ -6,7 +6,7 @@ import {
   parseChatMediaDragData,
   PROJECT_FILE_DRAG_TYPE,
 } from '@/chat/composer/drag-data'
-import { isPathWithin, moveIntoTarget } from '../project-paths'
+import { isPathWithin, moveIntoTarget } from '@/files/project-paths'
 
 export interface FileDropActions {
   /** Each is absent where that can't be done. */

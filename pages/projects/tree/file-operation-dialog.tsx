@@ -12,7 +12,7 @@ import {
   moveIntoTarget,
   parentFolderOf,
   renameTarget,
-} from '../project-paths'
+} from '@/files/project-paths'
 import type { FileDialogRequest } from './file-menu-items'
 
 type Operation = Extract<FileDialogRequest, { isFolder: boolean }>

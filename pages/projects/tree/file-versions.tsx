@@ -9,8 +9,8 @@ import { Dialog } from '@/ui/dialog'
 import { IconButton } from '@/ui/icon-button'
 import { Popover } from '@/ui/popover'
 import { Spinner } from '@/ui/spinner'
-import { useProjectFileRefreshStore } from '../access/file-refresh'
-import { baseNameOf } from '../project-paths'
+import { useProjectFileRefreshStore } from '@/files/file-refresh'
+import { baseNameOf } from '@/files/project-paths'
 
 const KIBIBYTE = 1024
 

@@ -1,9 +1,9 @@
 /** Lists a project's files from wherever they are now: on this computer, at the backend, or in a worktree. */
 import { projectsApi } from '@/core/endpoints/projects'
 import { messageOf } from '@/core/message-of'
-import { getSessionFileStatuses, listMainDirectory, listSessionDirectory } from '../access/git-actions'
-import { canListLocalProjectFiles, listLocalProjectFiles } from '../access/local-clone'
-import { isCloudAgentType, isWorktreeMissingMessage } from '../access/project-file-access'
+import { getSessionFileStatuses, listMainDirectory, listSessionDirectory } from '@/files/git-actions'
+import { canListLocalProjectFiles, listLocalProjectFiles } from '@/files/local-clone'
+import { isCloudAgentType, isWorktreeMissingMessage } from '@/files/project-file-access'
 import {
   DESKTOP_WORKTREE_NOTICE,
   isLocalFileSource,
@@ -23,8 +23,8 @@ import {
   sortProjectTree,
   treeLevelFromListing,
 } from '../file-tree'
-import { namesOfPath } from '../project-paths'
-import { isProvisioned, type ProjectReadinessInput } from '../readiness'
+import { namesOfPath } from '@/files/project-paths'
+import { isProvisioned, type ProjectReadinessInput } from '@/core/project-readiness'
 
 export type FileStatuses = Readonly<Record<string, string>>
 

@@ -21,8 +21,8 @@ import { Spinner } from '@/ui/spinner'
 import { EmptyState } from '@/ui/states'
 import { Tab, TabList, Tabs } from '@/ui/tabs'
 import type { OpenFileOptions } from '@/workspace/file-tabs'
-import { canListLocalProjectFiles } from '../access/local-clone'
-import { isCloudAgentType } from '../access/project-file-access'
+import { canListLocalProjectFiles } from '@/files/local-clone'
+import { isCloudAgentType } from '@/files/project-file-access'
 import {
   canModifyProjectFiles,
   DESKTOP_WORKTREE_NOTICE,
@@ -34,8 +34,8 @@ import {
 } from '../file-source'
 import { addPendingUploads } from '../file-tree'
 import { decorateTreeGitStatus, gitChangeEntries } from '../git-changes'
-import { folderLabel, parentFolderOf } from '../project-paths'
-import { isProvisioningFailed, isProvisioningPending } from '../readiness'
+import { folderLabel, parentFolderOf } from '@/files/project-paths'
+import { isProvisioningFailed, isProvisioningPending } from '@/core/project-readiness'
 import { CloneBox, ClonePlaceholder } from './clone-status'
 import { useFileDrop } from './file-drops'
 import { FileOperationDialog } from './file-operation-dialog'

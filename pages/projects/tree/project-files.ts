@@ -6,7 +6,7 @@ import {
   type ProjectTreeNode,
   setFolderChildren,
 } from '../file-tree'
-import { ancestorFolderPaths } from '../project-paths'
+import { ancestorFolderPaths } from '@/files/project-paths'
 import {
   type FilesInView,
   isListedByFolder,

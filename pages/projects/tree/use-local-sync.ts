@@ -1,7 +1,7 @@
 import { useCallback, useEffect, useState } from 'react'
 import { messageOf } from '@/core/message-of'
 import { useLatest } from '@/core/use-latest'
-import { canUseLocalProjectFiles, syncLocalProjectClone } from '../access/local-clone'
+import { canUseLocalProjectFiles, syncLocalProjectClone } from '@/files/local-clone'
 import type { FilesInView } from './list-files'
 
 interface LocalSync {

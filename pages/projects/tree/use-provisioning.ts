@@ -2,7 +2,7 @@ import { useState } from 'react'
 import { useAsyncInterval } from '@/core/clock'
 import { projectsApi } from '@/core/endpoints/projects'
 import type { Project } from '@/core/records'
-import { isProvisioningPending, type ProjectReadinessInput } from '../readiness'
+import { isProvisioningPending, type ProjectReadinessInput } from '@/core/project-readiness'
 
 type Status = NonNullable<ProjectReadinessInput['provisioningStatus']> | undefined
 

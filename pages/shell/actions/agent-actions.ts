@@ -1,5 +1,5 @@
 import { useMergePanelStore } from '@/chat/messages/merge-panel'
-import { isReadyForAgents, NOT_READY } from '@/chat/threads/project-rules'
+import { isReadyForAgents, NOT_READY } from '@/conversations/threads/project-rules'
 import type { DashboardOutletContext, NewAgentOutcome } from '@/workspace/outlet-context'
 import { messageOf } from '@/core/message-of'
 import { projectThreadPath } from '@/core/paths'

@@ -1,5 +1,5 @@
 import { useState } from 'react'
-import { RenameThreadDialog } from '@/chat/rename-thread-dialog'
+import { RenameThreadDialog } from '@/conversations/rename-thread-dialog'
 import { desktopBridge } from '@/core/desktop/bridge'
 import { projectsApi } from '@/core/endpoints/projects'
 import { messageOf } from '@/core/message-of'

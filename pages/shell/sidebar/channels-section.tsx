@@ -1,6 +1,6 @@
 import { useLocation } from 'react-router'
-import { ChannelHashIcon } from '@/chat/channel-hash-icon'
-import { useTopicNotificationPrefs } from '@/chat/use-topic-notification-prefs'
+import { ChannelHashIcon } from '@/conversations/channel-hash-icon'
+import { useTopicNotificationPrefs } from '@/conversations/use-topic-notification-prefs'
 import { useTopics } from '@/core/data/shared-lists'
 import { InlineNameInput } from '@/projects/inline-name-input'
 import type { ShellActions } from '../actions/use-shell-actions'

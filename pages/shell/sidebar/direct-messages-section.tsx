@@ -1,6 +1,6 @@
 import { memo, type ReactElement, useState } from 'react'
 import { useLocation } from 'react-router'
-import { NewMessagePopover } from '@/chat/new-message-popover'
+import { NewMessagePopover } from '@/conversations/new-message-popover'
 import { useAuth } from '@/core/accounts/auth-provider'
 import { userKeyOf } from '@/core/accounts/user-key'
 import { useDMs, useOrgUsers } from '@/core/data/shared-lists'

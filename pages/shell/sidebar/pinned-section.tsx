@@ -1,6 +1,6 @@
 import { useState } from 'react'
 import { useLocation } from 'react-router'
-import { useTopicNotificationPrefs } from '@/chat/use-topic-notification-prefs'
+import { useTopicNotificationPrefs } from '@/conversations/use-topic-notification-prefs'
 import { useTopics } from '@/core/data/shared-lists'
 import type { ShellActions } from '../actions/use-shell-actions'
 import { openConversation } from '@/workspace/open-conversation'

@@ -5,8 +5,8 @@ import {
   type NotificationLevel,
   SNOOZE_OPTIONS,
   snoozeUntil,
-} from '@/chat/topic-notifications'
-import { useTopicNotificationPrefs } from '@/chat/use-topic-notification-prefs'
+} from '@/conversations/topic-notifications'
+import { useTopicNotificationPrefs } from '@/conversations/use-topic-notification-prefs'
 import { useNow } from '@/core/clock'
 import { tellFailure } from '@/ui/tell-failure'
 import { MenuChoice, MenuChoices, MenuItem, MenuLabel, MenuSub } from '@/ui/menu'

@@ -1,5 +1,5 @@
 import { memo } from 'react'
-import { ChannelHashIcon } from '@/chat/channel-hash-icon'
+import { ChannelHashIcon } from '@/conversations/channel-hash-icon'
 import { prefetchThreadHistory } from '@/chat/engine/thread-history'
 import type { Topic } from '@/core/records'
 import type { ShellActions } from '../actions/use-shell-actions'

@@ -3,7 +3,7 @@ import { useWorkspaceQuery } from '@/core/data/workspace-query'
 import { schedulesApi } from '@/core/endpoints/schedules'
 import { shortId } from '@/core/markup/mention-labels'
 import { queryKeys } from '@/core/query/query-keys'
-import { describeCron } from '@/schedules/schedule-timing'
+import { describeCron } from '@/core/schedule-timing'
 import { Spinner } from '@/ui/spinner'
 import { linkChipClass } from '@/ui/text-styles'
 

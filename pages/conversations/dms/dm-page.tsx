@@ -1,0 +1,173 @@
+import { MessageCircle } from 'lucide-react'
+import { useMemo, useRef, useState } from 'react'
+import { useLocation, useNavigate } from 'react-router'
+import { useAuth } from '@/core/accounts/auth-provider'
+import { chatCacheKey } from '@/core/chat-snapshots'
+import { dmsApi } from '@/core/endpoints/dms'
+import type { BroadcastScope } from '@/core/markup/mentions'
+import { useCompanyEvents } from '@/core/realtime/company-events'
+import { conversationDraftKey } from '@/core/stores/drafts'
+import { useDMJam } from '@/jam/use-jam'
+import { dmParticipantsLabel } from '@/ui/members'
+import { invokesAgent } from '@/chat/composer/invokes-agent'
+import { type ComposerHandle, ConversationComposer, type MessageEdit } from '../parts/conversation-composer'
+import { ConversationMessages, LoadingNotice } from '../parts/conversation-messages'
+import { ErrorBanner, WarningBanner } from '../parts/conversation-notices'
+import { useConversationUser } from '../parts/conversation-user'
+import { reloadForOthers } from '../parts/follow-others'
+import { useInitialMessage } from '../parts/initial-message'
+import { sendConversationMessage, type Writer } from '../parts/send-message'
+import type { ChatEngineOptions } from '@/chat/engine/engine-contract'
+import { loadThreadHistory } from '@/chat/engine/thread-history'
+import { useConversationEngine } from '@/chat/engine/use-chat-engine'
+import { ConversationUnavailable } from '@/chat/messages/conversation-unavailable'
+import { conversationErrorReason } from '@/chat/messages/message-links'
+import { RenameThreadDialog } from '../rename-thread-dialog'
+import { DmHeader } from './dm-header'
+import { tellDmRenamed, useDm } from './use-dm'
+
+const EVERYBODY: readonly BroadcastScope[] = ['all', 'here']
+
+/** People among themselves, or one alone. The agent answers when it is mentioned. */
+export function DmPage({ dmId }: { dmId: string }) {
+  const navigate = useNavigate()
+  const { pathname } = useLocation()
+  const { dbUser } = useAuth()
+  const { companyId, draftOwnerId, currentUserId, currentUserName, orgUsers, resolveUserId } =
+    useConversationUser()
+  const { dm, error, isLoading, rename, refetch } = useDm(dmId)
+  const [edit, setEdit] = useState<MessageEdit | null>(null)
+  const composer = useRef<ComposerHandle>(null)
+  const jam = useDMJam({ companyId, dmId })
+
+  const arrived = useInitialMessage()
+  const initialMessage = useMemo(
+    () => arrived && { ...arrived, invokesAgent: invokesAgent(arrived.content) },
+    [arrived],
+  )
+  const sessionId = dm?.session_id || null
+  const options: ChatEngineOptions = {
+    sessionId,
+    workerId: 'dm',
+    workerName: 'Orvel',
+    currentUserId,
+    currentUserName,
+    requireSessionReadyToSend: true,
+    analyticsSurface: 'dm',
+    timeoutMs: 120_000,
+    history: {
+      enabled: dm !== null && companyId !== null,
+      loadKey: `${companyId}/${dmId}/dm`,
+      cacheKey: chatCacheKey({ userId: dbUser?.id, companyId, threadKey: `dm/${dmId}` }),
+      fetch: (page) => loadThreadHistory({ threadId: dmId, page }),
+      resolveUserId,
+    },
+    readState: { threadKey: dmId, enabled: !isLoading },
+    resolveThreadId: () => dmId,
+    initialMessage,
+    onInitialMessageConsumed: () => void navigate(pathname, { replace: true, state: null }),
+  }
+  const engine = useConversationEngine(options)
+
+  useCompanyEvents({
+    companyId,
+    onThreadActivity: (event) => reloadForOthers(engine, { threadKey: dmId, currentUserId }, event),
+    onThreadRenamed: ({ thread_id, title }) => {
+      if (thread_id !== dmId) return
+      if (title?.trim()) rename({ title })
+      else void refetch()
+    },
+  })
+
+  const [newTitle, setNewTitle] = useState<string | null>(null)
+  const [isRenaming, setIsRenaming] = useState(false)
+  const saveTitle = async () => {
+    const title = newTitle?.trim()
+    if (!title || isRenaming) return
+    setIsRenaming(true)
+    try {
+      const renamed = await dmsApi.rename(dmId, title)
+      setNewTitle(null)
+      // This page listens too.
+      tellDmRenamed(dmId, { title: renamed?.title || title, display_name: renamed?.display_name })
+    } catch (failure) {
+      console.error('[DmChat] Failed to rename DM:', failure)
+    } finally {
+      setIsRenaming(false)
+    }
+  }
+
+  if (!dm) {
+    return error ? (
+      <ConversationUnavailable reason={conversationErrorReason(error) ?? 'missing'} />
+    ) : (
+      <LoadingNotice text="Loading conversation..." />
+    )
+  }
+  const writer: Writer = { workerId: 'dm', currentUserId, currentUserName }
+  const isAlone = dm.participant_user_ids.length <= 1
+  return (
+    <div data-chat-composer-root className="relative flex min-h-0 flex-1 flex-col bg-surface-main">
+      <DmHeader
+        dm={dm}
+        currentUserId={currentUserId}
+        orgUsers={orgUsers}
+        jam={jam}
+        onRename={() => setNewTitle(dm.title ?? '')}
+      />
+      <WarningBanner text={jam.error} />
+      <ErrorBanner engine={engine} />
+      <RenameThreadDialog
+        open={newTitle !== null}
+        onOpenChange={(isOpen) => !isOpen && setNewTitle(null)}
+        entityLabel="conversation"
+        title={newTitle ?? ''}
+        onTitleChange={setNewTitle}
+        onSubmit={() => void saveTitle()}
+        isSaving={isRenaming}
+      />
+      <ConversationMessages
+        engine={engine}
+        readState={options.readState}
+        isDm
+        emptyIcon={<MessageCircle />}
+        emptyTitle={dm.display_name}
+        emptySubtitle={
+          isAlone
+            ? 'This is your space — jot notes, draft messages, or keep things handy for later.'
+            : `This is the very beginning of your direct message history with ${dmParticipantsLabel(dm.participant_user_ids, currentUserId, orgUsers)}.`
+        }
+        orgUsers={orgUsers}
+        currentUserId={currentUserId}
+        traceThreadId={dmId}
+        onStartEditMessage={(message) => composer.current?.edit(message)}
+        editingMessageId={edit?.kind === 'sent' ? edit.messageId : null}
+      />
+      <ConversationComposer
+        ref={composer}
+        engine={engine}
+        writer={writer}
+        draftKey={conversationDraftKey(draftOwnerId, companyId, `dm:${dmId}`)}
+        edit={edit}
+        onEditChange={setEdit}
+        sessionId={sessionId}
+        isAmongPeople
+        onSend={(text, files) => {
+          const isForAgent = invokesAgent(text)
+          return sendConversationMessage(engine, writer, {
+            text,
+            files,
+            status: isForAgent ? 'processing' : 'done',
+            modelType: 'default',
+            invokesAgent: isForAgent,
+          })
+        }}
+        broadcastMentions={dm.participant_user_ids.length > 2 ? EVERYBODY : []}
+        placeholderConnected={`Message ${dm.display_name} or @orvel`}
+        channelName={dm.display_name}
+        orgUsers={orgUsers}
+        focusKey={dmId}
+      />
+    </div>
+  )
+}

@@ -1,0 +1,212 @@
+import { type Ref, useEffect, useImperativeHandle, useRef, useState } from 'react'
+import { keepUnsentText, usePersistedDraft } from '@/core/stores/drafts'
+import { useLatest } from '@/core/use-latest'
+import { ChatComposer, type ChatComposerProps, type SubmitAnswer } from '@/chat/composer/chat-composer'
+import { TypingIndicator, useTypingIndicator } from '@/chat/composer/typing-indicator'
+import type { ChatEngine } from '@/chat/engine/chat-engine'
+import type { ChatMessage } from '@/chat/engine/chat-message'
+import { useChatEngineState } from '@/chat/engine/use-chat-engine'
+import { ComposerFrame } from './composer-frame'
+import { updateQueuedMessage, type Writer } from './send-message'
+import { useLasting } from './use-lasting'
+
+/** A message that stands already, and whose text is in the composer now. */
+export interface MessageEdit {
+  kind: 'sent' | 'queued'
+  messageId: string
+  /** As it was when the edit began. */
+  text: string
+}
+
+/** What the rest of the page does to the composer. */
+export interface ComposerHandle {
+  write: (text: string) => void
+  edit: (message: ChatMessage) => void
+}
+
+interface ConversationComposerProps extends Omit<
+  ChatComposerProps,
+  'value' | 'onChange' | 'onSubmit' | 'isConnected' | 'isConnecting'
+> {
+  ref?: Ref<ComposerHandle>
+  engine: ChatEngine
+  writer: Writer
+  /** None for a text that lives as long as the page. */
+  draftKey: string | null
+  edit: MessageEdit | null
+  onEditChange: (edit: MessageEdit | null) => void
+  sessionId: string | null
+  /** People write with each other: they see who is typing, and a message waits for the session in the composer. */
+  isAmongPeople?: boolean
+  /** The project in which agents find the files of messages. */
+  uploadProjectId?: string | null | undefined
+  /** Answers whether the message went out. One that didn't comes back into the composer. */
+  onSend: (text: string, files: File[]) => Promise<boolean>
+}
+
+/** The composer of a conversation's page, with its draft and what is being edited in it. */
+export function ConversationComposer({
+  ref,
+  engine,
+  writer,
+  draftKey,
+  edit,
+  onEditChange,
+  sessionId,
+  isAmongPeople = false,
+  uploadProjectId,
+  onSend,
+  headerSlot,
+  ...composer
+}: ConversationComposerProps) {
+  const { operations } = engine
+  const isConnected = useChatEngineState(engine, (state) => state.isConnected)
+  const isSessionReady = useChatEngineState(engine, (state) => state.isSessionReady)
+  const isProcessing = useChatEngineState(engine, (state) => state.isProcessing)
+  const canStop = useChatEngineState(engine, (state) => state.canStopAgentRun)
+  const queuedTurns = useChatEngineState(engine, (state) => state.queuedTurns)
+  const contextUsage = useChatEngineState(engine, (state) => state.contextUsage)
+  const editedQueued = useChatEngineState(engine, (state) => state.editingQueuedMessage)
+  const { typingUserIds, notifyTyping } = useTypingIndicator(isAmongPeople ? sessionId : null)
+
+  const isReady = isConnected && isSessionReady
+  const isJoining = !isSessionReady && sessionId !== null
+  const isJoiningLong = useLasting(isJoining)
+  /** Whoever wants to send learns at once why nothing happens. */
+  const [wasRefused, setWasRefused] = useState(false)
+  if (wasRefused && isReady) setWasRefused(false)
+  const saysJoining = isJoiningLong || wasRefused
+
+  const [text, setText, clearText] = usePersistedDraft(draftKey, edit !== null)
+  /** What was being written when an edit began. */
+  const stash = useRef('')
+  const [editError, setEditError] = useState<string | null>(null)
+  const [isStopping, setIsStopping] = useState(false)
+  const latest = useLatest({ text, edit })
+
+  const beginEdit = (kind: MessageEdit['kind'], { id, message }: ChatMessage) => {
+    if (!edit) stash.current = text
+    if (kind === 'sent' && edit?.kind === 'queued') operations.cancelEditingQueued()
+    setEditError(null)
+    onEditChange({ kind, messageId: id, text: message })
+    setText(message)
+  }
+  const endEdit = () => {
+    setEditError(null)
+    onEditChange(null)
+    setText(stash.current)
+    stash.current = ''
+  }
+  const cancelEdit = () => {
+    endEdit()
+    operations.cancelEditingQueued()
+  }
+  useImperativeHandle(ref, () => ({ write: setText, edit: (message) => beginEdit('sent', message) }))
+
+  // The agent has begun with the message, or somebody has removed it: what was typed since is a new one.
+  const isLost = edit?.kind === 'queued' && editedQueued === null
+  const keepLostEdit = useLatest(() => {
+    if (text !== edit?.text) stash.current = [stash.current, text].filter(Boolean).join('\n\n')
+    endEdit()
+  })
+  useEffect(() => {
+    if (isLost) keepLostEdit()()
+  }, [isLost, keepLostEdit])
+
+  const saveSentEdit = async ({ messageId, text: before }: MessageEdit, text: string) => {
+    if (!isReady) {
+      setWasRefused(true)
+      return
+    }
+    if (text === '' || text === before.trim()) {
+      endEdit()
+      return
+    }
+    setEditError(null)
+    const { ok, error } = await operations.editMessage(messageId, text)
+    if (latest().edit?.messageId !== messageId) return
+    if (ok) endEdit()
+    else setEditError(error ?? 'Failed to edit message')
+  }
+
+  /** Unless something else has been written meanwhile. */
+  const giveBack = (written: string) => {
+    keepUnsentText(draftKey, written)
+    if (latest().text === '' && latest().edit === null) setText(written)
+  }
+  const submit: ChatComposerProps['onSubmit'] = (
+    event,
+    files,
+    given,
+  ): SubmitAnswer | Promise<SubmitAnswer> => {
+    event.preventDefault()
+    const text = given.trim()
+    if (edit?.kind === 'sent') {
+      void saveSentEdit(edit, text)
+      return undefined
+    }
+    if (!text && files.length === 0) return 'not taken'
+    if (isAmongPeople && !isReady) {
+      setWasRefused(true)
+      return 'not taken'
+    }
+    if (edit) {
+      // The agent may have begun with the message: what was typed for it is a new one then.
+      const onRefusal = () => {
+        if (latest().edit === null) setText([latest().text, text].filter(Boolean).join('\n\n'))
+      }
+      const change = { text, files, projectId: uploadProjectId, onUpdate: endEdit, onRefusal }
+      return updateQueuedMessage(engine, writer, change).then((isDone) => (isDone ? undefined : 'not taken'))
+    }
+    const sending = onSend(text, files)
+    clearText(sending)
+    return sending.then((isSent) => {
+      if (isSent) return undefined
+      giveBack(text)
+      return 'not taken'
+    })
+  }
+
+  const stop = async () => {
+    setIsStopping(true)
+    await operations.stopAgentRun()
+    setIsStopping(false)
+  }
+  return (
+    <ComposerFrame>
+      {isAmongPeople && <TypingIndicator userIds={typingUserIds} orgUsers={composer.orgUsers ?? []} />}
+      <ChatComposer
+        enableSkillSuggestions
+        {...composer}
+        value={text}
+        onChange={(text) => {
+          setText(text)
+          setEditError(null)
+          if (text.trim()) notifyTyping()
+        }}
+        onSubmit={submit}
+        isConnected={isReady || (isJoining && !saysJoining)}
+        isConnecting={saysJoining}
+        isProcessing={isProcessing}
+        canStop={canStop}
+        onStop={() => void stop()}
+        isStopping={isStopping}
+        queuedTurns={queuedTurns}
+        contextUsage={contextUsage}
+        currentUserId={writer.currentUserId}
+        editingQueuedMessageId={editedQueued?.messageId}
+        onEditQueuedMessage={(message) => {
+          operations.startEditingQueued(message)
+          beginEdit('queued', message)
+        }}
+        onDeleteQueuedMessage={operations.deleteQueued}
+        editingQueuedMessage={editedQueued}
+        onCancelEditQueuedMessage={cancelEdit}
+        editingSentMessage={edit?.kind === 'sent' ? edit : null}
+        onCancelEditSentMessage={cancelEdit}
+        editError={editError}
+        headerSlot={edit ? null : headerSlot}
+      />
+    </ComposerFrame>
+  )
+}

@@ -1,0 +1,28 @@
+import { useEffect, useRef } from 'react'
+import type { CompanyEvents } from '@/core/realtime/event-frames'
+import { useWebSocket } from '@/core/realtime/web-socket-provider'
+import type { ChatEngine } from '@/chat/engine/chat-engine'
+
+/** Somebody has written in a conversation: its page reads the message, unless it has it already. */
+export function reloadForOthers(
+  engine: ChatEngine,
+  conversation: { threadKey: string; currentUserId: string },
+  event: Partial<CompanyEvents['onThreadActivity']>,
+): void {
+  const sender = event.sender_user_id?.trim()
+  const messageId = event.message_id?.trim()
+  if (event.thread_key !== conversation.threadKey || sender === conversation.currentUserId) return
+  if (messageId && engine.getSnapshot().messages.some(({ id }) => id === messageId)) return
+  void engine.operations.reloadHistory('load')
+}
+
+/** Reads a record that could not be read again, as soon as the connection is back. */
+export function useRetryWhenConnected({ isError, refetch }: { isError: boolean; refetch: () => unknown }) {
+  const { reconnectEpoch } = useWebSocket()
+  const seenEpoch = useRef(reconnectEpoch)
+  useEffect(() => {
+    if (seenEpoch.current === reconnectEpoch) return
+    seenEpoch.current = reconnectEpoch
+    if (isError) void refetch()
+  }, [reconnectEpoch, isError, refetch])
+}

@@ -1,0 +1,142 @@
+/** The way of a message from the composer to the engine, with the files that go with it. */
+import { messageOf } from '@/core/message-of'
+import { statusForNewUserMessage } from '@/chat/activity/message-status'
+import { appendMessageSuffix, uploadChatAttachments } from '@/chat/composer/attachments'
+import { cacheUploadedFiles, createFilePreviewUrls, revokePreviewUrls } from '@/chat/composer/upload-cache'
+import { localId } from '@/chat/engine/assistant-rows'
+import type { ChatEngine } from '@/chat/engine/chat-engine'
+import type { ChatMessage, MessageStatus } from '@/chat/engine/chat-message'
+import type { SendMessageInput, WorkerId } from '@/chat/engine/engine-contract'
+import { useFileConflictStore } from '@/chat/messages/file-conflicts'
+
+export interface Writer {
+  workerId: WorkerId
+  currentUserId: string
+  currentUserName: string
+}
+
+/** As the engine would give it to a message that is sent now. */
+export const nextMessageStatus = (engine: ChatEngine): 'queued' | 'processing' => {
+  const { messages, isProcessing } = engine.getSnapshot()
+  return statusForNewUserMessage(messages, {
+    isProcessing,
+    resolvedConflictKeys: useFileConflictStore.getState().resolvedKeys,
+  })
+}
+
+export function userRow(
+  { workerId, currentUserId, currentUserName }: Writer,
+  { text, status, media }: { text: string; status: MessageStatus; media: readonly string[] },
+): ChatMessage {
+  const id = localId('user-local')
+  return {
+    id,
+    clientId: id,
+    workerId,
+    workerName: currentUserName,
+    message: text,
+    timestamp: new Date(),
+    isUser: true,
+    status,
+    senderUserId: currentUserId,
+    ...(media.length > 0 && { media: [...media] }),
+  }
+}
+
+const uploadFailureRow = (workerId: WorkerId, error: unknown): ChatMessage => ({
+  id: `error-${Date.now()}`,
+  workerId,
+  workerName: 'Orvel',
+  message: `Failed to upload files: ${messageOf(error, 'Unknown error')}`,
+  timestamp: new Date(),
+  isUser: false,
+  isError: true,
+})
+
+interface NewMessage extends Omit<SendMessageInput, 'content' | 'media' | 'existingOptimisticId'> {
+  text: string
+  files: readonly File[]
+  /** Go with the message but don't show before they are stored. */
+  hiddenFiles?: readonly File[] | undefined
+  /** The project in which agents find the files. */
+  projectId?: string | null | undefined
+  /** Of the row that shows while the files are on their way. */
+  status: MessageStatus
+}
+
+/** Shows the message at once, and sends it when its files are stored. Answers whether it went out. */
+export async function sendConversationMessage(
+  engine: ChatEngine,
+  writer: Writer,
+  { text, files, hiddenFiles = [], projectId, status, ...input }: NewMessage,
+): Promise<boolean> {
+  const { setMessages, sendMessage } = engine.operations
+  const sent = [...files, ...hiddenFiles]
+  if (sent.length === 0) {
+    await sendMessage({ ...input, content: text, displayContent: text })
+    return true
+  }
+  const previews = createFilePreviewUrls(files)
+  const row = userRow(writer, { text, status, media: previews })
+  setMessages((messages) => [...messages, row])
+  try {
+    const { media, messageSuffix } = await uploadChatAttachments(projectId, sent)
+    cacheUploadedFiles(sent, media)
+    setMessages((messages) =>
+      messages.map((message) =>
+        message.id === row.id ? { ...message, media: media.length > 0 ? media : undefined } : message,
+      ),
+    )
+    await sendMessage({
+      ...input,
+      content: appendMessageSuffix(text, messageSuffix),
+      ...(media.length > 0 && { media }),
+      existingOptimisticId: row.id,
+    })
+    return true
+  } catch (error) {
+    setMessages((messages) => [
+      ...messages.filter(({ id }) => id !== row.id),
+      uploadFailureRow(writer.workerId, error),
+    ])
+    return false
+  } finally {
+    revokePreviewUrls(previews)
+  }
+}
+
+/** Gives a message that still waits for the agent another text, and more files. Answers whether that was done. */
+export async function updateQueuedMessage(
+  engine: ChatEngine,
+  { workerId }: Pick<Writer, 'workerId'>,
+  {
+    text,
+    files,
+    projectId,
+    onUpdate,
+    onRefusal,
+  }: {
+    text: string
+    files: readonly File[]
+    projectId?: string | null | undefined
+    onUpdate: () => void
+    onRefusal: () => void
+  },
+): Promise<boolean> {
+  const edited = engine.getSnapshot().editingQueuedMessage
+  if (!edited) return false
+  try {
+    const { media: added, messageSuffix } = await uploadChatAttachments(projectId, files)
+    cacheUploadedFiles(files, added)
+    const content = appendMessageSuffix(text, messageSuffix)
+    const media = [...edited.media, ...added]
+    if (!content && media.length === 0) return false
+    onUpdate()
+    const isTaken = await engine.operations.updateQueued(edited.messageId, content, media)
+    if (!isTaken) onRefusal()
+    return isTaken
+  } catch (error) {
+    engine.operations.setMessages((messages) => [...messages, uploadFailureRow(workerId, error)])
+    return false
+  }
+}

@@ -1,0 +1,104 @@
+import { GitBranch, ScrollText, Settings2 } from 'lucide-react'
+import type { ReactNode } from 'react'
+import type { AgentThread, Project } from '@/core/records'
+import { DEFAULT_THREAD_TITLE, isPlaceholderThreadTitle, threadDisplayTitle } from '@/core/threads'
+import { AgentStatusGlyph } from '@/projects/agent-status-glyph'
+import { projectVisual } from '@/projects/project-visual'
+import { Badge } from '@/ui/badge'
+import { cn } from '@/ui/cn'
+import { IconButton } from '@/ui/icon-button'
+import { headerTitleClass } from '@/ui/text-styles'
+import { RightPanelToggleButton, TopBar } from '@/workspace/layout-slots'
+import { useLatestShell } from '@/workspace/outlet-context'
+import { openProjectInstructionsArtifact } from '@/chat/messages/artifact-panel'
+
+interface AgentThreadHeaderProps {
+  project: Project | null
+  /** None for an agent that is still to be made. */
+  thread: AgentThread | null
+  agentType: AgentThread['agent_type'] | undefined
+  branchName?: string | null | undefined
+  /** The session of another thread, in whose worktree this one works. */
+  reusedSessionId?: string | null | undefined
+  /** What can be done with the agent's changes. */
+  children?: ReactNode
+}
+
+export function AgentThreadHeader({
+  project,
+  thread,
+  agentType,
+  branchName,
+  reusedSessionId,
+  children,
+}: AgentThreadHeaderProps) {
+  const shell = useLatestShell()
+  const title = thread ? threadDisplayTitle(thread.title) : DEFAULT_THREAD_TITLE
+  const about = thread?.description || (project ? `Agent in ${project.name}` : 'Agent conversation')
+  return (
+    <TopBar>
+      {project && <ProjectName project={project} />}
+      <AgentStatusGlyph {...(thread && { thread })} />
+      <h1
+        title={about}
+        className={cn(
+          'min-w-12 truncate',
+          headerTitleClass,
+          isPlaceholderThreadTitle(thread?.title) && 'font-normal text-muted-foreground',
+        )}
+      >
+        {title}
+      </h1>
+      {agentType && (
+        <Badge tone={agentType === 'local' ? 'success' : 'neutral'} className="@max-lg:hidden">
+          {agentType === 'local' ? 'Local' : 'Cloud'}
+        </Badge>
+      )}
+      {project?.file_system_type === 'git' && (branchName || reusedSessionId) && (
+        <span
+          title={branchName || `Reuse worktree ${reusedSessionId}`}
+          className="flex min-w-0 shrink items-center gap-1 text-sm text-muted-foreground @max-4xl:hidden [&_.lucide]:size-3.5"
+        >
+          <GitBranch />
+          <span className="truncate">{branchName || `worktree ${reusedSessionId?.slice(0, 8)}`}</span>
+        </span>
+      )}
+      <div className="ml-auto flex shrink-0 items-center gap-1">
+        {children}
+        {project && (
+          <>
+            <IconButton
+              label="Project instructions"
+              className="@max-sm:hidden"
+              onClick={() => openProjectInstructionsArtifact(project.id)}
+            >
+              <ScrollText />
+            </IconButton>
+            <IconButton
+              label="Project settings"
+              className="@max-sm:hidden"
+              onClick={() => shell().openProjectSettings()}
+            >
+              <Settings2 />
+            </IconButton>
+          </>
+        )}
+        <RightPanelToggleButton />
+      </div>
+    </TopBar>
+  )
+}
+
+function ProjectName({ project }: { project: Project }) {
+  const { Icon, hueClass } = projectVisual(project)
+  return (
+    <span
+      title={project.name}
+      className="flex shrink-0 items-center gap-1.5 text-muted-foreground @max-md:hidden"
+    >
+      <Icon className={hueClass} />
+      <span className="max-w-40 truncate @max-3xl:hidden">{project.name}</span>
+      <span className="text-faint-foreground">/</span>
+    </span>
+  )
+}

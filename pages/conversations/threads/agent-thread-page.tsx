@@ -1,0 +1,275 @@
+import { useRef, useState } from 'react'
+import { useLocation, useNavigate } from 'react-router'
+import { messageHasSelection } from '@/canvas/canvas-selection'
+import { artifactThreadKey } from '@/core/artifacts'
+import { useAuth } from '@/core/accounts/auth-provider'
+import { chatCacheKey } from '@/core/chat-snapshots'
+import { threadGitSessionId } from '@/core/git-sessions'
+import { projectThreadPath } from '@/core/paths'
+import { queryClient } from '@/core/query/query-cache'
+import { queryKeys } from '@/core/query/query-keys'
+import { useCompanyEvents } from '@/core/realtime/company-events'
+import { conversationDraftKey, draftScopeId } from '@/core/stores/drafts'
+import { isPlaceholderThreadTitle, NEW_THREAD_ID, threadDisplayTitle } from '@/core/threads'
+import { clearPendingSessionReuse } from '@/projects/new-thread'
+import { projectVisual } from '@/projects/project-visual'
+import { AgentAvatarToneContext } from '@/ui/mascot'
+import { useLatestShell } from '@/workspace/outlet-context'
+import { usePersistedModelType } from '@/chat/composer/model-type'
+import { type ComposerHandle, ConversationComposer, type MessageEdit } from '../parts/conversation-composer'
+import { ConversationMessages } from '../parts/conversation-messages'
+import { ErrorBanner } from '../parts/conversation-notices'
+import { useConversationUser } from '../parts/conversation-user'
+import { useInitialMessage } from '../parts/initial-message'
+import { nextMessageStatus, sendConversationMessage, type Writer } from '../parts/send-message'
+import { useArtifactSlot } from '../parts/use-artifact-slot'
+import { useArtifactsOfNextRun, useLongRun } from '../parts/use-run-end'
+import { useChromeExecutorStatus } from '../parts/use-chrome-executor-status'
+import type { ChatEngineOptions } from '@/chat/engine/engine-contract'
+import { loadThreadHistory } from '@/chat/engine/thread-history'
+import { useChatEngineState, useConversationEngine } from '@/chat/engine/use-chat-engine'
+import { ConversationUnavailable } from '@/chat/messages/conversation-unavailable'
+import { useDiscussionPanelStore } from '@/chat/messages/discussion-panel'
+import { useDiscussions } from '@/chat/messages/discussions'
+import { AgentThreadHeader } from './agent-thread-header'
+import { CanvasSelectionStrip } from './canvas-selection-strip'
+import type { GitSessionTarget } from './git/git-session-target'
+import { ThreadGit } from './git/thread-git'
+import { useGitSession } from './git/use-git-session'
+import { AGENT_NAME, broadcastMentionsOf, NOT_READY, isReadyForAgents } from './project-rules'
+import { useAgentThread, useThreadProject } from './thread-records'
+import { useCanvasSelection } from './use-canvas-selection'
+import { useLocalAgentWake } from './use-local-agent-wake'
+import { useThreadTitle } from './use-thread-title'
+import { useLocalRepository, useWorktreeAhead } from './use-worktree-upkeep'
+import { useWrittenFiles } from './use-written-files'
+
+/** One agent of a project at work, and the people who talk with it. */
+export function AgentThreadPage({ projectId, threadId }: { projectId: string; threadId: string }) {
+  const navigate = useNavigate()
+  const { pathname } = useLocation()
+  const { activeWorkspaceId, isSwitchingWorkspace, dbUser } = useAuth()
+  const { companyId, draftOwnerId, currentUserId, currentUserName, orgUsers, resolveUserId } =
+    useConversationUser()
+  const project = useThreadProject(projectId)
+  const { thread, reason } = useAgentThread(projectId, threadId)
+  const shell = useLatestShell()
+  const [modelType, setModelType] = usePersistedModelType()
+  const { online: isChromeOnline } = useChromeExecutorStatus()
+  const [edit, setEdit] = useState<MessageEdit | null>(null)
+  const composer = useRef<ComposerHandle>(null)
+  const pane = useRef<HTMLDivElement>(null)
+
+  const sessionId = thread?.session_id || null
+  const gitSessionId = (thread && threadGitSessionId(thread)) ?? sessionId
+  const fileSessionId = project?.file_system_type === 'git' ? (gitSessionId ?? undefined) : undefined
+  const isCloud = thread?.agent_type === 'cloud'
+  const title = threadDisplayTitle(thread?.title)
+
+  useArtifactSlot(companyId, artifactThreadKey(projectId, threadId))
+  const { applyTitle, awaitTitle } = useThreadTitle(threadId)
+  const nameAfterFirstMessage = () => {
+    if (isPlaceholderThreadTitle(thread?.title)) void awaitTitle()
+  }
+  const canvas = useCanvasSelection()
+  const initialMessage = useInitialMessage()
+  const noteFileWritten = useWrittenFiles(project, fileSessionId)
+
+  const options: ChatEngineOptions = {
+    sessionId,
+    workerId: 'main',
+    workerName: AGENT_NAME,
+    currentUserId,
+    currentUserName,
+    analyticsSurface: 'agent_thread',
+    history: {
+      enabled: !isSwitchingWorkspace && companyId !== null,
+      loadKey: `${companyId}/${projectId}/${threadId}`,
+      cacheKey: chatCacheKey({ userId: dbUser?.id, companyId, threadKey: `${projectId}/${threadId}` }),
+      fetch: (page) => loadThreadHistory({ threadId, projectId, page }),
+      resolveUserId,
+    },
+    readState: { threadKey: threadId, projectId, enabled: true },
+    toolCallProjectId: projectId,
+    resolveThreadId: () => threadId,
+    resolveRunThreadId: () => threadId,
+    onRunStart: (threadId) => shell().setThreadRunning(threadId, true),
+    onRunStop: (threadId) => shell().setThreadRunning(threadId, false),
+    onPendingApprovalChange: (threadId, pending) => shell().setThreadPendingApproval(threadId, pending),
+    onTouchActivity: (threadId) => shell().touchThreadActivity(threadId, projectId),
+    onTitleEvent: (id, title) => applyTitle(title, id),
+    onFileWritten: (path) => {
+      noteFileWritten(path)
+      git.refreshSoon()
+    },
+    onGitSessionEvent: ({ session_id }) => {
+      if (session_id !== sessionId && session_id !== gitSessionId) return
+      void git.refresh()
+      shell().refreshProjectFiles()
+    },
+    initialMessage,
+    onInitialMessageConsumed: () => {
+      if (canvas.selection && messageHasSelection(initialMessage?.content ?? '', canvas.selection))
+        canvas.forget(canvas.selection)
+      void navigate(pathname, { replace: true, state: null })
+      nameAfterFirstMessage()
+    },
+  }
+  const engine = useConversationEngine(options)
+  useLongRun(engine, () => shell().setThreadRunning(threadId, true))
+  const isEmpty = useChatEngineState(engine, ({ messages }) => messages.length === 0)
+  const gitTarget: GitSessionTarget | null =
+    fileSessionId && companyId
+      ? {
+          workspaceId: companyId,
+          projectId,
+          sessionId: fileSessionId,
+          isLocal: !isCloud,
+          defaultBranch: project?.git_binding?.default_branch?.trim() || 'main',
+        }
+      : null
+  const git = useGitSession({
+    target: gitTarget,
+    engine,
+    refreshFiles: () => shell().refreshProjectFiles(),
+  })
+  useLocalRepository(project, thread?.agent_type === 'local')
+  useWorktreeAhead(gitTarget)
+  useArtifactsOfNextRun(engine)
+  useLocalAgentWake(engine, {
+    agentType: isCloud || thread?.created_by === dbUser?.id ? (thread?.agent_type ?? null) : null,
+    sessionId,
+    workspaceId: activeWorkspaceId ?? companyId,
+  })
+
+  useCompanyEvents({
+    companyId,
+    projectId,
+    onThreadRenamed: ({ thread_id, title }) => {
+      if (thread_id === threadId && title) applyTitle(title)
+    },
+    onThreadActivity: ({ thread_key }) => {
+      if (thread_key !== threadId)
+        void queryClient.invalidateQueries({ queryKey: queryKeys.discuss.discussions(companyId, threadId) })
+    },
+  })
+  const discussionCounts = useDiscussions(threadId)
+
+  const writer: Writer = { workerId: 'main', currentUserId, currentUserName }
+  const send = async (written: string, files: File[]): Promise<boolean> => {
+    if (!isReadyForAgents(project)) {
+      engine.operations.setError(NOT_READY)
+      return false
+    }
+    const { selection } = canvas
+    const { text, files: hiddenFiles } = canvas.embed(written)
+    return sendConversationMessage(engine, writer, {
+      text,
+      files,
+      hiddenFiles,
+      projectId,
+      status: nextMessageStatus(engine),
+      modelType,
+      invokesAgent: true,
+      runThreadId: threadId,
+      onAfterSend: () => {
+        canvas.forget(selection)
+        nameAfterFirstMessage()
+      },
+    })
+  }
+
+  const openFile = (path: string, contentChanged = false) =>
+    shell().openFileFromMention(path, projectId, {
+      ...(fileSessionId && { sessionId: fileSessionId }),
+      preferCloud: isCloud,
+      contentChanged,
+    })
+
+  if (reason) return <ConversationUnavailable reason={reason} />
+  return (
+    <div ref={pane} data-chat-composer-root className="relative flex min-h-0 flex-1 flex-col bg-surface-main">
+      <AgentThreadHeader
+        project={project}
+        thread={thread}
+        agentType={thread?.agent_type}
+        branchName={git.session?.branch_name}
+        reusedSessionId={thread?.reuse_git_session_id}
+      >
+        {gitTarget && <ThreadGit target={gitTarget} git={git} thread={thread} engine={engine} />}
+      </AgentThreadHeader>
+      <ErrorBanner
+        engine={engine}
+        onNewAgent={
+          project
+            ? () => {
+                clearPendingSessionReuse(projectId)
+                void navigate(projectThreadPath(projectId, NEW_THREAD_ID))
+              }
+            : undefined
+        }
+      />
+      <AgentAvatarToneContext value={project ? projectVisual(project).hueClass : undefined}>
+        <ConversationMessages
+          engine={engine}
+          readState={options.readState}
+          emptyTitle={title}
+          emptySubtitle={`Start of your conversation with ${title}.`}
+          suggestedPrompts={[
+            `@orvel Help me with ${title}`,
+            'What tools do you have access to?',
+            'Summarize our conversation so far',
+          ]}
+          onSuggestedPromptClick={(prompt) => composer.current?.write(prompt)}
+          orgUsers={orgUsers}
+          currentUserId={currentUserId}
+          sessionId={sessionId ?? undefined}
+          fileWorktreeSessionId={fileSessionId}
+          traceProjectId={projectId}
+          traceThreadId={threadId}
+          onFileMentionClick={openFile}
+          onConflictResolved={({ path }) => openFile(path, true)}
+          onScheduleMentionClick={(id) => shell().openScheduleFromMention(id)}
+          onFlowMentionClick={(id) => shell().openFlowFromMention(id)}
+          onDecisionSubmitted={() => engine.operations.startProcessing(threadId)}
+          onAddGroupMentionMembers={() => shell().openProjectSettings('members')}
+          discussionCounts={discussionCounts}
+          onStartDiscussion={(messageId) => useDiscussionPanelStore.getState().toggle(threadId, messageId)}
+        />
+      </AgentAvatarToneContext>
+      <ConversationComposer
+        ref={composer}
+        engine={engine}
+        writer={writer}
+        draftKey={conversationDraftKey(
+          draftOwnerId,
+          draftScopeId(companyId, activeWorkspaceId),
+          `thread:${projectId}:${threadId}`,
+        )}
+        edit={edit}
+        onEditChange={setEdit}
+        sessionId={sessionId}
+        uploadProjectId={projectId}
+        onSend={send}
+        enableCanvasMention
+        enableChromeMention={isChromeOnline}
+        enableGroupMentions={project ? !project.is_personal : false}
+        broadcastMentions={broadcastMentionsOf(project)}
+        placeholderConnected={isEmpty ? 'What should we do?' : 'Type your message'}
+        channelName={title}
+        orgUsers={orgUsers}
+        mentionProjectId={projectId}
+        focusKey={`${projectId}/${threadId}`}
+        dropZoneRef={pane}
+        modelType={modelType}
+        onModelTypeChange={setModelType}
+        showModelSelector
+        headerSlot={
+          canvas.selection && (
+            <CanvasSelectionStrip selection={canvas.selection} image={canvas.image} onRemove={canvas.clear} />
+          )
+        }
+      />
+    </div>
+  )
+}

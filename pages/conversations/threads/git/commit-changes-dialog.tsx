@@ -1,0 +1,218 @@
+import { Sparkles, Undo2 } from 'lucide-react'
+import { useEffect, useState } from 'react'
+import { messageOf } from '@/core/message-of'
+import { type GitChange, gitChangeBadgeClass, gitChangeLabel, gitChangeLetter } from '@/projects/git-changes'
+import { Button } from '@/ui/button'
+import { cn } from '@/ui/cn'
+import { Dialog } from '@/ui/dialog'
+import { Field } from '@/ui/field'
+import { IconButton } from '@/ui/icon-button'
+import { TextArea } from '@/ui/input'
+import { Spinner } from '@/ui/spinner'
+import { DEFAULT_COMMIT_MESSAGE } from '@/chat/messages/pull-requests'
+import { canRevert, draftCommitMessage, loadChangedFiles, revertFile } from './changed-files'
+import { GitDialogNotice } from './git-dialog-notice'
+import type { GitSessionTarget } from './git-session-target'
+import type { CommitMode } from './use-commits'
+
+interface CommitChangesDialogProps {
+  target: GitSessionTarget
+  mode: CommitMode
+  branchName: string
+  /** As the page knows it. */
+  dirtyCount: number
+  isSubmitting: boolean
+  /** Why the last attempt came to nothing. */
+  failure: string | null
+  onClose: () => void
+  onConfirm: (message: string) => void
+  onDirtyFilesChanged: (count: number) => void
+}
+
+const TEXTS = {
+  commit: {
+    title: 'Commit changes',
+    description: 'Confirm the commit message for your uncommitted changes.',
+    confirm: 'Commit',
+  },
+  commitAndPush: {
+    title: 'Commit & push',
+    description: 'Confirm the commit message, then push the branch.',
+    confirm: 'Commit & push',
+  },
+}
+
+/** Stands as long as it is open: the next one begins anew. */
+export function CommitChangesDialog({
+  target,
+  mode,
+  branchName,
+  dirtyCount,
+  isSubmitting,
+  failure,
+  onClose,
+  onConfirm,
+  onDirtyFilesChanged,
+}: CommitChangesDialogProps) {
+  const texts = TEXTS[mode]
+  const [message, setMessage] = useState(DEFAULT_COMMIT_MESSAGE)
+  const [isByAI, setIsByAI] = useState(false)
+  const [isGenerating, setIsGenerating] = useState(false)
+  const [notice, setNotice] = useState<string | null>(null)
+  const [files, setFiles] = useState<readonly GitChange[] | null>(null)
+  const [listError, setListError] = useState<string | null>(null)
+  const [revertedPath, setRevertedPath] = useState<string | null>(null)
+  const isBusy = isSubmitting || isGenerating || revertedPath !== null
+  const count = files?.length ?? dirtyCount
+
+  const [opened] = useState(target)
+  useEffect(() => {
+    let isCurrent = true
+    loadChangedFiles(opened).then(
+      (files) => isCurrent && setFiles(files),
+      (error: unknown) => isCurrent && setListError(messageOf(error, 'Failed to load changed files')),
+    )
+    return () => {
+      isCurrent = false
+    }
+  }, [opened])
+
+  const generate = async () => {
+    setIsGenerating(true)
+    setNotice(null)
+    try {
+      const draft = await draftCommitMessage(target, { branchName, dirtyCount })
+      setMessage(draft.message)
+      setIsByAI(draft.isByAI)
+      setNotice(draft.notice)
+    } catch (error) {
+      setNotice(messageOf(error, 'Failed to generate message'))
+    } finally {
+      setIsGenerating(false)
+    }
+  }
+  const revert = async (path: string) => {
+    setRevertedPath(path)
+    setNotice(null)
+    try {
+      await revertFile(target, path)
+      const left = await loadChangedFiles(target)
+      setFiles(left)
+      onDirtyFilesChanged(left.length)
+    } catch (error) {
+      setNotice(messageOf(error, `Failed to revert ${path}`))
+    } finally {
+      setRevertedPath(null)
+    }
+  }
+  const confirm = () => {
+    const text = message.trim()
+    setNotice(text ? null : 'Enter a commit message')
+    if (text) onConfirm(text)
+  }
+  return (
+    <Dialog
+      open
+      onOpenChange={onClose}
+      title={texts.title}
+      description={texts.description}
+      footer={
+        <>
+          <Button disabled={isBusy} onClick={onClose}>
+            Cancel
+          </Button>
+          <Button
+            variant="primary"
+            busy={isSubmitting}
+            disabled={(isBusy && !isSubmitting) || !message.trim()}
+            onClick={confirm}
+          >
+            {texts.confirm}
+          </Button>
+        </>
+      }
+    >
+      <div className="flex flex-col gap-4">
+        <GitDialogNotice text={notice ?? failure} />
+        <p className="text-sm text-muted-foreground">
+          <span className="font-medium text-foreground">{branchName || 'Session branch'}</span>
+          {` · ${count} uncommitted file${count === 1 ? '' : 's'}`}
+          {isByAI && ' · AI drafted'}
+        </p>
+        <section aria-label="Changed files" className="flex flex-col gap-1.5">
+          <h3 className="text-sm font-medium">Changed files</h3>
+          <div className="max-h-48 overflow-y-auto rounded-lg border border-border">
+            {listError && <p className="px-3 py-2 text-sm text-danger">{listError}</p>}
+            {!listError && !files && (
+              <p className="flex items-center gap-2 px-3 py-2 text-sm text-muted-foreground">
+                <Spinner /> Loading changes…
+              </p>
+            )}
+            {files?.length === 0 && (
+              <p className="px-3 py-2 text-sm text-muted-foreground">No uncommitted changes.</p>
+            )}
+            {files?.map(({ path, status }) => (
+              <div key={path} className="flex h-8 items-center gap-2 px-2 hover:bg-hover">
+                <span
+                  title={gitChangeLabel(status)}
+                  className={cn(
+                    'grid size-5 shrink-0 place-items-center rounded-md text-xs font-semibold',
+                    gitChangeBadgeClass(status),
+                  )}
+                >
+                  {gitChangeLetter(status)}
+                </span>
+                <span title={path} className="min-w-0 flex-1 truncate font-mono text-sm">
+                  {path}
+                </span>
+                {canRevert(target) && (
+                  <IconButton
+                    size="sm"
+                    label={`Revert ${path}`}
+                    disabled={isBusy}
+                    onClick={() => void revert(path)}
+                  >
+                    {revertedPath === path ? <Spinner /> : <Undo2 />}
+                  </IconButton>
+                )}
+              </div>
+            ))}
+          </div>
+        </section>
+        <Field
+          label="Commit message"
+          aside={
+            <Button
+              size="sm"
+              variant="ghost"
+              title="Generate commit message from changes"
+              icon={<Sparkles />}
+              busy={isGenerating}
+              disabled={isBusy && !isGenerating}
+              onClick={() => void generate()}
+            >
+              Generate
+            </Button>
+          }
+        >
+          <TextArea
+            rows={4}
+            placeholder={DEFAULT_COMMIT_MESSAGE}
+            disabled={isBusy}
+            value={message}
+            onChange={({ target }) => {
+              setMessage(target.value)
+              setIsByAI(false)
+            }}
+            onKeyDown={(event) => {
+              if (event.key !== 'Enter' || !(event.metaKey || event.ctrlKey) || isBusy) return
+              event.preventDefault()
+              confirm()
+            }}
+            className="min-h-24"
+          />
+        </Field>
+      </div>
+    </Dialog>
+  )
+}

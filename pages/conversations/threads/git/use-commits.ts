@@ -1,0 +1,103 @@
+import { useState } from 'react'
+import { useAuth } from '@/core/accounts/auth-provider'
+import { projectsApi } from '@/core/endpoints/projects'
+import { messageOf } from '@/core/message-of'
+import type { GitSession } from '@/core/records'
+import { commitSession, pushSession } from '@/files/git-actions'
+import { recordHasOpenPr } from '@/chat/messages/pull-requests'
+import { type GitSessionTarget, pushToken, succeeded, worktreeHost, worktreeRef } from './git-session-target'
+
+export type CommitMode = 'commit' | 'commitAndPush'
+
+interface CommitOptions {
+  target: GitSessionTarget | null
+  session: GitSession | null
+  refresh: () => Promise<void>
+  refreshFiles: () => void
+  onError: (error: string | null) => void
+}
+
+/** Commits and pushes, where the worktree is. One at a time. */
+export function useCommits({ target, session, refresh, refreshFiles, onError }: CommitOptions) {
+  const { dbUser } = useAuth()
+  const [isBusy, setIsBusy] = useState(false)
+  const [mode, setMode] = useState<CommitMode | null>(null)
+  const [failure, setFailure] = useState<string | null>(null)
+  const tell = (error: string | null) => {
+    setFailure(error)
+    onError(error)
+  }
+  const branchName = session?.branch_name?.trim() ?? ''
+  const author = { authorName: dbUser?.name ?? '', authorEmail: dbUser?.email ?? '' }
+
+  /** The backend learns that this computer has pushed the branch. */
+  const tellPushed = ({ projectId, sessionId }: GitSessionTarget) =>
+    projectsApi.commitAndPushSession(projectId, sessionId, { branch_pushed: true, head_branch: branchName })
+
+  async function commit(target: GitSessionTarget, commitMessage: string): Promise<void> {
+    if (!target.isLocal) {
+      await commitSession(target, commitMessage)
+      return
+    }
+    const commitLocally = worktreeHost(target)?.gitSessionCommit
+    if (!commitLocally) throw new Error('Commit is only available in the desktop app')
+    succeeded(await commitLocally({ ...worktreeRef(target), commitMessage, ...author }), 'Commit failed')
+  }
+
+  async function push(target: GitSessionTarget): Promise<void> {
+    const pushLocally = worktreeHost(target)?.gitSessionPushBranch
+    if (!pushLocally || !branchName) {
+      await pushSession(target)
+      return
+    }
+    const authToken = await pushToken()
+    succeeded(await pushLocally({ ...worktreeRef(target), branchName, authToken }), 'Push failed')
+    if (session && recordHasOpenPr(session)) await tellPushed(target)
+  }
+
+  async function commitAndPush(target: GitSessionTarget, commitMessage: string): Promise<void> {
+    const runLocally = worktreeHost(target)?.gitSessionCommitAndPush
+    if (!runLocally || !branchName) {
+      await commitSession(target, commitMessage)
+      await pushSession(target)
+      return
+    }
+    const authToken = await pushToken()
+    const order = { ...worktreeRef(target), branchName, authToken, commitMessage, ...author }
+    succeeded(await runLocally(order), 'Commit & push failed')
+    await tellPushed(target)
+  }
+
+  async function run(work: (target: GitSessionTarget) => Promise<void>, otherwise: string): Promise<void> {
+    if (!target || isBusy) return
+    setIsBusy(true)
+    tell(null)
+    try {
+      await work(target)
+      setMode(null)
+      await refresh()
+      refreshFiles()
+    } catch (error) {
+      tell(messageOf(error, otherwise))
+    } finally {
+      setIsBusy(false)
+    }
+  }
+
+  return {
+    isBusy,
+    /** Of the open dialog. */
+    mode,
+    /** Of the last attempt: the dialog stands before the page, which shows it too. */
+    failure,
+    setMode: (mode: CommitMode | null) => {
+      setFailure(null)
+      setMode(mode)
+    },
+    push: () => run(push, 'Push failed'),
+    confirm: (message: string) =>
+      mode === 'commitAndPush'
+        ? run((target) => commitAndPush(target, message), 'Commit & push failed')
+        : run((target) => commit(target, message), 'Commit failed'),
+  }
+}

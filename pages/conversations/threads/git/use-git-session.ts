@@ -1,0 +1,139 @@
+import { useCallback, useEffect, useRef } from 'react'
+import { projectsApi } from '@/core/endpoints/projects'
+import type { GitSession } from '@/core/records'
+import { KeyedStore, useKey } from '@/core/stores/keyed-store'
+import { useLatest } from '@/core/use-latest'
+import { useRunEnd } from '../../parts/use-run-end'
+import type { ChatEngine } from '@/chat/engine/chat-engine'
+import { type GitSessionTarget, isWorkedIn, readGitStatus } from './git-session-target'
+
+interface GitSessionView {
+  session: GitSession | null
+  /** Files that aren't committed. */
+  dirtyCount: number
+  /** Commits that aren't pushed. */
+  aheadCount: number
+  statusError: string | null
+}
+
+const NOTHING_KNOWN: GitSessionView = { session: null, dirtyCount: 0, aheadCount: 0, statusError: null }
+
+/** By session id: a thread that is opened again shows at once what was known of its session. */
+const views = new KeyedStore<GitSessionView>()
+
+const change = (sessionId: string, members: Partial<GitSessionView>): void =>
+  views.set(sessionId, { ...(views.get(sessionId) ?? NOTHING_KNOWN), ...members })
+
+const SETTLE_MS = 400
+/** After a run the worktree is looked at again: its last changes may come late. */
+const LATER_LOOKS_MS = [1000, 2800]
+
+interface GitSessionOptions {
+  /** None while the thread has no git session. */
+  target: GitSessionTarget | null
+  engine: ChatEngine
+  refreshFiles: () => void
+}
+
+/** Keeps what is known of a thread's git session, and up to date while its page stands. */
+export function useGitSession({ target, engine, refreshFiles }: GitSessionOptions) {
+  const sessionId = target?.sessionId ?? null
+  const known = useKey(views, sessionId)
+  const view = known ?? NOTHING_KNOWN
+  /** Only the newest look writes. */
+  const newest = useRef(0)
+  const latestTarget = useLatest(target)
+
+  const refresh = useCallback(async (): Promise<void> => {
+    newest.current += 1
+    const look = newest.current
+    const target = latestTarget()
+    if (!target) return
+    const { projectId, sessionId } = target
+    const isCurrent = () => look === newest.current
+    try {
+      const session = await projectsApi.getGitSession(projectId, sessionId)
+      if (!isCurrent()) return
+      change(sessionId, { session })
+      if (!isWorkedIn(session)) {
+        change(sessionId, { dirtyCount: 0, aheadCount: 0, statusError: null })
+        return
+      }
+      const { success, dirty_count, ahead_count, error } = await readGitStatus(target, session)
+      if (!isCurrent()) return
+      if (!success) change(sessionId, { statusError: error || 'Failed to check git status' })
+      else
+        change(sessionId, { dirtyCount: dirty_count ?? 0, aheadCount: ahead_count ?? 0, statusError: null })
+    } catch (error) {
+      console.warn('[git] The session could not be read:', error)
+      if (isCurrent()) change(sessionId, { session: null, statusError: 'Failed to load git session' })
+    }
+  }, [latestTarget])
+
+  const timers = useRef(new Set<ReturnType<typeof setTimeout>>())
+  const later = useCallback((milliseconds: number, work: () => void) => {
+    const timer = setTimeout(() => {
+      timers.current.delete(timer)
+      work()
+    }, milliseconds)
+    timers.current.add(timer)
+    return timer
+  }, [])
+  const settling = useRef<ReturnType<typeof setTimeout>>(undefined)
+  /** Many files may change in a row. */
+  const refreshSoon = useCallback(() => {
+    clearTimeout(settling.current)
+    settling.current = later(SETTLE_MS, () => void refresh())
+  }, [later, refresh])
+
+  const identity = target && JSON.stringify(target)
+  const readIdentity = useRef<string>(null)
+  useEffect(() => {
+    if (identity === readIdentity.current) return
+    readIdentity.current = identity
+    void refresh()
+  }, [identity, refresh])
+  useEffect(() => {
+    const pending = timers.current
+    return () => {
+      newest.current += 1
+      readIdentity.current = null
+      for (const timer of pending) clearTimeout(timer)
+    }
+  }, [])
+
+  const refreshAll = () => {
+    void refresh()
+    refreshFiles()
+  }
+  useRunEnd(engine, () => {
+    refreshAll()
+    for (const delay of LATER_LOOKS_MS)
+      later(delay, () => {
+        if (!engine.getSnapshot().isProcessing) refreshAll()
+      })
+  })
+  const lookAgain = useLatest(() => {
+    if (!document.hidden && view.session && isWorkedIn(view.session)) refreshAll()
+  })
+  useEffect(() => {
+    const listening = new AbortController()
+    document.addEventListener('visibilitychange', () => lookAgain()(), listening)
+    return () => listening.abort()
+  }, [lookAgain])
+
+  return {
+    ...view,
+    /** Nothing has been heard of the session yet. */
+    isLoading: target !== null && !known,
+    refresh,
+    refreshSoon,
+    noteDirtyFiles: (dirtyCount: number) => {
+      if (sessionId) change(sessionId, { dirtyCount })
+      refreshSoon()
+      refreshFiles()
+    },
+  }
+}
+
+export type GitSessionOfThread = ReturnType<typeof useGitSession>

@@ -1,0 +1,250 @@
+import { useEffect, useRef, useState } from 'react'
+import { NavigationType, useLocation, useNavigate, useNavigationType } from 'react-router'
+import { useAuth } from '@/core/accounts/auth-provider'
+import { artifactThreadKey } from '@/core/artifacts'
+import { isDesktopApp } from '@/core/desktop/bridge'
+import { isRecord } from '@/core/json-record'
+import { messageOf } from '@/core/message-of'
+import { projectThreadPath } from '@/core/paths'
+import { draftScopeId, keepUnsentText, newAgentDraftKey, usePersistedDraft } from '@/core/stores/drafts'
+import { DEFAULT_THREAD_TITLE, NEW_THREAD_ID } from '@/core/threads'
+import { useLatest } from '@/core/use-latest'
+import { syncGitProjectFiles } from '@/files/local-clone'
+import { readSessionReuseRequest, startProjectThread } from '@/projects/new-thread'
+import { projectVisual } from '@/projects/project-visual'
+import { AgentAvatarToneContext } from '@/ui/mascot'
+import { useDashboardOutletContext, useLatestShell } from '@/workspace/outlet-context'
+import type { AgentLocation } from '@/chat/composer/agent-location'
+import { appendMessageSuffix, uploadChatAttachments } from '@/chat/composer/attachments'
+import { ChatComposer, type ChatComposerProps } from '@/chat/composer/chat-composer'
+import { usePersistedModelType } from '@/chat/composer/model-type'
+import { cacheUploadedFiles, createFilePreviewUrls, revokePreviewUrls } from '@/chat/composer/upload-cache'
+import { ComposerFrame } from '../parts/composer-frame'
+import { ConversationMessages } from '../parts/conversation-messages'
+import { ErrorBanner } from '../parts/conversation-notices'
+import { useConversationUser } from '../parts/conversation-user'
+import { readInitialMessage } from '../parts/initial-message'
+import { userRow } from '../parts/send-message'
+import { useArtifactSlot } from '../parts/use-artifact-slot'
+import { useChromeExecutorStatus } from '../parts/use-chrome-executor-status'
+import { useLasting } from '../parts/use-lasting'
+import { sendUnseen } from '@/chat/engine/outgoing-messages'
+import { useConversationEngine } from '@/chat/engine/use-chat-engine'
+import { AgentThreadHeader } from './agent-thread-header'
+import { CanvasSelectionStrip } from './canvas-selection-strip'
+import { AGENT_NAME, broadcastMentionsOf, isReadyForAgents, NOT_READY } from './project-rules'
+import { useThreadProject } from './thread-records'
+import { useCanvasSelection } from './use-canvas-selection'
+import { useLocalRepository } from './use-worktree-upkeep'
+
+/** The last wish for a fresh draft that was fulfilled: whoever comes back later finds what was written since. */
+let fulfilledReset = ''
+
+/** The text of the agent's first message: what was left, what another page has written, or nothing. */
+function useFirstDraft(projectId: string, draftKey: string | null) {
+  const navigate = useNavigate()
+  const { pathname, search, state, key: locationKey } = useLocation()
+  const { activeWorkspaceId } = useAuth()
+  const resetKey = useDashboardOutletContext((shell) => shell.draftResetKey)
+  const [text, setText, clearText] = usePersistedDraft(draftKey)
+  const reuse = readSessionReuseRequest(projectId, new URLSearchParams(search), state)
+
+  useEffect(() => {
+    const reset = `${activeWorkspaceId} ${resetKey}`
+    if (resetKey > 0 && reset !== fulfilledReset) clearText()
+    fulfilledReset = reset
+  }, [activeWorkspaceId, resetKey, clearText])
+
+  const navigationType = useNavigationType()
+  const arrivedAt = useRef<string>(undefined)
+  useEffect(() => {
+    if (arrivedAt.current === locationKey) return
+    arrivedAt.current = locationKey
+    const prefill = isRecord(state) ? state.prefill : undefined
+    if (typeof prefill === 'string') {
+      setText(prefill)
+      const kept = reuse && { reuseGitSessionId: reuse.reuseGitSessionId, agentType: reuse.agentType }
+      void navigate(pathname + search, { replace: true, state: kept })
+    } else if (reuse && navigationType === NavigationType.Push) clearText() // Whoever reloads or comes back keeps the text.
+  })
+  return { text, setText, clearText, reuse }
+}
+
+/** An agent that doesn't exist yet: its first message makes it. */
+export function NewAgentPage({ projectId }: { projectId: string }) {
+  const navigate = useNavigate()
+  const { activeWorkspaceId } = useAuth()
+  const { companyId, currentUserId, currentUserName, orgUsers, resolveUserId } = useConversationUser()
+  const shell = useLatestShell()
+  const project = useThreadProject(projectId)
+  const draftKey = newAgentDraftKey(draftScopeId(companyId, activeWorkspaceId), projectId)
+  const { text, setText, clearText, reuse } = useFirstDraft(projectId, draftKey)
+  const [modelType, setModelType] = usePersistedModelType()
+  const [chosenType, setChosenType] = useState<AgentLocation | null>(null)
+  const agentType = chosenType ?? reuse?.agentType ?? 'cloud'
+  const { online: isChromeOnline } = useChromeExecutorStatus()
+  const canvas = useCanvasSelection()
+  useLocalRepository(project, agentType === 'local')
+  useArtifactSlot(companyId, artifactThreadKey(projectId, NEW_THREAD_ID))
+
+  const engine = useConversationEngine({
+    sessionId: null,
+    workerId: 'main',
+    workerName: AGENT_NAME,
+    currentUserId,
+    currentUserName,
+    enabled: false,
+    history: {
+      enabled: false,
+      loadKey: `${companyId}/${projectId}/${NEW_THREAD_ID}`,
+      cacheKey: null,
+      fetch: () => Promise.reject(new Error('A new agent has no history')),
+      resolveUserId,
+    },
+  })
+  const { setMessages, startProcessing, stopProcessing, setError } = engine.operations
+
+  const [isCreating, setIsCreating] = useState(false)
+  const isCreatingLong = useLasting(isCreating)
+  /** Refuses a second agent before the first one has redrawn the page. */
+  const isMaking = useRef(false)
+  const isHere = useRef(false)
+  useEffect(() => {
+    isHere.current = true
+    return () => {
+      isHere.current = false
+    }
+  }, [])
+  const latestText = useLatest(text)
+  const pane = useRef<HTMLDivElement>(null)
+
+  async function createAgent(written: string, files: File[]): Promise<boolean> {
+    const { selection } = canvas
+    const { text, files: hiddenFiles } = canvas.embed(written)
+    const previews = createFilePreviewUrls(files)
+    const writer = { workerId: 'main' as const, currentUserId, currentUserName }
+    const row = userRow(writer, { text, status: 'processing', media: previews })
+    setMessages((messages) => [...messages, row])
+    startProcessing()
+    try {
+      const sent = [...files, ...hiddenFiles]
+      const { media, messageSuffix } = await uploadChatAttachments(projectId, sent)
+      cacheUploadedFiles(sent, media)
+      let unseen: unknown
+      const thread = await startProjectThread({
+        projectId,
+        message: appendMessageSuffix(text, messageSuffix),
+        media,
+        agentType,
+        modelType,
+        reuseGitSessionId: reuse?.reuseGitSessionId,
+        navigate: (path, options) => {
+          if (isHere.current) void navigate(path, options)
+          else unseen = options.state
+        },
+        commitDraftAgent: shell().commitDraftAgent,
+      })
+      canvas.moveTo(projectThreadPath(projectId, thread.id), selection)
+      const message = readInitialMessage(unseen)
+      if (message) sendUnseen(thread.session_id, row, message)
+      return true
+    } catch (error) {
+      stopProcessing()
+      setMessages((messages) => messages.filter(({ id }) => id !== row.id))
+      setError(messageOf(error, 'Failed to start agent conversation'))
+      return false
+    } finally {
+      revokePreviewUrls(previews)
+    }
+  }
+
+  const submit: ChatComposerProps['onSubmit'] = (event, files, given) => {
+    event.preventDefault()
+    const written = given.trim()
+    if (!companyId || isMaking.current || (!written && files.length === 0)) return 'not taken'
+    if (!isReadyForAgents(project)) {
+      setError(NOT_READY)
+      return 'not taken'
+    }
+    if (isDesktopApp() && agentType === 'local' && project?.file_system_type === 'git')
+      void syncGitProjectFiles({ workspaceId: companyId, projectId })
+    isMaking.current = true
+    setIsCreating(true)
+    setError(null)
+    const making = createAgent(written, files)
+    clearText(making)
+    return making.then((isMade) => {
+      isMaking.current = false
+      if (isMade) return undefined
+      setIsCreating(false)
+      keepUnsentText(draftKey, written)
+      if (latestText() === '') setText(written)
+      return 'not taken'
+    })
+  }
+
+  return (
+    <div ref={pane} data-chat-composer-root className="relative flex min-h-0 flex-1 flex-col bg-surface-main">
+      <AgentThreadHeader
+        project={project}
+        thread={null}
+        agentType={agentType}
+        reusedSessionId={reuse?.reuseGitSessionId}
+      />
+      <ErrorBanner engine={engine} />
+      <AgentAvatarToneContext value={project ? projectVisual(project).hueClass : undefined}>
+        <ConversationMessages
+          engine={engine}
+          readState={undefined}
+          emptyTitle={DEFAULT_THREAD_TITLE}
+          emptySubtitle={`Start of your conversation with ${DEFAULT_THREAD_TITLE}.`}
+          suggestedPrompts={[
+            `@orvel Help me with ${DEFAULT_THREAD_TITLE}`,
+            'What tools do you have access to?',
+            'Summarize our conversation so far',
+          ]}
+          onSuggestedPromptClick={setText}
+          orgUsers={orgUsers}
+          currentUserId={currentUserId}
+          traceProjectId={projectId}
+        />
+      </AgentAvatarToneContext>
+      <ComposerFrame>
+        <ChatComposer
+          value={text}
+          onChange={setText}
+          onSubmit={submit}
+          isConnected
+          isConnecting={isCreatingLong}
+          placeholderConnected="What should we do?"
+          channelName={DEFAULT_THREAD_TITLE}
+          orgUsers={orgUsers}
+          mentionProjectId={projectId}
+          focusKey={`${projectId}/${NEW_THREAD_ID}`}
+          dropZoneRef={pane}
+          currentUserId={currentUserId}
+          enableSkillSuggestions
+          enableCanvasMention
+          enableChromeMention={isChromeOnline}
+          enableGroupMentions={project ? !project.is_personal : false}
+          broadcastMentions={broadcastMentionsOf(project)}
+          agentType={agentType}
+          onAgentTypeChange={setChosenType}
+          showAgentTypeSelector={isDesktopApp()}
+          modelType={modelType}
+          onModelTypeChange={setModelType}
+          showModelSelector
+          headerSlot={
+            canvas.selection && (
+              <CanvasSelectionStrip
+                selection={canvas.selection}
+                image={canvas.image}
+                onRemove={canvas.clear}
+              />
+            )
+          }
+        />
+      </ComposerFrame>
+    </div>
+  )
+}

@@ -1,0 +1,76 @@
+/** The records that an agent thread's page stands on: as the shell lists them, else read by themselves. */
+import { useEffect } from 'react'
+import { useNavigate } from 'react-router'
+import { useAuth } from '@/core/accounts/auth-provider'
+import { useWorkspaceQuery } from '@/core/data/workspace-query'
+import { projectsApi } from '@/core/endpoints/projects'
+import { threadsApi } from '@/core/endpoints/threads'
+import { queryClient } from '@/core/query/query-cache'
+import { queryKeys } from '@/core/query/query-keys'
+import type { AgentThread, Project } from '@/core/records'
+import { useDashboardOutletContext } from '@/workspace/outlet-context'
+import { openDiscussionThread } from '@/chat/messages/discussions'
+import { type ConversationErrorReason, conversationErrorReason } from '@/chat/messages/message-links'
+
+/** None while it isn't known. Without it the page goes on as for a project without a repository. */
+export function useThreadProject(projectId: string | null | undefined): Project | null {
+  const listed = useDashboardOutletContext(({ projects }) => projects.find(({ id }) => id === projectId))
+  const isLoading = useDashboardOutletContext((shell) => shell.isLoadingProjects)
+  const { data } = useWorkspaceQuery({
+    queryKey: (company) => queryKeys.projects.detail(company, projectId),
+    queryFn: () => projectsApi.get(projectId!),
+    enabled: Boolean(projectId) && !listed && !isLoading,
+    retry: false,
+  })
+  return listed ?? data ?? null
+}
+
+/** A discussion has no page of its own: whoever comes to one is taken to the message that it is about. */
+export function useDiscussionRedirect(
+  record: (Pick<AgentThread, 'id'> & { thread_type?: AgentThread['thread_type'] | undefined }) | undefined,
+): boolean {
+  const navigate = useNavigate()
+  const discussionId = record?.thread_type === 'discussion' ? record.id : null
+  useEffect(() => {
+    if (!discussionId) return
+    openDiscussionThread(discussionId, navigate).catch((failure: unknown) =>
+      console.warn('[chat] The discussion could not be opened:', failure),
+    )
+  }, [discussionId, navigate])
+  return discussionId !== null
+}
+
+interface OpenedThread {
+  thread: AgentThread | null
+  /** Why the thread can't be opened. */
+  reason: ConversationErrorReason | null
+}
+
+export function useAgentThread(projectId: string, threadId: string): OpenedThread {
+  const listed = useDashboardOutletContext(({ projectAgentsByProjectId }) =>
+    projectAgentsByProjectId[projectId]?.find(({ id }) => id === threadId),
+  )
+  const { data, error } = useWorkspaceQuery({
+    queryKey: (company) => queryKeys.projects.thread(company, threadId),
+    queryFn: () => threadsApi.get(threadId),
+    enabled: !listed,
+    retry: false,
+  })
+  const isDiscussion = useDiscussionRedirect(listed ? undefined : data)
+  if (listed) return { thread: listed, reason: null }
+  if (error && !data) return { thread: null, reason: conversationErrorReason(error) }
+  return { thread: isDiscussion ? null : (data ?? null), reason: null }
+}
+
+/** Everywhere the thread is named. */
+export function useThreadTitleSetter(): (threadId: string, title: string) => void {
+  const { activeWorkspaceId: companyId } = useAuth()
+  const updateThreadTitle = useDashboardOutletContext((shell) => shell.updateThreadTitle)
+  return (threadId, title) => {
+    queryClient.patch<AgentThread>(queryKeys.projects.thread(companyId, threadId), (thread) => ({
+      ...thread,
+      title,
+    }))
+    updateThreadTitle(threadId, title)
+  }
+}

@@ -1,0 +1,42 @@
+// @vitest-environment happy-dom
+import { act, cleanup, renderHook } from '@testing-library/react'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { messagesApi } from '@/core/endpoints/messages'
+import type { InitialMessage } from '@/chat/engine/engine-contract'
+import { engineOptions, PlayedBackend, SESSION } from '@/chat/engine/testing'
+import { useConversationEngine } from '@/chat/engine/use-chat-engine'
+import { useLocalAgentWake } from './use-local-agent-wake'
+
+const agent = vi.hoisted(() => ({ status: 'running', isDesktopEnv: true, sendPing: vi.fn() }))
+vi.mock('@/core/desktop/local-agent-provider', () => ({ useLocalAgent: () => agent }))
+
+let backend: PlayedBackend
+beforeEach(() => {
+  vi.useFakeTimers()
+  vi.spyOn(console, 'info').mockReturnValue()
+  vi.spyOn(messagesApi, 'listThreadToolCalls').mockResolvedValue([])
+  backend = new PlayedBackend()
+  backend.latency = () => 100
+  backend.connect()
+})
+afterEach(() => {
+  cleanup()
+  backend.lose()
+  vi.useRealTimers()
+  vi.restoreAllMocks()
+})
+
+test('the first message of a new thread wakes its agent once', async () => {
+  const { rerender } = renderHook(
+    (initialMessage: InitialMessage | undefined) => {
+      const engine = useConversationEngine(engineOptions(backend, { initialMessage: initialMessage ?? null }))
+      useLocalAgentWake(engine, { agentType: 'local', sessionId: SESSION, workspaceId: 'W' })
+    },
+    { initialProps: { content: 'Speed it up' } },
+  )
+  await act(() => vi.advanceTimersByTimeAsync(50))
+  expect(backend.received).toHaveLength(1)
+  rerender(undefined)
+  await act(() => vi.advanceTimersByTimeAsync(1000))
+  expect(agent.sendPing.mock.calls).toEqual([['W', SESSION]])
+})

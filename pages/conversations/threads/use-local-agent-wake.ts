@@ -1,0 +1,66 @@
+import { useEffect, useRef } from 'react'
+import { useLocalAgent } from '@/core/desktop/local-agent-provider'
+import { useLatest } from '@/core/use-latest'
+import { isPlaceholderId } from '@/chat/engine/assistant-rows'
+import type { ChatEngine } from '@/chat/engine/chat-engine'
+import {
+  localAgentOfflineWithQueuedWork,
+  shouldSendLocalWake,
+  shouldWakeLocalAgent,
+  type WakeableAgent,
+  type WakeState,
+} from './local-wake'
+
+const NOT_RUNNING =
+  'Local agent is not running — queued messages are waiting. Start the local agent to continue.'
+
+const failedNotice = (error: string | null | undefined): string =>
+  `Local agent error${error ? `: ${error}` : ''} — queued messages are waiting. Retrying automatically.`
+
+interface WakeTarget {
+  agentType: WakeableAgent
+  sessionId: string | null
+  workspaceId: string | null
+}
+
+/** Wakes the agent on this computer for what waits in the thread, and tells the user when nobody can take it. */
+export function useLocalAgentWake(engine: ChatEngine, target: WakeTarget): void {
+  const { status, error, isDesktopEnv, sendPing } = useLocalAgent()
+  const previous = useRef<WakeState>({ shouldWake: false, localAgentStatus: null })
+  const isNoticeShown = useRef(false)
+  const { agentType, sessionId, workspaceId } = target
+
+  const evaluate = useLatest(() => {
+    const { messages, isProcessing, isSessionReady, isHistoryCurrent } = engine.getSnapshot()
+    // The row that waits for an answer says nothing about an agent at work.
+    const isStreaming = messages.some(({ id, isStreaming }) => isStreaming && !isPlaceholderId(id))
+    const { stopProcessing, setError } = engine.operations
+    const agent = { agentType, localAgentStatus: status, messages }
+    if (localAgentOfflineWithQueuedWork({ ...agent, isStreaming })) {
+      if (isProcessing) stopProcessing()
+      if (isDesktopEnv && !isNoticeShown.current) {
+        isNoticeShown.current = true
+        setError(status === 'error' ? failedNotice(error) : NOT_RUNNING)
+      }
+    } else if (isNoticeShown.current && (status === 'running' || status === 'starting')) {
+      isNoticeShown.current = false
+      setError(null)
+    }
+    const shouldWake = shouldWakeLocalAgent({
+      ...agent,
+      sessionId,
+      workspaceId,
+      isSessionReady,
+      isLoadingHistory: !isHistoryCurrent,
+    })
+    const next = { shouldWake, localAgentStatus: status }
+    const isDue = shouldSendLocalWake(next, previous.current)
+    previous.current = next
+    if (!isDue || !workspaceId || !sessionId) return
+    console.info('[agent] re-wake local drain for queued work', { sessionId, workspaceId, status })
+    sendPing(workspaceId, sessionId)
+  })
+
+  useEffect(() => evaluate()())
+  useEffect(() => engine.subscribe(() => evaluate()()), [engine, evaluate])
+}

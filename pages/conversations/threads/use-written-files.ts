@@ -1,0 +1,14 @@
+import type { Project } from '@/core/records'
+import { expectWrittenFile } from '@/files/written-file'
+import { useLatestShell } from '@/workspace/outlet-context'
+
+/** For each file that the agent has written: the views of it look for the new one. */
+export function useWrittenFiles(project: Project | null, worktree: string | undefined) {
+  const shell = useLatestShell()
+  return (written: string): void => {
+    const path = written.trim().replace(/^\/+/, '')
+    if (!path || path.endsWith('/') || !project) return
+    expectWrittenFile(project, path, worktree)
+    shell().refreshProjectFiles()
+  }
+}

@@ -1,0 +1,242 @@
+import { Bot } from 'lucide-react'
+import { useLayoutEffect, useMemo, useRef, useState } from 'react'
+import { useAuth } from '@/core/accounts/auth-provider'
+import { useBrowserPanelStore } from '@/core/browser-panel'
+import { chatCacheKey } from '@/core/chat-snapshots'
+import { isDesktopApp } from '@/core/desktop/bridge'
+import type { BroadcastScope } from '@/core/markup/mentions'
+import { useCompanyEvents } from '@/core/realtime/company-events'
+import { conversationDraftKey } from '@/core/stores/drafts'
+import { useTopicJam } from '@/jam/use-jam'
+import { projectVisual } from '@/projects/project-visual'
+import { resolveAccessUserIds } from '@/ui/access-options'
+import { AgentAvatarToneContext } from '@/ui/mascot'
+import { useRightPanelStore } from '@/workspace/layout-store'
+import { useDashboardOutletContext, useLatestShell } from '@/workspace/outlet-context'
+import { useProfilePopover } from '@/chat/cards/profile-popover'
+import { ChannelHashIcon } from '../channel-hash-icon'
+import { invokesAgent } from '@/chat/composer/invokes-agent'
+import { usePersistedModelType } from '@/chat/composer/model-type'
+import { type ComposerHandle, ConversationComposer, type MessageEdit } from '../parts/conversation-composer'
+import { ConversationMessages, LoadingNotice } from '../parts/conversation-messages'
+import { ErrorBanner, WarningBanner } from '../parts/conversation-notices'
+import { useConversationUser } from '../parts/conversation-user'
+import { reloadForOthers } from '../parts/follow-others'
+import { nextMessageStatus, sendConversationMessage, type Writer } from '../parts/send-message'
+import { useArtifactsOfNextRun } from '../parts/use-run-end'
+import { useChromeExecutorStatus } from '../parts/use-chrome-executor-status'
+import type { ChatEngineOptions } from '@/chat/engine/engine-contract'
+import { loadThreadHistory } from '@/chat/engine/thread-history'
+import { useConversationEngine } from '@/chat/engine/use-chat-engine'
+import { ArtifactPanelStore } from '@/chat/messages/artifact-panel'
+import { ConversationUnavailable } from '@/chat/messages/conversation-unavailable'
+import { conversationErrorReason } from '@/chat/messages/message-links'
+import { useThreadProject } from '../threads/thread-records'
+import { ChannelSettingsPanel } from './channel-settings-panel'
+import { ConversationHeader } from './conversation-header'
+import { ConversationMembersDialog } from './conversation-members-dialog'
+import { useConversationMembers } from './use-conversation-members'
+import { useConversationRecord } from './use-conversation-record'
+
+const TOPIC_BROADCASTS: readonly BroadcastScope[] = ['all', 'here', 'channel']
+const THREAD_BROADCASTS: readonly BroadcastScope[] = ['all', 'here']
+
+/** The settings of a channel are hidden at first. Other pages find their panel as they left it. */
+function useHiddenPanel(isTopic: boolean): void {
+  useLayoutEffect(() => {
+    if (!isTopic) return undefined
+    const { open, setOpen } = useRightPanelStore.getState()
+    setOpen(false)
+    return () => setOpen(open)
+  }, [isTopic])
+}
+
+interface ConversationPageProps {
+  kind: 'topic' | 'thread'
+  id: string
+}
+
+/** A channel, in which the agent answers when it is mentioned, or a thread that was opened by its id alone. */
+export function ConversationPage({ kind, id }: ConversationPageProps) {
+  const isTopic = kind === 'topic'
+  const { dbUser } = useAuth()
+  const { companyId, draftOwnerId, currentUserId, currentUserName, orgUsers, resolveUserId } =
+    useConversationUser()
+  const shell = useLatestShell()
+  const orgGroups = useDashboardOutletContext((shell) => shell.orgGroups)
+  const { record, error, isLoading } = useConversationRecord(kind, id)
+  const projectId = record?.project_id || null
+  const project = useThreadProject(projectId)
+  const [modelType, setModelType] = usePersistedModelType()
+  const { online: isChromeOnline } = useChromeExecutorStatus()
+  const [edit, setEdit] = useState<MessageEdit | null>(null)
+  const composer = useRef<ComposerHandle>(null)
+  const jam = useTopicJam({ companyId, topicId: id, enabled: isTopic })
+  useHiddenPanel(isTopic)
+  useLayoutEffect(() => ArtifactPanelStore.getState().resetForScope(companyId), [companyId])
+
+  const sessionId = record?.session_id || null
+  const options: ChatEngineOptions = {
+    sessionId,
+    workerId: 'thread',
+    workerName: 'Orvel',
+    currentUserId,
+    currentUserName,
+    requireSessionReadyToSend: true,
+    analyticsSurface: 'topic',
+    timeoutMs: 120_000,
+    history: {
+      enabled: record !== null && companyId !== null,
+      loadKey: `${companyId}/${projectId ?? ''}/${id}/${kind}`,
+      cacheKey: chatCacheKey({ userId: dbUser?.id, companyId, threadKey: `${kind}/${id}` }),
+      fetch: (page) => loadThreadHistory({ threadId: id, projectId, isTopic, page }),
+      resolveUserId,
+    },
+    readState: { threadKey: id, projectId, enabled: !isLoading },
+    toolCallProjectId: projectId,
+    resolveThreadId: () => id,
+    onPendingApprovalChange: (threadId, pending) => shell().setThreadPendingApproval(threadId, pending),
+  }
+  const engine = useConversationEngine(options)
+  useArtifactsOfNextRun(engine)
+  useCompanyEvents({
+    companyId,
+    projectId,
+    enabled: isTopic,
+    onThreadActivity: (event) => reloadForOthers(engine, { threadKey: id, currentUserId }, event),
+  })
+
+  const members = useConversationMembers({
+    kind,
+    conversationId: id,
+    onError: engine.operations.setError,
+  })
+  const { userIds, groupIds } = members
+  const idsWithAccess = useMemo(
+    () => resolveAccessUserIds(userIds, groupIds, orgUsers),
+    [userIds, groupIds, orgUsers],
+  )
+  const isProfileOpen = useProfilePopover((state) => state.open)
+  const isBrowserOpen = useBrowserPanelStore((state) => state.open) && isDesktopApp()
+
+  if (!record) {
+    return error ? (
+      <ConversationUnavailable reason={conversationErrorReason(error) ?? 'missing'} />
+    ) : (
+      <LoadingNotice text="Loading thread..." />
+    )
+  }
+  const writer: Writer = { workerId: 'thread', currentUserId, currentUserName }
+  const { title } = record
+  return (
+    <div className="flex min-h-0 flex-1">
+      <div data-chat-composer-root className="relative flex min-h-0 min-w-0 flex-1 flex-col">
+        <ConversationHeader
+          record={record}
+          isTopic={isTopic}
+          project={project}
+          jam={jam}
+          orgUsers={orgUsers}
+          memberCount={isTopic ? idsWithAccess.size : userIds.length}
+          onMembers={() => (members.isOpen ? members.cancel() : members.open())}
+        />
+        <WarningBanner text={jam.error} />
+        <ErrorBanner engine={engine} />
+        <ConversationMembersDialog
+          members={members}
+          isTopic={isTopic}
+          orgUsers={orgUsers}
+          orgGroups={orgGroups}
+          engine={engine}
+        />
+        <AgentAvatarToneContext value={project && !isTopic ? projectVisual(project).hueClass : undefined}>
+          <ConversationMessages
+            engine={engine}
+            readState={options.readState}
+            isTopic={isTopic}
+            emptyIcon={isTopic ? <ChannelHashIcon className="size-6" /> : <Bot />}
+            emptyTitle={title}
+            emptySubtitle={
+              isTopic
+                ? 'Team discussion — mention @orvel or use a /skill command when you want the agent to reply.'
+                : 'This is the very beginning of your conversation in this thread.'
+            }
+            suggestedPrompts={
+              isTopic
+                ? [
+                    `@orvel Summarize what we've discussed in ${title || 'this channel'}`,
+                    '@orvel What are the next steps here?',
+                  ]
+                : [
+                    `@orvel Help me with ${title || 'this thread'}`,
+                    "Summarize what we've discussed so far",
+                    'What are the next steps here?',
+                  ]
+            }
+            onSuggestedPromptClick={(prompt) => composer.current?.write(prompt)}
+            orgUsers={orgUsers}
+            currentUserId={currentUserId}
+            sessionId={sessionId ?? undefined}
+            traceProjectId={projectId ?? undefined}
+            traceThreadId={id}
+            onFileMentionClick={(path) => shell().openFileFromMention(path, projectId ?? undefined)}
+            onConflictResolved={({ path }) =>
+              shell().openFileFromMention(path, projectId ?? undefined, { contentChanged: true })
+            }
+            onScheduleMentionClick={(id) => shell().openScheduleFromMention(id)}
+            onFlowMentionClick={(id) => shell().openFlowFromMention(id)}
+            onStartEditMessage={(message) => composer.current?.edit(message)}
+            editingMessageId={edit?.kind === 'sent' ? edit.messageId : null}
+            onDecisionSubmitted={() => engine.operations.startProcessing()}
+            onAddGroupMentionMembers={(ids) =>
+              isTopic ? members.open(ids) : shell().openProjectSettings('members')
+            }
+          />
+        </AgentAvatarToneContext>
+        <ConversationComposer
+          ref={composer}
+          engine={engine}
+          writer={writer}
+          draftKey={isTopic ? conversationDraftKey(draftOwnerId, companyId, `topic:${id}`) : null}
+          edit={edit}
+          onEditChange={setEdit}
+          sessionId={sessionId}
+          isAmongPeople
+          uploadProjectId={projectId}
+          onSend={(text, files) => {
+            const isForAgent = !isTopic || invokesAgent(text)
+            return sendConversationMessage(engine, writer, {
+              text,
+              files,
+              projectId,
+              status: isForAgent ? nextMessageStatus(engine) : 'done',
+              modelType,
+              invokesAgent: isForAgent,
+            })
+          }}
+          broadcastMentions={isTopic ? TOPIC_BROADCASTS : THREAD_BROADCASTS}
+          enableChromeMention={isChromeOnline}
+          enableGroupMentions
+          placeholderConnected={isTopic ? 'Message the team or @orvel' : `Message ${title}`}
+          channelName={title}
+          orgUsers={orgUsers}
+          topicMemberUserIds={isTopic ? idsWithAccess : undefined}
+          mentionProjectId={projectId}
+          focusKey={id}
+          modelType={modelType}
+          onModelTypeChange={setModelType}
+          showModelSelector
+        />
+      </div>
+      {isTopic && !isProfileOpen && !isBrowserOpen && (
+        <ChannelSettingsPanel
+          topic={record}
+          people={orgUsers.filter((user) => idsWithAccess.has(user.id))}
+          groups={orgGroups.filter((group) => groupIds.includes(group.id))}
+          currentUserId={currentUserId}
+          onAddPeople={() => members.open()}
+        />
+      )}
+    </div>
+  )
+}

@@ -1,0 +1,24 @@
+import { useEffect, useState } from 'react'
+import { tellFailure } from './tell-failure'
+
+const SHOWN_MS = 2000
+
+/** Copies a text, and says so for two seconds, or that it failed. */
+export function useCopied(): [copied: boolean, copy: (text: string) => void] {
+  const [copiedAt, setCopiedAt] = useState(0)
+  useEffect(() => {
+    if (copiedAt === 0) return undefined
+    const timer = setTimeout(() => setCopiedAt(0), SHOWN_MS)
+    return () => clearTimeout(timer)
+  }, [copiedAt])
+  const copy = (text: string) => {
+    navigator.clipboard.writeText(text).then(
+      () => setCopiedAt(Date.now()),
+      (error: unknown) => {
+        setCopiedAt(0)
+        tellFailure('The text was not copied', error)
+      },
+    )
+  }
+  return [copiedAt > 0, copy]
+}
