@@ -4,9 +4,11 @@
  */
 import { fenceAfterLine, isTableLine } from './split-settled-markdown'
 
-const openFence = (text: string): { marks: string | null; start: number } => {
+/** The code block that is open at the end of the text, and where the last one that isn't ended. */
+const openFence = (text: string): { marks: string | null; start: number; closedAt: number } => {
   let marks: string | null = null
   let start = 0
+  let closedAt = 0
   for (let from = 0; from <= text.length;) {
     const lineFeed = text.indexOf('\n', from)
     const end = lineFeed < 0 ? text.length : lineFeed
@@ -14,8 +16,9 @@ const openFence = (text: string): { marks: string | null; start: number } => {
     marks = fenceAfterLine(text.slice(from, end), marks)
     if (before === null && marks !== null) start = from
     from = end + 1
+    if (before !== null && marks === null) closedAt = from
   }
-  return { marks, start }
+  return { marks, start, closedAt }
 }
 
 /** Code, up to a closing fence of which only a part is there. */
@@ -149,7 +152,8 @@ export function closeOpenMarkdown(tail: string): string {
     // The language is still being named.
     return tail.includes('\n', fence.start) ? closeFence(tail, fence.marks) : tail.slice(0, fence.start)
   }
+  if (fence.closedAt >= tail.length) return tail
   const text = withoutLooseMarks(tail)
-  const start = lastLeafStart(text)
+  const start = Math.max(fence.closedAt, lastLeafStart(text))
   return text.slice(0, start) + closeInline(text.slice(start))
 }

@@ -28,6 +28,10 @@ describe('a text that is being written', () => {
       'emphasis',
       'Some **bold words** here, *slanted ones*, ***both***, ~~gone~~ and __more__ of snake_case_names.',
     ],
+    [
+      'steps with code between them',
+      '1. Run:\n```sh\nnpm *i*\n\nnpm `t`\n```\nthat is all\n2. Next:\n```sh\nx\n```\n## End\n- a\n> b\n',
+    ],
     ['code', 'Run `npm test` or ``a ` b`` first.\n\n```js\nconst a = `x`\n\nlet b\n```\n\nThen go on.'],
     ['nested fences', 'See:\n\n````md\n# Title\n\n```js\n**a**\n```\n\nEnd\n````\n\nDone **now**.'],
     [
@@ -139,6 +143,13 @@ describe('elements', () => {
     ['::video[Intro]{src="x"}', '::video{src="x"}[Intro]'],
   ])('keeps the words of %s', (text, shown) => {
     expect(show(text).textContent.replaceAll('\n', '')).toBe(shown)
+  })
+
+  it('keeps what follows an item without a blank line', () => {
+    const markdown = show('- one\n```js\ntwo\n```\n2. three\n## Four\n- five\n<div>\n- six\n> seven')
+    const texts = ['pre', 'ol', 'h2', 'blockquote'].map((name) => shownText(markdown.querySelector(name)!))
+    expect(texts).toEqual(['two', 'three', 'Four', 'seven'])
+    expect(shownText(markdown)).toMatch(/Fourfive<div>-?sixseven$/)
   })
 
   it('finds the end of each of several nested cards', () => {

@@ -41,9 +41,11 @@ const Piece = memo(({ text, item, definitions, inline, growing }: PieceProps) =>
   const element = render(text, definitions, inline)
   if (!item) return element
   if (element.type === 'p') return <li>{element}</li> // A text too tangled to be parsed.
-  // A list that holds the one item: the group around it is the whole list.
-  const drawn = Children.toArray((element as WithChildren).props.children)
-  return drawn.filter(isList).map((list) => list.props.children)
+  // A list that holds the one item: the group around it is the whole list. Whatever else is there stays with the item.
+  return Children.map((element as WithChildren).props.children, (node) => {
+    if (isList(node)) return node.props.children
+    return typeof node === 'string' && node.trim() === '' ? null : <li className="list-none">{node}</li>
+  })
 })
 
 interface GroupProps extends Omit<PieceProps, keyof MarkdownPiece> {

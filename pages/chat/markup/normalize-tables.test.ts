@@ -14,6 +14,16 @@ it.each([
     '| a | b |\n| --- | --- |\n| c | d |\n\nEnd',
   ],
   ['that is sound', 'One\n| a |\n| - |\n| b |', 'One\n| a |\n| - |\n| b |'],
+  [
+    'without a separator but with a bar in a cell',
+    '| a \\| b | c |\n| d | e |',
+    '| a \\| b | c |\n| --- | --- |\n| d | e |',
+  ],
+  [
+    'that another one follows',
+    '| a |\n| - |\n| b |\n\n| c | d |\n| - | - |',
+    '| a |\n| - |\n| b |\n\n| c | d |\n| - | - |',
+  ],
   ['of one row', 'x\n| a | b |\ny', 'x\n| a | b |\ny'],
   ['in code', '```\n+---+\n| a |\n+---+\n| b |\n```', '```\n+---+\n| a |\n+---+\n| b |\n```'],
 ])('repairs a table %s', (_name, text, expected) => {

@@ -14,7 +14,7 @@ const cellsOf = (row: string): string[] => {
   const cells = row
     .trim()
     .slice(1)
-    .split('|')
+    .split(/(?<!\\)\|/)
     .map((cell) => cell.trim())
   return cells.at(-1) === '' ? cells.slice(0, -1) : cells
 }
@@ -29,12 +29,20 @@ function rewrite(block: readonly string[]): readonly string[] {
   return [rowOf(header), rowOf(header.map(() => '---')), ...rows.map(rowOf)]
 }
 
-/** Where the table that begins at the line ends. Blank lines between its lines belong to it. */
+/** Where the table that begins at the line ends. Blank lines between its lines belong to it, a second header doesn't. */
 function tableEnd(lines: readonly string[], start: number): number {
   let end = start + 1
-  for (let at = end; at < lines.length; at++) {
-    if (kindOf(lines[at]!)) end = at + 1
-    else if (lines[at]!.trim() !== '') break
+  let hasHeader = false
+  for (let at = start; at < lines.length; at++) {
+    const kind = kindOf(lines[at]!)
+    if (kind === null && lines[at]!.trim() !== '') break
+    if (kind === null) continue
+    const isAfterGap = at > end
+    const isHeader = kind === 'row' && kindOf(lines[at + 1] ?? '') === 'separator'
+    const isSecondBorder = kind === 'border' && kindOf(lines[end - 1]!) === 'border'
+    if (isAfterGap && ((hasHeader && isHeader) || isSecondBorder)) break
+    hasHeader ||= kind === 'separator'
+    end = at + 1
   }
   return end
 }

@@ -13,6 +13,11 @@ it.each([
     'One\n- a\n\n  more\n- b\n  - c\n\nTwo',
     ['One', '- a\n\n  more', '- b\n  - c', 'Two'],
   ],
+  [
+    'what ends a list without a blank line',
+    '- a\nlazy\n```\nb\n```\n2. c\n## D\ne\n- f\n> g',
+    ['- a\nlazy', '```\nb\n```', '2. c', '## D', 'e', '- f', '> g'],
+  ],
   ['a number that begins no list', 'In\n1999. That was\n2000. So', ['In\n1999. That was\n2000. So']],
   ['a rule, which is no item', 'One\n\n- - -\n\nTwo', ['One', '- - -', 'Two']],
   ['code as one', '```\na\n\n- b\n```\n\nTwo', ['```\na\n\n- b\n```', 'Two']],

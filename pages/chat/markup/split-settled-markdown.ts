@@ -28,6 +28,12 @@ export const isTableLine = (line: string): boolean => /^\s*(?:\||\+[-=+]|\+$)/.t
 const indentOf = (line: string): number => line.length - line.trimStart().length
 const isRule = (line: string): boolean => /^\s*([-*_])(?:\s*\1){2,}\s*$/.test(line)
 
+const isHeading = (line: string): boolean => /^ {0,3}#{1,6}(?:\s|$)/.test(line)
+
+/** Whether a line ends the paragraph above it without a blank line between them. */
+const interrupts = (line: string): boolean =>
+  isHeading(line) || isRule(line) || /^ {0,3}(?:>|::\S)/.test(line) || fenceAfterLine(line, null) !== null
+
 interface Item extends ListMark {
   /** How far a line is indented that belongs to the item. */
   indent: number
@@ -45,32 +51,33 @@ function pieceStarts(text: string): number[] {
   let item: Item | null = null
   let fence: string | null = null
   let containers = 0
-  let isAfterBlank = true
+  let isInParagraph = false
   let lastFilled = ''
   for (let start = 0; start < text.length;) {
     const lineFeed = text.indexOf('\n', start)
     const end = lineFeed < 0 ? text.length : lineFeed
     const line = text.slice(start, end)
     if (fence === null && line.trim() === '') {
-      isAfterBlank = true
+      isInParagraph = false
     } else {
       if (fence === null && containers === 0) {
         const next = itemOf(line)
         const isInItem = item !== null && indentOf(line) >= item.indent
         // A number other than 1 begins no list inside a paragraph.
-        const beginsItem = next !== null && !isInItem && (isAfterBlank || item !== null || next.start === 1)
+        const beginsItem = next !== null && !isInItem && (!isInParagraph || item !== null || next.start === 1)
         const continues =
           isInItem || (item === null && indentOf(line) > 0) || (isTableLine(line) && isTableLine(lastFilled))
-        if (beginsItem || (isAfterBlank && !continues)) {
+        const goesOn = isInParagraph && !(item !== null && interrupts(line))
+        if (beginsItem || !(goesOn || continues)) {
           if (lastFilled !== '') starts.push(start)
           item = next
         }
       }
+      isInParagraph = fence === null && !isHeading(line) && !isRule(line)
       fence = fenceAfterLine(line, fence)
       if (fence === null && /^\s*:::/.test(line)) {
         containers = Math.max(0, containers + (/^\s*:{3,}\s*$/.test(line) ? -1 : 1))
       }
-      isAfterBlank = false
       lastFilled = line
     }
     start = end + 1
