@@ -121,6 +121,23 @@ it('offers the choices of a list, files and the menu where the user sees them', 
   await expect.poll(heard).toContainEqual(['said'])
 })
 
+it('shows the picker of a date at its field', async () => {
+  const { page } = host
+  await run(
+    `{ seen = []; for (const name of ['input', 'change', 'blur']) day.addEventListener(name, () => seen.push(name, day.value)) }`,
+  )
+  await page.mouse.click(...at(150, 305))
+  const picker = page.locator('input[type=date]:open')
+  await picker.waitFor()
+  expect(await picker.boundingBox()).toMatchObject({ x: 210, y: 390 })
+  // The engine's own picker takes the keys, and keeps to the days that the field allows.
+  for (const key of ['ArrowRight', 'ArrowDown', 'ArrowRight', 'Enter']) await page.keyboard.press(key)
+  await expect.poll(() => run('seen.join()')).toBe('input,2026-02-04,input,2026-02-05,change,2026-02-05')
+  // What is typed next goes to the field again.
+  await page.keyboard.press('Tab')
+  await expect.poll(() => run('seen.at(-2)')).toBe('blur')
+})
+
 it('reaches into a frame of another site', async () => {
   const { page } = host
   const inner = `${site.url.replace('127.0.0.1', 'localhost')}/`

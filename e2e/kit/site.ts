@@ -40,6 +40,7 @@ const pages: Record<string, Answer> = {
 <input id="file" type="file" style="top: 210px">
 <div id="drag" draggable="true" style="top: 250px; width: 60px; background: #8cf">Drag</div>
 <div id="drop" style="top: 250px; left: 200px; width: 60px; background: #fc8">Drop</div>
+<input id="day" type="date" value="2026-02-03" max="2026-02-05" style="top: 290px; width: 150px; padding: 0">
 <div style="top: 4000px">The end</div>
 <script>
 drop.ondragover = (event) => event.preventDefault()

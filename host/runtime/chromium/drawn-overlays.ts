@@ -4,6 +4,7 @@
  * globals.
  */
 import type { PageTransport } from '../page-transport'
+import type { Rectangle } from '../runtime'
 
 /** The files of the newest choice, to a script of the page. */
 export const CHOSEN_FILES = `document.querySelector('input[data-system-overlay]').files`
@@ -28,12 +29,23 @@ export interface DrawnQuestion {
   field: string | null
 }
 
+/** A field for a date, a time or a colour. */
+export interface DrawnPicker {
+  /** What makes it, the type first. */
+  field: Record<'type' | 'min' | 'max' | 'step' | 'value', string>
+  /** At the pointer when nobody knows where it lies. */
+  place: Rectangle | null
+}
+
+/** As a field tells them: each value that is tried, and the end of the choice. */
+export type PickerEvent = 'input' | 'change'
+
 export function drawOverlays(page: PageTransport): void {
   const pointer = { x: 0, y: 0 }
   for (const name of ['mousemove', 'mousedown'] as const)
     addEventListener(name, (event) => Object.assign(pointer, { x: event.clientX, y: event.clientY }), true)
 
-  const open = new Map<unknown, HTMLDialogElement>()
+  const open = new Map<unknown, { close(): void }>()
 
   /** A dialog of its own beside the body: it takes the focus and gives it back, and nothing lies above it. */
   function openDialog(id: unknown, className: string, label: string) {
@@ -134,6 +146,30 @@ export function drawOverlays(page: PageTransport): void {
     input.addEventListener('change', () => page.send('overlay:closed', [id, input.files?.length ?? 0]))
     input.addEventListener('cancel', () => page.send('overlay:closed', [id, 0]))
     input.click()
+  })
+
+  /** The engine's own, which opens at a field that is not seen. */
+  page.on('overlay:picker', (id, given) => {
+    const { field, place } = given as DrawnPicker
+    const input = Object.assign(document.createElement('input'), field)
+    const { x, y, width, height } = place ?? { ...pointer, width: 0, height: 0 }
+    input.dataset.systemOverlay = 'picker'
+    input.style.cssText = `position: fixed; left: ${x}px; top: ${y}px; width: ${width}px; height: ${height}px; box-sizing: border-box; opacity: 0; pointer-events: none; color-scheme: ${document.documentElement.classList.contains('dark') ? 'dark' : 'light'}`
+    for (const name of ['input', 'change'])
+      input.addEventListener(name, () => page.send('overlay:picked', [id, name, input.value]))
+    document.documentElement.append(input)
+    open.set(id, {
+      close() {
+        open.delete(id)
+        input.remove()
+      },
+    })
+    input.getBoundingClientRect() // or the picker opens before the field has found its place
+    try {
+      input.showPicker()
+    } catch {
+      // An agent has pressed the field, and no user: it needs no picker.
+    }
   })
 
   page.on('overlay:question', (id, given) => {

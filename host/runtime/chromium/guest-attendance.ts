@@ -1,5 +1,5 @@
 /** What a guest page needs of the user and the system: answers to its dialogs, lists of choices, files, links. */
-import type { MenuItem } from '../runtime'
+import type { MenuItem, Rectangle } from '../runtime'
 import type { ChromiumGuestPage } from './guest-page'
 import type { GuestPermissions } from './guest-permissions'
 import type { GuestsContext } from './guests'
@@ -56,6 +56,19 @@ export function attendToPage(
   page.on('shown', askUser)
   page.on('dialog-closed', () => withdraw())
 
+  /** Where the window shows a field of the page; the pointer's place stands for one in a frame. */
+  function seenAt(view: Pick<Rectangle, 'x' | 'y'>, place: Rectangle | null) {
+    const zoom = page.getZoomFactor()
+    return (
+      place && {
+        x: view.x + place.x * zoom,
+        y: view.y + place.y * zoom,
+        width: place.width * zoom,
+        height: place.height * zoom,
+      }
+    )
+  }
+
   page.on('select', async ({ options, index, place }, choose) => {
     const shownIn = window()
     const view = shownIn?.contentView.placeOf(page)
@@ -65,14 +78,24 @@ export function attendToPage(
       enabled,
       checked: at === index,
     }))
-    const zoom = page.getZoomFactor()
-    const at = place && { x: view.x + place.x * zoom, y: view.y + place.y * zoom }
-    const menu = overlays.openMenu(template, shownIn, at?.x, at?.y)
+    const at = seenAt(view, place)
+    const menu = overlays.openMenu(template, shownIn, at?.x, at ? at.y + at.height : undefined)
     // An agent goes on elsewhere in the page, and any list closes then.
     const stopWaiting = page.on('used', menu.withdraw)
     const chosen = await menu.answered
     stopWaiting()
     if (chosen) choose(template.indexOf(chosen))
+  })
+
+  page.on('picker', ({ field, place }, pick) => {
+    const shownIn = window()
+    const view = shownIn?.contentView.placeOf(page)
+    if (!shownIn || !view) return
+    const close = overlays.openPicker({ field, place: seenAt(view, place) }, shownIn, pick)
+    const stopWaiting = page.on('used', () => {
+      stopWaiting()
+      close()
+    })
   })
 
   page.on('file-chooser', async ({ mode, backendNodeId }, session) => {

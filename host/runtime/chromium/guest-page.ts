@@ -15,6 +15,7 @@ import type {
 } from '../guests'
 import type { Commands, Connection, ProtocolError, Session } from './connection'
 import { onConsoleMessage } from './console-messages'
+import type { DrawnPicker, PickerEvent } from './drawn-overlays'
 import { GuestDebugger } from './guest-debugger'
 import { GUEST_TOOLS, GUEST_WORLD, type GuestMessage, type GuestTools, guestScript } from './guest-script'
 import type { SelectChoice } from './guest-script'
@@ -59,6 +60,7 @@ interface ViewEvents {
   cursor: (cursor: string) => void
   copied: (text: string) => void
   select: (choice: SelectChoice, choose: (index: number) => void) => void
+  picker: (picker: DrawnPicker, pick: (event: PickerEvent, value: string) => void) => void
   dialog: (dialog: Protocol.Page.JavascriptDialogOpeningEvent) => void
   'dialog-closed': () => void
   'file-chooser': (chooser: Protocol.Page.FileChooserOpenedEvent, session: Session) => void
@@ -359,6 +361,10 @@ export class ChromiumGuestPage extends Emitter<GuestPageEvents & ViewEvents> imp
       else if (news[0] === 'cursor') this.emit('cursor', news[1])
       else if (news[0] === 'copied') this.emit('copied', news[1])
       else if (news[0] === 'select') this.emit('select', news[1], (index) => useThere(`choose(${index})`))
+      else if (news[0] === 'picker')
+        this.emit('picker', news[1], (event, value) =>
+          useThere(`pick(${JSON.stringify(event)}, ${JSON.stringify(value)})`),
+        )
       else {
         const { id, ...request } = news[1]
         void this.#decide(request).then((isGranted) => useThere(`answer(${id}, ${isGranted})`))

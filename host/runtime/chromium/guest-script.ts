@@ -4,13 +4,14 @@
  * outside itself but its arguments and the page's globals.
  */
 import type { GuestContext } from '../guests'
+import type { Rectangle } from '../runtime'
+import type { DrawnPicker, PickerEvent } from './drawn-overlays'
 import { findInDocument } from './guest-find'
 
 export interface SelectChoice {
   options: { label: string; enabled: boolean; isHeading: boolean }[]
   index: number
-  /** None in a frame, which does not know where it lies. */
-  place: { x: number; y: number } | null
+  place: Rectangle | null
 }
 
 export interface GuestNews {
@@ -24,6 +25,8 @@ export interface GuestNews {
   beside: string
   /** A list of choices opens, which the engine would draw outside the page. */
   select: SelectChoice
+  /** So does the picker of a date, a time or a colour. */
+  picker: DrawnPicker
   /** A page's call waits for the answer. */
   ask: { id: number; permission: string; mediaTypes: string[]; requestingOrigin: string }
 }
@@ -39,6 +42,8 @@ export interface GuestTools {
   /** Puts it where the page's next paste takes it from. */
   setClipboard(text: string, html: string): void
   choose(index: number): void
+  /** Fills the field whose picker opened last. */
+  pick(event: PickerEvent, value: string): void
   answer(id: number, isGranted: boolean): void
 }
 
@@ -52,8 +57,8 @@ const post = globalThis[${JSON.stringify(binding)}]
 const tell = (...news) => post?.(JSON.stringify(news))
 const finder = (${String(findInDocument)})()
 const tools = globalThis.${GUEST_TOOLS} = { ...finder, ...(${String(createTools)})(${JSON.stringify(binding)}) }
-const watchers = [${[watchHead, watchSound, watchPointer, watchLinks, watchCopies, watchSelects, passQuestions].map(String).join(',')}]
-for (const watch of watchers) watch({ tell, tools, key: ${JSON.stringify(binding)}, afterPage: ${String(afterPage)} })
+const watchers = [${[watchHead, watchSound, watchPointer, watchLinks, watchCopies, watchSelects, watchPickers, passQuestions].map(String).join(',')}]
+for (const watch of watchers) watch({ tell, tools, key: ${JSON.stringify(binding)}, afterPage: ${String(afterPage)}, placeOf: ${String(placeOf)} })
 })()`
 
 interface Ends {
@@ -62,6 +67,7 @@ interface Ends {
   /** The name under which this world and the page's own exchange questions and answers. */
   key: string
   afterPage: typeof afterPage
+  placeOf: typeof placeOf
 }
 
 /**
@@ -82,7 +88,13 @@ function afterPage(event: Event, act: (isLate: boolean) => void): void {
   })
 }
 
-function createTools(key: string): Pick<GuestTools, 'setClipboard' | 'choose' | 'answer'> {
+/** None in a frame, which does not know where it lies. */
+function placeOf(field: Element): Rectangle | null {
+  const { x, y, width, height } = field.getBoundingClientRect()
+  return window === window.top ? { x, y, width, height } : null
+}
+
+function createTools(key: string): Pick<GuestTools, 'setClipboard' | 'choose' | 'pick' | 'answer'> {
   return {
     setClipboard(text, html) {
       const fill = (event: ClipboardEvent) => {
@@ -96,7 +108,9 @@ function createTools(key: string): Pick<GuestTools, 'setClipboard' | 'choose' | 
       document.execCommand('copy')
       removeEventListener('copy', fill, { capture: true })
     },
-    choose() {}, // there is a list only once one has opened
+    // There is a list or a field only once one has opened.
+    choose() {},
+    pick() {},
     answer: (...answer) => void dispatchEvent(new CustomEvent(`${key}:answer`, { detail: answer })),
   }
 }
@@ -242,14 +256,13 @@ function watchCopies({ tell, afterPage }: Ends): void {
   addEventListener('cut', read, true)
 }
 
-function watchSelects({ tell, tools }: Ends): void {
+function watchSelects({ tell, tools, placeOf }: Ends): void {
   function open(event: Event) {
     const [select] = event.composedPath()
     if (!event.isTrusted || !(select instanceof HTMLSelectElement)) return
     if (select.multiple || select.size > 1 || select.disabled) return
     event.preventDefault()
     select.focus()
-    const { left, bottom } = select.getBoundingClientRect()
     const rows = [...select.querySelectorAll('option, optgroup')].filter(
       (row): row is HTMLOptionElement | HTMLOptGroupElement =>
         row instanceof HTMLOptionElement || row instanceof HTMLOptGroupElement,
@@ -267,7 +280,7 @@ function watchSelects({ tell, tools }: Ends): void {
         isHeading: row instanceof HTMLOptGroupElement,
       })),
       index: rows.findIndex((row) => row instanceof HTMLOptionElement && row.selected),
-      place: window === window.top ? { x: left, y: bottom } : null,
+      place: placeOf(select),
     })
   }
   addEventListener(
@@ -284,6 +297,40 @@ function watchSelects({ tell, tools }: Ends): void {
     },
     true,
   )
+}
+
+/** No event tells of a picker, which the page's own scripts may open too. */
+function watchPickers({ tell, tools, placeOf }: Ends): void {
+  /** Without an event, a blur or a change that the page could see. */
+  function close(field: HTMLInputElement) {
+    const hidden = new CSSStyleSheet()
+    hidden.replaceSync('input:open { display: none !important }')
+    const root = field.getRootNode() as Document | ShadowRoot
+    const sheets = [...root.adoptedStyleSheets]
+    root.adoptedStyleSheets = [...sheets, hidden]
+    field.getBoundingClientRect() // lays it out
+    root.adoptedStyleSheets = sheets
+  }
+  function look(event: Event) {
+    const [used] = event.composedPath()
+    if (!event.isTrusted || !(used instanceof Node)) return
+    setTimeout(() => {
+      const root = used.getRootNode() as Document | ShadowRoot
+      const field =
+        root.querySelector<HTMLInputElement>('input:open') ??
+        document.querySelector<HTMLInputElement>('input:open')
+      if (!field) return
+      const place = placeOf(field)
+      close(field)
+      tools.pick = (name, value) => {
+        field.value = value
+        field.dispatchEvent(new Event(name, { bubbles: true, composed: name === 'input' }))
+      }
+      const { type, value, min, max, step } = field
+      tell('picker', { field: { type, min, max, step, value }, place })
+    })
+  }
+  for (const name of ['click', 'keydown']) addEventListener(name, look, true)
 }
 
 function passQuestions({ tell, key }: Ends): void {

@@ -1,6 +1,12 @@
 /** The host's end of the menus and questions that a window's page draws. */
 import type { MenuItem, MenuRole } from '../runtime'
-import { CHOSEN_FILES, type DrawnItem, type DrawnQuestion } from './drawn-overlays'
+import {
+  CHOSEN_FILES,
+  type DrawnItem,
+  type DrawnPicker,
+  type DrawnQuestion,
+  type PickerEvent,
+} from './drawn-overlays'
 import type { PageIpc } from './page-ipc'
 import type { ChromiumWindow } from './window'
 
@@ -27,10 +33,15 @@ interface Open {
 
 export class Overlays {
   readonly #open = new Map<number, Open>()
+  /** By what the newest picker tells. */
+  #picker: { id: number; tell: (event: PickerEvent, value: string) => void } | null = null
   #lastId = 0
 
   constructor(ipc: PageIpc) {
     ipc.on('overlay:closed', (_, id, ...values) => this.#close(Number(id), ...values))
+    ipc.on('overlay:picked', (_, id, event, value) => {
+      if (id === this.#picker?.id) this.#picker?.tell(event as PickerEvent, String(value))
+    })
     // What a window drew has gone with its document.
     ipc.on('window:opened', ({ page }) => this.#forget((window) => window.page === page))
   }
@@ -71,6 +82,18 @@ export class Overlays {
       window.page.send(name, id, ...values)
     })
     return { answered, withdraw: () => window.page.send('overlay:withdraw', id) }
+  }
+
+  /** Answers how to close it. */
+  openPicker(
+    picker: DrawnPicker,
+    { page }: ChromiumWindow,
+    tell: (event: PickerEvent, value: string) => void,
+  ): () => void {
+    const id = ++this.#lastId
+    this.#picker = { id, tell }
+    page.send('overlay:picker', id, picker)
+    return () => page.send('overlay:withdraw', id)
   }
 
   /** The paths of the files that the user chooses; empty when they turn away. */
