@@ -1,4 +1,5 @@
 import { Check, X } from 'lucide-react'
+import { Popover } from 'radix-ui'
 import { type KeyboardEvent, type ReactNode, useId, useLayoutEffect, useRef, useState } from 'react'
 import type { AccessOption } from './access-options'
 import { UserAvatar } from './avatar'
@@ -24,9 +25,16 @@ interface AccessFieldProps {
   emptyHint: string
 }
 
-const OptionAvatar = ({ option, size }: { option: AccessOption; size: '2xs' | 'sm' }) => (
+const OptionAvatar = ({
+  option,
+  ...look
+}: {
+  option: AccessOption
+  size: '2xs' | 'md'
+  className?: string
+}) => (
   <UserAvatar
-    size={size}
+    {...look}
     label={option.name}
     userId={option.userId ?? option.key}
     imageUrl={option.imageUrl}
@@ -52,7 +60,6 @@ export function AccessField({
 }: AccessFieldProps) {
   const listId = useId()
   const input = useRef<HTMLInputElement>(null)
-  const list = useRef<HTMLDivElement>(null)
   const [activeIndex, setActiveIndex] = useState(-1)
   const isFloating = open !== undefined
   const isShown = open ?? true
@@ -62,11 +69,6 @@ export function AccessField({
   useLayoutEffect(() => {
     if (startsFocused) input.current?.focus()
   }, [startsFocused])
-
-  // What scrolls around the field would cut the list off.
-  useLayoutEffect(() => {
-    if (isFloating && open) list.current?.scrollIntoView?.({ block: 'nearest' })
-  }, [isFloating, open])
 
   const choose = (option: AccessOption) => {
     if (option.disabled) return
@@ -95,121 +97,141 @@ export function AccessField({
     } else if (event.key === 'Backspace' && search === '') tokens.at(-1)?.toggle()
   }
 
+  const list = isShown && (
+    <div
+      id={listId}
+      // oxlint-disable-next-line jsx-a11y/prefer-tag-over-role -- a select holds no pictures
+      role="listbox"
+      tabIndex={-1}
+      aria-multiselectable
+      aria-label="People and groups"
+      onMouseDown={(event) => event.preventDefault()}
+      className={cn(
+        'overflow-y-auto',
+        isFloating
+          ? 'floating max-h-[min(15rem,var(--radix-popover-content-available-height))] w-(--radix-popover-trigger-width) rounded-lg bg-surface-raised p-1 shadow-overlay outline-none'
+          : 'h-64 max-h-[40dvh]',
+      )}
+    >
+      {options.length === 0 && (
+        <div className="px-3 py-8 text-center">
+          <p className="font-medium">{emptyTitle}</p>
+          <p className="mt-0.5 text-sm text-muted-foreground">{emptyHint}</p>
+        </div>
+      )}
+      {options.map((option, index) => (
+        <div
+          key={option.key}
+          id={idOf(option)}
+          // oxlint-disable-next-line jsx-a11y/prefer-tag-over-role -- an option element holds no pictures
+          role="option"
+          tabIndex={-1}
+          aria-selected={option.selected}
+          aria-disabled={option.disabled || undefined}
+          title={option.description}
+          onPointerMove={() => setActiveIndex(index)}
+          onClick={() => choose(option)}
+          onKeyDown={undefined}
+          className={cn(
+            'flex items-center gap-2.5 rounded-md px-2 py-1.5',
+            option.disabled && 'opacity-50',
+            index === activeIndex && !option.disabled && 'bg-hover',
+          )}
+        >
+          <OptionAvatar option={option} size="md" className="size-7" />
+          <span className="min-w-0 flex-1">
+            <span className="block truncate">{option.name}</span>
+            <span className="block truncate text-sm text-muted-foreground">{option.meta}</span>
+          </span>
+          {option.selected && <Check className="text-primary" />}
+        </div>
+      ))}
+    </div>
+  )
+
   return (
     <div
-      className="relative flex flex-col gap-2"
+      className="flex flex-col gap-2"
       onBlur={({ currentTarget, relatedTarget }) => {
         if (isFloating && !currentTarget.contains(relatedTarget)) onOpenChange?.(false)
       }}
     >
-      {/* oxlint-disable-next-line jsx-a11y/no-static-element-interactions, jsx-a11y/click-events-have-key-events -- the input in it takes the keys */}
-      <div
-        onClick={() => {
-          input.current?.focus()
-          onOpenChange?.(true)
-        }}
-        className={cn(
-          controlClass,
-          'flex max-h-28 min-h-8 cursor-text flex-wrap items-center gap-1 overflow-y-auto p-1',
-          'focus-within:border-ring',
-        )}
-      >
-        {fixedToken}
-        {tokens.map((token) => (
-          <span
-            key={token.key}
-            className="flex h-6 max-w-full min-w-0 items-center gap-1 rounded-md bg-selected pl-0.5 text-sm"
+      <Popover.Root open={isFloating && open} onOpenChange={onOpenChange}>
+        <Popover.Anchor asChild>
+          {/* oxlint-disable-next-line jsx-a11y/no-static-element-interactions, jsx-a11y/click-events-have-key-events -- the input in it takes the keys */}
+          <div
+            onClick={() => {
+              input.current?.focus()
+              onOpenChange?.(true)
+            }}
+            className={cn(
+              controlClass,
+              'flex max-h-28 min-h-8 cursor-text flex-wrap items-center gap-1 overflow-y-auto p-1',
+              'focus-within:border-ring',
+            )}
           >
-            <OptionAvatar option={token} size="2xs" />
-            <span className="truncate">{token.name}</span>
-            <button
-              type="button"
-              aria-label={`Remove ${token.name}`}
-              title={`Remove ${token.name}`}
-              onClick={(event) => {
-                event.stopPropagation()
-                token.toggle()
-                input.current?.focus()
-              }}
-              className="grid size-5 shrink-0 place-items-center rounded-md text-muted-foreground hover:text-foreground"
-            >
-              <X className="size-3" />
-            </button>
-          </span>
-        ))}
-        <input
-          ref={input}
-          id={inputId}
-          role="combobox"
-          aria-label={label}
-          aria-expanded={isShown}
-          aria-controls={listId}
-          aria-autocomplete="list"
-          aria-activedescendant={isShown && active ? idOf(active) : undefined}
-          autoComplete="off"
-          value={search}
-          placeholder={tokens.length === 0 ? placeholder : undefined}
-          onChange={({ target }) => {
-            onSearchChange(target.value)
-            onOpenChange?.(true)
-            setActiveIndex(target.value.trim() ? 0 : -1)
-          }}
-          onKeyDown={press}
-          className="h-6 min-w-24 flex-1 bg-transparent px-1.5 outline-none"
-        />
-      </div>
-      {isShown && (
-        <div
-          ref={list}
-          id={listId}
-          // oxlint-disable-next-line jsx-a11y/prefer-tag-over-role -- a select holds no pictures
-          role="listbox"
-          tabIndex={-1}
-          aria-multiselectable
-          aria-label="People and groups"
-          onMouseDown={(event) => event.preventDefault()}
-          className={cn(
-            'overflow-y-auto',
-            isFloating
-              ? 'floating absolute inset-x-0 top-full z-10 mt-1 max-h-[min(15rem,40dvh)] rounded-lg bg-surface-raised p-1 shadow-overlay'
-              : 'h-64 max-h-[40dvh]',
-          )}
-        >
-          {options.length === 0 && (
-            <div className="px-3 py-8 text-center">
-              <p className="font-medium">{emptyTitle}</p>
-              <p className="mt-0.5 text-sm text-muted-foreground">{emptyHint}</p>
-            </div>
-          )}
-          {options.map((option, index) => (
-            <div
-              key={option.key}
-              id={idOf(option)}
-              // oxlint-disable-next-line jsx-a11y/prefer-tag-over-role -- an option element holds no pictures
-              role="option"
-              tabIndex={-1}
-              aria-selected={option.selected}
-              aria-disabled={option.disabled || undefined}
-              title={option.description}
-              onPointerMove={() => setActiveIndex(index)}
-              onClick={() => choose(option)}
-              onKeyDown={undefined}
-              className={cn(
-                'flex items-center gap-2.5 rounded-md px-2 py-1.5',
-                option.disabled && 'opacity-50',
-                index === activeIndex && !option.disabled && 'bg-hover',
-              )}
-            >
-              <OptionAvatar option={option} size="sm" />
-              <span className="min-w-0 flex-1">
-                <span className="block truncate">{option.name}</span>
-                <span className="block truncate text-sm text-muted-foreground">{option.meta}</span>
+            {fixedToken}
+            {tokens.map((token) => (
+              <span
+                key={token.key}
+                className="flex h-6 max-w-full min-w-0 items-center gap-1 rounded-md bg-selected pl-0.5 text-sm"
+              >
+                <OptionAvatar option={token} size="2xs" />
+                <span className="truncate">{token.name}</span>
+                <button
+                  type="button"
+                  aria-label={`Remove ${token.name}`}
+                  title={`Remove ${token.name}`}
+                  onClick={(event) => {
+                    event.stopPropagation()
+                    token.toggle()
+                    input.current?.focus()
+                  }}
+                  className="grid size-5 shrink-0 place-items-center rounded-md text-muted-foreground hover:text-foreground"
+                >
+                  <X className="size-3" />
+                </button>
               </span>
-              {option.selected && <Check className="text-primary" />}
-            </div>
-          ))}
-        </div>
-      )}
+            ))}
+            <input
+              ref={input}
+              id={inputId}
+              role="combobox"
+              aria-label={label}
+              aria-expanded={isShown}
+              aria-controls={listId}
+              aria-autocomplete="list"
+              aria-activedescendant={isShown && active ? idOf(active) : undefined}
+              autoComplete="off"
+              value={search}
+              placeholder={tokens.length === 0 ? placeholder : undefined}
+              onChange={({ target }) => {
+                onSearchChange(target.value)
+                onOpenChange?.(true)
+                setActiveIndex(target.value.trim() ? 0 : -1)
+              }}
+              onKeyDown={press}
+              className="h-6 min-w-24 flex-1 bg-transparent px-1.5 outline-none"
+            />
+          </div>
+        </Popover.Anchor>
+        {list && isFloating ? (
+          <Popover.Content
+            asChild
+            align="start"
+            sideOffset={4}
+            collisionPadding={8}
+            // The focus stays in the input, and the list closes with it.
+            onOpenAutoFocus={(event) => event.preventDefault()}
+            onCloseAutoFocus={(event) => event.preventDefault()}
+            onInteractOutside={(event) => event.preventDefault()}
+          >
+            {list}
+          </Popover.Content>
+        ) : (
+          list
+        )}
+      </Popover.Root>
     </div>
   )
 }

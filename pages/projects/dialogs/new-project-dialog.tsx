@@ -90,17 +90,12 @@ export function NewProjectDialog({
     <Dialog
       open
       onOpenChange={onClose}
-      onEscape={(event) => {
-        if (!isListOpen) return
-        event.preventDefault()
-        setIsListOpen(false)
-      }}
       title="New project"
       description={<span className="sr-only">Set up a shared workspace and decide who has access.</span>}
       footer={
         <>
           <Button onClick={onClose}>Cancel</Button>
-          <Button variant="primary" disabled={!canSubmit} onClick={submit}>
+          <Button variant="primary" busy={isCreating} disabled={name.trim() === ''} onClick={submit}>
             {isCreating ? 'Creating...' : 'Create project'}
           </Button>
         </>
