@@ -98,7 +98,7 @@ export function ProjectSettingsDialog({
           </ListRow>
         ))}
       </nav>
-      <div className="min-w-0 flex-1 overflow-y-auto px-6 pt-5 pb-8">
+      <div className="min-w-0 flex-1 overflow-y-auto px-11 pt-5 pb-8">
         {shown === 'general' && (
           <ProjectGeneralSection
             project={project}
@@ -117,7 +117,8 @@ export function ProjectSettingsDialog({
         {/* Keeps what it has loaded while another section shows. */}
         <section className={shown === 'integrations' ? 'flex flex-col gap-4' : 'hidden'}>
           <SectionHeader title="Integrations" />
-          {tools}
+          {/* In the side panel, where it stands too, it keeps clear of the edges. */}
+          <div className="-m-3">{tools}</div>
         </section>
       </div>
     </BareDialog>

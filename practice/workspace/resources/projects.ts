@@ -12,7 +12,7 @@ import type { StoredProject, World } from '../world'
 
 /** Tells people of the workspace that a project has appeared for them or looks different, or has gone. */
 function announceMembers(world: World, project: StoredProject, before: readonly string[]): void {
-  const after = project.status === 'active' ? projectUserIds(world, project) : []
+  const after = projectUserIds(world, project)
   for (const userId of after.filter((id) => !before.includes(id)))
     world.announce.toUser(project.company_id, userId, { type: 'project_added', project })
   for (const userId of before.filter((id) => !after.includes(id)))
@@ -21,10 +21,10 @@ function announceMembers(world: World, project: StoredProject, before: readonly 
 
 function setStatus(context: CallContext, status: StoredProject['status']): StoredProject {
   const project = requireProject(context)
-  const before = project.status === 'active' ? projectUserIds(context.world, project) : []
   project.status = status
   project.updated_at = isoNow(context.world)
-  announceMembers(context.world, project, before)
+  // It stays in their lists, marked as what it is now.
+  announceMembers(context.world, project, [])
   noteEvent(context, `project.${status === 'archived' ? 'archived' : 'unarchived'}`, { name: project.name })
   return project
 }
