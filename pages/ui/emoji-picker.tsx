@@ -1,21 +1,38 @@
-import type { PickerProps } from 'emoji-picker-react'
-import { type CSSProperties, lazy, Suspense } from 'react'
+import type * as Library from 'emoji-picker-react'
+import { type CSSProperties, useEffect, useState } from 'react'
 import './emoji-picker.css'
+import { Spinner } from './spinner'
 
-const Picker = lazy(async () => {
-  const { default: EmojiPicker, EmojiStyle } = await import('emoji-picker-react')
-  return {
-    // The system's own glyphs: pictures of emoji would come from another site.
-    default: (props: PickerProps) => <EmojiPicker emojiStyle={EmojiStyle.NATIVE} {...props} />,
+let library: typeof Library | undefined
+
+/** Loads the picker when it is first shown. Without a connection it says so, and the next opening tries again. */
+export function LazyEmojiPicker({ width = 350, height = 450, ...options }: Library.PickerProps) {
+  const [loaded, setLoaded] = useState(library)
+  const [hasFailed, setHasFailed] = useState(false)
+  useEffect(() => {
+    if (loaded) return
+    import('emoji-picker-react').then(
+      (answer) => setLoaded((library = answer)),
+      () => setHasFailed(true),
+    )
+  }, [loaded])
+
+  if (!loaded) {
+    return (
+      <div style={{ width, height }} className="grid place-items-center p-4 text-muted-foreground">
+        {hasFailed ? (
+          <p role="alert">The emoji couldn't be loaded.</p>
+        ) : (
+          <span className="animate-[veil-in_100ms_300ms_both]">
+            <Spinner label="Loading emoji" />
+          </span>
+        )}
+      </div>
+    )
   }
-})
-
-export function LazyEmojiPicker({ width = 350, height = 450, ...options }: PickerProps) {
-  return (
-    <Suspense fallback={<div aria-busy style={{ width, height }} />}>
-      <Picker width={width} height={height} {...options} />
-    </Suspense>
-  )
+  const { default: Picker, EmojiStyle } = loaded
+  // The system's own glyphs: pictures of emoji would come from another site.
+  return <Picker emojiStyle={EmojiStyle.NATIVE} width={width} height={height} {...options} />
 }
 
 /** The picker's name of the app's resolved mode. */

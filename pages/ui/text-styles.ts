@@ -32,3 +32,6 @@ export const chromeGradientChipClass = `${raisedChip} mention-chip-chrome-gradie
 
 export const navItemActiveClass = 'bg-accent text-accent-foreground'
 export const navItemIdleClass = 'text-foreground hover:bg-foreground/5'
+
+/** People mean the line breaks that they type; those of agents only wrap their markdown. */
+export const typedLinesClass = '[&_p]:whitespace-pre-line [&_p_br]:hidden'

@@ -340,7 +340,7 @@ export function isEmptyAssistantMessage(row: ChatMessage): boolean {
     row.isError ||
     row.jamRecord ||
     row.message.trim() ||
-    row.streamStatus ||
+    row.streamStatus?.trim() ||
     row.media?.length ||
     row.forwardedFrom ||
     row.fileConflicts?.length ||

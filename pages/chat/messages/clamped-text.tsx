@@ -1,5 +1,6 @@
 import { type ReactNode, useId, useState } from 'react'
 import { cn } from '@/ui/cn'
+import { typedLinesClass } from '@/ui/text-styles'
 
 const MOST_CHARACTERS = 360
 const MOST_LINES = 6
@@ -13,7 +14,7 @@ export function ClampedText({ clamp, children }: { clamp: boolean; children: Rea
   const id = useId()
   return (
     <>
-      <div id={id} className={cn('wrap-anywhere', clamp && !isExpanded && 'line-clamp-6')}>
+      <div id={id} className={cn('wrap-anywhere', typedLinesClass, clamp && !isExpanded && 'line-clamp-6')}>
         {children}
       </div>
       {clamp && (

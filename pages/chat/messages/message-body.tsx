@@ -130,7 +130,9 @@ function AgentBody({ msg, content, options, ...props }: AgentBodyProps) {
     [isStreaming, toolDetails, agentTrace],
   )
   const renderNarration = useCallback<RenderNarration>(
-    (narration, { streaming }) => (streaming ? place : renderMessageContent(narration, options)),
+    (narration, { streaming }) =>
+      // What it hands over has opened while it was written.
+      streaming ? place : renderMessageContent(narration, { ...options, autoOpenArtifacts: false }),
     [place, options],
   )
   return (

@@ -339,7 +339,11 @@ export function MessageList(props: MessageListProps) {
           ))}
           <div style={{ height: below }} />
         </div>
-        {drawNotices(notices.filter(({ messageId }) => !listed.some((message) => message.id === messageId)))}
+        <div className={conversationWidthClass}>
+          {drawNotices(
+            notices.filter(({ messageId }) => !listed.some((message) => message.id === messageId)),
+          )}
+        </div>
         <ForwardMessageDialog
           open={forwarded !== null}
           onClose={() => setForwarded(null)}

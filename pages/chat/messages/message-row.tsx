@@ -9,7 +9,7 @@ import { cn } from '@/ui/cn'
 import { DrawnImage } from '@/ui/drawn-image'
 import { AgentMascotAvatar } from '@/ui/mascot'
 import { findOrgUser, orgUserImageUrl } from '@/ui/members'
-import { messageTextClass } from '@/ui/text-styles'
+import { messageTextClass, typedLinesClass } from '@/ui/text-styles'
 import { Tooltip } from '@/ui/tooltip'
 import { isToolCallAwaitingApproval } from '../activity/message-status'
 import { AgentStreamStatus } from '../activity/stream-status'
@@ -55,10 +55,14 @@ interface MessageRowProps {
 const openProfileOf = (userId: string, orgUsers: readonly OrgUser[]) =>
   useProfilePopover.getState().openProfile(findOrgUser(orgUsers, userId)?.id ?? userId)
 
-function SenderAvatar({ message, senderName }: Pick<MessageRowProps, 'message' | 'senderName'>) {
+interface SenderAvatarProps extends Pick<MessageRowProps, 'message' | 'senderName'> {
+  /** The agent has written the message a moment ago. */
+  hasJustFinished: boolean
+}
+
+function SenderAvatar({ message, senderName, hasJustFinished }: SenderAvatarProps) {
   const { orgUsers } = useContext(RowHostContext)!
-  const { isUser, senderUserId, senderIconEmoji, senderIconUrl, senderIsAgent, id, isStreaming } = message
-  const hasJustFinished = !isUser && recentlyFinishedStreaming(id, Boolean(isStreaming))
+  const { isUser, senderUserId, senderIconEmoji, senderIconUrl, senderIsAgent } = message
   if (isUser && senderUserId) {
     const user = findOrgUser(orgUsers, senderUserId)
     return (
@@ -97,9 +101,6 @@ function SenderAvatar({ message, senderName }: Pick<MessageRowProps, 'message' |
     />
   )
 }
-
-/** People mean the line breaks that they type; those of agents only wrap their markdown. */
-const typedLinesClass = '[&_p]:whitespace-pre-line [&_p_br]:hidden'
 
 const StoppedBadge = () => (
   <Tooltip label="This request did not complete" side="top">
@@ -200,6 +201,7 @@ export const MessageRow = memo((props: MessageRowProps) => {
   const wake = () => setIsAwake(true)
   const { id, isUser, status, timestamp, editedAt, toolDetails, agentTrace, activityLabel } = message
   const isLiveAgent = !isUser && Boolean(message.isStreaming)
+  const hasJustFinished = !isUser && recentlyFinishedStreaming(id, isLiveAgent)
   const isStopped = status === 'stopped' && !message.isStreaming
   const waitsForApproval = toolDetails?.some(isToolCallAwaitingApproval) ?? false
   const hasLiveContent =
@@ -211,7 +213,7 @@ export const MessageRow = memo((props: MessageRowProps) => {
 
   let left: ReactNode
   if (isLiveAgent) left = <AgentMascotAvatar waiting={waitsForApproval} className="size-9" />
-  else if (isFirst) left = <SenderAvatar message={message} senderName={senderName} />
+  else if (isFirst) left = <SenderAvatar {...{ message, senderName, hasJustFinished }} />
   else if (isLocalEcho(message)) left = <UnsentMark className="flex h-6 items-center self-end" />
   else
     left = (

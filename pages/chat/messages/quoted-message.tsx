@@ -74,6 +74,8 @@ function QuoteCard({
   )
 }
 
+const textOf = (value: unknown): string => (typeof value === 'string' ? value : '')
+
 const footerClass = 'flex min-w-0 items-center gap-1.5 text-sm text-muted-foreground'
 
 const ViewMessage = () => (
@@ -100,8 +102,8 @@ function LinkedMessageCard({ link, orgUsers }: { link: MessageLink; orgUsers: re
       senderUserId={isAgent ? undefined : (preview.sender_user_id ?? name)}
       orgUsers={orgUsers}
       time={formatShortDateTime(preview.timestamp)}
-      text={preview.content}
-      attachmentCount={preview.media_count}
+      text={textOf(preview.content)}
+      attachmentCount={preview.media_count ?? 0}
       footer={
         <Link to={link.path} className={`${footerClass} hover:text-foreground`}>
           <MessageCircle className="size-3.5" />
@@ -118,8 +120,6 @@ export function LinkedMessagePreviews({ text, orgUsers }: { text: string; orgUse
   const links = useMemo(() => findMessageLinks(text), [text])
   return links.map((link) => <LinkedMessageCard key={link.messageId} link={link} orgUsers={orgUsers} />)
 }
-
-const textOf = (value: unknown): string => (typeof value === 'string' ? value : '')
 
 const PLACES: Readonly<Record<string, string>> = { topic: 'Channel', dm: 'Direct message', agent: 'Agent' }
 

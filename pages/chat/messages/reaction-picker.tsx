@@ -41,6 +41,14 @@ export function ReactionPicker({ button, onPick, onClose }: ReactionPickerProps)
   }, [button])
 
   useLayoutEffect(() => {
+    const element = panel.current!
+    const opener = button.current
+    return () => {
+      if (element.contains(document.activeElement)) opener?.focus({ preventScroll: true })
+    }
+  }, [button])
+
+  useLayoutEffect(() => {
     place()
     const observer = new ResizeObserver(() => {
       const { width, height } = panel.current!.getBoundingClientRect()

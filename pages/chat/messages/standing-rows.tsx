@@ -21,7 +21,9 @@ export function StandingRow({ message }: { message: ChatMessage }) {
         />
       ) : (
         <ToolDetailsPanel
-          toolDetails={toolDetails ?? [{ name: message.message.replace('Used tools: ', '') }]}
+          toolDetails={
+            toolDetails?.length ? toolDetails : [{ name: message.message.replace('Used tools: ', '') }]
+          }
           timestamp={timestamp}
           orgUsers={orgUsers}
           onToolCallUpdated={bodyProps.onToolCallUpdated}

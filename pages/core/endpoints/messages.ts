@@ -18,11 +18,12 @@ export interface HistoryPage {
 
 export interface MessagePreview {
   role: string
-  content: string
+  /** None of a message that is only files. */
+  content?: string | null
   sender_name?: string | null
   sender_user_id?: string | null
-  timestamp: string
-  media_count: number
+  timestamp?: string | null
+  media_count?: number | null
 }
 
 export interface AgentRun {
