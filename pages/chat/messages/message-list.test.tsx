@@ -101,3 +101,15 @@ it('reacts, edits and tells who reacted', () => {
   change({ editingMessageId: uuid(1) })
   expect(screen.queryByRole('button', { name: 'Edit message' })).toBeNull()
 })
+
+it('shows all other messages when one can not be drawn, and that one as soon as it can', async () => {
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+  const broken = { fileConflicts: [null] } as unknown as Partial<ChatMessage>
+  const others = [message(1, 'Before'), message(3, 'After')]
+  const { change } = showList({ messages: [...others, message(2, 'Odd', broken)] })
+  expect(await screen.findByText('Before')).toBeTruthy()
+  expect(screen.getByText('After')).toBeTruthy()
+  expect(screen.getByText(/couldn't be shown/)).toBeTruthy()
+  change({ messages: [...others, message(2, 'Odd')] })
+  expect(await screen.findByText('Odd')).toBeTruthy()
+})

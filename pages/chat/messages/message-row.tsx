@@ -19,6 +19,7 @@ import { isLocalEcho } from '../engine/message-list'
 import { recentlyFinishedStreaming } from '../markup/revealed-text'
 import { AGENT_REACTIONS, MessageActionBar } from './message-action-bar'
 import { MessageBody, type MessageBodyProps } from './message-body'
+import { MessageBoundary } from './message-boundary'
 import { MessageReactions } from './message-reactions'
 import { type OfferedActions, rowActions } from './row-actions'
 
@@ -253,7 +254,9 @@ export const MessageRow = memo((props: MessageRowProps) => {
           )
         )}
         <div className={cn('flex flex-col gap-2', messageTextClass, isUser && typedLinesClass)}>
-          <MessageBody {...bodyProps} msg={message} />
+          <MessageBoundary message={message}>
+            <MessageBody {...bodyProps} msg={message} />
+          </MessageBoundary>
         </div>
         <RowFurniture
           message={message}

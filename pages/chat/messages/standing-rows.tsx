@@ -4,6 +4,7 @@ import { formatTime } from '@/core/time-text'
 import { ToolDetailsPanel } from '../cards/tool-details-panel'
 import type { ChatMessage } from '../engine/chat-message'
 import { JamCallRecordCard } from './jam-record-card'
+import { MessageBoundary } from './message-boundary'
 import { RowHostContext } from './message-row'
 
 export function StandingRow({ message }: { message: ChatMessage }) {
@@ -12,24 +13,26 @@ export function StandingRow({ message }: { message: ChatMessage }) {
   return (
     // As far in as the text of other rows.
     <div data-message-id={id} className="py-1.5 pr-6 pl-18">
-      {jamRecord ? (
-        <JamCallRecordCard
-          record={jamRecord}
-          orgUsers={orgUsers}
-          currentUserId={offered.currentUserId}
-          time={formatTime(timestamp, timeZone)}
-        />
-      ) : (
-        <ToolDetailsPanel
-          toolDetails={
-            toolDetails?.length ? toolDetails : [{ name: message.message.replace('Used tools: ', '') }]
-          }
-          timestamp={timestamp}
-          orgUsers={orgUsers}
-          onToolCallUpdated={bodyProps.onToolCallUpdated}
-          onDecisionSubmitted={bodyProps.onDecisionSubmitted}
-        />
-      )}
+      <MessageBoundary message={message}>
+        {jamRecord ? (
+          <JamCallRecordCard
+            record={jamRecord}
+            orgUsers={orgUsers}
+            currentUserId={offered.currentUserId}
+            time={formatTime(timestamp, timeZone)}
+          />
+        ) : (
+          <ToolDetailsPanel
+            toolDetails={
+              toolDetails?.length ? toolDetails : [{ name: message.message.replace('Used tools: ', '') }]
+            }
+            timestamp={timestamp}
+            orgUsers={orgUsers}
+            onToolCallUpdated={bodyProps.onToolCallUpdated}
+            onDecisionSubmitted={bodyProps.onDecisionSubmitted}
+          />
+        )}
+      </MessageBoundary>
     </div>
   )
 }
