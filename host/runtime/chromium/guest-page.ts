@@ -361,11 +361,13 @@ export class ChromiumGuestPage extends Emitter<GuestPageEvents & ViewEvents> imp
       else if (news[0] === 'cursor') this.emit('cursor', news[1])
       else if (news[0] === 'copied') this.emit('copied', news[1])
       else if (news[0] === 'select') this.emit('select', news[1], (index) => useThere(`choose(${index})`))
-      else if (news[0] === 'picker')
+      else if (news[0] === 'picker') {
+        // The picker, which opened where nobody sees it, keeps the key for itself.
+        this.tell('Input.dispatchKeyEvent', { type: 'rawKeyDown', key: 'Escape', windowsVirtualKeyCode: 27 })
         this.emit('picker', news[1], (event, value) =>
           useThere(`pick(${JSON.stringify(event)}, ${JSON.stringify(value)})`),
         )
-      else {
+      } else {
         const { id, ...request } = news[1]
         void this.#decide(request).then((isGranted) => useThere(`answer(${id}, ${isGranted})`))
       }

@@ -301,16 +301,6 @@ function watchSelects({ tell, tools, placeOf }: Ends): void {
 
 /** No event tells of a picker, which the page's own scripts may open too. */
 function watchPickers({ tell, tools, placeOf }: Ends): void {
-  /** Without an event, a blur or a change that the page could see. */
-  function close(field: HTMLInputElement) {
-    const hidden = new CSSStyleSheet()
-    hidden.replaceSync('input:open { display: none !important }')
-    const root = field.getRootNode() as Document | ShadowRoot
-    const sheets = [...root.adoptedStyleSheets]
-    root.adoptedStyleSheets = [...sheets, hidden]
-    field.getBoundingClientRect() // lays it out
-    root.adoptedStyleSheets = sheets
-  }
   function look(event: Event) {
     const [used] = event.composedPath()
     if (!event.isTrusted || !(used instanceof Node)) return
@@ -320,14 +310,12 @@ function watchPickers({ tell, tools, placeOf }: Ends): void {
         root.querySelector<HTMLInputElement>('input:open') ??
         document.querySelector<HTMLInputElement>('input:open')
       if (!field) return
-      const place = placeOf(field)
-      close(field)
       tools.pick = (name, value) => {
         field.value = value
         field.dispatchEvent(new Event(name, { bubbles: true, composed: name === 'input' }))
       }
       const { type, value, min, max, step } = field
-      tell('picker', { field: { type, min, max, step, value }, place })
+      tell('picker', { field: { type, min, max, step, value }, place: placeOf(field) })
     })
   }
   for (const name of ['click', 'keydown']) addEventListener(name, look, true)
