@@ -98,6 +98,8 @@ function Editor({ api, beforeMount, ...props }: EditorProps) {
       fontFamily: EDITOR_FONT_FAMILY,
       automaticLayout: true,
       tabSize: 2,
+      // A word that resembles another would swallow the end of its line. Tab takes what is suggested.
+      acceptSuggestionOnEnter: 'off',
       scrollbar: { vertical: 'visible', horizontal: 'auto' },
       fixedOverflowWidgets: true,
       // Characters of other scripts are no attack in a text that people read here.

@@ -69,3 +69,13 @@ it('takes a new text from the page, but none that it told the page itself', () =
   text.show('ab')
   expect([model.getValue(), told]).toEqual(['ab', ['ab', 'abc']])
 })
+
+it('keeps what is typed faster than the page follows, and takes a new text from the page', () => {
+  const { model, told, text } = edited('')
+  for (const typed of 'abcdefghij') model.replace(1, 1, model.getValue() + typed)
+  for (const late of [told[0]!, told[6]!]) text.show(late)
+  expect(model.getValue()).toBe('abcdefghij')
+  text.show(told.at(-1)!)
+  text.show('abc')
+  expect(model.getValue()).toBe('abc')
+})

@@ -7,7 +7,6 @@ type Model = Pick<
 >
 
 const BYTE_ORDER_MARK = '\uFEFF'
-const MOST_ECHOES = 5
 
 /**
  * An editor's text and the page's, kept the same in both directions. What the page gets is exact to the byte: the
@@ -18,7 +17,7 @@ export class EditedText {
   private original = ''
   private originalVersion = 0
   private endings: LineEndings | undefined
-  /** Told to the page, which may still give them back when more was typed. */
+  /** Told to the page, which gives them back in this order, some of them when more was typed already. */
   private echoes: string[] = []
   private isReplacing = false
   private readonly listener: { dispose: () => void }
@@ -37,21 +36,22 @@ export class EditedText {
         this.endings?.follow(changes, model.getEOL())
         this.text = this.read()
       }
-      this.echoes = [...this.echoes, this.text].slice(-MOST_ECHOES)
+      this.echoes.push(this.text)
       onEdit(this.text)
     })
   }
 
   /** The page's text: a new one replaces what the editor has. */
   show(content: string): void {
-    if (content === this.text) this.echoes = []
-    else if (!this.echoes.includes(content)) {
-      this.isReplacing = true
-      this.model.setValue(content)
-      this.isReplacing = false
-      this.echoes = []
-      this.begin(content)
-    }
+    const isShown = content === this.text
+    const echo = this.echoes.indexOf(content)
+    this.echoes = isShown ? [] : this.echoes.slice(echo + 1)
+    if (isShown || echo >= 0) return
+    this.echoes = []
+    this.isReplacing = true
+    this.model.setValue(content)
+    this.isReplacing = false
+    this.begin(content)
   }
 
   stop(): void {
