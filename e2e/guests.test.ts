@@ -159,6 +159,11 @@ it('reaches into a frame of another site', async () => {
   await choice.click()
 })
 
+const findAll = async () => {
+  await guest('find', 'word', false)
+  return (await heard()).at(-1)
+}
+
 it('finds text across elements, and zooms as a browser does', async () => {
   for (const findNext of [false, true]) await guest('find', 'word', findNext)
   const found = { requestId: 2, activeMatchOrdinal: 2, matches: 3, finalUpdate: true }
@@ -166,10 +171,6 @@ it('finds text across elements, and zooms as a browser does', async () => {
   await run(
     `document.body.append(Object.assign(document.createElement('iframe'), { srcdoc: 'One more word' }))`,
   )
-  const findAll = async () => {
-    await guest('find', 'word', false)
-    return (await heard()).at(-1)
-  }
   await expect.poll(findAll).toEqual(['found-in-page', expect.objectContaining({ matches: 4 })])
   await guest('zoom', 2)
   await expect.poll(() => run('[innerWidth, devicePixelRatio].join()')).toBe('300,2')
@@ -181,6 +182,20 @@ it('finds text across elements, and zooms as a browser does', async () => {
     })
     .toContain('true')
   await guest('zoom', 1)
+})
+
+it('finds text in frames of other sites, as it is read', async () => {
+  const apart = `${site.url.replace('127.0.0.1', 'localhost')}/`
+  await run(`document.body.innerHTML =
+    '<p style="top: 0">word</p><iframe src="${apart}" style="top: 3000px"></iframe><p style="top: 3500px">last word</p>'`)
+  await expect.poll(findAll).toEqual(['found-in-page', expect.objectContaining({ matches: 5 })])
+  for (const ordinal of [2, 3, 4, 5, 1]) {
+    await guest('find', 'word', true)
+    await expect
+      .poll(async () => (await heard()).at(-1))
+      .toEqual(['found-in-page', expect.objectContaining({ activeMatchOrdinal: ordinal })])
+    await expect.poll(() => run('Math.round(scrollY / 1000)')).toBe(ordinal === 1 ? 0 : 3)
+  }
 })
 
 it('has the host decide about new windows, and asks no site for a refused one', async () => {

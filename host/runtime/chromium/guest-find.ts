@@ -1,149 +1,141 @@
 import type { GuestTools } from './guest-script'
 
+/** What a document holds of the text that was searched for. Its frames tell of themselves. */
+export interface Found {
+  count: number
+  /** For each frame in it, how many of the places come before the frame. */
+  beforeFrames: number[]
+  /** How many lie above what the user sees of the document. */
+  above: number
+  /** The place that was last shown: a half less than the next one where it has gone from the document since. */
+  shown: number
+}
+
 /**
- * Finds text as a reader sees it: across inline elements, in open shadow trees and in frames of the same site, but
- * not across blocks. It runs in a guest page, taken as text: it names nothing outside itself but the page's globals.
+ * Finds text as a reader sees it: across inline elements and in open shadow trees, but not across blocks. It runs in
+ * each document of a guest page, taken as text: it names nothing outside itself but the page's globals.
  */
-export function findInDocument(): Pick<GuestTools, 'find' | 'stopFinding'> {
+export function findInDocument(): Pick<GuestTools, 'search' | 'searchedFrame' | 'showFound' | 'stopFinding'> {
   const MAX_MATCHES = 10_000
   const ALL = 'orvel-find'
   const CURRENT = 'orvel-find-current'
+  const colours = new CSSStyleSheet()
+  colours.replaceSync(
+    `::highlight(${ALL}) { background: #ffe066; color: #111 } ::highlight(${CURRENT}) { background: #ff9632; color: #111 }`,
+  )
   let matches: Range[] = []
-  let current = -1
-  let searched = ''
-  /** Those of the page and its frames that know how to paint what is found. */
-  const painted = new Set<Document>()
-
-  const isElement = (node: Node): node is Element => node.nodeType === Node.ELEMENT_NODE
-  const documentOf = ({ startContainer }: Range) => startContainer.ownerDocument!
+  let frames: { element: Element; start: number }[] = []
+  let shown = -1
 
   const breaksText = (element: Element) =>
-    /^(BR|HR|TD|TH|INPUT|TEXTAREA|SELECT|IMG|VIDEO|CANVAS)$/.test(element.tagName) ||
+    /^(BR|HR|TD|TH|INPUT|TEXTAREA|SELECT|IMG|VIDEO|CANVAS|I?FRAME)$/.test(element.tagName) ||
     !/^(inline|contents|ruby)/.test(getComputedStyle(element).display)
 
   /** The document's text in one piece, with the places where each text node begins in it. */
   function readText() {
     const pieces: { node: Text; start: number }[] = []
     let text = ''
+    frames = []
     const breakLine = () => {
       if (text && !text.endsWith('\n')) text += '\n'
     }
     function read(node: Node) {
-      // By their types: those of a frame are of its own classes.
-      if (node.nodeType === Node.TEXT_NODE) {
-        pieces.push({ node: node as Text, start: text.length })
-        text += (node as Text).data
+      if (node instanceof Text) {
+        pieces.push({ node, start: text.length })
+        text += node.data
         return
       }
-      if (isElement(node)) {
-        if (/^(SCRIPT|STYLE|NOSCRIPT|TEMPLATE|HEAD)$/i.test(node.tagName)) return
-        if (
-          !node.checkVisibility({ visibilityProperty: true }) &&
-          getComputedStyle(node).display !== 'contents'
-        )
-          return
-        const isFrame = /^I?FRAME$/.test(node.tagName)
-        const isApart = isFrame || breaksText(node)
-        if (isApart) breakLine()
-        const inside = isFrame ? (node as HTMLIFrameElement).contentDocument?.body : null
-        if (inside) read(inside)
-        for (const child of (node.shadowRoot ?? node).childNodes) read(child)
-        if (isApart) breakLine()
+      if (!(node instanceof Element)) {
+        for (const child of node.childNodes) read(child)
         return
       }
-      for (const child of node.childNodes) read(child)
+      if (/^(SCRIPT|STYLE|NOSCRIPT|TEMPLATE|HEAD)$/i.test(node.tagName)) return
+      if (
+        !node.checkVisibility({ visibilityProperty: true }) &&
+        getComputedStyle(node).display !== 'contents'
+      )
+        return
+      const isApart = breaksText(node)
+      if (isApart) breakLine()
+      if (/^I?FRAME$/.test(node.tagName) && node.clientWidth * node.clientHeight > 0)
+        frames.push({ element: node, start: text.length })
+      for (const child of (node.shadowRoot ?? node).childNodes) read(child)
+      if (isApart) breakLine()
     }
     if (document.body) read(document.body)
     return { pieces, text }
   }
 
-  function search(wanted: string, matchCase: boolean) {
-    const { pieces, text } = readText()
-    // Any run of blanks reads as one.
-    const source = wanted.replace(/[.*+?^${}()|[\]\\]/g, '\\$&').replace(/\s+/g, '[^\\S\\n]+')
-    const found: Range[] = []
-    let piece = 0
-    /** The text node that holds the character, and the character's place in it. */
-    const place = (index: number) => {
-      while ((pieces[piece + 1]?.start ?? Infinity) <= index) piece++
-      const { node, start } = pieces[piece]!
-      return { node, offset: index - start }
-    }
-    for (const match of text.matchAll(new RegExp(source, matchCase ? 'gu' : 'giu'))) {
-      const first = place(match.index)
-      const range = first.node.ownerDocument.createRange()
-      range.setStart(first.node, first.offset)
-      const last = place(match.index + match[0].length - 1)
-      range.setEnd(last.node, last.offset + 1)
-      found.push(range)
-      if (found.length === MAX_MATCHES) break
-    }
-    return found
-  }
-
   function paint() {
-    const chosen = matches[current]
-    const found = new Set(matches.map(documentOf))
-    for (const page of painted) if (!found.has(page)) clear(page)
-    for (const page of found) {
-      const view = page.defaultView
-      if (!view) continue
-      if (!painted.has(page)) {
-        painted.add(page)
-        const style = new view.CSSStyleSheet()
-        style.replaceSync(
-          `::highlight(${ALL}) { background: #ffe066; color: #111 } ::highlight(${CURRENT}) { background: #ff9632; color: #111 }`,
-        )
-        page.adoptedStyleSheets = [...page.adoptedStyleSheets, style]
-      }
-      const isHere = (range: Range) => documentOf(range) === page
-      view.CSS.highlights.set(ALL, new view.Highlight(...matches.filter(isHere)))
-      const highlight = new view.Highlight(...(chosen && isHere(chosen) ? [chosen] : []))
-      highlight.priority = 1
-      view.CSS.highlights.set(CURRENT, highlight)
-    }
-  }
-
-  function clear({ defaultView: view }: Document) {
-    view?.CSS.highlights.delete(ALL)
-    view?.CSS.highlights.delete(CURRENT)
-  }
-
-  function reveal(range: Range | undefined) {
-    const { top, bottom, left, right } = range?.getBoundingClientRect() ?? new DOMRect()
-    const isOwn = range !== undefined && documentOf(range) === document
-    const isSeen = isOwn && top >= 0 && left >= 0 && bottom <= innerHeight && right <= innerWidth
-    if (!isSeen) range?.startContainer.parentElement?.scrollIntoView({ block: 'center', inline: 'nearest' })
+    if (!document.adoptedStyleSheets.includes(colours)) document.adoptedStyleSheets.push(colours)
+    CSS.highlights.set(ALL, new Highlight(...matches))
+    const highlight = new Highlight(...matches.slice(shown, shown + 1))
+    highlight.priority = 1
+    CSS.highlights.set(CURRENT, highlight)
   }
 
   return {
-    find(text, { forward, findNext, matchCase }) {
-      const wanted = JSON.stringify([text, matchCase])
-      const goesOn = findNext && wanted === searched
-      const from = matches[current]
-      searched = wanted
-      // The page may have changed since.
-      matches = search(text, matchCase)
-      if (goesOn && from) {
-        const isSame = ({ startContainer, startOffset }: Range) =>
-          startContainer === from.startContainer && startOffset === from.startOffset
-        const at = matches.findIndex(isSame)
-        // What has gone from the page leaves its turn to what came after it.
-        if (at >= 0 || !forward) current = (at >= 0 ? at : current) + (forward ? 1 : -1)
-        current = matches.length > 0 ? (current + matches.length) % matches.length : 0
-      } else {
-        const isBelow = (range: Range) => range.getBoundingClientRect().bottom > 0
-        current = Math.max(0, matches.findIndex(isBelow))
+    search(wanted, matchCase) {
+      const from = matches[shown]
+      const { pieces, text } = readText()
+      // Any run of blanks reads as one.
+      const source = wanted.replace(/[.*+?^${}()|[\]\\]/g, '\\$&').replace(/\s+/g, '[^\\S\\n]+')
+      const starts: number[] = []
+      matches = []
+      let piece = 0
+      /** The text node that holds the character, and the character's place in it. */
+      const place = (index: number) => {
+        while ((pieces[piece + 1]?.start ?? Infinity) <= index) piece++
+        const { node, start } = pieces[piece]!
+        return [node, index - start] as const
       }
+      for (const match of text.matchAll(new RegExp(source, matchCase ? 'gu' : 'giu'))) {
+        const range = document.createRange()
+        range.setStart(...place(match.index))
+        const [node, last] = place(match.index + match[0].length - 1)
+        range.setEnd(node, last + 1)
+        matches.push(range)
+        starts.push(match.index)
+        if (matches.length === MAX_MATCHES) break
+      }
+      const at = matches.findIndex(
+        ({ startContainer, startOffset }) =>
+          startContainer === from?.startContainer && startOffset === from.startOffset,
+      )
+      const before = shown
+      shown = -1
+      if (matches.length > 0) paint()
+      else clear()
+      const below = matches.findIndex((range) => range.getBoundingClientRect().bottom > 0)
+      return {
+        count: matches.length,
+        beforeFrames: frames.map(({ start }) => starts.filter((index) => index < start).length),
+        above: below < 0 ? matches.length : below,
+        shown: at >= 0 ? at : before - 0.5,
+      }
+    },
+    searchedFrame: (index) => frames[index]?.element,
+    showFound(index) {
+      shown = index
       paint()
-      reveal(matches[current])
-      return [matches.length > 0 ? current + 1 : 0, matches.length]
+      const range = matches[index]
+      if (!range) return
+      const { top, bottom, left, right } = range.getBoundingClientRect()
+      const isSeen = top >= 0 && left >= 0 && bottom <= innerHeight && right <= innerWidth
+      // A frame does not know how much of itself is seen.
+      if (!isSeen || window !== window.top)
+        range.startContainer.parentElement?.scrollIntoView({ block: 'center', inline: 'nearest' })
     },
     stopFinding() {
       matches = []
-      searched = ''
-      for (const page of painted) clear(page)
+      shown = -1
+      clear()
       getSelection()?.removeAllRanges()
     },
+  }
+
+  function clear() {
+    CSS.highlights.delete(ALL)
+    CSS.highlights.delete(CURRENT)
   }
 }

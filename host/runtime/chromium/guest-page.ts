@@ -17,10 +17,12 @@ import type { Commands, Connection, ProtocolError, Session } from './connection'
 import { onConsoleMessage } from './console-messages'
 import type { DrawnPicker, PickerEvent } from './drawn-overlays'
 import { GuestDebugger } from './guest-debugger'
-import { GUEST_TOOLS, GUEST_WORLD, type GuestMessage, type GuestTools, guestScript } from './guest-script'
+import { GuestFrame, messageOf } from './guest-frame'
+import { GUEST_TOOLS, GUEST_WORLD, type GuestMessage, guestScript } from './guest-script'
 import type { SelectChoice } from './guest-script'
 import { type GuestPermissions, permissionScript } from './guest-permissions'
 import { GuestInput } from './guest-input'
+import { GuestSearch } from './guest-search'
 import { GuestPicture, type PageSize } from './guest-picture'
 import { readFailure, unknownFailure } from './load-failure'
 
@@ -118,7 +120,9 @@ export class ChromiumGuestPage extends Emitter<GuestPageEvents & ViewEvents> imp
   readonly #loadingFrames = new Set<string>()
   readonly #audibleContexts = new Set<string>()
   #history: Protocol.Page.GetNavigationHistoryResponse = { currentIndex: 0, entries: [] }
-  #toolsContext: string | null = null
+  /** Of frames that run apart from the page, by their ids. */
+  readonly #frameSessions = new Map<string, Session>()
+  readonly #search = new GuestSearch(() => this.#topFrame())
   #lastSearch = 0
   tools: Promise<ToolsWindow> | null = null
   #isResting = false
@@ -271,8 +275,13 @@ export class ChromiumGuestPage extends Emitter<GuestPageEvents & ViewEvents> imp
   /** A frame of another site runs in a session of its own. */
   #prepareFrame(connection: Connection, session: Session): Promise<unknown>[] {
     const { binding } = this.context
-    session.on('Target.attachedToTarget', ({ sessionId }) => {
+    session.on('Target.detachedFromTarget', ({ sessionId }) => {
+      for (const [id, frame] of this.#frameSessions)
+        if (frame.id === sessionId) this.#frameSessions.delete(id)
+    })
+    session.on('Target.attachedToTarget', ({ sessionId, targetInfo }) => {
       const frame = connection.session(sessionId)
+      this.#frameSessions.set(targetInfo.targetId, frame)
       this.#hearNews(frame)
       this.#hearDialogs(frame)
       void Promise.allSettled(this.#prepareFrame(connection, frame)).then(() =>
@@ -321,10 +330,6 @@ export class ChromiumGuestPage extends Emitter<GuestPageEvents & ViewEvents> imp
         this.emit('did-navigate-in-page', url)
         this.#loadAnswered()
       })
-    })
-    session.on('Runtime.executionContextCreated', ({ context }) => {
-      if (context.name === GUEST_WORLD && context.auxData?.frameId === target)
-        this.#toolsContext = context.uniqueId
     })
     onConsoleMessage(session, (message) => this.emit('console-message', message))
   }
@@ -501,24 +506,17 @@ export class ChromiumGuestPage extends Emitter<GuestPageEvents & ViewEvents> imp
     this.#waitingScripts.clear()
   }
 
-  async useTools<Name extends keyof GuestTools>(
-    name: Name,
-    ...args: Parameters<GuestTools[Name]>
-  ): Promise<ReturnType<GuestTools[Name]>> {
-    await this.#attached
-    const { result, exceptionDetails } = await this.#send('Runtime.evaluate', {
-      expression: `${GUEST_TOOLS}.${name}(...${JSON.stringify(args)})`,
-      returnByValue: true,
-      userGesture: true,
-      ...(this.#toolsContext && { uniqueContextId: this.#toolsContext }),
-    })
-    if (exceptionDetails) throw new Error(messageOf(exceptionDetails))
-    return result.value
+  async #topFrame(): Promise<GuestFrame> {
+    if (!this.#attached) throw gone()
+    const { session, target } = await this.#attached
+    await this.#free
+    return new GuestFrame(target, session, this.#frameSessions)
   }
 
   findInPage(text: string, options: FindOptions): number {
     const requestId = ++this.#lastSearch
-    this.useTools('find', text, options)
+    this.#search
+      .find(text, options)
       .then(([activeMatchOrdinal, matches]) =>
         this.emit('found-in-page', { requestId, activeMatchOrdinal, matches, finalUpdate: true }),
       )
@@ -527,7 +525,7 @@ export class ChromiumGuestPage extends Emitter<GuestPageEvents & ViewEvents> imp
   }
 
   stopFindInPage(): void {
-    this.useTools('stopFinding').catch(() => {}) // the page has gone, and its highlights with it
+    this.#search.stop()
   }
 
   setWindowOpenHandler(handler: (request: WindowOpenRequest) => GuestWindowOptions | null): void {
@@ -624,7 +622,10 @@ export class ChromiumGuestPage extends Emitter<GuestPageEvents & ViewEvents> imp
   /** As if the user had copied it before and pasted it now. */
   async paste(text: string, html: string): Promise<void> {
     // What this page's browser holds by itself may be a picture, which the text does not replace.
-    if (text || html) await this.useTools('setClipboard', text, html).catch(() => {}) // the page has gone
+    if (text || html)
+      await this.#topFrame()
+        .then((frame) => frame.use('setClipboard', text, html))
+        .catch(() => {}) // the page has gone
     this.input.edit('paste')
   }
 
@@ -673,11 +674,3 @@ const takesCommands = (session: Session): Promise<unknown> =>
     )
 
 const gone = () => new Error('The page is gone.')
-
-/** The page's own words, without the name of the class and the stack around them. */
-function messageOf({ exception, text }: Protocol.Runtime.ExceptionDetails): string {
-  const message = exception?.preview?.properties.find(({ name }) => name === 'message')?.value
-  if (message) return message
-  const [line = ''] = (exception?.description ?? String(exception?.value ?? text)).split('\n    at ')
-  return line.replace(/^(Uncaught )?(\w*Error: )?/, '')
-}

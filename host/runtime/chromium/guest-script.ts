@@ -6,7 +6,7 @@
 import type { GuestContext } from '../guests'
 import type { Rectangle } from '../runtime'
 import type { DrawnPicker, PickerEvent } from './drawn-overlays'
-import { findInDocument } from './guest-find'
+import { findInDocument, type Found } from './guest-find'
 
 export interface SelectChoice {
   options: { label: string; enabled: boolean; isHeading: boolean }[]
@@ -37,7 +37,9 @@ export type GuestMessage = {
 
 /** What the host may call there. */
 export interface GuestTools {
-  find(text: string, options: { forward: boolean; findNext: boolean; matchCase: boolean }): [number, number]
+  search(text: string, matchCase: boolean): Found
+  searchedFrame(index: number): Element | undefined
+  showFound(index: number): void
   stopFinding(): void
   /** Puts it where the page's next paste takes it from. */
   setClipboard(text: string, html: string): void
