@@ -77,6 +77,17 @@ it('follows an answer until the reader leaves its end, and then holds still', as
   await expect.poll(() => distanceToEnd(page)).toBe(0)
 })
 
+it('keeps the newest message above a composer that grows', async () => {
+  const { page, open } = await threadOf(12)
+  await open()
+  await page.getByText('Message 11.').waitFor()
+  const field = page.getByRole('textbox', { name: 'Type your message' })
+  for (let line = 0; line < 6; line++) await field.press('Shift+Enter')
+  await expect.poll(() => distanceToEnd(page)).toBe(0)
+  const last = await page.getByText('Message 11.').boundingBox()
+  expect(last!.y + last!.height).toBeLessThan((await field.boundingBox())!.y)
+})
+
 it('keeps what is read in its place while older messages come in above', async () => {
   const { page, open } = await threadOf(200)
   await open()

@@ -687,6 +687,21 @@ describe('the history', () => {
     expect(engine.getSnapshot().hasOlderMessages).toBe(true)
   })
 
+  test('says that an older page did not come, and asks no further where the backend stays', async () => {
+    backend.connect()
+    vi.spyOn(console, 'warn').mockReturnValue()
+    const older = vi.fn(async () => page(3, 5))
+    older.mockRejectedValueOnce(refusal)
+    const engine = await paged(async ({ before }) => (before ? older() : page(5, 8)))
+    await engine.operations.loadOlderMessages()
+    expect(engine.getSnapshot()).toMatchObject({ hasOlderFailed: true, hasOlderMessages: true })
+    await engine.operations.loadOlderMessages()
+    expect(engine.getSnapshot()).toMatchObject({ hasOlderFailed: false, hasOlderMessages: true })
+    await engine.operations.loadOlderMessages()
+    expect(engine.getSnapshot()).toMatchObject({ hasOlderFailed: false, hasOlderMessages: false })
+    expect(ids(engine)).toEqual([3, 4, 5, 6, 7])
+  })
+
   test('forgets an answer about a conversation that has been left', async () => {
     backend.connect()
     let answer = () => {}

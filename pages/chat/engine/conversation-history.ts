@@ -125,7 +125,7 @@ export class ConversationHistory {
     this.firstPage = null
     this.nextBefore = null
     this.isStartReached = false
-    this.core.set({ hasOlderMessages: false })
+    this.core.set({ hasOlderMessages: false, hasOlderFailed: false })
   }
 
   private async loadFirst(loadKey: string): Promise<void> {
@@ -257,7 +257,7 @@ export class ConversationHistory {
       })
       if (!keepsOlder) this.continueFrom({ hasMore, nextBefore })
       this.firstPage = { oldestId: loaded[0]?.id, hasMore, nextBefore }
-      core.set({ contextUsage: page.contextUsage, historyError: null })
+      core.set({ contextUsage: page.contextUsage, historyError: null, hasOlderFailed: false })
       this.followRun(rawMessages, loaded, mode)
     })
     // Without records nothing is known: they may have failed to load.
@@ -302,7 +302,7 @@ export class ConversationHistory {
     const { core, nextBefore, generation } = this
     const { history, workerId } = core.options
     if (!history.enabled || nextBefore === null || core.state.isLoadingOlderMessages) return
-    core.set({ isLoadingOlderMessages: true })
+    core.set({ isLoadingOlderMessages: true, hasOlderFailed: false })
     try {
       const page = await history.fetch({ limit: PAGE_SIZE, before: nextBefore })
       if (generation !== this.generation) return
@@ -311,12 +311,15 @@ export class ConversationHistory {
       )
       core.batch(() => {
         core.setMessages((messages) => prependOlderPage(messages, older))
-        this.nextBefore = page.hasMore ? page.nextBefore : null
-        this.isStartReached = !page.hasMore
+        // A backend that stays where it is has no more.
+        const hasMore = page.hasMore && page.nextBefore !== nextBefore
+        this.nextBefore = hasMore ? page.nextBefore : null
+        this.isStartReached = !hasMore
         core.set({ hasOlderMessages: this.nextBefore !== null })
       })
     } catch (error) {
       console.warn('[useChatEngine] Failed to load older history:', error)
+      core.set({ hasOlderFailed: generation === this.generation })
     } finally {
       core.set({ isLoadingOlderMessages: false })
     }

@@ -141,6 +141,7 @@ export interface ChatEngineResult {
   historyError: string | null
   hasOlderMessages: boolean
   isLoadingOlderMessages: boolean
+  hasOlderFailed: boolean
   loadOlderMessages: () => Promise<void>
   reloadHistory: (mode: 'load' | 'reconcile') => Promise<void>
 

@@ -18,6 +18,8 @@ interface KeptState {
   historyError: string | null
   hasOlderMessages: boolean
   isLoadingOlderMessages: boolean
+  /** The last try to load them. */
+  hasOlderFailed: boolean
   isConnected: boolean
   isSessionReady: boolean
   editingQueuedMessage: QueuedEdit | null
@@ -38,6 +40,7 @@ const NOTHING_YET: KeptState = {
   historyError: null,
   hasOlderMessages: false,
   isLoadingOlderMessages: false,
+  hasOlderFailed: false,
   isConnected: false,
   isSessionReady: false,
   editingQueuedMessage: null,

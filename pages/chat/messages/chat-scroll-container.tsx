@@ -23,6 +23,8 @@ export interface ChatScrollContainerProps extends Partial<ScrollInputs> {
   placeKey?: string | undefined
   hasOlder?: boolean
   isLoadingOlder?: boolean
+  /** They are loaded again when the reader asks for it. */
+  hasOlderFailed?: boolean
   onLoadOlder?: (() => unknown) | undefined
   className?: string
   children: ReactNode
@@ -85,6 +87,7 @@ export function ChatScrollContainer({
   suppressAutoScroll = false,
   hasOlder = false,
   isLoadingOlder = false,
+  hasOlderFailed = false,
   onLoadOlder,
   className,
   children,
@@ -100,7 +103,8 @@ export function ChatScrollContainer({
     // Told after the layout and before the picture, so nothing is seen to jump.
     const observer = new ResizeObserver(keeper.keepPlace)
     observer.observe(area.current!)
-    observer.observe(content.current!)
+    // With its padding: the composer grows with what is written.
+    observer.observe(content.current!, { box: 'border-box' })
     return () => {
       observer.disconnect()
       detach()
@@ -125,7 +129,7 @@ export function ChatScrollContainer({
 
   const load = useLatest(onLoadOlder)
   useEffect(() => {
-    if (!hasOlder || isLoadingOlder || suppressAutoScroll) return undefined
+    if (!hasOlder || isLoadingOlder || hasOlderFailed || suppressAutoScroll) return undefined
     const view = area.current!
     // It tells where the strip is when it begins, too: after each load, and when the reader leaves the end.
     const observer = new IntersectionObserver(
@@ -137,7 +141,7 @@ export function ChatScrollContainer({
     )
     observer.observe(strip.current!)
     return () => observer.disconnect()
-  }, [keeper, load, hasOlder, isLoadingOlder, suppressAutoScroll, isAway])
+  }, [keeper, load, hasOlder, isLoadingOlder, hasOlderFailed, suppressAutoScroll, isAway])
 
   return (
     <div className={cn('relative flex min-h-0 flex-1 flex-col', className)}>
@@ -161,6 +165,18 @@ export function ChatScrollContainer({
             <div ref={strip} className="flex h-8 shrink-0 items-center justify-center">
               {isLoadingOlder && (
                 <Spinner label="Loading earlier messages" className="text-muted-foreground" />
+              )}
+              {hasOlderFailed && (
+                <p role="alert" className="text-sm text-muted-foreground">
+                  Earlier messages couldn't be loaded.{' '}
+                  <button
+                    type="button"
+                    onClick={() => load()?.()}
+                    className="font-medium text-primary hover:underline"
+                  >
+                    Try again
+                  </button>
+                </p>
               )}
             </div>
           )}

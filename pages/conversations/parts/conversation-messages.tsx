@@ -30,7 +30,7 @@ export function ConversationMessages({ engine, readState, ...list }: Conversatio
     ready: !isLoadingHistory,
     history: {
       messages,
-      hasOlder: state.hasOlderMessages,
+      hasOlder: state.hasOlderMessages && !state.hasOlderFailed,
       isLoadingOlder: state.isLoadingOlderMessages,
       loadOlder: loadOlderMessages,
     },
@@ -54,6 +54,7 @@ export function ConversationMessages({ engine, readState, ...list }: Conversatio
       suppressAutoScroll={suppressAutoScroll}
       hasOlder={state.hasOlderMessages}
       isLoadingOlder={state.isLoadingOlderMessages}
+      hasOlderFailed={state.hasOlderFailed}
       onLoadOlder={loadOlderMessages}
     >
       <MessageList

@@ -112,6 +112,7 @@ function Replies({
       forceScrollToBottom={state.hasPendingToolInteraction}
       hasOlder={state.hasOlderMessages}
       isLoadingOlder={state.isLoadingOlderMessages}
+      hasOlderFailed={state.hasOlderFailed}
       onLoadOlder={loadOlderMessages}
     >
       <MessageList
