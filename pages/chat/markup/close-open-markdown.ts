@@ -26,7 +26,7 @@ const closeFence = (text: string, marks: string): string => {
   const lastLine = text.slice(text.lastIndexOf('\n') + 1)
   const isHalfFence = /^\s*[`~]+$/.test(lastLine) && lastLine.trim()[0] === marks[0]
   const code = isHalfFence ? text.slice(0, text.length - lastLine.length - 1) : text
-  return `${code}\n${marks}`
+  return `${code}${code.includes('\n') ? '' : '\n'}\n${marks}`
 }
 
 const MARKS_ALONE =
@@ -40,7 +40,7 @@ const withoutLooseMarks = (text: string): string => {
   for (let end = text.length; end >= 0;) {
     const start = text.lastIndexOf('\n', end - 1) + 1
     const line = text.slice(start, end)
-    if (!isTableLine(line) && !(end === text.length && line === '')) break
+    if (!isTableLine(line) && !(end === text.length && line.trim() === '')) break
     tableLines += 1
     tableStart = start
     if (start === 0 || tableLines > 2) break
@@ -81,14 +81,18 @@ function closeInline(text: string): string {
 
   /** What is open, outermost first: emphasis by its marks, a link by "[". */
   const open: { marks: string; at: number }[] = []
-  const closed = (body: string): string =>
-    body.trimEnd() +
-    open
-      .toReversed()
-      .map(({ marks }) => (marks === '[' ? ']()' : marks))
-      .join('')
+  const closed = (body: string): string => {
+    let shown = body.trimEnd()
+    let ends = ''
+    for (const { marks, at } of open.toReversed()) {
+      // Marks around nothing would show as they are.
+      if (shown.length <= at + marks.length) shown = shown.slice(0, at).trimEnd()
+      else ends += marks === '[' ? ']()' : marks
+    }
+    return shown + ends
+  }
 
-  const token = /\\[^]|`+|!?\[|\]\(?|\*+|_+|~+|!$/g
+  const token = /\\(?:[^]|$)|`+|!?\[|\]\(?|\*+|_+|~+|!$|<[^\s<>]*$/g
   for (let match = token.exec(text); match; match = token.exec(text)) {
     if (open.length > DEEPEST) return text
     const [marks] = match
@@ -96,8 +100,17 @@ function closeInline(text: string): string {
     const end = token.lastIndex
     const before = text[at - 1]
     const after = text[end]
-    if (marks[0] === '\\') continue
     if (marks === '!') return closed(isWord(before) ? text : text.slice(0, at))
+    if (marks[0] === '<') {
+      if ('<https://'.startsWith(marks)) return closed(text.slice(0, at))
+      if (/^<https?:\/\/./.test(marks)) return closed(`${text}>`)
+      token.lastIndex = at + 1
+      continue
+    }
+    if (marks[0] === '\\') {
+      if (marks.length === 1) return closed(text.slice(0, at))
+      continue
+    }
     if (marks[0] === '`') {
       if (lastTicks.get(marks.length)! > at) {
         const closing = new RegExp(`(?<!\`)${marks}(?!\`)`, 'g')

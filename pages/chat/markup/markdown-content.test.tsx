@@ -33,6 +33,10 @@ describe('a text that is being written', () => {
       '1. Run:\n```sh\nnpm *i*\n\nnpm `t`\n```\nthat is all\n2. Next:\n```sh\nx\n```\n## End\n- a\n> b\n',
     ],
     ['code', 'Run `npm test` or ``a ` b`` first.\n\n```js\nconst a = `x`\n\nlet b\n```\n\nThen go on.'],
+    [
+      'marks within marks',
+      '**`code`** and *`more`*, <https://example.com> \\[a].\n\n````\n```\na\n```\n````',
+    ],
     ['nested fences', 'See:\n\n````md\n# Title\n\n```js\n**a**\n```\n\nEnd\n````\n\nDone **now**.'],
     [
       'links',

@@ -156,6 +156,7 @@ describe('plain text', () => {
     ['<<user:u', ''],
     ['cout << x;\nreturn <<user:u1>>', 'cout << x;\nreturn @Mina'],
     ['cat <<EOF\nhello\nEOF', 'cat <<EOF\nhello\nEOF'],
+    ['Each flag is 1<<n', 'Each flag is 1<<n'],
     ['Write `<<user:u1>>` for <<user:u1>>', 'Write `<<user:u1>>` for @Mina'],
   ])('%s', (text, plain) => {
     expect(markupToPlainText(text, lookups)).toBe(plain)
@@ -168,6 +169,7 @@ it.each([
   ['&lt;&lt;user:u1&gt;&gt;', '<<user:u1>>'],
   ['a &amp; b', 'a &amp; b'],
   ['Done. <<email::1', 'Done'],
+  ['Done. <<email:', 'Done'],
   ['Here: <<artifact:a title="The p', 'Here:'],
   ['The end <</artif', 'The end'],
   ['int x = 1 << 4', 'int x = 1 << 4'],

@@ -93,8 +93,10 @@ const typedMention = (type: string, value: string): MentionToken | null => {
   return target && { raw, ...target }
 }
 
-const HEAD =
-  /<<(?:(orvel|chrome|build_canvas|build_artifact|all|here|channel)>>|(user|group|file|skill|schedule|connection|flow|canvas|artifact|browser_tab|chrome_tab|channel|page|thread):(?=[^:>]))/g
+const WORDS = 'orvel|chrome|build_canvas|build_artifact|all|here|channel'
+const TYPES =
+  'user|group|file|skill|schedule|connection|flow|canvas|artifact|browser_tab|chrome_tab|channel|page|thread'
+const HEAD = new RegExp(`<<(?:(${WORDS})>>|(${TYPES}):(?=[^:>]))`, 'g')
 
 /** The text, its entities decoded, in order as plain pieces and mentions. */
 export const tokenizeMentions = (text: string): MentionSegment[] =>
@@ -141,8 +143,7 @@ export const replaceMentions = (text: string, write: (token: MentionToken) => st
  * What may stand after the last "<<" of a text that breaks off in its markup: the beginning of a word, a mention, an
  * artifact's tag, a placeholder. "cout << x" and a shell's "<<EOF" with its lines are none.
  */
-const UNFINISHED =
-  /^(?:\w*(?:::\w*)?>?|\/\w*>?|(?:user|group|file|skill|schedule|connection|flow|canvas|artifact|browser_tab|chrome_tab|channel|page|thread):(?:[^:>][^>]*>?)?)[….]?$/
+const UNFINISHED = new RegExp(`^(?:\\w*(?::(?::\\w*)?)?>?|/\\w*>?|(?:${TYPES}):(?:[^:>][^>]*>?)?)[….]?$`)
 
 /** Drops a token that is still being written at the end of a reply, with the "…" before it. */
 export const cutPartialMention = (text: string): string => {
@@ -152,6 +153,14 @@ export const cutPartialMention = (text: string): string => {
   if (decoded.includes('>>', opening) || !UNFINISHED.test(decoded.slice(opening + 2)))
     return /&lt;&lt;|&gt;&gt;/.test(text) ? decoded : text
   return decoded.slice(0, opening).trimEnd().replace(/[….]$/, '').trimEnd()
+}
+
+const NAMES = [...WORDS.split('|'), ...TYPES.split('|')]
+
+/** Whether a complete text ends in words of its own that only look like markup: "1<<n", "cat <<EOF". */
+export const endsInOwnWords = (text: string): boolean => {
+  const word = /(?:<<|&lt;&lt;)(\w+)[….]?$/.exec(text)?.[1]
+  return word !== undefined && !NAMES.some((name) => name.startsWith(word))
 }
 
 /** A channel's name being typed, from its "#" to the caret. */
