@@ -13,6 +13,12 @@ it.each([
   ['words after a picture', `${url} and some words`, 'and some words', [url]],
   ['a line of words after a picture', `${url}\nThanks for this`, 'Thanks for this', [url]],
   ['words after its padding', `${url}==Thanks`, 'Thanks', [`${url}==`]],
+  [
+    'nothing of code',
+    `${url}\n\n\n\`\`\`html\n<img src="${url}">\n\n\n<p>\n\`\`\``,
+    `\`\`\`html\n<img src="${url}">\n\n\n<p>\n\`\`\``,
+    [url],
+  ],
   ['short data', png.slice(0, 150), png.slice(0, 150), []],
   ['no picture', ' a  \n\n\n b', ' a  \n\n\n b', []],
 ])('takes out %s', (_name, text, cleanedText, dataUrls) => {

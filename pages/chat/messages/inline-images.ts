@@ -1,4 +1,5 @@
 /** Pictures that stand in a message's text as data: agents and pastes leave them there. */
+import { outsideCode } from '@/core/markup/code-spans'
 
 /** Each kind of picture begins alike in base64. */
 const KINDS = { iVBORw0KGgo: 'png', '/9j/': 'jpeg' } as const
@@ -36,7 +37,7 @@ function endOfData(text: string, start: number): number {
   }
 }
 
-/** Takes the pictures out of the text, each once. */
+/** Takes the pictures out of the text, each once. In code, data is a part of what it says. */
 export function extractInlineImages(text: string): { cleanedText: string; dataUrls: string[] } {
   const found = new Set<string>()
   const collect = (data: string): boolean => {
@@ -59,19 +60,15 @@ export function extractInlineImages(text: string): { cleanedText: string; dataUr
   }
   if (!/data:image\/|iVBORw0KGgo|\/9j\//.test(text)) return { cleanedText: text, dataUrls: [] }
 
-  const withoutMarkdown = text.replaceAll(MARKDOWN_IMAGE, (_image, url: string) =>
-    collect(url) ? '' : _image,
-  )
-  const withoutUrls = takeOut(withoutMarkdown, DATA_URL_HEAD)
-  const withoutRuns = Object.keys(KINDS).reduce(
-    (rest, prefix) => takeOut(rest, new RegExp(prefix, 'g')),
-    withoutUrls,
-  )
-  return {
-    cleanedText: withoutRuns
+  const cleanedText = outsideCode(text, (prose) => {
+    const withoutMarkdown = prose.replaceAll(MARKDOWN_IMAGE, (image, url: string) =>
+      collect(url) ? '' : image,
+    )
+    const withoutUrls = takeOut(withoutMarkdown, DATA_URL_HEAD)
+    return Object.keys(KINDS)
+      .reduce((rest, prefix) => takeOut(rest, new RegExp(prefix, 'g')), withoutUrls)
       .replaceAll(/(?<![ \t])[ \t]+(?=\r?\n)/g, '')
       .replaceAll(/\n{3,}/g, '\n\n')
-      .trim(),
-    dataUrls: [...found],
-  }
+  }).trim()
+  return { cleanedText, dataUrls: [...found] }
 }

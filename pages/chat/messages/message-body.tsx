@@ -46,6 +46,12 @@ export interface MessageBodyProps {
 
 const NOBODY: readonly OrgUser[] = []
 
+/**
+ * When the answers that came in live began, by the clock of this page. Their artifacts are known by that time, which
+ * the stored message tells by another clock: each would lie in the panel twice.
+ */
+const begunAt = new Map<string, number>()
+
 const holdsWholeArtifact = (text: string): boolean => {
   if (hasArtifactBlock(text)) return true
   const start = text.search(/^:::artifact/m)
@@ -206,8 +212,9 @@ export const MessageBody = memo((props: MessageBodyProps) => {
   const { onFileMentionClick, onScheduleMentionClick, onFlowMentionClick } = props
   const { traceProjectId, fileWorktreeSessionId } = props
   const piiValues = useContext(PiiValuesContext)
-  const messageTimestamp = msg.timestamp.getTime()
   const isStreaming = Boolean(msg.isStreaming)
+  if (isStreaming && !begunAt.has(msg.id)) begunAt.set(msg.id, msg.timestamp.getTime())
+  const messageTimestamp = begunAt.get(msg.id) ?? msg.timestamp.getTime()
   // What an agent hands over while the conversation is open opens by itself; what is read of old doesn't.
   const [wasStreaming, setWasStreaming] = useState(isStreaming)
   if (isStreaming && !wasStreaming) setWasStreaming(true)

@@ -13,6 +13,7 @@ test.each([
   ['an uploaded picture alone', `${api}/a/b.png?x=1`, [], { fileKeys: ['a/b.png'] }],
   ['a path to an upload', 'See\n/api/files/a/b.pdf\nthis', [], { text: 'See\nthis', fileKeys: ['a/b.pdf'] }],
   ['a file on another host', source, [], { text: source }],
+  ['paths in code', '```\n/srv/files/a\n```', [], { text: '```\n/srv/files/a\n```' }],
   ['a pasted picture', `Look ![x](${PNG})`, [], { text: 'Look', localMedia: [PNG] }],
   [
     'a pasted picture beside an attachment',

@@ -7,6 +7,7 @@ import {
 import { API_BASE_URL } from '@/core/config'
 import { isLocalObjectUrl } from '../composer/upload-cache'
 import type { ChatMessage } from '../engine/chat-message'
+import { fenceAfterLine } from '../markup/split-settled-markdown'
 import { fileNameFromUrl } from './attachment-names'
 import { extractInlineImages, toImageDataUrl } from './inline-images'
 
@@ -56,8 +57,10 @@ const isChatFileUrl = (line: string): boolean => {
 function extractChatFileLinks(text: string): { text: string; links: string[] } {
   if (!/\/files\/|\/upload\/chat\//.test(text)) return { text: text.trim(), links: [] }
   const links: string[] = []
+  let fence: string | null = null
   const lines = text.split('\n').filter((line) => {
-    const isLink = isChatFileUrl(line.trim())
+    fence = fenceAfterLine(line, fence)
+    const isLink = fence === null && isChatFileUrl(line.trim())
     if (isLink) links.push(line.trim())
     return !isLink
   })

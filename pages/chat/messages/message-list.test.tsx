@@ -7,6 +7,7 @@ import { ThemeModeProvider } from '@/core/theme/theme-mode'
 import { showPage } from '@/workspace/testing'
 import type { ChatMessage } from '../engine/chat-message'
 import { uuid } from '../engine/testing'
+import { ArtifactPanelStore } from './artifact-panel'
 import { MessageList, type MessageListProps } from './message-list'
 
 const ann = {
@@ -54,6 +55,14 @@ it('greets where nothing was said, unless an agent is at work', () => {
   screen.getByText('This is the very beginning of your conversation with Ann.')
   change({ isProcessing: true })
   expect(screen.queryByText('Ann')).toBeNull()
+})
+
+it('has one tab for an artifact that came in live, also when the answer is read again later', () => {
+  const answer = message(1, 'Read:\n\n<<artifact:plan title="Plan">>\nGo\n<</artifact>>')
+  const { unmount } = showList({ messages: [{ ...answer, isStreaming: true }] })
+  unmount()
+  showList({ messages: [{ ...answer, timestamp: new Date(Date.UTC(2026, 4, 6)) }] })
+  expect([...ArtifactPanelStore.getState().artifacts.values()].map(({ title }) => title)).toEqual(['Plan'])
 })
 
 it('keeps the elements of an answer, and what is selected in it, when the answer is complete', async () => {
