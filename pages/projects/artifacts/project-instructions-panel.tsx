@@ -66,10 +66,10 @@ export function ProjectInstructionsPanel({ projectId }: { projectId: string }) {
 
   return (
     <section aria-label="Project instructions" className="flex min-h-0 flex-1 flex-col">
-      <header className="flex flex-wrap items-center gap-x-3 gap-y-1 border-b px-4 py-2 text-sm text-muted-foreground">
+      <header className="flex flex-wrap items-center gap-x-2 gap-y-1 border-b px-4 py-2 text-sm text-muted-foreground">
         <p className="min-w-40 flex-1">Read by every agent in this project. Applies to new conversations.</p>
         {failure ? (
-          <p role="alert" title={failure} className="max-w-60 truncate text-danger">
+          <p role="alert" title={failure} className="max-w-60 min-w-38 flex-1 truncate text-danger">
             {failure}
           </p>
         ) : (
