@@ -7,7 +7,7 @@ import {
   openScheduleArtifact,
   selectScheduleRun,
 } from '@/chat/messages/artifact-panel'
-import type { Artifact } from '@/core/artifacts'
+import { type Artifact, ARTIFACT_TYPES } from '@/core/artifacts'
 import { projectsApi } from '@/core/endpoints/projects'
 import { queryClient } from '@/core/query/query-cache'
 import { queryKeys } from '@/core/query/query-keys'
@@ -68,6 +68,16 @@ it.each<[string, Partial<Artifact>, string]>([
   ['a program', { filePath: 'setup.exe' }, "Preview isn't available for this file type."],
   ['bytes', { filePath: 'notes.txt', content: 'a\0b' }, "Preview isn't available for this file type."],
   ['nothing', {}, 'No content.'],
+  ['an image of nothing', { type: 'image/png' }, 'No image content.'],
+  [
+    'two versions of an image',
+    {
+      type: ARTIFACT_TYPES.CONFLICT,
+      conflictProjectId: 'P',
+      conflicts: [{ path: 'a.png', conflictPath: 'b.png', reason: 'binary' }],
+    },
+    'Binary file — text diff unavailable. Keep the project file, accept the agent version, or rename the incoming copy.',
+  ],
 ])('says so of %s', async (_name, artifact, message) => {
   open(artifact)
   expect(await screen.findByText(message)).toBeTruthy()

@@ -1,3 +1,4 @@
+import type { editor } from 'monaco-editor/editor/editor.api'
 import { useEffect, useLayoutEffect, useRef } from 'react'
 import type { FileConflict } from '@/chat/engine/chat-message'
 import { editorLanguageForPath } from '@/core/markup/languages'
@@ -34,19 +35,18 @@ interface DiffEditorProps extends Omit<ConflictDiffEditorProps, 'height'> {
 }
 
 function DiffEditor({ api, beforeMount, ...props }: DiffEditorProps) {
-  const { projectText, merged } = props
+  const { projectText, merged, readOnly } = props
   const latest = useLatest(props)
   const host = useRef<HTMLDivElement>(null)
-  const text = useRef<EditedText>(null)
+  const mounted = useRef<{ view: editor.IStandaloneDiffEditor; text: EditedText }>(null)
 
   useLayoutEffect(() => {
     beforeMount(api)
-    const { conflict, merged: incoming, readOnly } = latest()
+    const { conflict, merged: incoming } = latest()
     const language = ensureEditorLanguage(api, editorLanguageForPath(conflict.path))
     const original = api.editor.createModel(projectText, language)
     const modified = api.editor.createModel(incoming, language)
     const view = api.editor.createDiffEditor(host.current!, {
-      readOnly,
       renderSideBySide: true,
       useInlineViewWhenSpaceIsLimited: false,
       originalEditable: false,
@@ -69,16 +69,18 @@ function DiffEditor({ api, beforeMount, ...props }: DiffEditorProps) {
       unusualLineTerminators: 'off',
     })
     view.setModel({ original, modified })
-    text.current = new EditedText(modified, incoming, (typed) => latest().onChange(typed))
+    const text = new EditedText(modified, incoming, (typed) => latest().onChange(typed))
+    mounted.current = { view, text }
     return () => {
-      text.current?.stop()
-      text.current = null
+      text.stop()
+      mounted.current = null
       view.dispose()
       original.dispose()
       modified.dispose()
     }
   }, [api, beforeMount, latest, projectText])
-  useEffect(() => text.current?.show(merged), [merged])
+  useEffect(() => mounted.current?.text.show(merged), [merged])
+  useEffect(() => mounted.current?.view.updateOptions({ readOnly }))
 
   return <div ref={host} className="min-w-0 flex-1" />
 }

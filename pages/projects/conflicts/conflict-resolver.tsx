@@ -16,6 +16,8 @@ import {
   writeMergedResult,
 } from './resolutions'
 
+type Way = 'keep' | 'replace' | 'write' | 'rename'
+
 interface ConflictTexts {
   projectText: string
   incoming: string
@@ -37,6 +39,11 @@ async function loadTexts(
     projectsApi.getFileContent(projectId, conflictPath),
   ])
   return { projectText, incoming }
+}
+
+const startWithName = (field: HTMLInputElement | null) => {
+  field?.focus()
+  field?.select()
 }
 
 export interface ConflictResolverProps extends ConflictSource {
@@ -69,11 +76,12 @@ export function ConflictResolver({
   const [edited, setEdited] = useState<string>()
   const [newName, setNewName] = useState(() => defaultIncomingRenamePath(conflict))
   const [isRenaming, setIsRenaming] = useState(preferRename)
-  const [isBusy, setIsBusy] = useState(false)
+  const [running, setRunning] = useState<Way>()
   const [failure, setFailure] = useState<string>()
 
-  const run = async (resolve: () => Promise<void>) => {
-    setIsBusy(true)
+  const run = async (way: Way, resolve: () => Promise<void>) => {
+    if (running) return
+    setRunning(way)
     setFailure(undefined)
     try {
       await resolve()
@@ -81,10 +89,15 @@ export function ConflictResolver({
     } catch (thrown) {
       setFailure(messageOf(thrown, 'Failed to resolve conflict'))
     } finally {
-      setIsBusy(false)
+      setRunning(undefined)
     }
   }
-  const rename = () => void run(() => renameIncomingCopy(source, conflict, newName))
+  const rename = () => void run('rename', () => renameIncomingCopy(source, conflict, newName))
+  /** One at a time, and the button of that one keeps the focus. */
+  const stateOf = (way?: Way) => ({
+    busy: running !== undefined && running === way,
+    disabled: running !== undefined && running !== way,
+  })
   const inputId = `conflict-rename-${path.replaceAll(/[^\w.-]+/g, '_')}`
   // Bytes that are no text would be lost with the text that stands for them.
   const isWritable = texts !== undefined && !texts.incoming.includes('\uFFFD')
@@ -106,7 +119,7 @@ export function ConflictResolver({
           conflict={conflict}
           projectText={texts.projectText}
           merged={edited ?? texts.incoming}
-          readOnly={!isWritable}
+          readOnly={!isWritable || running !== undefined}
           onChange={setEdited}
           height={editorHeight}
         />
@@ -123,19 +136,20 @@ export function ConflictResolver({
             </label>
             <Input
               id={inputId}
+              ref={startWithName}
               value={newName}
               placeholder="path/to/file.ext"
-              disabled={isBusy}
+              readOnly={running !== undefined}
               onChange={({ target }) => setNewName(target.value)}
               onKeyDown={({ key, nativeEvent }) => {
                 if (key === 'Enter' && !nativeEvent.isComposing) rename()
               }}
             />
           </div>
-          <Button disabled={isBusy} onClick={rename} className="h-8">
+          <Button {...stateOf('rename')} onClick={rename} className="h-8">
             Rename
           </Button>
-          <Button variant="ghost" disabled={isBusy} onClick={() => setIsRenaming(false)} className="h-8">
+          <Button variant="ghost" {...stateOf()} onClick={() => setIsRenaming(false)} className="h-8">
             Cancel
           </Button>
         </div>
@@ -150,15 +164,15 @@ export function ConflictResolver({
         <div role="group" aria-label="Accept a side" className="flex gap-2">
           <Button
             title="Keep the project file; discard the agent copy"
-            disabled={isBusy}
-            onClick={() => void run(() => keepProjectFile(source, conflict))}
+            {...stateOf('keep')}
+            onClick={() => void run('keep', () => keepProjectFile(source, conflict))}
           >
             Accept original
           </Button>
           <Button
             title="Overwrite the project file with the agent version"
-            disabled={isBusy}
-            onClick={() => void run(() => acceptIncomingFile(source, conflict))}
+            {...stateOf('replace')}
+            onClick={() => void run('replace', () => acceptIncomingFile(source, conflict))}
           >
             Accept incoming
           </Button>
@@ -167,8 +181,9 @@ export function ConflictResolver({
           variant="ghost"
           title="Keep both files by renaming the agent copy"
           aria-expanded={isRenaming}
-          disabled={isBusy}
+          {...stateOf()}
           onClick={() => setIsRenaming(!isRenaming)}
+          className="px-2"
         >
           Rename
         </Button>
@@ -176,8 +191,10 @@ export function ConflictResolver({
           <Button
             variant="primary"
             title="Write the right-hand pane to the project file and remove the conflict copy"
-            disabled={isBusy}
-            onClick={() => void run(() => writeMergedResult(source, conflict, edited ?? texts.incoming))}
+            {...stateOf('write')}
+            onClick={() =>
+              void run('write', () => writeMergedResult(source, conflict, edited ?? texts.incoming))
+            }
             className="ml-auto"
           >
             {edited === undefined ? 'Save result' : 'Complete merge'}

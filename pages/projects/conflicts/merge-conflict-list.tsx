@@ -18,6 +18,7 @@ interface MergeConflictListProps extends ConflictSource {
 export function MergeConflictList({ conflicts, focusKey, onResolved, ...source }: MergeConflictListProps) {
   const [collapsed, setCollapsed] = useState<ReadonlySet<string>>(() => new Set())
   const focused = useRef<HTMLLIElement>(null)
+  const list = useRef<HTMLUListElement>(null)
   const setExpanded = (key: string, isExpanded: boolean) =>
     setCollapsed((known) => {
       // One that has left the list comes back expanded.
@@ -42,11 +43,19 @@ export function MergeConflictList({ conflicts, focusKey, onResolved, ...source }
     return () => cancelAnimationFrame(frame)
   }, [focusKey, count])
 
+  /** The place of the conflict that was settled last. Who did so by keyboard goes on with the next one. */
+  const settled = useRef(-1)
+  useEffect(() => {
+    const next = list.current?.children[Math.min(settled.current, count - 1)]
+    if (document.activeElement === document.body) next?.querySelector('button')?.focus()
+    settled.current = -1
+  }, [count])
+
   if (count === 0) return <p className="m-auto p-6 text-muted-foreground">All conflicts resolved.</p>
   return (
     <section aria-label="Merge conflicts" className="min-h-0 flex-1 overflow-y-auto">
-      <ul className="flex flex-col gap-3 p-3">
-        {conflicts.map((conflict) => {
+      <ul ref={list} className="flex flex-col gap-3 p-3">
+        {conflicts.map((conflict, place) => {
           const key = fileConflictKey(conflict)
           const isExpanded = !collapsed.has(key)
           const isFocused = key === focusKey
@@ -67,7 +76,9 @@ export function MergeConflictList({ conflicts, focusKey, onResolved, ...source }
               >
                 {isExpanded ? <ChevronDown /> : <ChevronRight />}
                 <span className="min-w-0">
-                  <span className="block truncate font-medium">{conflict.path}</span>
+                  <span title={conflict.path} className="block truncate font-medium">
+                    {conflict.path}
+                  </span>
                   <span
                     title={conflict.conflictPath}
                     className="block truncate text-sm text-muted-foreground"
@@ -81,7 +92,10 @@ export function MergeConflictList({ conflicts, focusKey, onResolved, ...source }
                 <ConflictResolver
                   {...source}
                   conflict={conflict}
-                  onResolved={onResolved}
+                  onResolved={(resolved) => {
+                    settled.current = place
+                    onResolved(resolved)
+                  }}
                   hidePathLabels
                   editorHeight={conflict.reason === 'binary' ? undefined : CONFLICT_EDITOR_HEIGHT}
                 />

@@ -69,7 +69,7 @@ export function useAsyncValue<Input, Value>(
       isCurrent = false
     }
   }, [input, loader, otherwise])
-  return shown?.input === input ? shown : {}
+  return shown && shown.input === input ? shown : {}
 }
 
 /** An address for the bytes, for as long as they are shown. */
