@@ -39,7 +39,7 @@ const settings = {
   state: ownSize,
   er: ownSize,
   pie: ownSize,
-  gantt: ownSize,
+  gantt: { ...ownSize, useWidth: 720 },
   gitGraph: ownSize,
   journey: ownSize,
   timeline: ownSize,

@@ -19,6 +19,12 @@ export const tidySvg = (svg: string): string =>
   edited(svg, (root) => {
     for (const attribute of ['width', 'height']) root.removeAttribute(attribute)
     for (const property of ['width', 'max-width', 'height', 'max-height']) root.style.removeProperty(property)
+    // A small drawing isn't blown up to the width of its place.
+    const height = root
+      .getAttribute('viewBox')
+      ?.trim()
+      .split(/[\s,]+/)[3]
+    if (Number(height) > 0) root.style.setProperty('--drawn-height', `${height}px`)
     if (!root.getAttribute('style')) root.removeAttribute('style')
     if (!root.hasAttribute('preserveAspectRatio')) root.setAttribute('preserveAspectRatio', 'xMidYMid meet')
 
