@@ -110,9 +110,22 @@ function TabStrip({ label, tabs, activeTab, onCloseTab }: TabStripProps) {
   const activeIndex = tabs.findIndex(({ key }) => key === activeTab)
   // It may have been opened from elsewhere, and lie where the strip must be scrolled to.
   useEffect(() => {
-    const shown = strip.current?.firstElementChild?.children[activeIndex]
-    shown?.scrollIntoView({ block: 'nearest', inline: 'nearest' })
+    const observer = new ResizeObserver(() =>
+      strip.current?.firstElementChild?.children[activeIndex]?.scrollIntoView({
+        block: 'nearest',
+        inline: 'nearest',
+      }),
+    )
+    observer.observe(strip.current!)
+    return () => observer.disconnect()
   }, [activeIndex])
+  // The button that closed a tab has gone with it.
+  const isClosing = useRef(false)
+  useEffect(() => {
+    if (isClosing.current && document.activeElement === document.body)
+      strip.current?.querySelector<HTMLElement>('[aria-selected="true"]')?.focus()
+    isClosing.current = false
+  })
   return (
     <div
       ref={strip}
@@ -140,7 +153,10 @@ function TabStrip({ label, tabs, activeTab, onCloseTab }: TabStripProps) {
             <IconButton
               size="sm"
               label={`Close ${name}`}
-              onClick={() => onCloseTab(key)}
+              onClick={() => {
+                isClosing.current = true
+                onCloseTab(key)
+              }}
               className="opacity-0 group-hover/tab:opacity-100 group-has-aria-selected/tab:opacity-100 focus-visible:opacity-100"
             >
               <X />

@@ -64,7 +64,7 @@ it.each<[string, Partial<ScheduleRun>, string, string]>([
   ['its error', { status: 'failed', error_message: 'No access' }, 'No access', 'Error'],
   ['nothing', { status: 'completed' }, 'No output recorded.', 'Prompt'],
 ])('shows %s where the record of the work is gone', async (what, fields, text, heading) => {
-  if (what === 'its conversation')
+  if (what !== 'nothing')
     getHistory.mockResolvedValue({
       messages: [{ role: 'assistant', content: [{ text: 'All is well' }, {}] }],
     })

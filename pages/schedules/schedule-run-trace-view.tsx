@@ -97,14 +97,22 @@ export function ScheduleRunTraceView({
     if (isLive) void refetch()
   }, [heard, isLive, refetch])
 
-  const trace = isLive && live.trace.length > 0 ? live.trace : (data?.work?.trace ?? [])
+  // Until the backend has stored its steps, a run that has just ended shows those that were heard.
+  const traces = isLive ? [live.trace, data?.work?.trace] : [data?.work?.trace, live.trace]
+  const trace = traces.find((steps) => steps && steps.length > 0) ?? []
   const isFailed = run.status === 'failed'
   const liveText = isLive ? live.content : ''
-  const response = [run.result?.trim(), liveText, data?.work?.text, live.content, lastWords(trace)].find(
-    Boolean,
-  )
   const reason = run.error_message?.trim() || listed.error_message?.trim()
-  const outcome = response ?? reason
+  const outcome = [
+    run.result?.trim(),
+    // What the agent said before it failed stands in its trace.
+    isFailed && reason,
+    liveText,
+    data?.work?.text,
+    live.content,
+    lastWords(trace),
+    reason,
+  ].find(Boolean)
   const [isCopied, copy] = useCopied()
   return (
     <div className="flex flex-col gap-4">

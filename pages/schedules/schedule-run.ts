@@ -5,9 +5,10 @@ import { formatShortDateTime, type Timestamp } from '@/core/time-text'
 export const formatScheduleTime = (time: Timestamp, timeZone?: string): string =>
   formatShortDateTime(time, timeZone)
 
-/** Until now for a run that still goes on. */
+/** Until now for a run that still goes on; empty for a time that nobody knows. */
 export function formatScheduleRunDuration(start: string, end?: string | null): string {
   const ms = (end ? Date.parse(end) : Date.now()) - Date.parse(start)
+  if (Number.isNaN(ms)) return ''
   if (ms < 1_000) return `${ms}ms`
   if (ms < 60_000) return `${(ms / 1_000).toFixed(1)}s`
   const seconds = Math.floor(ms / 1_000)

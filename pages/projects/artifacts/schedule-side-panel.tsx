@@ -1,5 +1,5 @@
 import { ArrowUpRight, ChevronLeft } from 'lucide-react'
-import { type ReactNode, useEffect } from 'react'
+import { type ReactNode, useEffect, useRef } from 'react'
 import { Link } from 'react-router'
 import {
   clearScheduleRunSelection,
@@ -39,9 +39,23 @@ export function ScheduleSidePanel({ scheduleId, selectedRunId }: ScheduleSidePan
     if (name) setScheduleArtifactTitle(scheduleId, name)
   }, [scheduleId, name])
 
+  // What led to the other view has gone with its own.
+  const panel = useRef<HTMLElement>(null)
+  const shownRunId = useRef(selectedRunId)
+  useEffect(() => {
+    if (shownRunId.current !== selectedRunId && document.activeElement === document.body)
+      panel.current?.focus({ preventScroll: true })
+    shownRunId.current = selectedRunId
+  }, [selectedRunId])
+
   const timing = schedule && describeCron(schedule.cron_expression, schedule.timezone)
   return (
-    <section aria-label="Schedule" className="flex min-h-0 flex-1 flex-col">
+    <section
+      ref={panel}
+      tabIndex={-1}
+      aria-label="Schedule"
+      className="flex min-h-0 flex-1 flex-col outline-none"
+    >
       <header className="flex min-h-12 items-center gap-2 border-b px-4 py-2">
         {selectedRunId && (
           <IconButton label="Back to schedule" onClick={() => clearScheduleRunSelection(scheduleId)}>
