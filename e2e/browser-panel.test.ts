@@ -53,6 +53,9 @@ it('browses beside the page, and steps back for the dialogs of the pages', async
   await panel.getByText('1/3').waitFor()
   await page.keyboard.press('Enter')
   await panel.getByText('2/3').waitFor()
+  await view.click()
+  await page.keyboard.press('Control+f')
+  await panel.locator('[placeholder="Find in page"]:focus').waitFor()
   await page.keyboard.press('Escape')
   await panel.getByPlaceholder('Find in page').waitFor({ state: 'detached' })
 

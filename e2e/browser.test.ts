@@ -104,3 +104,49 @@ it('asks the user before a site gets the camera, and opens a page once more in a
   await expect.poll(() => popout()?.title()).toBe('Linked')
   await popout()!.locator('[data-guest-view]').waitFor()
 })
+
+it('lets a site fill its place and open a pop-up, and shows its developer tools in a window', async () => {
+  await call('setViewportBounds', { x: 500, y: 100, width: 600, height: 500 })
+  const { profileId } = await openProfile()
+  const created = await call('createTab', { profileId, url: `${site.url}/windows` })
+  if (!created.success) throw new Error(created.error)
+  const tab = { profileId, tabId: created.tab.id }
+  const { page, context } = desktop
+  const view = page.locator('[data-guest-view]')
+  await expect
+    .poll(async () => (await tabs(profileId)).at(-1))
+    .toMatchObject({ title: 'Windows', isLoading: false })
+  const windowOf = async (title: string) => {
+    for (const other of context.pages()) if ((await other.title()) === title) return other
+    return undefined
+  }
+
+  await view.click({ position: { x: 30, y: 65 } })
+  const lowerCorner = () =>
+    view.evaluate(({ shadowRoot }) => {
+      const canvas = shadowRoot!.querySelector('canvas')!
+      const [red = 0, , blue = 0] = canvas
+        .getContext('2d')!
+        .getImageData(canvas.width - 9, canvas.height - 9, 1, 1).data
+      return blue - red > 200 ? 'blue' : 'other'
+    })
+  await expect.poll(lowerCorner).toBe('blue')
+  await page.keyboard.press('Escape')
+  await expect.poll(lowerCorner).toBe('other')
+
+  await view.click({ position: { x: 30, y: 25 } })
+  await expect.poll(() => windowOf('Signed in')).toBeDefined()
+
+  await call('openDevTools', tab)
+  await expect.poll(() => windowOf('DevTools')).toBeDefined()
+  const tools = (await windowOf('DevTools'))!
+  const countColours = () =>
+    tools.locator('[data-guest-view]').evaluate(({ shadowRoot }) => {
+      const { width, height } = shadowRoot!.querySelector('canvas')!
+      const drawn = shadowRoot!.querySelector('canvas')!.getContext('2d')!.getImageData(0, 0, width, height)
+      return new Set(new Uint32Array(drawn.data.buffer)).size
+    })
+  await expect.poll(countColours).toBeGreaterThan(100)
+  await call('closeTab', tab)
+  await expect.poll(() => windowOf('DevTools')).toBeUndefined()
+})

@@ -58,6 +58,12 @@ drop.ondrop = (event) => {
     )</script>`,
   ),
   '/linked': page('Linked', '<p>Another page</p>'),
+  '/windows': page(
+    'Windows',
+    `<button style="top: 10px" onclick="open('/login', 'child', 'width=300')">Pop up</button>
+<button style="top: 50px" onclick="document.documentElement.requestFullscreen()">Fill the screen</button>
+<style>:fullscreen i { position: fixed; inset: auto 0 0 auto; width: 20px; background: #00f }</style><i></i>`,
+  ),
   '/login': (response, request) => {
     response.setHeader('Set-Cookie', 'who=ada; Max-Age=86400; Path=/')
     page('Signed in', '')(response, request)

@@ -2,7 +2,7 @@ import { Globe, Lock, Search } from 'lucide-react'
 import { type MouseEvent, useRef, useState } from 'react'
 import { Input } from '@/ui/input'
 
-/** The new-tab page has an address too, which says nothing to anybody. */
+/** The new-tab page has an address too: the whole page, which says nothing to anybody. */
 export const shownAddress = (url = ''): string =>
   url.startsWith('data:text/html') || url === 'about:blank' ? '' : url
 

@@ -18,7 +18,7 @@ interface BrowserPanelProps {
 /** Everything of the browser but the visited sites, which the desktop draws. */
 export function BrowserPanel({ profileId, onClose }: BrowserPanelProps) {
   const browser = useBrowserProfileState(profileId)
-  const { ready, error, findOpen, findQuery, findMatches, setFindOpen } = browser
+  const { ready, error, findOpen, findRequests, findQuery, findMatches, setFindOpen } = browser
   const [arePermissionsOpen, setArePermissionsOpen] = useState(false)
   useEffect(() => {
     const openFind = (event: KeyboardEvent) => {
@@ -46,6 +46,7 @@ export function BrowserPanel({ profileId, onClose }: BrowserPanelProps) {
       <BrowserToolbar browser={browser} onOpenPermissions={() => setArePermissionsOpen(true)} />
       <div className="relative flex min-h-0 flex-1 flex-col px-1.5 pb-1.5">
         <FindInPageBar
+          key={findRequests} // takes the focus anew
           open={findOpen}
           query={findQuery}
           activeMatch={findMatches.active}

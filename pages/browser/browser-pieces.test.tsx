@@ -99,15 +99,16 @@ describe('the address bar', () => {
   })
 })
 
-it('tells all about a tab that plays', () => {
-  const tab = { title: '', url: 'https://a/', isAudible: true } as BrowserTabState
-  expect(browserTabTooltip(tab).split('\n')).toEqual([
+it.each([
+  [{ url: 'https://a/', isAudible: true }, ['https://a/', 'Playing audio']],
+  [{ url: 'data:text/html,all%20of%20it' }, []],
+])('tells about the tab %j', (tab, lines) =>
+  expect(browserTabTooltip({ title: '', ...tab } as BrowserTabState).split('\n')).toEqual([
     'New Tab',
-    'https://a/',
-    'Playing audio',
+    ...lines,
     'Drag to chat or search to ask Orvel about this page',
-  ])
-})
+  ]),
+)
 
 it.each([
   ['<p data-state="open" class="fixed">', false],

@@ -26,6 +26,8 @@ export interface BrowserProfileState {
   /** Why it did not. */
   error: string | null
   findOpen: boolean
+  /** How often the find bar was asked for, also while it was open. */
+  findRequests: number
   findQuery: string
   findMatches: { active: number; total: number }
   /** A picture of the page, shown in its place while an overlay is open. */
@@ -77,6 +79,7 @@ export function createBrowserProfile() {
     ready: false,
     error: null,
     findOpen: false,
+    findRequests: 0,
     ...NO_SEARCH,
     overlayFreezeUrl: null,
   }))
@@ -109,6 +112,9 @@ export function createBrowserProfile() {
     const [bridge, tab] = [browser(), activeTab()]
     if (bridge && tab) await answerOf(Promise.resolve(run(bridge, tab)))
   }
+
+  const setFindOpen = (findOpen: boolean) =>
+    setState(({ findRequests }) => ({ findOpen, findRequests: findRequests + Number(findOpen) }))
 
   // Opening
 
@@ -152,7 +158,7 @@ export function createBrowserProfile() {
           if (finalUpdate) setState({ findMatches: { active: activeMatchOrdinal, total: matches } })
         }),
       ),
-      bridge.onFindRequested?.(ofProfile(() => setState({ findOpen: true }))),
+      bridge.onFindRequested?.(ofProfile(() => setFindOpen(true))),
     ]
     return () => removers.forEach((remove) => remove?.())
   }
@@ -273,7 +279,7 @@ export function createBrowserProfile() {
         await bridge.stopFindInPage?.(tab)
         setState({ findOpen: false, ...NO_SEARCH })
       }),
-    setFindOpen: (findOpen: boolean) => setState({ findOpen }),
+    setFindOpen,
     setFindQuery: (findQuery: string) => setState({ findQuery }),
     adjustZoom: (delta: number) => withTab((bridge, tab) => bridge.adjustZoom?.({ ...tab, delta })),
     resetZoom: () => withTab((bridge, tab) => bridge.setZoom?.({ ...tab, factor: 1 })),

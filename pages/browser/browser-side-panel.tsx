@@ -3,10 +3,11 @@ import { BROWSER_PANEL_MAX_WIDTH, BROWSER_PANEL_MIN_WIDTH, useBrowserPanelStore 
 import { desktopBridge, isDesktopApp } from '@/core/desktop/bridge'
 import { cn } from '@/ui/cn'
 import { usePanelResize } from '@/ui/use-panel-resize'
+import { usePanelPlace } from '@/workspace/panel-place'
 import { BrowserPanel } from './browser-panel'
 
-function ResizeHandle() {
-  const { width, setWidth, persistWidth } = useBrowserPanelStore()
+function ResizeHandle({ width }: { width: number }) {
+  const { setWidth, persistWidth } = useBrowserPanelStore()
   const startDrag = usePanelResize({
     direction: -1,
     min: BROWSER_PANEL_MIN_WIDTH,
@@ -28,7 +29,8 @@ function ResizeHandle() {
 
 /** The in-app browser beside the page, which only the desktop has. Closed it keeps what it shows. */
 export function BrowserSidePanel() {
-  const { open, profileId, width, close } = useBrowserPanelStore()
+  const { open, profileId, width: wantedWidth, close } = useBrowserPanelStore()
+  const { width, className } = usePanelPlace(wantedWidth, BROWSER_PANEL_MIN_WIDTH)
   useEffect(() => {
     const browser = desktopBridge()?.browser
     if (!profileId || !browser) return
@@ -43,11 +45,11 @@ export function BrowserSidePanel() {
       aria-hidden={!open}
       data-browser-side-panel={open ? '' : undefined}
       style={open ? { width, minWidth: BROWSER_PANEL_MIN_WIDTH } : undefined}
-      className={cn('relative shrink-0 border-l bg-background', open ? 'flex' : 'hidden')}
+      className={cn('border-l bg-background', className, open ? 'flex' : 'hidden')}
     >
       {profileId && (
         <>
-          <ResizeHandle />
+          <ResizeHandle width={width} />
           <BrowserPanel profileId={profileId} onClose={close} />
         </>
       )}

@@ -1,14 +1,16 @@
 import { Globe, Volume2, X } from 'lucide-react'
+import { useEffect, useRef } from 'react'
 import type { BrowserTabState } from '@host/bridge'
 import { writeBrowserTabDrag } from '@/core/markup/browser-tabs'
 import { cn } from '@/ui/cn'
+import { shownAddress } from './address-bar'
 
 const titleOf = ({ title }: BrowserTabState): string => title || 'New Tab'
 
 export const browserTabTooltip = (tab: BrowserTabState): string =>
   [
     titleOf(tab),
-    tab.url,
+    shownAddress(tab.url),
     tab.isAudible && 'Playing audio',
     'Drag to chat or search to ask Orvel about this page',
   ]
@@ -26,13 +28,23 @@ interface BrowserTabItemProps {
 export function BrowserTabItem({ tab, isActive, onActivate, onClose }: BrowserTabItemProps) {
   const { url, favicon, isAudible } = tab
   const tabIndex = isActive ? 0 : -1
+  const item = useRef<HTMLDivElement>(null)
+  useEffect(() => {
+    if (isActive) item.current?.scrollIntoView({ block: 'nearest', inline: 'nearest' })
+  }, [isActive])
   return (
     <div
+      ref={item}
       role="presentation"
       draggable
       title={browserTabTooltip(tab)}
       onDragStart={({ dataTransfer }) =>
-        writeBrowserTabDrag(dataTransfer, { tabId: tab.id, url, title: titleOf(tab), favicon })
+        writeBrowserTabDrag(dataTransfer, {
+          tabId: tab.id,
+          url: shownAddress(url) || 'about:blank',
+          title: titleOf(tab),
+          favicon,
+        })
       }
       // A press of the wheel would start to scroll the strip.
       onMouseDown={(event) => event.button === 1 && event.preventDefault()}

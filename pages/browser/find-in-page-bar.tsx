@@ -40,7 +40,7 @@ export function FindInPageBar({
     else step(!event.shiftKey)
   }
   return (
-    <div className="mb-1 flex h-8 max-w-full items-center gap-0.5 self-end rounded-lg border bg-surface-raised pr-1 pl-2.5">
+    <div className="mb-1 flex h-8 max-w-full items-center gap-0.5 self-end rounded-lg border bg-surface-raised pr-1 pl-2.5 has-[input:focus]:border-ring">
       <input
         ref={field}
         value={query}
@@ -53,7 +53,7 @@ export function FindInPageBar({
         onKeyDown={onKeyDown}
         className="w-44 min-w-0 text-sm outline-none placeholder:text-faint-foreground"
       />
-      <output className="min-w-9 px-1 text-right text-xs text-muted-foreground tabular-nums">
+      <output className="min-w-12 px-1 text-right text-xs text-muted-foreground tabular-nums">
         {query && (totalMatches > 0 ? `${activeMatch}/${totalMatches}` : '0/0')}
       </output>
       <IconButton size="sm" label="Previous" tooltipSide="top" onClick={() => step(false)}>

@@ -1,4 +1,6 @@
 import { useEffect, useSyncExternalStore } from 'react'
+import { useBrowserPanelStore } from '@/core/browser-panel'
+import { isDesktopApp } from '@/core/desktop/bridge'
 import { useLayoutStore, useRightPanelStore } from '@/workspace/layout-store'
 import { useSidebarStore } from './sidebar-width'
 
@@ -26,7 +28,8 @@ const followWidth = (onChange: () => void) => {
 /** There a panel that opens takes the sidebar's place, and gives it back. What the user chose stays stored. */
 function useSidebarGivesWay(): void {
   const isNarrow = useSyncExternalStore(followWidth, () => matchMedia(NARROW).matches)
-  const hasPanel = useLayoutStore((state) => Boolean(state.panelWidth))
+  const isBrowserOpen = useBrowserPanelStore(({ open }) => open) && isDesktopApp()
+  const hasPanel = useLayoutStore((state) => Boolean(state.panelWidth)) || isBrowserOpen
   useEffect(() => {
     const { getState, setState } = useSidebarStore
     if (!hasPanel || !isNarrow || getState().isCollapsed) return undefined

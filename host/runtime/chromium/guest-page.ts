@@ -240,11 +240,13 @@ export class ChromiumGuestPage extends Emitter<GuestPageEvents & ViewEvents> imp
   #open(url: string) {
     this.#url = url
     this.#used()
-    const opening = this.context.open(url).then((attachment) => {
+    const opening = this.context.open(url).then(async (attachment) => {
       // This load has begun before anybody could hear of it.
       if (url !== 'about:blank') this.#loadingFrames.add(attachment.target)
       this.#isAsked = false
-      return this.attach(attachment)
+      await this.attach(attachment)
+      this.#checkFirstLoad(attachment).catch(() => {}) // the page has gone
+      return attachment
     })
     this.#attached = opening
     opening.catch((error: Error) => {
@@ -254,6 +256,12 @@ export class ChromiumGuestPage extends Emitter<GuestPageEvents & ViewEvents> imp
       this.#isAsked = false
       this.emit('did-fail-load', { ...unknownFailure, url, isMainFrame: true })
     })
+  }
+
+  /** It may have ended as early, in a download or without an answer to show: then the page has no address. */
+  async #checkFirstLoad({ connection, target }: Attachment) {
+    const { targetInfo } = await connection.root.send('Target.getTargetInfo', { targetId: target })
+    if (!targetInfo.url) this.#stoppedLoading(target)
   }
 
   /** Takes over a page of the engine before it loads anything. */

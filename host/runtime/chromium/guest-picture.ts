@@ -50,8 +50,12 @@ export class GuestPicture {
   }
 
   start(session: Session): void {
-    session.on('Page.screencastFrame', ({ data, sessionId }) => {
+    session.on('Page.screencastFrame', ({ data, sessionId, metadata }) => {
       session.tell('Page.screencastFrameAck', { sessionId })
+      const { width, height } = this.metrics
+      // A site that fills the screen, or leaves it again, takes the size of its window that nobody sees.
+      if (!this.#isCapturing && (metadata.deviceWidth !== width || metadata.deviceHeight !== height))
+        this.fit()
       this.#drawn(data)
     })
     session.tell('Page.startScreencast', { format: 'jpeg', quality: QUALITY, everyNthFrame: 1 })

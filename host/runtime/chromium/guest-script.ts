@@ -120,7 +120,8 @@ function createTools(key: string): Pick<GuestTools, 'setClipboard' | 'choose' | 
 /** The title and the icons of the top document. */
 function watchHead({ tell }: Ends): void {
   if (window !== window.top) return
-  const known = { title: '', icons: '' }
+  // A page without an icon says so too: the one of the page before is not its own.
+  const known = { title: '', icons: '-' }
   function read() {
     const title = document.title.slice(0, 4096) // as long as engines let it be
     if (title !== known.title) tell('title', (known.title = title))

@@ -14,7 +14,14 @@ export class ChromiumGuestWindow implements GuestWindow {
     window.contentView.addChildView(view)
     window.on('closed', () => view.page.close())
     view.page.on('destroyed', () => window.destroy())
-    view.page.on('page-title-updated', (name) => window.page.send('window:title', name))
+    let siteTitle = ''
+    const showTitle = () => siteTitle && window.page.send('window:title', siteTitle)
+    view.page.on('page-title-updated', (name) => {
+      siteTitle = name
+      showTitle()
+    })
+    // The site may have told its name before the window could show it.
+    window.page.on('did-finish-load', showTitle)
     void window.page.loadURL(carrierUrl(title ?? '')).catch((error) => {
       if (!window.isDestroyed()) console.error('[chromium] a window for a guest page did not open', error)
     })

@@ -96,7 +96,7 @@ export class ChromiumGuests implements GuestServices {
 
   async #showTools(partition: string, page: ChromiumGuestPage, attachment: Attachment): Promise<ToolsWindow> {
     const tools = await serveGuestTools(attachment)
-    const shown = this.createWindow({ ...UNASKED_WINDOW, partition, title: 'Developer tools' })
+    const shown = this.createWindow({ ...UNASKED_WINDOW, partition, title: 'DevTools' })
     const stopWatching = page.on('destroyed', () => shown.destroy())
     shown.on('closed', () => {
       page.tools = null
