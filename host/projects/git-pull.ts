@@ -2,14 +2,14 @@
 import { lstat, rm } from 'node:fs/promises'
 import { join } from 'node:path'
 
-import { askGit, git, LOCAL_TIMEOUT_MS, NETWORK_TIMEOUT_MS } from './git'
+import { askGit, git, gitOk, LOCAL_TIMEOUT_MS, NETWORK_TIMEOUT_MS } from './git'
 import { gitName } from './git-names'
 import { parseInstallationAuthUrl } from './installation-auth'
 import { withInstallationRemote } from './installation-remote'
 import { putAside } from './put-aside'
 import { refuseClaimOnSessions } from './sessions-folder'
 
-/** Moves the main checkout to the remote's tip. What was changed in tracked files there is given up. */
+/** Moves the main checkout to the remote's tip. What people have saved there stays. */
 export async function gitPullLatest(
   root: string,
   cloneUrl: string,
@@ -32,12 +32,18 @@ export async function gitPullLatest(
     })
     await refuseClaimOnSessions(root, tip)
     await keepOverwritten(root, tip)
+    await keepSaved(root, tip)
     try {
       await git(root, ['checkout', branch, '--'], options)
-      await git(root, ['reset', '--hard', tip], options)
+      if (!(await gitOk(root, ['reset', '--keep', tip], options))) {
+        await keepSaved(root)
+        await git(root, ['reset', '--hard', tip], options)
+      }
     } catch {
       await git(root, ['checkout', '-B', branch, tip, '--'], options)
     }
+    // Puts back what has gone from the disk. Git also calls it a failure that it leaves changed files alone.
+    await gitOk(root, ['checkout-index', '--all', '--quiet'], options)
   })
   return { updated: (await head()) !== before }
 }
@@ -64,6 +70,24 @@ async function keepOverwritten(root: string, tip: string): Promise<void> {
       (await git(root, ['hash-object', '--', path]).catch(() => '')) ===
         (await git(root, ['rev-parse', `${tip}:${path}`]))
     if (!isSame) await putAside(join(root, entry))
+  }
+}
+
+/**
+ * What was saved into files of the repository makes way where the remote has changed them too, and without a tip
+ * everywhere: it then lies beside the remote's version.
+ */
+async function keepSaved(root: string, tip?: string): Promise<void> {
+  const list = (...args: string[]) => git(root, ['diff', '--name-only', '--no-renames', '-z', ...args, '--'])
+  const changedThere = tip && new Set((await list('HEAD', tip)).split('\0'))
+  for (const path of (await list('--diff-filter=MT', 'HEAD')).split('\0').filter(Boolean)) {
+    if (changedThere && !changedThere.has(path)) continue
+    // Git also takes a file for changed when it would only write it down in another way.
+    const isSame =
+      (await git(root, ['hash-object', '--no-filters', '--', path]).catch(() => '')) ===
+      (await git(root, ['rev-parse', `HEAD:${path}`]))
+    if (isSame) await rm(join(root, path))
+    else await putAside(join(root, path))
   }
 }
 

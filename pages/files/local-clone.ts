@@ -24,6 +24,7 @@ interface LocalClone {
 const FRESH_MS = 30_000
 
 const syncedAt = new Map<string, number>()
+const cloneKey = (workspaceId: string, projectId: string): string => `${workspaceId}::${projectId}`
 const running = new Map<string, Promise<boolean>>()
 
 type Sync = NonNullable<PageBridge['projectFilesSync']>
@@ -53,12 +54,16 @@ async function runSync(
   return false
 }
 
+/** Whether the copy was brought up to date since the page was opened. */
+export const hasLocalClone = (workspaceId: string, projectId: string): boolean =>
+  syncedAt.has(cloneKey(workspaceId, projectId))
+
 /** Answers whether the copy is fresh; never without a desktop. Who asks meanwhile shares the running sync. */
 export async function syncLocalProjectClone(clone: LocalClone & { force?: boolean }): Promise<boolean> {
   const { workspaceId, projectId, force = false } = clone
   const sync = desktopBridge()?.projectFilesSync
   if (!sync || !canUseLocalProjectFiles() || !workspaceId || !projectId) return false
-  const key = `${workspaceId}::${projectId}`
+  const key = cloneKey(workspaceId, projectId)
   if (!force && Date.now() - (syncedAt.get(key) ?? 0) < FRESH_MS) return true
   const started =
     running.get(key) ??

@@ -2,6 +2,7 @@
  * Reads and writes of project files. A file comes from the copy on this computer where there is one, else from the
  * backend; the main branch of a git project is never written through the backend.
  */
+import { errorStatus } from '@/core/api/errors'
 import { desktopBridge } from '@/core/desktop/bridge'
 import { projectsApi } from '@/core/endpoints/projects'
 import { base64ToBytes, decodeFileText } from '@/core/file-text'
@@ -144,7 +145,9 @@ const wait = (ms: number): Promise<void> => new Promise((resolve) => setTimeout(
 
 const RETRY_WINDOW_MS = 30_000
 const retryDelay = (attempt: number): number => Math.min(250 * 2 ** attempt, 2_000)
-const isNotFound = (failure: Error): boolean => /not found/i.test(failure.message)
+/** The file isn't there, or not yet. */
+export const isFileMissing = (failure: unknown): boolean =>
+  errorStatus(failure) === 404 || /not found/i.test(messageOf(failure, ''))
 
 const asError = (failure: unknown): Error =>
   failure instanceof Error
@@ -173,7 +176,7 @@ async function load<Content>(
       const failure = asError(thrown)
       const delay = retryDelay(attempt)
       const hasTime = Date.now() - startedAt + delay < RETRY_WINDOW_MS
-      if (!isAwaited || !isNotFound(failure) || !hasTime) throw failure
+      if (!isAwaited || !isFileMissing(failure) || !hasTime) throw failure
       await wait(delay)
     }
 }

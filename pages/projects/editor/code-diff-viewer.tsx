@@ -1,5 +1,5 @@
 import type { editor } from 'monaco-editor/editor/editor.api'
-import { type CSSProperties, useEffect, useLayoutEffect, useRef, useState } from 'react'
+import { type CSSProperties, type RefObject, useEffect, useLayoutEffect, useRef, useState } from 'react'
 import { useLatest } from '@/core/use-latest'
 import { ChangeMarks } from './change-marks'
 import { type CodeEditorApi, ensureEditorLanguage } from './code-editor'
@@ -32,18 +32,32 @@ export interface CodeDiffViewerProps {
 const NO_MARKERS: readonly ChangeMarker[] = []
 
 /** The code editor of the project pages. */
-export function CodeDiffViewer({ versionKey = '', style, ...props }: CodeDiffViewerProps) {
-  const { themeKey, beforeMount } = useEditorAppTheme()
-  return (
-    <CodeEditorFrame style={style}>
-      {(api) => <Editor key={`${versionKey}|${themeKey}`} api={api} beforeMount={beforeMount} {...props} />}
-    </CodeEditorFrame>
-  )
+export const CodeDiffViewer = ({ versionKey, style, ...props }: CodeDiffViewerProps) => (
+  <CodeEditorFrame style={style}>
+    {(api) => <ThemedEditor key={versionKey} api={api} {...props} />}
+  </CodeEditorFrame>
+)
+
+interface ThemedEditorProps extends Omit<CodeDiffViewerProps, 'versionKey' | 'style'> {
+  api: CodeEditorApi
 }
 
-interface EditorProps extends Omit<CodeDiffViewerProps, 'versionKey' | 'style'> {
-  api: CodeEditorApi
+/** Where somebody was in an editor. */
+interface Place {
+  view: editor.ICodeEditorViewState | null
+  hasFocus: boolean
+}
+
+/** Another theme takes a new editor, which goes on where the last one was: somebody may be typing. */
+function ThemedEditor(props: ThemedEditorProps) {
+  const { themeKey, beforeMount } = useEditorAppTheme()
+  const place = useRef<Place>(null)
+  return <Editor key={themeKey} place={place} beforeMount={beforeMount} {...props} />
+}
+
+interface EditorProps extends ThemedEditorProps {
   beforeMount: (api: CodeEditorApi) => void
+  place: RefObject<Place | null>
 }
 
 interface Mounted {
@@ -59,7 +73,7 @@ const optionsOf = ({
   enableScmGutters = false,
   changeMarkers = NO_MARKERS,
   label = 'Editor content',
-}: Omit<EditorProps, 'api' | 'beforeMount'>): editor.IEditorOptions => ({
+}: Omit<CodeDiffViewerProps, 'versionKey' | 'style'>): editor.IEditorOptions => ({
   readOnly,
   wordWrap,
   ...(placeholder !== undefined && { placeholder }),
@@ -69,7 +83,7 @@ const optionsOf = ({
   suggestOnTriggerCharacters: !readOnly,
 })
 
-function Editor({ api, beforeMount, ...props }: EditorProps) {
+function Editor({ api, beforeMount, place, ...props }: EditorProps) {
   const { content, language, changeMarkers = NO_MARKERS } = props
   const latest = useLatest(props)
   const host = useRef<HTMLDivElement>(null)
@@ -122,17 +136,29 @@ function Editor({ api, beforeMount, ...props }: EditorProps) {
       if (target.type === api.editor.MouseTargetType.GUTTER_GLYPH_MARGIN)
         marks.toggle(target.position.lineNumber)
     })
+    if (place.current) view.restoreViewState(place.current.view)
+    if (place.current?.hasFocus) view.focus()
     setMounted({ view, text, marks })
     return () => {
+      place.current = { view: view.saveViewState(), hasFocus: view.hasTextFocus() }
       marks.clear()
       text.stop()
       view.dispose()
       model.dispose()
       setMounted(undefined)
     }
-  }, [api, beforeMount, latest])
+  }, [api, beforeMount, place, latest])
 
-  useEffect(() => mounted?.text.show(content), [mounted, content])
+  useEffect(() => {
+    if (!mounted) return
+    const { view, text } = mounted
+    text.show(content, (replacement) => {
+      // Somebody else's text takes the reader nowhere.
+      const place = view.saveViewState()
+      view.getModel()?.setValue(replacement)
+      view.restoreViewState(place)
+    })
+  }, [mounted, content])
   useEffect(() => {
     const model = mounted?.view.getModel()
     if (model) api.editor.setModelLanguage(model, ensureEditorLanguage(api, language))

@@ -42,14 +42,14 @@ export class EditedText {
   }
 
   /** The page's text: a new one replaces what the editor has. */
-  show(content: string): void {
+  show(content: string, replace = (text: string) => this.model.setValue(text)): void {
     const isShown = content === this.text
     const echo = this.echoes.indexOf(content)
     this.echoes = isShown ? [] : this.echoes.slice(echo + 1)
     if (isShown || echo >= 0) return
     this.echoes = []
     this.isReplacing = true
-    this.model.setValue(content)
+    replace(content)
     this.isReplacing = false
     this.begin(content)
   }

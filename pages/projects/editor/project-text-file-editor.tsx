@@ -103,7 +103,6 @@ function OpenTextFile({
         <CodeDiffViewer
           content={current}
           language={editorLanguageForPath(filePath)}
-          versionKey={`${key}-${version}`}
           readOnly={isReadOnly}
           onChange={(text) => file.edit(text)}
           onSave={() => void save()}

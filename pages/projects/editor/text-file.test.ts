@@ -114,6 +114,15 @@ it('shows a file at once that was read before, and then as it is now', async () 
   expect(file.getState()).toMatchObject({ current: 'by a colleague', loadError: undefined })
 })
 
+it('says that a file has gone, for as long as it is', async () => {
+  const file = await opened()
+  read.mockRejectedValueOnce(new Error('file not found locally'))
+  await file.load(ref)
+  expect(file.getState()).toMatchObject({ current: 'saved', saveError: 'This file is no longer there.' })
+  await file.load(ref)
+  expect(file.getState()).toMatchObject({ current: 'saved', saveError: undefined })
+})
+
 it('shows a draft at once, and still has it when the file is gone', async () => {
   projectFileDrafts.set(key, 'mine')
   read.mockRejectedValue(new Error('file not found'))

@@ -4,6 +4,7 @@ import { projectTextFileCache } from '@/files/file-contents'
 import { projectFileDrafts } from '@/files/file-drafts'
 import { useProjectFileRefreshStore } from '@/files/file-refresh'
 import {
+  isFileMissing,
   loadProjectTextFile,
   openProjectTextFile,
   type ProjectFileRef,
@@ -29,6 +30,7 @@ export const isUndecodable = ({ saved }: Pick<TextFileState, 'saved'>): boolean 
   saved?.includes('\uFFFD') ?? false
 
 const CHANGED = 'Saving replaces a newer version.'
+const GONE = 'This file is no longer there.'
 
 /** Saves that are still under way when a file is opened again; the next one waits for its turn. */
 const runningSaves = new Map<string, Promise<void>>()
@@ -58,16 +60,11 @@ export class TextFile {
     for (const listener of this.listeners) listener()
   }
 
-  /** Never replaces what the user has typed. */
+  /** Never replaces what the user has typed. What shows stays until there is something newer. */
   async load(file: ProjectFileRef): Promise<void> {
-    if (isEdited(this.state)) {
-      await this.lookAgain(file)
-      return
-    }
-    const load = ++this.latestLoad
     const cached = projectTextFileCache.get(this.key)
     const draft = projectFileDrafts.get(this.key)
-    if (cached !== undefined) {
+    if (cached !== undefined && !isEdited(this.state))
       this.change({
         saved: cached,
         current: draft ?? cached,
@@ -75,12 +72,14 @@ export class TextFile {
         loadError: undefined,
         saveError: undefined,
       })
+    if (this.state.saved !== undefined) {
       await this.lookAgain(file)
       return
     }
+    const load = ++this.latestLoad
     this.change(
       draft === undefined
-        ? { saved: undefined, current: undefined, isLoading: true, loadError: undefined }
+        ? { current: undefined, isLoading: true, loadError: undefined }
         : { current: draft, isLoading: false, loadError: undefined },
     )
     try {
@@ -120,13 +119,21 @@ export class TextFile {
   private async lookAgain(file: ProjectFileRef): Promise<void> {
     const load = ++this.latestLoad
     const known = this.state.saved
-    const found = await loadProjectTextFile(file).catch(() => known)
+    const found = await loadProjectTextFile(file).catch((failure: unknown) => ({ failure }))
     const { saved, isSaving } = this.state
-    if (load !== this.latestLoad || isSaving || saved !== known || found === undefined) return
+    if (load !== this.latestLoad || isSaving || saved !== known) return
+    if (typeof found !== 'string') {
+      if (isFileMissing(found.failure)) this.change({ saveError: GONE })
+      return
+    }
     projectTextFileCache.set(this.key, found)
     this.dropDraft(found)
-    if (found === known) return
-    this.change({ saved: found, ...(isEdited(this.state) ? { saveError: CHANGED } : { current: found }) })
+    if (found !== known)
+      this.change({
+        saved: found,
+        ...(isEdited(this.state) ? { saveError: CHANGED } : { current: found, saveError: undefined }),
+      })
+    else if (this.state.saveError === GONE) this.change({ saveError: undefined })
   }
 
   edit(text: string): void {

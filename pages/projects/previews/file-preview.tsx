@@ -3,10 +3,11 @@ import { useAuth } from '@/core/accounts/auth-provider'
 import { isPdfFile, mimeTypeForPath, type PreviewKind, previewKind } from '@/core/file-types'
 import { messageOf } from '@/core/message-of'
 import { projectBlobCache } from '@/files/file-contents'
-import { useFileRefreshVersion } from '@/files/file-refresh'
+import { useFileRefreshVersion, useProjectFileRefreshStore } from '@/files/file-refresh'
 import { canUseLocalProjectFiles } from '@/files/local-clone'
 import {
   fileKeyOf,
+  loadProjectBlob,
   openProjectBlob,
   type ProjectFileRef,
   useProjectFileUrl,
@@ -81,10 +82,41 @@ function useLoadedFile(props: FilePreviewProps, version: number): { file?: Loade
   return shown?.load === load ? shown : {}
 }
 
+const holdSame = async (one: Blob, other: Blob): Promise<boolean> => {
+  if (one.size !== other.size) return false
+  const [before, after] = await Promise.all([one.bytes(), other.bytes()])
+  return before.every((byte, index) => byte === after[index])
+}
+
+/** Larger ones are read anew only when somebody says that they have changed. */
+const LARGEST_LOOK = 10 * 1024 * 1024
+
+/** On this computer, another program may have written the file since it was read. */
+function useNewerFile({ projectId, filePath, sessionId, fileSystemType, preferCloud }: FilePreviewProps) {
+  const { activeWorkspaceId: workspaceId } = useAuth()
+  useEffect(() => {
+    if (preferCloud || !canUseLocalProjectFiles()) return undefined
+    const request = { workspaceId, projectId, filePath, sessionId, fileSystemType }
+    const key = fileKeyOf(request)
+    const look = async () => {
+      const known = projectBlobCache.get(key)
+      if (!known || known.size > LARGEST_LOOK) return
+      const found = await loadProjectBlob(request).catch(() => known)
+      if (!(await holdSame(known, found)) && projectBlobCache.get(key) === known)
+        useProjectFileRefreshStore.getState().invalidateFile(projectId, filePath, sessionId ?? undefined)
+    }
+    const comeBack = () => void look()
+    comeBack()
+    window.addEventListener('focus', comeBack)
+    return () => window.removeEventListener('focus', comeBack)
+  }, [workspaceId, projectId, filePath, sessionId, fileSystemType, preferCloud])
+}
+
 /** Loads the whole file. */
 export function FilePreview(props: FilePreviewProps) {
   const version = useFileRefreshVersion(fileKeyOf(props))
   const { file, error } = useLoadedFile(props, version)
+  useNewerFile(props)
   if (!file) return <PreviewStatus error={error} />
   return <FileViewer key={`${props.filePath}|${version}`} {...file} {...props} />
 }

@@ -70,9 +70,12 @@ const isMainListedHere = (view: FilesInView): boolean =>
   canListLocalProjectFiles() &&
   isLocalFileSource(projectFileSource({ ...view, isDesktop: isGitDesktop(view) }))
 
+/** Whether the files come from the disk of this computer. */
+export const isListedHere = (view: FilesInView): boolean =>
+  view.sessionId ? canListHere(view) : isMainListedHere(view)
+
 /** Whether a folder's content is fetched when it is opened; other trees come whole. */
-export const isListedByFolder = (view: FilesInView): boolean =>
-  view.isGitProject && !(view.sessionId ? canListHere(view) : isMainListedHere(view))
+export const isListedByFolder = (view: FilesInView): boolean => view.isGitProject && !isListedHere(view)
 
 export async function listFolder(view: FilesInView, path: string): Promise<ProjectTreeNode[]> {
   const { projectId, sessionId, isGitProject } = view

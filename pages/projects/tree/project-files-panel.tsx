@@ -41,7 +41,7 @@ import { useFileDrop } from './file-drops'
 import { FileOperationDialog } from './file-operation-dialog'
 import { FileTree } from './file-tree-view'
 import { FileVersionHistoryDialog } from './file-versions'
-import type { FilesInView } from './list-files'
+import { type FilesInView, isListedHere } from './list-files'
 import { placeOfFiles, ProjectFiles } from './project-files'
 import { downloadProjectFile, useFileOperations } from './use-file-operations'
 import { useLocalSync, useSyncOnVisit } from './use-local-sync'
@@ -431,4 +431,12 @@ function useLoads(
     seen.current = refreshToken
     if (refreshToken) reloadSilently()
   }, [refreshToken, reloadSilently])
+  useEffect(() => {
+    // Whoever comes back may have changed files on this computer with another program.
+    const comeBack = () => {
+      if (isListedHere(latestView())) reloadSilently()
+    }
+    window.addEventListener('focus', comeBack)
+    return () => window.removeEventListener('focus', comeBack)
+  }, [latestView, reloadSilently])
 }

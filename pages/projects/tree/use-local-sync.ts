@@ -1,7 +1,7 @@
 import { useCallback, useEffect, useState } from 'react'
 import { messageOf } from '@/core/message-of'
 import { useLatest } from '@/core/use-latest'
-import { canUseLocalProjectFiles, syncLocalProjectClone } from '@/files/local-clone'
+import { canUseLocalProjectFiles, hasLocalClone, syncLocalProjectClone } from '@/files/local-clone'
 import type { FilesInView } from './list-files'
 
 interface LocalSync {
@@ -10,21 +10,25 @@ interface LocalSync {
 }
 
 const IDLE: LocalSync = { status: 'idle' }
+const READY: LocalSync = { status: 'ready' }
 
 /** Brings the copy on this computer up to date, and tells how that goes. */
 export function useLocalSync(projectId: string, workspaceId: string | null, isGitProject: boolean) {
-  const [sync, setSync] = useState(IDLE)
+  const [sync, setSync] = useState(() =>
+    workspaceId && hasLocalClone(workspaceId, projectId) ? READY : IDLE,
+  )
 
   const run = useCallback(
     async (force = false): Promise<boolean> => {
       if (!projectId || !workspaceId) return false
       if (!canUseLocalProjectFiles()) return true
-      setSync((now) => (force || now.status !== 'ready' ? { status: 'syncing' } : { status: 'ready' }))
+      // A copy that is there already can be used meanwhile.
+      setSync((now) => (now.status === 'ready' ? now : { status: 'syncing' }))
       try {
         const fileSystemType = isGitProject ? 'git' : 'regular'
         const isFresh = await syncLocalProjectClone({ workspaceId, projectId, force, fileSystemType })
         const error = isGitProject ? 'Local repository clone failed.' : 'Local file sync failed.'
-        setSync(isFresh ? { status: 'ready' } : { status: 'error', error })
+        setSync(isFresh ? READY : { status: 'error', error })
         return isFresh
       } catch (failure) {
         setSync({ status: 'error', error: messageOf(failure, 'Local sync failed') })
@@ -34,7 +38,7 @@ export function useLocalSync(projectId: string, workspaceId: string | null, isGi
     [projectId, workspaceId, isGitProject],
   )
 
-  const setReady = useCallback(() => setSync({ status: 'ready' }), [])
+  const setReady = useCallback(() => setSync(READY), [])
   const reset = useCallback(() => setSync(IDLE), [])
   return { ...sync, run, setReady, reset }
 }
