@@ -1,6 +1,7 @@
 /** The files of the selected project: opened beside its page, and kept in step with what happens to them. */
 import { useEffect } from 'react'
 import { ArtifactPanelStore } from '@/chat/messages/artifact-panel'
+import { clearPlaceBeside } from '@/chat/messages/discussion-panel'
 import { useFileConflictStore } from '@/chat/messages/file-conflicts'
 import type { DashboardOutletContext } from '@/workspace/outlet-context'
 import { createAtomStore } from '@/core/stores/atom-store'
@@ -49,6 +50,7 @@ export function openProjectFile(path: string, options?: OpenFileOptions): void {
     changeProjectView({ activeTab: null })
     return
   }
+  clearPlaceBeside()
   useRightPanelStore.getState().setOpen(true)
   ArtifactPanelStore.getState().closePanel()
   changeProjectView(openFile(path, options))

@@ -29,8 +29,13 @@ it('gives the one place to the first panel that applies', () => {
   }
 })
 
+it.each(['/p/a/t', '/threads/t', '/topics/t', '/dms/d'])('shows what is handed over in %s', (path) => {
+  const wishes = { ...all, path, isBrowserOpen: false, isProfileOpen: false, discussedThreadId: null }
+  expect(choosePanel(wishes)).toBe('artifacts')
+})
+
 it.each([
-  ['no artifacts outside of a project’s thread', { path: '/topics/t', discussedThreadId: null }],
+  ['no artifacts beside a page without a conversation', { path: '/flows' }],
   ['no project panel beside another page', { path: '/', areArtifactsOpen: false }],
   ['nor under the settings', { isSettingsOpen: true, areArtifactsOpen: false, discussedThreadId: null }],
 ])('shows %s', (_case, change) => {

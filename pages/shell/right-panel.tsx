@@ -6,7 +6,7 @@ import { RightSidePanel } from '@/conversations/right-side-panel'
 import { useBrowserPanelStore } from '@/core/browser-panel'
 import { useProjects } from '@/core/data/shared-lists'
 import { isDesktopApp } from '@/core/desktop/bridge'
-import { isProjectThreadPath, projectIdFromPath } from '@/core/paths'
+import { projectIdFromPath } from '@/core/paths'
 import { closeFileTab } from '@/workspace/file-tabs'
 import { useFileViewerWidth } from './file-viewer-width'
 import { useRightPanelStore } from '@/workspace/layout-store'
@@ -49,11 +49,12 @@ type Panel = 'profile' | 'discussion' | 'artifacts' | 'file' | 'project'
 /** Several panels may be wanted at once; there is room for one. The first that applies wins. */
 export function choosePanel(wishes: PanelWishes): Panel | null {
   const { path, discussedThreadId } = wishes
+  const { topicId, dmId, threadId } = openConversation(path)
   // It has a place of its own beside this one.
   if (wishes.isBrowserOpen) return null
   if (wishes.isProfileOpen) return 'profile'
-  if (discussedThreadId && discussedThreadId === openConversation(path).threadId) return 'discussion'
-  if (wishes.areArtifactsOpen && isProjectThreadPath(path)) return 'artifacts'
+  if (discussedThreadId && discussedThreadId === threadId) return 'discussion'
+  if (wishes.areArtifactsOpen && (topicId || dmId || threadId)) return 'artifacts'
   if (!projectIdFromPath(path) || wishes.isSettingsOpen || !wishes.hasProject) return null
   return wishes.isFileOpen ? 'file' : 'project'
 }

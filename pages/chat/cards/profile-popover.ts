@@ -1,3 +1,4 @@
+import { useBrowserPanelStore } from '@/core/browser-panel'
 import { createAtomStore } from '@/core/stores/atom-store'
 
 interface ProfilePopoverState {
@@ -16,7 +17,10 @@ export const useProfilePopover = createAtomStore<ProfilePopoverState>((set, get)
     const userId = asked.trim()
     if (!userId) return
     if (get().open && get().userId === userId) get().close()
-    else set({ open: true, userId })
+    else {
+      useBrowserPanelStore.getState().close()
+      set({ open: true, userId })
+    }
   },
   close: () => set({ open: false, userId: null }),
 }))

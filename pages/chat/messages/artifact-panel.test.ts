@@ -1,4 +1,5 @@
 import { beforeEach, expect, it } from 'vitest'
+import { useProfilePopover } from '../cards/profile-popover'
 import {
   ArtifactPanelStore,
   openCanvasArtifact,
@@ -7,6 +8,7 @@ import {
   setCanvasArtifactTitle,
   updatePrArtifactTitle,
 } from './artifact-panel'
+import { useDiscussionPanelStore } from './discussion-panel'
 
 const panel = () => ArtifactPanelStore.getState()
 const add = (id: string, { time = 1, title = id, fromUser = false } = {}) =>
@@ -24,6 +26,17 @@ it('takes newer versions of an artifact, and those of the same time that differ'
   expect(tabs()).toBe('a')
   add('a', { time: 5, title: 'changed' })
   expect(tabs()).toBe('changed')
+})
+
+it('shows what the user opens, not what lay over it', () => {
+  add('a')
+  useDiscussionPanelStore.getState().open('t', 'm')
+  panel().autoRevealArtifact('a')
+  expect(useDiscussionPanelStore.getState().messageId).toBe('m')
+  useProfilePopover.getState().openProfile('ann')
+  panel().openArtifact('a')
+  expect(useDiscussionPanelStore.getState().messageId).toBeNull()
+  expect(useProfilePopover.getState().open).toBe(false)
 })
 
 it('brings back what the user closed only when the user asks', () => {

@@ -4,6 +4,7 @@
  */
 import { type Artifact, type ArtifactSlot, ARTIFACT_TYPES, emptyArtifactSlot } from '@/core/artifacts'
 import { createAtomStore } from '@/core/stores/atom-store'
+import { clearPlaceBeside } from './discussion-panel'
 
 interface ArtifactPanelState extends ArtifactSlot {
   /** While the user has closed the panel, nothing opens it by itself. */
@@ -99,7 +100,9 @@ export const ArtifactPanelStore = createAtomStore<ArtifactPanelState>((set, get)
   },
 
   openArtifact: (id) => {
-    if (get().artifacts.has(id)) set({ currentArtifactId: id, panelOpen: true, suppressAutoOpen: false })
+    if (!get().artifacts.has(id)) return
+    clearPlaceBeside()
+    set({ currentArtifactId: id, panelOpen: true, suppressAutoOpen: false })
   },
 
   autoRevealArtifact: (id) => {

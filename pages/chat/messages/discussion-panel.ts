@@ -1,4 +1,6 @@
+import { useBrowserPanelStore } from '@/core/browser-panel'
 import { createAtomStore } from '@/core/stores/atom-store'
+import { useProfilePopover } from '../cards/profile-popover'
 
 interface DiscussionPanelState {
   threadId: string | null
@@ -12,10 +14,20 @@ interface DiscussionPanelState {
 export const useDiscussionPanelStore = createAtomStore<DiscussionPanelState>((set, get) => ({
   threadId: null,
   messageId: null,
-  open: (threadId, messageId) => set({ threadId, messageId }),
+  open: (threadId, messageId) => {
+    clearPlaceBeside()
+    set({ threadId, messageId })
+  },
   toggle: (threadId, messageId) => {
     if (get().messageId === messageId) get().close()
-    else set({ threadId, messageId })
+    else get().open(threadId, messageId)
   },
   close: () => set({ threadId: null, messageId: null }),
 }))
+
+/** There is room for one panel beside a conversation: what the user opens there now must not lie behind another. */
+export function clearPlaceBeside(): void {
+  useBrowserPanelStore.getState().close()
+  useProfilePopover.getState().close()
+  useDiscussionPanelStore.getState().close()
+}

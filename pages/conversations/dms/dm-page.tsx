@@ -2,6 +2,7 @@ import { MessageCircle } from 'lucide-react'
 import { useMemo, useRef, useState } from 'react'
 import { useLocation, useNavigate } from 'react-router'
 import { useAuth } from '@/core/accounts/auth-provider'
+import { artifactThreadKey } from '@/core/artifacts'
 import { chatCacheKey } from '@/core/chat-snapshots'
 import { dmsApi } from '@/core/endpoints/dms'
 import type { BroadcastScope } from '@/core/markup/mentions'
@@ -17,6 +18,8 @@ import { useConversationUser } from '../parts/conversation-user'
 import { reloadForOthers } from '../parts/follow-others'
 import { useInitialMessage } from '../parts/initial-message'
 import { sendConversationMessage, type Writer } from '../parts/send-message'
+import { useArtifactSlot } from '../parts/use-artifact-slot'
+import { useArtifactsOfNextRun } from '../parts/use-run-end'
 import type { ChatEngineOptions } from '@/chat/engine/engine-contract'
 import { loadThreadHistory } from '@/chat/engine/thread-history'
 import { useConversationEngine } from '@/chat/engine/use-chat-engine'
@@ -39,6 +42,7 @@ export function DmPage({ dmId }: { dmId: string }) {
   const [edit, setEdit] = useState<MessageEdit | null>(null)
   const composer = useRef<ComposerHandle>(null)
   const jam = useDMJam({ companyId, dmId })
+  useArtifactSlot(companyId, artifactThreadKey('dm', dmId))
 
   const arrived = useInitialMessage()
   const initialMessage = useMemo(
@@ -68,6 +72,7 @@ export function DmPage({ dmId }: { dmId: string }) {
     onInitialMessageConsumed: () => void navigate(pathname, { replace: true, state: null }),
   }
   const engine = useConversationEngine(options)
+  useArtifactsOfNextRun(engine)
 
   useCompanyEvents({
     companyId,

@@ -2,6 +2,7 @@ import { Bot } from 'lucide-react'
 import { useLayoutEffect, useMemo, useRef, useState } from 'react'
 import { useAuth } from '@/core/accounts/auth-provider'
 import { useBrowserPanelStore } from '@/core/browser-panel'
+import { artifactThreadKey } from '@/core/artifacts'
 import { chatCacheKey } from '@/core/chat-snapshots'
 import { isDesktopApp } from '@/core/desktop/bridge'
 import type { BroadcastScope } from '@/core/markup/mentions'
@@ -23,12 +24,13 @@ import { ErrorBanner, WarningBanner } from '../parts/conversation-notices'
 import { useConversationUser } from '../parts/conversation-user'
 import { reloadForOthers } from '../parts/follow-others'
 import { nextMessageStatus, sendConversationMessage, type Writer } from '../parts/send-message'
+import { useArtifactSlot } from '../parts/use-artifact-slot'
 import { useArtifactsOfNextRun } from '../parts/use-run-end'
 import { useChromeExecutorStatus } from '../parts/use-chrome-executor-status'
 import type { ChatEngineOptions } from '@/chat/engine/engine-contract'
 import { loadThreadHistory } from '@/chat/engine/thread-history'
 import { useConversationEngine } from '@/chat/engine/use-chat-engine'
-import { ArtifactPanelStore } from '@/chat/messages/artifact-panel'
+import { ArtifactPanelStore, useArtifactPanel } from '@/chat/messages/artifact-panel'
 import { ConversationUnavailable } from '@/chat/messages/conversation-unavailable'
 import { conversationErrorReason } from '@/chat/messages/message-links'
 import { useThreadProject } from '../threads/thread-records'
@@ -41,13 +43,23 @@ import { useConversationRecord } from './use-conversation-record'
 const TOPIC_BROADCASTS: readonly BroadcastScope[] = ['all', 'here', 'channel']
 const THREAD_BROADCASTS: readonly BroadcastScope[] = ['all', 'here']
 
-/** The settings of a channel are hidden at first. Other pages find their panel as they left it. */
-function useHiddenPanel(isTopic: boolean): void {
+/**
+ * The settings of a channel are hidden at first, and share their place with the agent's artifacts: whatever was opened
+ * last is there. Other pages find their panel as they left it.
+ */
+function useSettingsPlace(isTopic: boolean): void {
   useLayoutEffect(() => {
     if (!isTopic) return undefined
-    const { open, setOpen } = useRightPanelStore.getState()
+    const { open: wasOpen, setOpen } = useRightPanelStore.getState()
     setOpen(false)
-    return () => setOpen(open)
+    const ends = [
+      useRightPanelStore.subscribe(({ open }) => open && ArtifactPanelStore.getState().hidePanel()),
+      ArtifactPanelStore.subscribe(({ panelOpen }) => panelOpen && setOpen(false)),
+    ]
+    return () => {
+      for (const end of ends) end()
+      setOpen(wasOpen)
+    }
   }, [isTopic])
 }
 
@@ -72,8 +84,8 @@ export function ConversationPage({ kind, id }: ConversationPageProps) {
   const [edit, setEdit] = useState<MessageEdit | null>(null)
   const composer = useRef<ComposerHandle>(null)
   const jam = useTopicJam({ companyId, topicId: id, enabled: isTopic })
-  useHiddenPanel(isTopic)
-  useLayoutEffect(() => ArtifactPanelStore.getState().resetForScope(companyId), [companyId])
+  useSettingsPlace(isTopic)
+  useArtifactSlot(companyId, artifactThreadKey(kind, id))
 
   const sessionId = record?.session_id || null
   const options: ChatEngineOptions = {
@@ -118,6 +130,7 @@ export function ConversationPage({ kind, id }: ConversationPageProps) {
   )
   const isProfileOpen = useProfilePopover((state) => state.open)
   const isBrowserOpen = useBrowserPanelStore((state) => state.open) && isDesktopApp()
+  const areArtifactsOpen = useArtifactPanel((state) => state.panelOpen)
 
   if (!record) {
     return error ? (
@@ -228,7 +241,7 @@ export function ConversationPage({ kind, id }: ConversationPageProps) {
           showModelSelector
         />
       </div>
-      {isTopic && !isProfileOpen && !isBrowserOpen && (
+      {isTopic && !isProfileOpen && !isBrowserOpen && !areArtifactsOpen && (
         <ChannelSettingsPanel
           topic={record}
           people={orgUsers.filter((user) => idsWithAccess.has(user.id))}
