@@ -42,19 +42,19 @@ export interface PullRequest {
 export interface PullRequestFile {
   filename: string
   status: string
-  additions: number
-  deletions: number
+  additions?: number | null
+  deletions?: number | null
   /** None for binary and very large files. */
   patch?: string | null
 }
 
 export interface PullRequestCommit {
-  sha: string
+  sha?: string | null
   message?: string | null
   author_login?: string | null
   author_name?: string | null
   authored_at?: string | null
-  url: string
+  url?: string | null
 }
 
 type Result = NonNullable<GitActionAnswer['result']>

@@ -73,10 +73,10 @@ export function PullRequestPanel({ projectId, sessionId, onClose }: PullRequestP
     run(
       'sync',
       async () => {
-        const { status, error: reason } = await projectsApi.mergeSessionLocal(projectId, sessionId, {
-          sync_from_remote_after: true,
-        })
-        if (status === 'conflict') throw new Error(typeof reason === 'string' ? reason : '')
+        const merge = projectsApi.mergeSessionLocal(projectId, sessionId, { sync_from_remote_after: true })
+        const { status, conflicts, error: reason } = await merge
+        const hasConflicts = Array.isArray(conflicts) && conflicts.length > 0
+        if (status === 'conflict' || hasConflicts) throw new Error(typeof reason === 'string' ? reason : '')
       },
       'Sync after merge failed',
     )
@@ -219,6 +219,7 @@ const CommitList = ({ commits }: { commits: readonly PullRequestCommit[] }) => (
   <ol className="flex flex-col">
     {commits.toReversed().map((commit, index) => {
       const { author, initials, time, subject, shortSha } = describeCommit(commit)
+      const { url } = commit
       const entry = (
         <>
           <span
@@ -238,7 +239,7 @@ const CommitList = ({ commits }: { commits: readonly PullRequestCommit[] }) => (
               {[author, time].filter(Boolean).join(' · ')}
             </span>
           </span>
-          <code title={commit.sha} className="text-xs text-muted-foreground">
+          <code title={commit.sha ?? undefined} className="text-xs text-muted-foreground">
             {shortSha}
           </code>
         </>
@@ -246,13 +247,13 @@ const CommitList = ({ commits }: { commits: readonly PullRequestCommit[] }) => (
       const rowClass = 'flex w-full items-start gap-3 rounded-md px-2 py-1.5 text-left'
       return (
         <li
-          key={commit.sha}
+          key={commit.sha ?? index}
           className="relative not-last:before:absolute not-last:before:top-6 not-last:before:-bottom-2 not-last:before:left-5 not-last:before:w-px not-last:before:bg-border-strong"
         >
-          {commit.url ? (
+          {url ? (
             <button
               type="button"
-              onClick={() => void openInSystemBrowser(commit.url)}
+              onClick={() => void openInSystemBrowser(url)}
               className={`${rowClass} hover:bg-hover`}
             >
               {entry}
@@ -274,7 +275,8 @@ function ChangedFiles({ files }: { files: readonly PullRequestFile[] }) {
   )
   return (
     <ul className="flex flex-col gap-2">
-      {files.map(({ filename, status, additions, deletions, patch }) => {
+      {files.map(({ filename, status, patch, ...counts }) => {
+        const [additions, deletions] = [counts.additions ?? 0, counts.deletions ?? 0]
         const isExpanded = expanded.has(filename)
         const toggle = () => {
           const names = new Set(expanded)

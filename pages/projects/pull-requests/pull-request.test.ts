@@ -42,6 +42,7 @@ it.each<[Partial<PullRequestCommit>, object]>([
   [{}, { author: 'Unknown', initials: '?' }],
   [{ message: '\nmore' }, { subject: 'Empty commit message' }],
   [{ authored_at: 'soon' }, { time: '' }],
+  [{ sha: null }, { shortSha: undefined }],
 ])('describes the commit %j', (fields, expected) => {
   const commit = {
     sha: '0123456789',

@@ -20,21 +20,21 @@ export async function loadSessionPullRequest(
 ): Promise<SessionPullRequest> {
   const session = await projectsApi.getGitSession(projectId, sessionId)
   if (!session.pr_number && session.status !== 'pr_open') return { session, files: [], commits: [] }
-  const pullRequest = await projectsApi.getSessionPR(projectId, sessionId).then(
-    (answer) => answer.pull_request,
-    () => undefined,
-  )
-  const files = await projectsApi.getSessionPRFiles(projectId, sessionId).then(
-    (answer) => answer.files ?? [],
-    () => [],
-  )
-  const commits = await projectsApi.getSessionPRCommits(projectId, sessionId).then(
-    (answer) => ({ commits: Array.isArray(answer.commits) ? answer.commits : [] }),
-    (failure: unknown) => ({
+  const pullRequest = await projectsApi
+    .getSessionPR(projectId, sessionId)
+    .then((answer) => answer.pull_request)
+    .catch(() => undefined)
+  const files = await projectsApi
+    .getSessionPRFiles(projectId, sessionId)
+    .then((answer) => answer.files ?? [])
+    .catch(() => [])
+  const commits = await projectsApi
+    .getSessionPRCommits(projectId, sessionId)
+    .then((answer) => ({ commits: Array.isArray(answer.commits) ? answer.commits : [] }))
+    .catch((failure: unknown) => ({
       commits: [],
       commitsError: messageOf(failure, 'Failed to fetch pull request commits'),
-    }),
-  )
+    }))
   return { session, pullRequest, files, ...commits }
 }
 
@@ -78,6 +78,6 @@ export function describeCommit({ author_login, author_name, authored_at, message
       minute: '2-digit',
     }),
     subject: message?.split('\n', 1)[0]?.trim() || 'Empty commit message',
-    shortSha: sha.slice(0, 7),
+    shortSha: sha?.slice(0, 7),
   }
 }
