@@ -128,7 +128,10 @@ function DestinationField({
           field.current?.focus()
           setIsOpen(true)
         }}
-        className={cn(controlClass, 'flex min-h-9 flex-wrap items-center gap-1 px-2.5 py-1')}
+        className={cn(
+          controlClass,
+          'flex min-h-9 flex-wrap items-center gap-1 px-2.5 py-1 has-[input:focus-visible]:border-ring has-[input:focus-visible]:outline-1 has-[input:focus-visible]:outline-ring',
+        )}
       >
         <span className="mr-1 text-muted-foreground">To</span>
         {chosen.map((target) => (

@@ -231,7 +231,7 @@ export const MessageRow = memo((props: MessageRowProps) => {
       onPointerEnter={wake}
       onFocus={wake}
       className={cn(
-        'group/message relative grid grid-cols-[2.25rem_minmax(0,1fr)] gap-x-3 px-6 pb-1 hover:bg-hover',
+        'group/message relative grid grid-cols-[2.25rem_minmax(0,1fr)] gap-x-3 px-6 pb-1 hover:bg-hover has-focus-visible:bg-hover',
         isFirst || isLiveAgent ? 'mt-2.5 pt-2' : 'pt-0.5',
         rowHover === 'inset' && 'mx-2 rounded-lg px-4',
         isHighlighted && 'message-search-highlight',

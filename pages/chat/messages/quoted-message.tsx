@@ -4,7 +4,7 @@ import { type ReactNode, useContext, useMemo } from 'react'
 import { Link } from 'react-router'
 import { type MessageLinkTarget, messageLinkPath } from '@/core/paths'
 import type { OrgUser } from '@/core/records'
-import { formatShortDateTime } from '@/core/time-text'
+import { formatDate, formatDateAndTime, formatShortDateTime } from '@/core/time-text'
 import { UserAvatar } from '@/ui/avatar'
 import { findOrgUser, orgUserDisplayName, orgUserImageUrl } from '@/ui/members'
 import { Skeleton } from '@/ui/skeleton'
@@ -137,10 +137,10 @@ export const forwardSourcePath = (forward: ForwardedFrom, protocol = location.pr
 }
 
 /** Today's messages are told by their time alone. */
-export function sourceTimeText(date: Date, now = new Date()): string {
-  const clock = date.toLocaleTimeString(undefined, { hour: 'numeric', minute: '2-digit' })
-  if (date.toDateString() === now.toDateString()) return clock
-  return `${date.toLocaleDateString(undefined, { month: 'short', day: 'numeric' })}, ${clock}`
+function sourceTimeText(date: Date): string {
+  const { time } = formatDateAndTime(date)
+  if (formatDate(date) === formatDate(Date.now())) return time
+  return `${formatDate(date, undefined, { year: undefined })}, ${time}`
 }
 
 function SourceTime({ time }: { time: string }) {
