@@ -2,6 +2,7 @@
 import { Bot } from 'lucide-react'
 import { type ClipboardEvent, type ReactNode, useCallback, useMemo, useState } from 'react'
 import { useAuth } from '@/core/accounts/auth-provider'
+import { useNow } from '@/core/clock'
 import {
   collectPiiPlaceholders,
   type PiiValues,
@@ -11,7 +12,7 @@ import {
 import { markupToPlainText } from '@/core/markup/plain-text'
 import type { MessageLinkTarget } from '@/core/paths'
 import type { OrgUser, ToolCallPolicy } from '@/core/records'
-import { formatTime, resolveTimeZone } from '@/core/time-text'
+import { formatDayLabel, formatTime, resolveTimeZone } from '@/core/time-text'
 import { useLatest } from '@/core/use-latest'
 import { useIntegrationConnections } from '@/integrations/use-integration-connections'
 import { useIntegrationLogos } from '@/integrations/use-integration-logos'
@@ -86,7 +87,7 @@ function useSteady<Args extends unknown[], Result>(
 
 type ListRow = SizedRow &
   (
-    | { label: string; message?: undefined; group?: undefined }
+    | { day: Date; message?: undefined; group?: undefined }
     | { message: ChatMessage; group: MessageGroup; isFirst: boolean }
   )
 
@@ -102,7 +103,7 @@ const estimatedHeight = ({ message, media }: ChatMessage): number => {
 /** Kept with the item: with each new text only the rows of its own group are made anew. */
 const rowsOf = remember((item: TimelineItem): ListRow[] => {
   if (item.kind === 'date')
-    return [{ key: item.key, messageId: undefined, estimatedHeight: 44, label: item.label }]
+    return [{ key: item.key, messageId: undefined, estimatedHeight: 44, day: item.day }]
   const { group } = item
   return group.messages.map((message, place) => ({
     key: message.clientId ?? message.id,
@@ -114,13 +115,17 @@ const rowsOf = remember((item: TimelineItem): ListRow[] => {
   }))
 })
 
-const DateSeparator = ({ label }: { label: string }) => (
-  <div className="flex justify-center py-3">
-    <span className="rounded-full border border-border px-2.5 py-0.5 text-xs font-medium text-muted-foreground">
-      {label}
-    </span>
-  </div>
-)
+function DateSeparator({ day, timeZone }: { day: Date; timeZone: string }) {
+  // "Today" is "Yesterday" for whoever reads on after midnight.
+  useNow(60_000)
+  return (
+    <div className="flex justify-center py-3">
+      <span className="rounded-full border border-border px-2.5 py-0.5 text-xs font-medium text-muted-foreground">
+        {formatDayLabel(day, timeZone)}
+      </span>
+    </div>
+  )
+}
 
 const NewMessagesDivider = () => (
   // oxlint-disable-next-line jsx-a11y/prefer-tag-over-role -- an hr holds no text
@@ -333,7 +338,7 @@ export function MessageList(props: MessageListProps) {
                   {drawNotices(notices.filter(({ messageId }) => messageId === row.messageId))}
                 </>
               ) : (
-                <DateSeparator label={row.label} />
+                <DateSeparator day={row.day} timeZone={timeZone} />
               )}
             </div>
           ))}

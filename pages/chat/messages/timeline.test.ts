@@ -1,4 +1,5 @@
 import { describe, expect, it, test } from 'vitest'
+import { formatDayLabel } from '@/core/time-text'
 import type { ChatMessage } from '../engine/chat-message'
 import {
   firstUnreadGroup,
@@ -89,7 +90,9 @@ it('keeps back what shows nothing, and the answer to a message that waits for it
 const groups = (messages: ChatMessage[], timeZone = 'UTC') =>
   groupMessages(messages, timeZone)
     .map((item) =>
-      item.kind === 'date' ? `[${item.label}]` : item.group.messages.map(({ id }) => id).join('+'),
+      item.kind === 'date'
+        ? `[${formatDayLabel(item.day, timeZone)}]`
+        : item.group.messages.map(({ id }) => id).join('+'),
     )
     .join(' ')
 

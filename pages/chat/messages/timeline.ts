@@ -1,5 +1,5 @@
 /** How the messages of a conversation stand on its page: which of them, in which order, under which days and senders. */
-import { formatDate, formatDayLabel } from '@/core/time-text'
+import { formatDate } from '@/core/time-text'
 import type { ChatMessage } from '../engine/chat-message'
 import { isEmptyAssistantMessage } from '../engine/message-list'
 import { isProgressPayload } from '../engine/stream-events'
@@ -16,7 +16,7 @@ export interface MessageGroup {
 }
 
 export type TimelineItem =
-  | { kind: 'date'; key: string; label: string }
+  | { kind: 'date'; key: string; day: Date }
   | { kind: 'group'; key: string; group: MessageGroup }
 
 export const SENDER_GROUP_GAP_MS = 300_000
@@ -158,7 +158,7 @@ export function groupMessages(timeline: readonly ChatMessage[], timeZone: string
       items.push({
         kind: 'date',
         key: `day before ${message.clientId ?? message.id}`,
-        label: formatDayLabel(message.timestamp, timeZone),
+        day: message.timestamp,
       })
     }
     if (standsAlone(message) || (open.length > 0 && !continues(open.at(-1)!, message, open[0]!))) close()
