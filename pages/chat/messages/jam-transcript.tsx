@@ -1,10 +1,11 @@
 /** What was said in a call. */
 import { Check, Copy, FileText, X } from 'lucide-react'
-import { type ReactNode, useEffect, useRef, useState } from 'react'
-import { createPortal } from 'react-dom'
+import { Dialog } from 'radix-ui'
+import { type ReactNode, useEffect, useState } from 'react'
 import { type JamTranscriptSegment, jamsApi } from '@/core/endpoints/jams'
 import { messageOf } from '@/core/message-of'
 import { cn } from '@/ui/cn'
+import { useDialogFocus } from '@/ui/dialog-focus'
 import { IconButton } from '@/ui/icon-button'
 import { Spinner } from '@/ui/spinner'
 import { Tooltip } from '@/ui/tooltip'
@@ -74,70 +75,65 @@ export function JamTranscriptDrawer({ open, onClose, jamId }: JamTranscriptDrawe
   const { mounted, entered } = useDrawerTransition(open)
   const transcript = useTranscript(jamId, open)
   const [isCopied, copy] = useCopied()
+  // Also while a tooltip is open, which would take the key for itself.
   useEffect(() => {
     if (!open) return undefined
     const listening = new AbortController()
     window.addEventListener('keydown', ({ key }) => key === 'Escape' && onClose(), listening)
     return () => listening.abort()
   }, [open, onClose])
-  const panel = useRef<HTMLElement>(null)
-  useEffect(() => {
-    if (!open) return undefined
-    const before = document.activeElement
-    // It is still outside of the window, which must not scroll there.
-    panel.current?.focus({ preventScroll: true })
-    return () => {
-      if (before instanceof HTMLElement) before.focus({ preventScroll: true })
-    }
-  }, [open])
-  if (!mounted) return null
+  // Its buttons are still outside of the window, which must not scroll there.
+  const { content } = useDialogFocus(false)
   const lines = transcript.entries.map((entry) => `${speakerOf(entry)}: ${entry.text}`)
-  return createPortal(
-    <div
-      // oxlint-disable-next-line jsx-a11y/prefer-tag-over-role -- a dialog element closes at once, and this one slides out
-      role="dialog"
-      aria-modal
-      aria-label="Jam transcript"
-      data-slot="app-overlay"
-      data-testid="jam-transcript-drawer"
-      className="fixed inset-0 z-[10050] overflow-hidden"
-    >
-      <button
-        type="button"
-        aria-label="Close"
-        tabIndex={-1}
-        onClick={onClose}
-        className={cn(
-          'absolute inset-0 bg-black/30 transition-opacity duration-200 ease-out',
-          !entered && 'opacity-0',
-        )}
-      />
-      <section
-        ref={panel}
-        tabIndex={-1}
-        className={cn(
-          'absolute inset-y-0 right-0 flex w-full max-w-lg flex-col bg-surface-raised shadow-overlay outline-none transition-transform duration-300 ease-out',
-          !entered && 'translate-x-full',
-        )}
-      >
-        <header className="flex items-start gap-1 border-b border-border py-3 pr-3 pl-5">
-          <div className="min-w-0 flex-1">
-            <h2 className="text-md font-semibold">Jam transcript</h2>
-            <p className="text-muted-foreground">Full transcript of the jam conversation</p>
-          </div>
-          <IconButton label="Copy transcript" onClick={() => copy(lines.join('\n'))}>
-            {isCopied ? <Check className="text-success" /> : <Copy />}
-          </IconButton>
-          <IconButton label="Close transcript" tooltip="Close" onClick={onClose}>
-            <X />
-          </IconButton>
-        </header>
-        <div className="flex min-h-0 flex-1 flex-col gap-2.5 overflow-y-auto px-5 py-4 text-md">
-          {transcriptBody(transcript)}
-        </div>
-      </section>
-    </div>,
-    document.body,
+  return (
+    <Dialog.Root open={mounted} onOpenChange={onClose}>
+      <Dialog.Portal>
+        <Dialog.Content
+          {...content}
+          aria-describedby={undefined}
+          data-slot="app-overlay"
+          data-testid="jam-transcript-drawer"
+          className="fixed inset-0 z-[10050] overflow-hidden outline-none"
+        >
+          <button
+            type="button"
+            aria-label="Close"
+            tabIndex={-1}
+            onClick={onClose}
+            className={cn(
+              'absolute inset-0 bg-black/30 transition-opacity duration-200 ease-out',
+              !entered && 'opacity-0',
+            )}
+          />
+          <section
+            className={cn(
+              'absolute inset-y-0 right-0 flex w-full max-w-lg flex-col bg-surface-raised shadow-overlay transition-transform duration-300 ease-out',
+              !entered && 'translate-x-full',
+            )}
+          >
+            <header className="flex items-start gap-1 border-b border-border py-3 pr-3 pl-5">
+              <div className="min-w-0 flex-1">
+                <Dialog.Title className="text-md font-semibold">Jam transcript</Dialog.Title>
+                <p className="text-muted-foreground">Full transcript of the jam conversation</p>
+              </div>
+              <IconButton label="Copy transcript" onClick={() => copy(lines.join('\n'))}>
+                {isCopied ? <Check className="text-success" /> : <Copy />}
+              </IconButton>
+              <IconButton label="Close transcript" tooltip="Close" onClick={onClose}>
+                <X />
+              </IconButton>
+            </header>
+            <div
+              // oxlint-disable-next-line jsx-a11y/no-noninteractive-tabindex -- it scrolls
+              tabIndex={0}
+              className="flex min-h-0 flex-1 flex-col gap-2.5 overflow-y-auto px-5 py-4 text-md -outline-offset-2"
+            >
+              {transcriptBody(transcript)}
+            </div>
+          </section>
+        </Dialog.Content>
+      </Dialog.Portal>
+    </Dialog.Root>
   )
 }
 
