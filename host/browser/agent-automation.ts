@@ -4,7 +4,7 @@ import type { GuestPage, PointerInput } from '../runtime/guests'
 import type { ConsoleMessage } from '../runtime/runtime'
 import { withinLimit } from '../time-limit'
 import type { BrowserManager } from './browser-manager'
-import { tabNotFound } from './tabs'
+import { tabNotFound, titleOf } from './tabs'
 
 /** A page whose script never ends answers nothing any more, and nobody may have to wait for it for good. */
 const PAGE_LIMIT_MS = 30_000
@@ -132,7 +132,7 @@ export class AgentAutomation {
       if (page.isDestroyed())
         return { success: true, timedOut, url: '', title: '', isLoading: false } as const
       const url = page.getURL() || (state?.url ?? '')
-      const title = page.getTitle() || (state?.title ?? '')
+      const title = titleOf(page, state?.title)
       return { success: true, timedOut, url, title, isLoading: page.isLoading() } as const
     }
 

@@ -158,9 +158,24 @@ describe('tabs', () => {
       expect(view.page.press(key)).toBe(true)
   })
 
+  it.each([
+    [5, 3],
+    [0.1, 0.5],
+    [undefined as unknown as number, 1],
+  ])('zoomed to %s show their page at %s', async (factor, zoomFactor) => {
+    const { bridge, open, pushes } = await openBrowser()
+    const { profileId, tabId, view } = await open()
+    expect(await bridge.setZoom({ profileId, tabId, factor })).toEqual({ success: true, zoomFactor })
+    expect(view.page.zoom).toBe(zoomFactor)
+    expect(pushes()).toMatchObject([['onTabUpdated', { tab: { zoomFactor } }]])
+  })
+
   it('follow their page, and keep what they last knew of one that is gone', async () => {
     const { browser, open, pushes } = await openBrowser()
     const { profileId, tabId, view } = await open()
+    const [address] = view.page.loads
+    view.page.arrive(address!, address!) // as it goes by before it has a title
+    expect(browser.tabs.listTabs(profileId)).toMatchObject([{ title: 'New Tab' }])
     view.page.arrive('https://a.example/', '')
     expect(browser.tabs.listTabs(profileId)).toMatchObject([{ url: 'https://a.example/', isLoading: false }])
     view.page.emit('did-fail-load', {

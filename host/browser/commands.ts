@@ -39,7 +39,8 @@ export class Commands {
   setZoom(profileId: string, tabId: string, factor: number): OperationResult<{ zoomFactor: number }> {
     const tab = this.browser.tabs.getTab(profileId, tabId)
     if (!tab) return tabNotFound
-    const zoomFactor = Math.min(MAX_ZOOM, Math.max(MIN_ZOOM, Number.isNaN(factor) ? 1 : factor))
+    // No number at all is the natural size.
+    const zoomFactor = Math.min(MAX_ZOOM, Math.max(MIN_ZOOM, factor)) || 1
     tab.view.page.setZoomFactor(zoomFactor)
     tab.state.zoomFactor = zoomFactor
     this.browser.tabs.pushTab(tab)

@@ -1,7 +1,7 @@
 /** Keeps the open new-tab pages in the theme of the application and at their profile's bookmarks. */
 import type { BrowserManager } from './browser-manager'
 import { buildNewTabUrl, logoDataUrlFromPath, logoRoots, resolveLogoPath } from './new-tab'
-import { isNewTabUrl } from './types'
+import { isNewTabUrl, NEW_TAB_TITLE } from './types'
 
 export class NewTabPages {
   /** "light" or "dark". */
@@ -47,7 +47,7 @@ export class NewTabPages {
     if (tabs.length === 0) return
     const url = this.newTabUrlForProfile(profileId)
     for (const tab of tabs) {
-      Object.assign(tab.state, { url, title: 'New Tab' })
+      Object.assign(tab.state, { url, title: NEW_TAB_TITLE })
       tab.view.page.loadURL(url)
       this.browser.tabs.pushTab(tab)
     }

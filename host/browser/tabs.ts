@@ -2,13 +2,14 @@
 import { randomUUID } from 'node:crypto'
 
 import type { BrowserTabState, OperationResult } from '../bridge'
-import type { GuestWindowOptions, KeyInput, WindowOpenRequest } from '../runtime/guests'
+import type { GuestPage, GuestWindowOptions, KeyInput, WindowOpenRequest } from '../runtime/guests'
 import type { BrowserManager } from './browser-manager'
 import { profileNotFound } from './profiles'
 import {
   type BrowserLiveTab,
   isNewTabUrl,
   MAX_TABS_PER_PROFILE,
+  NEW_TAB_TITLE,
   NEW_TAB_URL,
   normalizeNavigateUrl,
 } from './types'
@@ -28,6 +29,12 @@ const CHILD_WINDOW = {
 }
 
 const ZOOM_STEP = 0.1
+
+/** A page without a title goes by its address, and that of the new-tab page is the whole page. */
+export const titleOf = (page: GuestPage, known = ''): string => {
+  const title = page.getTitle() || known
+  return title.startsWith('data:text/html') ? NEW_TAB_TITLE : title
+}
 
 export class Tabs {
   constructor(private readonly browser: BrowserManager) {}
@@ -126,7 +133,7 @@ export class Tabs {
     return {
       success: true,
       url: page.getURL() || tab.state.url,
-      title: page.getTitle() || tab.state.title,
+      title: titleOf(page, tab.state.title),
       isLoading: page.isLoading(),
     }
   }
@@ -146,7 +153,7 @@ export class Tabs {
       id: id || randomUUID(),
       profileId,
       url: address,
-      title: title || 'New Tab',
+      title: title || NEW_TAB_TITLE,
       favicon: null,
       isActive: false,
       isLoading: true,
@@ -185,7 +192,7 @@ export class Tabs {
       Object.assign(state, told)
       if (page.isDestroyed()) return
       state.url = page.getURL() || state.url
-      state.title = page.getTitle() || state.title
+      state.title = titleOf(page, state.title)
       state.canGoBack = page.canGoBack()
       state.canGoForward = page.canGoForward()
       state.isLoading = page.isLoading()
@@ -194,7 +201,7 @@ export class Tabs {
       this.pushTab(tab)
       this.browser.profiles.schedulePersist()
     }
-    page.on('page-title-updated', (title) => update({ title: title || 'New Tab' }))
+    page.on('page-title-updated', (title) => update({ title: title || NEW_TAB_TITLE }))
     page.on('page-favicon-updated', ([favicon = null]) => update({ favicon }))
     page.on('audio-state-changed', () => update())
     page.on('did-start-loading', () => update({ isLoading: true }))

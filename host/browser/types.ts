@@ -27,6 +27,7 @@ export const DEFAULT_COLORS = [
 ]
 /** The plain new-tab page; it also stands for "the profile's own new-tab page". */
 export const NEW_TAB_URL = buildNewTabUrl({ theme: 'dark', bookmarks: [], logoDataUrl: '' })
+export const NEW_TAB_TITLE = 'New Tab'
 /** How a new-tab page is stored: its own address carries the whole page. */
 export const STORED_NEW_TAB = 'orvel:newtab'
 
