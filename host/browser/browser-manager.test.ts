@@ -174,7 +174,7 @@ describe('tabs', () => {
     const { browser, open, pushes } = await openBrowser()
     const { profileId, tabId, view } = await open()
     const [address] = view.page.loads
-    view.page.arrive(address!, address!) // as it goes by before it has a title
+    view.page.arrive(address!, address) // as it goes by before it has a title
     expect(browser.tabs.listTabs(profileId)).toMatchObject([{ title: 'New Tab' }])
     view.page.arrive('https://a.example/', '')
     expect(browser.tabs.listTabs(profileId)).toMatchObject([{ url: 'https://a.example/', isLoading: false }])

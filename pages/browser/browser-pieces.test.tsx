@@ -7,7 +7,7 @@ import { AddressBar } from './address-bar'
 import { BrowserDownloadsBar, downloadDetail, formatDownloadBytes } from './browser-downloads-bar'
 import { browserTabTooltip } from './browser-tab-item'
 import { FindInPageBar } from './find-in-page-bar'
-import { isOverlayOpen } from './overlay-watch'
+import { isOverlayOpen, watchOverlayOpen } from './overlay-watch'
 
 const MB = 1024 * 1024
 
@@ -120,4 +120,17 @@ it.each([
   const root = document.createElement('div')
   root.innerHTML = html
   expect(isOverlayOpen(root)).toBe(isOpen)
+})
+
+it.each([
+  [300, false],
+  [310, true],
+])('a menu that is %i wide covers a site beside it: %s', (width, isCovered) => {
+  document.body.innerHTML = '<p role="menu" data-state="open"></p><p data-browser-viewport></p>'
+  const [menu, site] = document.querySelectorAll('p')
+  menu!.getBoundingClientRect = () => new DOMRect(0, 0, width, 50)
+  site!.getBoundingClientRect = () => new DOMRect(300, 0, 100, 100)
+  const report = vi.fn()
+  watchOverlayOpen(report)()
+  expect(report).toHaveBeenCalledExactlyOnceWith(isCovered)
 })

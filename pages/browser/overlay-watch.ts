@@ -20,15 +20,27 @@ const OVERLAYS = [
 
 export const isOverlayOpen = (root: ParentNode = document): boolean => root.querySelector(OVERLAYS) !== null
 
+/** Most menus have room beside the site, which then goes on. */
+function isMenuOverSite(): boolean {
+  const menus = [...document.querySelectorAll('[role="menu"][data-state="open"]')]
+  const site = menus.length > 0 && document.querySelector('[data-browser-viewport]')?.getBoundingClientRect()
+  return menus.some((menu) => {
+    const { left, right, top, bottom } = menu.getBoundingClientRect()
+    return site && left < site.right && right > site.left && top < site.bottom && bottom > site.top
+  })
+}
+
+const isCovered = () => isOverlayOpen() || isMenuOverSite()
+
 /** Reports at once, then after each change, at most once a frame. Answers what ends the watch. */
 export function watchOverlayOpen(onChange: (isOpen: boolean) => void): () => void {
-  let reported = isOverlayOpen()
+  let reported = isCovered()
   onChange(reported)
 
   let frame: number | null = null
   const check = () => {
     frame = null
-    const isOpen = isOverlayOpen()
+    const isOpen = isCovered()
     if (isOpen === reported) return
     reported = isOpen
     onChange(isOpen)

@@ -1,13 +1,17 @@
 import { CircleAlert, CircleCheck, Info, TriangleAlert } from 'lucide-react'
 import { Toaster as Sonner } from 'sonner'
+import { useBrowserPanelStore } from '@/core/browser-panel'
+import { isDesktopApp } from '@/core/desktop/bridge'
 import { buttonClass } from './button'
 import { Spinner } from './spinner'
 
 /** Shows what `toast` of "sonner" says, in the manner of the kit. One for each window. */
 export function Toaster() {
+  const isBrowserOpen = useBrowserPanelStore(({ open }) => open) && isDesktopApp()
   return (
     <Sonner
-      position="bottom-right"
+      // A site in the browser at the right would cover them.
+      position={isBrowserOpen ? 'bottom-left' : 'bottom-right'}
       offset={16}
       style={{ fontFamily: 'inherit' }}
       icons={{
