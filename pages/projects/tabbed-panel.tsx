@@ -13,6 +13,7 @@ import { PanelResizeRail } from '@/ui/panel-resize-rail'
 import { Tab, TabList, TabPanel, Tabs } from '@/ui/tabs'
 import { headerTitleClass } from '@/ui/text-styles'
 import { SidePanelPortal } from '@/workspace/layout-slots'
+import { usePanelFocus } from '@/workspace/panel-focus'
 import { usePanelPlace } from '@/workspace/panel-place'
 
 export interface PanelTab {
@@ -119,11 +120,12 @@ function TabStrip({ label, tabs, activeTab, onCloseTab }: TabStripProps) {
     observer.observe(strip.current!)
     return () => observer.disconnect()
   }, [activeIndex])
+  const focusActive = () => strip.current?.querySelector<HTMLElement>('[aria-selected="true"]')?.focus()
+  usePanelFocus(focusActive)
   // The button that closed a tab has gone with it.
   const isClosing = useRef(false)
   useEffect(() => {
-    if (isClosing.current && document.activeElement === document.body)
-      strip.current?.querySelector<HTMLElement>('[aria-selected="true"]')?.focus()
+    if (isClosing.current && document.activeElement === document.body) focusActive()
     isClosing.current = false
   })
   return (

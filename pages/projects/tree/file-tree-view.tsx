@@ -23,6 +23,7 @@ import { useLatest } from '@/core/use-latest'
 import { cn } from '@/ui/cn'
 import { IconButton } from '@/ui/icon-button'
 import { ContextMenu, Menu } from '@/ui/menu'
+import { usePanelFocus } from '@/workspace/panel-focus'
 import { remToPx } from '../editor/editor-theme'
 import type { ProjectTreeNode } from '../file-tree'
 import { gitChangeTextClass } from '../git-changes'
@@ -62,8 +63,17 @@ const indent = (depth: number): number => 8 + 14 * depth
 const withPaths = (known: ReadonlySet<string>, paths: readonly string[]): ReadonlySet<string> =>
   paths.every((path) => known.has(path)) ? known : new Set([...known, ...paths])
 
-/** How each tree was left: which folders were open, and how far it was scrolled. */
-const leftTrees = new Map<string, { open: ReadonlySet<string>; scrollTop: number }>()
+/** The key of the first row. */
+const ROOT = '/'
+
+interface LeftTree {
+  open: ReadonlySet<string>
+  scrollTop: number
+  focused: string | undefined
+}
+
+/** How each tree was left. */
+const leftTrees = new Map<string, LeftTree>()
 
 /** Which folders are open. What is selected or being named opens the folders above it. */
 function useOpenFolders(place: string, selectedFilePath: string | null, newFolderParent: string | undefined) {
@@ -112,11 +122,13 @@ export function FileTree({ place, items, newFolder, onFolderExpand, ...tree }: F
   }, [unloaded, latestExpand, toggle])
 
   const scroller = useRef<HTMLDivElement>(null)
-  const latestOpen = useLatest(open)
+  // The one row that the Tab key stops at; the arrow keys move it.
+  const [focused, setFocused] = useState(() => leftTrees.get(place)?.focused)
+  const latestState = useLatest({ open, focused })
   useLayoutEffect(() => {
     const { current: element } = scroller
-    return () => void leftTrees.set(place, { open: latestOpen(), scrollTop: element?.scrollTop ?? 0 })
-  }, [place, latestOpen])
+    return () => void leftTrees.set(place, { ...latestState(), scrollTop: element?.scrollTop ?? 0 })
+  }, [place, latestState])
   const [rowHeight] = useState(() => remToPx(ROW_REM))
   // oxlint-disable-next-line react/incompatible-library -- what it answers is used in this render alone
   const virtualizer = useVirtualizer({
@@ -124,7 +136,7 @@ export function FileTree({ place, items, newFolder, onFolderExpand, ...tree }: F
     getScrollElement: () => scroller.current,
     initialOffset: () => leftTrees.get(place)?.scrollTop ?? 0,
     estimateSize: () => rowHeight,
-    getItemKey: (index) => rows[index - 1]?.key ?? '/',
+    getItemKey: (index) => rows[index - 1]?.key ?? ROOT,
     overscan: 12,
   })
 
@@ -135,18 +147,25 @@ export function FileTree({ place, items, newFolder, onFolderExpand, ...tree }: F
     if (selectedFilePath && isSelectedListed) virtualizer.scrollToIndex(latestIndex(), { align: 'auto' })
   }, [selectedFilePath, isSelectedListed, virtualizer, latestIndex])
 
-  // The one row that the Tab key stops at; the arrow keys move it.
-  const [focused, setFocused] = useState<string>()
   const focusedIndex = rows.findIndex(({ key }) => key === focused) + 1
   const stop = focusedIndex || selectedIndex
   const focusRow = (index: number) => {
     const next = Math.min(Math.max(index, 0), rows.length)
-    setFocused(rows[next - 1]?.key ?? '/')
+    setFocused(rows[next - 1]?.key ?? ROOT)
     virtualizer.scrollToIndex(next, { align: 'auto' })
     requestAnimationFrame(() =>
       scroller.current?.querySelector<HTMLElement>(`[data-index="${next}"] [role="treeitem"]`)?.focus(),
     )
   }
+  usePanelFocus(() => focusRow(stop))
+  const focusedAt = useRef(0)
+  const latestFocusRow = useLatest(focusRow)
+  useEffect(() => {
+    if (focusedIndex || focused === ROOT) focusedAt.current = focusedIndex
+    // The row has gone with what it named.
+    else if (focused && document.activeElement === document.body) latestFocusRow()(focusedAt.current)
+  }, [rows, focused, focusedIndex, latestFocusRow])
+
   const press = (event: KeyboardEvent) => {
     if (!(event.target instanceof HTMLElement) || event.target.role !== 'treeitem') return
     const row = rows[stop - 1]

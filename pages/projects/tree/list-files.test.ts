@@ -80,6 +80,19 @@ it('keeps what is shown when a silent look fails, and tells why nothing could be
   expect(shown(empty)).toEqual({ names: [], isLoading: false, loadError: 'offline' })
 })
 
+it('shows files again at once on coming back, and tells when they have gone', async () => {
+  const first = new ProjectFiles(() => {})
+  first.show('visit', view())
+  await vi.waitFor(() => expect(shown(first).names).toEqual(names))
+  first.stop()
+
+  const second = new ProjectFiles(() => {})
+  act.mockRejectedValue(new Error('repository is gone'))
+  second.show('visit', view())
+  expect(shown(second)).toMatchObject({ names, isLoading: false })
+  await vi.waitFor(() => expect(shown(second)).toMatchObject({ names: [], loadError: 'repository is gone' }))
+})
+
 it('shows what was asked for last, whichever answer comes first', async () => {
   const files = new ProjectFiles(() => {})
   const late = files.load(view())

@@ -40,6 +40,8 @@ export class ProjectFiles {
   private latestReveal = 0
   private shownKey: string | undefined
   private place: string | undefined
+  /** What shows is from an earlier visit, and perhaps gone. */
+  private isRemembered = false
 
   constructor(private readonly onLocalReady: () => void) {}
 
@@ -67,12 +69,14 @@ export class ProjectFiles {
     }
     const listing = await listProjectFiles(view, { shown: this.state, isSilent, isCurrent })
     if (!isCurrent()) return
-    if (listing === 'none') this.change({ ...(!isSilent && EMPTY), isLoading: false, loadError: undefined })
+    const isKept = isSilent && !this.isRemembered
+    this.isRemembered = false
+    if (listing === 'none') this.change({ ...(!isKept && EMPTY), isLoading: false, loadError: undefined })
     else if ('tree' in listing) {
       const { tree, statuses, isLocalReady } = listing
       this.change({ tree, statuses, isLoading: false, loadError: undefined })
       if (isLocalReady) this.onLocalReady()
-    } else if (!isSilent) this.change({ ...EMPTY, isLoading: false, loadError: listing.error })
+    } else if (!isKept) this.change({ ...EMPTY, isLoading: false, loadError: listing.error })
   }
 
   /** Loads anew when the key tells that files come from elsewhere. Those that show already stay meanwhile. */
@@ -80,8 +84,10 @@ export class ProjectFiles {
     if (key === this.shownKey) return
     this.shownKey = key
     const place = placeOfFiles(view)
-    if (place !== this.place)
-      this.change({ ...(place === leftFiles?.place ? leftFiles.files : EMPTY), isLoading: false })
+    if (place !== this.place) {
+      this.isRemembered = place === leftFiles?.place
+      this.change({ ...(this.isRemembered ? leftFiles!.files : EMPTY), isLoading: false })
+    }
     this.place = place
     void this.load(view, { silent: this.state.tree.length > 0 })
   }
