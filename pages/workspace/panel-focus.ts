@@ -1,4 +1,4 @@
-import { useEffect } from 'react'
+import { useEffect, useLayoutEffect } from 'react'
 import { useLatest } from '@/core/use-latest'
 
 /** Panels at the right of the page take each other's place. */
@@ -8,10 +8,18 @@ let hasMadeRoom = false
 export function usePanelFocus(takeFocus: () => void): void {
   const latest = useLatest(takeFocus)
   useEffect(() => {
-    if (hasMadeRoom && document.activeElement === document.body) latest()()
+    if (!hasMadeRoom) return undefined
     hasMadeRoom = false
-    return () => {
-      hasMadeRoom = true
-    }
+    // The header of the panel shows once its width is known.
+    const frame = requestAnimationFrame(() => {
+      if (document.activeElement === document.body) latest()()
+    })
+    return () => cancelAnimationFrame(frame)
   }, [latest])
+  useLayoutEffect(
+    () => () => {
+      hasMadeRoom = true
+    },
+    [],
+  )
 }
