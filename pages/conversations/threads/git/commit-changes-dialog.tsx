@@ -196,6 +196,8 @@ export function CommitChangesDialog({
           }
         >
           <TextArea
+            // oxlint-disable-next-line jsx-a11y/no-autofocus -- writing it is what the dialog is for
+            autoFocus
             rows={4}
             placeholder={DEFAULT_COMMIT_MESSAGE}
             disabled={isBusy}
