@@ -4,7 +4,6 @@ import { projectsApi } from '@/core/endpoints/projects'
 import { messageOf } from '@/core/message-of'
 import type { GitSession } from '@/core/records'
 import { commitSession, pushSession } from '@/files/git-actions'
-import { recordHasOpenPr } from '@/chat/messages/pull-requests'
 import { type GitSessionTarget, pushToken, succeeded, worktreeHost, worktreeRef } from './git-session-target'
 
 export type CommitMode = 'commit' | 'commitAndPush'
@@ -30,7 +29,7 @@ export function useCommits({ target, session, refresh, refreshFiles, onError }: 
   const branchName = session?.branch_name?.trim() ?? ''
   const author = { authorName: dbUser?.name ?? '', authorEmail: dbUser?.email ?? '' }
 
-  /** The backend learns that this computer has pushed the branch. */
+  /** Unless the backend learns that this computer has pushed the branch, nothing offers a pull request for it. */
   const tellPushed = ({ projectId, sessionId }: GitSessionTarget) =>
     projectsApi.commitAndPushSession(projectId, sessionId, { branch_pushed: true, head_branch: branchName })
 
@@ -52,7 +51,7 @@ export function useCommits({ target, session, refresh, refreshFiles, onError }: 
     }
     const authToken = await pushToken()
     succeeded(await pushLocally({ ...worktreeRef(target), branchName, authToken }), 'Push failed')
-    if (session && recordHasOpenPr(session)) await tellPushed(target)
+    await tellPushed(target)
   }
 
   async function commitAndPush(target: GitSessionTarget, commitMessage: string): Promise<void> {
