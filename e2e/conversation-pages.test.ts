@@ -233,6 +233,6 @@ test('a message is forwarded to people and a conversation at once', async () => 
   expect(names).toHaveLength(4)
   expect(new Set(names)).toEqual(new Set(['Ines Marchetti', 'Mina Kovacs', 'Teo Engel', 'Yara Olsen']))
   expect((await sent).postDataJSON()).toEqual({ destinations: [{ thread_id: expect.any(String) }] })
-  await page.waitForURL(/\/dms\//)
-  await message.waitFor()
+  // Not all of them may read what it was forwarded from.
+  await page.getByText("You don't have access to this message").waitFor()
 })
