@@ -1,4 +1,5 @@
 import { type CSSProperties, useMemo } from 'react'
+import { GrowingRows } from '../previews/growing-rows'
 import { parseUnifiedDiff, type UnifiedDiffLine } from './unified-diff'
 
 const MARKS = { hunk: '', meta: ' ', add: '+', del: '−', context: ' ' }
@@ -39,11 +40,9 @@ export function UnifiedDiffView({ patch, style }: UnifiedDiffViewProps) {
     // oxlint-disable-next-line jsx-a11y/no-noninteractive-tabindex -- the arrow keys scroll it
     <section tabIndex={0} aria-label="File diff" style={style} className="overflow-auto font-mono text-xs">
       <table className="w-full border-collapse">
-        <tbody>
-          {lines.map((line, index) => (
-            <UnifiedDiffRow key={index} {...line} />
-          ))}
-        </tbody>
+        <GrowingRows rows={lines} columns={3}>
+          {(line, index) => <UnifiedDiffRow key={index} {...line} />}
+        </GrowingRows>
       </table>
     </section>
   )
