@@ -50,7 +50,7 @@ export function ProjectThreadsPanel({
   const { threadId: activeThreadId } = openConversation(pathname)
   const listed = useProjectThreads(projectId)
   const pinnedThreadIds = usePinnedThreadIds()
-  const { sessions } = useGitSessions(project)
+  const { sessions, isPending: isReadingSessions } = useGitSessions(project)
   const { openThread, openPath } = useRowNavigation()
   const { onRenameThread, onForkThread, onArchiveThread } = actions
 
@@ -78,7 +78,9 @@ export function ProjectThreadsPanel({
   )
 
   const list = () => {
-    if (!listed && isLoadingThreads) return <SidebarNote>Loading threads…</SidebarNote>
+    // Until the worktrees are known, all threads would stand there as if theirs had gone.
+    const isLoading = listed ? isGitProject && isReadingSessions : isLoadingThreads
+    if (isLoading) return <SidebarNote>Loading threads…</SidebarNote>
     if (!listed) return <FailureState title="Couldn't load the threads" onRetry={loadAgain} />
     if (isGitProject && (threads.length > 0 || sessions.length > 0))
       return (
