@@ -1,6 +1,7 @@
 /** Tells the views of project files when to load a file anew, and when to wait for one that is being written. */
 import { createAtomStore } from '@/core/stores/atom-store'
 import { cachedFilesWithin, forgetFileContent, projectFileCacheKey, relativePath } from './file-contents'
+import { outdateLocalClone } from './local-clone'
 
 const MOST_VERSIONS = 500
 const EXPECTED_MS = 30_000
@@ -19,6 +20,7 @@ export const useProjectFileRefreshStore = createAtomStore<ProjectFileRefreshStat
     if (!file) return
     const key = projectFileCacheKey(projectId, file, worktree)
     forgetFileContent(key)
+    if (!worktree?.trim()) outdateLocalClone(projectId)
     set(({ refreshVersions }) => {
       const versions = new Map(refreshVersions).set(key, (refreshVersions.get(key) ?? 0) + 1)
       return { refreshVersions: new Map([...versions].slice(-MOST_VERSIONS)) }

@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { useProjectFileRefreshStore } from './file-refresh'
 import { syncLocalProjectClone } from './local-clone'
 
 vi.mock('@/core/accounts/auth-state', () => ({ getPageAccessToken: () => Promise.resolve('token') }))
@@ -28,6 +29,16 @@ it('syncs once for all who ask, and not again for half a minute unless it must',
   await syncLocalProjectClone({ ...clone('a'), force: true })
   vi.advanceTimersByTime(30_000)
   await syncLocalProjectClone(clone('a'))
+  expect(projectFilesSync).toHaveBeenCalledTimes(3)
+})
+
+it('syncs once more for a file that has changed at the backend, also while a sync is running', async () => {
+  await syncLocalProjectClone(clone('c'))
+  useProjectFileRefreshStore.getState().invalidateFile('c', 'a.txt')
+  const early = syncLocalProjectClone(clone('c'))
+  useProjectFileRefreshStore.getState().invalidateFile('c', 'a.txt')
+  expect(await Promise.all([early, syncLocalProjectClone(clone('c'))])).toEqual([true, true])
+  await syncLocalProjectClone(clone('c'))
   expect(projectFilesSync).toHaveBeenCalledTimes(3)
 })
 

@@ -25,7 +25,14 @@ const FRESH_MS = 30_000
 
 const syncedAt = new Map<string, number>()
 const cloneKey = (workspaceId: string, projectId: string): string => `${workspaceId}::${projectId}`
-const running = new Map<string, Promise<boolean>>()
+
+interface RunningSync {
+  answer: Promise<boolean>
+  /** The backend has changed since it began. */
+  isOutdated?: boolean
+}
+
+const running = new Map<string, RunningSync>()
 
 type Sync = NonNullable<PageBridge['projectFilesSync']>
 
@@ -65,15 +72,28 @@ export async function syncLocalProjectClone(clone: LocalClone & { force?: boolea
   if (!sync || !canUseLocalProjectFiles() || !workspaceId || !projectId) return false
   const key = cloneKey(workspaceId, projectId)
   if (!force && Date.now() - (syncedAt.get(key) ?? 0) < FRESH_MS) return true
-  const started =
-    running.get(key) ??
-    runSync(sync, clone).then((isFresh) => {
+  const earlier = running.get(key)
+  if (earlier?.isOutdated) {
+    await earlier.answer
+    return syncLocalProjectClone(clone)
+  }
+  if (earlier) return earlier.answer
+  const started: RunningSync = {
+    answer: runSync(sync, clone).then((isFresh) => {
       running.delete(key)
-      if (isFresh) syncedAt.set(key, Date.now())
+      if (isFresh) syncedAt.set(key, started.isOutdated ? 0 : Date.now())
       return isFresh
-    })
+    }),
+  }
   running.set(key, started)
-  return started
+  return started.answer
+}
+
+/** The backend has another version of a file now: the next read brings it here first. */
+export function outdateLocalClone(projectId: string): void {
+  const isOfProject = (key: string) => key.endsWith(cloneKey('', projectId))
+  for (const key of [...syncedAt.keys()].filter(isOfProject)) syncedAt.set(key, 0)
+  for (const [key, sync] of running) if (isOfProject(key)) sync.isOutdated = true
 }
 
 export const syncGitProjectFiles = (clone: {

@@ -10,10 +10,10 @@ export function expectWrittenFile(
   worktree?: string,
 ): void {
   markFileExpected(projectId, path, worktree)
+  useProjectFileRefreshStore.getState().invalidateFile(projectId, path, worktree)
   const { activeWorkspaceId: workspaceId } = authState.getState()
   if (!worktree && workspaceId) {
     const fileSystemType = file_system_type === 'git' ? 'git' : 'regular'
     void syncLocalProjectClone({ workspaceId, projectId, force: true, fileSystemType })
   }
-  useProjectFileRefreshStore.getState().invalidateFile(projectId, path, worktree)
 }

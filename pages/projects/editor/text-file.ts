@@ -128,11 +128,9 @@ export class TextFile {
     }
     projectTextFileCache.set(this.key, found)
     this.dropDraft(found)
+    const current = isEdited(this.state) ? this.state.current : found
     if (found !== known)
-      this.change({
-        saved: found,
-        ...(isEdited(this.state) ? { saveError: CHANGED } : { current: found, saveError: undefined }),
-      })
+      this.change({ saved: found, current, saveError: current === found ? undefined : CHANGED })
     else if (this.state.saveError === GONE) this.change({ saveError: undefined })
   }
 
