@@ -34,4 +34,5 @@ export const navItemActiveClass = 'bg-accent text-accent-foreground'
 export const navItemIdleClass = 'text-foreground hover:bg-foreground/5'
 
 /** People mean the line breaks that they type; those of agents only wrap their markdown. */
-export const typedLinesClass = '[&_p]:whitespace-pre-line [&_p_br]:hidden'
+export const typedLinesClass =
+  '[&_:is(p,li:not(:has(>:is(p,ul,ol,div,blockquote))))]:whitespace-pre-line [&_:is(p,li)_br]:hidden'
