@@ -41,8 +41,10 @@ it('browses beside the page, and steps back for the dialogs of the pages', async
       const picture = shadowRoot!.querySelector('canvas')!.getContext('2d')!
       return picture.getImageData(9, 9, 1, 1).data[3] === 255
     })
-  await address.fill(site.url)
-  await address.press('Enter')
+  await panel.getByRole('button', { name: 'New tab', exact: true }).click()
+  await panel.locator('[aria-label="Address bar"]:focus').waitFor()
+  await page.keyboard.type(site.url)
+  await page.keyboard.press('Enter')
   await panel.getByRole('tab', { name: 'Home', selected: true }).waitFor()
   await expect.poll(isDrawn).toBe(true)
   await panel.getByRole('button', { name: 'Bookmark this page' }).click()

@@ -32,7 +32,9 @@ const isolated = (partition: string) => ({
 
 export const electronGuests: GuestServices = {
   createView({ partition }) {
-    const platformView = new WebContentsView({ webPreferences: isolated(partition) })
+    // An agent that goes elsewhere takes no keys from what the user writes meanwhile.
+    const webPreferences = { ...isolated(partition), focusOnNavigation: false }
+    const platformView = new WebContentsView({ webPreferences })
     const view: GuestView = {
       page: adaptGuest(platformView.webContents, partition),
       setBounds: (bounds) => platformView.setBounds(bounds),

@@ -1,5 +1,5 @@
 import { Globe, Lock, Search } from 'lucide-react'
-import { type MouseEvent, useRef, useState } from 'react'
+import { type MouseEvent, type Ref, useRef, useState } from 'react'
 import { Input } from '@/ui/input'
 
 /** The new-tab page has an address too: the whole page, which says nothing to anybody. */
@@ -7,12 +7,13 @@ export const shownAddress = (url = ''): string =>
   url.startsWith('data:text/html') || url === 'about:blank' ? '' : url
 
 interface AddressBarProps {
+  ref?: Ref<HTMLInputElement>
   url: string | undefined
   onNavigate: (text: string) => void
 }
 
 /** Follows the page, except while somebody works in it. */
-export function AddressBar({ url, onNavigate }: AddressBarProps) {
+export function AddressBar({ ref, url, onNavigate }: AddressBarProps) {
   const [typed, setTyped] = useState<string | null>(null)
   const isFirstClick = useRef(false)
   const text = typed ?? shownAddress(url)
@@ -34,6 +35,7 @@ export function AddressBar({ url, onNavigate }: AddressBarProps) {
       }}
     >
       <Input
+        ref={ref}
         value={text}
         icon={<Icon />}
         placeholder="Search or enter URL"
@@ -47,7 +49,8 @@ export function AddressBar({ url, onNavigate }: AddressBarProps) {
         onFocus={({ currentTarget }) => {
           setTyped(text)
           isFirstClick.current = true
-          requestAnimationFrame(() => currentTarget.select())
+          // Who types faster than the page draws keeps the first letters.
+          requestAnimationFrame(() => currentTarget.value === text && currentTarget.select())
         }}
         onMouseUp={selectOnFirstClick}
         onBlur={() => {

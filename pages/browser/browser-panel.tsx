@@ -1,4 +1,4 @@
-import { useEffect, useState } from 'react'
+import { useEffect, useRef, useState } from 'react'
 import { Button } from '@/ui/button'
 import { Spinner } from '@/ui/spinner'
 import { BrowserDownloadsBar } from './browser-downloads-bar'
@@ -19,6 +19,7 @@ interface BrowserPanelProps {
 export function BrowserPanel({ profileId, onClose }: BrowserPanelProps) {
   const browser = useBrowserProfileState(profileId)
   const { ready, error, findOpen, findRequests, findQuery, findMatches, setFindOpen } = browser
+  const addressBar = useRef<HTMLInputElement>(null)
   const [arePermissionsOpen, setArePermissionsOpen] = useState(false)
   useEffect(() => {
     const openFind = (event: KeyboardEvent) => {
@@ -29,6 +30,12 @@ export function BrowserPanel({ profileId, onClose }: BrowserPanelProps) {
     window.addEventListener('keydown', openFind)
     return () => window.removeEventListener('keydown', openFind)
   }, [setFindOpen])
+
+  const openTab = async () => {
+    await browser.createTab()
+    // By then the bar shows the new tab's address, which stays in it while somebody types.
+    requestAnimationFrame(() => addressBar.current?.focus())
+  }
 
   if (error)
     return (
@@ -42,8 +49,12 @@ export function BrowserPanel({ profileId, onClose }: BrowserPanelProps) {
     )
   return (
     <div className="flex min-w-0 flex-1 flex-col">
-      <BrowserTabStrip browser={browser} onClose={onClose} />
-      <BrowserToolbar browser={browser} onOpenPermissions={() => setArePermissionsOpen(true)} />
+      <BrowserTabStrip browser={browser} onNewTab={() => void openTab()} onClose={onClose} />
+      <BrowserToolbar
+        browser={browser}
+        addressBar={addressBar}
+        onOpenPermissions={() => setArePermissionsOpen(true)}
+      />
       <div className="relative flex min-h-0 flex-1 flex-col px-1.5 pb-1.5">
         <FindInPageBar
           key={findRequests} // takes the focus anew

@@ -16,11 +16,12 @@ function walkTabs({ key, target, currentTarget }: KeyboardEvent<HTMLElement>) {
 
 interface BrowserTabStripProps {
   browser: BrowserProfileView
+  onNewTab: () => void
   onClose?: (() => void) | undefined
 }
 
-export function BrowserTabStrip({ browser, onClose }: BrowserTabStripProps) {
-  const { tabs, activeTab, activateTab, closeTab, createTab } = browser
+export function BrowserTabStrip({ browser, onNewTab, onClose }: BrowserTabStripProps) {
+  const { tabs, activeTab, activateTab, closeTab } = browser
   return (
     <div className="flex h-10 shrink-0 items-center gap-1 border-b px-1.5">
       <div
@@ -40,7 +41,7 @@ export function BrowserTabStrip({ browser, onClose }: BrowserTabStripProps) {
           />
         ))}
       </div>
-      <IconButton label="New tab" tooltipSide="top" onClick={() => void createTab()}>
+      <IconButton label="New tab" tooltipSide="top" onClick={onNewTab}>
         <Plus />
       </IconButton>
       {onClose && (

@@ -8,7 +8,7 @@ import {
   RotateCw,
   TextSearch,
 } from 'lucide-react'
-import type { ComponentProps, MouseEvent } from 'react'
+import type { ComponentProps, MouseEvent, Ref } from 'react'
 import { IconButton } from '@/ui/icon-button'
 import { Spinner } from '@/ui/spinner'
 import { AddressBar } from './address-bar'
@@ -22,10 +22,11 @@ const ToolbarButton = (props: ComponentProps<typeof IconButton>) => (
 
 interface BrowserToolbarProps {
   browser: BrowserProfileView
+  addressBar: Ref<HTMLInputElement>
   onOpenPermissions: () => void
 }
 
-export function BrowserToolbar({ browser, onOpenPermissions }: BrowserToolbarProps) {
+export function BrowserToolbar({ browser, addressBar, onOpenPermissions }: BrowserToolbarProps) {
   const { activeTab, bookmarks, isBookmarked } = browser
 
   const toggleBookmark = () => {
@@ -89,7 +90,7 @@ export function BrowserToolbar({ browser, onOpenPermissions }: BrowserToolbarPro
       >
         {activeTab?.isLoading ? <Spinner /> : <RotateCw />}
       </ToolbarButton>
-      <AddressBar url={activeTab?.url} onNavigate={(text) => void browser.navigate(text)} />
+      <AddressBar ref={addressBar} url={activeTab?.url} onNavigate={(text) => void browser.navigate(text)} />
       <ToolbarButton
         label={isBookmarked ? 'Bookmarked' : 'Bookmark this page'}
         disabled={!activeTab}

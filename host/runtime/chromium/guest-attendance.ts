@@ -105,11 +105,9 @@ export function attendToPage(
   })
 
   page.on('external-link', async (url) => {
-    const request = {
-      permission: 'openExternal',
-      requestingOrigin: new URL(page.getURL()).origin,
-      mediaTypes: [],
-    }
+    const from = page.getURL() // a pop-up may have none
+    const requestingOrigin = URL.canParse(from) ? new URL(from).origin : ''
+    const request = { permission: 'openExternal', requestingOrigin, mediaTypes: [] }
     if (await permissions.decide(request)) openExternal(url)
   })
 }

@@ -353,7 +353,7 @@ export class ChromiumGuestPage extends Emitter<GuestPageEvents & ViewEvents> imp
       }
     })
     session.on('Page.frameRequestedNavigation', ({ url }) => {
-      if (!SHOWN_HERE.test(url)) this.emit('external-link', url)
+      if (url && !SHOWN_HERE.test(url)) this.emit('external-link', url)
     })
     session.on('Page.fileChooserOpened', (chooser) => this.emit('file-chooser', chooser, session))
     session.on('Runtime.bindingCalled', ({ name, payload, executionContextId }) => {
