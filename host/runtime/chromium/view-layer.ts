@@ -54,6 +54,9 @@ export function showGuestViews(page: PageTransport): void {
     pictures?: WebSocket
   }
   const views = new Map<unknown, View>()
+  /** The last pictures of views that are away, the latest last: without them a view comes back blank for a moment. */
+  const lastSeen = new Map<unknown, HTMLCanvasElement>()
+  const MOST_SEEN = 4
   const modifiersOf = (event: MouseEvent | KeyboardEvent) =>
     (event.altKey ? 1 : 0) | (event.ctrlKey ? 2 : 0) | (event.metaKey ? 4 : 0) | (event.shiftKey ? 8 : 0)
 
@@ -68,6 +71,11 @@ export function showGuestViews(page: PageTransport): void {
       textarea { position: absolute; width: 1px; height: 1em; padding: 0; border: 0; opacity: 0; resize: none; pointer-events: none; }
     </style><canvas></canvas><textarea aria-label="Page" autocomplete="off" spellcheck="false"></textarea>`
     const canvas = inside.querySelector('canvas')!
+    const before = lastSeen.get(id)
+    if (before) {
+      Object.assign(canvas, { width: before.width, height: before.height })
+      canvas.getContext('2d')?.drawImage(before, 0, 0)
+    }
     const field = inside.querySelector('textarea')!
     const tell = <Kind extends keyof ViewInput>(kind: Kind, input: ViewInput[Kind]) =>
       page.send('view:input', [id, kind, input])
@@ -195,9 +203,13 @@ export function showGuestViews(page: PageTransport): void {
     const place = given as ViewPlace
     if (!place) {
       const view = views.get(id)
+      if (!view) return
       views.delete(id)
-      view?.host.remove()
-      view?.pictures?.close()
+      view.host.remove()
+      view.pictures?.close()
+      lastSeen.delete(id)
+      lastSeen.set(id, view.canvas)
+      if (lastSeen.size > MOST_SEEN) lastSeen.delete([...lastSeen.keys()][0])
       return
     }
     const { host } = views.get(id) ?? build(id, source as PictureSource)
