@@ -133,13 +133,19 @@ export const projectFiles = [
     return { url: `http://${context.headers.host}/api/downloads/${secret}`, size_bytes: content.length }
   }),
 
-  /** Always as a file to save: a page out of a project must never run beside the application's own. */
+  /**
+   * Pages show documents and recordings from their address. All else is a file to save: a page out of a project must
+   * never run beside the application's own.
+   */
   publicGet('/downloads/:secret', ({ world, params }) => {
     const download = downloads(world).get(params.secret ?? '')
     if (!download || download.expires < world.now().getTime())
       throw new Refusal(404, 'This link has expired. Open the file again.')
-    const name = `attachment; filename*=UTF-8''${encodeURIComponent(download.name)}`
-    return fileReply(download.name, download.content, { 'Content-Disposition': name })
+    const isShown = /^(?:application\/pdf|audio\/.+|video\/.+)$/.test(lookup(download.name) || '')
+    const name = `filename*=UTF-8''${encodeURIComponent(download.name)}`
+    return fileReply(download.name, download.content, {
+      'Content-Disposition': `${isShown ? 'inline' : 'attachment'}; ${name}`,
+    })
   }),
 
   post('/projects/:projectId/messages/:messageId/file-conflicts/resolve', (context) => {
