@@ -1,10 +1,14 @@
 import { Check, X } from 'lucide-react'
 import { Popover } from 'radix-ui'
 import { type KeyboardEvent, type ReactNode, useId, useLayoutEffect, useRef, useState } from 'react'
+import { flushSync } from 'react-dom'
 import type { AccessOption } from './access-options'
 import { UserAvatar } from './avatar'
 import { cn } from './cn'
 import { controlClass } from './input'
+
+/** Rows that are drawn at once; more come as the reader nears the last ones. */
+const STEP = 100
 
 interface AccessFieldProps {
   inputId: string
@@ -61,6 +65,7 @@ export function AccessField({
   const listId = useId()
   const input = useRef<HTMLInputElement>(null)
   const [activeIndex, setActiveIndex] = useState(-1)
+  const [drawn, setDrawn] = useState(STEP)
   const isFloating = open !== undefined
   const isShown = open ?? true
   const active = options[activeIndex]
@@ -83,7 +88,10 @@ export function AccessField({
     if (length === 0) return
     const from = activeIndex < 0 && step < 0 ? 0 : activeIndex
     const next = (from + step + length) % length
-    setActiveIndex(next)
+    flushSync(() => {
+      setActiveIndex(next)
+      if (next >= drawn) setDrawn(next + STEP)
+    })
     document.getElementById(idOf(options[next]!))?.scrollIntoView({ block: 'nearest' })
   }
   const press = (event: KeyboardEvent<HTMLInputElement>) => {
@@ -106,6 +114,9 @@ export function AccessField({
       aria-multiselectable
       aria-label="People and groups"
       onMouseDown={(event) => event.preventDefault()}
+      onScroll={({ currentTarget: { scrollTop, clientHeight, scrollHeight } }) => {
+        if (scrollTop + 3 * clientHeight > scrollHeight && drawn < options.length) setDrawn(drawn + STEP)
+      }}
       className={cn(
         'overflow-y-auto',
         isFloating
@@ -119,7 +130,7 @@ export function AccessField({
           <p className="mt-0.5 text-sm text-muted-foreground">{emptyHint}</p>
         </div>
       )}
-      {options.map((option, index) => (
+      {options.slice(0, drawn).map((option, index) => (
         <div
           key={option.key}
           id={idOf(option)}
