@@ -1,17 +1,26 @@
 import { Component, type ReactNode, Suspense } from 'react'
+import { useHasNetwork } from '@/core/realtime/presence'
 import { Button } from '@/ui/button'
 import { Spinner } from '@/ui/spinner'
 import { EmptyState, FailureState } from '@/ui/states'
 
 /** The deployed pages have changed since this one was loaded, and took the missing piece with them. */
 export const isChunkLoadError = (error: unknown): boolean =>
-  /dynamically imported module|importing a module script failed|error loading dynamically/i.test(
+  /dynamically imported module|importing a module script failed|error loading dynamically|unable to preload/i.test(
     String(error),
   )
 
 export function RouteErrorBoundary({ error, onReset }: { error: unknown; onReset: () => void }) {
+  const hasNetwork = useHasNetwork()
   if (!isChunkLoadError(error))
     return <FailureState title="This page hit an unexpected error." onRetry={onReset} />
+  if (!hasNetwork)
+    return (
+      <EmptyState
+        title="You are offline."
+        description="This has not been opened here before, and can only be loaded with a connection."
+      />
+    )
   return (
     <EmptyState
       title="A newer version of Orvel is available."
