@@ -13,6 +13,8 @@ export const AGENT_REACTIONS: readonly string[] = ['👍', '👎']
 interface MessageActionBarProps {
   /** The pointer or the focus has been in the row. */
   isAwake: boolean
+  /** The row is being used by keys. */
+  hasKeyFocus?: boolean
   onToggleReaction: (emoji: string) => void
   quickEmojis?: readonly string[]
   /** The text to copy. Without it nothing can be copied, and so with the other actions. */
@@ -30,6 +32,7 @@ const Action = (props: ComponentProps<typeof IconButton>) => (
 
 export function MessageActionBar({
   isAwake,
+  hasKeyFocus = false,
   onToggleReaction,
   quickEmojis = PEOPLE_REACTIONS,
   copyText,
@@ -45,7 +48,7 @@ export function MessageActionBar({
   return (
     <MessageHoverToolbar
       isAwake={isAwake}
-      pinnedOpen={isPicking}
+      pinnedOpen={isPicking || hasKeyFocus}
       className={cn('top-0 -translate-y-1/2', isInset && 'right-5')}
     >
       {quickEmojis.map((emoji) => (

@@ -4,7 +4,7 @@ import { cn } from '@/ui/cn'
 interface MessageHoverToolbarProps {
   /** The pointer or the focus has been in the row. Until then the bar is empty, as most rows are only read. */
   isAwake: boolean
-  /** A menu of it is open. */
+  /** It stays, wherever the pointer is. */
   pinnedOpen?: boolean
   className?: string
   children: ReactNode
@@ -42,7 +42,7 @@ export function MessageHoverToolbar({
       className={cn(
         'absolute -top-3.5 right-3 z-1 flex items-center gap-0.5 rounded-lg border border-border bg-surface-raised p-0.5 shadow-raised',
         !pinnedOpen &&
-          'pointer-events-none opacity-0 group-has-focus-visible/message:pointer-events-auto group-has-focus-visible/message:opacity-100 group-hover/message:pointer-events-auto group-hover/message:opacity-100',
+          'pointer-events-none opacity-0 group-hover/message:pointer-events-auto group-hover/message:opacity-100',
         className,
       )}
     >

@@ -153,9 +153,17 @@ function SenderLine({ message, senderName }: Pick<MessageRowProps, 'message' | '
 interface RowFurnitureProps extends Omit<MessageRowProps, 'isFirst' | 'isHighlighted'> {
   /** The pointer or the focus has been in the row. */
   isAwake: boolean
+  hasKeyFocus: boolean
 }
 
-function RowFurniture({ message, senderName, isEditing, replyCount, isAwake }: RowFurnitureProps) {
+function RowFurniture({
+  message,
+  senderName,
+  isEditing,
+  replyCount,
+  isAwake,
+  hasKeyFocus,
+}: RowFurnitureProps) {
   const host = useContext(RowHostContext)!
   const { id, isUser, reactions } = message
   const can = rowActions(message, host.offered)
@@ -182,6 +190,7 @@ function RowFurniture({ message, senderName, isEditing, replyCount, isAwake }: R
       {!isEditing && (
         <MessageActionBar
           isAwake={isAwake}
+          hasKeyFocus={hasKeyFocus}
           isInset={host.rowHover === 'inset'}
           quickEmojis={isUser ? undefined : AGENT_REACTIONS}
           onToggleReaction={toggleReaction}
@@ -199,7 +208,8 @@ export const MessageRow = memo((props: MessageRowProps) => {
   const { message, senderName, isFirst, isHighlighted, isEditing, replyCount } = props
   const { bodyProps, rowHover, timeZone } = useContext(RowHostContext)!
   const [isAwake, setIsAwake] = useState(false)
-  const wake = () => setIsAwake(true)
+  /** A click leaves the focus behind, too, but whoever uses the pointer has moved on. */
+  const [hasKeyFocus, setHasKeyFocus] = useState(false)
   const { id, isUser, status, timestamp, editedAt, toolDetails, agentTrace, activityLabel } = message
   const isLiveAgent = !isUser && Boolean(message.isStreaming)
   const hasJustFinished = !isUser && recentlyFinishedStreaming(id, isLiveAgent)
@@ -228,12 +238,17 @@ export const MessageRow = memo((props: MessageRowProps) => {
   return (
     <div
       data-message-id={id}
-      onPointerEnter={wake}
-      onFocus={wake}
+      onPointerEnter={() => setIsAwake(true)}
+      onFocus={({ target }) => {
+        setIsAwake(true)
+        setHasKeyFocus(target.matches(':focus-visible'))
+      }}
+      onBlur={() => setHasKeyFocus(false)}
       className={cn(
-        'group/message relative grid grid-cols-[2.25rem_minmax(0,1fr)] gap-x-3 px-6 pb-1 hover:bg-hover has-focus-visible:bg-hover',
+        'group/message relative grid grid-cols-[2.25rem_minmax(0,1fr)] gap-x-3 px-6 pb-1 hover:bg-hover',
         isFirst || isLiveAgent ? 'mt-2.5 pt-2' : 'pt-0.5',
         rowHover === 'inset' && 'mx-2 rounded-lg px-4',
+        hasKeyFocus && 'bg-hover',
         isHighlighted && 'message-search-highlight',
         isEditing && 'bg-primary-soft',
         isStopped && isUser && 'opacity-95',
@@ -264,6 +279,7 @@ export const MessageRow = memo((props: MessageRowProps) => {
           isEditing={isEditing}
           replyCount={replyCount}
           isAwake={isAwake}
+          hasKeyFocus={hasKeyFocus}
         />
       </div>
     </div>
