@@ -43,6 +43,7 @@ export function MessageActionBar({
 }: MessageActionBarProps) {
   const [isPicking, setIsPicking] = useState(false)
   const [isCopied, copy] = useCopied()
+  const quickReactions = useRef<HTMLSpanElement>(null)
   const moreButton = useRef<HTMLButtonElement>(null)
   const stopPicking = useCallback(() => setIsPicking(false), [])
   return (
@@ -51,17 +52,19 @@ export function MessageActionBar({
       pinnedOpen={isPicking || hasKeyFocus}
       className={cn('top-0 -translate-y-1/2', isInset && 'right-5')}
     >
-      {quickEmojis.map((emoji) => (
-        <button
-          key={emoji}
-          type="button"
-          title={`React with ${emoji}`}
-          onClick={() => onToggleReaction(emoji)}
-          className="size-6 rounded-md text-base hover:bg-hover"
-        >
-          {emoji}
-        </button>
-      ))}
+      <span ref={quickReactions} className="flex gap-0.5">
+        {quickEmojis.map((emoji) => (
+          <button
+            key={emoji}
+            type="button"
+            title={`React with ${emoji}`}
+            onClick={() => onToggleReaction(emoji)}
+            className="size-6 rounded-md text-base hover:bg-hover"
+          >
+            {emoji}
+          </button>
+        ))}
+      </span>
       <ToolbarDivider />
       <Action ref={moreButton} label="More reactions" onClick={() => setIsPicking(!isPicking)}>
         <SmilePlus />
@@ -69,6 +72,7 @@ export function MessageActionBar({
       {isPicking && (
         <ReactionPicker
           button={moreButton}
+          neighbour={quickReactions}
           onClose={stopPicking}
           onPick={(emoji) => {
             onToggleReaction(emoji)

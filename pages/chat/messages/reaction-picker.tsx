@@ -25,12 +25,14 @@ export function pickerPosition({ top, bottom, right }: Button, size: Size, windo
 
 interface ReactionPickerProps {
   button: RefObject<HTMLElement | null>
+  /** Whoever picks there may want another one. */
+  neighbour: RefObject<HTMLElement | null>
   onPick: (emoji: string) => void
   onClose: () => void
 }
 
 /** Every emoji, over all that the window shows. */
-export function ReactionPicker({ button, onPick, onClose }: ReactionPickerProps) {
+export function ReactionPicker({ button, neighbour, onPick, onClose }: ReactionPickerProps) {
   const { resolvedTheme } = useThemeMode()
   const panel = useRef<HTMLDivElement>(null)
   const size = useRef(PANEL)
@@ -67,14 +69,14 @@ export function ReactionPicker({ button, onPick, onClose }: ReactionPickerProps)
     document.addEventListener(
       'mousedown',
       ({ target }) => {
-        const isInside = [panel, button].some(({ current }) => current?.contains(target as Node))
+        const isInside = [panel, button, neighbour].some(({ current }) => current?.contains(target as Node))
         if (!isInside) onClose()
       },
       { signal },
     )
     document.addEventListener('keydown', ({ key }) => key === 'Escape' && onClose(), { signal })
     return () => listening.abort()
-  }, [place, button, onClose])
+  }, [place, button, neighbour, onClose])
 
   return createPortal(
     <div
