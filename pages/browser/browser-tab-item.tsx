@@ -1,5 +1,4 @@
 import { Globe, Volume2, X } from 'lucide-react'
-import { useEffect, useRef } from 'react'
 import type { BrowserTabState } from '@host/bridge'
 import { writeBrowserTabDrag } from '@/core/markup/browser-tabs'
 import { cn } from '@/ui/cn'
@@ -28,13 +27,8 @@ interface BrowserTabItemProps {
 export function BrowserTabItem({ tab, isActive, onActivate, onClose }: BrowserTabItemProps) {
   const { url, favicon, isAudible } = tab
   const tabIndex = isActive ? 0 : -1
-  const item = useRef<HTMLDivElement>(null)
-  useEffect(() => {
-    if (isActive) item.current?.scrollIntoView({ block: 'nearest', inline: 'nearest' })
-  }, [isActive])
   return (
     <div
-      ref={item}
       role="presentation"
       draggable
       title={browserTabTooltip(tab)}

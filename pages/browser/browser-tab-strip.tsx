@@ -1,6 +1,7 @@
 import { Plus, X } from 'lucide-react'
-import type { KeyboardEvent } from 'react'
+import { type KeyboardEvent, useRef } from 'react'
 import { IconButton } from '@/ui/icon-button'
+import { scrollSideways, useActiveTabInView } from '@/ui/tab-scrolling'
 import { BrowserTabItem } from './browser-tab-item'
 import type { BrowserProfileView } from './use-browser-profile-state'
 
@@ -22,13 +23,26 @@ interface BrowserTabStripProps {
 
 export function BrowserTabStrip({ browser, onNewTab, onClose }: BrowserTabStripProps) {
   const { tabs, activeTab, activateTab, closeTab } = browser
+  const strip = useRef<HTMLDivElement>(null)
+  useActiveTabInView(strip, activeTab ? tabs.indexOf(activeTab) : -1)
+  /** The button that closed a tab goes with it, and would take the focus along. */
+  async function close(tabId: string) {
+    const hadFocus = strip.current?.contains(document.activeElement)
+    await closeTab(tabId)
+    if (hadFocus)
+      requestAnimationFrame(() =>
+        strip.current?.querySelector<HTMLElement>('[aria-selected="true"]')?.focus(),
+      )
+  }
   return (
     <div className="flex h-10 shrink-0 items-center gap-1 border-b px-1.5">
       <div
+        ref={strip}
         role="tablist"
         aria-label="Browser tabs"
         tabIndex={-1}
         onKeyDown={walkTabs}
+        onWheel={scrollSideways}
         className="flex h-full min-w-0 scrollbar-none items-center gap-0.5 overflow-x-auto overflow-y-clip"
       >
         {tabs.map((tab) => (
@@ -37,7 +51,7 @@ export function BrowserTabStrip({ browser, onNewTab, onClose }: BrowserTabStripP
             tab={tab}
             isActive={tab === activeTab}
             onActivate={() => void activateTab(tab.id)}
-            onClose={() => void closeTab(tab.id)}
+            onClose={() => void close(tab.id)}
           />
         ))}
       </div>

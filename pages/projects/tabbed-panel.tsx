@@ -1,15 +1,9 @@
 import { X } from 'lucide-react'
-import {
-  type KeyboardEventHandler,
-  type PointerEventHandler,
-  type ReactNode,
-  useEffect,
-  useRef,
-  type WheelEvent,
-} from 'react'
+import { type KeyboardEventHandler, type PointerEventHandler, type ReactNode, useEffect, useRef } from 'react'
 import { cn } from '@/ui/cn'
 import { IconButton } from '@/ui/icon-button'
 import { PanelResizeRail } from '@/ui/panel-resize-rail'
+import { scrollSideways, useActiveTabInView } from '@/ui/tab-scrolling'
 import { Tab, TabList, TabPanel, Tabs } from '@/ui/tabs'
 import { headerTitleClass } from '@/ui/text-styles'
 import { SidePanelPortal } from '@/workspace/layout-slots'
@@ -100,26 +94,14 @@ export function TabbedPanel({
   )
 }
 
-const scrollSideways = ({ currentTarget, deltaX, deltaY }: WheelEvent) => {
-  if (Math.abs(deltaY) > Math.abs(deltaX)) currentTarget.scrollLeft += deltaY
-}
-
 type TabStripProps = Pick<TabbedPanelProps, 'label' | 'tabs' | 'activeTab' | 'onCloseTab'>
 
 function TabStrip({ label, tabs, activeTab, onCloseTab }: TabStripProps) {
   const strip = useRef<HTMLDivElement>(null)
-  const activeIndex = tabs.findIndex(({ key }) => key === activeTab)
-  // It may have been opened from elsewhere, and lie where the strip must be scrolled to.
-  useEffect(() => {
-    const observer = new ResizeObserver(() =>
-      strip.current?.firstElementChild?.children[activeIndex]?.scrollIntoView({
-        block: 'nearest',
-        inline: 'nearest',
-      }),
-    )
-    observer.observe(strip.current!)
-    return () => observer.disconnect()
-  }, [activeIndex])
+  useActiveTabInView(
+    strip,
+    tabs.findIndex(({ key }) => key === activeTab),
+  )
   const focusActive = () => strip.current?.querySelector<HTMLElement>('[aria-selected="true"]')?.focus()
   usePanelFocus(focusActive)
   // The button that closed a tab has gone with it.
