@@ -1,4 +1,6 @@
 /** What the addresses of attachments tell about them. */
+import { decodePercentEscapes } from '@/core/markup/links'
+
 const IMAGE_ENDING = /\.(?:png|jpe?g|gif|webp|svg|bmp|avif)$/
 
 const withoutQuery = (text: string): string => text.replace(/\?.*$/s, '')
@@ -15,11 +17,5 @@ export function fileNameFromUrl(url: string): string {
   if (type) return `image.${type}`
   const base = typeof location === 'undefined' ? undefined : location.origin
   const path = URL.canParse(url, base) ? new URL(url, base).pathname : withoutQuery(url)
-  const name = lastSegment(path)
-  try {
-    return decodeURIComponent(name) || 'file'
-  } catch {
-    // A name with a percent sign of its own.
-    return name
-  }
+  return decodePercentEscapes(lastSegment(path)) || 'file'
 }

@@ -12,6 +12,7 @@ const source = 'https://code.example/files/main.ts'
 test.each([
   ['an uploaded picture alone', `${api}/a/b.png?x=1`, [], { fileKeys: ['a/b.png'] }],
   ['a path to an upload', 'See\n/api/files/a/b.pdf\nthis', [], { text: 'See\nthis', fileKeys: ['a/b.pdf'] }],
+  ['an address with a blank in it', `${api}/a/my%20photo.png`, [], { fileKeys: ['a/my photo.png'] }],
   ['a file on another host', source, [], { text: source }],
   ['paths in code', '```\n/srv/files/a\n```', [], { text: '```\n/srv/files/a\n```' }],
   ['a pasted picture', `Look ![x](${PNG})`, [], { text: 'Look', localMedia: [PNG] }],

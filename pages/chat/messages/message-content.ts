@@ -5,6 +5,7 @@ import {
   isSelectionScreenshotName,
 } from '@/canvas/canvas-selection'
 import { API_BASE_URL } from '@/core/config'
+import { decodePercentEscapes } from '@/core/markup/links'
 import { isLocalObjectUrl } from '../composer/upload-cache'
 import type { ChatMessage } from '../engine/chat-message'
 import { fenceAfterLine } from '../markup/split-settled-markdown'
@@ -29,9 +30,12 @@ export interface MessageContent {
 const isAbsolute = (reference: string): boolean => /^https?:\/\//i.test(reference)
 
 /** A storage key, as it follows "/files/" in the address of an upload. */
-const fileKeyFromUrl = (reference: string): string | null => {
+function fileKeyFromUrl(reference: string): string | null {
   const start = reference.indexOf('/files/')
-  return start < 0 ? null : reference.slice(start + '/files/'.length).replace(/[?#].*$/, '') || null
+  if (start < 0) return null
+  const key = reference.slice(start + '/files/'.length).replace(/[?#].*$/, '')
+  const isAddress = isAbsolute(reference) || reference.startsWith('/')
+  return (isAddress ? key.split('/').map(decodePercentEscapes).join('/') : key) || null
 }
 
 const isBareMediaKey = (reference: string): boolean => !isAbsolute(reference) && /^[^/]+\//.test(reference)
