@@ -16,6 +16,8 @@ export function fileNameFromUrl(url: string): string {
   const [, type] = /^data:\w+\/(\w+)/.exec(url) ?? []
   if (type) return `image.${type}`
   const base = typeof location === 'undefined' ? undefined : location.origin
-  const path = URL.canParse(url, base) ? new URL(url, base).pathname : withoutQuery(url)
+  // A storage key is no address: a "#" in it belongs to the name.
+  const isAddress = /^(?:[a-z][a-z\d+.-]*:|\/)/i.test(url) && URL.canParse(url, base)
+  const path = isAddress ? new URL(url, base).pathname : withoutQuery(url)
   return decodePercentEscapes(lastSegment(path)) || 'file'
 }

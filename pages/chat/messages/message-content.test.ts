@@ -62,6 +62,7 @@ test.each([
 test.each([
   ['a/My%20plan.PDF', 'My plan.PDF', false],
   ['a/100%.PNG?v=2', '100%.PNG', true],
+  ['a/Invoice #42.pdf', 'Invoice #42.pdf', false],
   ['a/', 'file', false],
   ['data:image/png;base64,AA/B', 'image.png', false],
 ])('%s is called %s', (key, name, isImage) => {
