@@ -1,7 +1,6 @@
 /** What can be done with one message, floating over its row. */
 import { Check, Copy, Forward, MessagesSquare, Pencil, SmilePlus } from 'lucide-react'
 import { type ComponentProps, useCallback, useRef, useState } from 'react'
-import { cn } from '@/ui/cn'
 import { IconButton } from '@/ui/icon-button'
 import { useCopied } from '@/ui/use-copied'
 import { MessageHoverToolbar, ToolbarDivider } from './message-hover-toolbar'
@@ -50,7 +49,7 @@ export function MessageActionBar({
     <MessageHoverToolbar
       isAwake={isAwake}
       pinnedOpen={isPicking || hasKeyFocus}
-      className={cn('top-0 -translate-y-1/2', isInset && 'right-5')}
+      className={isInset ? 'right-5' : undefined}
     >
       <span ref={quickReactions} className="flex gap-0.5">
         {quickEmojis.map((emoji) => (

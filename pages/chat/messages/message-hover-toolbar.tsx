@@ -33,20 +33,24 @@ export function MessageHoverToolbar({
     buttons.at(isEnteredFromBelow.current ? -1 : 0)?.focus()
   }, [isAwake])
   return (
-    <div
-      ref={bar}
-      role="toolbar"
-      aria-label="Message actions"
-      tabIndex={isAwake ? -1 : 0}
-      onFocus={isAwake ? undefined : noteWay}
-      className={cn(
-        'absolute -top-3.5 right-3 z-1 flex items-center gap-0.5 rounded-lg border border-border bg-surface-raised p-0.5 shadow-raised',
-        !pinnedOpen &&
-          'pointer-events-none opacity-0 group-hover/message:pointer-events-auto group-hover/message:opacity-100',
-        className,
-      )}
-    >
-      {isAwake && children}
+    // As high as the row: the bar of a long answer stays in view while its beginning is not.
+    <div className={cn('pointer-events-none absolute inset-y-0 right-3 z-1', className)}>
+      <div
+        ref={bar}
+        role="toolbar"
+        aria-label="Message actions"
+        tabIndex={isAwake ? -1 : 0}
+        onFocus={isAwake ? undefined : noteWay}
+        className={cn(
+          'flex -translate-y-1/2 items-center gap-0.5 rounded-lg border border-border bg-surface-raised p-0.5 shadow-raised',
+          isAwake && 'sticky top-5',
+          pinnedOpen
+            ? 'pointer-events-auto'
+            : 'opacity-0 group-hover/message:pointer-events-auto group-hover/message:opacity-100',
+        )}
+      >
+        {isAwake && children}
+      </div>
     </div>
   )
 }
