@@ -149,4 +149,8 @@ it('lets a site fill its place and open a pop-up, and shows its developer tools 
   await expect.poll(countColours).toBeGreaterThan(100)
   await call('closeTab', tab)
   await expect.poll(() => windowOf('DevTools')).toBeUndefined()
+
+  // There is no page to load where a new tab leads to a file.
+  await call('createTab', { profileId, url: `${site.url}/file` })
+  await expect.poll(async () => (await tabs(profileId)).at(-1)).toMatchObject({ isLoading: false })
 })
