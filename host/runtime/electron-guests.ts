@@ -99,7 +99,16 @@ function adaptGuest(contents: WebContents, partition: string): GuestPage {
   ) => hear(contents, name, listener)
   const events: { [Name in keyof GuestPageEvents]: (listener: GuestPageEvents[Name]) => Remove } = {
     'page-title-updated': (tell) => on('page-title-updated', (_, title: string) => tell(title)),
-    'page-favicon-updated': (tell) => on('page-favicon-updated', (_, icons: string[]) => tell(icons)),
+    'page-favicon-updated'(tell) {
+      const removes = [
+        on('page-favicon-updated', (_, icons: string[]) => tell(icons)),
+        // Nothing is said of a page that has none, and only those of the web always have one.
+        on('did-navigate', (_, url: string) => {
+          if (!/^https?:/.test(url)) tell([])
+        }),
+      ]
+      return () => removes.forEach((remove) => remove())
+    },
     'audio-state-changed': (tell) => on('audio-state-changed', () => tell()),
     'did-start-loading': (tell) => on('did-start-loading', () => tell()),
     'did-stop-loading': (tell) => on('did-stop-loading', () => tell()),
