@@ -100,5 +100,6 @@ const describeRepetition = (timing: ScheduleTiming): string => {
 export const describeTiming = (timing: ScheduleTiming, timezone = 'UTC'): string =>
   `${describeRepetition(timing)} (${timezone.replaceAll('_', ' ')})`
 
-export const describeCron = (cron: string, timezone?: string): string =>
-  describeTiming(parseCronToTiming(cron), timezone)
+/** Empty for a schedule that has no expression. */
+export const describeCron = (cron: string | null | undefined, timezone?: string | null): string =>
+  typeof cron === 'string' ? describeTiming(parseCronToTiming(cron), timezone || undefined) : ''

@@ -8,7 +8,8 @@ import { useCachedMutation } from '@/core/query/use-cached-mutation'
 export function useMemoryGroups() {
   const query = useWorkspaceQuery({
     queryKey: queryKeys.memory.groups,
-    queryFn: () => memoryGroupsApi.list(),
+    queryFn: async () =>
+      (await memoryGroupsApi.list()).map((group) => ({ ...group, projects: group.projects ?? [] })),
   })
   return { ...query, groups: query.data ?? [] }
 }

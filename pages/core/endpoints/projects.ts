@@ -1,3 +1,4 @@
+import { isRecord } from '../json-record'
 import type { Project } from '../records'
 import { soundProject } from '../sound-records'
 import { projectFilesTable } from './project-files'
@@ -9,6 +10,13 @@ export interface ProjectMembers {
   groups: { group_id: string; role_id?: string | null }[]
 }
 
+/** Where the service names none, none were written yet, or those that were just sent. */
+const instructionsOf =
+  (known = '') =>
+  (answer: unknown) => ({
+    instructions: isRecord(answer) && typeof answer.instructions === 'string' ? answer.instructions : known,
+  })
+
 export const projectsApi = {
   list: () => get(at`/projects`).then(soundProject.list),
   create: (project: { name: string; [member: string]: unknown }) =>
@@ -16,21 +24,24 @@ export const projectsApi = {
   get: (projectId: string) => get(at`/projects/${projectId}`).then(soundProject.answered),
   update: (projectId: string, changes: Partial<Project>) =>
     put(at`/projects/${projectId}`, changes).then(soundProject.answered),
-  archive: (projectId: string) => post<Project>(at`/projects/${projectId}/archive`, {}),
-  unarchive: (projectId: string) => post<Project>(at`/projects/${projectId}/unarchive`, {}),
+  archive: (projectId: string) => post(at`/projects/${projectId}/archive`, {}).then(soundProject.answered),
+  unarchive: (projectId: string) =>
+    post(at`/projects/${projectId}/unarchive`, {}).then(soundProject.answered),
   delete: (projectId: string) => del(at`/projects/${projectId}`),
 
-  getInstructions: (projectId: string) =>
-    get<{ instructions: string }>(at`/projects/${projectId}/instructions`),
+  getInstructions: (projectId: string) => get(at`/projects/${projectId}/instructions`).then(instructionsOf()),
   setInstructions: (projectId: string, instructions: string) =>
-    put<{ instructions: string }>(at`/projects/${projectId}/instructions`, { instructions }),
+    put(at`/projects/${projectId}/instructions`, { instructions }).then(instructionsOf(instructions)),
 
   getMembers: async (projectId: string): Promise<ProjectMembers> => {
     const { users, groups } = await get<Sparse<ProjectMembers>>(at`/projects/${projectId}/members`)
     return { users: users ?? [], groups: groups ?? [] }
   },
-  updateMembers: (projectId: string, members: ProjectMembers) =>
-    put<ProjectMembers>(at`/projects/${projectId}/members`, members),
+  /** Answers the members as they are now. */
+  updateMembers: async (projectId: string, members: ProjectMembers): Promise<ProjectMembers> => {
+    const answer = await put<Sparse<ProjectMembers> | null>(at`/projects/${projectId}/members`, members)
+    return { users: answer?.users ?? members.users, groups: answer?.groups ?? members.groups }
+  },
 
   ...projectFilesTable,
   ...projectGitTable,

@@ -45,12 +45,11 @@ export function ProjectInstructionsPanel({ projectId }: { projectId: string }) {
       </div>
     )
 
-  const text = draft.trim()
-  const isDirty = text !== stored
+  const isDirty = draft.trim() !== stored
   const isTooLong = draft.length > INSTRUCTIONS_MAX_LENGTH
-  const canSave = isDirty && !isTooLong && !isSaving
-  const submit = async () => {
-    if (!canSave) return
+  const submit = async (written: string) => {
+    const text = written.trim()
+    if (text === stored || written.length > INSTRUCTIONS_MAX_LENGTH || isSaving) return
     setIsSaving(true)
     setFailure(undefined)
     setSent(text)
@@ -85,8 +84,8 @@ export function ProjectInstructionsPanel({ projectId }: { projectId: string }) {
             title="Save (⌘S / Ctrl+S)"
             icon={<Save />}
             busy={isSaving}
-            disabled={!canSave && !isSaving}
-            onClick={() => void submit()}
+            disabled={!isSaving && (!isDirty || isTooLong)}
+            onClick={() => void submit(draft)}
           >
             Save
           </Button>
@@ -104,11 +103,11 @@ export function ProjectInstructionsPanel({ projectId }: { projectId: string }) {
             setDraft(typed)
             setFailure(undefined)
           }}
-          onSave={() => void submit()}
+          onSave={(typed) => void submit(typed)}
         />
       ) : (
         <div className="min-h-0 flex-1 overflow-y-auto px-6 py-4">
-          {text ? (
+          {draft.trim() ? (
             <MarkdownContent artifactsEnabled={false} projectId={projectId}>
               {draft}
             </MarkdownContent>

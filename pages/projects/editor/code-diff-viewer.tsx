@@ -18,8 +18,8 @@ export interface CodeDiffViewerProps {
   wordWrap?: 'off' | 'on'
   readOnly?: boolean
   onChange?: (text: string) => void
-  /** Ctrl+S, also in a text that can't be edited. */
-  onSave?: () => void
+  /** Ctrl+S, also in a text that can't be edited. Gets what has been typed so far. */
+  onSave?: (text: string) => void
   placeholder?: string | undefined
   changeMarkers?: readonly ChangeMarker[]
   /** Keeps room for the marks of deleted lines. */
@@ -130,7 +130,7 @@ function Editor({ api, beforeMount, place, ...props }: EditorProps) {
       id: 'app.save',
       label: 'Save',
       keybindings: [api.KeyMod.CtrlCmd | api.KeyCode.KeyS],
-      run: () => latest().onSave?.(),
+      run: () => latest().onSave?.(text.text),
     })
     view.onMouseDown(({ target }) => {
       if (target.type === api.editor.MouseTargetType.GUTTER_GLYPH_MARGIN)

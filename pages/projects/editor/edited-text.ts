@@ -13,7 +13,8 @@ const BYTE_ORDER_MARK = '\uFEFF'
  * editor itself would drop a byte order mark, and end all lines alike.
  */
 export class EditedText {
-  private text = ''
+  /** As it is in the editor now, which the page may not have drawn yet. */
+  text = ''
   private original = ''
   private originalVersion = 0
   private endings: LineEndings | undefined

@@ -25,7 +25,9 @@ export function ScheduleChip({ scheduleId, onClick }: { scheduleId: string; onCl
         schedule.name,
         describeCron(schedule.cron_expression, schedule.timezone),
         schedule.enabled ? 'Active' : 'Paused',
-      ].join(' · ')
+      ]
+        .filter(Boolean)
+        .join(' · ')
     : 'Schedule · Click to view'
   return (
     <button type="button" title={title} onClick={onClick} className={linkChipClass}>
