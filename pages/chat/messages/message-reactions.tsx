@@ -37,6 +37,8 @@ interface MessageReactionsProps {
 }
 
 const NOBODY: readonly OrgUser[] = []
+/** More than a tooltip shows whole. */
+const MOST_NAMES = 20
 
 export function MessageReactions({
   reactions = [],
@@ -57,7 +59,12 @@ export function MessageReactions({
           arrow
           label={
             <span className="flex flex-col items-center text-center">
-              {joinNamesWithAnd(user_ids.map(nameOf))} reacted with
+              <span>
+                <span className={user_ids.length > MOST_NAMES ? 'line-clamp-6' : undefined}>
+                  {joinNamesWithAnd(user_ids.map(nameOf))}
+                </span>{' '}
+                reacted with
+              </span>
               <span className="text-xl">{emoji}</span>
             </span>
           }
