@@ -41,6 +41,13 @@ describe('the user’s own message', () => {
     ])
   })
 
+  test('waits below an answer that goes on', () => {
+    const waiting = { ...echo(uuid(2), 'b'), status: 'queued' as const, timestamp: new Date(20) }
+    const rows = [row({ status: 'paused', timestamp: new Date(10) }), waiting]
+    const times = applyMessageStatus(rows, uuid(1), 'processing', null, 50).map(({ timestamp }) => +timestamp)
+    expect(times[1]).toBeGreaterThan(times[0]!)
+  })
+
   test('keeps what the backend masks', () => {
     const rows = [echo('user-local-1', 'Write to a@b.example'), echo('user-local-2', 'Else')]
     const [named] = reconcileUserEcho(rows, { stableId: uuid(9), content: 'Write to <<email::1>>' })

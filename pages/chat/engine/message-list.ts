@@ -62,11 +62,11 @@ function adoptId(
   return repointReplies(messages.with(index, named), echo.id, id)
 }
 
-/** A message that the agent begins with takes its place in time anew: what waits on stays behind it. */
+/** A turn that begins or goes on takes its place in time anew: what waits on stays behind it. */
 export function keepQueueBehind(messages: ChatMessage[], id: string): ChatMessage[] {
   const index = messages.findLastIndex((message) => message.id === id)
   const begun = messages[index]
-  if (!begun?.isUser || begun.status !== 'processing') return messages
+  if (begun?.status !== 'processing') return messages
   const isAhead = ({ isUser, status, timestamp }: ChatMessage, at: number) =>
     at > index && isUser && status === 'queued' && timestamp <= begun.timestamp
   if (!messages.some(isAhead)) return messages
