@@ -10,7 +10,7 @@ import { frameRoutingRatio } from './frames'
 import { guestKeyRatio, guestScrollingRatio } from './guest-view'
 import { bridgeRequestRatio, coldStartRatio } from './host'
 import { readPageRatio } from './read-page'
-import { shellFrameRatio } from './shell-frames'
+import { longestBurstTask, shellFrameRatio } from './shell-frames'
 import { sidebarDragRatio } from './sidebar-drag'
 import { signedOutScriptSize } from './size'
 import { streamingReferenceRatio, streamingRatio } from './streaming'
@@ -23,6 +23,7 @@ const measures: [what: string, limit: number, measure: () => Promise<number>][] 
   ['Query cache, by a well-known one', 1, queryCacheRatio],
   ['Frame to its listeners, by parsing its text', 2, frameRoutingRatio],
   ['Thread event among 5,000 threads, by one among 500', 2, shellFrameRatio],
+  ['Longest task while 1,000 messages come at once, in ms', 50, longestBurstTask],
   ['10,000 agent events into a list, by parsing their JSON', 3, agentEventRatio],
   ['Streaming answer among 5,000 messages, by one among 20', 1.5, answerStreamRatio],
   ['Longest task while an answer streams in, in ms', 50, longestAnswerTask],

@@ -4,6 +4,7 @@ import { addConversation } from '@practice/workspace/conversations'
 import type { World } from '@practice/workspace/world'
 import { signIn } from '../e2e/kit/sign-in'
 import { startWebApp } from '../e2e/kit/web-app'
+import { longestTask } from './main-thread'
 import { medianRatioOf } from './ratio'
 
 const ROUNDS = 9
@@ -57,6 +58,9 @@ async function openWorkspace(projects: number, channels: number) {
   }
   return {
     stop: app.stop,
+    page,
+    tell,
+    worked,
     /** The work that a number of messages makes, each in another thread or channel. */
     measure: async () => {
       const before = await worked()
@@ -77,5 +81,26 @@ export async function shellFrameRatio(): Promise<number> {
     return await medianRatioOf(large.measure, small.measure, ROUNDS)
   } finally {
     await Promise.all([large.stop(), small.stop()])
+  }
+}
+
+const BURST = 1000
+const BURSTS = 3
+
+/** Tells of very many messages at once, and waits until the page has drawn them. */
+async function burst({ tell, worked }: Awaited<ReturnType<typeof openWorkspace>>): Promise<void> {
+  for (let n = 0; n < BURST; n++) tell()
+  for (let before = -1, now = 0; now - before > 0.03; before = now, now = await worked()) await wait(400)
+}
+
+/** The page's longest task in any of several bursts; the first one finds it as it has just been opened. */
+export async function longestBurstTask(): Promise<number> {
+  const workspace = await openWorkspace(40, 100)
+  try {
+    const longest: number[] = []
+    for (let n = 0; n < BURSTS; n++) longest.push(await longestTask(workspace.page, () => burst(workspace)))
+    return Math.max(...longest)
+  } finally {
+    await workspace.stop()
   }
 }

@@ -73,9 +73,9 @@ export function activeProjectThreads(
   limit = 5,
 ): { thread: AgentThread; project: Project }[] {
   const found = projects.flatMap((project) =>
-    dropStaleEmptyThreads(threadsByProject[project.id] ?? [])
-      .filter(({ id }) => threadIds.has(id))
-      .map((thread) => ({ thread, project })),
+    dropStaleEmptyThreads((threadsByProject[project.id] ?? []).filter(({ id }) => threadIds.has(id))).map(
+      (thread) => ({ thread, project }),
+    ),
   )
   return found.sort((a, b) => threadActivityTime(b.thread) - threadActivityTime(a.thread)).slice(0, limit)
 }

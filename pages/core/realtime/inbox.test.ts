@@ -9,7 +9,7 @@ test('what arrives is handled in its order, together, and a burst over several f
   const inbox = new Inbox(
     (text) => {
       handled.push(text)
-      now += 1.5
+      now += 1
     },
     (work) => void frames.push(work),
   )
@@ -22,5 +22,23 @@ test('what arrives is handled in its order, together, and a burst over several f
   inbox.empty()
   frames.shift()!()
   expect([handled.join(''), frames.length]).toEqual(['abcdef', 0])
+  clock.mockRestore()
+})
+
+test('more than the frames have time for is handled all the same', () => {
+  const frames: (() => void)[] = []
+  let handled = 0
+  let now = 0
+  const clock = vi.spyOn(performance, 'now').mockImplementation(() => now)
+  const inbox = new Inbox(
+    () => {
+      handled += 1
+      now += 10
+    },
+    (work) => void frames.push(work),
+  )
+  for (let n = 0; n < 600; n++) inbox.add('')
+  frames.shift()!()
+  expect(handled).toBe(10)
   clock.mockRestore()
 })

@@ -1,5 +1,8 @@
 /** A frame of the screen has 16 ms, and to draw what has changed takes several times as long as to hear of it. */
-const BUDGET_MS = 4
+const BUDGET_MS = 3
+
+/** Where more comes than that is enough for, frames grow longer: news is never much older than a second. */
+const MOST_FRAMES = 60
 
 type Schedule = (work: () => void) => void
 
@@ -51,8 +54,9 @@ export class Inbox {
     this.schedule(() => {
       this.#isScheduled = false
       const start = performance.now()
+      const least = this.#waiting.length / MOST_FRAMES
       let done = 0
-      while (done < this.#waiting.length && performance.now() - start < BUDGET_MS)
+      while (done < this.#waiting.length && (done < least || performance.now() - start < BUDGET_MS))
         this.handle(this.#waiting[done++]!)
       this.#waiting.splice(0, done)
       if (this.#waiting.length > 0) this.#scheduleNext()

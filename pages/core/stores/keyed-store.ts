@@ -96,7 +96,14 @@ export const useKeysAmong = <Value>(
   const wanted = keys.toSorted().join()
   const subscribe = useCallback(
     (listener: Listener) => {
-      const removals = wanted.split(',').map((key) => store.subscribe(key, listener))
+      const removals = wanted.split(',').map((key) => {
+        let isThere = store.get(key) !== undefined
+        return store.subscribe(key, () => {
+          if (isThere === (store.get(key) !== undefined)) return
+          isThere = !isThere
+          listener()
+        })
+      })
       return () => removals.forEach((remove) => remove())
     },
     [store, wanted],

@@ -19,10 +19,10 @@ import {
 } from '@/workspace/lists/thread-marks'
 import {
   forgetUnread,
+  useIsAnythingUnread,
   useLastReadAtByKey,
   useUnreadByKey,
   useUnreadCount,
-  useUnreadTotal,
 } from '@/workspace/lists/unread'
 import { useRunsElsewhere } from './use-runs-elsewhere'
 import { useThreadEvents } from './use-thread-events'
@@ -180,13 +180,13 @@ test('a damaged record in an event takes no list away', () => {
 })
 
 test('an archived thread doesn’t count as unread until it is back', () => {
-  const { value } = showPage(useUnreadTotal, { screen: <Events /> })
+  const { value } = showPage(useIsAnythingUnread, { screen: <Events /> })
   company('thread_activity', { thread_key: 'b' })
-  const totals = ['thread_archived', 'thread_restored'].map((type) => {
+  const isUnread = ['thread_archived', 'thread_restored'].map((type) => {
     company(type, { thread: thread('b') })
     return value()
   })
-  expect(totals).toEqual([0, 1])
+  expect(isUnread).toEqual([false, true])
 })
 
 test('a channel that is being made here is not listed beside the field for its name', () => {

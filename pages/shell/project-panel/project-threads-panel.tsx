@@ -7,6 +7,7 @@ import { readSessionReuseRequest } from '@/projects/new-thread'
 import { splitActiveThreads } from '@/projects/project-activity'
 import { isProjectReady, isProvisioningPending } from '@/core/project-readiness'
 import { Button } from '@/ui/button'
+import { MovingRows } from '@/ui/moving-rows'
 import { RowList } from '@/ui/row-list'
 import { ShowMoreToggle, SidebarNote } from '@/ui/sidebar-list'
 import { FailureState } from '@/ui/states'
@@ -152,9 +153,9 @@ function PagedThreads({ threads, row }: PagedThreadsProps) {
   return (
     <RowList aria-label="All threads">
       {active.length > 0 && <ThreadListHeading>Active</ThreadListHeading>}
-      {active.map(row)}
+      <MovingRows items={active}>{row}</MovingRows>
       {earlier.length > 0 && <ThreadListHeading>Earlier</ThreadListHeading>}
-      {earlier.map(row)}
+      <MovingRows items={earlier}>{row}</MovingRows>
       {threads.length > THREAD_PAGE_SIZE && (
         <ShowMoreToggle
           expanded={count >= threads.length}

@@ -15,7 +15,7 @@ import { useVoiceHighlight } from '@/core/voice-highlight'
 import { cn } from '@/ui/cn'
 import { Popover } from '@/ui/popover'
 import { navItemActiveClass, navItemIdleClass } from '@/ui/text-styles'
-import { useUnreadTotal } from '@/workspace/lists/unread'
+import { useIsAnythingUnread } from '@/workspace/lists/unread'
 import { RailButton, RailLink, UnreadMark } from './rail-tile'
 
 interface NavigationItem {
@@ -64,7 +64,7 @@ export const WORKSPACE_NAV_SECTION: readonly NavigationItem[] = [
 
 /** Redrawn with every message of the workspace, so it is a component of its own. */
 const HomeMark = ({ className }: { className?: string }) =>
-  useUnreadTotal() > 0 && <UnreadMark className={className} />
+  useIsAnythingUnread() && <UnreadMark className={className} />
 
 interface RailNavigationProps {
   homePath: string

@@ -1,6 +1,7 @@
-import { Fragment, type ReactNode } from 'react'
+import { type ReactNode } from 'react'
 import type { QueryResult } from '@/core/query/use-cached-query'
 import { Button } from '@/ui/button'
+import { MovingRows } from '@/ui/moving-rows'
 import { RowList } from '@/ui/row-list'
 import { ShowMoreToggle, SidebarNote } from '@/ui/sidebar-list'
 import { useUnreadAmong } from '@/workspace/lists/unread'
@@ -44,9 +45,7 @@ export function SectionRows<Item extends { id: string }>({
     showAll || index < PREVIEW_COUNT || id === activeId || unreadIds.has(id)
   return (
     <RowList aria-label={`All ${name}`} className="flex flex-col gap-px">
-      {items.filter(isShown).map((item) => (
-        <Fragment key={item.id}>{children(item)}</Fragment>
-      ))}
+      <MovingRows items={items.filter(isShown)}>{children}</MovingRows>
       {items.length > PREVIEW_COUNT && (
         <ShowMoreToggle expanded={showAll} onToggle={onToggleAll} className="gap-4 pl-4" />
       )}

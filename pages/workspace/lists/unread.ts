@@ -26,13 +26,10 @@ export const useUnreadAmong = (threadKeys: readonly string[]) => useKeysAmong(co
 export const useUnreadByKey = () => useAllKeys(counts)
 export const useLastReadAtByKey = () => useAllKeys(lastReads)
 
-/** Without what is archived, which no list shows as unread. */
-export function useUnreadTotal(): number {
+/** Apart from what is archived, which no list shows as unread. */
+export function useIsAnythingUnread(): boolean {
   useAllKeys(archivedProjectThreads.store)
-  return Object.entries(useAllKeys(counts)).reduce(
-    (total, [key, count]) => (archivedProjectThreads.projectOf(key) ? total : total + count),
-    0,
-  )
+  return Object.keys(useAllKeys(counts)).some((key) => !archivedProjectThreads.projectOf(key))
 }
 
 /** What has come and what has been read since the summary was asked for, which may not know of it. */

@@ -1,0 +1,36 @@
+// @vitest-environment happy-dom
+import { cleanup, render, screen } from '@testing-library/react'
+import { afterEach, expect, test } from 'vitest'
+import { MovingRows } from './moving-rows'
+
+afterEach(cleanup)
+
+const rows = (ids: string) => (
+  <MovingRows items={ids.split('').map((id) => ({ id }))}>
+    {({ id }) => <button type="button">{id}</button>}
+  </MovingRows>
+)
+const order = () =>
+  screen
+    .getAllByRole('button')
+    .map(({ textContent }) => textContent)
+    .join('')
+
+test('a row that comes to the front moves alone, and keeps the focus', () => {
+  const { rerender, container } = render(rows('cadb'))
+  expect(order()).toBe('cadb')
+  const last = screen.getByRole('button', { name: 'b' })
+  last.focus()
+  const watch = new MutationObserver(() => {})
+  watch.observe(container, { childList: true, subtree: true })
+  rerender(rows('bcad'))
+  const moved = watch.takeRecords().flatMap(({ addedNodes }) => [...addedNodes])
+  expect([order(), moved.map(({ textContent }) => textContent)]).toEqual(['bcad', ['b']])
+  expect(document.activeElement).toBe(last)
+})
+
+test.each(['dcb', 'cabde', 'ea', ''])('rows that come, go and change places stand as told: %s', (ids) => {
+  const { rerender, container } = render(rows('abcd'))
+  rerender(rows(ids))
+  expect(container.textContent).toBe(ids)
+})
