@@ -1,4 +1,5 @@
 /** With whom something is shared, and with whom it may be. The host keeps the list and makes the changes. */
+import { defaultFilter } from 'cmdk'
 import { Check, Plus, UsersRound, X } from 'lucide-react'
 import { Popover } from 'radix-ui'
 import { useState } from 'react'
@@ -11,6 +12,7 @@ import { Command, CommandEmpty, CommandGroup, CommandInput, CommandItem, Command
 import { IconButton } from '@/ui/icon-button'
 import { orgUserDisplayName, orgUserImageUrl } from '@/ui/members'
 import { Skeleton } from '@/ui/skeleton'
+import { useGrowingList } from '@/ui/use-growing-list'
 import { shareDisplayName } from './connection-helpers'
 
 type SubjectType = ShareRecord['subject_type']
@@ -86,23 +88,42 @@ interface AddRecipientProps extends DirectoryProps {
   onShare: ShareRecipientsPickerProps['onShare']
 }
 
+const wordsOf = ({ id, name, email }: OrgUser): string => ['user', name, email, id].filter(Boolean).join(' ')
+
+/** The best matches first, as the command list orders them among those that it has. */
+const matching = (users: readonly OrgUser[], search: string): readonly OrgUser[] =>
+  search
+    ? users
+        .map((user) => ({ user, score: defaultFilter(wordsOf(user), search) }))
+        .filter(({ score }) => score > 0)
+        .sort((a, b) => b.score - a.score)
+        .map(({ user }) => user)
+    : users
+
 function AddRecipient({ users, groups, isShared, onShare }: AddRecipientProps) {
   const [open, setOpen] = useState(false)
+  const [search, setSearch] = useState('')
+  const people = open ? matching(users, search) : []
+  const { drawn, onScroll } = useGrowingList(people.length)
+  const changeOpen = (isOpen: boolean) => {
+    setOpen(isOpen)
+    setSearch('')
+  }
   /** What every entry has in common, whoever it stands for. */
-  const entry = (type: SubjectType, id: string, words: (string | null | undefined)[]) => {
+  const entry = (type: SubjectType, id: string, value: string) => {
     const shared = isShared(type, id)
     return {
-      value: words.filter(Boolean).join(' '),
+      value,
       disabled: shared,
       trailing: shared && <Check aria-label="Shared already" />,
       onSelect: () => {
-        setOpen(false)
+        changeOpen(false)
         if (!shared) onShare(type, id)
       },
     }
   }
   return (
-    <Popover.Root modal open={open} onOpenChange={setOpen}>
+    <Popover.Root modal open={open} onOpenChange={changeOpen}>
       <Popover.Trigger
         className={cn(buttonClass(), 'h-8 w-full justify-start px-2.5 font-normal text-muted-foreground')}
       >
@@ -114,10 +135,11 @@ function AddRecipient({ users, groups, isShared, onShare }: AddRecipientProps) {
           align="start"
           sideOffset={4}
           collisionPadding={8}
+          onScrollCapture={onScroll}
           className="floating w-(--radix-popover-trigger-width) overflow-hidden rounded-lg bg-popover text-popover-foreground shadow-overlay outline-none"
         >
           <Command label="People and groups" filter>
-            <CommandInput placeholder="Search people and groups" />
+            <CommandInput value={search} onValueChange={setSearch} placeholder="Search people and groups" />
             <CommandList className="max-h-64">
               <CommandEmpty>No one matches.</CommandEmpty>
               {groups.length > 0 && (
@@ -126,7 +148,7 @@ function AddRecipient({ users, groups, isShared, onShare }: AddRecipientProps) {
                     <CommandItem
                       key={id}
                       icon={<GroupGlyph />}
-                      {...entry('org_group', id, ['group', name, id])}
+                      {...entry('org_group', id, `group ${name} ${id}`)}
                     >
                       {name}
                     </CommandItem>
@@ -134,7 +156,7 @@ function AddRecipient({ users, groups, isShared, onShare }: AddRecipientProps) {
                 </CommandGroup>
               )}
               <CommandGroup label="People">
-                {users.map((user) => (
+                {people.slice(0, drawn).map((user) => (
                   <CommandItem
                     key={user.id}
                     icon={
@@ -145,7 +167,7 @@ function AddRecipient({ users, groups, isShared, onShare }: AddRecipientProps) {
                         imageUrl={orgUserImageUrl(user)}
                       />
                     }
-                    {...entry('user', user.id, ['user', user.name, user.email, user.id])}
+                    {...entry('user', user.id, wordsOf(user))}
                   >
                     {orgUserDisplayName(user)}
                     {user.name?.trim() && (

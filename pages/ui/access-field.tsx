@@ -6,9 +6,7 @@ import type { AccessOption } from './access-options'
 import { UserAvatar } from './avatar'
 import { cn } from './cn'
 import { controlClass } from './input'
-
-/** Rows that are drawn at once; more come as the reader nears the last ones. */
-const STEP = 100
+import { useGrowingList } from './use-growing-list'
 
 interface AccessFieldProps {
   inputId: string
@@ -65,7 +63,7 @@ export function AccessField({
   const listId = useId()
   const input = useRef<HTMLInputElement>(null)
   const [activeIndex, setActiveIndex] = useState(-1)
-  const [drawn, setDrawn] = useState(STEP)
+  const { drawn, drawUpTo, onScroll } = useGrowingList(options.length)
   const isFloating = open !== undefined
   const isShown = open ?? true
   const active = options[activeIndex]
@@ -90,7 +88,7 @@ export function AccessField({
     const next = (from + step + length) % length
     flushSync(() => {
       setActiveIndex(next)
-      if (next >= drawn) setDrawn(next + STEP)
+      drawUpTo(next)
     })
     document.getElementById(idOf(options[next]!))?.scrollIntoView({ block: 'nearest' })
   }
@@ -114,9 +112,7 @@ export function AccessField({
       aria-multiselectable
       aria-label="People and groups"
       onMouseDown={(event) => event.preventDefault()}
-      onScroll={({ currentTarget: { scrollTop, clientHeight, scrollHeight } }) => {
-        if (scrollTop + 3 * clientHeight > scrollHeight && drawn < options.length) setDrawn(drawn + STEP)
-      }}
+      onScroll={onScroll}
       className={cn(
         'overflow-y-auto',
         isFloating

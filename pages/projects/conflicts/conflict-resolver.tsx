@@ -1,4 +1,4 @@
-import { useMemo, useState } from 'react'
+import { useMemo, useRef, useState } from 'react'
 import type { FileConflict } from '@/chat/engine/chat-message'
 import { projectsApi } from '@/core/endpoints/projects'
 import { messageOf } from '@/core/message-of'
@@ -74,6 +74,8 @@ export function ConflictResolver({
   )
   const { value: texts, error: loadError } = useAsyncValue(request, loadTexts, 'Failed to load file contents')
   const [edited, setEdited] = useState<string>()
+  /** The same, before it has been drawn: the copy goes when it is written, and every letter with it. */
+  const newest = useRef<string>(undefined)
   const [newName, setNewName] = useState(() => defaultIncomingRenamePath(conflict))
   const [isRenaming, setIsRenaming] = useState(preferRename)
   const [running, setRunning] = useState<Way>()
@@ -120,7 +122,10 @@ export function ConflictResolver({
           projectText={texts.projectText}
           merged={edited ?? texts.incoming}
           readOnly={!isWritable || running !== undefined}
-          onChange={setEdited}
+          onChange={(merged) => {
+            newest.current = merged
+            setEdited(merged)
+          }}
           height={editorHeight}
         />
       ) : (
@@ -193,7 +198,7 @@ export function ConflictResolver({
             title="Write the right-hand pane to the project file and remove the conflict copy"
             {...stateOf('write')}
             onClick={() =>
-              void run('write', () => writeMergedResult(source, conflict, edited ?? texts.incoming))
+              void run('write', () => writeMergedResult(source, conflict, newest.current ?? texts.incoming))
             }
             className="ml-auto"
           >
