@@ -229,7 +229,7 @@ export const MessageRow = memo((props: MessageRowProps) => {
   else
     left = (
       // Wider than its column in some languages: it takes no room, so that it can't push the rows apart.
-      <span className="-mr-1.5 h-0 self-end pt-1.5 text-right text-2xs leading-3 whitespace-nowrap text-faint-foreground opacity-0 group-hover/message:opacity-100">
+      <span className="-mr-1.5 h-0 self-end pt-1.5 text-right text-2xs leading-3 whitespace-nowrap text-muted-foreground opacity-0 group-hover/message:opacity-100">
         {formatTime(timestamp, timeZone)}
         {editedAt && <span className="block">(edited)</span>}
       </span>
