@@ -18,6 +18,7 @@ it.each([
     '- a\nlazy\n```\nb\n```\n2. c\n## D\ne\n- f\n> g',
     ['- a\nlazy', '```\nb\n```', '2. c', '## D', 'e', '- f', '> g'],
   ],
+  ['an item that goes on after a tab', '- a\n\n\tmore\n- b', ['- a\n\n\tmore', '- b']],
   ['a number that begins no list', 'In\n1999. That was\n2000. So', ['In\n1999. That was\n2000. So']],
   ['a rule, which is no item', 'One\n\n- - -\n\nTwo', ['One', '- - -', 'Two']],
   ['code as one', '```\na\n\n- b\n```\n\nTwo', ['```\na\n\n- b\n```', 'Two']],

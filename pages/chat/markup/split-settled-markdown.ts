@@ -25,7 +25,12 @@ export function fenceAfterLine(line: string, open: string | null): string | null
 
 export const isTableLine = (line: string): boolean => /^\s*(?:\||\+[-=+]|\+$)/.test(line)
 
-const indentOf = (line: string): number => line.length - line.trimStart().length
+/** In columns: a tab goes on to the next fourth. */
+const indentOf = (line: string): number => {
+  let columns = 0
+  for (const character of /^\s*/.exec(line)![0]) columns += character === '\t' ? 4 - (columns % 4) : 1
+  return columns
+}
 const isRule = (line: string): boolean => /^\s*([-*_])(?:\s*\1){2,}\s*$/.test(line)
 
 const isHeading = (line: string): boolean => /^ {0,3}#{1,6}(?:\s|$)/.test(line)
