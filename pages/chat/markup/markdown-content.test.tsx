@@ -37,6 +37,7 @@ describe('a text that is being written', () => {
       'marks within marks',
       '**`code`** and *`more`*, <https://example.com> \\[a].\n\n````\n```\na\n```\n````',
     ],
+    ['words without blanks between them', '**重要：**这是。**「テスト」**です'],
     ['nested fences', 'See:\n\n````md\n# Title\n\n```js\n**a**\n```\n\nEnd\n````\n\nDone **now**.'],
     [
       'links',
@@ -127,6 +128,11 @@ describe('elements', () => {
     const markdown = show('[@Ann](mention:user:a%20b) and [out](https://example.com)', { linkRenderer })
     expect(markdown.querySelector('b')?.textContent).toBe('mention:user:a%20b')
     expect(markdown.querySelector('a')?.rel).toBe('noopener noreferrer')
+  })
+
+  it('ends emphasis at the punctuation of any script', () => {
+    const bold = [...show('**重要：**这是。**「テスト」**です').querySelectorAll('strong')]
+    expect(bold.map(({ textContent }) => textContent)).toEqual(['重要：', '「テスト」'])
   })
 
   it('finds what a reference refers to anywhere in the text', () => {

@@ -1,6 +1,7 @@
 /** Turns a piece of markdown into elements, each piece once. */
 import type { ReactElement } from 'react'
 import Markdown, { defaultUrlTransform } from 'react-markdown'
+import remarkCjkFriendly from 'remark-cjk-friendly'
 import remarkDirective from 'remark-directive'
 import remarkGfm from 'remark-gfm'
 import { type Processor, unified } from 'unified'
@@ -13,7 +14,7 @@ import { blockElements, inlineElements } from './markdown-elements'
 import { normalizeMarkdownTables } from './normalize-tables'
 
 /** The syntax, put together once for all pieces. */
-const syntax = unified().use(remarkGfm).use(remarkDirective).freeze().data()
+const syntax = unified().use(remarkGfm).use(remarkDirective).use(remarkCjkFriendly).freeze().data()
 
 function remarkSyntax(this: Processor) {
   Object.assign(this.data(), syntax)
@@ -22,10 +23,11 @@ function remarkSyntax(this: Processor) {
 const extensions = [remarkSyntax, remarkMessageDirectives, remarkFootnotes]
 
 /**
- * The marks that the extensions read: of tables, struck words, addresses, directives, tasks and footnotes. Most pieces
- * hold none, and are parsed in half the time without them.
+ * The marks that the extensions read: of tables, struck words, addresses, directives, tasks and footnotes; and the
+ * scripts without blanks between words, in which emphasis ends elsewhere. Most pieces hold none, and are parsed in half
+ * the time without them.
  */
-const EXTENSION_MARKS = /[|~@:]|www\.|\[[ x^]/i
+const EXTENSION_MARKS = /[|~@:]|www\.|\[[ x^]|[\u3000-\u9FFF\uAC00-\uD7FF\uFF00-\uFFEF]/i
 
 /** An inline picture is no address to go to. */
 const urlTransform = (url: string, attribute: string): string =>
