@@ -2,7 +2,7 @@
 import { lstat, rm } from 'node:fs/promises'
 import { join } from 'node:path'
 
-import { askGit, git, gitOk, LOCAL_TIMEOUT_MS, NETWORK_TIMEOUT_MS } from './git'
+import { askGit, git, GitFailure, gitOk, type GitOptions, LOCAL_TIMEOUT_MS, NETWORK_TIMEOUT_MS } from './git'
 import { gitName } from './git-names'
 import { parseInstallationAuthUrl } from './installation-auth'
 import { withInstallationRemote } from './installation-remote'
@@ -35,10 +35,7 @@ export async function gitPullLatest(
     await keepSaved(root, tip)
     try {
       await git(root, ['checkout', branch, '--'], options)
-      if (!(await gitOk(root, ['reset', '--keep', tip], options))) {
-        await keepSaved(root)
-        await git(root, ['reset', '--hard', tip], options)
-      }
+      await moveTo(root, tip, options)
     } catch {
       await git(root, ['checkout', '-B', branch, tip, '--'], options)
     }
@@ -70,6 +67,18 @@ async function keepOverwritten(root: string, tip: string): Promise<void> {
       (await git(root, ['hash-object', '--', path]).catch(() => '')) ===
         (await git(root, ['rev-parse', `${tip}:${path}`]))
     if (!isSame) await putAside(join(root, entry))
+  }
+}
+
+async function moveTo(root: string, tip: string, options: GitOptions): Promise<void> {
+  try {
+    await git(root, ['reset', '--keep', tip], options)
+  } catch (failure) {
+    // Another git at work is done soon; a merge that never ended would stand in the way for good.
+    if (!(failure instanceof GitFailure) || !failure.isRefusal || failure.stderr.includes('.lock'))
+      throw failure
+    await keepSaved(root)
+    await git(root, ['reset', '--hard', tip], options)
   }
 }
 
