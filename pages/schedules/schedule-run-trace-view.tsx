@@ -48,6 +48,10 @@ async function readWork(scheduleId: string, runId: string): Promise<StoredWork |
   }
 }
 
+/** The end of a step may have gone unheard. */
+const withoutRunning = (step: AgentTraceStep): AgentTraceStep =>
+  step.status === 'running' ? { ...step, status: 'completed' } : step
+
 const lastWords = (trace: readonly AgentTraceStep[]): string | undefined =>
   trace
     .filter(({ type }) => type === 'message')
@@ -98,7 +102,9 @@ export function ScheduleRunTraceView({
   }, [heard, isLive, refetch])
 
   // Until the backend has stored its steps, a run that has just ended shows those that were heard.
-  const traces = isLive ? [live.trace, data?.work?.trace] : [data?.work?.trace, live.trace]
+  const traces = isLive
+    ? [live.trace, data?.work?.trace]
+    : [data?.work?.trace, live.trace.map(withoutRunning)]
   const trace = traces.find((steps) => steps && steps.length > 0) ?? []
   const isFailed = run.status === 'failed'
   const liveText = isLive ? live.content : ''
