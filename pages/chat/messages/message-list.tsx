@@ -27,8 +27,8 @@ import { GroupMentionNoticeRow } from './group-mention-notice'
 import './message-list.css'
 import { MessageRow, type RowHost, RowHostContext, type RowHover } from './message-row'
 import { StandingRow } from './standing-rows'
-import { firstUnreadGroup, remember, timelineBuilder, type MessageGroup, type TimelineItem } from './timeline'
-import { type SizedRow, useDrawnRows } from './use-drawn-rows'
+import { firstUnreadGroup, type MessageGroup, timelineBuilder } from './timeline'
+import { useDrawnRows } from './use-drawn-rows'
 import { PiiValuesContext, usePiiReveal } from './use-pii-reveal'
 
 export interface MessageListProps {
@@ -85,36 +85,6 @@ function useSteady<Args extends unknown[], Result>(
   return callback && steady
 }
 
-type ListRow = SizedRow &
-  (
-    | { day: Date; message?: undefined; group?: undefined }
-    | { message: ChatMessage; group: MessageGroup; isFirst: boolean }
-  )
-
-const LINE = 24
-const CHARACTERS_OF_LINE = 90
-
-const estimatedHeight = ({ message, media }: ChatMessage): number => {
-  let lines = 1
-  for (let at = message.indexOf('\n'); at >= 0 && lines < 200; at = message.indexOf('\n', at + 1)) lines += 1
-  return (lines + Math.floor(message.length / CHARACTERS_OF_LINE)) * LINE + (media?.length ?? 0) * 160 + 6
-}
-
-/** Kept with the item: with each new text only the rows of its own group are made anew. */
-const rowsOf = remember((item: TimelineItem): ListRow[] => {
-  if (item.kind === 'date')
-    return [{ key: item.key, messageId: undefined, estimatedHeight: 44, day: item.day }]
-  const { group } = item
-  return group.messages.map((message, place) => ({
-    key: message.clientId ?? message.id,
-    messageId: message.id,
-    estimatedHeight: estimatedHeight(message) + (place === 0 ? 40 : 0),
-    message,
-    group,
-    isFirst: place === 0,
-  }))
-})
-
 function DateSeparator({ day, timeZone }: { day: Date; timeZone: string }) {
   // "Today" is "Yesterday" for whoever reads on after midnight.
   useNow(60_000)
@@ -135,10 +105,29 @@ const NewMessagesDivider = () => (
   </div>
 )
 
-const placeholdersOf = remember(({ message, forwardedFrom, agentTrace = [] }: ChatMessage) => {
+/** For records that never change: a long conversation is gone through with each new text. */
+function remember<Item extends object, Value>(workOut: (item: Item) => Value): (item: Item) => Value {
+  const known = new WeakMap<Item, { value: Value }>()
+  return (item) => {
+    const found = known.get(item)
+    if (found) return found.value
+    const value = workOut(item)
+    known.set(item, { value })
+    return value
+  }
+}
+
+const searchedPlaceholders = remember(({ message, forwardedFrom, agentTrace = [] }: ChatMessage) => {
   const quoted = typeof forwardedFrom?.source_text === 'string' ? forwardedFrom.source_text : ''
   return collectPiiPlaceholders([message, quoted, ...traceStepTexts(agentTrace)])
 })
+
+const NO_PLACEHOLDERS: readonly string[] = []
+/** Most messages are told by a glance to hold none. */
+const placeholdersOf = (message: ChatMessage): readonly string[] =>
+  message.forwardedFrom || message.agentTrace?.length || message.message.includes('<<')
+    ? searchedPlaceholders(message)
+    : NO_PLACEHOLDERS
 
 /** What stands for the placeholders of the messages: what their senders typed, and what the viewer may see. */
 function usePiiValues(messages: readonly ChatMessage[]): PiiValues {
@@ -178,7 +167,7 @@ export function MessageList(props: MessageListProps) {
 
   const [layOut] = useState(timelineBuilder)
   const { listed, items } = useMemo(() => layOut(messages, timeZone), [layOut, messages, timeZone])
-  const rows = useMemo(() => items.flatMap(rowsOf), [items])
+  const rows = useMemo(() => items.flatMap(({ rows }) => rows), [items])
   const unreadGroup = useMemo(
     () => firstUnreadGroup(items, lastReadAt, currentUserId),
     [items, lastReadAt, currentUserId],

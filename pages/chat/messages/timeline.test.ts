@@ -141,7 +141,7 @@ describe('groups', () => {
   it('stay the same objects while their messages do', () => {
     const first = [message('u1', 0), message('a1', 1)]
     const before = groupMessages(first, 'UTC')
-    const after = groupMessages([...first, message('a2', 2)], 'UTC')
+    const after = groupMessages([...first, message('a2', 2)], 'UTC', before)
     expect(after[1]).toBe(before[1])
     expect(after[2]).not.toBe(before[2])
   })

@@ -4,6 +4,7 @@ import type { ChatMessage } from '../engine/chat-message'
 import { isEmptyAssistantMessage } from '../engine/message-list'
 import { isProgressPayload } from '../engine/stream-events'
 import { newsSince } from './unread-messages'
+import type { SizedRow } from './use-drawn-rows'
 
 /** Messages that follow one another under one avatar and one name. */
 export interface MessageGroup {
@@ -15,29 +16,22 @@ export interface MessageGroup {
   messages: readonly ChatMessage[]
 }
 
-export type TimelineItem =
-  | { kind: 'date'; key: string; day: Date }
-  | { kind: 'group'; key: string; group: MessageGroup }
+export type ListRow = SizedRow &
+  (
+    | { day: Date; message?: undefined; group?: undefined }
+    | { message: ChatMessage; group: MessageGroup; isFirst: boolean }
+  )
+
+export type TimelineItem = { key: string; rows: readonly ListRow[] } & (
+  | { kind: 'date'; day: Date }
+  | { kind: 'group'; group: MessageGroup }
+)
 
 export const SENDER_GROUP_GAP_MS = 300_000
 
-/** For records that never change: a long conversation is gone through with each new text. */
-export function remember<Item extends object, Value>(workOut: (item: Item) => Value): (item: Item) => Value {
-  const known = new WeakMap<Item, { value: Value }>()
-  return (item) => {
-    const found = known.get(item)
-    if (found) return found.value
-    const value = workOut(item)
-    known.set(item, { value })
-    return value
-  }
-}
-
 /** People may write what looks like an agent's event: it stays what they wrote. */
-export const isListedMessage = remember(
-  (message: ChatMessage) =>
-    !isEmptyAssistantMessage(message) && (message.isUser || !isProgressPayload(message.message)),
-)
+export const isListedMessage = (message: ChatMessage): boolean =>
+  !isEmptyAssistantMessage(message) && (message.isUser || !isProgressPayload(message.message))
 
 const isBegun = ({ isUser, status }: ChatMessage) => isUser && status === 'processing'
 
@@ -72,6 +66,8 @@ export function orderTimelineMessages(messages: readonly ChatMessage[]): ChatMes
   const sorted = messages.toSorted(
     (a, b) => a.timestamp.getTime() - b.timestamp.getTime() || Number(b.isUser) - Number(a.isUser),
   )
+  if (!sorted.some(({ isUser, in_reply_to, isStreaming }) => !isUser && (in_reply_to || isStreaming)))
+    return sorted
   const lastBegun = sorted.findLastIndex(isBegun)
   const places = new Map(sorted.map(({ id }, place) => [id, place]))
   const leaderPlace = ({ isUser, in_reply_to, isStreaming }: ChatMessage): number =>
@@ -93,17 +89,31 @@ export function splitTimeline(ordered: readonly ChatMessage[]): readonly ChatMes
   )
 }
 
-const dayOf = (() => {
-  let zone = ''
-  let remembered = remember<ChatMessage, string>(() => '')
-  return (message: ChatMessage, timeZone: string): string => {
-    if (timeZone !== zone) {
-      zone = timeZone
-      remembered = remember(({ timestamp }) => formatDate(timestamp, timeZone))
+/** Names the days of moments. What lies between two moments of a day needs no calendar, which takes long to ask. */
+function calendar(timeZone: string): (time: Date) => string {
+  let day = ''
+  let first = 0
+  let last = -1
+  let after = Infinity
+  return (time) => {
+    const moment = time.getTime()
+    if (moment >= first && moment <= last) return day
+    const name = formatDate(moment, timeZone)
+    if (name === day && moment > last) {
+      last = moment
+      // Looks ahead twice as far each time, then ever nearer to the day's end.
+      const ahead = Math.min(last + (last - first), (last + after) / 2)
+      if (formatDate(ahead, timeZone) === day) last = ahead
+      else after = ahead
+    } else {
+      day = name
+      first = moment
+      last = moment
+      after = Infinity
     }
-    return remembered(message)
+    return day
   }
-})()
+}
 
 const defaultName = (isUser: boolean) => (isUser ? 'User' : 'Orvel')
 const senderNameOf = ({ workerName, isUser }: ChatMessage): string => workerName || defaultName(isUser)
@@ -125,40 +135,69 @@ function continues(last: ChatMessage, message: ChatMessage, first: ChatMessage):
 }
 
 type GroupItem = Extract<TimelineItem, { kind: 'group' }>
-const itemsByFirst = new WeakMap<ChatMessage, GroupItem>()
 
-/** The same item as long as its messages are the same records. */
-function groupItem(messages: readonly ChatMessage[]): GroupItem {
-  const first = messages[0]!
-  const known = itemsByFirst.get(first)
-  const held = known?.group.messages
-  if (held?.length === messages.length && held.every((one, at) => one === messages[at])) return known!
-  const key = standsAlone(first) ? first.id : (first.clientId ?? first.id)
-  const { isUser, senderUserId } = first
-  const group = { key, isUser, senderName: senderNameOf(first), senderUserId, messages }
-  const item: GroupItem = { kind: 'group', key, group }
-  itemsByFirst.set(first, item)
-  return item
+const LINE = 24
+const CHARACTERS_OF_LINE = 90
+
+const estimatedHeight = ({ message, media }: ChatMessage): number => {
+  let lines = 1
+  for (let at = message.indexOf('\n'); at >= 0 && lines < 200; at = message.indexOf('\n', at + 1)) lines += 1
+  return (lines + Math.floor(message.length / CHARACTERS_OF_LINE)) * LINE + (media?.length ?? 0) * 160 + 6
 }
 
-export function groupMessages(timeline: readonly ChatMessage[], timeZone: string): TimelineItem[] {
+const keyOfGroup = (first: ChatMessage): string =>
+  standsAlone(first) ? first.id : (first.clientId ?? first.id)
+
+function groupItem(messages: readonly ChatMessage[]): GroupItem {
+  const first = messages[0]!
+  const key = keyOfGroup(first)
+  const { isUser, senderUserId } = first
+  const group = { key, isUser, senderName: senderNameOf(first), senderUserId, messages }
+  const rows = messages.map((message, place) => ({
+    key: message.clientId ?? message.id,
+    messageId: message.id,
+    estimatedHeight: estimatedHeight(message) + (place === 0 ? 40 : 0),
+    message,
+    group,
+    isFirst: place === 0,
+  }))
+  return { kind: 'group', key, group, rows }
+}
+
+const holdsThese = (item: TimelineItem | undefined, messages: readonly ChatMessage[]): item is GroupItem =>
+  item?.kind === 'group' &&
+  item.group.messages.length === messages.length &&
+  item.group.messages.every((one, at) => one === messages[at])
+
+/** An item stays the same one as long as its messages are the same records. */
+export function groupMessages(
+  timeline: readonly ChatMessage[],
+  timeZone: string,
+  before: readonly TimelineItem[] = [],
+): TimelineItem[] {
+  const known = new Map(before.map((item) => [item.key, item]))
   const items: TimelineItem[] = []
+  const dayOf = calendar(timeZone)
   let open: ChatMessage[] = []
   let day = ''
   const close = () => {
     if (open.length === 0) return
-    items.push(groupItem(open))
+    const item = known.get(keyOfGroup(open[0]!))
+    items.push(holdsThese(item, open) ? item : groupItem(open))
     open = []
   }
   for (const message of timeline) {
-    const itsDay = dayOf(message, timeZone)
+    const itsDay = dayOf(message.timestamp)
     if (itsDay !== day) {
       close()
       day = itsDay
+      const key = `day before ${message.clientId ?? message.id}`
+      const { timestamp } = message
       items.push({
         kind: 'date',
-        key: `day before ${message.clientId ?? message.id}`,
-        day: message.timestamp,
+        key,
+        day: timestamp,
+        rows: [{ key, messageId: undefined, estimatedHeight: 44, day: timestamp }],
       })
     }
     if (standsAlone(message) || (open.length > 0 && !continues(open.at(-1)!, message, open[0]!))) close()
@@ -218,16 +257,20 @@ export function timelineBuilder(): (messages: readonly ChatMessage[], timeZone: 
     const place = last?.timeZone === timeZone ? onlyChange(last.messages, messages) : undefined
     const timeline =
       place === undefined
-        ? layOut(messages, timeZone)
+        ? layOut(messages, timeZone, last?.items)
         : replaced(last!, last!.messages[place]!, messages[place]!)
     last = { ...timeline, messages, timeZone }
     return timeline
   }
 }
 
-function layOut(messages: readonly ChatMessage[], timeZone: string): Timeline {
+function layOut(
+  messages: readonly ChatMessage[],
+  timeZone: string,
+  before: readonly TimelineItem[] | undefined,
+): Timeline {
   const listed = messages.filter(isListedMessage)
-  return { listed, items: groupMessages(splitTimeline(orderTimelineMessages(listed)), timeZone) }
+  return { listed, items: groupMessages(splitTimeline(orderTimelineMessages(listed)), timeZone, before) }
 }
 
 function replaced({ listed, items }: Timeline, message: ChatMessage, next: ChatMessage): Timeline {
