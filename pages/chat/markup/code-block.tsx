@@ -1,5 +1,5 @@
 import type { ElementContent } from 'hast'
-import { memo, type ReactNode, useSyncExternalStore } from 'react'
+import { memo, type ReactNode, useState, useSyncExternalStore } from 'react'
 import { CodeFrame } from './code-frame'
 import type { Highlighter } from './highlighter'
 
@@ -37,39 +37,65 @@ const draw = (node: ElementContent, index: number): ReactNode => {
   )
 }
 
-const coloured = (highlighter: Highlighter | null, language: string, code: string): ReactNode =>
+const highlight = (highlighter: Highlighter | null, language: string, code: string): ElementContent[] =>
   highlighter?.registered(language) && code.length <= MOST_COLOURED
-    ? (highlighter.highlight(language, code).children as ElementContent[]).map(draw)
-    : code
+    ? (highlighter.highlight(language, code).children as ElementContent[])
+    : [{ type: 'text', value: code }]
+
+const lengthOf = (node: ElementContent): number => {
+  if (node.type === 'text') return node.value.length
+  return node.type === 'element' ? node.children.reduce((sum, child) => sum + lengthOf(child), 0) : 0
+}
+
+/** Colours code that grows, each line once: a line that leaves nothing open, such as a comment, has settled. */
+function lineColourer() {
+  let settled = ''
+  let lines: ReactNode[] = []
+  return (highlighter: Highlighter | null, language: string, code: string): ReactNode => {
+    if (!code.startsWith(settled)) {
+      settled = ''
+      lines = []
+    }
+    let open = highlight(highlighter, language, code.slice(settled.length))
+    const place = open.findLastIndex((node) => node.type === 'text' && node.value.includes('\n'))
+    const node = open[place]
+    if (highlighter && node?.type === 'text') {
+      const start = node.value.lastIndexOf('\n') + 1
+      const line = [...open.slice(0, place), { ...node, value: node.value.slice(0, start) }]
+      open = [{ ...node, value: node.value.slice(start) }, ...open.slice(place + 1)]
+      settled = code.slice(0, code.length - open.reduce((sum, child) => sum + lengthOf(child), 0))
+      lines = [...lines, <div key={lines.length}>{line.map(draw)}</div>]
+    }
+    return [...lines, <div key={lines.length}>{open.map(draw)}</div>]
+  }
+}
 
 interface ColouredProps {
   language: string
   code: string
+  growing: boolean | undefined
 }
 
-const Coloured = memo(({ language, code }: ColouredProps) => {
+const Coloured = memo(({ language, code, growing }: ColouredProps) => {
   const highlighter = useSyncExternalStore(subscribe, () => loaded)
-  return coloured(highlighter, language, code)
+  const [colourLines] = useState(lineColourer)
+  return growing ? colourLines(highlighter, language, code) : highlight(highlighter, language, code).map(draw)
 })
 
 interface CodeBlockProps {
   language: string
   children: string
-  /** More of it is to come. Until then each paragraph of the code is coloured by itself, once. */
+  /** More of it is to come. */
   growing?: boolean
 }
 
 export const CodeBlock = memo(function CodeBlock({ language, children: code, growing }: CodeBlockProps) {
   const name = language.toLowerCase()
-  const parts = growing ? code.split(/(?<=\n\n)(?=\S)/) : [code]
   return (
     <CodeFrame label={name} source={code}>
       <pre className="overflow-x-auto p-3 font-mono text-xs/relaxed">
         <code className="code">
-          {parts.map((part, index) => (
-            // oxlint-disable-next-line react/no-array-index-key -- code only grows at its end
-            <Coloured key={index} language={name} code={part} />
-          ))}
+          <Coloured language={name} code={code} growing={growing} />
         </code>
       </pre>
     </CodeFrame>
