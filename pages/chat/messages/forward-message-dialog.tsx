@@ -277,12 +277,22 @@ function OpenDialog({ onClose, message, source, orgUsers = NOBODY, currentUserId
   const [error, setError] = useState<string | null>(null)
   const [isCopied, copy] = useCopied()
 
+  /** Whoever has closed the dialog meanwhile stays where they are. */
+  const isOpen = useRef(true)
+  useEffect(() => {
+    isOpen.current = true
+    return () => {
+      isOpen.current = false
+    }
+  }, [])
+
   const submit = async () => {
     if (chosen.length === 0 || isRunning) return
     setIsRunning(true)
     setError(null)
     try {
       const path = await forwardMessage(message.id, chosen, note)
+      if (!isOpen.current) return
       onClose()
       void navigate(path)
     } catch (failure) {
