@@ -83,6 +83,12 @@ describe('project files', () => {
       'one',
       expect.stringContaining('attachment'),
     ])
+    const part = await fetch(url, { headers: { Range: 'bytes=1-' } })
+    expect([part.status, await part.text(), part.headers.get('Content-Range')]).toEqual([
+      206,
+      'ne',
+      'bytes 1-2/3',
+    ])
 
     await projectsApi.deleteEntry(id, 'old notes')
     const meta = await projectsApi.getFilesMeta(id)

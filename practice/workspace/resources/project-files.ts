@@ -47,6 +47,16 @@ const fileReply = (path: string, content: Buffer, headers: Record<string, string
     ...headers,
   })
 
+/** The part that a player asks for when its user jumps to another place. */
+function partReply({ body, headers }: Reply, range = ''): Reply {
+  const content = body as Buffer
+  const [, first = '', last] = /^bytes=(\d+)-(\d*)$/.exec(range) ?? []
+  const part = content.subarray(Number(first), last ? Number(last) + 1 : undefined)
+  if (!first || part.length === 0) return new Reply(200, content, { ...headers, 'Accept-Ranges': 'bytes' })
+  const end = Number(first) + part.length - 1
+  return new Reply(206, part, { ...headers, 'Content-Range': `bytes ${first}-${end}/${content.length}` })
+}
+
 export const projectFiles = [
   get<ProjectFileNode[]>('/projects/:projectId/files', (context) => nodesOf(storeOf(context).tree)),
 
@@ -137,15 +147,15 @@ export const projectFiles = [
    * Pages show documents and recordings from their address. All else is a file to save: a page out of a project must
    * never run beside the application's own.
    */
-  publicGet('/downloads/:secret', ({ world, params }) => {
+  publicGet('/downloads/:secret', ({ world, params, headers }) => {
     const download = downloads(world).get(params.secret ?? '')
     if (!download || download.expires < world.now().getTime())
       throw new Refusal(404, 'This link has expired. Open the file again.')
     const isShown = /^(?:application\/pdf|audio\/.+|video\/.+)$/.test(lookup(download.name) || '')
     const name = `filename*=UTF-8''${encodeURIComponent(download.name)}`
-    return fileReply(download.name, download.content, {
-      'Content-Disposition': `${isShown ? 'inline' : 'attachment'}; ${name}`,
-    })
+    const disposition = `${isShown ? 'inline' : 'attachment'}; ${name}`
+    const whole = fileReply(download.name, download.content, { 'Content-Disposition': disposition })
+    return partReply(whole, headers.range)
   }),
 
   post('/projects/:projectId/messages/:messageId/file-conflicts/resolve', (context) => {
