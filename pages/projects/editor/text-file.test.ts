@@ -121,6 +121,12 @@ it('says that a file has gone, for as long as it is', async () => {
   expect(file.getState()).toMatchObject({ current: 'saved', saveError: 'This file is no longer there.' })
   await file.load(ref)
   expect(file.getState()).toMatchObject({ current: 'saved', saveError: undefined })
+
+  // It has changed, but nobody can tell how.
+  useProjectFileRefreshStore.getState().invalidateFile('P', 'a.txt')
+  read.mockRejectedValueOnce(new Error('offline'))
+  await file.load(ref)
+  expect(file.getState()).toMatchObject({ current: 'saved', saveError: 'offline' })
 })
 
 it('shows a draft at once, and still has it when the file is gone', async () => {

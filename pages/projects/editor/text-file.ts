@@ -41,6 +41,7 @@ export class TextFile {
   private state: TextFileState
   private readonly listeners = new Set<() => void>()
   private latestLoad = 0
+  private lookFailure: string | undefined
 
   constructor(private readonly key: string) {
     const saved = projectTextFileCache.get(key)
@@ -123,7 +124,13 @@ export class TextFile {
     const { saved, isSaving } = this.state
     if (load !== this.latestLoad || isSaving || saved !== known) return
     if (typeof found !== 'string') {
-      if (isFileMissing(found.failure)) this.change({ saveError: GONE })
+      const { failure } = found
+      // Without a cached text it is known that the file has changed: what shows is old.
+      const isOld = !projectTextFileCache.has(this.key)
+      if (isFileMissing(failure)) this.lookFailure = GONE
+      else if (isOld) this.lookFailure = messageOf(failure, 'Failed to load file')
+      else return
+      this.change({ saveError: this.lookFailure })
       return
     }
     projectTextFileCache.set(this.key, found)
@@ -131,7 +138,7 @@ export class TextFile {
     const current = isEdited(this.state) ? this.state.current : found
     if (found !== known)
       this.change({ saved: found, current, saveError: current === found ? undefined : CHANGED })
-    else if (this.state.saveError === GONE) this.change({ saveError: undefined })
+    else if (this.state.saveError === this.lookFailure) this.change({ saveError: undefined })
   }
 
   edit(text: string): void {
