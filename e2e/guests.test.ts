@@ -181,6 +181,13 @@ it('finds text across elements, and zooms as a browser does', async () => {
       return text('button')
     })
     .toContain('true')
+  // A page that is drawn anew all the time still takes each press where it was meant.
+  await run(`{ pressed = []; addEventListener('mousedown', (event) => {
+    pressed.push(event.clientX + ',' + event.clientY)
+    document.body.style.background = pressed.length % 2 ? 'pink' : 'white'
+  }) }`)
+  for (let press = 0; press < 6; press++) await host.page.mouse.click(...at(60, 130))
+  await expect.poll(() => run('pressed')).toEqual(Array(6).fill('30,65'))
   await guest('zoom', 1)
 })
 

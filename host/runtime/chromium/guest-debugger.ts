@@ -5,11 +5,14 @@ import type { Attachment } from './guest-page'
 
 /** A session beside the runtime's own: whoever switches a domain off here leaves the runtime's news on. */
 export class GuestDebugger
-  extends Emitter<{ message: (method: string, params: unknown) => void; captured: () => void }>
+  extends Emitter<{
+    message: (method: string, params: unknown) => void
+    captures: (answer: Promise<unknown>) => void
+  }>
   implements PageDebugger
 {
   #isAttached = false
-  #open: { connection: Connection; session: string } | null = null
+  #open: { connection: Connection; session: string; own: string | undefined } | null = null
   #unwatch = () => {}
   /** Why commands that need the page's scripts cannot be answered now. */
   #hindrance: Error | null = null
@@ -20,13 +23,13 @@ export class GuestDebugger
   }
 
   /** Open from the page's beginning: a dialog can only be answered where it was announced. */
-  async open({ connection, target }: Attachment): Promise<void> {
+  async open({ connection, session: { id: own }, target }: Attachment): Promise<void> {
     this.#unwatch()
     const { sessionId } = await connection.root.send('Target.attachToTarget', {
       targetId: target,
       flatten: true,
     })
-    this.#open = { connection, session: sessionId }
+    this.#open = { connection, session: sessionId, own }
     this.#unwatch = connection.watch((message) => {
       if (message.sessionId === sessionId && message.method)
         this.emit('message', message.method, message.params)
@@ -46,8 +49,11 @@ export class GuestDebugger
     await this.whenAttached()
     if (!this.#open) throw new Error('The page is gone.')
     if (this.#hindrance && NEEDS_PAGE.test(method)) throw this.#hindrance
-    const { connection, session } = this.#open
-    const answer = connection.request(method, params ?? {}, session)
+    const { connection, session, own } = this.#open
+    // Only the session that has given the page its size can take a picture and leave it so.
+    const isPicture = method === 'Page.captureScreenshot'
+    const answer = connection.request(method, params ?? {}, isPicture ? own : session)
+    if (isPicture) this.emit('captures', answer)
     return new Promise((resolve, reject) => {
       const fail = (error: Error) => reject(error)
       this.#waiting.set(fail, method)
@@ -55,10 +61,7 @@ export class GuestDebugger
         .then(resolve, (error: Error & { reason?: string }) =>
           reject(new Error(error.reason ?? error.message)),
         )
-        .finally(() => {
-          this.#waiting.delete(fail)
-          if (method === 'Page.captureScreenshot') this.emit('captured')
-        })
+        .finally(() => this.#waiting.delete(fail))
     })
   }
 

@@ -21,15 +21,21 @@ export class GuestInput {
     private readonly send: SendCommand,
     /** Told before each input, and whether it presses a key or a button. */
     private readonly onInput: (isPress: boolean) => void,
+    /** The engine counts places in the pixels of the picture. */
+    private readonly pixelRatio: () => number,
   ) {}
 
   /** At once, but in a drag: there the page has to take each step before the next, or it misses the end. */
   dispatch<Method extends keyof Commands>(method: Method, ...params: Commands[Method]['paramsType']): void {
-    const [{ type = '', buttons }] = params as [{ type?: string; buttons?: number }]
+    const [event = {}] = params as [{ type?: string; buttons?: number; x?: number; y?: number }?]
+    const { type = '', buttons, x, y } = event
     this.onInput(/pressed|down|char/i.test(type))
     if (type === 'mouseMoved' && buttons)
       this.#drag ??= { limit: wait(DRAG_LIMIT_MS, undefined, { ref: false }) }
-    const send = () => this.send(method, ...params).catch(() => {}) // the page has gone or moved on
+    const ratio = this.pixelRatio()
+    const placed = x === undefined || y === undefined ? event : { ...event, x: x * ratio, y: y * ratio }
+    const sent = [placed] as Commands[Method]['paramsType']
+    const send = () => this.send(method, ...sent).catch(() => {}) // the page has gone or moved on
     const drag = this.#drag
     const taken = drag ? this.#last.then(() => Promise.race([send(), drag.limit])) : send()
     this.#last = taken

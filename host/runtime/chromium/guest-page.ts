@@ -98,6 +98,7 @@ export class ChromiumGuestPage extends Emitter<GuestPageEvents & ViewEvents> imp
       this.#used()
       this.emit('used')
     },
+    () => this.picture.pixelRatio,
   )
   dialog: Protocol.Page.JavascriptDialogOpeningEvent | null = null
   /** What the page last asked for. The engine refuses some windows by itself, and the others come at once. */
@@ -139,8 +140,8 @@ export class ChromiumGuestPage extends Emitter<GuestPageEvents & ViewEvents> imp
       await this.#afterInput()
       return this.#attached ?? Promise.reject(gone())
     })
-    // A picture that was asked for there leaves the page in the size that it found.
-    this.debugger.on('captured', () => this.picture.fit())
+    // Whoever asked for it hears of a failure.
+    this.debugger.on('captures', (answer) => void this.picture.capture(answer).catch(() => {}))
   }
 
   // What is known at once
@@ -271,7 +272,7 @@ export class ChromiumGuestPage extends Emitter<GuestPageEvents & ViewEvents> imp
     this.#attached ??= Promise.resolve(attachment)
     this.#listen(attachment)
     const ready = this.#prepareFrame(attachment.connection, session)
-    session.tell('Emulation.setDeviceMetricsOverride', this.picture.metrics)
+    this.picture.fit((...command) => session.tell(...command))
     session.tell('Page.setInterceptFileChooserDialog', { enabled: true })
     await Promise.all(ready)
     await this.debugger.open(attachment)
