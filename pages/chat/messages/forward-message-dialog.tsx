@@ -14,9 +14,16 @@ import { findOrgUser, orgUserImageUrl } from '@/ui/members'
 import { Spinner } from '@/ui/spinner'
 import { stripMarkdown } from '@/ui/strip-markdown'
 import { useCopied } from '@/ui/use-copied'
+import { useGrowingList } from '@/ui/use-growing-list'
 import { forwardMessage } from './forward-message'
 import { ForwardTargetAvatar, ForwardTargetOption } from './forward-target-option'
-import { chooseTarget, forwardGroups, forwardPreviewText, type ForwardTarget } from './forward-targets'
+import {
+  chooseTarget,
+  firstTargets,
+  forwardGroups,
+  forwardPreviewText,
+  type ForwardTarget,
+} from './forward-targets'
 import { linkOrigin } from './message-links'
 
 export interface ForwardedMessageInput {
@@ -77,6 +84,7 @@ function DestinationField({
     [channels, dms, users, currentUserId, search, chosen],
   )
   const options = groups.flatMap(({ targets, obstacle }) => targets.map((target) => ({ target, obstacle })))
+  const { drawn, drawUpTo, onScroll } = useGrowingList(options.length)
   const hasChannel = chosen.some(({ kind }) => kind === 'channel')
 
   useEffect(() => {
@@ -98,9 +106,12 @@ function DestinationField({
   }
   const moveTo = (place: number) => {
     setIsOpen(true)
-    setHighlighted(Math.min(Math.max(place, 0), Math.max(options.length - 1, 0)))
+    const next = Math.min(Math.max(place, 0), Math.max(options.length - 1, 0))
+    setHighlighted(next)
+    drawUpTo(next)
   }
   const press = (event: KeyboardEvent) => {
+    if (event.nativeEvent.isComposing) return
     const option = options[highlighted]
     if (event.key === 'ArrowDown') moveTo(highlighted + 1)
     else if (event.key === 'ArrowUp') moveTo(highlighted - 1)
@@ -188,6 +199,7 @@ function DestinationField({
           role="listbox"
           tabIndex={-1}
           aria-label="Destinations"
+          onScroll={onScroll}
           className="absolute inset-x-0 top-full z-1 mt-1 max-h-72 overflow-y-auto rounded-lg bg-popover p-1 shadow-overlay"
         >
           {isLoading && (
@@ -201,7 +213,7 @@ function DestinationField({
             </p>
           )}
           {!isLoading &&
-            groups.map(({ title, targets, obstacle }, group) => (
+            firstTargets(groups, drawn).map(({ title, targets, obstacle }, group) => (
               // oxlint-disable-next-line jsx-a11y/prefer-tag-over-role -- a fieldset holds no options
               <div key={title} role="group" aria-label={title}>
                 <p className="px-2 pt-1.5 pb-1 text-xs font-medium text-muted-foreground">{title}</p>
