@@ -103,13 +103,13 @@ const openFlowTab = (flowId: string): Artifact | undefined => {
   return tab?.type === ARTIFACT_TYPES.FLOW ? tab : undefined
 }
 
-export const openFlowArtifact = (flowId: string, title?: string): void => {
+export const openFlowArtifact = (flowId: string, title?: string, options?: { isAsked?: boolean }): void => {
   if (!flowId.trim()) return
   const shownTitle = title?.trim() || openFlowTab(flowId)?.title
   const artifact = flowArtifactFor(flowId, { ...(shownTitle && { title: shownTitle }) })
   const { setArtifact, openArtifact } = ArtifactPanelStore.getState()
   setArtifact(artifact, { fromUser: true })
-  openArtifact(artifact.id)
+  openArtifact(artifact.id, options)
 }
 
 /** Lets the tab of a flow that has changed load it again. */

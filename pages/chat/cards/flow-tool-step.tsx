@@ -52,7 +52,7 @@ interface FlowMentionChipProps {
 export function FlowMentionChip({ flowId, label, onClick, autoOpen = false }: FlowMentionChipProps) {
   const name = useFlowName(flowId)
   useEffect(() => {
-    if (autoOpen) openFlowArtifact(flowId, name)
+    if (autoOpen) openFlowArtifact(flowId, name, { isAsked: false })
   }, [autoOpen, flowId, name])
   const idLabel = `flow:${flowId.length > LONGEST_ID ? shortId(flowId) : flowId}`
   return (

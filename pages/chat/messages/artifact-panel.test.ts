@@ -32,6 +32,7 @@ it('shows what the user opens, not what lay over it', () => {
   add('a')
   useDiscussionPanelStore.getState().open('t', 'm')
   panel().autoRevealArtifact('a')
+  panel().openArtifact('a', { isAsked: false })
   expect(useDiscussionPanelStore.getState().messageId).toBe('m')
   useProfilePopover.getState().openProfile('ann')
   panel().openArtifact('a')

@@ -20,7 +20,8 @@ interface ArtifactPanelState extends ArtifactSlot {
   switchThread: (threadKey: string | null, options?: { carry?: boolean }) => void
   /** What the user closed comes back only when the user asks for it. */
   setArtifact: (artifact: Artifact, options?: { fromUser?: boolean }) => void
-  openArtifact: (id: string) => void
+  /** Puts away what lies over the panel, unless nobody asked for the artifact. */
+  openArtifact: (id: string, options?: { isAsked?: boolean }) => void
   /** Opens a tab without being asked, once. */
   autoRevealArtifact: (id: string) => void
   /** A tab that isn't dismissed may come back by itself. */
@@ -99,9 +100,9 @@ export const ArtifactPanelStore = createAtomStore<ArtifactPanelState>((set, get)
     })
   },
 
-  openArtifact: (id) => {
+  openArtifact: (id, { isAsked = true } = {}) => {
     if (!get().artifacts.has(id)) return
-    clearPlaceBeside()
+    if (isAsked) clearPlaceBeside()
     set({ currentArtifactId: id, panelOpen: true, suppressAutoOpen: false })
   },
 
