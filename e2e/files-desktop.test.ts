@@ -8,7 +8,7 @@ import { expect, it, onTestFinished } from 'vitest'
 import { startDesktop } from './kit/desktop'
 import { signInToDesktop } from './kit/sign-in'
 
-it('keeps each word that is typed while an agent writes the file, and what is saved while git pulls', async () => {
+it('keeps each word that is typed while an agent writes the file', async () => {
   const desktop = await startDesktop()
   onTestFinished(() => desktop.stop())
   const { page, practice, home, readLog } = desktop
@@ -31,38 +31,21 @@ it('keeps each word that is typed while an agent writes the file, and what is sa
     socket.send({ type: 'message', session_id: sessionId, content })
     await socket.next('message', ({ data }) => data.role === 'assistant' && data.status === 'done')
   }
-  const root = join(home, '.orvel/workspace', yara.companyId, projectId)
-  const read = (path: string) => readFileSync(join(root, path), 'utf8')
-  const openAsCode = async (name: string) => {
-    await page.getByRole('treeitem', { name, exact: true }).click()
-    await page.getByRole('button', { name: 'Switch to Code view' }).click()
-    await page.getByRole('textbox', { name, exact: true }).focus()
-    await page.keyboard.press('Control+Home')
-  }
+  const worktree = join(home, '.orvel/workspace', yara.companyId, projectId, '.orvel/worktrees', sessionId)
 
   await have('Write “One” to notes.md')
   await page.evaluate((address) => location.assign(address), `#/p/${projectId}/${threadId}`)
   await page.getByRole('tab', { name: 'Files' }).click()
-  await openAsCode('notes.md')
+  await page.getByRole('treeitem', { name: 'notes.md', exact: true }).click()
+  await page.getByRole('button', { name: 'Switch to Code view' }).click()
+  await page.getByRole('textbox', { name: 'notes.md', exact: true }).focus()
+  await page.keyboard.press('Control+Home')
   await page.keyboard.type('My own ')
   await have('Write “Two” to notes.md')
   await page.getByText('Saving replaces a newer version.').waitFor()
   await page.keyboard.type('words: ')
   await page.keyboard.press('Control+s')
   await expect
-    .poll(() => read(`.orvel/worktrees/${sessionId}/notes.md`))
+    .poll(() => readFileSync(join(worktree, 'notes.md'), 'utf8'))
     .toContain('My own words: Write “One”')
-
-  const back = page.getByRole('button', { name: 'Back to files' })
-  await back.click()
-  await page.getByRole('tab', { name: 'Main', exact: true }).click()
-  await openAsCode('README.md')
-  await page.keyboard.type('Saved. ')
-  await page.keyboard.press('Control+s')
-  await expect.poll(() => read('README.md')).toMatch(/^Saved\. /)
-  const pulls = () => readLog().split('git pull ok').length
-  const before = pulls()
-  await back.click()
-  await expect.poll(pulls).toBeGreaterThan(before)
-  expect(read('README.md')).toMatch(/^Saved\. /)
 })

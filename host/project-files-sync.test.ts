@@ -1,5 +1,5 @@
 import { createHash } from 'node:crypto'
-import { existsSync, mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync } from 'node:fs'
+import { existsSync, mkdirSync, mkdtempSync, readFileSync, rmSync } from 'node:fs'
 import os from 'node:os'
 import { join } from 'node:path'
 
@@ -81,18 +81,6 @@ test('a failed download ends the sync; what came before it stays', async () => {
   })
   expect(asked).toEqual(['meta', 'a', 'b', 'c'])
   expect(existsSync(join(root, 'b'))).toBe(true)
-})
-
-test('a download that breaks off leaves the file as it was', async () => {
-  writeFiles(root, { a: 'before' })
-  const half = new ReadableStream({
-    start: (controller) => controller.enqueue(new TextEncoder().encode('half of')),
-    pull: (controller) => controller.error(new Error('line dropped')),
-  })
-  serve([row('a')], { a: new Response(half) })
-  expect(await sync()).toEqual({ success: false, ...counts(0, 0, 0), error: 'line dropped' })
-  expect(readFileSync(join(root, 'a'), 'utf8')).toBe('before')
-  expect(readdirSync(join(root, '..'))).toEqual(['p1'])
 })
 
 test.each([

@@ -1,20 +1,18 @@
 /** Brings the local copy of a project up to date. Nothing is uploaded, and only what the server deleted goes. */
 import { createHash } from 'node:crypto'
 import { createReadStream, createWriteStream } from 'node:fs'
-import { lstat, mkdir, rename, rm, stat, unlink } from 'node:fs/promises'
-import { dirname, join } from 'node:path'
+import { lstat, mkdir, stat, unlink, writeFile } from 'node:fs/promises'
+import { dirname } from 'node:path'
 import { pipeline } from 'node:stream/promises'
 
 import type { ProjectFilesSyncResult, RequestArgs } from './bridge'
 import { accessFailure, type BackendAccess, failedCall, projectCall } from './projects/backend'
 import { ensureLocalGitClone } from './projects/git-clone'
 import {
-  assertSafeId,
   normalizeRelativePath,
   resolveForAccess,
   resolveForRemoval,
   workspaceProjectRoot,
-  workspaceRoot,
 } from './workspace-paths'
 
 type SyncOptions = RequestArgs<'projectFilesSync'>[0] & BackendAccess
@@ -111,18 +109,8 @@ async function downloadFile(access: BackendAccess, path: string, destination: st
     throw new Error(`download ${path} failed: ${response.status} ${response.statusText}`)
   }
   await mkdir(dirname(destination), { recursive: true })
-  // Beside the project first: half a file would be taken for a whole one, shown, and saved again.
-  const part = join(
-    workspaceRoot(access.workspaceId),
-    `.orvel-download-${assertSafeId('projectId', access.projectId)}`,
-  )
-  try {
-    await pipeline(response.body ?? [], createWriteStream(part))
-    await rename(part, destination)
-  } catch (error) {
-    await rm(part, { force: true })
-    throw error
-  }
+  if (response.body) await pipeline(response.body, createWriteStream(destination))
+  else await writeFile(destination, '')
 }
 
 /** None when the file can't be read. */

@@ -54,30 +54,9 @@ test('clones a project, then follows its remote', async () => {
   expect(gitAs(root, 'rev-parse', 'HEAD')).toBe(tip)
   expect(readFileSync(join(root, 'README.md'), 'utf8')).toBe('two\n')
   const others = gitAs(root, 'ls-files', '--others', '--exclude-standard').split('\n')
-  const contents = others.map((name) => readFileSync(join(root, name), 'utf8'))
-  expect(contents).toEqual(['changed here\n', 'my notes\n', 'mine\n', ''])
+  expect(others.map((name) => readFileSync(join(root, name), 'utf8'))).toEqual(['my notes\n', 'mine\n', ''])
   // The session still knows where it left the main branch.
   expect(gitAs(worktree, 'diff', '--name-only', 'main...HEAD')).toBe('work.txt')
-})
-
-test.each([
-  ['a clone', ''],
-  ['a clone with a merge that never ended', 'MERGE_HEAD'],
-])('keeps what was saved into %s', async (_what, leftover) => {
-  const { root, sync, push } = startGitProject({ 'mine.txt': 'one\n', 'gone.txt': 'one\n', 'theirs.txt': '' })
-  await sync()
-  writeFiles(root, { 'mine.txt': 'saved here\n' })
-  rmSync(join(root, 'gone.txt'))
-  if (leftover) writeFileSync(join(root, '.git', leftover), gitAs(root, 'rev-parse', 'HEAD'))
-  expect(await sync()).toEqual(unchanged)
-  push({ 'theirs.txt': 'new\n' })
-  expect(await sync()).toEqual(done)
-  const contents = readdirSync(root)
-    .filter((name) => name.startsWith('mine'))
-    .map((name) => readFileSync(join(root, name), 'utf8'))
-  expect(contents).toContain('saved here\n')
-  expect(readFileSync(join(root, 'theirs.txt'), 'utf8')).toBe('new\n')
-  expect(readFileSync(join(root, 'gone.txt'), 'utf8')).toBe('one\n')
 })
 
 /** A clone with a session that has committed, staged and unsaved work. */

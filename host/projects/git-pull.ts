@@ -2,14 +2,14 @@
 import { lstat, rm } from 'node:fs/promises'
 import { join } from 'node:path'
 
-import { askGit, git, GitFailure, gitOk, type GitOptions, LOCAL_TIMEOUT_MS, NETWORK_TIMEOUT_MS } from './git'
+import { askGit, git, LOCAL_TIMEOUT_MS, NETWORK_TIMEOUT_MS } from './git'
 import { gitName } from './git-names'
 import { parseInstallationAuthUrl } from './installation-auth'
 import { withInstallationRemote } from './installation-remote'
 import { putAside } from './put-aside'
 import { refuseClaimOnSessions } from './sessions-folder'
 
-/** Moves the main checkout to the remote's tip. What people have saved there stays. */
+/** Moves the main checkout to the remote's tip. What was changed in tracked files there is given up. */
 export async function gitPullLatest(
   root: string,
   cloneUrl: string,
@@ -32,15 +32,12 @@ export async function gitPullLatest(
     })
     await refuseClaimOnSessions(root, tip)
     await keepOverwritten(root, tip)
-    await keepSaved(root, tip)
     try {
       await git(root, ['checkout', branch, '--'], options)
-      await moveTo(root, tip, options)
+      await git(root, ['reset', '--hard', tip], options)
     } catch {
       await git(root, ['checkout', '-B', branch, tip, '--'], options)
     }
-    // Puts back what has gone from the disk. Git also calls it a failure that it leaves changed files alone.
-    await gitOk(root, ['checkout-index', '--all', '--quiet'], options)
   })
   return { updated: (await head()) !== before }
 }
@@ -67,36 +64,6 @@ async function keepOverwritten(root: string, tip: string): Promise<void> {
       (await git(root, ['hash-object', '--', path]).catch(() => '')) ===
         (await git(root, ['rev-parse', `${tip}:${path}`]))
     if (!isSame) await putAside(join(root, entry))
-  }
-}
-
-async function moveTo(root: string, tip: string, options: GitOptions): Promise<void> {
-  try {
-    await git(root, ['reset', '--keep', tip], options)
-  } catch (failure) {
-    // Another git at work is done soon; a merge that never ended would stand in the way for good.
-    if (!(failure instanceof GitFailure) || !failure.isRefusal || failure.stderr.includes('.lock'))
-      throw failure
-    await keepSaved(root)
-    await git(root, ['reset', '--hard', tip], options)
-  }
-}
-
-/**
- * What was saved into files of the repository makes way where the remote has changed them too, and without a tip
- * everywhere: it then lies beside the remote's version.
- */
-async function keepSaved(root: string, tip?: string): Promise<void> {
-  const list = (...args: string[]) => git(root, ['diff', '--name-only', '--no-renames', '-z', ...args, '--'])
-  const changedThere = tip && new Set((await list('HEAD', tip)).split('\0'))
-  for (const path of (await list('--diff-filter=MT', 'HEAD')).split('\0').filter(Boolean)) {
-    if (changedThere && !changedThere.has(path)) continue
-    // Git also takes a file for changed when it would only write it down in another way.
-    const isSame =
-      (await git(root, ['hash-object', '--no-filters', '--', path]).catch(() => '')) ===
-      (await git(root, ['rev-parse', `HEAD:${path}`]))
-    if (isSame) await rm(join(root, path))
-    else await putAside(join(root, path))
   }
 }
 
