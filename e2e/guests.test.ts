@@ -237,9 +237,10 @@ it('asks for permissions, and hides that it does', async () => {
     /headless/i.test(navigator.userAgent),
     /native code/.test(String(navigator.mediaDevices.getUserMedia)),
     matchMedia('(hover: hover) and (pointer: fine)').matches && screen.width >= innerWidth,
+    outerWidth - innerWidth < 160 && outerHeight - innerHeight < 160,
     Object.getOwnPropertyNames(window).filter((name) => /orvel|guest|bridge/i.test(name)),
   ]`)
-  expect(found).toEqual([false, false, true, true, []])
+  expect(found).toEqual([false, false, true, true, true, []])
   // Methods that the page has changed run in its own scripts alone.
   const seen = await run(`(async () => {
     const seen = []

@@ -122,6 +122,15 @@ function askFirst(key: string): void {
     Object.defineProperty(owner, name, { ...Object.getOwnPropertyDescriptor(owner, name), value })
   }
 
+  // The engine's own window, which nobody sees, has a size that some sites would take for one with open tools.
+  type Length = { get: (this: object) => number }
+  for (const side of ['Width', 'Height']) {
+    const outer = Object.getOwnPropertyDescriptor(window, `outer${side}`) as Length
+    const inner = Object.getOwnPropertyDescriptor(window, `inner${side}`) as Length
+    const get = new Proxy(outer.get, { apply: (_, on: object) => apply(inner.get, on, []) })
+    Object.defineProperty(window, `outer${side}`, { ...outer, get })
+  }
+
   wrap(window.MediaDevices?.prototype, 'getUserMedia', async (call, [wanted]) => {
     const { video, audio } = (wanted ?? {}) as MediaStreamConstraints
     await ask('media', [...(video ? ['video'] : []), ...(audio ? ['audio'] : [])])
