@@ -78,8 +78,11 @@ interface ColouredProps {
 
 const Coloured = memo(({ language, code, growing }: ColouredProps) => {
   const highlighter = useSyncExternalStore(subscribe, () => loaded)
-  const [colourLines] = useState(lineColourer)
-  return growing ? colourLines(highlighter, language, code) : highlight(highlighter, language, code).map(draw)
+  // What has grown keeps its lines when it is complete: nothing is coloured twice, and nothing changes.
+  const [colourLines] = useState(() => (growing ? lineColourer() : null))
+  return colourLines
+    ? colourLines(highlighter, language, code)
+    : highlight(highlighter, language, code).map(draw)
 })
 
 interface CodeBlockProps {

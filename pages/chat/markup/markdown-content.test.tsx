@@ -122,6 +122,14 @@ it('shows the beginning of a very long text, and more of it on request', () => {
   expect(new Set([...before, ...shown()])).toEqual(new Set([paragraph]))
 })
 
+it('shows some of very many pictures, and more of them on request', () => {
+  const pictures = Array.from({ length: 250 }, (_, n) => `- ![Picture ${n}](https://x.example/${n}.png)`)
+  const shown = show(pictures.join('\n')).getElementsByClassName('outside-picture')
+  expect(shown).toHaveLength(100)
+  fireEvent.click(screen.getByRole('button', { name: 'Show more' }))
+  expect(shown).toHaveLength(200)
+})
+
 describe('elements', () => {
   it('gives links to the renderer of the message first', () => {
     const linkRenderer = (href: string) => (href.startsWith('mention:') ? <b>{href}</b> : null)

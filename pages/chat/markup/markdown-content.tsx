@@ -17,11 +17,24 @@ const MOST_SHOWN = 60_000
 /** The reader of an answer follows its end. */
 const MOST_SHOWN_GROWING = 150_000
 
-/** The beginning of a text, up to the end of a paragraph if there is one near the limit. */
+/** A picture takes as long to draw as so many characters. */
+const LENGTH_OF_PICTURE = 600
+const PICTURE = /!\[[^\]\n]{0,200}\]\(/g
+
+/** Where the first picture stands that is too many for the limit. */
+function endOfPictures(text: string, limit: number): number {
+  if (!text.includes('![')) return text.length
+  let left = limit / LENGTH_OF_PICTURE
+  for (const { index } of text.slice(0, limit).matchAll(PICTURE)) if (left-- < 1) return index
+  return text.length
+}
+
+/** The beginning of a text, up to the end of a paragraph or a line if there is one near the limit. */
 function beginningOf(text: string, limit: number): string {
-  if (text.length <= limit) return text
-  const paragraph = text.lastIndexOf('\n\n', limit)
-  return text.slice(0, paragraph > limit / 2 ? paragraph : limit)
+  const most = Math.min(limit, endOfPictures(text, limit))
+  if (text.length <= most) return text
+  const end = ['\n\n', '\n'].map((gap) => text.lastIndexOf(gap, most)).find((place) => place > most / 2)
+  return text.slice(0, end ?? most)
 }
 
 interface PieceProps extends MarkdownPiece {

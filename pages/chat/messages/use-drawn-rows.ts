@@ -12,7 +12,7 @@ const NEAR = 300
 const AHEAD = 1500
 const SLICE = 200
 /** Those that are drawn are painted again with each piece of an answer, in view or not. */
-const MOST_ROWS = 60
+const MOST_ROWS = 40
 
 export interface SizedRow {
   key: string
