@@ -86,6 +86,17 @@ const Section = memo(({ groups, growing, ...shared }: SectionProps) => {
   return shared.inline ? drawn : <div>{drawn}</div>
 })
 
+const SECTIONS_OF_CHAPTER = 6
+
+/** What changes has all its neighbours looked at by the layout. This way a long text has few at each level. */
+const inChapters = (sections: readonly ReactNode[]): ReactNode[] =>
+  Array.from({ length: Math.ceil(sections.length / SECTIONS_OF_CHAPTER) }, (_, chapter) => (
+    // oxlint-disable-next-line react/no-array-index-key -- a text only grows at its end
+    <div key={chapter}>
+      {sections.slice(chapter * SECTIONS_OF_CHAPTER, (chapter + 1) * SECTIONS_OF_CHAPTER)}
+    </div>
+  ))
+
 /** One renderer for the life of a text, which asks the one that was given last. */
 function rendererHolder() {
   let latest: LinkRenderer | undefined
@@ -154,19 +165,20 @@ export function MarkdownContent({
     ],
   )
   const Frame = inline ? 'span' : 'div'
+  const drawn = sections.map((groups, index) => (
+    <Section
+      // oxlint-disable-next-line react/no-array-index-key -- a text only grows at its end
+      key={index}
+      groups={groups}
+      definitions={definitions}
+      inline={inline}
+      growing={streaming && index === sections.length - 1}
+    />
+  ))
   return (
     <MarkdownContext value={context}>
       <Frame className="markdown">
-        {sections.map((groups, index) => (
-          <Section
-            // oxlint-disable-next-line react/no-array-index-key -- a text only grows at its end
-            key={index}
-            groups={groups}
-            definitions={definitions}
-            inline={inline}
-            growing={streaming && index === sections.length - 1}
-          />
-        ))}
+        {inline ? drawn : inChapters(drawn)}
         {shownText.length < text.length && (
           <Button onClick={() => setMostShown(mostShown + MOST_SHOWN)}>Show more</Button>
         )}
