@@ -10,6 +10,7 @@ import { showPage, thread } from '../testing'
 import {
   type PinnedThreadEntry,
   readPinnedThreads,
+  togglePin,
   usePinnedThreadIds,
   usePinnedThreadsUpkeep,
   useResolvedPinnedThreads,
@@ -55,16 +56,21 @@ test('a pin goes with its thread or channel, and stays while a list can’t be r
 })
 
 test('a pinned agent thread is shown as it was last seen until its list has been read', () => {
-  localStorage.setItem(STORAGE_KEY, JSON.stringify([{ ...pin('t', 'agent'), projectId: 'P' }]))
-  activeThreads.change('P', () => [thread('t', { title: 'Fix the build' })])
+  localStorage.setItem(STORAGE_KEY, JSON.stringify([{ ...pin('old', 'agent'), projectId: 'P' }]))
+  activeThreads.change('P', () => [
+    thread('old', { title: 'Fix the build' }),
+    thread('new', { title: 'Write the notes' }),
+  ])
   const show = (areThreadsLoaded: boolean) =>
     showPage(() => {
       usePinnedThreadsUpkeep(areThreadsLoaded)
       return useResolvedPinnedThreads().map((one) => 'thread' in one && one.thread.title)
     })
-  show(true).unmount()
+  const page = show(true)
+  act(() => togglePin({ threadId: 'new', threadType: 'agent', projectId: 'P' }))
+  page.unmount()
   activeThreads.keepOnly([])
-  expect(show(false).value()).toEqual(['Fix the build'])
+  expect(show(false).value()).toEqual(['Fix the build', 'Write the notes'])
 })
 
 test('a pin of another window shows here too', () => {

@@ -59,12 +59,6 @@ const keepPins = (isKept: (entry: PinnedThreadEntry) => boolean): void => {
 
 export const unpinThread = (threadId: string): void => keepPins((entry) => entry.threadId !== threadId)
 
-export function togglePin(thread: Omit<PinnedThreadEntry, 'pinnedAt'>): void {
-  const isPinned = pins.getState().entries.some(({ threadId }) => threadId === thread.threadId)
-  if (isPinned) unpinThread(thread.threadId)
-  else changePins((entries) => [...entries, { ...thread, pinnedAt: Date.now() }])
-}
-
 export const usePinnedThreadIds = (): ReadonlySet<string> => {
   const { entries } = pins()
   return useMemo(() => new Set(entries.map(({ threadId }) => threadId)), [entries])
@@ -86,6 +80,12 @@ const withLastSeen = (entries: Entries): Entries => {
     return { ...entry, lastSeen: { title, agent_type, session_id } }
   })
   return seen.some((entry, index) => entry !== entries[index]) ? seen : entries
+}
+
+export function togglePin(thread: Omit<PinnedThreadEntry, 'pinnedAt'>): void {
+  const isPinned = pins.getState().entries.some(({ threadId }) => threadId === thread.threadId)
+  if (isPinned) unpinThread(thread.threadId)
+  else changePins((entries) => withLastSeen([...entries, { ...thread, pinnedAt: Date.now() }]))
 }
 
 /** What was pinned first comes first. A pin whose thread isn't listed is left out. */
