@@ -15,9 +15,13 @@ function subscribe(onLoaded: () => void): () => void {
   loading ??= import('./highlighter')
     .then(({ makeHighlighter }) => makeHighlighter())
     .then(
-      (highlighter) => {
+      async (highlighter) => {
         loaded = highlighter
-        for (const tell of waiting) tell()
+        // Learning the first words of a language takes long, and all blocks at once would hold up the page.
+        for (const tell of waiting) {
+          tell()
+          await new Promise((resolve) => setTimeout(resolve))
+        }
       },
       () => {
         // Code reads well in one colour; the next block tries again.
