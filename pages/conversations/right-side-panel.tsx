@@ -1,4 +1,4 @@
-import { type KeyboardEvent, type ReactNode, useState } from 'react'
+import { type KeyboardEvent, type ReactNode, useEffect, useState } from 'react'
 import { createPortal } from 'react-dom'
 import {
   clampRightPanelWidth,
@@ -24,11 +24,22 @@ interface RightSidePanelProps {
   children: ReactNode
 }
 
+/** Pages open and close their panel as they come and go: whoever arrives finds the page at rest. */
+function useHasBeenSeen(): boolean {
+  const [hasBeenSeen, setHasBeenSeen] = useState(false)
+  useEffect(() => {
+    const frame = requestAnimationFrame(() => setHasBeenSeen(true))
+    return () => cancelAnimationFrame(frame)
+  }, [])
+  return hasBeenSeen
+}
+
 /** The panel at the right of a page. All pages that have one share its width, and whether it is open. */
 export function RightSidePanel({ label, header, children }: RightSidePanelProps) {
   const { open, width: storedWidth, setOpen, setWidth } = useRightPanelStore()
   const [dragWidth, setDragWidth] = useState<number | null>(null)
   const isResizing = dragWidth !== null
+  const isEased = useHasBeenSeen() && !isResizing
   const isClosed = !open && !isResizing
   const shownWidth = dragWidth ?? (open ? storedWidth : 0)
   // Less the border. The content doesn't move while the panel opens and closes.
@@ -73,10 +84,10 @@ export function RightSidePanel({ label, header, children }: RightSidePanelProps)
       className={cn(
         'shrink-0 overflow-clip bg-background',
         shownWidth > 0 && 'border-l',
-        !isResizing && PANEL_WIDTH_TRANSITION_CLASS,
+        isEased && PANEL_WIDTH_TRANSITION_CLASS,
       )}
     >
-      <SidePanelPortal width={shownWidth} eased={!isResizing}>
+      <SidePanelPortal width={shownWidth} eased={isEased}>
         <div inert={isClosed} style={contentStyle} className="flex shrink-0 items-center px-3">
           {header}
         </div>

@@ -44,12 +44,12 @@ const TOPIC_BROADCASTS: readonly BroadcastScope[] = ['all', 'here', 'channel']
 const THREAD_BROADCASTS: readonly BroadcastScope[] = ['all', 'here']
 
 /**
- * The settings of a channel are hidden at first, and share their place with the agent's artifacts: whatever was opened
- * last is there. Other pages find their panel as they left it.
+ * The settings of each channel are hidden at first, and share their place with the agent's artifacts: whatever was
+ * opened last is there. Other pages find their panel as they left it.
  */
-function useSettingsPlace(isTopic: boolean): void {
+function useSettingsPlace(topicId: string | null): void {
   useLayoutEffect(() => {
-    if (!isTopic) return undefined
+    if (topicId === null) return undefined
     const { open: wasOpen, setOpen } = useRightPanelStore.getState()
     setOpen(false)
     const ends = [
@@ -60,7 +60,7 @@ function useSettingsPlace(isTopic: boolean): void {
       for (const end of ends) end()
       setOpen(wasOpen)
     }
-  }, [isTopic])
+  }, [topicId])
 }
 
 interface ConversationPageProps {
@@ -84,7 +84,7 @@ export function ConversationPage({ kind, id }: ConversationPageProps) {
   const [edit, setEdit] = useState<MessageEdit | null>(null)
   const composer = useRef<ComposerHandle>(null)
   const jam = useTopicJam({ companyId, topicId: id, enabled: isTopic })
-  useSettingsPlace(isTopic)
+  useSettingsPlace(isTopic ? id : null)
   useArtifactSlot(companyId, artifactThreadKey(kind, id))
 
   const sessionId = record?.session_id || null
@@ -243,6 +243,7 @@ export function ConversationPage({ kind, id }: ConversationPageProps) {
       </div>
       {isTopic && !isProfileOpen && !isBrowserOpen && !areArtifactsOpen && (
         <ChannelSettingsPanel
+          key={id}
           topic={record}
           people={orgUsers.filter((user) => idsWithAccess.has(user.id))}
           groups={orgGroups.filter((group) => groupIds.includes(group.id))}
