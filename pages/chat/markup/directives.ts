@@ -52,7 +52,7 @@ function artifactContent({ children, attributes }: Directive, source: string) {
 
 /** Agents open and close nested cards with three colons each; the syntax wants more around than within. */
 export function nestContainers(text: string): string {
-  if (!/^\s*:::/m.test(text)) return text
+  if (!/^[ \t]*:::/m.test(text)) return text
   let fence: string | null = null
   let depth = 0
   let deepest = 0

@@ -54,7 +54,7 @@ const needsRewrite = (block: readonly string[]): boolean => {
 }
 
 export function normalizeMarkdownTables(text: string): string {
-  if (!/^\s*[|+]/m.test(text)) return text
+  if (!/^[ \t]*[|+]/m.test(text)) return text
   const lines = text.split('\n')
   const result: string[] = []
   let fence: string | null = null

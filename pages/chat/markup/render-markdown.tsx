@@ -43,7 +43,8 @@ const isTangled = (text: string): boolean => {
   if (text.length > LONGEST_PARSED || DEEP.test(text)) return true
   return (
     text.length > MOST_MARKS &&
-    ((text.match(/\[|[*_~]+|:\w/g)?.length ?? 0) > MOST_MARKS || (text.match(/^\s*:::/gm)?.length ?? 0) > 100)
+    ((text.match(/\[|[*_~]+|:\w/g)?.length ?? 0) > MOST_MARKS ||
+      (text.match(/^[ \t]*:::/gm)?.length ?? 0) > 100)
   )
 }
 

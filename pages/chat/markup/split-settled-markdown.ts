@@ -113,21 +113,33 @@ export type MarkdownSection = readonly PieceGroup[]
 
 const LONGEST_SECTION = 16
 
-const beginsSection = ({ text, item }: MarkdownPiece, section: MarkdownSection): boolean =>
-  item === null && (/^\s*#/.test(text) || section.length >= LONGEST_SECTION)
+const isSameList = (group: PieceGroup, { item }: PieceGroup | MarkdownPiece): boolean =>
+  group.item !== null && group.item.mark === item?.mark
+
+function groupsOf(pieces: readonly MarkdownPiece[]): PieceGroup[] {
+  const groups: { item: ListMark | null; pieces: MarkdownPiece[] }[] = []
+  for (const piece of pieces) {
+    const last = groups.at(-1)
+    if (last && isSameList(last, piece)) last.pieces.push(piece)
+    else groups.push({ item: piece.item, pieces: [piece] })
+  }
+  return groups
+}
+
+const beginsSection = ({ item, pieces }: PieceGroup, section: MarkdownSection): boolean =>
+  item === null && (/^\s*#/.test(pieces[0]!.text) || section.length >= LONGEST_SECTION)
 
 const withPieces = (
   sections: readonly MarkdownSection[],
   pieces: readonly MarkdownPiece[],
 ): readonly MarkdownSection[] => {
   const result = [...sections]
-  for (const piece of pieces) {
+  for (const group of groupsOf(pieces)) {
     const section = result.pop() ?? []
     const last = section.at(-1)
-    const group = { item: piece.item, pieces: [piece] }
-    if (last?.item && last.item.mark === piece.item?.mark) {
-      result.push([...section.slice(0, -1), { item: last.item, pieces: [...last.pieces, piece] }])
-    } else if (section.length > 0 && beginsSection(piece, section)) {
+    if (last && isSameList(last, group)) {
+      result.push([...section.slice(0, -1), { item: last.item, pieces: [...last.pieces, ...group.pieces] }])
+    } else if (section.length > 0 && beginsSection(group, section)) {
       result.push(section, [group])
     } else {
       result.push([...section, group])

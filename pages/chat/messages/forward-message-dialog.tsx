@@ -13,6 +13,7 @@ import { controlClass, TextArea } from '@/ui/input'
 import { findOrgUser, orgUserImageUrl } from '@/ui/members'
 import { Spinner } from '@/ui/spinner'
 import { stripMarkdown } from '@/ui/strip-markdown'
+import { tellFailure } from '@/ui/tell-failure'
 import { useCopied } from '@/ui/use-copied'
 import { useGrowingList } from '@/ui/use-growing-list'
 import { forwardMessage } from './forward-message'
@@ -308,7 +309,8 @@ function OpenDialog({ onClose, message, source, orgUsers = NOBODY, currentUserId
       onClose()
       void navigate(path)
     } catch (failure) {
-      setError(messageOf(failure, 'Failed to forward message'))
+      if (isOpen.current) setError(messageOf(failure, 'Failed to forward message'))
+      else tellFailure('The message was not forwarded', failure)
     }
     setIsRunning(false)
   }

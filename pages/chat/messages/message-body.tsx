@@ -213,11 +213,12 @@ export const MessageBody = memo((props: MessageBodyProps) => {
   const { traceProjectId, fileWorktreeSessionId } = props
   const piiValues = useContext(PiiValuesContext)
   const isStreaming = Boolean(msg.isStreaming)
-  if (isStreaming && !begunAt.has(msg.id)) begunAt.set(msg.id, msg.timestamp.getTime())
-  const messageTimestamp = begunAt.get(msg.id) ?? msg.timestamp.getTime()
   // What an agent hands over while the conversation is open opens by itself; what is read of old doesn't.
   const [wasStreaming, setWasStreaming] = useState(isStreaming)
   if (isStreaming && !wasStreaming) setWasStreaming(true)
+  // The answer may get its own id only as it ends.
+  if (wasStreaming && !begunAt.has(msg.id)) begunAt.set(msg.id, msg.timestamp.getTime())
+  const messageTimestamp = begunAt.get(msg.id) ?? msg.timestamp.getTime()
 
   const options = useMemo<MessageContentOptions>(
     () => ({

@@ -59,7 +59,9 @@ it('greets where nothing was said, unless an agent is at work', () => {
 
 it('has one tab for an artifact that came in live, also when the answer is read again later', () => {
   const answer = message(1, 'Read:\n\n<<artifact:plan title="Plan">>\nGo\n<</artifact>>')
-  const { unmount } = showList({ messages: [{ ...answer, isStreaming: true }] })
+  const live = { ...answer, clientId: 'live' }
+  const { change, unmount } = showList({ messages: [{ ...live, id: 'live', isStreaming: true }] })
+  change({ messages: [live] })
   unmount()
   showList({ messages: [{ ...answer, timestamp: new Date(Date.UTC(2026, 4, 6)) }] })
   expect([...ArtifactPanelStore.getState().artifacts.values()].map(({ title }) => title)).toEqual(['Plan'])
