@@ -1,7 +1,8 @@
 import { X } from 'lucide-react'
-import { type KeyboardEventHandler, type PointerEventHandler, type ReactNode, useEffect, useRef } from 'react'
+import { type KeyboardEventHandler, type PointerEventHandler, type ReactNode, useRef } from 'react'
 import { cn } from '@/ui/cn'
 import { IconButton } from '@/ui/icon-button'
+import { useKeptFocus } from '@/ui/kept-focus'
 import { PanelResizeRail } from '@/ui/panel-resize-rail'
 import { scrollSideways, useActiveTabInView } from '@/ui/tab-scrolling'
 import { Tab, TabList, TabPanel, Tabs } from '@/ui/tabs'
@@ -104,14 +105,10 @@ function TabStrip({ label, tabs, activeTab, onCloseTab }: TabStripProps) {
   )
   const focusActive = () => strip.current?.querySelector<HTMLElement>('[aria-selected="true"]')?.focus()
   usePanelFocus(focusActive)
-  // The button that closed a tab has gone with it.
-  const isClosing = useRef(false)
-  useEffect(() => {
-    if (isClosing.current && document.activeElement === document.body) focusActive()
-    isClosing.current = false
-  })
+  const keptFocus = useKeptFocus(focusActive)
   return (
     <div
+      {...keptFocus}
       ref={strip}
       onWheel={scrollSideways}
       className="min-w-0 flex-1 overflow-x-auto [scrollbar-width:none]"
@@ -137,10 +134,7 @@ function TabStrip({ label, tabs, activeTab, onCloseTab }: TabStripProps) {
             <IconButton
               size="sm"
               label={`Close ${name}`}
-              onClick={() => {
-                isClosing.current = true
-                onCloseTab(key)
-              }}
+              onClick={() => onCloseTab(key)}
               className="opacity-0 group-hover/tab:opacity-100 group-has-aria-selected/tab:opacity-100 focus-visible:opacity-100"
             >
               <X />

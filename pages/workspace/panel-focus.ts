@@ -1,15 +1,16 @@
 import { useEffect, useLayoutEffect } from 'react'
 import { useLatest } from '@/core/use-latest'
 
-/** Panels at the right of the page take each other's place. */
-let hasMadeRoom = false
+/** What had the focus when a panel at the right of the page went away. */
+let lastFocused: Element | null = null
 
-/** What had the focus may have gone with the panel before: its user then goes on in this one. */
+/** Panels take each other's place: who worked by keyboard in the one before goes on in this one. */
 export function usePanelFocus(takeFocus: () => void): void {
   const latest = useLatest(takeFocus)
   useEffect(() => {
-    if (!hasMadeRoom) return undefined
-    hasMadeRoom = false
+    const hasGone = lastFocused?.isConnected === false
+    lastFocused = null
+    if (!hasGone) return undefined
     // The header of the panel shows once its width is known.
     const frame = requestAnimationFrame(() => {
       if (document.activeElement === document.body) latest()()
@@ -18,7 +19,7 @@ export function usePanelFocus(takeFocus: () => void): void {
   }, [latest])
   useLayoutEffect(
     () => () => {
-      hasMadeRoom = true
+      lastFocused = document.activeElement
     },
     [],
   )

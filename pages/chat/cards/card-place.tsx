@@ -1,5 +1,6 @@
 import { type ReactNode, useEffect, useLayoutEffect, useRef } from 'react'
 import { cn } from '@/ui/cn'
+import { useKeptFocus } from '@/ui/kept-focus'
 
 /** Marks an area of several cards. */
 export const cardAreaProps = { 'data-card-area': '' }
@@ -44,24 +45,20 @@ interface CardPlaceProps {
 export function CardPlace({ embedded = false, children }: CardPlaceProps) {
   const place = useRef<HTMLDivElement>(null)
   const content = useRef<HTMLDivElement>(null)
-  const hasFocus = useRef(false)
+  const keptFocus = useKeptFocus(() => place.current!.focus({ preventScroll: true }))
   useEffect(() => holdRoom(place.current!, content.current!), [])
   useLayoutEffect(() => {
-    const conversation = place.current!.closest('[data-chat-composer-root]')
+    const card = place.current!
+    const conversation = card.closest('[data-chat-composer-root]')
     return () => {
-      if (hasFocus.current) queueMicrotask(() => focusComposer(conversation))
+      if (card.contains(document.activeElement)) queueMicrotask(() => focusComposer(conversation))
     }
   }, [])
-  useEffect(() => {
-    if (hasFocus.current && document.activeElement === document.body)
-      place.current!.focus({ preventScroll: true })
-  })
   return (
     <div
+      {...keptFocus}
       ref={place}
       tabIndex={-1}
-      onFocus={() => (hasFocus.current = true)}
-      onBlur={() => (hasFocus.current = false)}
       className={cn('max-w-2xl min-w-0 rounded-xl outline-none', !embedded && 'mt-2')}
     >
       <div ref={content}>{children}</div>

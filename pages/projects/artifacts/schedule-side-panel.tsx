@@ -18,6 +18,7 @@ import { describeCron } from '@/core/schedule-timing'
 import { buttonClass } from '@/ui/button'
 import { cn } from '@/ui/cn'
 import { IconButton } from '@/ui/icon-button'
+import { useKeptFocus } from '@/ui/kept-focus'
 import { Skeleton } from '@/ui/skeleton'
 import { Spinner } from '@/ui/spinner'
 
@@ -39,18 +40,13 @@ export function ScheduleSidePanel({ scheduleId, selectedRunId }: ScheduleSidePan
     if (name) setScheduleArtifactTitle(scheduleId, name)
   }, [scheduleId, name])
 
-  // What led to the other view has gone with its own.
   const panel = useRef<HTMLElement>(null)
-  const shownRunId = useRef(selectedRunId)
-  useEffect(() => {
-    if (shownRunId.current !== selectedRunId && document.activeElement === document.body)
-      panel.current?.focus({ preventScroll: true })
-    shownRunId.current = selectedRunId
-  }, [selectedRunId])
+  const keptFocus = useKeptFocus(() => panel.current?.focus({ preventScroll: true }))
 
   const timing = schedule && describeCron(schedule.cron_expression, schedule.timezone)
   return (
     <section
+      {...keptFocus}
       ref={panel}
       tabIndex={-1}
       aria-label="Schedule"

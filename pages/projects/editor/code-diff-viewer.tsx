@@ -112,8 +112,8 @@ function Editor({ api, beforeMount, place, ...props }: EditorProps) {
       fontFamily: EDITOR_FONT_FAMILY,
       automaticLayout: true,
       tabSize: 2,
-      // A word that resembles another would swallow the end of its line. Tab takes what is suggested.
-      acceptSuggestionOnEnter: 'off',
+      // What is suggested are other words of the text: Enter ends a line until the user has chosen one of them.
+      suggest: { selectionMode: 'never' },
       scrollbar: { vertical: 'visible', horizontal: 'auto' },
       fixedOverflowWidgets: true,
       // Characters of other scripts are no attack in a text that people read here.

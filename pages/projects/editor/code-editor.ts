@@ -18,6 +18,11 @@ async function load(): Promise<CodeEditorApi> {
   globalThis.MonacoEnvironment = { getWorker: () => new EditorWorker() }
   // Colours alone: files of this kind often hold comments, which its checks would call faults.
   jsonDefaults.setModeConfiguration({ tokens: true })
+  api.editor.addKeybindingRule({
+    keybinding: api.KeyCode.Tab,
+    command: 'focusAndAcceptSuggestion',
+    when: 'editorTextFocus && suggestWidgetVisible && !suggestWidgetHasFocusedSuggestion',
+  })
   loaded = api
   return api
 }

@@ -22,6 +22,7 @@ import { setProjectFileDragData } from '@/chat/composer/drag-data'
 import { useLatest } from '@/core/use-latest'
 import { cn } from '@/ui/cn'
 import { IconButton } from '@/ui/icon-button'
+import { useKeptFocus } from '@/ui/kept-focus'
 import { ContextMenu, Menu } from '@/ui/menu'
 import { usePanelFocus } from '@/workspace/panel-focus'
 import { remToPx } from '../editor/editor-theme'
@@ -148,23 +149,27 @@ export function FileTree({ place, items, newFolder, onFolderExpand, ...tree }: F
   }, [selectedFilePath, isSelectedListed, virtualizer, latestIndex])
 
   const focusedIndex = rows.findIndex(({ key }) => key === focused) + 1
-  const stop = focusedIndex || selectedIndex
+  const isFocusedListed = focusedIndex > 0 || focused === ROOT
+  const stop = isFocusedListed ? focusedIndex : selectedIndex
   const focusRow = (index: number) => {
     const next = Math.min(Math.max(index, 0), rows.length)
     setFocused(rows[next - 1]?.key ?? ROOT)
     virtualizer.scrollToIndex(next, { align: 'auto' })
-    requestAnimationFrame(() =>
-      scroller.current?.querySelector<HTMLElement>(`[data-index="${next}"] [role="treeitem"]`)?.focus(),
-    )
+    const take = () => {
+      const item = scroller.current?.querySelector<HTMLElement>(`[data-index="${next}"] [role="treeitem"]`)
+      item?.focus()
+      return item
+    }
+    // One that was out of sight is drawn first.
+    if (!take()) requestAnimationFrame(take)
   }
   usePanelFocus(() => focusRow(stop))
   const focusedAt = useRef(0)
-  const latestFocusRow = useLatest(focusRow)
   useEffect(() => {
-    if (focusedIndex || focused === ROOT) focusedAt.current = focusedIndex
-    // The row has gone with what it named.
-    else if (focused && document.activeElement === document.body) latestFocusRow()(focusedAt.current)
-  }, [rows, focused, focusedIndex, latestFocusRow])
+    if (isFocusedListed) focusedAt.current = focusedIndex
+  }, [isFocusedListed, focusedIndex])
+  // One that is listed has only been scrolled out of sight.
+  const keptFocus = useKeptFocus(() => !isFocusedListed && focusRow(focusedAt.current))
 
   const press = (event: KeyboardEvent) => {
     if (!(event.target instanceof HTMLElement) || event.target.role !== 'treeitem') return
@@ -194,6 +199,7 @@ export function FileTree({ place, items, newFolder, onFolderExpand, ...tree }: F
 
   return (
     <div
+      {...keptFocus}
       ref={scroller}
       role="tree"
       aria-label="Files"
