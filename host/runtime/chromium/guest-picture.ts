@@ -9,12 +9,18 @@ export interface PageSize {
 }
 
 const QUALITY = 88
+/** Frames that come closer together show motion. */
+const MOTION_GAP_MS = 150
+/** Long enough for a reader to scroll on undisturbed. */
+const REST_MS = 1000
 
 export class GuestPicture {
   size: PageSize = { width: 1280, height: 800, scale: 1 }
   zoom = 1
   isShown = false
   #lastFrame = ''
+  #lastFrameAt = 0
+  #timer: NodeJS.Timeout | undefined
   /** Captures that are underway. */
   #captures = 0
 
@@ -68,10 +74,27 @@ export class GuestPicture {
         // A site that fills the screen, or leaves it again, takes the size of its window that nobody sees.
         this.fit()
       }
-      this.#lastFrame = data
-      this.onPicture(data)
+      const isMoving = performance.now() - this.#lastFrameAt < MOTION_GAP_MS && data !== this.#lastFrame
+      this.#lastFrameAt = performance.now()
+      this.#show(data)
+      clearTimeout(this.#timer)
+      if (isMoving) this.#timer = setTimeout(() => void this.#showRest(), REST_MS)
     })
     session.tell('Page.startScreencast', { format: 'jpeg', quality: QUALITY, everyNthFrame: 1 })
+  }
+
+  #show(frame: string) {
+    this.#lastFrame = frame
+    this.onPicture(frame)
+  }
+
+  /** Where frames follow each other closely the engine leaves some out, and it may be the last one. */
+  async #showRest() {
+    if (!this.isShown) return
+    const last = this.#lastFrame
+    const options = { format: 'jpeg', quality: QUALITY, optimizeForSpeed: true } as const
+    const answer = await this.capture(this.send('Page.captureScreenshot', options)).catch(() => null) // the page has gone
+    if (answer && this.isShown && this.#lastFrame === last) this.#show(answer.data)
   }
 
   /** The visible part, its longer side at most so many pixels. */
