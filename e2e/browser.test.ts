@@ -121,18 +121,19 @@ it('lets a site fill its place and open a pop-up, and shows its developer tools 
     return undefined
   }
 
-  await view.click({ position: { x: 30, y: 65 } })
   const lowerCorner = () =>
     view.evaluate(({ shadowRoot }) => {
       const canvas = shadowRoot!.querySelector('canvas')!
       const [red = 0, , blue = 0] = canvas
         .getContext('2d')!
         .getImageData(canvas.width - 9, canvas.height - 9, 1, 1).data
-      return blue - red > 200 ? 'blue' : 'other'
+      return red - blue > 200 ? 'red' : blue - red > 200 ? 'blue' : 'other'
     })
+  await expect.poll(lowerCorner).toBe('red')
+  await view.click({ position: { x: 30, y: 65 } })
   await expect.poll(lowerCorner).toBe('blue')
   await page.keyboard.press('Escape')
-  await expect.poll(lowerCorner).toBe('other')
+  await expect.poll(lowerCorner).toBe('red')
 
   await view.click({ position: { x: 30, y: 25 } })
   await expect.poll(() => windowOf('Signed in')).toBeDefined()

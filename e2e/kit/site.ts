@@ -62,7 +62,7 @@ drop.ondrop = (event) => {
     'Windows',
     `<button style="top: 10px" onclick="open('/login', 'child', 'width=300')">Pop up</button>
 <button style="top: 50px" onclick="document.documentElement.requestFullscreen()">Fill the screen</button>
-<style>:fullscreen i { position: fixed; inset: auto 0 0 auto; width: 20px; background: #00f }</style><i></i>`,
+<style>i { position: fixed !important; inset: auto 0 0 auto !important; width: 20px; background: #f00 } :fullscreen i { background: #00f }</style><i></i>`,
   ),
   '/login': (response, request) => {
     response.setHeader('Set-Cookie', 'who=ada; Max-Age=86400; Path=/')
