@@ -201,6 +201,19 @@ test('another tool posts into a channel until its webhook is deleted', async () 
   expect(await post()).toBe(false)
 })
 
+test('each channel opens without its settings', async () => {
+  const page = await app.enter()
+  const show = page.getByRole('button', { name: 'Show channel settings', exact: true })
+  await page.getByText('launch', { exact: true }).click()
+  await show.click()
+  await page.getByRole('complementary', { name: 'launch settings' }).waitFor()
+  await page.getByText('design', { exact: true }).click()
+  await page
+    .getByRole('complementary', { name: 'design settings', includeHidden: true })
+    .waitFor({ state: 'attached' })
+  await show.waitFor()
+})
+
 test('a message is forwarded to people and a conversation at once', async () => {
   const page = await app.enter()
   await page.getByText('Jonas Oduya', { exact: true }).click()

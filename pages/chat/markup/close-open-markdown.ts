@@ -72,15 +72,24 @@ const LONGEST_LABEL = 200
 /** Nobody writes more; a text made to be slow stays as it stands. */
 const DEEPEST = 50
 
+/** Characters that may be markup, and what stands beside them. */
+interface Mark {
+  marks: string
+  at: number
+  end: number
+  before: string | undefined
+  after: string | undefined
+}
+
 /** Closes what is open in the one paragraph that the text is. */
 function closeInline(text: string): string {
   const lastTicks = new Map<number, number>()
   for (const run of text.matchAll(/`+/g)) lastTicks.set(run[0].length, run.index)
-
   const lastBracket = text.lastIndexOf(']')
+  const lastLineFeed = text.lastIndexOf('\n')
 
   /** What is open, outermost first: emphasis by its marks, a link by "[". */
-  const open: { marks: string; at: number }[] = []
+  const open: Pick<Mark, 'marks' | 'at'>[] = []
   const closed = (body: string): string => {
     let shown = body.trimEnd()
     let ends = ''
@@ -93,66 +102,74 @@ function closeInline(text: string): string {
   }
 
   const token = /\\(?:[^]|$)|`+|!?\[|\]\(?|\*+|_+|~+|!$|<[^\s<>]*$/g
+
+  // Each of these reads one mark, and answers what to show when the text ends before that mark has a meaning.
+
+  const readAddress = ({ marks, at }: Mark) => {
+    if ('<https://'.startsWith(marks)) return text.slice(0, at)
+    if (/^<https?:\/\/./.test(marks)) return `${text}>`
+    token.lastIndex = at + 1
+    return undefined
+  }
+  const readCode = ({ marks, at, end }: Mark) => {
+    if (lastTicks.get(marks.length)! > at) {
+      const closing = new RegExp(`(?<!\`)${marks}(?!\`)`, 'g')
+      closing.lastIndex = end
+      closing.exec(text)
+      token.lastIndex = closing.lastIndex || end
+      return undefined
+    }
+    let codeEnd = text.length
+    while (codeEnd > end && /[\s`]/.test(text[codeEnd - 1]!)) codeEnd -= 1
+    return text.slice(0, codeEnd > end ? codeEnd : at) + (codeEnd > end ? marks : '')
+  }
+  const readLabelStart = ({ marks, at, end, before, after }: Mark) => {
+    const waits = marks === '[' ? SHORT_LABEL.test(text.slice(end)) : lastBracket < end
+    if (waits) return text.slice(0, at)
+    if (!isWord(before) && !isSpace(after) && after !== ']') open.push({ marks, at })
+    return undefined
+  }
+  const readLabelEnd = ({ marks, at, end }: Mark) => {
+    const link = open.findLastIndex((entry) => entry.marks.endsWith('['))
+    if (link < 0) return undefined
+    const { marks: opening, at: start } = open[link]!
+    open.length = link
+    const isPicture = opening === '!['
+    let isUndecided = end === text.length
+    if (marks === '](') {
+      const destination = /^[^\s()]*(?:\([^\s()]*\)[^\s()]*)*(?:\s[^)]*)?\)/.exec(text.slice(end, end + 4000))
+      if (destination) token.lastIndex = end + destination[0].length
+      isUndecided = !destination && (isPicture || lastLineFeed < end)
+    }
+    if (!isUndecided) return undefined
+    return isPicture ? text.slice(0, start) : `${text.slice(0, at)}]()`
+  }
+  const readEmphasis = ({ marks, at, end, before, after }: Mark) => {
+    if (marks[0] === '_' && isWord(before) && isWord(after)) return undefined
+    // Half of a closing pair, or marks that open what has not begun.
+    if (end === text.length) return text.slice(0, at)
+    const top = open.findLastIndex((entry) => entry.marks[0] === marks[0])
+    if (top >= 0 && !isSpace(before)) open.length = top
+    else if (!isSpace(after)) open.push({ marks, at })
+    return undefined
+  }
+  const read = (mark: Mark): string | undefined => {
+    const { marks, at, before } = mark
+    if (marks === '!') return isWord(before) ? text : text.slice(0, at)
+    if (marks[0] === '\\') return marks.length === 1 ? text.slice(0, at) : undefined
+    if (marks[0] === '<') return readAddress(mark)
+    if (marks[0] === '`') return readCode(mark)
+    if (marks.endsWith('[')) return readLabelStart(mark)
+    return marks[0] === ']' ? readLabelEnd(mark) : readEmphasis(mark)
+  }
+
   for (let match = token.exec(text); match; match = token.exec(text)) {
     if (open.length > DEEPEST) return text
     const [marks] = match
     const at = match.index
     const end = token.lastIndex
-    const before = text[at - 1]
-    const after = text[end]
-    if (marks === '!') return closed(isWord(before) ? text : text.slice(0, at))
-    if (marks[0] === '<') {
-      if ('<https://'.startsWith(marks)) return closed(text.slice(0, at))
-      if (/^<https?:\/\/./.test(marks)) return closed(`${text}>`)
-      token.lastIndex = at + 1
-      continue
-    }
-    if (marks[0] === '\\') {
-      if (marks.length === 1) return closed(text.slice(0, at))
-      continue
-    }
-    if (marks[0] === '`') {
-      if (lastTicks.get(marks.length)! > at) {
-        const closing = new RegExp(`(?<!\`)${marks}(?!\`)`, 'g')
-        closing.lastIndex = end
-        closing.exec(text)
-        token.lastIndex = closing.lastIndex || end
-        continue
-      }
-      const code = text.slice(end).replace(/[\s`]+$/, '')
-      return closed(text.slice(0, at) + (code && marks + code + marks))
-    }
-    if (marks === '![' || marks === '[') {
-      const waits = marks === '[' ? SHORT_LABEL.test(text.slice(end)) : lastBracket < end
-      if (waits) return closed(text.slice(0, at))
-      if (!isWord(before) && !isSpace(after) && after !== ']') open.push({ marks, at })
-      continue
-    }
-    if (marks[0] === ']') {
-      const link = open.findLastIndex(({ marks }) => marks.endsWith('['))
-      if (link < 0) continue
-      const { marks: opening, at: start } = open[link]!
-      open.length = link
-      const isUndecided = end === text.length
-      if (marks === ']') {
-        if (isUndecided) return closed(opening === '![' ? text.slice(0, start) : `${text.slice(0, at)}]()`)
-        continue
-      }
-      const destination = /^[^\s()]*(?:\([^\s()]*\)[^\s()]*)*(?:\s[^)]*)?\)/.exec(text.slice(end, end + 4000))
-      if (destination) token.lastIndex = end + destination[0].length
-      else if (opening === '![') return closed(text.slice(0, start))
-      else if (!/\n/.test(text.slice(end))) return closed(`${text.slice(0, at)}]()`)
-      continue
-    }
-    const top = open.findLastIndex((entry) => entry.marks[0] === marks[0])
-    const isInWord = marks[0] === '_' && isWord(before) && isWord(after)
-    if (isInWord) continue
-    if (end === text.length) {
-      // Half of a closing pair, or marks that open what has not begun.
-      return closed(text.slice(0, at))
-    }
-    if (top >= 0 && !isSpace(before)) open.length = top
-    else if (!isSpace(after)) open.push({ marks, at })
+    const shown = read({ marks, at, end, before: text[at - 1], after: text[end] })
+    if (shown !== undefined) return closed(shown)
   }
   const label = open.findIndex(({ marks, at }) => marks === '[' && text.length - at > LONGEST_LABEL)
   if (label >= 0) open.splice(label, 1)
