@@ -203,15 +203,13 @@ test('another tool posts into a channel until its webhook is deleted', async () 
 
 test('each channel opens without its settings', async () => {
   const page = await app.enter()
-  const show = page.getByRole('button', { name: 'Show channel settings', exact: true })
+  const settingsOf = (channel: string) =>
+    page.locator(`aside[aria-label="${channel} settings"]`).evaluateAll(([panel]) => panel?.clientWidth)
   await page.getByText('launch', { exact: true }).click()
-  await show.click()
-  await page.getByRole('complementary', { name: 'launch settings' }).waitFor()
+  await page.getByRole('button', { name: 'Show channel settings', exact: true }).click()
+  await expect.poll(() => settingsOf('launch')).toBeGreaterThan(0)
   await page.getByText('design', { exact: true }).click()
-  await page
-    .getByRole('complementary', { name: 'design settings', includeHidden: true })
-    .waitFor({ state: 'attached' })
-  await show.waitFor()
+  await expect.poll(() => settingsOf('design')).toBe(0)
 })
 
 test('a message is forwarded to people and a conversation at once', async () => {

@@ -100,8 +100,7 @@ describe('what others write', () => {
     ['emphasis', '*a_ '.repeat(10_000)],
     ['cards', ':::app-card\n'.repeat(10_000)],
     ['references', '[a]: b\n'.repeat(10_000)],
-    ['open code with a long gap', `\`a${' '.repeat(40_000)}`],
-    ['empty lines', 'a' + '\n'.repeat(20_000)],
+    ['open code with a long gap', `\`a${' '.repeat(100_000)}`],
     ['a megabyte', 'Some words of a long text. '.repeat(40_000)],
     ['a megabyte of paragraphs', 'Some **words** of a long text.\n\n'.repeat(32_000)],
   ])('is drawn without delay when it holds %s', (_name, text) => {

@@ -1,4 +1,5 @@
 import { expect, it } from 'vitest'
+import { keepsPace } from '@/core/markup/testing'
 import { normalizeMarkdownTables } from './normalize-tables'
 
 it.each([
@@ -28,4 +29,8 @@ it.each([
   ['in code', '```\n+---+\n| a |\n+---+\n| b |\n```', '```\n+---+\n| a |\n+---+\n| b |\n```'],
 ])('repairs a table %s', (_name, text, expected) => {
   expect(normalizeMarkdownTables(text)).toBe(expected)
+})
+
+it('looks for tables among empty lines without delay', () => {
+  expect(keepsPace(normalizeMarkdownTables, '\n'.repeat(100_000))).toBe(true)
 })
