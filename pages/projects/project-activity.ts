@@ -72,10 +72,9 @@ export function activeProjectThreads(
   threadIds: ThreadIds,
   limit = 5,
 ): { thread: AgentThread; project: Project }[] {
-  const found = projects.flatMap((project) =>
-    dropStaleEmptyThreads((threadsByProject[project.id] ?? []).filter(({ id }) => threadIds.has(id))).map(
-      (thread) => ({ thread, project }),
-    ),
-  )
+  const found = projects.flatMap((project) => {
+    const threads = (threadsByProject[project.id] ?? []).filter(({ id }) => threadIds.has(id))
+    return dropStaleEmptyThreads(threads).map((thread) => ({ thread, project }))
+  })
   return found.sort((a, b) => threadActivityTime(b.thread) - threadActivityTime(a.thread)).slice(0, limit)
 }

@@ -101,24 +101,19 @@ export function ScheduleRunTraceView({
     if (isLive) void refetch()
   }, [heard, isLive, refetch])
 
-  // Until the backend has stored its steps, a run that has just ended shows those that were heard.
-  const traces = isLive
-    ? [live.trace, data?.work?.trace]
-    : [data?.work?.trace, live.trace.map(withoutRunning)]
-  const trace = traces.find((steps) => steps && steps.length > 0) ?? []
+  // Until the backend has stored the work, a run that has just ended shows what was heard of it.
+  const told = { trace: isLive ? live.trace : live.trace.map(withoutRunning), text: live.content }
+  const works = isLive ? [told, data?.work] : [data?.work, told]
+  const trace = works.find((work) => work && work.trace.length > 0)?.trace ?? []
   const isFailed = run.status === 'failed'
-  const liveText = isLive ? live.content : ''
   const reason = run.error_message?.trim() || listed.error_message?.trim()
-  const outcome = [
-    run.result?.trim(),
+  const outcome =
+    run.result?.trim() ||
     // What the agent said before it failed stands in its trace.
-    isFailed && reason,
-    liveText,
-    data?.work?.text,
-    live.content,
-    lastWords(trace),
-    reason,
-  ].find(Boolean)
+    (isFailed && reason) ||
+    works.find((work) => work?.text)?.text ||
+    lastWords(trace) ||
+    reason
   const [isCopied, copy] = useCopied()
   return (
     <div className="flex flex-col gap-4">

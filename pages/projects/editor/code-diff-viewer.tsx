@@ -154,9 +154,9 @@ function Editor({ api, beforeMount, place, ...props }: EditorProps) {
     const { view, text } = mounted
     text.show(content, (replacement) => {
       // Somebody else's text takes the reader nowhere.
-      const place = view.saveViewState()
+      const state = view.saveViewState()
       view.getModel()?.setValue(replacement)
-      view.restoreViewState(place)
+      view.restoreViewState(state)
     })
   }, [mounted, content])
   useEffect(() => {
