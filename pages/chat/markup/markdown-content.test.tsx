@@ -112,6 +112,18 @@ describe('what others write', () => {
   })
 })
 
+test.each([
+  'Some **strong words** and `code` (or `more`, at 5%).',
+  '- An item of **one** line, with `code_of`.',
+  '3. Another "item"',
+  'Marks of other kinds, `a``b`',
+  'Marks of other kinds, **a**b',
+  'No marks, 2 * 3 * 4, a_b_c',
+  'See www.example.com or a@example.com',
+])('is drawn alike while it grows and when it is complete: %s', (text) => {
+  expect(show(text, { streaming: true }).innerHTML).toBe(show(text).innerHTML)
+})
+
 it('shows the beginning of a very long text, and more of it on request', () => {
   const paragraph = 'Some words. '.repeat(100).trim()
   const markdown = show(`${paragraph}\n\n`.repeat(200))

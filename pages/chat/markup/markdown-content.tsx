@@ -56,7 +56,7 @@ const Piece = memo(({ text, item, definitions, inline, growing }: PieceProps) =>
   if (element.type === 'p') return <li>{element}</li> // A text too tangled to be parsed.
   // A list that holds the one item: the group around it is the whole list. Whatever else is there stays with the item.
   return Children.map((element as WithChildren).props.children, (node) => {
-    if (isList(node)) return node.props.children
+    if (isList(node)) return Children.toArray(node.props.children).filter(isValidElement)
     return typeof node === 'string' && node.trim() === '' ? null : <li className="list-none">{node}</li>
   })
 })
