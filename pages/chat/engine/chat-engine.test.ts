@@ -713,6 +713,7 @@ describe('the history', () => {
     void engine.operations.loadOlderMessages()
     const { history } = engineOptions(backend)
     engine.setOptions(engineOptions(backend, { history: { ...history, loadKey: 'other' } }))
+    expect(engine.getSnapshot().isLoadingOlderMessages).toBe(false)
     answer()
     await pass(1)
     expect(ids(engine)).toEqual([])

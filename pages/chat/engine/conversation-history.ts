@@ -113,7 +113,12 @@ export class ConversationHistory {
   /** The screen has gone: whoever comes back loads anew. */
   forget(): void {
     this.loadedKey = null
+    this.dropOlderLoad()
+  }
+
+  private dropOlderLoad(): void {
     this.generation += 1
+    this.core.set({ isLoadingOlderMessages: false, hasOlderFailed: false })
   }
 
   private empty(): void {
@@ -121,11 +126,11 @@ export class ConversationHistory {
   }
 
   private forgetPages(): void {
-    this.generation += 1
+    this.dropOlderLoad()
     this.firstPage = null
     this.nextBefore = null
     this.isStartReached = false
-    this.core.set({ hasOlderMessages: false, hasOlderFailed: false })
+    this.core.set({ hasOlderMessages: false })
   }
 
   private async loadFirst(loadKey: string): Promise<void> {
@@ -267,7 +272,7 @@ export class ConversationHistory {
   }
 
   private continueFrom({ hasMore, nextBefore }: Paging): void {
-    this.generation += 1
+    this.dropOlderLoad()
     this.nextBefore = hasMore ? nextBefore : null
     this.isStartReached = !hasMore
     this.core.set({ hasOlderMessages: this.nextBefore !== null })
@@ -319,9 +324,9 @@ export class ConversationHistory {
       })
     } catch (error) {
       console.warn('[useChatEngine] Failed to load older history:', error)
-      core.set({ hasOlderFailed: generation === this.generation })
+      if (generation === this.generation) core.set({ hasOlderFailed: true })
     } finally {
-      core.set({ isLoadingOlderMessages: false })
+      if (generation === this.generation) core.set({ isLoadingOlderMessages: false })
     }
   }
 

@@ -4,6 +4,7 @@ import { extractInlineImages, toImageDataUrl } from '@/chat/messages/inline-imag
 import { type Artifact, ARTIFACT_TYPES, artifactTypeForPath } from '@/core/artifacts'
 import { isCsvFile, isPdfFile, previewKind } from '@/core/file-types'
 import { lookUp } from '@/core/look-up'
+import { decodePercentEscapes } from '@/core/markup/links'
 
 type With<Member extends keyof Artifact> = Artifact & Required<Pick<Artifact, Member>>
 
@@ -72,14 +73,8 @@ export const artifactTypeBadge = (type: string): string | undefined =>
   lookUp(ARTIFACT_TYPE_BADGES, type) ?? (type.startsWith('image/') ? 'Image' : undefined)
 
 /** Paths come from messages too, where they may be written as in an address. */
-export const artifactFileName = (path: string): string => {
-  const name = path.slice(path.lastIndexOf('/') + 1)
-  try {
-    return decodeURIComponent(name)
-  } catch {
-    return name // A plain "%" in a name.
-  }
-}
+export const artifactFileName = (path: string): string =>
+  decodePercentEscapes(path.slice(path.lastIndexOf('/') + 1))
 
 /** The image that a text is, or else holds. */
 export const artifactImageSource = (content: string): string | undefined =>
