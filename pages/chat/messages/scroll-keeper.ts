@@ -239,7 +239,9 @@ export class ScrollKeeper {
       [...area.querySelectorAll('[data-message-id]')].find(
         (element) => element.getBoundingClientRect().bottom > top,
       )
-    const part = message && message.contains(under) && under!.closest('.markdown') ? under : null
+    const isUnderLine = message?.contains(under)
+    // One that begins below the line may lose the name above its text to an older one.
+    const part = isUnderLine ? under!.closest('.markdown') && under : message?.querySelector('.markdown')
     this.anchors = [part, message]
       .filter((element) => element instanceof Element)
       .map((element) => ({ element, top: this.topOf(element) }))
