@@ -66,13 +66,7 @@ export class TextFile {
     const cached = projectTextFileCache.get(this.key)
     const draft = projectFileDrafts.get(this.key)
     if (cached !== undefined && !isEdited(this.state))
-      this.change({
-        saved: cached,
-        current: draft ?? cached,
-        isLoading: false,
-        loadError: undefined,
-        saveError: undefined,
-      })
+      this.change({ saved: cached, current: draft ?? cached, isLoading: false, loadError: undefined })
     if (this.state.saved !== undefined) {
       await this.lookAgain(file)
       return
@@ -136,9 +130,11 @@ export class TextFile {
     projectTextFileCache.set(this.key, found)
     this.dropDraft(found)
     const current = isEdited(this.state) ? this.state.current : found
-    if (found !== known)
-      this.change({ saved: found, current, saveError: current === found ? undefined : CHANGED })
-    else if (this.state.saveError === this.lookFailure) this.change({ saveError: undefined })
+    let { saveError } = this.state
+    if (current === found) saveError = undefined
+    else if (found !== known) saveError = CHANGED
+    else if (saveError === this.lookFailure) saveError = undefined
+    this.change({ saved: found, current, saveError })
   }
 
   edit(text: string): void {
