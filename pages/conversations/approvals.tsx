@@ -1,12 +1,13 @@
 /** What agents ask about the tasks of the workspace, on one page. */
 import { ShieldCheck } from 'lucide-react'
-import { type FormEvent, useEffect, useRef, useState } from 'react'
+import { type FormEvent, useRef, useState } from 'react'
 import { type ApprovalDecision, type Task, taskApprovalsApi } from '@/core/endpoints/tasks'
 import { queryClient } from '@/core/query/query-cache'
 import { formatDateTime } from '@/core/time-text'
 import { Badge } from '@/ui/badge'
 import { Button } from '@/ui/button'
 import { Input } from '@/ui/input'
+import { useKeptFocus } from '@/ui/kept-focus'
 import { PageHeader } from '@/ui/page-header'
 import { narrowPageContentClass } from '@/ui/page-layout'
 import { Spinner } from '@/ui/spinner'
@@ -18,19 +19,12 @@ export function Approvals() {
   const [error, setError] = useState<string | null>(null)
   const pending = pendingApprovals(tasks)
   const page = useRef<HTMLDivElement>(null)
-  const hasDecided = useRef(false)
-  // The button that was pressed is gone: the keyboard goes on from here, not from the top of the window.
-  useEffect(() => {
-    if (hasDecided.current && document.activeElement === document.body)
-      page.current?.focus({ preventScroll: true })
-    hasDecided.current = false
-  })
+  const keptFocus = useKeptFocus(() => page.current?.focus({ preventScroll: true }))
 
   const decide = async (approvalId: string, decision: ApprovalDecision) => {
     setError(null)
     try {
       const decided = await taskApprovalsApi.decide(approvalId, decision)
-      hasDecided.current = true
       if (decided?.task_id) queryClient.patch<Task[]>(queryKey, (list) => withDecision(list, decided))
       // Taken, but without a word of what it is now.
       else await refetch()
@@ -75,7 +69,12 @@ export function Approvals() {
     )
   }
   return (
-    <div ref={page} tabIndex={-1} className={`${narrowPageContentClass} flex flex-col gap-5 outline-none`}>
+    <div
+      {...keptFocus}
+      ref={page}
+      tabIndex={-1}
+      className={`${narrowPageContentClass} flex flex-col gap-5 outline-none`}
+    >
       <PageHeader
         title="Approvals"
         description="Review pending approvals and take action."
