@@ -64,7 +64,7 @@ it('browses beside the page, and steps back for the dialogs of the pages', async
   await panel.getByRole('button', { name: 'More' }).click()
   await page.getByRole('menuitem', { name: 'Site permissions' }).click()
   await slot.getByTestId('browser-viewport-freeze').waitFor()
-  expect(await view.count()).toBe(0)
+  await view.waitFor({ state: 'detached' })
   await page.keyboard.press('Escape')
   await view.waitFor()
   await slot.getByTestId('browser-viewport-freeze').waitFor({ state: 'detached' })

@@ -43,6 +43,16 @@ async function visit(path: string, title: string) {
 /** The view lies at 200, 100 of the window. */
 const at = (x: number, y: number) => [200 + x, 100 + y] as const
 
+const dropFile = (name: string) =>
+  host.page.locator('[data-guest-view]').evaluate(
+    (view, [name, clientX, clientY]) => {
+      const dataTransfer = new DataTransfer()
+      dataTransfer.items.add(new File(['1'], name))
+      view.dispatchEvent(new DragEvent('drop', { dataTransfer, clientX, clientY }))
+    },
+    [name, ...at(230, 265)] as const,
+  )
+
 it('passes on what the user does, as trusted as in any browser', async () => {
   const { mouse, keyboard } = host.page
   await mouse.click(...at(30, 65))
@@ -79,14 +89,7 @@ it('passes on what the user does, as trusted as in any browser', async () => {
   await mouse.move(...at(230, 265), { steps: 5 })
   await mouse.up()
   await expect.poll(() => text('drop')).toBe('Dropped')
-  await host.page.locator('[data-guest-view]').evaluate(
-    (view, [clientX, clientY]) => {
-      const dataTransfer = new DataTransfer()
-      dataTransfer.items.add(new File(['1'], 'dropped.txt'))
-      view.dispatchEvent(new DragEvent('drop', { dataTransfer, clientX, clientY }))
-    },
-    at(230, 265),
-  )
+  await dropFile('dropped.txt')
   await expect.poll(() => text('drop')).toBe('dropped.txt')
 
   await mouse.wheel(0, 300)
@@ -136,6 +139,9 @@ it('shows the picker of a date at its field', async () => {
   // What is typed next goes to the field again.
   await page.keyboard.press('Tab')
   await expect.poll(() => run('seen.at(-2)')).toBe('blur')
+  // The list of an earlier choice is still there, and so is the picker.
+  await dropFile('later.txt')
+  await expect.poll(() => text('drop')).toBe('later.txt')
 })
 
 it('reaches into a frame of another site', async () => {
@@ -188,6 +194,10 @@ it('finds text across elements, and zooms as a browser does', async () => {
   }) }`)
   for (let press = 0; press < 6; press++) await host.page.mouse.click(...at(60, 130))
   await expect.poll(() => run('pressed')).toEqual(Array(6).fill('30,65'))
+  // The wheel moves what the user sees as far as before.
+  await run(`addEventListener('wheel', ({ deltaY }) => (turned = deltaY))`)
+  await host.page.mouse.wheel(0, 300)
+  await expect.poll(() => run('[scrollY, turned].join()')).toBe('150,150')
   await guest('zoom', 1)
 })
 

@@ -164,3 +164,10 @@ export class Session {
     this.#listeners.get(method ?? '')?.(params as never)
   }
 }
+
+/** A page in the engine, attached to before its first document. */
+export interface Attachment {
+  connection: Connection
+  session: Session
+  target: string
+}

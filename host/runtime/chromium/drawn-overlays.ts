@@ -7,7 +7,7 @@ import type { PageTransport } from '../page-transport'
 import type { Rectangle } from '../runtime'
 
 /** The files of the newest choice, to a script of the page. */
-export const CHOSEN_FILES = `document.querySelector('input[data-system-overlay]').files`
+export const CHOSEN_FILES = `document.querySelector('input[data-system-overlay="files"]').files`
 
 export interface DrawnItem {
   label: string
@@ -138,7 +138,7 @@ export function drawOverlays(page: PageTransport): void {
   })
 
   page.on('overlay:files', (id, isMultiple) => {
-    document.querySelector('input[data-system-overlay]')?.remove()
+    document.querySelector('input[data-system-overlay="files"]')?.remove()
     const input = document.createElement('input')
     Object.assign(input, { type: 'file', multiple: isMultiple === true, hidden: true })
     input.dataset.systemOverlay = 'files'

@@ -2,14 +2,21 @@
 import type { MenuItem, Rectangle } from '../runtime'
 import type { ChromiumGuestPage } from './guest-page'
 import type { GuestPermissions } from './guest-permissions'
-import type { GuestsContext } from './guests'
+import type { Overlays } from './overlays'
+import type { Windows } from './windows'
 
 /** From then on the user may silence a page that keeps asking. */
 const PATIENCE = 2
 
+export interface Attendants {
+  windows: Windows
+  overlays: Overlays
+  openExternal: (url: string) => void
+}
+
 export function attendToPage(
   page: ChromiumGuestPage,
-  { windows, overlays, openExternal }: GuestsContext,
+  { windows, overlays, openExternal }: Attendants,
   permissions: GuestPermissions,
 ): void {
   const window = () => windows.showing(page)

@@ -1,7 +1,6 @@
 import { Emitter } from '../emitter'
 import type { PageDebugger } from '../guests'
-import type { Connection } from './connection'
-import type { Attachment } from './guest-page'
+import type { Attachment, Connection } from './connection'
 
 /** A session beside the runtime's own: whoever switches a domain off here leaves the runtime's news on. */
 export class GuestDebugger

@@ -1,5 +1,3 @@
-import type { GuestTools } from './guest-script'
-
 /** What a document holds of the text that was searched for. Its frames tell of themselves. */
 export interface Found {
   count: number
@@ -11,11 +9,19 @@ export interface Found {
   shown: number
 }
 
+/** What the host may call to search a document. */
+export interface FindTools {
+  search(text: string, matchCase: boolean): Found
+  searchedFrame(index: number): Element | undefined
+  showFound(index: number): void
+  stopFinding(): void
+}
+
 /**
  * Finds text as a reader sees it: across inline elements and in open shadow trees, but not across blocks. It runs in
  * each document of a guest page, taken as text: it names nothing outside itself but the page's globals.
  */
-export function findInDocument(): Pick<GuestTools, 'search' | 'searchedFrame' | 'showFound' | 'stopFinding'> {
+export function findInDocument(): FindTools {
   const MAX_MATCHES = 10_000
   const ALL = 'orvel-find'
   const CURRENT = 'orvel-find-current'

@@ -13,7 +13,7 @@ import type {
   PermissionRequest,
   WindowOpenRequest,
 } from '../guests'
-import type { Commands, Connection, ProtocolError, Session } from './connection'
+import type { Attachment, Commands, Connection, ProtocolError, Session } from './connection'
 import { onConsoleMessage } from './console-messages'
 import type { DrawnPicker, PickerEvent } from './drawn-overlays'
 import { GuestDebugger } from './guest-debugger'
@@ -25,13 +25,6 @@ import { GuestInput } from './guest-input'
 import { GuestSearch } from './guest-search'
 import { GuestPicture, type PageSize } from './guest-picture'
 import { readFailure, unknownFailure } from './load-failure'
-
-/** A page in the engine, attached to before its first document. */
-export interface Attachment {
-  connection: Connection
-  session: Session
-  target: string
-}
 
 /** The window with a page's developer tools. */
 export interface ToolsWindow {

@@ -131,6 +131,15 @@ function askFirst(key: string): void {
     Object.defineProperty(window, `outer${side}`, { ...outer, get })
   }
 
+  // In a page that is drawn larger the engine scrolls as far as it is told, but tells the page less.
+  for (const name of ['deltaX', 'deltaY']) {
+    const delta = Object.getOwnPropertyDescriptor(WheelEvent.prototype, name) as Length
+    const get = new Proxy(delta.get, {
+      apply: (_, on: Event) => apply(delta.get, on, []) * (on.isTrusted ? devicePixelRatio ** 2 : 1),
+    })
+    Object.defineProperty(WheelEvent.prototype, name, { ...delta, get })
+  }
+
   wrap(window.MediaDevices?.prototype, 'getUserMedia', async (call, [wanted]) => {
     const { video, audio } = (wanted ?? {}) as MediaStreamConstraints
     await ask('media', [...(video ? ['video'] : []), ...(audio ? ['audio'] : [])])

@@ -6,7 +6,7 @@
 import type { GuestContext } from '../guests'
 import type { Rectangle } from '../runtime'
 import type { DrawnPicker, PickerEvent } from './drawn-overlays'
-import { findInDocument, type Found } from './guest-find'
+import { findInDocument, type FindTools } from './guest-find'
 
 export interface SelectChoice {
   options: { label: string; enabled: boolean; isHeading: boolean }[]
@@ -36,11 +36,7 @@ export type GuestMessage = {
 }[keyof GuestNews]
 
 /** What the host may call there. */
-export interface GuestTools {
-  search(text: string, matchCase: boolean): Found
-  searchedFrame(index: number): Element | undefined
-  showFound(index: number): void
-  stopFinding(): void
+export interface GuestTools extends FindTools {
   /** Puts it where the page's next paste takes it from. */
   setClipboard(text: string, html: string): void
   choose(index: number): void

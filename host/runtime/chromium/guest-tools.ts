@@ -9,8 +9,8 @@ import type { AddressInfo } from 'node:net'
 
 import { type WebSocket, WebSocketServer } from 'ws'
 
-import type { Message, ProtocolError } from './connection'
-import type { Attachment, ToolsWindow } from './guest-page'
+import type { Attachment, Message, ProtocolError } from './connection'
+import type { ToolsWindow } from './guest-page'
 
 interface GuestTools extends Pick<ToolsWindow, 'reveal'> {
   /** What the tools' page loads. */

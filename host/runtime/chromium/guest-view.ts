@@ -52,9 +52,15 @@ export class ChromiumGuestView implements GuestView {
 const takers: {
   [Kind in keyof ViewInput]: (page: ChromiumGuestPage, input: ViewInput[Kind]) => void
 } = {
-  pointer(page, { x, y, ...event }) {
+  pointer(page, { x, y, deltaX, deltaY, ...event }) {
     const zoom = page.getZoomFactor()
-    page.input.dispatch('Input.dispatchMouseEvent', { ...event, x: x / zoom, y: y / zoom })
+    page.input.dispatch('Input.dispatchMouseEvent', {
+      ...event,
+      x: x / zoom,
+      y: y / zoom,
+      deltaX: deltaX / zoom,
+      deltaY: deltaY / zoom,
+    })
   },
   key(page, { isDown, key, code, keyCode, text, modifiers, location, isRepeat }) {
     const [alt, control, meta] = [1, 2, 4].map((bit) => (modifiers & bit) !== 0)

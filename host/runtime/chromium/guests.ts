@@ -4,21 +4,18 @@ import { join } from 'node:path'
 
 import type { GuestServices, GuestWindowOptions } from '../guests'
 import type { CreatedPage } from '../runtime'
+import type { Attachment } from './connection'
 import { GuestBrowser, type GuestBrowserContext, refusePage } from './guest-browser'
-import { attendToPage } from './guest-attendance'
-import { type Attachment, ChromiumGuestPage, type ToolsWindow } from './guest-page'
+import { type Attendants, attendToPage } from './guest-attendance'
+import { ChromiumGuestPage, type ToolsWindow } from './guest-page'
 import { ChromiumGuestView } from './guest-view'
 import { ChromiumGuestWindow } from './guest-windows'
 import { serveGuestTools } from './guest-tools'
-import type { Overlays } from './overlays'
 import { PictureServer } from './picture-server'
-import type { Windows } from './windows'
 
-export interface GuestsContext extends Pick<GuestBrowserContext, 'executable' | 'switches' | 'downloads'> {
+export interface GuestsContext
+  extends Attendants, Pick<GuestBrowserContext, 'executable' | 'switches' | 'downloads'> {
   userDataPath: string
-  windows: Windows
-  overlays: Overlays
-  openExternal: (url: string) => void
   onPageCreated: (page: CreatedPage) => void
 }
 

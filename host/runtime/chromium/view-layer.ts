@@ -164,7 +164,7 @@ export function showGuestViews(page: PageTransport): void {
   }
 
   function keepDropped(dropped: DataTransfer | null) {
-    document.querySelector('input[data-system-overlay]')?.remove()
+    document.querySelector('input[data-system-overlay="files"]')?.remove()
     const input = document.createElement('input')
     Object.assign(input, { type: 'file', multiple: true, hidden: true, files: dropped?.files })
     input.dataset.systemOverlay = 'files'
