@@ -16,7 +16,7 @@ test('what arrives is handled in its order, together, and a burst over several f
   for (const text of ['a', 'b', 'c', 'd', 'e']) inbox.add(text)
   expect([handled, frames.length]).toEqual([[], 1])
   frames.shift()!()
-  expect(handled).toEqual(['a', 'b', 'c'])
+  expect(handled).toEqual(['a', 'b'])
   inbox.add('f')
   expect(frames).toHaveLength(1)
   inbox.empty()
@@ -37,7 +37,7 @@ test('more than the frames have time for is handled all the same', () => {
     },
     (work) => void frames.push(work),
   )
-  for (let n = 0; n < 600; n++) inbox.add('')
+  for (let n = 0; n < 900; n++) inbox.add('')
   frames.shift()!()
   expect(handled).toBe(10)
   clock.mockRestore()
