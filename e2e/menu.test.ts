@@ -6,6 +6,7 @@ import { afterAll, beforeAll, expect, it } from 'vitest'
 import { ROUTES } from '@/core/paths'
 
 import { startDesktop, type Desktop } from './kit/desktop'
+import { PATIENCE_MS } from './kit/patience'
 
 declare global {
   interface Window {
@@ -21,6 +22,9 @@ beforeAll(async () => {
   await page.getByRole('heading').first().waitFor()
 })
 afterAll(() => desktop?.stop())
+
+/** The page may go before it has answered for the key, and then never does. */
+const pressLast = (key: string) => void page.keyboard.press(key).catch(() => {})
 
 /** What the page hears of the host and of the keyboard while the keys are pressed. */
 async function press(...keys: string[]): Promise<string[]> {
@@ -60,15 +64,21 @@ it('takes its own keys and leaves the pages theirs', async () => {
 it('reloads the window on its screen, closes it and ends the application', async () => {
   const url = page.url()
   await page.evaluate(() => (document.title = 'old'))
-  await page.keyboard.press('Control+r')
+  pressLast('Control+r')
   await page.waitForFunction(() => document.title !== 'old')
   await page.getByRole('heading').first().waitFor()
   expect(page.url()).toBe(url)
 
-  await page.keyboard.press('Control+w')
+  pressLast('Control+w')
   await expect.poll(async () => (await desktop.look()).windows[0]?.isVisible).toBe(false)
   await desktop.act({ do: 'choose menu item', item: 'Toggle Browser' })
   expect((await desktop.look()).windows[0]).toMatchObject({ isVisible: true, isFocused: true })
-  page.keyboard.press('Control+q').catch(() => {}) // the page goes with the application
-  expect(await desktop.ended).toBe(0)
+  let exitCode: number | null | undefined
+  void desktop.ended.then((code) => (exitCode = code))
+  // A window that has only just come back may still miss a key.
+  const quit = () => {
+    pressLast('Control+q')
+    return exitCode
+  }
+  await expect.poll(quit, { interval: 2000, timeout: PATIENCE_MS }).toBe(0)
 })
