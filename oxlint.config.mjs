@@ -1,8 +1,18 @@
 import { defineConfig } from 'oxlint'
 
 /** Subsystems that are made of others, the topmost first: none imports one that stands before it. */
-const upperFeatures = ['conversations', 'projects', 'schedules', 'chat']
-const features = `${upperFeatures.join('|')}|files|auth|browser|integrations|skills|flows|canvas|jam|notifications|settings`
+const upperFeatures = [
+  'conversations',
+  'projects',
+  'flows',
+  'canvas',
+  'schedules',
+  'notifications',
+  'settings',
+  'jam',
+  'chat',
+]
+const features = `${upperFeatures.join('|')}|files|auth|browser|integrations|skills`
 
 /** Refuses imports by the module's name, whether it is written with an alias or as a relative path. */
 const refuse = (regex, message, ...others) => ({
@@ -63,7 +73,7 @@ const layers = [
     files: [`pages/{${features.replaceAll('|', ',')}}/**`],
     rules: refuse(
       pages(`${upperFeatures.join('|')}|shell|routes|main`),
-      'Conversations, projects, schedules and the layout are made of other features, not these of them.',
+      'What conversations and pages are made of knows none of them.',
       coreLibrary,
     ),
   },

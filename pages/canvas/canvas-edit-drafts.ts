@@ -1,6 +1,6 @@
 /** Elements of canvases that wait for the messages which ask agents to change them. */
 import { createAtomStore, withPersist } from '@/core/stores/atom-store'
-import type { CanvasSelection } from './canvas-selection'
+import type { CanvasSelection } from '@/core/markup/canvas-selection'
 
 type ByDraft<Value> = Readonly<Record<string, Value>>
 

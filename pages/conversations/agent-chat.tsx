@@ -2,7 +2,7 @@ import { useParams } from 'react-router'
 import { useAuth } from '@/core/accounts/auth-provider'
 import { isNewThreadId } from '@/core/threads'
 import { EmptyState } from '@/ui/states'
-import { NoOrganization } from './parts/conversation-notices'
+import { NoOrganization } from '@/chat/conversation/conversation-notices'
 import { AgentThreadPage } from './threads/agent-thread-page'
 import { NewAgentPage } from './threads/new-agent-page'
 

@@ -1,6 +1,6 @@
 import { useParams } from 'react-router'
 import { useAuth } from '@/core/accounts/auth-provider'
-import { NoOrganization } from './parts/conversation-notices'
+import { NoOrganization } from '@/chat/conversation/conversation-notices'
 import { ConversationPage } from './topics/conversation-page'
 
 /** Stands at two routes: of channels, and of threads that are opened by their id alone. */

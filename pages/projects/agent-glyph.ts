@@ -1,5 +1,5 @@
 /** The small shape by which an agent thread is recognised, picked by its id. */
-import { AUTO_PROJECT_HUES, pickByHash, stringHash } from './project-visual'
+import { AUTO_PROJECT_HUES, pickByHash, stringHash } from '@/workspace/project-visual'
 
 const AGENT_HUES = [...AUTO_PROJECT_HUES, 'text-hue-sky', 'text-hue-purple', 'text-hue-lime']
 

@@ -1,7 +1,7 @@
 import { Layers, User } from 'lucide-react'
 import { expect, test } from 'vitest'
 import { AGENT_GLYPH_SHAPES, agentGlyph } from './agent-glyph'
-import { PROJECT_ICONS, projectVisual, stringHash } from './project-visual'
+import { PROJECT_ICONS, projectVisual, stringHash } from '@/workspace/project-visual'
 
 test.each([
   ['', 0],

@@ -42,12 +42,12 @@ const loosePoint = (description: string): ArgumentSchema => ({
   description,
 })
 
-const tool = (
-  name: string,
+const tool = <const Name extends string>(
+  name: Name,
   description: string,
   properties: Record<string, ArgumentSchema>,
   required?: string[],
-): BrowserAgentTool => ({
+): BrowserAgentTool & { name: Name } => ({
   name,
   description,
   parameters: {
@@ -58,7 +58,7 @@ const tool = (
   },
 })
 
-export const BROWSER_AGENT_TOOLS: readonly BrowserAgentTool[] = [
+export const BROWSER_AGENT_TOOLS = [
   tool(
     'list_tabs',
     'List open tabs in the Orvel in-app browser. Use returned tabId values for subsequent tools. If the user tagged <<browser_tab:TAB_ID:…>>, use that tabId directly instead of rediscovering the tab.',
@@ -263,7 +263,7 @@ export const BROWSER_AGENT_TOOLS: readonly BrowserAgentTool[] = [
   ),
 ]
 
-export const BROWSER_TOOL_NAMES: ReadonlySet<string> = new Set(BROWSER_AGENT_TOOLS.map(({ name }) => name))
+export type BrowserToolName = (typeof BROWSER_AGENT_TOOLS)[number]['name']
 
 /** Agents of earlier versions know the tools by these names. */
 const LEGACY_BROWSER_TOOL_ALIASES: ReadonlyMap<string, string> = new Map([

@@ -1,6 +1,11 @@
 import type { BrowserAgentContext } from '../../bridge'
 import type { BrowserManager } from '../browser-manager'
-import { BROWSER_AGENT_TOOLS, normalizeBrowserToolName, type BrowserAgentTool } from './catalog'
+import {
+  BROWSER_AGENT_TOOLS,
+  normalizeBrowserToolName,
+  type BrowserAgentTool,
+  type BrowserToolName,
+} from './catalog'
 import { consoleMessages, networkRequests } from './diagnostic-tools'
 import { keyboard, scroll } from './keyboard-tools'
 import { evaluate, findOnPage, getWebContent, readPage, screenshot, wait } from './page-tools'
@@ -12,7 +17,7 @@ import { errText, type McpToolResult, type ToolArguments } from './types'
 type Tool = (session: ToolSession, args: ToolArguments) => McpToolResult | Promise<McpToolResult>
 
 const tools: ReadonlyMap<string, Tool> = new Map<string, Tool>(
-  Object.entries({
+  Object.entries<Tool>({
     list_tabs: listTabs,
     navigate,
     switch_tab: switchTab,
@@ -34,7 +39,7 @@ const tools: ReadonlyMap<string, Tool> = new Map<string, Tool>(
     evaluate,
     network_requests: networkRequests,
     console_messages: consoleMessages,
-  }),
+  } satisfies Record<BrowserToolName, Tool>),
 )
 
 /** Runs the calls of all agents one after the other: two hands on one page would only disturb each other. */

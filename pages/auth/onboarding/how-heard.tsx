@@ -1,19 +1,19 @@
 import { MessageCircle, Newspaper, Search, Users } from 'lucide-react'
 import { useState } from 'react'
-import { FaLinkedinIn, FaXTwitter, FaYoutube } from 'react-icons/fa6'
 import { useNavigate } from 'react-router'
 import { trackEvent } from '@/core/analytics'
 import { ROUTES } from '@/core/paths'
 import { AuthForm, FormError } from '../auth-layout'
 import { ChoiceGrid } from './choice-grid'
+import { LinkedinMark, XMark, YoutubeMark } from './network-marks'
 import { ContinueButton, OnboardingLayout } from './onboarding-layout'
 
 const REFERRAL_SOURCES = [
   { id: 'search', title: 'Search engine', icon: <Search /> },
   { id: 'referral', title: 'Friend or colleague', icon: <Users /> },
-  { id: 'twitter', title: 'Twitter / X', icon: <FaXTwitter aria-hidden className="size-4" /> },
-  { id: 'linkedin', title: 'LinkedIn', icon: <FaLinkedinIn aria-hidden className="size-4" /> },
-  { id: 'youtube', title: 'YouTube', icon: <FaYoutube aria-hidden className="size-4" /> },
+  { id: 'twitter', title: 'Twitter / X', icon: <XMark /> },
+  { id: 'linkedin', title: 'LinkedIn', icon: <LinkedinMark /> },
+  { id: 'youtube', title: 'YouTube', icon: <YoutubeMark /> },
   { id: 'hackernews', title: 'Hacker News', icon: <Newspaper /> },
   { id: 'reddit', title: 'Reddit', icon: <MessageCircle /> },
   { id: 'other', title: 'Other', icon: <MessageCircle /> },

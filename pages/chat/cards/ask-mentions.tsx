@@ -1,8 +1,8 @@
 /** The mentions in what an agent asks. */
 import { Fragment, type ReactNode } from 'react'
 import { Link } from 'react-router'
-import { CanvasIcon } from '@/canvas/canvas-icon'
-import { useCanvas } from '@/canvas/use-canvas'
+import { CanvasIcon } from '@/ui/canvas-icon'
+import { useCanvas } from '@/core/data/canvases'
 import { parseBrowserTabRef } from '@/core/markup/browser-tabs'
 import { connectionLabel, findConnection, mentionLabel, shortId } from '@/core/markup/mention-labels'
 import { type MentionToken, tokenizeMentions } from '@/core/markup/mentions'

@@ -1,6 +1,6 @@
 import { ChevronRight, Circle, Pencil, Trash2 } from 'lucide-react'
 import { useId, useState } from 'react'
-import { extractCanvasSelection } from '@/canvas/canvas-selection'
+import { extractCanvasSelection } from '@/core/markup/canvas-selection'
 import { markupToPlainText } from '@/core/markup/plain-text'
 import type { OrgUser } from '@/core/records'
 import { cn } from '@/ui/cn'

@@ -107,8 +107,11 @@ export function applyProgressEvent(
       const media = [...new Set([...(row.media ?? []), ...event.media.map((key) => key.trim())])]
       return replaceRow(all, row, { ...row, media: media.filter(Boolean) })
     }
-    default:
+    case 'stream_end':
+    case 'usage':
       return messages
+    default:
+      return event satisfies never
   }
 }
 

@@ -91,22 +91,23 @@ export type ProgressEvent =
   | { type: 'agent_status'; message_id: string; tool_call_id?: string; status_label: string }
   | { type: 'turn_retried'; message_id: string; content: string }
 
-const PROGRESS_TYPES: ReadonlySet<unknown> = new Set<ProgressEvent['type']>([
-  'stream_start',
-  'stream_end',
-  'stream_chunk',
-  'message',
-  'agent_step',
-  'plan_update',
-  'usage',
-  'done',
-  'subagent_started',
-  'subagent_progress',
-  'project_file_conflicts',
-  'agent_media',
-  'agent_status',
-  'turn_retried',
-])
+const EVERY_TYPE: Record<ProgressEvent['type'], true> = {
+  stream_start: true,
+  stream_end: true,
+  stream_chunk: true,
+  message: true,
+  agent_step: true,
+  plan_update: true,
+  usage: true,
+  done: true,
+  subagent_started: true,
+  subagent_progress: true,
+  project_file_conflicts: true,
+  agent_media: true,
+  agent_status: true,
+  turn_retried: true,
+}
+const PROGRESS_TYPES: ReadonlySet<unknown> = new Set(Object.keys(EVERY_TYPE))
 
 const TOKEN_COUNTS = [
   'prompt_tokens',

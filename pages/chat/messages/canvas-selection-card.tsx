@@ -1,6 +1,6 @@
 import { ChevronRight, MousePointerClick } from 'lucide-react'
-import type { CanvasSelection } from '@/canvas/canvas-selection'
-import { useCanvas } from '@/canvas/use-canvas'
+import type { CanvasSelection } from '@/core/markup/canvas-selection'
+import { useCanvas } from '@/core/data/canvases'
 import { Badge } from '@/ui/badge'
 import { openCanvasArtifact } from './artifact-panel'
 import { isUuid } from './message-links'

@@ -3,7 +3,7 @@ import {
   type CanvasSelection,
   extractCanvasSelection,
   isSelectionScreenshotName,
-} from '@/canvas/canvas-selection'
+} from '@/core/markup/canvas-selection'
 import { API_BASE_URL } from '@/core/config'
 import { decodePercentEscapes } from '@/core/markup/links'
 import { isLocalObjectUrl } from '../composer/upload-cache'

@@ -11,13 +11,17 @@ import { conversationDraftKey } from '@/core/stores/drafts'
 import { useDMJam } from '@/jam/use-jam'
 import { dmParticipantsLabel } from '@/ui/members'
 import { invokesAgent } from '@/chat/composer/invokes-agent'
-import { type ComposerHandle, ConversationComposer, type MessageEdit } from '../parts/conversation-composer'
-import { ConversationMessages, LoadingNotice } from '../parts/conversation-messages'
-import { ErrorBanner, WarningBanner } from '../parts/conversation-notices'
+import {
+  type ComposerHandle,
+  ConversationComposer,
+  type MessageEdit,
+} from '@/chat/conversation/conversation-composer'
+import { ConversationMessages, LoadingNotice } from '@/chat/conversation/conversation-messages'
+import { ErrorBanner, WarningBanner } from '@/chat/conversation/conversation-notices'
 import { useConversationUser } from '../parts/conversation-user'
 import { reloadForOthers } from '../parts/follow-others'
 import { useInitialMessage } from '../parts/initial-message'
-import { sendConversationMessage, type Writer } from '../parts/send-message'
+import { sendConversationMessage, type Writer } from '@/chat/conversation/send-message'
 import { useArtifactSlot } from '../parts/use-artifact-slot'
 import { useArtifactsOfNextRun } from '../parts/use-run-end'
 import type { ChatEngineOptions } from '@/chat/engine/engine-contract'

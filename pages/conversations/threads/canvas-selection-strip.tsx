@@ -1,5 +1,5 @@
 import { X } from 'lucide-react'
-import { type CanvasSelection, selectionSourceLabel } from '@/canvas/canvas-selection'
+import { type CanvasSelection, selectionSourceLabel } from '@/core/markup/canvas-selection'
 import { IconButton } from '@/ui/icon-button'
 
 interface CanvasSelectionStripProps {

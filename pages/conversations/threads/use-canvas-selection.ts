@@ -5,7 +5,7 @@ import {
   type CanvasSelection,
   embedCanvasSelection,
   SELECTION_IMAGE_BASENAME,
-} from '@/canvas/canvas-selection'
+} from '@/core/markup/canvas-selection'
 import { useAuth } from '@/core/accounts/auth-provider'
 import { fileFromDataUrl } from '@/chat/composer/attachments'
 import { openCanvasArtifact } from '@/chat/messages/artifact-panel'

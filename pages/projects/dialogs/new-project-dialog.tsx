@@ -9,7 +9,7 @@ import { cn } from '@/ui/cn'
 import { Dialog } from '@/ui/dialog'
 import { Input } from '@/ui/input'
 import { orgUserImageUrl } from '@/ui/members'
-import { PROJECT_COLORS, PROJECT_ICONS } from '../project-visual'
+import { PROJECT_COLORS, PROJECT_ICONS } from '@/workspace/project-visual'
 import { ProjectColorPicker, projectColorOf, ProjectIconPicker, projectIconOf } from './project-look-pickers'
 
 interface Form {

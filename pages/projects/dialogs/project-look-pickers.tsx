@@ -1,5 +1,5 @@
 import { cn } from '@/ui/cn'
-import { PROJECT_COLORS, PROJECT_ICONS } from '../project-visual'
+import { PROJECT_COLORS, PROJECT_ICONS } from '@/workspace/project-visual'
 
 interface PickerProps {
   /** A key of its table; none leaves the choice to the application. */

@@ -6,7 +6,7 @@ import { ChatComposer, type ChatComposerProps } from '@/chat/composer/chat-compo
 import { ChatWelcomeScreen } from '@/chat/composer/chat-welcome-screen'
 import { usePersistedModelType } from '@/chat/composer/model-type'
 import { cacheUploadedFiles } from '@/chat/composer/upload-cache'
-import { ComposerFrame } from '@/conversations/parts/composer-frame'
+import { ComposerFrame } from '@/chat/conversation/composer-frame'
 import { useAuth } from '@/core/accounts/auth-provider'
 import { messageOf } from '@/core/message-of'
 import { draftScopeId, newAgentDraftKey, usePersistedDraft } from '@/core/stores/drafts'

@@ -1,5 +1,5 @@
 import type { Project } from '@/core/records'
-import { projectVisual } from '@/projects/project-visual'
+import { projectVisual } from '@/workspace/project-visual'
 import { Select, SelectItem } from '@/ui/select'
 import { Spinner } from '@/ui/spinner'
 import { Tooltip } from '@/ui/tooltip'

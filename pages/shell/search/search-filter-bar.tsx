@@ -1,7 +1,7 @@
 import { Check, ListFilter } from 'lucide-react'
 import type { ReactNode } from 'react'
 import type { Project } from '@/core/records'
-import { projectVisual } from '@/projects/project-visual'
+import { projectVisual } from '@/workspace/project-visual'
 import { Button } from '@/ui/button'
 import { cn } from '@/ui/cn'
 import { IconButton } from '@/ui/icon-button'

@@ -1,6 +1,6 @@
 import { useEffect } from 'react'
-import { CanvasIcon } from '@/canvas/canvas-icon'
-import { useCanvas } from '@/canvas/use-canvas'
+import { CanvasIcon } from '@/ui/canvas-icon'
+import { useCanvas } from '@/core/data/canvases'
 import { shortId } from '@/core/markup/mention-labels'
 import { queryClient } from '@/core/query/query-cache'
 import { queryKeys } from '@/core/query/query-keys'

@@ -1,5 +1,5 @@
 /** Projects whose agents search each other's memory. */
-import { useWorkspaceQuery } from '@/core/data/workspace-query'
+import { useWorkspaceQuery } from './workspace-query'
 import { memoryGroupsApi } from '@/core/endpoints/memory'
 import { queryClient } from '@/core/query/query-cache'
 import { queryKeys } from '@/core/query/query-keys'

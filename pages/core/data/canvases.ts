@@ -1,5 +1,5 @@
 import { errorStatus } from '@/core/api/errors'
-import { useWorkspaceQuery } from '@/core/data/workspace-query'
+import { useWorkspaceQuery } from './workspace-query'
 import { canvasesApi } from '@/core/endpoints/canvases'
 import { queryKeys } from '@/core/query/query-keys'
 

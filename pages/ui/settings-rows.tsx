@@ -1,6 +1,6 @@
 /** The pieces of which settings are laid out, on their page and in dialogs. */
 import type { ReactNode } from 'react'
-import { cn } from '@/ui/cn'
+import { cn } from './cn'
 
 interface SettingsSectionProps {
   title: string

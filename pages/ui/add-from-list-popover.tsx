@@ -1,8 +1,8 @@
 import { Plus } from 'lucide-react'
 import { useState } from 'react'
-import { Button } from '@/ui/button'
-import { Command, CommandEmpty, CommandInput, CommandItem, CommandList } from '@/ui/command'
-import { Popover } from '@/ui/popover'
+import { Button } from './button'
+import { Command, CommandEmpty, CommandInput, CommandItem, CommandList } from './command'
+import { Popover } from './popover'
 
 interface AddFromListPopoverProps {
   label: string

@@ -1,7 +1,7 @@
 import { LayoutDashboard } from 'lucide-react'
 import { lazy, Suspense } from 'react'
 
-const IconByName = lazy(async () => ({ default: (await import('@/ui/icon-by-name')).IconByName }))
+const IconByName = lazy(async () => ({ default: (await import('./icon-by-name')).IconByName }))
 
 interface CanvasIconProps {
   /** A name of the icon set, or an emoji. */
