@@ -3,9 +3,9 @@ import { useEffect, useLayoutEffect, useRef } from 'react'
 import type { FileConflict } from '@/chat/engine/chat-message'
 import { editorLanguageForPath } from '@/core/markup/languages'
 import { useLatest } from '@/core/use-latest'
-import { type CodeEditorApi, ensureEditorLanguage } from '../editor/code-editor'
-import { CodeEditorFrame } from '../editor/code-editor-frame'
-import { EDITOR_FONT_FAMILY, remScaledPx, useEditorAppTheme } from '../editor/editor-theme'
+import { type CodeEditorApi, ensureEditorLanguage } from '@/ui/editor/code-editor'
+import { CodeEditorFrame } from '@/ui/editor/code-editor-frame'
+import { EDITOR_FONT_FAMILY, remScaledPx, useEditorAppTheme } from '@/ui/editor/editor-theme'
 import { EditedText } from '../editor/edited-text'
 
 interface ConflictDiffEditorProps {

@@ -1,7 +1,7 @@
 /** Draws change markers into an editor: tinted lines, marks at the edge, and deleted lines that unfold. */
 import type { editor } from 'monaco-editor/editor/editor.api'
-import type { CodeEditorApi } from './code-editor'
-import { remScaledPx, resolveCssColorVar } from './editor-theme'
+import type { CodeEditorApi } from '@/ui/editor/code-editor'
+import { remScaledPx, resolveCssColorVar } from '@/ui/editor/editor-theme'
 import { type ChangeMarker, type DeletedMarker, deletedMarkerKey } from './line-diff'
 
 const clamp = (line: number, least: number, most: number): number => Math.min(Math.max(line, least), most)

@@ -1,7 +1,7 @@
 import { type CSSProperties, type ReactNode, useEffect, useState } from 'react'
 import { messageOf } from '@/core/message-of'
-import { Spinner } from '@/ui/spinner'
-import { FailureState } from '@/ui/states'
+import { Spinner } from '../spinner'
+import { FailureState } from '../states'
 import { type CodeEditorApi, loadCodeEditor, loadedCodeEditor } from './code-editor'
 
 interface CodeEditorFrameProps {
