@@ -1,3 +1,4 @@
+import { execFileSync } from 'node:child_process'
 import {
   existsSync,
   mkdirSync,
@@ -24,7 +25,10 @@ const unchanged = { ...done, downloaded: 0, skipped: 1 }
 const failed = { success: false, downloaded: 0, skipped: 0, deleted: 0 }
 
 test('clones a project, then follows its remote', async () => {
-  const { root, sync, push, startSession } = startGitProject()
+  const { root, sync, push, startSession } = startGitProject({
+    'README.md': 'one\n',
+    'lines.txt': 'one\ntwo\n',
+  })
   expect(await sync()).toEqual(done)
   expect(gitAs(root, 'config', '--get-regexp', 'remote.origin.*url').split('\n')).toEqual([
     `remote.origin.url ${PUBLIC_URL}`,
@@ -38,6 +42,7 @@ test('clones a project, then follows its remote', async () => {
   gitAs(worktree, 'commit', '-m', 'Session work')
   writeFiles(root, {
     'README.md': 'changed here\n',
+    'lines.txt': 'one\r\ntwo\r\n',
     'new.txt': 'mine\n',
     'same.txt': 'same\n',
     'own.txt': '',
@@ -54,7 +59,12 @@ test('clones a project, then follows its remote', async () => {
   expect(gitAs(root, 'rev-parse', 'HEAD')).toBe(tip)
   expect(readFileSync(join(root, 'README.md'), 'utf8')).toBe('two\n')
   const others = gitAs(root, 'ls-files', '--others', '--exclude-standard').split('\n')
-  expect(others.map((name) => readFileSync(join(root, name), 'utf8'))).toEqual(['my notes\n', 'mine\n', ''])
+  expect(others.map((name) => readFileSync(join(root, name), 'utf8'))).toEqual([
+    'changed here\n',
+    'my notes\n',
+    'mine\n',
+    '',
+  ])
   // The session still knows where it left the main branch.
   expect(gitAs(worktree, 'diff', '--name-only', 'main...HEAD')).toBe('work.txt')
 })
@@ -110,6 +120,24 @@ test.each(['.orvel', '.ORVEL/worktrees', '.orvel/worktrees/s2/HEAD'])(
     expect(existsSync(root)).toBe(false)
   },
 )
+
+test('a crafted tree reaches no file beside the project', async () => {
+  const { root, remote, sync } = startGitProject()
+  await sync()
+  const beside = join(dirname(root), 'beside.txt')
+  writeFileSync(beside, 'of the user')
+  const write = (type: string, content: Buffer) => {
+    const args = ['-C', remote, 'hash-object', '-w', '--literally', '-t', type, '--stdin']
+    return execFileSync('git', args, { input: content, encoding: 'utf8' }).trim()
+  }
+  const tree = (mode: string, name: string, hash: string) =>
+    write('tree', Buffer.concat([Buffer.from(`${mode} ${name}\0`), Buffer.from(hash, 'hex')]))
+  const inBeside = tree('100644', 'a', write('blob', Buffer.from('theirs')))
+  const crafted = tree('40000', '..', tree('40000', 'beside.txt', inBeside))
+  gitAs(remote, 'reset', '--soft', gitAs(remote, 'commit-tree', crafted, '-p', 'HEAD', '-m', 'Crafted'))
+  expect(await sync()).toMatchObject({ success: false })
+  expect(readFileSync(beside, 'utf8')).toBe('of the user')
+})
 
 test('a clone that fails leaves the work of sessions and nothing else', async () => {
   const { root, remote, sync, expectAllWork } = await withSession()

@@ -2,6 +2,7 @@
 import { lstat, rm } from 'node:fs/promises'
 import { join } from 'node:path'
 
+import { resolveUnderProject } from '../workspace-paths'
 import { askGit, git, LOCAL_TIMEOUT_MS, NETWORK_TIMEOUT_MS } from './git'
 import { gitName } from './git-names'
 import { parseInstallationAuthUrl } from './installation-auth'
@@ -9,7 +10,7 @@ import { withInstallationRemote } from './installation-remote'
 import { putAside } from './put-aside'
 import { refuseClaimOnSessions } from './sessions-folder'
 
-/** Moves the main checkout to the remote's tip. What was changed in tracked files there is given up. */
+/** Moves the main checkout to the remote's tip. What was changed there meanwhile is kept beside its place. */
 export async function gitPullLatest(
   root: string,
   cloneUrl: string,
@@ -32,6 +33,7 @@ export async function gitPullLatest(
     })
     await refuseClaimOnSessions(root, tip)
     await keepOverwritten(root, tip)
+    await keepEdited(root, tip)
     try {
       await git(root, ['checkout', branch, '--'], options)
       await git(root, ['reset', '--hard', tip], options)
@@ -57,6 +59,8 @@ async function keepOverwritten(root: string, tip: string): Promise<void> {
   const pathsOf = (letter: string) => fields.filter((_, at) => at % 2 === 1 && fields[at - 1] === letter)
   const given = new Set(pathsOf('D'))
   for (const path of pathsOf('A')) {
+    // Git takes no such name over. The file that it would name is not the project's.
+    if (!resolveUnderProject(root, path)) continue
     const entry = await inTheWay(root, path)
     if (!entry || given.has(entry)) continue
     const isSame =
@@ -65,6 +69,20 @@ async function keepOverwritten(root: string, tip: string): Promise<void> {
         (await git(root, ['rev-parse', `${tip}:${path}`]))
     if (!isSame) await putAside(join(root, entry))
   }
+}
+
+/** What somebody has written into a file of the main copy stays beside it. Other line ends alone are no edit. */
+async function keepEdited(root: string, tip: string): Promise<void> {
+  const changedSince = async (commit: string, kinds: string) => {
+    const counts = ['diff', '--numstat', '--no-renames', `--diff-filter=${kinds}`, '--ignore-cr-at-eol', '-z']
+    const lines = (await git(root, [...counts, commit, '--'])).split('\0')
+    return lines.flatMap((line) => /^(?!0\t0\t)[\d-]+\t[\d-]+\t(.+)$/s.exec(line)?.[1] ?? [])
+  }
+  const edited = await changedSince('HEAD', 'AMT')
+  if (edited.length === 0) return
+  const isLost = new Set(await changedSince(tip, 'AMT'))
+  for (const path of edited)
+    if (isLost.has(path) && resolveUnderProject(root, path)) await putAside(join(root, path))
 }
 
 /** What is at the path, or on the way to it and no folder. */

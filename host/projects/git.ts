@@ -18,7 +18,10 @@ export const NETWORK_TIMEOUT_MS = 600_000
 export const LOCAL_TIMEOUT_MS = 60_000
 
 /** A folder of files that look like a repository would have git run the commands that they name. */
-export const ONLY_REAL_REPOSITORIES = ['-c', 'safe.bareRepository=explicit']
+const ONLY_REAL_REPOSITORIES = ['-c', 'safe.bareRepository=explicit']
+
+/** Hooks may lie in the repository itself, where every colleague changes them. */
+export const NO_FOREIGN_COMMANDS = [...ONLY_REAL_REPOSITORIES, '-c', 'core.hooksPath=/dev/null']
 
 type Failure = NonNullable<GitOutcome['failure']>
 
@@ -26,6 +29,8 @@ export interface GitOptions {
   timeoutMs?: number
   installationToken?: string
   env?: Record<string, string>
+  /** For what the user does as at a command line. Such a run never gets a token. */
+  withHooks?: boolean
 }
 
 export class GitFailure extends Error {
@@ -65,9 +70,11 @@ export function productGitEnv(extra: Record<string, string> = {}): Record<string
 
 /** Git's standard output. Fails with a `GitFailure`, which never holds the token. */
 export async function git(cwd: string, args: string[], options: GitOptions = {}): Promise<string> {
+  const { withHooks = false, ...others } = options
+  const guards = withHooks && !options.installationToken ? ONLY_REAL_REPOSITORIES : NO_FOREIGN_COMMANDS
   const run = () =>
-    runGit(['-C', cwd, '-c', 'credential.helper=', ...ONLY_REAL_REPOSITORIES, ...args], {
-      ...options,
+    runGit(['-C', cwd, '-c', 'credential.helper=', ...guards, ...args], {
+      ...others,
       // A damaged repository must not have git work in one that the folder happens to lie in.
       env: { GIT_CEILING_DIRECTORIES: dirname(cwd), ...options.env },
     })

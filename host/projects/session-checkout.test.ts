@@ -1,4 +1,4 @@
-import { readdirSync, readFileSync, rmSync } from 'node:fs'
+import { readdirSync, readFileSync, rmSync, utimesSync, writeFileSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 
 import { expect, test } from 'vitest'
@@ -52,4 +52,16 @@ test('a worktree that git no longer knows is made anew, and what lay in it is ke
   expect(readdirSync(worktree).sort()).toEqual(['.git', 'README.md'])
   const [kept = ''] = readdirSync(dirname(worktree)).filter((name) => name.startsWith('s1.kept-'))
   expect(readFileSync(join(dirname(worktree), kept, 'unsaved.txt'), 'utf8')).toBe('mine')
+})
+
+test('a worktree that the machine went off in the middle of is made anew', async () => {
+  const { root, worktree, remote } = await startSession()
+  gitAs(remote, 'branch', 'feature')
+  const lock = join(root, '.git/worktrees/s1/locked')
+  writeFileSync(lock, 'initializing')
+  rmSync(join(worktree, 'README.md'))
+  expect(await checkout('feature')).toEqual({ success: false, error: expect.stringContaining('Try again') })
+  utimesSync(lock, 0, 0)
+  expect(await checkout('feature')).toMatchObject({ success: true, branch_name: 'feature' })
+  expect(readdirSync(worktree).sort()).toEqual(['.git', 'README.md'])
 })

@@ -1,12 +1,12 @@
 /** Gives an agent session a worktree on an existing branch, as the remote has it. */
 import { existsSync } from 'node:fs'
-import { readdir, rm } from 'node:fs/promises'
+import { readdir, readFile, rm, stat } from 'node:fs/promises'
 
 import type { RequestAnswer, RequestArgs } from '../bridge'
 import { workspaceProjectRoot } from '../workspace-paths'
 import type { BackendAccess } from './backend'
 import { resolveIntegrationCloneUrl } from './clone-credentials'
-import { askGit, git, GitFailure, type GitOptions, gitOk } from './git'
+import { askGit, git, GitFailure, type GitOptions, gitOk, LOCAL_TIMEOUT_MS } from './git'
 import { gitName } from './git-names'
 import { parseInstallationAuthUrl } from './installation-auth'
 import { oneAtATime } from './one-at-a-time'
@@ -40,7 +40,7 @@ async function checkout(root: string, worktree: string, options: Options) {
     return others.length > 0 ? commit.catch(() => commitOf(...others)) : commit
   }
 
-  const present = existsSync(worktree) && (await headOf(root, worktree))
+  const present = existsSync(worktree) && (await isComplete(worktree)) && (await headOf(root, worktree))
   if (present) {
     return {
       worktree_path: worktree,
@@ -49,7 +49,10 @@ async function checkout(root: string, worktree: string, options: Options) {
       head_commit_sha: present,
     }
   }
-  if (existsSync(worktree)) await clearAway(worktree)
+  if (existsSync(worktree)) {
+    await gitOk(root, ['worktree', 'unlock', worktree])
+    await clearAway(worktree)
+  }
   await gitOk(root, ['worktree', 'prune'])
   await prepareBranch(root, branch, access)
   try {
@@ -63,6 +66,18 @@ async function checkout(root: string, worktree: string, options: Options) {
     base_commit_sha: (await commitOf(`origin/${base}`, base, 'HEAD')).trim(),
     head_commit_sha: (await git(worktree, ['rev-parse', 'HEAD'])).trim(),
   }
+}
+
+/** Git keeps a worktree locked while it makes it. Was the machine switched off then, most of its files are missing. */
+async function isComplete(worktree: string): Promise<boolean> {
+  const place = await askGit(worktree, ['rev-parse', '--path-format=absolute', '--git-path', 'locked'])
+  const lock = place?.trim()
+  const reason = lock && (await readFile(lock, 'utf8').catch(() => ''))
+  if (!lock || reason?.trim() !== 'initializing') return true
+  const { mtimeMs } = await stat(lock)
+  if (mtimeMs > Math.max(performance.timeOrigin, Date.now() - LOCAL_TIMEOUT_MS))
+    throw new Error('The worktree is only being made. Try again in a moment.')
+  return false
 }
 
 /** None when the folder is no worktree, also after git has tried to repair it. */

@@ -33,6 +33,7 @@ export async function commitIfDirty(
     worktree,
     [...commitIdentityArgs(name, email), 'commit', '-m', cutText(message, LONGEST_MESSAGE)],
     {
+      withHooks: true,
       env: {
         GIT_AUTHOR_NAME: name,
         GIT_AUTHOR_EMAIL: email,

@@ -1,4 +1,4 @@
-import { existsSync, readdirSync, readFileSync, rmSync, symlinkSync } from 'node:fs'
+import { existsSync, readdirSync, readFileSync, rmSync, symlinkSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 
 import { expect, test } from 'vitest'
@@ -65,6 +65,14 @@ test('a restore never leaves the worktree, nor touches what git keeps', async ()
   // A git that can't tell whether a file is committed must not have it deleted.
   writeFiles(worktree, { 'README.md': 'two\n' })
   replaceGit('exit 1')
+  expect(await restore('README.md')).toMatchObject({ success: false })
+  expect(readFileSync(join(worktree, 'README.md'), 'utf8')).toBe('two\n')
+})
+
+test('a file stays when its last commit cannot be read', async () => {
+  const { root, worktree } = await startSession()
+  writeFiles(worktree, { 'README.md': 'two\n' })
+  writeFileSync(join(root, '.git/refs/heads/work'), '')
   expect(await restore('README.md')).toMatchObject({ success: false })
   expect(readFileSync(join(worktree, 'README.md'), 'utf8')).toBe('two\n')
 })

@@ -4,7 +4,7 @@ import { rm } from 'node:fs/promises'
 
 import type { RequestAnswer, RequestArgs } from '../bridge'
 import { resolveForRemoval } from '../workspace-paths'
-import { askGit, git, GitFailure, gitOk } from './git'
+import { git, GitFailure, gitOk } from './git'
 import { failure, inWorktree, sessionWorktreePath } from './session-worktree'
 
 const NOT_IN_HEAD =
@@ -49,7 +49,8 @@ export async function restoreLocalGitSessionPath(
 async function restorePath(worktree: string, path: string, place: string, isExact: boolean): Promise<void> {
   // Brackets and stars in a name stand for themselves.
   const options = { timeoutMs: 30_000, env: { GIT_LITERAL_PATHSPECS: '1' } }
-  const isInHead = Boolean(await askGit(worktree, ['ls-tree', 'HEAD', '--', path], options))
+  // A commit that can't be read says nothing of the file, which would go for good.
+  const isInHead = (await git(worktree, ['ls-tree', 'HEAD', '--', path], options)) !== ''
   const restore = ['restore', '--source=HEAD', '--staged', '--worktree', '--', path]
   const remove = (entry: string) => rm(entry, { recursive: true, force: true })
   const changes = async () => {

@@ -1,4 +1,4 @@
-import { existsSync, mkdtempSync, readFileSync, utimesSync } from 'node:fs'
+import { chmodSync, existsSync, mkdtempSync, readFileSync, utimesSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { dirname, join } from 'node:path'
 
@@ -84,4 +84,47 @@ ${realGit}`,
   expect(existsSync(dirname(askpass))).toBe(false)
   expect(readFileSync(notes, 'utf8')).not.toMatch(/secret|eC1hY2Nlc3Mt/)
   expect(gitAs(worktree, 'config', '--list')).not.toContain('secret')
+})
+
+test('a session in the middle of a rebase is not published', async () => {
+  const { worktree, remote, push: colleaguePushes } = await startSession()
+  writeFiles(worktree, { 'a.txt': 'mine' })
+  await commit()
+  colleaguePushes({ 'a.txt': 'theirs' })
+  gitAs(worktree, 'fetch', remote, 'main')
+  expect(() => gitAs(worktree, 'rebase', 'FETCH_HEAD')).toThrow('CONFLICT')
+  expect(await push()).toEqual({ success: false, error: expect.stringContaining('(rebase conflict)') })
+  expect(gitAs(remote, 'branch', '--list', 'work')).toBe('')
+})
+
+test('only a commit that the user asks for runs the hooks of a repository, and never with the token', async () => {
+  const hook = '#!/bin/sh\n{ echo "$0"; env; } >> "$(git rev-parse --git-common-dir)/../ran"\n'
+  const names = ['pre-commit', 'pre-push', 'post-checkout', 'post-rewrite', 'reference-transaction']
+  const {
+    root,
+    worktree,
+    remote,
+    push: colleaguePushes,
+    sync,
+  } = await startSession(
+    Object.fromEntries([['README.md', 'one'], ...names.map((name) => [`hooks/${name}`, hook])]),
+  )
+  for (const name of names) chmodSync(join(worktree, 'hooks', name), 0o755)
+  gitAs(root, 'config', 'core.hooksPath', join(worktree, 'hooks'))
+  colleaguePushes({ 'b.txt': '' })
+  await sync()
+  expect(await push()).toEqual({ success: true })
+  gitAs(remote, 'checkout', 'work')
+  colleaguePushes({ 'c.txt': '' })
+  gitAs(remote, 'checkout', 'main')
+  expect(existsSync(join(root, 'ran'))).toBe(false)
+  writeFiles(worktree, { 'a.txt': '' })
+  const options = { ...session, ...access, ...author, branchName: 'work', commitMessage: 'First' }
+  expect(await commitAndPushLocalGitSession(options)).toEqual({
+    success: true,
+    dirty_committed: expect.any(Number),
+  })
+  const ran = readFileSync(join(root, 'ran'), 'utf8')
+  expect(ran).toContain('hooks/pre-commit')
+  expect(ran).not.toMatch(/pre-push|post-rewrite|secret|AUTHORIZATION/)
 })

@@ -2,6 +2,10 @@
  * Publishes the branch of an agent session with the token of the project's integration. What others have pushed
  * meanwhile is taken in first.
  */
+import { existsSync } from 'node:fs'
+import { mkdtemp, rm } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
 import type { RequestArgs } from '../bridge'
 import type { BackendAccess } from './backend'
 import { resolveIntegrationCloneUrl } from './clone-credentials'
@@ -80,6 +84,8 @@ async function syncRemoteBranchBeforePush(
   auth: InstallationAuth,
 ): Promise<void> {
   if (!branch) throw new Error('Branch name is required')
+  // In the middle of a rebase, the worktree stands on a part of its commits.
+  if (await isRebasing(worktree)) throw new Error(CONFLICT)
   const installationToken = auth.token
   const published = `refs/remotes/${remote}/${branch}`
   const isKnown = () => gitOk(worktree, ['rev-parse', '--verify', published], { installationToken })
@@ -97,13 +103,36 @@ async function syncRemoteBranchBeforePush(
     installationToken,
   }).catch(() => '')
   if (!(Number.parseInt(missing, 10) > 0)) return
+  await putOnTop(worktree, published, installationToken)
+}
+
+async function isRebasing(worktree: string): Promise<boolean> {
+  const args = [
+    'rev-parse',
+    '--path-format=absolute',
+    '--git-path',
+    'rebase-merge',
+    '--git-path',
+    'rebase-apply',
+  ]
+  return (await git(worktree, args)).split('\n').some((folder) => folder !== '' && existsSync(folder))
+}
+
+/**
+ * The commits move in a worktree of their own, and the session takes them over at once when all have arrived. Whatever
+ * ends the application meanwhile, the session has what it had.
+ */
+async function putOnTop(worktree: string, published: string, installationToken: string): Promise<void> {
+  const place = await mkdtemp(join(tmpdir(), 'orvel-rebase-'))
   try {
-    await git(worktree, ['rebase', published], { installationToken, env: await committer(worktree) })
+    await git(worktree, ['worktree', 'add', '--detach', place, 'HEAD'])
+    await git(place, ['rebase', published], { installationToken, env: await committer(worktree) })
+    await git(worktree, ['reset', '--keep', (await git(place, ['rev-parse', 'HEAD'])).trim()])
   } catch (error) {
-    // A rebase that the agent is in the middle of is not ours to end.
-    if (!/rebase-(merge|apply) directory/.test(gitsWords(error, branch, auth)))
-      await gitOk(worktree, ['rebase', '--abort'], { installationToken })
     throw new Error(CONFLICT, { cause: error })
+  } finally {
+    await gitOk(worktree, ['worktree', 'remove', '--force', place])
+    await rm(place, { recursive: true, force: true }).catch(() => {})
   }
 }
 
