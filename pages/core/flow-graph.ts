@@ -30,6 +30,27 @@ export interface FlowEdge {
   label?: string
 }
 
+export type FlowTriggerType = 'manual' | 'webhook' | 'integration' | 'recurring'
+
+/** The config of the trigger step: what starts the flow, and what its runs are given. */
+export interface FlowTriggerConfig {
+  type?: FlowTriggerType
+  /** The JSON schema of what a run is given. */
+  input_schema?: unknown
+  /** Only of a flow that runs by itself. */
+  schedule?: {
+    cron?: string
+    timezone?: string
+    project_id?: string
+    input?: Record<string, unknown>
+  }
+  /** The event of a connected app, or the tool that is asked again and again. */
+  trigger_ref?: { provider?: string; name?: string }
+  output_schema?: unknown
+  connection_id?: string | null
+  filters?: Record<string, unknown>
+}
+
 /** The tool that a step calls, as the catalogue described it when the step was made. */
 export interface FlowActionSchema {
   action_ref: { provider: string; name: string }

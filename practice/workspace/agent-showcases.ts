@@ -1,5 +1,5 @@
 /** One conversation for each thing that an agent can show, and what to type for it. */
-import type { Flow } from '@/core/endpoints/flows'
+import type { FlowRecord } from '@/core/endpoints/flows'
 import type { Move, Request } from './agent-script'
 import { sampleFlows } from './flows'
 import type { PersonKey } from './seed/people'
@@ -67,7 +67,7 @@ const ids = (...people: PersonKey[]): string => people.map((person) => stableId(
 const propose = (kind: string, name: string, content: string, description = ''): Request =>
   ask('A proposal', { proposal: { kind, name, content, description } })
 
-const flowBlock = ({ id, version }: Flow, isApplied = false): string =>
+const flowBlock = ({ id, version }: FlowRecord, isApplied = false): string =>
   `id: ${id}\nname: ${version?.display_name ?? ''}\nstatus: ENABLED\npublished: true\napplied: ${isApplied}`
 
 const HOURS = '# Opening hours\n\nMonday to Friday, 9 to 18\n'

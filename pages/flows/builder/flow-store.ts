@@ -1,0 +1,266 @@
+/** The flow that the builder shows: every view of it reads and changes it here alone. */
+import { FlowApiError, flowApi, type FlowRecord, type FlowRun } from '@/core/endpoints/flows'
+import type { FlowActionSchema, FlowGraph, FlowTriggerConfig } from '@/core/flow-graph'
+import { isRecord } from '@/core/json-record'
+import { messageOf } from '@/core/message-of'
+import { createAtomStore } from '@/core/stores/atom-store'
+import { isFlowGraphValid } from '../graph/check-graph'
+import {
+  addStep,
+  changeConfig,
+  changeTriggerType,
+  connect,
+  connectAfterBranching,
+  copyOfStep,
+  disconnect,
+  findNode,
+  insertAfter,
+  type NewStep,
+  removeStep,
+  renameStep,
+  replaceStep,
+  setSchema,
+} from '../graph/edit-graph'
+import { emptyFlowGraph, openGraph } from '../graph/stored-graph'
+import { flowNodeTypeLabel } from '../steps/step-kinds'
+
+/** Where the step picker opens, and what becomes of the step that is picked there. */
+export type StepPickerRequest = { x: number; y: number } & (
+  | { appendFrom: string; appendLabel: string | null }
+  /** Where all branches of a router meet. */
+  | { appendJoinFrom: string }
+  | { splice: { from: string; to: string; label: string | null } }
+  | { replaceNodeId: string }
+)
+
+interface UndoEntry {
+  graph: FlowGraph
+  displayName: string
+}
+
+interface FlowState {
+  flowId: string | null
+  displayName: string
+  graph: FlowGraph
+  /** The step whose settings are shown. */
+  selectedNodeId: string | null
+  showPalette: boolean
+  picker: StepPickerRequest | null
+  triggerPickerOpen: boolean
+  clipboard: NewStep | null
+  /** Edits are neither marked nor saved. */
+  readOnly: boolean
+  isSaving: boolean
+  saveError: string | null
+  saveErrorDetails: string[]
+  lastSavedAt: string | null
+  hasDraftChanges: boolean
+  /** The run that the canvas shows. */
+  lastRunResult: FlowRun | null
+  /** From before each edit of an agent, the oldest first. */
+  past: UndoEntry[]
+}
+
+interface FlowActions {
+  setFlow: (flow: FlowRecord, options?: { readOnly?: boolean }) => void
+  reset: () => void
+
+  selectNode: (id: string | null) => void
+  openPalette: () => void
+  closePalette: () => void
+  openPickerAppend: (fromId: string, x: number, y: number, label?: string | null) => void
+  openPickerAppendJoin: (branchingId: string, x: number, y: number) => void
+  openPickerSplice: (from: string, to: string, label: string | null, x: number, y: number) => void
+  openPickerReplace: (id: string, x: number, y: number) => void
+  closePicker: () => void
+  openTriggerPicker: () => void
+  closeTriggerPicker: () => void
+  setLastRunResult: (run: FlowRun | null) => void
+
+  /** Gives the new step's id. It has no edges yet. */
+  addNode: (
+    type: string,
+    config: Record<string, unknown>,
+    name?: string,
+    actionSchema?: FlowActionSchema,
+  ) => string
+  removeNode: (id: string) => void
+  copyNode: (id: string) => void
+  /** Gives the new step's id, or null when nothing was pasted. */
+  pasteAfter: (id: string) => string | null
+  replaceNode: (id: string, step: NewStep) => void
+  setActionSchema: (id: string, schema: FlowActionSchema) => void
+  /** A member without a value takes that setting away. */
+  updateNodeConfig: (id: string, patch: Record<string, unknown>) => void
+  updateNodeName: (id: string, name: string) => void
+  connectNodes: (from: string, to: string, label?: string | null) => void
+  connectAfterBranching: (branchingId: string, id: string) => void
+  removeEdge: (from: string, to: string) => void
+  setTrigger: (config: FlowTriggerConfig) => void
+  setDisplayName: (name: string) => void
+
+  /** Takes over what an agent made of the flow, as one change that can be undone. */
+  applyAiResult: (result: {
+    graph: Partial<FlowGraph>
+    displayName?: string | null
+    selectNodeId?: string | null
+  }) => void
+  undo: () => void
+  canUndo: () => boolean
+
+  /** Settles when everything is saved or has failed; a failure stands in `saveError`. */
+  saveFlow: () => Promise<void>
+}
+
+export type FlowBuilderStore = FlowState & FlowActions
+
+const MOST_UNDO_ENTRIES = 30
+
+let madeNodes = 0
+export const newFlowNodeId = (): string => `node_${Date.now().toString(36)}_${++madeNodes}`
+
+const emptyBuilder = () => ({
+  flowId: null,
+  displayName: 'Untitled Flow',
+  graph: emptyFlowGraph(),
+  selectedNodeId: null,
+  showPalette: false,
+  triggerPickerOpen: false,
+  clipboard: null,
+  readOnly: false,
+  hasDraftChanges: false,
+  lastRunResult: null,
+  saveError: null,
+  saveErrorDetails: [],
+  past: [],
+})
+
+export const useFlowBuilderStore = createAtomStore<FlowBuilderStore>()((set, get) => {
+  const markFlowDraft = () => {
+    if (!get().readOnly) set({ hasDraftChanges: true })
+  }
+
+  const edit = (change: (graph: FlowGraph) => FlowGraph, beside: Partial<FlowState> = {}) => {
+    const { graph } = get()
+    const next = change(graph)
+    if (next === graph) return
+    set({ graph: next, ...beside })
+    markFlowDraft()
+  }
+
+  const openPicker = (picker: StepPickerRequest, selectedNodeId: string | null = null) =>
+    set({ picker, selectedNodeId })
+
+  return {
+    ...emptyBuilder(),
+    picker: null,
+    isSaving: false,
+    lastSavedAt: null,
+
+    setFlow({ id, version }, { readOnly = false } = {}) {
+      const stored = version?.trigger
+      set({
+        ...emptyBuilder(),
+        flowId: id,
+        displayName: version?.display_name ?? 'Untitled Flow',
+        graph: openGraph(isRecord(stored) && Array.isArray(stored.nodes) ? stored : undefined),
+        readOnly,
+      })
+    },
+    reset: () => set(emptyBuilder()),
+
+    selectNode: (selectedNodeId) => set({ selectedNodeId, showPalette: false }),
+    openPalette: () => set({ showPalette: true, selectedNodeId: null }),
+    closePalette: () => set({ showPalette: false }),
+    openPickerAppend: (appendFrom, x, y, label) =>
+      openPicker({ x, y, appendFrom, appendLabel: label ?? null }),
+    openPickerAppendJoin: (appendJoinFrom, x, y) => openPicker({ x, y, appendJoinFrom }),
+    openPickerSplice: (from, to, label, x, y) => openPicker({ x, y, splice: { from, to, label } }),
+    openPickerReplace: (replaceNodeId, x, y) => openPicker({ x, y, replaceNodeId }, replaceNodeId),
+    closePicker: () => set({ picker: null }),
+    openTriggerPicker: () => set({ triggerPickerOpen: true, picker: null }),
+    closeTriggerPicker: () => set({ triggerPickerOpen: false }),
+    setLastRunResult: (lastRunResult) => set({ lastRunResult }),
+
+    addNode(type, config, name = flowNodeTypeLabel(type), actionSchema) {
+      const id = newFlowNodeId()
+      edit((graph) => addStep(graph, id, { type, name, config, actionSchema }))
+      return id
+    },
+    removeNode: (id) =>
+      edit((graph) => removeStep(graph, id), get().selectedNodeId === id ? { selectedNodeId: null } : {}),
+    copyNode(id) {
+      const clipboard = copyOfStep(get().graph, id)
+      if (clipboard) set({ clipboard })
+    },
+    pasteAfter(id) {
+      const { clipboard, graph } = get()
+      const newId = newFlowNodeId()
+      const grown = clipboard && insertAfter(graph, id, newId, structuredClone(clipboard))
+      if (!grown) return null
+      edit(() => grown, { selectedNodeId: newId, showPalette: false, picker: null })
+      return newId
+    },
+    replaceNode: (id, step) =>
+      edit((graph) => replaceStep(graph, id, step), { selectedNodeId: id, showPalette: false, picker: null }),
+    setActionSchema: (id, schema) => edit((graph) => setSchema(graph, id, schema)),
+    updateNodeConfig: (id, patch) => edit((graph) => changeConfig(graph, id, patch)),
+    updateNodeName: (id, name) => edit((graph) => renameStep(graph, id, name)),
+    connectNodes: (from, to, label) => edit((graph) => connect(graph, from, to, label)),
+    connectAfterBranching: (branchingId, id) =>
+      edit((graph) => connectAfterBranching(graph, branchingId, id)),
+    removeEdge: (from, to) => edit((graph) => disconnect(graph, from, to)),
+    setTrigger: ({ type }) => edit((graph) => changeTriggerType(graph, type)),
+    setDisplayName(displayName) {
+      set({ displayName })
+      markFlowDraft()
+    },
+
+    applyAiResult({ graph, displayName, selectNodeId }) {
+      const before = get()
+      const opened = openGraph(structuredClone(graph))
+      set({
+        past: [
+          ...before.past,
+          structuredClone({ graph: before.graph, displayName: before.displayName }),
+        ].slice(-MOST_UNDO_ENTRIES),
+        graph: opened,
+        displayName: displayName?.trim() || before.displayName,
+        selectedNodeId: selectNodeId && findNode(opened, selectNodeId) ? selectNodeId : null,
+        showPalette: false,
+        picker: null,
+        hasDraftChanges: true,
+      })
+      markFlowDraft()
+    },
+    undo() {
+      const { past } = get()
+      const last = past.at(-1)
+      if (!last) return
+      set({ ...last, past: past.slice(0, -1), selectedNodeId: null })
+      markFlowDraft()
+    },
+    canUndo: () => get().past.length > 0,
+
+    async saveFlow() {
+      const { flowId, readOnly, displayName, graph } = get()
+      if (flowId === null || readOnly) return
+      set({ isSaving: true, saveError: null, saveErrorDetails: [] })
+      try {
+        await flowApi.update(flowId, {
+          display_name: displayName,
+          trigger: graph,
+          valid: isFlowGraphValid(graph),
+          notes: [],
+        })
+        set({ isSaving: false, hasDraftChanges: false, lastSavedAt: new Date().toISOString() })
+      } catch (thrown) {
+        set({
+          isSaving: false,
+          saveError: messageOf(thrown, String(thrown)),
+          saveErrorDetails: thrown instanceof FlowApiError ? thrown.details : [],
+        })
+      }
+    },
+  }
+})

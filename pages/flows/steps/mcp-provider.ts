@@ -1,0 +1,3 @@
+/** Whether a provider of flows is a tool server of the workspace, not an app that it has connected. */
+export const isMcpProvider = (provider: string | null | undefined): boolean =>
+  provider?.startsWith('mcp-') ?? false
