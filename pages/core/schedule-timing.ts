@@ -1,6 +1,7 @@
 /** When a schedule runs, in words. Its expression holds for its own time zone, so no time is converted. */
 
-interface ScheduleTiming {
+/** Holds the values of all modes, so that none is lost when somebody looks at another one. */
+export interface ScheduleTiming {
   mode: 'minutes' | 'hours' | 'days' | 'monthly' | 'custom'
   minuteInterval: number
   hourInterval: number
@@ -13,10 +14,25 @@ interface ScheduleTiming {
   customCron: string
 }
 
-const WORKDAYS = [1, 2, 3, 4, 5]
-const WEEKDAY_NAMES = ['Sun', 'Mon', 'Tue', 'Wed', 'Thu', 'Fri', 'Sat']
+/** In the order in which they are offered. */
+export const TIMING_MODE_OPTIONS = [
+  { mode: 'minutes', label: 'Every few minutes' },
+  { mode: 'hours', label: 'Every few hours' },
+  { mode: 'days', label: 'On selected days' },
+  { mode: 'monthly', label: 'Monthly' },
+  { mode: 'custom', label: 'Custom cron' },
+] as const
 
-const DEFAULT_SCHEDULE_TIMING: ScheduleTiming = {
+export const WEEKDAY_OPTIONS = ['Sun', 'Mon', 'Tue', 'Wed', 'Thu', 'Fri', 'Sat'].map((label, day) => ({
+  day,
+  label,
+}))
+
+export const ALL_WEEKDAYS: readonly number[] = WEEKDAY_OPTIONS.map(({ day }) => day)
+export const WORKDAYS: readonly number[] = [1, 2, 3, 4, 5]
+export const WEEKEND_DAYS: readonly number[] = [0, 6]
+
+export const DEFAULT_SCHEDULE_TIMING: ScheduleTiming = {
   mode: 'days',
   minuteInterval: 15,
   hourInterval: 1,
@@ -35,11 +51,38 @@ const formatTimeOfDay = (hour: number, minute: number): string =>
   [clamp(hour, 0, 23), clamp(minute, 0, 59)].map((part) => String(part).padStart(2, '0')).join(':')
 
 const parseWeekdayField = (field: string): number[] => {
-  if (field === '*') return WEEKDAY_NAMES.map((_, day) => day)
+  if (field === '*') return [...ALL_WEEKDAYS]
   const ranges = field.split(',').map((piece) => piece.split('-').map(numberOf))
-  return WEEKDAY_NAMES.flatMap((_, day) =>
-    ranges.some(([first = Number.NaN, last = first]) => first <= day && day <= last) ? day : [],
+  return ALL_WEEKDAYS.filter((day) =>
+    ranges.some(([first = Number.NaN, last = first]) => first <= day && day <= last),
   )
+}
+
+/** The hour and the minute; nine o'clock for a text that names none. */
+function parseTimeOfDay(text: string): [hour: number, minute: number] {
+  const [hour = Number.NaN, minute = Number.NaN] = text.split(':').map(Number.parseFloat)
+  return Number.isNaN(hour + minute) ? [9, 0] : [clamp(hour, 0, 23), clamp(minute, 0, 59)]
+}
+
+const whole = (value: number, low: number, high: number): number => clamp(Math.trunc(value), low, high)
+
+/** Always an expression, also for values that `isTimingValid` refuses. */
+export function timingToCron(timing: ScheduleTiming): string {
+  const [hour, minute] = parseTimeOfDay(timing.time)
+  switch (timing.mode) {
+    case 'minutes':
+      return `*/${whole(timing.minuteInterval, 1, 59)} * * * *`
+    case 'hours':
+      return `${whole(timing.hourMinute, 0, 59)} */${whole(timing.hourInterval, 1, 23)} * * *`
+    case 'days': {
+      const days = ALL_WEEKDAYS.filter((day) => timing.daysOfWeek.includes(day))
+      return `${minute} ${hour} * * ${days.length % ALL_WEEKDAYS.length ? days.join(',') : '*'}`
+    }
+    case 'monthly':
+      return `${minute} ${hour} ${whole(timing.dayOfMonth, 1, 31)} * *`
+    case 'custom':
+      return timing.customCron.trim() || '0 9 * * *'
+  }
 }
 
 /** An expression that fits no mode is kept as it is. */
@@ -73,11 +116,30 @@ export function parseCronToTiming(text: string): ScheduleTiming {
   return dayField === '*' && daysOfWeek.length > 0 ? as({ mode: 'days', time, daysOfWeek }) : custom
 }
 
+const isWithin = (value: number, low: number, high: number): boolean =>
+  Number.isInteger(value) && low <= value && value <= high
+
+/** Whether it may be saved. What the fields of a custom expression hold is the service's to judge. */
+export function isTimingValid(timing: ScheduleTiming): boolean {
+  switch (timing.mode) {
+    case 'minutes':
+      return isWithin(timing.minuteInterval, 1, 59)
+    case 'hours':
+      return isWithin(timing.hourInterval, 1, 23) && isWithin(timing.hourMinute, 0, 59)
+    case 'days':
+      return timing.daysOfWeek.length > 0
+    case 'monthly':
+      return isWithin(timing.dayOfMonth, 1, 31)
+    case 'custom':
+      return timing.customCron.trim().split(/\s+/).length === 5
+  }
+}
+
 const describeWeekdays = (days: readonly number[]): string => {
   if (days.length === 7) return 'every day'
   if (days.length === 5 && WORKDAYS.every((day) => days.includes(day))) return 'weekdays'
   if (days.length === 2 && days.includes(0) && days.includes(6)) return 'weekends'
-  return days.map((day) => WEEKDAY_NAMES[day] ?? day).join(', ')
+  return days.map((day) => WEEKDAY_OPTIONS[day]?.label ?? day).join(', ')
 }
 
 const every = (count: number, unit: string): string => `Every ${count} ${unit}${count === 1 ? '' : 's'}`

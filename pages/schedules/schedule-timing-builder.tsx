@@ -1,0 +1,251 @@
+import { CalendarClock } from 'lucide-react'
+import { useId } from 'react'
+import {
+  ALL_WEEKDAYS,
+  describeTiming,
+  isTimingValid,
+  type ScheduleTiming,
+  TIMING_MODE_OPTIONS,
+  WEEKDAY_OPTIONS,
+  WEEKEND_DAYS,
+  WORKDAYS,
+} from '@/core/schedule-timing'
+import { cn } from '@/ui/cn'
+import { Field } from '@/ui/field'
+import { Input } from '@/ui/input'
+import { NumberInput } from '@/ui/number-input'
+import { Select, SelectItem } from '@/ui/select'
+
+interface ScheduleTimingBuilderProps {
+  value: ScheduleTiming
+  onChange: (timing: ScheduleTiming) => void
+  /** An IANA name. */
+  timezone: string
+  onTimezoneChange: (timezone: string) => void
+  timezones: readonly string[]
+}
+
+type Change = (changes: Partial<ScheduleTiming>) => void
+
+/** Says when something repeats, without the language of time tables. */
+export function ScheduleTimingBuilder({
+  value,
+  onChange,
+  timezone,
+  onTimezoneChange,
+  timezones,
+}: ScheduleTimingBuilderProps) {
+  const change: Change = (changes) => onChange({ ...value, ...changes })
+  const zones = !timezone || timezones.includes(timezone) ? timezones : [timezone, ...timezones]
+  const sentence = isTimingValid(value) && describeTiming(value, timezone || undefined)
+  return (
+    <div className="@container flex flex-col gap-4">
+      <div className="grid gap-4 @sm:grid-cols-2">
+        <Field label="Repeat">
+          <Select value={value.mode} onValueChange={(mode) => change({ mode })}>
+            {TIMING_MODE_OPTIONS.map(({ mode, label }) => (
+              <SelectItem key={mode} value={mode}>
+                {label}
+              </SelectItem>
+            ))}
+          </Select>
+        </Field>
+        <Field label="Timezone">
+          <Select value={timezone} onValueChange={onTimezoneChange} placeholder="Choose a timezone">
+            {zones.map((zone) => (
+              <SelectItem key={zone} value={zone}>
+                {zone.replaceAll('_', ' ')}
+              </SelectItem>
+            ))}
+          </Select>
+        </Field>
+      </div>
+      <ModeFields value={value} change={change} />
+      <p
+        aria-live="polite"
+        className={cn('flex items-center gap-2 text-muted-foreground', !sentence && 'hidden')}
+      >
+        {sentence && (
+          <>
+            <CalendarClock className="shrink-0" />
+            <span>
+              <span className="sr-only">Runs: </span>
+              {sentence.charAt(0).toUpperCase() + sentence.slice(1)}
+            </span>
+          </>
+        )}
+      </p>
+    </div>
+  )
+}
+
+interface ModeFieldsProps {
+  value: ScheduleTiming
+  change: Change
+}
+
+function ModeFields({ value, change }: ModeFieldsProps) {
+  switch (value.mode) {
+    case 'minutes':
+      return (
+        <CountField
+          label="Run every"
+          unit="minutes"
+          value={value.minuteInterval}
+          max={59}
+          onChange={(minuteInterval) => change({ minuteInterval })}
+        />
+      )
+    case 'hours':
+      return (
+        <div className="grid grid-cols-2 gap-4">
+          <CountField
+            label="Run every"
+            unit="hours"
+            value={value.hourInterval}
+            max={23}
+            onChange={(hourInterval) => change({ hourInterval })}
+          />
+          <CountField
+            label="At minute"
+            value={value.hourMinute}
+            min={0}
+            max={59}
+            onChange={(hourMinute) => change({ hourMinute })}
+          />
+        </div>
+      )
+    case 'days':
+      return (
+        <>
+          <TimeField value={value} change={change} />
+          <WeekdayField days={value.daysOfWeek} onChange={(daysOfWeek) => change({ daysOfWeek })} />
+        </>
+      )
+    case 'monthly':
+      return (
+        <div className="grid grid-cols-2 gap-4">
+          <CountField
+            label="Day of month"
+            value={value.dayOfMonth}
+            max={31}
+            onChange={(dayOfMonth) => change({ dayOfMonth })}
+          />
+          <TimeField value={value} change={change} />
+        </div>
+      )
+    case 'custom':
+      return (
+        <Field label="Cron expression" hint="Five-field cron: minute hour day-of-month month day-of-week">
+          <Input
+            value={value.customCron}
+            onChange={({ target }) => change({ customCron: target.value })}
+            placeholder="0 9 * * 1-5"
+            spellCheck={false}
+            className="font-mono"
+          />
+        </Field>
+      )
+  }
+}
+
+const TimeField = ({ value, change }: ModeFieldsProps) => (
+  <Field label="At time">
+    <Input
+      type="time"
+      value={value.time}
+      onChange={({ target }) => change({ time: target.value })}
+      className="max-w-36"
+    />
+  </Field>
+)
+
+interface CountFieldProps {
+  label: string
+  unit?: string
+  value: number
+  /** What an empty field means, too. */
+  min?: number
+  max: number
+  onChange: (value: number) => void
+}
+
+const CountField = ({ label, unit, value, min = 1, max, onChange }: CountFieldProps) => (
+  <Field label={label}>
+    <div className="flex items-center gap-2">
+      <div className="w-20">
+        <NumberInput value={value} min={min} max={max} onValueChange={(next) => onChange(next || min)} />
+      </div>
+      {unit && <span className="text-muted-foreground">{unit}</span>}
+    </div>
+  </Field>
+)
+
+const DAY_PRESETS = [
+  { label: 'Every day', days: ALL_WEEKDAYS },
+  { label: 'Weekdays', days: WORKDAYS },
+  { label: 'Weekends', days: WEEKEND_DAYS },
+]
+
+const dayButtonClass = cn(
+  'rounded-md border border-border-control text-sm text-muted-foreground transition-colors select-none',
+  'hover:text-foreground disabled:opacity-50',
+  'aria-pressed:border-primary aria-pressed:bg-primary-soft aria-pressed:font-medium aria-pressed:text-primary',
+)
+
+interface WeekdayFieldProps {
+  days: readonly number[]
+  onChange: (days: number[]) => void
+}
+
+function WeekdayField({ days, onChange }: WeekdayFieldProps) {
+  const id = useId()
+  return (
+    <div className="flex flex-col gap-2">
+      <div className="flex flex-wrap items-center justify-between gap-2">
+        <span id={id} className="text-sm font-medium">
+          On these days
+        </span>
+        <span className="flex gap-1">
+          {DAY_PRESETS.map((preset) => (
+            <button
+              key={preset.label}
+              type="button"
+              aria-pressed={
+                preset.days.length === days.length && preset.days.every((day) => days.includes(day))
+              }
+              onClick={() => onChange([...preset.days])}
+              className={cn(dayButtonClass, 'h-6 px-2 text-xs')}
+            >
+              {preset.label}
+            </button>
+          ))}
+        </span>
+      </div>
+      <fieldset aria-labelledby={id} className="grid grid-cols-7 gap-1">
+        {WEEKDAY_OPTIONS.map(({ day, label }) => (
+          <button
+            key={day}
+            type="button"
+            aria-pressed={days.includes(day)}
+            onClick={() =>
+              onChange(
+                (days.includes(day) ? days.filter((one) => one !== day) : [...days, day]).toSorted(
+                  (one, other) => one - other,
+                ),
+              )
+            }
+            className={cn(dayButtonClass, 'h-8')}
+          >
+            {label}
+          </button>
+        ))}
+      </fieldset>
+      {days.length === 0 && (
+        <p role="alert" className="text-sm text-danger">
+          Select at least one day.
+        </p>
+      )}
+    </div>
+  )
+}
