@@ -28,7 +28,8 @@ it.each([
 ])('describes %j', (cron, words) => {
   expect(describeCron(cron)).toBe(words)
   // Opened and saved again, it says the same.
-  if (cron) expect(describeCron(timingToCron(parseCronToTiming(cron)))).toBe(words)
+  const saved = timingToCron(parseCronToTiming(cron))
+  expect(describeCron(saved)).toBe(cron ? words : 'weekdays at 09:00 (UTC)')
 })
 
 it('names the time zone', () => {

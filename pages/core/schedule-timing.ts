@@ -80,7 +80,7 @@ export function timingToCron(timing: ScheduleTiming): string {
     }
     case 'monthly':
       return `${minute} ${hour} ${whole(timing.dayOfMonth, 1, 31)} * *`
-    case 'custom':
+    default:
       return timing.customCron.trim() || '0 9 * * *'
   }
 }
@@ -130,7 +130,7 @@ export function isTimingValid(timing: ScheduleTiming): boolean {
       return timing.daysOfWeek.length > 0
     case 'monthly':
       return isWithin(timing.dayOfMonth, 1, 31)
-    case 'custom':
+    default:
       return timing.customCron.trim().split(/\s+/).length === 5
   }
 }
