@@ -1,153 +1,196 @@
-/** The tool servers of outside services that a workspace can connect with a few clicks. */
+/**
+ * The tool servers of outside services that a workspace can connect with a few clicks: how each is reached, and what
+ * people supply for it. Screens that only name a server read `mcp-directory.ts`, which is far smaller.
+ */
 import { lookUp } from '@/core/look-up'
+import type { McpServerConfig } from '@/core/records'
+import table from './mcp-catalog.txt?raw'
+import { type McpListing, mcpDirectory } from './mcp-directory'
+import { DEFAULT_MCP_INSTANCE, findMcpServerByPrefix } from './mcp-names'
+import { SETUPS, unknownAddress } from './mcp-setups'
 
-export interface McpCatalogEntry {
-  /** Also the name of the first server that is set up from the row, and a part of the names of its tools. */
-  id: string
-  name: string
-  /** The address of a picture; empty without one. */
-  logo: string
-  /** Where the server answers; empty where the user has to say it, and where it isn't known here yet. */
+export const MCP_CATEGORIES = [
+  'Developer tools',
+  'Productivity',
+  'AI & ML',
+  'Analytics & data',
+  'Search & web',
+  'Databases',
+  'Finance',
+  'Cloud infrastructure',
+  'Auth & security',
+  'Communication',
+  'Browser automation',
+  'File systems',
+  'Design',
+  'Other',
+] as const
+
+/** What people supply for a server, one input each. Templates name it as "{key}". */
+export type McpSetupField = { key: string; label: string; placeholder?: string } & (
+  | {
+      type: 'secret'
+      /** Proposed for the workspace secret that will hold the value. */
+      secretName: string
+      /** Nothing that has to be hidden while it is typed. */
+      plain?: true
+    }
+  | { type: 'text'; pattern?: RegExp }
+  | { type: 'select'; options: readonly { label: string; value: string }[] }
+)
+
+interface Guidance {
+  help: string
+  /** Where the service hands out its keys. */
+  consoleUrl?: string
+}
+
+/** The values of templates hold "{key}" of a field. */
+type Templates = Readonly<Record<string, string>>
+
+export type McpCatalogSetup = Guidance &
+  (
+    | { kind: 'url'; placeholder: string }
+    | {
+        kind: 'fields'
+        fields: readonly McpSetupField[]
+        /** The row's own address unless given. */
+        url?: string
+        headers?: Templates
+        /** The fields only say where; people then sign in. */
+        oauth?: true
+      }
+    | {
+        kind: 'stdio'
+        fields: readonly McpSetupField[]
+        command: 'npx' | 'uvx'
+        args: readonly string[]
+        env: Templates
+      }
+  )
+
+export interface McpCatalogEntry extends McpListing {
+  category: string
+  description: string
+  /** Where the server answers; empty for a local one, and where the setup tells it. */
   url: string
   /** "none" where nobody signs in. */
   auth?: 'none'
-  /** What the user has to supply first. */
-  setup?: { kind: 'url' | 'fields' | 'stdio'; help: string }
+  /** What the user has to supply first. A row without it, and without `auth`, is signed in to. */
+  setup?: McpCatalogSetup
 }
 
-/** In the order of the catalogue. A name stands behind its id where the id doesn't tell it. */
-const ROWS = `
-attio, apollo, hunter, instantly, highlevel=HighLevel, lemlist, gong, zoho, klaviyo, brevo, buffer, hootsuite,
-webflow, wix, wordpress=WordPress, canva, intercom, helpscout=Help Scout, zendesk, fireflies, fathom, granola,
-otter, tldv=tl;dv, circleback, readai=Read AI, calendly, cal, coda, linear, trello, asana, clickup=ClickUp,
-monday=monday, airtable, n8n=n8n, googlemaps=Google Maps, todoist, miro, lucid, mem, harvest, zapier,
-pandadoc=PandaDoc, jotform, alpha_vantage, paypal=PayPal, ramp, xero, expensify, shopify, appsflyer=AppsFlyer,
-coupler, posthog=PostHog, hex, pendo, snowflake, databricks, dbt=dbt, elastic, cloudflare_bindings,
-cloudflare_observability, cloudflare_builds, cloudflare_radar, medusa, gitlab=GitLab, netlify, neon, grafana,
-datadog, newrelic=New Relic, pagerduty=PagerDuty, render, digitalocean=DigitalOcean, apify, firecrawl, tavily,
-brightdata=Bright Data, context7, algolia, exa, vapi, speko, ashby, workable,
-mcp_302ai_browseruse_mcp_server=302.AI BrowserUse, adamik_mcp_server=Adamik, adspirer, agent_never_give_up,
-agentkit_chargebee=Chargebee AgentKit, agentops=AgentOps, agentql=AgentQL, agentrpc=AgentRPC, ahrefs,
-akave_storage, alby_bitcoin_payments, alibaba_cloud, alibaba_cloud_adb_mysql=Alibaba Cloud ADB MySQL,
-alibaba_cloud_function_compute, alibaba_cloud_observability, alibaba_cloud_supabase, allvoicelab=AllVoiceLab,
-amplitude, antv_visualization_libraries=AntV Visualization Libraries, anycrawl=AnyCrawl, api_market=API.market,
-aquaview, arca, argo_cd=Argo CD, arize_phoenix, artemis, astra_db, astro_airflow_mcp=Astro Airflow, bitbucket,
-aws_documentation=AWS Documentation, axiom_query, baidu_maps, balldontlie=BALLDONTLIE, bankless_onchain,
-binalyze_air, biocontextai_knowledgebase_mcp=Biocontextai Knowledgebase,
-biomcp_biomedical_database_integration=BioMCP, bitrefill, bitrix24, bnbchain=BNB Chain, brave_search,
-bright_security, browserbase, browsercat=BrowserCat, browserless, browserstack=BrowserStack,
-bucket_feature_flagging, buildkite, mcp_byul=Byul, catchmetrics=CatchMetrics, chainfetch=ChainFetch,
-chrome_devtools=Chrome DevTools, chronulus_ai_forecasting=Chronulus AI Forecasting, circleci=CircleCI, clay,
-clerk, clickhouse=ClickHouse, close, cloudflare_ai_gateway=Cloudflare AI Gateway, cloudflare_browser_rendering,
-cloudflare_container_sandbox, cloudflare_documentation, lex_tools_codebase_context_dumper, coderide=CodeRide,
-coinstats=CoinStats, company_ethics_information_boikot, confluence, confluent_cloud, container_inc, contentful,
-coresignal, crawleo, crowdstrike_falcon=CrowdStrike Falcon, cryptorefills=CryptoRefills, currents_test_results,
-customerio=Customer.io, cycloid, cycode_security_scanner, dart_project_management, dataforseo=DataForSEO,
-dataworks, dbhub_universal_database_gateway=DBHub, deepcon, deepl_translator=DeepL Translator,
-deepwiki=DeepWiki, deployhq_mcp_server=DeployHQ, devcycle=DevCycle, devhub_cms=Devhub CMS, devopness,
-dexpaprika, dice, docfork, dodo_payments, dollhousemcp=DollhouseMCP, dumpling_ai=Dumpling AI, dynatrace,
-dynatrace_managed_mcp_server=Dynatrace Managed, e2b_sandboxes=E2B Sandboxes, ean_search=EAN Search,
-earningsfeed, ecosyste_ms_package_data=ecosyste.ms Package Data, egnyte, elevenlabs=ElevenLabs, enigma,
-epicshop_workshop, equinix, eregulations, etoro_mcp_server=eToro, exa_search, eyevinn_open_source_cloud,
-feishu_lark, fetchserp=FetchSERP, fewsats, figma, filesystem, financial_datasets, findmine_shopping_stylist,
-findyourfivepm, firebase, flatfile, flight_search, flipt_feature_flag_management, fluora_mcp=Fluora,
-forevervm=foreverVM, framer, galileo, generect, gentoro, gistpad_github_gists=GistPad, github=GitHub,
-gitmcp=GitMCP, glean, glif, globalping, gologin=GoLogin, google_workspace_developer_tools,
-gossiper_shopify_admin, grafana_2, grafana_ui_mcp_server=Grafana UI, graphlit, grep, grounddocs,
-growthbook=GrowthBook, guru, hell_admin, heroku, heygen=HeyGen, himalayas_remote_jobs, hologres,
-hostinger_api=Hostinger API, html_css_to_image=HTML/CSS to Image, hubble_ai_solana=Hubble AI Solana,
-hubspot=HubSpot, huggingface=HuggingFace, hydrolix, hyperbrowser, iam_policy_autopilot=IAM Policy Autopilot,
-icons8, iexec_mcp_server=Iexec, infisical_secrets_management, infranodus=InfraNodus, install_md=install.md,
-io_aerospace=IO Aerospace, iplocate, json_resume_enhancer=JSON Resume Enhancer, jsoncut_mcp_server=Jsoncut,
-jxbrowser=JxBrowser, kagi_search, kalendis, keboola_mcp_server=Keboola, keywordspeopleuse=KeywordsPeopleUse,
-kismet_travel, kiwi_flight_search, knowledge_graph_memory, lara_translate, lark_base, lemonado,
-letsbonk_solana_token_launcher, lightning_tools, linkly, logfire, lumbretravel, magic, magic_ui=Magic UI,
-freepik, mailgun_mcp_server=Mailgun, mailmodo, mailtrap_email_api=Mailtrap Email API, make, mapbox,
-mapbox_devkit, marlo, mastergo_design, mastra_docs, mcdonald_s_china=McDonald's China, mcp_bitnovo_pay=Bitnovo
-Pay, mcp_macaco_playwright=Macaco Playwright, mcp_upstage_server=Upstage, mcpbundles_hub=MCPBundles Hub, mem0,
-mercado_pago, mercury, mermaid_chart, metricool, microsoft_docs, minimax_multimodal, mixpanel,
-mobile_text_alerts, mongodb=MongoDB, mongodb_atlas=MongoDB Atlas, moralis_web3_api=Moralis Web3 API,
-motherduck_duckdb=MotherDuck, mureka_ai_music_generation=Mureka AI Music Generation,
-mux_video_and_data_platform, mymcpspace=MyMCPSpace, near_mcp=NEAR, nextjs=Next.js, nia, nile_database,
-nodit_blockchain_context, nomad_stays, norman_finance, notion, novacv=NovaCV, novita_ai_gpu_cloud=Novita AI GPU
-Cloud, nullplatform_api_mcp=Nullplatform API, nuxt_seo_free=Nuxt SEO, nuxt_seo_pro=Nuxt SEO Pro,
-nylas_api_mcp_server=Nylas API, octagon_deep_research_mcp=Octagon Deep Research, octagon_investment_research,
-octomind_e2e_test_automation=Octomind E2E Test Automation, offorte, oh_my_posh, oktopost_mcp_server=Oktopost,
-open_ai_docs=OpenAI Docs, openfeature_mcp_server=OpenFeature, opensubtitles_mcp_server=Opensubtitles,
-opentofu_registry=OpenTofu Registry, optuna, ovhcloud=OVHcloud, oxylabs_web_scraping, paddle,
-pageindex=PageIndex, pangea, panther_labs, paper_invest, parallel_search, patternfly_mcp_server=PatternFly,
-pdf_co=PDF.co, peek, perplexity, pg_aiguide=pg-aiguide, pica, pinata_ipfs, pinecone_developer_vector_database,
-plaid, plane_project_management, playwright_browser_automation, plus_ai=Plus AI, polar_sh_production=Polar.sh,
-polar_sh_sandbox=Polar.sh Sandbox, polardb_x=PolarDB-X, portone_mcp_server=PortOne, postman, powerdrill, prisma,
-proofly_deepfake_detection, pubnub=PubNub, pulumi, pulumi_infrastructure_as_code, pure_md=pure.md,
-put_io=put.io, qasphere=QA Sphere, quickchat, mcp_server_rag_web_browser=RAG Web Browser,
-rasdaman_mcp_server=Rasdaman, raygun, readwise, recraft_ai=Recraft AI, redpanda_docs, ref_tools, reflag, rember,
-replicate, repomix, retool, riza, rootly, rss3=RSS3, runreveal=RunReveal, sanity_cms=Sanity, sauce_labs,
-scamshield, scorecard, scrapeless_google_search, scrapezy, scrapi=ScrAPI, se_ranking=SE Ranking, seitrace,
-semgrep, semilattice, semrush, sendforsign_mcp_server=Sendforsign, sentry, seo_linkmap=SEO Linkmap,
-sequential_thinking, shadcn_io=shadcn.io, shopify_dev, shopify_storefront, sidemail, sideways,
-signnow_mcp_server=signNow, similarweb, simplescraper, sinch, singlestore=SingleStore,
-sitebay_mcp_server=SiteBay, socket_security, sonatype, stripe, stytch, supabase, svelte, tally,
-tatum_blockchain, tavily_search, telnyx_mcp_server=Telnyx, tempo_filler_mcp_server=Tempo Filler,
-tencent_cloudbase=Tencent CloudBase, tencent_edgeone_pages=Tencent EdgeOne Pages, tencent_rtc_mcp_server=Tencent
-RTC, tenzir, textin_mcp_server=TextIn, theta_health, thinq_connect_mcp_server=ThinQ Connect,
-thoughtspot=ThoughtSpot, tigris_storage, tomtom=TomTom, tongxiao_iqs=Tongxiao IQS, trade_it, triple_whale,
-tripo_3d, trunk, tyler_forge, unifuncs=UniFuncs, uno_platform, usegrant, vaadin, variflight=VariFlight,
-vchart=VChart, vectara, vectorize, visa_acceptance, vision, vizro, vonage_documentation, web_reader, web_search,
-webdriverio_mcp_server=WebdriverIO, webforj=webforJ, webscraping_ai=WebScraping.AI, webvizio, windsor,
-wishfinity, wordpress_remote=WordPress Remote, xtended, yepcode_mcp_server=YepCode, yingdao_rpa=Yingdao RPA,
-yooztech_mcp_mysql=Yooztech MySQL, zilliz_mcp_server=Zilliz, zoomeye_mcp_server=ZoomEye, zread`
+/** Words that say nothing of the service whose key it is. */
+const GENERIC_WORDS =
+  /^(access|api|apikey|app|appid|country|email|id|key|password|private|project|scenario|sdkappid|secret|secretkey|token)$/i
 
-/** Servers that people sign in to. */
-const ADDRESSES: Readonly<Record<string, string>> = {
-  linear: 'https://mcp.linear.app/mcp',
-  notion: 'https://mcp.notion.com/mcp',
-  sentry: 'https://mcp.sentry.dev/mcp',
-  asana: 'https://mcp.asana.com/sse',
-  canva: 'https://mcp.canva.com/mcp',
-  monday: 'https://mcp.monday.com/mcp',
-  neon: 'https://mcp.neon.tech/mcp',
-  figma: 'https://mcp.figma.com/mcp',
-  stripe: 'https://mcp.stripe.com',
-  supabase: 'https://mcp.supabase.com/mcp',
-  confluence: 'https://mcp.atlassian.com/v1/sse',
-  prisma: 'https://mcp.prisma.io/mcp',
-  github: 'https://api.githubcopilot.com/mcp/',
-  webflow: 'https://mcp.webflow.com/sse',
-  cloudflare_bindings: 'https://bindings.mcp.cloudflare.com/mcp',
-  cloudflare_observability: 'https://observability.mcp.cloudflare.com/mcp',
-  cloudflare_builds: 'https://builds.mcp.cloudflare.com/mcp',
-  cloudflare_radar: 'https://radar.mcp.cloudflare.com/mcp',
-}
+/** Two services never share a secret only because both call theirs "API_KEY". */
+const secretNameFor = (id: string, variable: string): string =>
+  /^\d/.test(variable) || variable.split('_').every((word) => GENERIC_WORDS.test(word))
+    ? `${id.toUpperCase()}_${variable}`
+    : variable
 
-/** Servers that are open to all. */
-const OPEN_ADDRESSES: Readonly<Record<string, string>> = {
-  huggingface: 'https://huggingface.co/mcp',
-  deepwiki: 'https://mcp.deepwiki.com/mcp',
-  microsoft_docs: 'https://learn.microsoft.com/api/mcp',
-}
-
-const titleOf = (id: string): string =>
-  id
-    .split('_')
-    .map((word) => word.charAt(0).toUpperCase() + word.slice(1))
-    .join(' ')
-
-export const mcpCatalog: readonly McpCatalogEntry[] = ROWS.trim()
-  .split(/,\s+/)
-  .map((row) => {
-    const [id = '', name = titleOf(id)] = row.replaceAll(/\s+/g, ' ').split('=')
-    const openUrl = lookUp(OPEN_ADDRESSES, id)
+const localSetup = (
+  { id, name }: McpListing,
+  command: 'npx' | 'uvx',
+  args: string[],
+  values: string[],
+): McpCatalogSetup => {
+  const fields = values.map((value): McpSetupField => {
+    const [key = '', placeholder] = value.split('=')
     return {
-      id,
-      name,
-      logo: '',
-      url: openUrl ?? lookUp(ADDRESSES, id) ?? '',
-      ...(openUrl !== undefined && { auth: 'none' }),
+      key,
+      label: key,
+      type: 'secret',
+      secretName: secretNameFor(id, key),
+      ...(placeholder && { plain: true, placeholder }),
     }
   })
+  const [only] = fields
+  const help = !only
+    ? `${name} needs no keys.`
+    : fields.length === 1 && !only.placeholder
+      ? `Create a key in your ${name} account and paste it here.`
+      : `Values ${name} needs; each is saved as a workspace secret.`
+  // A package that isn't known for certain is never asked for by a guessed name: anybody could have taken it.
+  const source = args.length > 0 ? args : [`/opt/mcp-servers/${id}`]
+  return {
+    kind: 'stdio',
+    help,
+    command,
+    args: command === 'npx' ? ['-y', ...source] : source,
+    fields,
+    env: Object.fromEntries(fields.map(({ key }) => [key, `{${key}}`])),
+  }
+}
 
-const rowsById = new Map(mcpCatalog.map((entry) => [entry.id, entry]))
+/** "X-Api-Key: KEY", "Authorization: Word KEY", or "KEY" for a bearer token. */
+const keySetup = ({ name }: McpListing, values: string[]): McpCatalogSetup => {
+  const headers = values.map((value, place) => {
+    const [, header = 'Authorization', word, secretName = ''] =
+      /^(?:([\w-]+): )?(?:(\w+) )?(\w+)$/.exec(value) ?? []
+    const prefix = word ?? (value === secretName ? 'Bearer' : '')
+    const key = place === 0 ? 'key' : secretName.toLowerCase()
+    return { header, key, secretName, template: `${prefix} {${key}}`.trimStart() }
+  })
+  return {
+    kind: 'fields',
+    help: `Create an API key in your ${name} account and paste it here.`,
+    fields: headers.map(({ key, secretName }, place) => ({
+      key,
+      label: place === 0 ? 'API key' : secretName,
+      type: 'secret',
+      secretName,
+    })),
+    headers: Object.fromEntries(headers.map(({ header, template }) => [header, template])),
+  }
+}
+
+function entryOf(listing: McpListing, line: string): McpCatalogEntry {
+  const [, category = '', description = '', way = '', entered = ''] = line.split(' | ')
+  const [kind, ...rest] = way.split(' ')
+  const values = entered ? entered.split(', ') : []
+  const row = { ...listing, category, description }
+  const url = rest[0] ?? unknownAddress(listing.id)
+  if (kind === 'open') return { ...row, url, auth: 'none' }
+  if (kind === 'key') return { ...row, url, setup: keySetup(listing, values) }
+  if (kind === 'npx' || kind === 'uvx')
+    return { ...row, url: '', setup: localSetup(listing, kind, rest, values) }
+  return { ...row, url, ...lookUp(SETUPS, listing.id) }
+}
+
+const lines = new Map(
+  table
+    .split('\n')
+    .filter((line) => line !== '' && !line.startsWith('#'))
+    .map((line) => [line.slice(0, line.indexOf(' |')), line]),
+)
+
+export const mcpCatalog: readonly McpCatalogEntry[] = mcpDirectory.map((listing) =>
+  entryOf(listing, lines.get(listing.id) ?? ''),
+)
+
+const entries = new Map(mcpCatalog.map((entry) => [entry.id, entry]))
 
 export const findMcpServer = (id: string | null | undefined): McpCatalogEntry | undefined =>
-  rowsById.get(id ?? '')
+  entries.get(id ?? '')
+
+type ConfiguredServer = Pick<McpServerConfig, 'name' | 'config'>
+
+/** The row that a configured server came from: by its name, else by its address, else by how its name begins. */
+export const matchMcpCatalogEntry = ({ name, config }: ConfiguredServer): McpCatalogEntry | undefined => {
+  const url = config.transport === 'remote' ? config.url : ''
+  return (
+    findMcpServer(name) ??
+    (url ? mcpCatalog.find((entry) => entry.url === url) : undefined) ??
+    findMcpServer(findMcpServerByPrefix(name)?.id)
+  )
+}
+
+/** What tells connections of one row apart; nothing for a server of no row. */
+export const mcpInstanceSuffix = (server: ConfiguredServer): string | undefined => {
+  const id = matchMcpCatalogEntry(server)?.id
+  if (id === undefined) return undefined
+  if (server.name === id) return DEFAULT_MCP_INSTANCE
+  return server.name.startsWith(`${id}_`) ? server.name.slice(id.length + 1) : server.name
+}

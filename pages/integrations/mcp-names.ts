@@ -2,8 +2,7 @@
  * What the names of configured tool servers and of their tools mean. The first server of a catalog row bears the
  * row's id, a further one "<id>_<label>", and agents call a tool by "mcp_<server>_<tool>".
  */
-import type { McpServerConfig } from '@/core/records'
-import { findMcpServer, type McpCatalogEntry, mcpCatalog } from './mcp-catalog'
+import { findMcpListing, type McpListing, mcpDirectory } from './mcp-directory'
 
 /** The provider under which configured servers stand among the integration connections. */
 export const MCP_PROVIDER = 'mcp'
@@ -24,10 +23,10 @@ const longestPrefix = (text: string, names: Iterable<string>): string | undefine
   return longest
 }
 
-const catalogIds = mcpCatalog.map(({ id }) => id)
+const catalogIds = mcpDirectory.map(({ id }) => id)
 
-export const findMcpServerByPrefix = (name: string): McpCatalogEntry | undefined =>
-  findMcpServer(longestPrefix(name, catalogIds))
+export const findMcpServerByPrefix = (name: string): McpListing | undefined =>
+  findMcpListing(longestPrefix(name, catalogIds))
 
 const humanizeToolName = (name: string): string => {
   const words = name
@@ -38,36 +37,17 @@ const humanizeToolName = (name: string): string => {
 }
 
 export const mcpServerDisplayName = (name: string): string => {
-  const named = findMcpServer(name)
+  const named = findMcpListing(name)
   if (named) return named.name
   const row = findMcpServerByPrefix(name)
   return row ? `${row.name} (${name.slice(row.id.length + 1)})` : humanizeToolName(name) || 'MCP server'
 }
 
 export const mcpServerLogo = (name: string): string | undefined =>
-  (findMcpServer(name) ?? findMcpServerByPrefix(name))?.logo || undefined
-
-type ConfiguredServer = Pick<McpServerConfig, 'name' | 'config'>
-
-/** The row that a configured server came from: by its name, else by its address, else by how its name begins. */
-export const matchMcpCatalogEntry = ({ name, config }: ConfiguredServer): McpCatalogEntry | undefined => {
-  const url = config.transport === 'remote' ? config.url : ''
-  return (
-    findMcpServer(name) ??
-    (url ? mcpCatalog.find((entry) => entry.url === url) : undefined) ??
-    findMcpServerByPrefix(name)
-  )
-}
+  (findMcpListing(name) ?? findMcpServerByPrefix(name))?.logo || undefined
 
 /** What tells the first connection of a row from further ones. */
 export const DEFAULT_MCP_INSTANCE = 'default'
-
-export const mcpInstanceSuffix = (server: ConfiguredServer): string | undefined => {
-  const id = matchMcpCatalogEntry(server)?.id
-  if (id === undefined) return undefined
-  if (server.name === id) return DEFAULT_MCP_INSTANCE
-  return server.name.startsWith(`${id}_`) ? server.name.slice(id.length + 1) : server.name
-}
 
 /** The name of a further connection; none for a label without a letter or a digit. */
 export const mcpInstanceName = (catalogId: string, label: string): string | undefined => {
@@ -102,7 +82,7 @@ export const mcpToolDisplayLabel = (name: string | null | undefined): string | n
 
 /** A further connection of a row has no logo here. */
 export const mcpToolLogo = (name: string | null | undefined): string | undefined =>
-  findMcpServer(parseMcpToolName(name)?.server)?.logo || undefined
+  findMcpListing(parseMcpToolName(name)?.server)?.logo || undefined
 
 export const mcpProviderDisplayName = (provider: string | null | undefined): string | undefined =>
   provider?.startsWith(MCP_TOOL_PREFIX)

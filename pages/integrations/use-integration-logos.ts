@@ -4,7 +4,7 @@ import { nangoApi } from '@/core/endpoints/nango'
 import { queryKeys } from '@/core/query/query-keys'
 import { useCachedQuery } from '@/core/query/use-cached-query'
 import type { NangoCatalogEntry } from '@/core/records'
-import { findMcpServer } from './mcp-catalog'
+import { findMcpListing } from './mcp-directory'
 import { MCP_PROVIDER, MCP_TOOL_PREFIX } from './mcp-names'
 import { providerNameIn } from './provider-names'
 
@@ -15,9 +15,9 @@ function logoIn(
   provider: string,
   connectionId?: string | null,
 ): string | undefined {
-  if (provider === MCP_PROVIDER) return findMcpServer(connectionId)?.logo || undefined
+  if (provider === MCP_PROVIDER) return findMcpListing(connectionId)?.logo || undefined
   if (provider.startsWith(MCP_TOOL_PREFIX))
-    return findMcpServer(provider.slice(MCP_TOOL_PREFIX.length))?.logo || undefined
+    return findMcpListing(provider.slice(MCP_TOOL_PREFIX.length))?.logo || undefined
   const name = provider.trim().toLowerCase()
   if (!name) return undefined
   const entry = catalogue.find((entry) =>
