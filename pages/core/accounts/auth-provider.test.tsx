@@ -6,6 +6,7 @@ import { atomRegistry, AtomRegistryProvider } from '../atom-registry'
 import { queryClient } from '../query/query-cache'
 import { useCachedQuery } from '../query/use-cached-query'
 import { socketStatus } from '../realtime/realtime-socket'
+import { createEditSaver } from '../saved-edit'
 import { type AuthContextValue, AuthProvider, useAuth } from './auth-provider'
 import { authState, initialAuthState } from './auth-state'
 import { saveKnownAccount } from './known-accounts'
@@ -492,6 +493,34 @@ describe('another workspace', () => {
     expect(leaving).toHaveReturnedWith('acme')
     expect(localStorage.getItem('orvel_active_workspace_id:ada')).toBe('bolt')
     removeListener()
+  })
+
+  it('lets what was edited in the one before be saved there, in order', async () => {
+    signIn('bob')
+    signIn('ada')
+    await open()
+    const save = (text: string) => apiFetch(`/note/${text}`, { method: 'PUT' })
+    const note = createEditSaver({ save, delay: 500 })
+    note.edit('a')
+    void note.flush()
+    note.edit('ab')
+    act(() => auth.switchWorkspace('bolt'))
+    await settle()
+    note.edit('abc')
+    void auth.switchAccountSession('bob')
+    await settle()
+    note.edit('abcd')
+    void auth.logout()
+    await settle()
+    const calls = service.calls.filter((call) => /note|logout/.test(call))
+    expect(calls).toEqual([
+      'PUT /note/a ada acme',
+      'PUT /note/ab ada acme',
+      'PUT /note/abc ada bolt',
+      'PUT /note/abcd bob core',
+      'POST /auth/logout bob core',
+    ])
+    expect(note.getState()).toEqual({ isSaving: false })
   })
 
   it.each<[string, () => unknown, string, string[]]>([

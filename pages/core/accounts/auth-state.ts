@@ -1,5 +1,6 @@
 import type { User } from 'oidc-client-ts'
 import { NoAuthToken } from '../api/errors'
+import type { RequestPlace } from '../api/request-place'
 import type { OnboardingStatus } from '../endpoints/account'
 import type { Company, CurrentUser, OrgMembership } from '../records'
 import { createAtomStore } from '../stores/atom-store'
@@ -72,8 +73,20 @@ export const accountKey = (): string => authState.getState().activeAccountSessio
 
 /** That account's token. Nothing may go out from here in another account's name. */
 export async function getPageAccessToken(): Promise<string> {
-  if (!authState.getState().hasStoredSession) return getAccessToken()
-  const session = getCustomAuthSessions().find(({ sessionId }) => sessionId === accountKey())
+  return authState.getState().hasStoredSession ? tokenOfAccount(accountKey()) : getAccessToken()
+}
+
+function tokenOfAccount(account: string): string {
+  const session = getCustomAuthSessions().find(({ sessionId }) => sessionId === account)
   if (!session) throw new NoAuthToken()
   return session.token
+}
+
+/** Where the user is now, for requests that go out later. */
+export function pagePlace(): RequestPlace {
+  const account = accountKey()
+  return {
+    companyId: authState.getState().activeWorkspaceId,
+    getToken: async () => (account === accountKey() ? getPageAccessToken() : tokenOfAccount(account)),
+  }
 }

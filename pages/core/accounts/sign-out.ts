@@ -8,6 +8,7 @@ import { orgsApi } from '../endpoints/organisation'
 import { writeStored } from '../page-storage'
 import { ROUTES } from '../paths'
 import { queryClient } from '../query/query-cache'
+import { flushEdits } from '../saved-edit'
 import { clearStoredDrafts, draftPresenceStore } from '../stores/drafts'
 import { clearKeptFiles } from '../stores/kept-files'
 import { loadAccountSessions } from './account-loading'
@@ -53,8 +54,12 @@ function workspacesOf(sessionId: string): string[] {
   return [...connectedOf(sessionId), ...memberships.map(({ company_id }) => company_id)]
 }
 
+const withPatience = (farewell: Promise<unknown>): Promise<unknown> =>
+  Promise.race([farewell, new Promise((resolve) => setTimeout(resolve, FAREWELL_PATIENCE))])
+
 async function signOutActiveAccount(): Promise<boolean> {
   clearSigningInMarker()
+  const edits = flushEdits()
   interruptInFlightRequests()
   const { dbUser, activeAccountSessionId, accountSessions } = authState.getState()
   stopLocalAgents(workspacesOf(accountKey()))
@@ -70,8 +75,9 @@ async function signOutActiveAccount(): Promise<boolean> {
   // An account whose refresh was refused is stored no more. No other account's token may stand in for it.
   const session = getCustomAuthSessions().find(({ sessionId }) => sessionId === activeAccountSessionId)
   if (session) {
-    const patience = new Promise((resolve) => setTimeout(resolve, FAREWELL_PATIENCE))
-    await Promise.race([orgsApi.logout(session.token), patience])
+    // Nothing can be saved with a token that has ended.
+    await withPatience(edits)
+    await withPatience(orgsApi.logout(session.token))
   }
   resetAnalyticsIdentity()
   writeStored('sessionStorage', 'onboarding_role', null)

@@ -5,6 +5,7 @@ import { interruptInFlightRequests } from '../api/workspace'
 import { authApi } from '../endpoints/account'
 import type { OrgMembership } from '../records'
 import { queryClient } from '../query/query-cache'
+import { flushEdits } from '../saved-edit'
 import { fetchUserWithCompany, loadOnboardingStatus } from './account-loading'
 import { accountKey, authState } from './auth-state'
 import {
@@ -27,6 +28,7 @@ export function onWorkspaceSwitch(listener: () => void): () => void {
 }
 
 function announceSwitch(): void {
+  void flushEdits()
   interruptInFlightRequests()
   for (const listener of switchListeners) {
     try {

@@ -3,6 +3,7 @@ import { ApiConfig } from '../config'
 import { AuthEvents } from './auth-events'
 import { AuthToken } from './auth-token'
 import { type ApiError, DecodeError, errorFromStatus, NetworkError, Timeout, Unauthorized } from './errors'
+import { keptFetch } from './kept-fetch'
 import {
   type ApiAnswer,
   type ApiRequest,
@@ -43,6 +44,8 @@ export class ApiClient extends Context.Service<
       const telemetry = yield* Telemetry
       const workspace = yield* Workspace
 
+      const sendKept = keptFetch(send)
+
       const tokenOf = ({ auth, token }: ApiRequest) => {
         if (auth === false) return Effect.succeed(undefined)
         return token === undefined ? authToken.get : Effect.succeed(token)
@@ -54,8 +57,9 @@ export class ApiClient extends Context.Service<
           const { path } = request
           const companyId = request.companyId === undefined ? workspace.currentId() : request.companyId
           const signal = yield* Effect.abortSignal
+          const init = { ...toRequestInit(request, token, companyId), signal }
           const response = yield* Effect.tryPromise({
-            try: () => send(apiBase + path, { ...toRequestInit(request, token, companyId), signal }),
+            try: () => (request.keepalive ? sendKept(apiBase + path, init) : send(apiBase + path, init)),
             catch: (cause) => new NetworkError({ path, cause }),
           })
           if (!response.ok) {

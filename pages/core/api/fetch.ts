@@ -1,8 +1,9 @@
-import { Cause, type Effect, Exit } from 'effect'
+import { Cause, Effect, Exit } from 'effect'
 import { type PageServices, pageRuntime } from '../page-runtime'
 import { ApiClient } from './client'
-import { abortError } from './errors'
+import { abortError, type ApiError, NoAuthToken } from './errors'
 import { type ApiAnswer, type ApiRequest, COMPANY_ID_HEADER } from './request'
+import { presentPlace } from './request-place'
 
 /**
  * Runs a task on the page's services. Rejects with the typed failure itself, or with an abort error when the
@@ -17,20 +18,26 @@ export async function runApi<A, E>(
   throw Cause.hasInterruptsOnly(exit.cause) ? abortError() : Cause.squash(exit.cause)
 }
 
-export const apiRequest = <Data>(request: ApiRequest<Data>, signal?: AbortSignal): Promise<Data> =>
-  runApi(
-    ApiClient.use((client) => client.request(request)),
-    signal,
+/** Sends the request for the place that is present when it is asked for; see `sendFrom`. */
+function answerTo<Data>(request: ApiRequest<Data>): Effect.Effect<ApiAnswer<Data>, ApiError, ApiClient> {
+  const send = (placed: ApiRequest<Data>) => ApiClient.use((client) => client.requestWithResponse(placed))
+  const place = presentPlace()
+  if (!place) return send(request)
+  const { companyId = place.companyId, token, auth } = request
+  const placed = { ...request, companyId, keepalive: true }
+  if (token !== undefined || auth === false) return send(placed)
+  return Effect.tryPromise({ try: place.getToken, catch: () => new NoAuthToken() }).pipe(
+    Effect.flatMap((ownToken) => send({ ...placed, token: ownToken })),
   )
+}
 
 export const apiRequestWithResponse = <Data>(
   request: ApiRequest<Data>,
   signal?: AbortSignal,
-): Promise<ApiAnswer<Data>> =>
-  runApi(
-    ApiClient.use((client) => client.requestWithResponse(request)),
-    signal,
-  )
+): Promise<ApiAnswer<Data>> => runApi(answerTo(request), signal)
+
+export const apiRequest = async <Data>(request: ApiRequest<Data>, signal?: AbortSignal): Promise<Data> =>
+  (await apiRequestWithResponse(request, signal)).data
 
 /** Written like the options of `fetch`. A payload in JSON is passed as text. */
 export interface ApiFetchInit {

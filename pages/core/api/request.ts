@@ -28,6 +28,8 @@ export interface ApiRequest<Data = unknown> {
   /** The bound of each attempt: 30 s, or 300 s where files travel. */
   readonly timeout?: Duration.Input | undefined
   readonly response?: 'json' | 'text' | 'blob' | undefined
+  /** Whether it arrives though the page closes meanwhile, as far as the platform allows. */
+  readonly keepalive?: boolean | undefined
   /** The expected shape of the data. */
   readonly schema?: StandardSchemaV1<unknown, Data> | undefined
 }

@@ -1,0 +1,142 @@
+/**
+ * Saving what people edit, while they go on editing: one save at a time, and the newest is the one that stays. What
+ * isn't saved when the page leaves its workspace, or closes, goes out before.
+ */
+import { pagePlace } from './accounts/auth-state'
+import { sendFrom } from './api/request-place'
+import { messageOf } from './message-of'
+
+export interface EditState<Value> {
+  /** What was edited last, until it is saved. */
+  readonly draft?: Value | undefined
+  readonly isSaving: boolean
+  /** Why the latest save has failed. The next edit, or `flush`, tries again. */
+  readonly failure?: string | undefined
+}
+
+export interface EditSaver<Value> {
+  readonly edit: (value: Value) => void
+  /** Saves without delay. Answers whether all that was edited until now is saved, as soon as that is known. */
+  readonly flush: () => Promise<boolean>
+  /** Forgets the draft. A save that is under way can't be taken back. */
+  readonly discard: () => void
+  readonly getState: () => EditState<Value>
+  readonly subscribe: (listener: () => void) => () => void
+}
+
+export interface EditSaverOptions<Value> {
+  /**
+   * The request that it begins with goes to the workspace in which the value was edited, also when the page has left
+   * that. The draft is gone when it resolves: by then, what shows in its place must be the new value.
+   */
+  readonly save: (value: Value) => Promise<unknown>
+  /** How long the user must have paused before a save, in milliseconds. Without it, each edit is saved at once. */
+  readonly delay?: number | undefined
+  /** What to say of a failure that doesn't explain itself. */
+  readonly unexplained?: string | undefined
+}
+
+interface Unsaved {
+  readonly flush: () => Promise<boolean>
+  readonly sendAtOnce: () => void
+}
+
+const allUnsaved = new Set<Unsaved>()
+
+/** Sends all that anybody has edited and that isn't saved. Answers whether all of it is. */
+export async function flushEdits(): Promise<boolean> {
+  const outcomes = await Promise.all([...allUnsaved].map(({ flush }) => flush()))
+  return outcomes.every(Boolean)
+}
+
+if (typeof window !== 'undefined')
+  window.addEventListener('pagehide', () => {
+    for (const { sendAtOnce } of allUnsaved) sendAtOnce()
+  })
+
+export function createEditSaver<Value>({
+  save,
+  delay = 0,
+  unexplained = 'Failed to save',
+}: EditSaverOptions<Value>): EditSaver<Value> {
+  let state: EditState<Value> = { isSaving: false }
+  const listeners = new Set<() => void>()
+  const change = (next: EditState<Value>) => {
+    state = next
+    for (const listener of listeners) listener()
+  }
+
+  let place = pagePlace()
+  let timer: ReturnType<typeof setTimeout> | undefined
+  // Edits by their number: the latest, the one that was sent last, and the one up to which nothing is left to save.
+  let edited = 0
+  let sent = 0
+  let settled = 0
+  let running: Promise<void> | undefined
+
+  const settle = (edit: number) => {
+    settled = Math.max(settled, edit)
+    if (settled === edited) allUnsaved.delete(unsaved)
+  }
+
+  const send = async () => {
+    const edit = (sent = edited)
+    const value = state.draft as Value
+    let failure: string | undefined
+    try {
+      const saving = sendFrom(place, async () => save(value))
+      change({ ...state, isSaving: true })
+      await saving
+      settle(edit)
+    } catch (thrown) {
+      failure = messageOf(thrown, unexplained)
+    }
+    if (sent === edit) running = undefined
+    const isSaving = running !== undefined
+    change(settled === edited ? { isSaving } : { draft: state.draft, isSaving, failure })
+  }
+
+  const flush = async () => {
+    clearTimeout(timer)
+    const latest = edited
+    while (settled < latest) {
+      const isOlder = running !== undefined && sent < latest
+      running ??= send()
+      await running
+      if (settled < latest && !isOlder) return false
+    }
+    return true
+  }
+
+  const unsaved: Unsaved = {
+    flush,
+    // A closing page can't wait for the save before.
+    sendAtOnce: () => {
+      clearTimeout(timer)
+      if (!running || sent < edited) running = send()
+    },
+  }
+
+  return {
+    edit: (value) => {
+      edited += 1
+      place = pagePlace()
+      allUnsaved.add(unsaved)
+      change({ ...state, draft: value })
+      clearTimeout(timer)
+      if (delay > 0) timer = setTimeout(() => void flush(), delay)
+      else void flush()
+    },
+    flush,
+    discard: () => {
+      clearTimeout(timer)
+      settle(edited)
+      change({ isSaving: running !== undefined })
+    },
+    getState: () => state,
+    subscribe: (listener) => {
+      listeners.add(listener)
+      return () => void listeners.delete(listener)
+    },
+  }
+}
