@@ -96,16 +96,17 @@ export function createEditSaver<Value>({
     change(settled === edited ? { isSaving } : { draft: state.draft, isSaving, failure })
   }
 
-  const flush = async () => {
+  const saveUpTo = async (edit: number): Promise<boolean> => {
+    if (settled >= edit) return true
+    const isOlder = running !== undefined && sent < edit
+    running ??= send()
+    await running
+    return isOlder ? saveUpTo(edit) : settled >= edit
+  }
+
+  const flush = () => {
     clearTimeout(timer)
-    const latest = edited
-    while (settled < latest) {
-      const isOlder = running !== undefined && sent < latest
-      running ??= send()
-      await running
-      if (settled < latest && !isOlder) return false
-    }
-    return true
+    return saveUpTo(edited)
   }
 
   const unsaved: Unsaved = {

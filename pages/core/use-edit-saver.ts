@@ -4,11 +4,32 @@ import { createEditSaver, type EditSaver, type EditSaverOptions, type EditState 
 
 interface SharedSaver {
   saver: EditSaver<unknown>
-  /** The places of the page that show it. */
+  /** How many places of the page show it. */
   users: number
 }
 
 const shared = new Map<string, SharedSaver>()
+
+function sharedSaver<Value>(name: string, options: EditSaverOptions<Value>): EditSaver<Value> {
+  const known = shared.get(name)
+  if (known) return known.saver as EditSaver<Value>
+  const saver = createEditSaver(options)
+  shared.set(name, { saver: saver as EditSaver<unknown>, users: 0 })
+  return saver
+}
+
+/** Answers the end of the use, at which what isn't saved yet is sent. */
+function holdSaver(name: string, saver: EditSaver<unknown>): () => void {
+  const entry = shared.get(name) ?? { saver, users: 0 }
+  shared.set(name, entry)
+  entry.users += 1
+  return () => {
+    entry.users -= 1
+    void saver.flush().then((isSaved) => {
+      if (isSaved && entry.users === 0) shared.delete(name)
+    })
+  }
+}
 
 type UsedSaver<Value> = EditState<Value> & Pick<EditSaver<Value>, 'edit' | 'flush' | 'discard'>
 
@@ -19,21 +40,8 @@ type UsedSaver<Value> = EditState<Value> & Pick<EditSaver<Value>, 'edit' | 'flus
 export function useEditSaver<Value>(key: string, options: EditSaverOptions<Value>): UsedSaver<Value> {
   const workspaceId = authState((state) => state.activeWorkspaceId)
   const name = JSON.stringify([accountKey(), workspaceId, key])
-  const known = shared.get(name) ?? { saver: createEditSaver(options) as EditSaver<unknown>, users: 0 }
-  shared.set(name, known)
-
-  useEffect(() => {
-    shared.set(name, known)
-    known.users += 1
-    return () => {
-      known.users -= 1
-      void known.saver.flush().then((isSaved) => {
-        if (isSaved && known.users === 0) shared.delete(name)
-      })
-    }
-  }, [name, known])
-
-  const saver = known.saver as EditSaver<Value>
+  const saver = sharedSaver(name, options)
+  useEffect(() => holdSaver(name, saver as EditSaver<unknown>), [name, saver])
   const state = useSyncExternalStore(saver.subscribe, saver.getState)
   return { ...state, edit: saver.edit, flush: saver.flush, discard: saver.discard }
 }
