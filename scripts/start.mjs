@@ -19,6 +19,7 @@ const AGENT_PARTS = ['agent.js', 'chrome-host.js', 'resources']
 
 const mode = process.argv[2] ?? 'start'
 const isDev = mode === 'dev'
+const isHeadless = process.env.ORVEL_HEADLESS === '1'
 
 /** What ends each thing that runs. */
 const endings = []
@@ -28,7 +29,7 @@ await run(async () => {
   await requireFreePort()
   const service = process.env.ORVEL_API_BASE && (await requireService(process.env.ORVEL_API_BASE))
   ensurePackages()
-  const host = hasDisplay() ? findHost() : null
+  const host = hasDisplay() || isHeadless ? findHost() : null
   await buildStale([...(isDev ? [] : ['pages']), ...(service ? [] : ['practice.js']), ...(host?.parts ?? [])])
   const practice = service ? null : await startPractice()
   await servePages(service || practice.url)
@@ -146,7 +147,7 @@ async function startHost({ program, script, env }, practice) {
         console.error(`${complaints}\nThe desktop application has ended unexpectedly.`)
       return stop(code ?? 1)
     })
-    return process.env.ORVEL_HEADLESS === '1' ? 'is kept out of sight' : 'opens on this display'
+    return isHeadless ? 'is kept out of sight' : 'opens on this display'
   }
   if (child.exitCode === 0) return 'was open already'
   if (!isStopping) console.error(`\n${complaints}`)

@@ -80,7 +80,7 @@ function NewMessagePicker({ onDone }: { onDone: () => void }) {
   }
 
   return (
-    <Command label="Search people">
+    <Command label="Search people" loop={false}>
       <CommandInput
         ref={field}
         value={search}

@@ -62,8 +62,9 @@ export const deployment = {
   errorReportsDsn: build.VITE_ORVEL_ERROR_REPORTS_DSN ?? '',
   /** The connect service, where people let outside services in. */
   connectHost: withoutSlash(build.VITE_ORVEL_CONNECT_HOST || `${LOCAL_ORIGIN}/api/connect-service`),
-  /** The documentation site. */
-  docsUrl: build.VITE_ORVEL_DOCS_URL ?? '',
+  /** The documentation site; without one a short guide of the pages' own. */
+  docsUrl:
+    build.VITE_ORVEL_DOCS_URL || `${withoutSlash(build.VITE_ORVEL_WEB_ORIGIN || LOCAL_ORIGIN)}/guide.html`,
   /** A service that answers the 64-pixel icon of a site, with "{host}" where the site's name goes. */
   siteIconUrl: build.VITE_ORVEL_SITE_ICON_URL ?? '',
 } as const

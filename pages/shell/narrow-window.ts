@@ -1,4 +1,5 @@
-import { useEffect, useSyncExternalStore } from 'react'
+import { useCallback, useEffect, useSyncExternalStore } from 'react'
+import { useLocation } from 'react-router'
 import { useBrowserPanelStore } from '@/core/browser-panel'
 import { isDesktopApp } from '@/core/desktop/bridge'
 import { useLayoutStore, useRightPanelStore } from '@/workspace/layout-store'
@@ -19,21 +20,40 @@ export function useNarrowWindow(): void {
   useSidebarGivesWay()
 }
 
-const followWidth = (onChange: () => void) => {
-  const narrow = matchMedia(NARROW)
-  narrow.addEventListener('change', onChange)
-  return () => narrow.removeEventListener('change', onChange)
+/** Beside the sidebar, a page would be cut off there. */
+const SLIM = '(max-width: 719px)'
+
+function useMatches(query: string): boolean {
+  const follow = useCallback(
+    (onChange: () => void) => {
+      const media = matchMedia(query)
+      media.addEventListener('change', onChange)
+      return () => media.removeEventListener('change', onChange)
+    },
+    [query],
+  )
+  return useSyncExternalStore(follow, () => matchMedia(query).matches)
 }
 
-/** There a panel that opens takes the sidebar's place, and gives it back. What the user chose stays stored. */
+/**
+ * The sidebar leaves its place to a panel, or in a slim window to the page, and gets it back. What the user chose stays
+ * stored.
+ */
 function useSidebarGivesWay(): void {
-  const isNarrow = useSyncExternalStore(followWidth, () => matchMedia(NARROW).matches)
+  const { pathname } = useLocation()
+  const isNarrow = useMatches(NARROW)
+  const isSlim = useMatches(SLIM)
   const isBrowserOpen = useBrowserPanelStore(({ open }) => open) && isDesktopApp()
   const hasPanel = useLayoutStore((state) => Boolean(state.panelWidth)) || isBrowserOpen
+  const givesWay = isSlim || (hasPanel && isNarrow)
   useEffect(() => {
     const { getState, setState } = useSidebarStore
-    if (!hasPanel || !isNarrow || getState().isCollapsed) return undefined
+    if (!givesWay || getState().isCollapsed) return undefined
     setState({ isCollapsed: true })
     return () => setState({ isCollapsed: false })
-  }, [hasPanel, isNarrow])
+  }, [givesWay])
+  // Opened there, it has led to a page.
+  useEffect(() => {
+    if (isSlim && pathname) useSidebarStore.setState({ isCollapsed: true })
+  }, [isSlim, pathname])
 }

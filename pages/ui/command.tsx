@@ -1,5 +1,5 @@
 import { Search } from 'lucide-react'
-import { Command as Primitive } from 'cmdk'
+import { Command as Primitive, useCommandState } from 'cmdk'
 import { Dialog } from 'radix-ui'
 import {
   createContext,
@@ -21,13 +21,15 @@ interface CommandProps {
   label: string
   /** Leaves out what doesn't match the typed text. Off where a server or the screen finds the entries. */
   filter?: boolean
+  /** Whether the arrows go on from the last entry to the first. */
+  loop?: boolean
   className?: string
   /** A `CommandInput` and a `CommandList`. */
   children: ReactNode
 }
 
 /** A text field whose list is walked with the arrow keys while the caret stays in the text. */
-export function Command({ label, filter = false, className, children }: CommandProps) {
+export function Command({ label, filter = false, loop = true, className, children }: CommandProps) {
   const [selected, select] = useState('')
   return (
     <SelectContext value={select}>
@@ -36,7 +38,7 @@ export function Command({ label, filter = false, className, children }: CommandP
         value={selected}
         onValueChange={select}
         shouldFilter={filter}
-        loop
+        loop={loop}
         className={cn('flex min-h-0 flex-col', className)}
       >
         {children}
@@ -84,13 +86,32 @@ interface CommandInputProps {
   trailing?: ReactNode
 }
 
+/** The kit's own note of the selected row is one step late, and screen readers would read out the row before. */
+function useToldSelection(): Ref<HTMLDivElement> {
+  const field = useRef<HTMLDivElement>(null)
+  useCommandState((state) => state.value)
+  useCommandState((state) => state.selectedItemId)
+  useLayoutEffect(() => {
+    const root = field.current!.closest('[cmdk-root]')!
+    const row = root.querySelector('[cmdk-item][aria-selected="true"]')
+    for (const part of root.querySelectorAll('[cmdk-input], [cmdk-list]'))
+      if (row) part.setAttribute('aria-activedescendant', row.id)
+      else part.removeAttribute('aria-activedescendant')
+  })
+  return field
+}
+
 export function CommandInput({
   leading = <Search className="text-muted-foreground" />,
   trailing,
   ...props
 }: CommandInputProps) {
+  const ref = useToldSelection()
   return (
-    <div className="flex min-h-11 shrink-0 flex-wrap items-center gap-x-2.5 gap-y-1 border-b border-border px-4 py-2">
+    <div
+      ref={ref}
+      className="flex min-h-11 shrink-0 flex-wrap items-center gap-x-2.5 gap-y-1 border-b border-border px-4 py-2"
+    >
       {leading}
       <Primitive.Input {...props} className="min-w-16 flex-1 text-md outline-none" />
       {trailing}

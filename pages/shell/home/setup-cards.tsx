@@ -79,14 +79,13 @@ export function HomeSetupCards() {
   const navigate = useNavigate()
   const { activeWorkspaceId } = useAuth()
   if (!activeWorkspaceId) return null
-  const { docsUrl } = deployment
   return (
     <div className={`${conversationWidthClass} grid gap-3 @lg:grid-cols-3`}>
       <HomeSetupCard
         title="Explore the docs"
         subtitle="Read the docs"
         visual={<BookOpen />}
-        onClick={() => void (docsUrl && openInSystemBrowser(docsUrl))}
+        onClick={() => openInSystemBrowser(deployment.docsUrl)}
       />
       <HomeSetupCard
         title="Connect an integration"
