@@ -1,6 +1,10 @@
 /** Calls in channels and direct messages: who is in them, who rings, who waits at the door. */
+import { randomBytes } from 'node:crypto'
+
 import type { JamJoinRequest, JamTranscriptSegment } from '@/core/endpoints/jams'
 import type { Jam } from '@/core/records'
+import { MediaRooms } from '@practice/media-room/server'
+import { mintToken } from '@practice/media-room/token'
 
 import { Refusal } from './call'
 import type { CallContext } from './call'
@@ -26,6 +30,32 @@ export interface StoredJam extends Jam {
 }
 
 const jams = worldPart(() => new Map<string, StoredJam>())
+
+const mediaSecret = worldPart(() => randomBytes(32))
+
+/** Where the people of a call see and hear each other. */
+export const mediaRooms = worldPart(
+  (world) =>
+    new MediaRooms(mediaSecret(world), {
+      onLeft(room, identity) {
+        const jam = jamOfRoom(world, room.name)
+        if (jam) leaveJam(world, jam, identity)
+      },
+      onMediaChanged(room, { identity, sends }) {
+        const jam = jamOfRoom(world, room.name)
+        const own = jam?.participants.find((one) => one.user_id === identity)
+        if (!jam || !own || own.audio_enabled === sends.audio) return
+        own.audio_enabled = sends.audio
+        announceJam(world, jam)
+      },
+    }),
+)
+
+const jamOfRoom = (world: World, name: string) => activeJams(world).find((jam) => jam.sfu_room_name === name)
+
+/** A ticket for the call's media room. */
+export const mediaToken = (world: World, jam: StoredJam, identity: string, name: string): string =>
+  mintToken(mediaSecret(world), { sub: identity, name, video: { room: jam.sfu_room_name } })
 
 export const activeJams = (world: World): StoredJam[] =>
   [...jams(world).values()].filter((jam) => jam.status === 'active')
@@ -98,8 +128,11 @@ function setParticipants(jam: StoredJam, participants: Jam['participants']): voi
 
 export function enterJam(world: World, jam: StoredJam, userId: string, video: boolean): void {
   if (jam.status !== 'active') throw new Refusal(409, 'This call has ended.')
+  const { name, profile_image_url } = accountOf(world, userId)
   const others = jam.participants.filter((one) => one.user_id !== userId)
-  setParticipants(jam, [...others, { user_id: userId, video, audio: true }])
+  const role = userId === jam.started_by ? 'host' : 'participant'
+  const member = { user_id: userId, name, profile_image_url, role, video, audio_enabled: false }
+  setParticipants(jam, [...others, member])
   jam.joined.add(userId)
   jam.missed.delete(userId)
   announceJam(world, jam)
@@ -121,6 +154,7 @@ export function endJam(world: World, jam: StoredJam, userId: string): void {
   if (jam.status !== 'active') return
   jam.status = 'ended'
   setParticipants(jam, [])
+  mediaRooms(world).close(jam.sfu_room_name)
   announceJam(world, jam, { left_by: userId })
   const anchor = world.conversations.get(jam.anchor_id)
   if (!anchor) return

@@ -12,6 +12,7 @@ import { failureReply, readPayload, writeReply } from './exchange'
 import { endConnectService, waitForVerdict } from './connect-service'
 import { createGitRemotes } from './git-remotes'
 import { createHub } from './hub'
+import { mediaRooms } from './jams'
 import { createLevers } from './levers'
 import { memberOf } from './people'
 import { resources } from './resources'
@@ -69,6 +70,7 @@ export async function startPracticeWorkspace(options: PracticeOptions = {}): Pro
     reset() {
       hub.drop()
       endAllRuns(world)
+      mediaRooms(world).closeAll()
       world = newWorld()
     },
   })
@@ -105,6 +107,7 @@ export async function startPracticeWorkspace(options: PracticeOptions = {}): Pro
   server.on('upgrade', (request, socket, head) => {
     if (request.url?.startsWith('/api/ws')) hub.upgrade(request, socket, head)
     else if (request.url?.startsWith('/api/connect-service/')) waitForVerdict(world, request, socket, head)
+    else if (request.url?.startsWith('/api/media/')) mediaRooms(world).upgrade(request, socket, head)
     else socket.destroy()
   })
   await new Promise<void>((resolve, reject) => {
@@ -131,6 +134,7 @@ export async function startPracticeWorkspace(options: PracticeOptions = {}): Pro
       hub.close()
       endConnectService(world)
       endAllRuns(world)
+      mediaRooms(world).closeAll()
       gitRemotes?.close()
       server.closeAllConnections()
       await new Promise((resolve) => server.close(resolve))

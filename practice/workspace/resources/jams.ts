@@ -7,7 +7,7 @@ import type {
 } from '@/core/endpoints/jams'
 import type { Jam } from '@/core/records'
 
-import { get, patch, post, publicGet, publicPost, Refusal, text, texts } from '../call'
+import { get, patch, post, publicGet, publicPost, Refusal, Reply, text, texts } from '../call'
 import type { CallContext } from '../call'
 import { requireConversation } from '../conversations'
 import {
@@ -18,6 +18,7 @@ import {
   enterJam,
   jamIn,
   leaveJam,
+  mediaToken,
   requireJam,
   requireJamByLink,
   startJam,
@@ -30,14 +31,15 @@ import { newId } from '../world'
 const recordOf = (jam: StoredJam) => omit(jam, 'joined', 'missed', 'requests', 'transcript')
 
 /** Where the media room is, and a ticket for it. */
-const livekit = ({ headers }: CallContext, jam: StoredJam, identity: string) => ({
-  url: `ws://${headers.host}/media`,
-  token: Buffer.from(JSON.stringify({ room: jam.sfu_room_name, identity })).toString('base64url'),
+const livekit = ({ world, headers }: CallContext, jam: StoredJam, identity: string, name: string) => ({
+  url: `ws://${headers.host}/api/media`,
+  token: mediaToken(world, jam, identity, name),
 })
 
 function join(context: CallContext, jam: StoredJam) {
   enterJam(context.world, jam, context.userId, context.body.video === true)
-  return { jam: recordOf(jam), livekit: livekit(context, jam, context.userId) }
+  const { name } = accountOf(context.world, context.userId)
+  return { jam: recordOf(jam), livekit: livekit(context, jam, context.userId, name) }
 }
 
 const isMember = ({ world, userId }: CallContext, jam: StoredJam) =>
@@ -163,6 +165,9 @@ export const jams = [
     return request
   }),
 
+  // Whom the media room has refused asks here why.
+  publicGet('/media/rtc/v1/validate', () => new Reply(401, 'This ticket for the call is not valid.')),
+
   publicPost<GuestJoinRequest>('/public/jams/link/:token/requests', (context) => {
     const [guest_name, guest_email] = [text(context.body.name).trim(), text(context.body.email).trim()]
     if (!guest_name || !guest_email.includes('@'))
@@ -177,9 +182,9 @@ export const jams = [
     '/public/jams/link/:token/requests/:requestId/token',
     (context) => {
       const jam = requireJamByLink(context.world, context.params.token)
-      const { id, status } = requireRequest(jam, context.params.requestId)
+      const { id, status, guest_name } = requireRequest(jam, context.params.requestId)
       if (status !== 'admitted') throw new Refusal(403, 'Nobody has let you in yet.')
-      return { jam_id: jam.id, livekit: livekit(context, jam, `guest:${id}`) }
+      return { jam_id: jam.id, livekit: livekit(context, jam, `guest:${id}`, guest_name ?? '') }
     },
   ),
 ]
