@@ -19,6 +19,22 @@ const refuse = (regex, message, ...others) => ({
   'no-restricted-imports': ['error', { patterns: [{ regex, message }, ...others] }],
 })
 
+/** The rooms of `pages/chat/`, the topmost first: each leans on those behind it, and none leans back. */
+const chatRooms = [
+  'conversation',
+  'timeline',
+  'forwarding',
+  'messages',
+  'cards',
+  'activity',
+  'composer',
+  'mentions',
+  'markup',
+  'media',
+  'place',
+]
+const aboveChat = upperFeatures.filter((feature) => feature !== 'chat')
+
 const coreLibrary = {
   regex: '^(@effect|effect)(/|$)',
   message:
@@ -27,6 +43,11 @@ const coreLibrary = {
 
 /** The folders of `pages/`, whether they are named with the alias or as a relative path. */
 const pages = (folders) => `^@practice/|^(@|(\\.\\./)*\\.\\.)/(${folders})(/|$)`
+
+const engineRooms = ['rows', 'steps', 'message']
+const engineMessage =
+  'The engine loads the client core and what stands below in its own folder; the rest reaches it as callbacks.'
+const notCore = pages(`ui|workspace|${features}|shell|routes|main`)
 
 /** Imports run downward: host and runtime know no page, core knows no screen, the kit knows no feature. */
 const layers = [
@@ -82,6 +103,30 @@ const layers = [
     rules: refuse(
       pages([...upperFeatures.slice(0, place), 'shell', 'routes', 'main'].join('|')),
       'The layout imports features, not they the layout: what they need of it is in pages/workspace/.',
+      coreLibrary,
+    ),
+  })),
+  ...chatRooms.map((room, place) => ({
+    files: [`pages/chat/${room}/**`],
+    rules: refuse(
+      pages([...aboveChat, 'shell', 'routes', 'main'].join('|')),
+      'What conversations are made of knows none of the pages that use it.',
+      coreLibrary,
+      ...chatRooms.slice(0, place).map((above) => ({
+        regex: `^(@/chat|(\\.\\./)*\\.\\.)/${above}/`,
+        message: `chat/${room}/ stands below chat/${above}/.`,
+      })),
+    ),
+  })),
+  {
+    files: ['pages/chat/engine/*'],
+    rules: refuse(`${notCore}|^\\.\\./`, engineMessage, coreLibrary),
+  },
+  ...engineRooms.map((room, place) => ({
+    files: [`pages/chat/engine/${room}/**`],
+    rules: refuse(
+      `${notCore}|^\\.\\./([^/]+$|\\.\\.(/|$)|(${engineRooms.slice(0, place + 1).join('|')})/)`,
+      engineMessage,
       coreLibrary,
     ),
   })),

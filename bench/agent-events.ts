@@ -1,6 +1,6 @@
-import type { ChatMessage } from '@/chat/engine/chat-message'
-import { applyProgressEvents } from '@/chat/engine/progress-reducer'
-import { normalizeProgressEvent } from '@/chat/engine/stream-events'
+import type { ChatMessage } from '@/chat/engine/message/chat-message'
+import { applyProgressEvents } from '@/chat/engine/rows/progress-reducer'
+import { normalizeProgressEvent } from '@/chat/engine/rows/stream-events'
 import { medianRatio } from './ratio'
 
 const EVENTS = 10_000

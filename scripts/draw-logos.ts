@@ -4,7 +4,7 @@
  */
 import { mkdirSync, rmSync, writeFileSync } from 'node:fs'
 import * as icons from 'simple-icons'
-import { LOGO_FILES } from '../pages/integrations/mcp-directory'
+import { LOGO_FILES } from '../pages/core/integrations/mcp-directory'
 
 const FOLDER = 'public/mcp-logos'
 

@@ -9,7 +9,7 @@ import {
   mcpInstanceSuffix,
 } from './mcp-catalog'
 import { SECRET_NAME_PATTERN } from './mcp-config'
-import { LOGO_FILES } from './mcp-directory'
+import { LOGO_FILES } from '@/core/integrations/mcp-directory'
 
 const countBy = (keyOf: (entry: (typeof mcpCatalog)[number]) => string) => {
   const counts: Record<string, number> = {}

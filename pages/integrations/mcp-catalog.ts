@@ -5,8 +5,8 @@
 import { lookUp } from '@/core/look-up'
 import type { McpServerConfig } from '@/core/records'
 import table from './mcp-catalog.txt?raw'
-import { type McpListing, mcpDirectory } from './mcp-directory'
-import { DEFAULT_MCP_INSTANCE, findMcpServerByPrefix } from './mcp-names'
+import { type McpListing, mcpDirectory } from '@/core/integrations/mcp-directory'
+import { DEFAULT_MCP_INSTANCE, findMcpServerByPrefix } from '@/core/integrations/mcp-names'
 import { SETUPS, unknownAddress } from './mcp-setups'
 
 export const MCP_CATEGORIES = [

@@ -6,7 +6,7 @@ import { mcpServersApi } from '@/core/endpoints/mcp-servers'
 import { queryClient } from '@/core/query/query-cache'
 import { queryKeys } from '@/core/query/query-keys'
 import type { IntegrationConnection, McpServerConfig } from '@/core/records'
-import { MCP_PROVIDER, mcpServerDisplayName, registerMcpServerNames } from './mcp-names'
+import { MCP_PROVIDER, mcpServerDisplayName, registerMcpServerNames } from '@/core/integrations/mcp-names'
 
 const FRESH_FOR = 5 * 60_000
 

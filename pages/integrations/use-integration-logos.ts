@@ -4,9 +4,9 @@ import { nangoApi } from '@/core/endpoints/nango'
 import { queryKeys } from '@/core/query/query-keys'
 import { useCachedQuery } from '@/core/query/use-cached-query'
 import type { NangoCatalogEntry } from '@/core/records'
-import { findMcpListing } from './mcp-directory'
-import { MCP_PROVIDER, MCP_TOOL_PREFIX } from './mcp-names'
-import { providerNameIn } from './provider-names'
+import { findMcpListing } from '@/core/integrations/mcp-directory'
+import { MCP_PROVIDER, MCP_TOOL_PREFIX } from '@/core/integrations/mcp-names'
+import { providerNameIn } from '@/core/integrations/provider-names'
 
 const NO_ENTRIES: NangoCatalogEntry[] = []
 

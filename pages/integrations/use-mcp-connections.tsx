@@ -9,7 +9,7 @@ import { useCan } from '@/core/permissions'
 import type { McpServerConfig } from '@/core/records'
 import { ConfirmDialog } from '@/ui/confirm-dialog'
 import { findMcpServer, type McpCatalogEntry } from './mcp-catalog'
-import { mcpServerDisplayName } from './mcp-names'
+import { mcpServerDisplayName } from '@/core/integrations/mcp-names'
 
 const NO_SERVERS: readonly McpServerConfig[] = []
 

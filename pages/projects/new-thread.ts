@@ -4,7 +4,7 @@
  * outlives a reload, in the navigation's state and in the page's memory.
  */
 import type { NavigateFunction } from 'react-router'
-import { ArtifactPanelStore } from '@/chat/messages/artifact-panel'
+import { ArtifactPanelStore } from '@/chat/place/artifact-panel'
 import { artifactThreadKey } from '@/core/artifacts'
 import { threadsApi } from '@/core/endpoints/threads'
 import { sessionAgentType } from '@/core/git-sessions'

@@ -1,11 +1,15 @@
 /** What the agent of a schedule's run says and does while somebody looks, as the frames of its session tell it. */
 import { useEffect, useState, useSyncExternalStore } from 'react'
-import { isPendingReply } from '@/chat/activity/message-status'
-import type { AgentTraceStep, ChatMessage } from '@/chat/engine/chat-message'
-import { settleStreamedMessage, upsertStreamingText, upsertStreamingTrace } from '@/chat/engine/message-list'
+import { isPendingReply } from '@/chat/engine/message/message-status'
+import type { AgentTraceStep, ChatMessage } from '@/chat/engine/message/chat-message'
+import {
+  settleStreamedMessage,
+  upsertStreamingText,
+  upsertStreamingTrace,
+} from '@/chat/engine/rows/row-changes'
 import { createProgressBuffer } from '@/chat/engine/progress-buffer'
-import { normalizeProgressEvent, progressEventFromContent } from '@/chat/engine/stream-events'
-import { parseTraceSteps } from '@/chat/engine/trace-steps'
+import { normalizeProgressEvent, progressEventFromContent } from '@/chat/engine/rows/stream-events'
+import { parseTraceSteps } from '@/chat/engine/rows/trace-steps'
 import { useChatSession } from '@/chat/engine/use-chat-session'
 import { isRecord } from '@/core/json-record'
 import { useLatest } from '@/core/use-latest'

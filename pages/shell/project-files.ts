@@ -1,8 +1,8 @@
 /** The files of the selected project: opened beside its page, and kept in step with what happens to them. */
 import { useEffect } from 'react'
-import { ArtifactPanelStore } from '@/chat/messages/artifact-panel'
-import { clearPlaceBeside } from '@/chat/messages/discussion-panel'
-import { useFileConflictStore } from '@/chat/messages/file-conflicts'
+import { ArtifactPanelStore } from '@/chat/place/artifact-panel'
+import { clearPlaceBeside } from '@/chat/place/discussion-panel'
+import { useFileConflictStore } from '@/chat/place/conflict-panel'
 import type { DashboardOutletContext } from '@/workspace/outlet-context'
 import { createAtomStore } from '@/core/stores/atom-store'
 import { expectWrittenFile } from '@/files/written-file'

@@ -1,7 +1,7 @@
 import { Clock, Headphones, Mail, MessageSquare, X } from 'lucide-react'
 import { type ReactNode, useEffect, useState } from 'react'
 import { useNavigate } from 'react-router'
-import { useProfilePopover } from '@/chat/cards/profile-popover'
+import { useProfilePopover } from '@/chat/place/profile-popover'
 import { useAuth } from '@/core/accounts/auth-provider'
 import { useNow } from '@/core/clock'
 import { useDMs, useOrgUsers } from '@/core/data/shared-lists'

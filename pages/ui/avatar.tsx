@@ -1,5 +1,5 @@
 import { type CSSProperties, useState } from 'react'
-import { avatarLook } from './avatar-color'
+import { avatarLook } from '@/core/theme/avatar-color'
 import { cn } from './cn'
 import { DrawnImage } from './drawn-image'
 import { AgentMascotTile } from './mascot'

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { avatarColor } from './avatar-color'
+import { avatarColor } from '@/core/theme/avatar-color'
 import { isMainSurfaceRoute } from './page-layout'
 import { stripMarkdown } from './strip-markdown'
 

@@ -1,7 +1,7 @@
 import { readFileSync } from 'node:fs'
 import { describe, expect, test } from 'vitest'
 import { COLOR_THEMES } from '@/core/theme/catalogue'
-import { AVATAR_LOOKS } from './avatar-color'
+import { AVATAR_LOOKS } from '@/core/theme/avatar-color'
 
 type Tokens = Record<string, string>
 /** Red, green, blue and opacity, each from 0 to 1. */

@@ -1,7 +1,7 @@
 // @vitest-environment happy-dom
 import { act, cleanup, render, screen } from '@testing-library/react'
 import { afterEach, expect, it, vi } from 'vitest'
-import type { ToolDetail } from '../engine/chat-message'
+import type { ToolDetail } from '../engine/message/chat-message'
 import { PlanChecklist } from './plan-checklist'
 import { AgentStreamStatus } from './stream-status'
 import { ThinkingVerb } from './thinking-text'

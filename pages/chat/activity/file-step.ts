@@ -1,7 +1,13 @@
 /** What a step did to a file: the lines that it removed and added, in whichever of three forms the tool tells them. */
 import { isRecord, type JsonRecord, parseJsonRecord, textValue } from '@/core/json-record'
-import { pathsLabel } from './step-text'
-import { type FileToolKind, fileToolKind, fileToolPaths, isFileTool, normalizeToolName } from './tool-names'
+import { pathsLabel } from '../engine/steps/step-text'
+import {
+  type FileToolKind,
+  fileToolKind,
+  fileToolPaths,
+  isFileTool,
+  normalizeToolName,
+} from '../engine/steps/tool-names'
 
 export interface StepDiffLine {
   kind: 'add' | 'del' | 'context' | 'meta'

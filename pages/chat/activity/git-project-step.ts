@@ -1,8 +1,8 @@
 /** What a look at a project's repository found, as rows: pull requests, commits, checks and the like. */
 import { isRecord, type JsonRecord, numericValue, parseJsonRecord, textValue } from '@/core/json-record'
 import { lookUp } from '@/core/look-up'
-import { actionOf } from './step-text'
-import { gitProjectStepLabel } from './tool-labels'
+import { actionOf } from '../engine/steps/step-text'
+import { gitProjectStepLabel } from '../engine/steps/tool-labels'
 
 export type GitProjectRow =
   | { kind: 'project'; name: string; repo?: string }

@@ -3,8 +3,8 @@ import { Progress } from 'radix-ui'
 import { useId } from 'react'
 import { cn } from '@/ui/cn'
 import { Spinner } from '@/ui/spinner'
-import type { PlanItem } from '../engine/chat-message'
-import { completedPlanItems } from './plan'
+import type { PlanItem } from '../engine/message/chat-message'
+import { completedPlanItems } from '../engine/message/plan'
 
 const stateOf = ({ status }: PlanItem) => {
   switch (status) {

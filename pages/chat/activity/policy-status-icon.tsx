@@ -2,7 +2,7 @@ import { CircleCheck, CircleX } from 'lucide-react'
 import { cn } from '@/ui/cn'
 import { DrawnImage } from '@/ui/drawn-image'
 import { Spinner } from '@/ui/spinner'
-import type { policyStepStatus } from './policy'
+import type { policyStepStatus } from '../engine/message/policy'
 
 interface PolicyStatusIconProps {
   status: ReturnType<typeof policyStepStatus>

@@ -1,5 +1,5 @@
-import type { AgentTraceStep, ToolDetail } from '../engine/chat-message'
-import { isToolCallAwaitingApproval } from './message-status'
+import type { AgentTraceStep, ToolDetail } from '../engine/message/chat-message'
+import { isToolCallAwaitingApproval } from '../engine/message/message-status'
 import { ThinkingText, ThinkingVerb } from './thinking-text'
 
 interface AgentStreamStatusProps {

@@ -40,9 +40,9 @@ import {
   Wrench,
   X,
 } from 'lucide-react'
-import { mcpToolLogo, parseMcpToolName } from '@/integrations/mcp-names'
+import { mcpToolLogo, parseMcpToolName } from '@/core/integrations/mcp-names'
 import { cn } from '@/ui/cn'
-import { normalizeToolName } from './tool-names'
+import { normalizeToolName } from '../engine/steps/tool-names'
 
 export interface ToolIcon {
   glyph: LucideIcon

@@ -1,5 +1,5 @@
 import { describe, expect, it } from 'vitest'
-import type { AgentTraceStep } from '../engine/chat-message'
+import type { AgentTraceStep } from '../engine/message/chat-message'
 import { segmentTurnTrace, splitActiveTraceStep } from './trace-segments'
 
 let steps = 0

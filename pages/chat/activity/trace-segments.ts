@@ -1,6 +1,6 @@
 /** Cuts the trace of a turn into what the agent said between its tool calls and what it did. */
-import type { AgentTraceStep } from '../engine/chat-message'
-import { isHiddenMetaTool } from './tool-names'
+import type { AgentTraceStep } from '../engine/message/chat-message'
+import { isHiddenMetaTool } from '../engine/steps/tool-names'
 
 type Steps = readonly AgentTraceStep[]
 

@@ -1,7 +1,7 @@
 // @vitest-environment happy-dom
 import { cleanup, fireEvent, screen } from '@testing-library/react'
 import { afterEach, expect, it } from 'vitest'
-import type { AgentTraceStep } from '../engine/chat-message'
+import type { AgentTraceStep } from '../engine/message/chat-message'
 import { AgentStreamTree } from './agent-stream-tree'
 import { runToolStepStatus } from './agent-trace-step-row'
 import { playBackend } from '@/workspace/testing'

@@ -1,11 +1,11 @@
 /** Everything an agent thought, said and did in a run, step by step. */
 import { useContext, useMemo } from 'react'
 import { traceStepTexts } from '@/core/markup/pii'
-import type { PolicyCallbacks } from '../activity/policy-decisions'
-import { isHiddenMetaTool } from '../activity/tool-names'
-import { useMentionDisplayLookups } from '../composer/mention-lookups'
-import type { AgentTraceStep } from '../engine/chat-message'
-import { PiiValuesContext, usePiiReveal } from '../messages/use-pii-reveal'
+import type { PolicyCallbacks } from './policy-decisions'
+import { isHiddenMetaTool } from '../engine/steps/tool-names'
+import { useMentionDisplayLookups } from '../mentions/mention-lookups'
+import type { AgentTraceStep } from '../engine/message/chat-message'
+import { PiiValuesContext, usePiiReveal } from '../mentions/use-pii-reveal'
 import { AgentTraceStepRow } from './agent-trace-step-row'
 
 interface AgentStreamTreeProps extends PolicyCallbacks {

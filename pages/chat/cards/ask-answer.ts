@@ -1,7 +1,7 @@
 /** How the cards answer an agent that asks. */
 import { messagesApi } from '@/core/endpoints/messages'
-import { type DecisionFailure, type PolicyCallbacks, submitDecision } from '../activity/policy-decisions'
-import type { ToolCallPolicy } from '../engine/chat-message'
+import { type DecisionFailure, type PolicyCallbacks, submitDecision } from './policy-decisions'
+import type { ToolCallPolicy } from '../engine/message/chat-message'
 
 export const ASK_RESPONSE_TIMEOUT_MS = 15_000
 

@@ -1,6 +1,6 @@
 /** What an agent asks of a person, with the card that fits it. */
 import { lazy, Suspense, useMemo } from 'react'
-import { mayDecide } from '../activity/policy'
+import { mayDecide } from '../engine/message/policy'
 import { type AskCardProps, AskQuestionCard } from './ask-question-card'
 import { parseConnectorSuggestion, parseProposal, parseSecretRequest } from './ask-payloads'
 import { CardPlace } from './card-place'

@@ -10,11 +10,11 @@ import type { IntegrationConnection, OrgUser } from '@/core/records'
 import { formatSkillName, skillDetailPath } from '@/core/skill-paths'
 import { findOrgUser, listOrgGroups, orgUserDisplayName } from '@/ui/members'
 import { aiGradientChipStaticClass, mentionLinkClass, mentionTextClass } from '@/ui/text-styles'
-import { lastPathSegment } from '../activity/step-text'
-import { BrowserTabChip, BuildCanvasChip, ChromeChip, ChromeTabChip } from '../messages/chips/browser-chips'
-import { CachedLogoImage } from '../messages/chips/cached-logo-image'
-import { MentionButton } from '../messages/mention-elements'
-import { useProfilePopover } from './profile-popover'
+import { lastPathSegment } from '../engine/steps/step-text'
+import { BrowserTabChip, BuildCanvasChip, ChromeChip, ChromeTabChip } from '../mentions/browser-chips'
+import { CachedLogoImage } from '../mentions/cached-logo-image'
+import { MentionButton } from '../mentions/mention-elements'
+import { useProfilePopover } from '../place/profile-popover'
 
 export interface MentionOptions {
   orgUsers?: readonly OrgUser[] | undefined

@@ -1,6 +1,6 @@
 /** What an agent asks, as the arguments of its call say it. They may hold anything: what can't be read is nothing. */
 import { isFilledText, isRecord, type JsonRecord, parseJsonRecord, textValue } from '@/core/json-record'
-import type { ToolCallPolicy } from '../engine/chat-message'
+import type { ToolCallPolicy } from '../engine/message/chat-message'
 
 type Text = string | null | undefined
 

@@ -1,7 +1,7 @@
 /** What a tool call was given, in a few short lines: enough to see what allowing it would change. */
 import { cutText } from '@/core/cut-text'
 import { isRecord, parseJsonRecord } from '@/core/json-record'
-import { parseRunToolArguments } from '../activity/tool-arguments'
+import { parseRunToolArguments } from '../engine/steps/tool-arguments'
 
 export interface CallFact {
   name: string

@@ -1,7 +1,7 @@
 import { Spinner } from '@/ui/spinner'
 import { cn } from '@/ui/cn'
-import { policyStatusRank } from '../activity/policy'
-import type { ToolCallPolicy } from '../engine/chat-message'
+import { policyStatusRank } from '../engine/message/policy'
+import type { ToolCallPolicy } from '../engine/message/chat-message'
 
 /** For a tool that the user's own Chrome runs: nothing can be decided here. */
 export function ClientToolWaitingNote({

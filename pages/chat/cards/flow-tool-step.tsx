@@ -1,21 +1,18 @@
 /** A step that looked at flows or changed them, and the flows that it touched. */
-import { Workflow } from 'lucide-react'
 import { useEffect } from 'react'
-import { shortId } from '@/core/markup/mention-labels'
 import { lookUp } from '@/core/look-up'
 import { Badge } from '@/ui/badge'
-import { linkChipClass } from '@/ui/text-styles'
+import { openFlowArtifact, rememberFlowName } from '../place/flow-artifacts'
 import {
   flowDisplayNameFromArguments,
   flowIdFromArguments,
   type FlowResult,
   flowToolAction,
-  openFlowArtifact,
   parseFlowResultBlocks,
-  rememberFlowName,
-} from '../activity/flow-artifacts'
+} from '../engine/steps/flow-results'
+import { FlowMentionChip } from '../mentions/flow-chip'
 import { ToolStepIcon } from '../activity/tool-icon'
-import { useFlowName } from './flow-names'
+import { useFlowName } from '../place/flow-names'
 import { FoldingTrailRow, StepElapsed, TrailEnd, TrailLabel, type TrailStepProps } from './tool-trail'
 
 const ACTION_LABELS = {
@@ -38,35 +35,6 @@ export const flowToolActionLabel = (name: string | undefined, argumentsText: str
   lookUp(ACTION_LABELS, flowToolAction(argumentsText) ?? '') ??
   lookUp(TOOL_LABELS, name?.trim() ?? '') ??
   'Flow'
-
-const LONGEST_ID = 12
-
-interface FlowMentionChipProps {
-  flowId: string
-  label?: string | undefined
-  onClick: () => void
-  /** Opens the flow beside the conversation as soon as the chip shows. */
-  autoOpen?: boolean
-}
-
-export function FlowMentionChip({ flowId, label, onClick, autoOpen = false }: FlowMentionChipProps) {
-  const name = useFlowName(flowId)
-  useEffect(() => {
-    if (autoOpen) openFlowArtifact(flowId, name, { isAsked: false })
-  }, [autoOpen, flowId, name])
-  const idLabel = `flow:${flowId.length > LONGEST_ID ? shortId(flowId) : flowId}`
-  return (
-    <button
-      type="button"
-      title={name ? `${name} · Click to preview` : flowId}
-      onClick={onClick}
-      className={linkChipClass}
-    >
-      <Workflow aria-hidden className="size-3" />
-      <span className="truncate">{label?.trim() || name || idLabel}</span>
-    </button>
-  )
-}
 
 export const FlowToolBadge = ({ label, tone }: { label: string; tone: 'success' | 'muted' }) => (
   <Badge tone={tone === 'success' ? 'success' : 'neutral'}>{label}</Badge>

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import type { ToolCallPolicy } from '../engine/chat-message'
+import type { ToolCallPolicy } from '../engine/message/chat-message'
 import { type StoredStep, storedStepStatus, traceFromAgentRun } from './stored-run'
 import { policyWith } from './testing'
 

@@ -1,9 +1,9 @@
 /** A finished run as the backend keeps it, made into the steps that a trace shows. */
 import { isRecord } from '@/core/json-record'
-import { canonicalToolArguments, parseRunToolArguments } from '../activity/tool-arguments'
-import { isHiddenMetaTool, isRunTool } from '../activity/tool-names'
-import { isAskPolicy } from '../activity/policy'
-import type { AgentTraceStep, ToolCallPolicy } from '../engine/chat-message'
+import { canonicalToolArguments, parseRunToolArguments } from '../engine/steps/tool-arguments'
+import { isHiddenMetaTool, isRunTool } from '../engine/steps/tool-names'
+import { isAskPolicy } from '../engine/message/policy'
+import type { AgentTraceStep, ToolCallPolicy } from '../engine/message/chat-message'
 
 export interface StoredStep {
   type?: string | null

@@ -5,8 +5,8 @@ import { useNow } from '@/core/clock'
 import { lookUp } from '@/core/look-up'
 import { cn } from '@/ui/cn'
 import { Spinner } from '@/ui/spinner'
-import { capitalize } from '../activity/step-text'
-import type { SubagentRun } from '../engine/chat-message'
+import { capitalize } from '../engine/steps/step-text'
+import type { SubagentRun } from '../engine/message/chat-message'
 
 type Status = SubagentRun['status']
 

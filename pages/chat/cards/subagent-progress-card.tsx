@@ -7,9 +7,9 @@ import {
   refreshSelectedSubagent,
   subagentDisplayTitle,
   subagentDrawerTarget,
-} from '../activity/subagents'
+} from '../engine/message/subagents'
 import { ToolStepIcon } from '../activity/tool-icon'
-import type { SubagentRun } from '../engine/chat-message'
+import type { SubagentRun } from '../engine/message/chat-message'
 import { type DrawerBackProps, SubagentLiveDrawer } from './subagent-live-drawer'
 import { SubagentElapsedTime, SubagentStatusIcon, subagentStatusClass } from './subagent-marks'
 

@@ -1,9 +1,9 @@
 /** A subagent's own conversation, as the drawer follows it. */
 import { useCallback, useState } from 'react'
 import { isRecord } from '@/core/json-record'
-import type { ChatMessage, SubagentRun } from '../engine/chat-message'
-import { applyProgressEvent } from '../engine/progress-reducer'
-import { normalizeProgressEvent } from '../engine/stream-events'
+import type { ChatMessage, SubagentRun } from '../engine/message/chat-message'
+import { applyProgressEvent } from '../engine/rows/progress-reducer'
+import { normalizeProgressEvent } from '../engine/rows/stream-events'
 import { useChatSession } from '../engine/use-chat-session'
 
 export const SUBAGENT_WORKER = { workerId: 'subagent', workerName: 'Subagent' }

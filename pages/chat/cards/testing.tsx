@@ -11,9 +11,9 @@ import { WebSocketProvider } from '@/core/realtime/web-socket-provider'
 import type { CurrentUser } from '@/core/records'
 import { ThemeModeProvider } from '@/core/theme/theme-mode'
 import { TooltipProvider } from '@/ui/tooltip'
-import { isNewerPolicy } from '../activity/policy'
-import type { PolicyCallbacks } from '../activity/policy-decisions'
-import type { ToolCallPolicy } from '../engine/chat-message'
+import { isNewerPolicy } from '../engine/message/policy'
+import type { PolicyCallbacks } from './policy-decisions'
+import type { ToolCallPolicy } from '../engine/message/chat-message'
 
 export const policyWith = (fields: Partial<ToolCallPolicy> = {}): ToolCallPolicy => ({
   tool_call_id: 'call',

@@ -2,7 +2,7 @@
 import { cleanup, fireEvent, screen, waitFor } from '@testing-library/react'
 import { afterEach, describe, expect, it } from 'vitest'
 import type { OrgUser } from '@/core/records'
-import type { ToolDetail } from '../engine/chat-message'
+import type { ToolDetail } from '../engine/message/chat-message'
 import { BulkToolApprovalCard, groupToolCallsByAccessRun } from './bulk-tool-approval-card'
 import { playBackend, refuse } from '@/workspace/testing'
 import { policyWith, showCard } from './testing'

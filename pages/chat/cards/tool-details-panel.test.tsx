@@ -2,7 +2,7 @@
 import { act, cleanup, fireEvent, screen } from '@testing-library/react'
 import { afterEach, expect, it } from 'vitest'
 import { socketRegistry } from '@/core/realtime/realtime-socket'
-import type { AgentTraceStep, SubagentRun, ToolDetail } from '../engine/chat-message'
+import type { AgentTraceStep, SubagentRun, ToolDetail } from '../engine/message/chat-message'
 import { useOpenChatSessions } from '../engine/open-chat-sessions'
 import { AgentStepsPanel } from './agent-steps-panel'
 import { SubagentProgressCard } from './subagent-progress-card'

@@ -4,18 +4,18 @@ import { cn } from '@/ui/cn'
 import { DrawnImage } from '@/ui/drawn-image'
 import { Spinner } from '@/ui/spinner'
 import { gitProjectStepModel } from '../activity/git-project-step'
-import { searchStepModel } from '../activity/search-labels'
+import { searchStepModel } from '../engine/steps/search-labels'
 import { useStepElapsed } from '../activity/step-duration'
 import { ThinkingText } from '../activity/thinking-text'
 import { ToolStepIcon } from '../activity/tool-icon'
-import { bashCommandOf, bashStepTitle, toolStepLabel, toolStepTitle } from '../activity/tool-labels'
+import { bashCommandOf, bashStepTitle, toolStepLabel, toolStepTitle } from '../engine/steps/tool-labels'
 import {
   TraceAccordion,
   TraceAccordionContent,
   TraceAccordionItem,
   TraceAccordionTrigger,
 } from '../activity/trace-accordion'
-import type { AgentTraceStep } from '../engine/chat-message'
+import type { AgentTraceStep } from '../engine/message/chat-message'
 
 export interface TrailStepProps {
   step: AgentTraceStep

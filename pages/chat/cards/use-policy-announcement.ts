@@ -1,8 +1,8 @@
 import { useEffect, useRef } from 'react'
 import { cutText } from '@/core/cut-text'
 import { announce } from '@/ui/announce'
-import { isPolicyAwaitingApproval } from '../activity/policy'
-import type { ToolCallPolicy } from '../engine/chat-message'
+import { isPolicyAwaitingApproval } from '../engine/message/policy'
+import type { ToolCallPolicy } from '../engine/message/chat-message'
 
 /** A list that is scrolled draws its cards again and again. */
 const announced = new Set<string>()

@@ -1,6 +1,6 @@
 import { FileText, X } from 'lucide-react'
 import { useEffect, useRef } from 'react'
-import { createFilePreviewUrls, revokePreviewUrls } from './upload-cache'
+import { createFilePreviewUrls, revokePreviewUrls } from '../media/upload-cache'
 
 const isImage = ({ type }: File): boolean => type.startsWith('image/')
 

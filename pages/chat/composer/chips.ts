@@ -25,8 +25,8 @@ import {
   CHROME_LOGO_SVG,
   GLOBE_ICON_SVG,
   isUsableFaviconUrl,
-} from '../messages/chips/chip-icons'
-import { setImageFromLogoCache } from '../messages/chips/logo-cache'
+} from '../mentions/chip-icons'
+import { setImageFromLogoCache } from '../mentions/logo-cache'
 
 interface ChipParts {
   type: string

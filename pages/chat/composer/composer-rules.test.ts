@@ -1,11 +1,9 @@
 import { expect, test } from 'vitest'
-import type { ProjectTool } from '@/core/endpoints/project-tools'
-import type { ChatMessage } from '../engine/chat-message'
+import type { ChatMessage } from '../engine/message/chat-message'
 import { contextUsageLevel, formatTokenCount, readContextUsage } from './context-usage'
-import { CHAT_MEDIA_DRAG_TYPE, PROJECT_FILE_DRAG_TYPE, PROJECT_FILE_META_DRAG_TYPE } from './drag-data'
+import { CHAT_MEDIA_DRAG_TYPE, PROJECT_FILE_DRAG_TYPE, PROJECT_FILE_META_DRAG_TYPE } from '../media/drag-data'
 import { classifyComposerDrop } from './drops'
 import { invokesAgent } from './invokes-agent'
-import { computerUseStatusText, groupToolsByConnection } from './project-tools'
 import { canEditQueuedMessage, queuedMessagePreview } from './queued-messages-panel'
 import { NOBODY_TYPING, stillTyping, typingAfterFrame, typingSentence } from './typing'
 
@@ -106,30 +104,3 @@ test.each([
       .join(''),
   ).toBe(sentence),
 )
-
-test('tools are dealt out to the connections of their service', () => {
-  const tool = (name: string, provider: string) => ({ name, provider }) as ProjectTool
-  const groups = groupToolsByConnection(
-    [
-      { id: 'browser_use', provider: 'browser' },
-      { id: 'c1', provider: 'Slack', label: 'Work' },
-      { id: 'c2', provider: 'slack', label: ' ' },
-    ],
-    [tool('1', 'slack'), tool('2', 'slack'), tool('3', 'SLACK'), tool('4', 'Github')],
-  )
-  expect(groups.map(({ id, tools }) => [id, tools.map(({ name }) => name).join()])).toEqual([
-    ['__unmatched-Github', '4'],
-    ['c2', '2'],
-    ['c1', '1,3'],
-  ])
-})
-
-test('one line tells what computer use still needs', () => {
-  const permissions = { required: true, accessibility: true, screenRecording: false }
-  expect(computerUseStatusText({ platformSupported: false }, true)).toBe('macOS and Linux only')
-  expect(computerUseStatusText(null, true)).toBe('Install to let the agent control desktop apps')
-  expect(computerUseStatusText({ installed: true, permissions }, true)).toBe(
-    'Needs Screen Recording permission',
-  )
-  expect(computerUseStatusText({ installed: true }, false)).toBe('Installed — disabled for this project')
-})

@@ -2,7 +2,7 @@ import { type CSSProperties, useEffect, useRef, useState } from 'react'
 import { cn } from '@/ui/cn'
 import { usePrefersReducedMotion } from '@/ui/reduced-motion'
 import { Tooltip } from '@/ui/tooltip'
-import type { ContextUsage } from '../engine/chat-message'
+import type { ContextUsage } from '../engine/message/chat-message'
 import { type ContextUsageLevel, contextUsageLevel, readContextUsage } from './context-usage'
 import './context-usage-meter.css'
 

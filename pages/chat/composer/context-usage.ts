@@ -1,5 +1,5 @@
 /** How full the agent's memory of a conversation is. */
-import type { ContextUsage } from '../engine/chat-message'
+import type { ContextUsage } from '../engine/message/chat-message'
 
 export type ContextUsageLevel = 'normal' | 'warning' | 'orange' | 'critical'
 

@@ -7,7 +7,7 @@ import {
   hasComposerDropData,
   PROJECT_FILE_DRAG_TYPE,
   PROJECT_FILE_META_DRAG_TYPE,
-} from './drag-data'
+} from '../media/drag-data'
 
 type Dragged = Pick<DataTransfer, 'types' | 'files'>
 

@@ -7,8 +7,8 @@ import { cn } from '@/ui/cn'
 import { IconButton } from '@/ui/icon-button'
 import { listOrgGroups, orgUserDisplayName, orgUserImageUrl } from '@/ui/members'
 import { Spinner } from '@/ui/spinner'
-import type { ChatMessage } from '../engine/chat-message'
-import { isUuid } from './message-edits'
+import type { ChatMessage } from '../engine/message/chat-message'
+import { isUuid } from '@/core/uuid'
 
 /** A message that waits for the agent. */
 export interface QueuedTurn {

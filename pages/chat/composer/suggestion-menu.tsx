@@ -5,8 +5,8 @@ import { titleCaseProvider } from '@/core/markup/mention-labels'
 import { formatSkillCategory, formatSkillName } from '@/core/skill-paths'
 import { UserAvatar } from '@/ui/avatar'
 import { orgUserDisplayName, orgUserImageUrl } from '@/ui/members'
-import { CachedLogoImage } from '../messages/chips/cached-logo-image'
-import { CHROME_LOGO_SVG } from '../messages/chips/chip-icons'
+import { CachedLogoImage } from '../mentions/cached-logo-image'
+import { CHROME_LOGO_SVG } from '../mentions/chip-icons'
 import type { MentionMenuItem, SkillMenuEntry } from './menu-items'
 
 export type SuggestionItem = MentionMenuItem | SkillMenuEntry

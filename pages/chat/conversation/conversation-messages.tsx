@@ -3,10 +3,11 @@ import { Spinner } from '@/ui/spinner'
 import { FailureState } from '@/ui/states'
 import type { ChatEngine } from '@/chat/engine/chat-engine'
 import type { ChatEngineOptions } from '@/chat/engine/engine-contract'
-import { useChatEngineState, useEngineDivider } from '@/chat/engine/use-chat-engine'
-import { ChatScrollContainer } from '@/chat/messages/chat-scroll-container'
-import { MessageList, type MessageListProps } from '@/chat/messages/message-list'
-import { useMessageDeepLink } from '@/chat/messages/use-message-deep-link'
+import { useChatEngineState } from '../engine/use-engine'
+import { useEngineDivider } from '../timeline/use-unread-divider'
+import { ChatScrollContainer } from '../timeline/chat-scroll-container'
+import { MessageList, type MessageListProps } from '../timeline/message-list'
+import { useMessageDeepLink } from '../timeline/use-message-deep-link'
 
 interface ConversationMessagesProps extends Omit<
   MessageListProps,

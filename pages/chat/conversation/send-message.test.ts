@@ -1,7 +1,8 @@
 import { afterEach, expect, test, vi } from 'vitest'
 import { messagesApi } from '@/core/endpoints/messages'
 import { ChatEngine } from '@/chat/engine/chat-engine'
-import { engineOptions, PlayedBackend, uuid } from '@/chat/engine/testing'
+import { engineOptions, PlayedBackend } from '@/chat/engine/testing'
+import { uuid } from '../engine/message/testing'
 import { updateQueuedMessage } from './send-message'
 
 afterEach(() => void vi.restoreAllMocks())

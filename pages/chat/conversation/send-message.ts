@@ -1,13 +1,13 @@
 /** The way of a message from the composer to the engine, with the files that go with it. */
 import { messageOf } from '@/core/message-of'
-import { statusForNewUserMessage } from '@/chat/activity/message-status'
-import { appendMessageSuffix, uploadChatAttachments } from '@/chat/composer/attachments'
-import { cacheUploadedFiles, createFilePreviewUrls, revokePreviewUrls } from '@/chat/composer/upload-cache'
-import { localId } from '@/chat/engine/assistant-rows'
+import { statusForNewUserMessage } from '../engine/message/message-status'
+import { appendMessageSuffix, uploadChatAttachments } from '../media/attachments'
+import { cacheUploadedFiles, createFilePreviewUrls, revokePreviewUrls } from '../media/upload-cache'
+import { localId } from '../engine/rows/assistant-rows'
 import type { ChatEngine } from '@/chat/engine/chat-engine'
-import type { ChatMessage, MessageStatus } from '@/chat/engine/chat-message'
+import type { ChatMessage, MessageStatus } from '../engine/message/chat-message'
 import type { SendMessageInput, WorkerId } from '@/chat/engine/engine-contract'
-import { useFileConflictStore } from '@/chat/messages/file-conflicts'
+import { useFileConflictStore } from '../place/conflict-panel'
 
 export interface Writer {
   workerId: WorkerId

@@ -1,8 +1,8 @@
 import { trackEvent } from '@/core/analytics'
 import type { ProductEvents } from '@/core/product-events'
-import type { ChatMessage } from './chat-message'
+import type { ChatMessage } from './message/chat-message'
 import type { EngineCore } from './engine-core'
-import { dropEmptyLocalPlaceholders, ensureStreamingPlaceholder } from './message-list'
+import { dropEmptyLocalPlaceholders, ensureStreamingPlaceholder } from './rows/row-changes'
 
 const NO_ANSWER = "The agent didn't respond in time. Please try again."
 

@@ -4,9 +4,10 @@ import * as snapshots from '@/core/chat-snapshots'
 import { messagesApi } from '@/core/endpoints/messages'
 import { ChatEngine } from './chat-engine'
 import type { ChatEngineOptions } from './engine-contract'
-import { toHistoryPage } from './history-rows'
+import { toHistoryPage } from './rows/history-rows'
 import { Outbox } from './outbox'
-import { engineOptions, ME, PlayedBackend, SESSION, uuid } from './testing'
+import { engineOptions, PlayedBackend, SESSION } from './testing'
+import { ME, uuid } from './message/testing'
 
 let backend: PlayedBackend
 const engines: ChatEngine[] = []

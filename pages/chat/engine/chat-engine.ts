@@ -8,10 +8,10 @@ import {
   hasToolCallAwaitingApproval,
   isRunIdle,
   isToolCallAwaitingApproval,
-} from '../activity/message-status'
+} from './message/message-status'
 import { AgentRun } from './agent-run'
-import { collapseDuplicateAssistantRows } from './assistant-rows'
-import type { ChatMessage } from './chat-message'
+import { collapseDuplicateAssistantRows } from './rows/assistant-rows'
+import type { ChatMessage } from './message/chat-message'
 import { type ChatSession, type ChatSessionStatus, openChatSession } from './chat-session'
 import { ConversationHistory } from './conversation-history'
 import { type ChatEngineState, EngineCore } from './engine-core'
@@ -21,15 +21,15 @@ import {
   ensureStreamingPlaceholder,
   hasLocalEcho,
   isLastTurnSettled,
-} from './message-list'
+} from './rows/row-changes'
 import { MessageActions } from './message-actions'
 import { OutgoingMessages } from './outgoing-messages'
 import { createProgressBuffer } from './progress-buffer'
 import { handleRealtimeFrame } from './realtime-frames'
-import type { ProgressEvent } from './stream-events'
-import { rememberStreamingSnapshots } from './streaming-snapshots'
+import type { ProgressEvent } from './rows/stream-events'
+import { rememberStreamingSnapshots } from './rows/streaming-snapshots'
 import { ToolCallSync } from './tool-call-sync'
-import { createTypeOut } from './type-out'
+import { createTypeOut } from './rows/type-out'
 import { createWrittenFileSet } from './written-files'
 
 const RESYNC_DELAY = 750

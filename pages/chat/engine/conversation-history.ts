@@ -11,15 +11,14 @@ import {
   hasUnconfirmedLocalEcho,
   hasUnresolvedFileConflicts,
   settleAnsweredUserMessages,
-} from '../activity/message-status'
-import { isPolicyAwaitingApproval } from '../activity/policy'
-import { mergeToolCallSnapshots } from '../activity/policy-merge'
-import { isUuid } from '../composer/message-edits'
-import { useFileConflictStore } from '../messages/file-conflicts'
+} from './message/message-status'
+import { isPolicyAwaitingApproval } from './message/policy'
+import { mergeToolCallSnapshots } from './rows/policy-merge'
+import { isUuid } from '@/core/uuid'
 import type { AgentRun } from './agent-run'
-import type { ChatMessage, ContextUsage, ToolCallPolicy } from './chat-message'
+import type { ChatMessage, ContextUsage, ToolCallPolicy } from './message/chat-message'
 import type { EngineCore } from './engine-core'
-import type { HistoryPage, RawHistoryMessage } from './engine-contract'
+import type { HistoryPage, RawHistoryMessage } from './rows/stored-message'
 import {
   keepLoadedOlderRows,
   keepRicherAgentTraces,
@@ -28,11 +27,11 @@ import {
   overlapsList,
   prependOlderPage,
   reuseUnchangedMessages,
-} from './history-merge'
-import { parseHistoryMessages, seedTracesFromToolDetails } from './history-rows'
-import { hasLocalEcho, historyHasActiveRun, insertByTimestamp } from './message-list'
+} from './rows/history-merge'
+import { parseHistoryMessages, seedTracesFromToolDetails } from './rows/history-rows'
+import { hasLocalEcho, historyHasActiveRun, insertByTimestamp } from './rows/row-changes'
 import type { OutgoingMessages } from './outgoing-messages'
-import { restoreStreamingSnapshots } from './streaming-snapshots'
+import { restoreStreamingSnapshots } from './rows/streaming-snapshots'
 
 const PAGE_SIZE = 50
 
@@ -293,10 +292,10 @@ export class ConversationHistory {
   }
 
   private isHeldByConflicts(): boolean {
-    const { messages } = this.core
+    const { messages, resolvedConflictKeys } = this.core
     const has = (wanted: string) => messages.some(({ isUser, status }) => isUser && status === wanted)
     return (
-      hasUnresolvedFileConflicts(messages, useFileConflictStore.getState().resolvedKeys) &&
+      hasUnresolvedFileConflicts(messages, resolvedConflictKeys) &&
       has('queued') &&
       !has('processing') &&
       !messages.some(({ isStreaming }) => isStreaming)

@@ -1,46 +1,11 @@
 /** What a conversation's screen gives to its engine, and what it gets of it. */
 import type { HistoryQuery } from '@/core/endpoints/messages'
-import type {
-  ChatMessage,
-  ContextUsage,
-  GroupMentionNotice,
-  MessageReaction,
-  MessageStatus,
-  ToolCallPolicy,
-} from './chat-message'
+import type { ChatMessage, ContextUsage, GroupMentionNotice, ToolCallPolicy } from './message/chat-message'
+import type { HistoryPage } from './rows/stored-message'
+import type { GitSessionEvent } from './rows/stream-events'
+import type { FlowResult } from './steps/flow-results'
 
 export type WorkerId = 'main' | 'dm' | 'thread' | 'flow-ai' | 'discussion'
-
-/** A stored row, with only the members that the pages read. */
-export interface RawHistoryMessage {
-  id?: string
-  role: string
-  content: string | Record<string, unknown>[]
-  tool_calls?: { id?: string; function: { name: string; arguments?: string } }[]
-  tool_call_id?: string
-  toolCallId?: string
-  isError?: boolean
-  /** Milliseconds since the epoch. */
-  timestamp?: number
-  sender_user_id?: string
-  sender_name?: string
-  status?: MessageStatus
-  in_reply_to?: string
-  media?: string[]
-  reactions?: MessageReaction[]
-  metadata?: Record<string, unknown>
-  forward?: Record<string, unknown>
-  edited_at?: string
-}
-
-export interface HistoryPage {
-  rawMessages: RawHistoryMessage[]
-  contextUsage: ContextUsage | null
-  toolCalls: ToolCallPolicy[]
-  hasMore: boolean
-  /** The cursor of the next older page. */
-  nextBefore: string | null
-}
 
 /** A message that was typed on another screen: shown at once, sent when the session is ready. */
 export interface InitialMessage {
@@ -51,18 +16,6 @@ export interface InitialMessage {
   invokesAgent?: boolean
   requestId?: string
   modelType?: string
-}
-
-export interface GitSessionEvent {
-  type:
-    | 'git_session_pending_merge'
-    | 'git_session_pr_created'
-    | 'git_session_merged'
-    | 'git_session_status_invalidate'
-  session_id: string
-  changed_files_count?: number
-  head_commit_sha?: string
-  pull_request?: unknown
 }
 
 /** Callbacks are read when they are called: a screen may hand in new ones with every render. */
@@ -100,6 +53,10 @@ export interface ChatEngineOptions {
   onTitleEvent?: (threadId: string, title: string) => void
   onFileWritten?: (path: string, projectId: string | null) => void
   onGitSessionEvent?: (event: GitSessionEvent) => void
+  /** An agent has changed the flow. */
+  onFlowApplied?: (flow: FlowResult) => void
+  /** Of the conflicts that the user has settled since the page was loaded. */
+  resolvedConflictKeys?: () => readonly string[]
 }
 
 export interface SendMessageInput {

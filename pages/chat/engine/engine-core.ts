@@ -1,7 +1,7 @@
-import type { Worker } from './assistant-rows'
-import type { ChatMessage, ContextUsage, GroupMentionNotice } from './chat-message'
+import type { Worker } from './rows/assistant-rows'
+import type { ChatMessage, ContextUsage, GroupMentionNotice } from './message/chat-message'
 import type { ChatEngineOptions, QueuedEdit } from './engine-contract'
-import { type ListView, viewOfList } from './list-view'
+import { type ListView, viewOfList } from './rows/list-view'
 
 /** What the parts of an engine keep. */
 interface KeptState {
@@ -79,6 +79,10 @@ export class EngineCore {
   /** The thread whose run is reported. */
   get runThreadId(): string | null {
     return this.options.resolveRunThreadId?.() ?? null
+  }
+
+  get resolvedConflictKeys(): readonly string[] {
+    return this.options.resolvedConflictKeys?.() ?? []
   }
 
   get toolThreadId(): string | null {

@@ -1,22 +1,22 @@
 import { messagesApi } from '@/core/endpoints/messages'
 import { messageOf } from '@/core/message-of'
-import { stopMessageSubagents } from '../activity/subagents'
+import { stopMessageSubagents } from './message/subagents'
 import {
-  isUuid,
   parseReactions,
   removeMessageWithReplies,
   replaceMessageContent,
   toggleMessageReaction,
-} from '../composer/message-edits'
+} from './message/message-edits'
+import { isUuid } from '@/core/uuid'
 import type { AgentRun } from './agent-run'
-import { isPlaceholderId } from './assistant-rows'
-import type { ChatMessage } from './chat-message'
+import { isPlaceholderId } from './rows/assistant-rows'
+import type { ChatMessage } from './message/chat-message'
 import type { ChatSession } from './chat-session'
 import type { ConversationHistory } from './conversation-history'
 import type { EngineCore } from './engine-core'
-import { stopTargetOf } from './list-view'
-import { applyMessageStatus, changeMessage, settleOnRunStatus } from './message-list'
-import { mediaKeysOf } from './stream-events'
+import { stopTargetOf } from './rows/list-view'
+import { applyMessageStatus, changeMessage, settleOnRunStatus } from './rows/row-changes'
+import { mediaKeysOf } from './rows/stream-events'
 
 const UNSAVED_REACTION =
   'This message is not saved yet. Refresh the page after restarting the API, then try again.'

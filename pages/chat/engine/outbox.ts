@@ -5,7 +5,7 @@
 import { isRecord } from '@/core/json-record'
 import { readStoredList, writeStored } from '@/core/page-storage'
 import { conversationDraftKey } from '@/core/stores/drafts'
-import type { ChatMessage } from './chat-message'
+import type { ChatMessage } from './message/chat-message'
 
 export interface MessageFrame {
   type: 'message'

@@ -1,13 +1,12 @@
 import { messageOf } from '@/core/message-of'
-import { statusForNewUserMessage } from '../activity/message-status'
-import { useFileConflictStore } from '../messages/file-conflicts'
+import { statusForNewUserMessage } from './message/message-status'
 import type { AgentRun } from './agent-run'
-import { localId } from './assistant-rows'
-import type { ChatMessage, MessageStatus } from './chat-message'
+import { localId } from './rows/assistant-rows'
+import type { ChatMessage, MessageStatus } from './message/chat-message'
 import { type ChatSession, openChatSession } from './chat-session'
 import type { EngineCore } from './engine-core'
 import type { InitialMessage, SendMessageInput } from './engine-contract'
-import { isLocalEcho, isSameText } from './message-list'
+import { isLocalEcho, isSameText } from './rows/row-changes'
 import { type MessageFrame, type Outbox, outboxOf } from './outbox'
 
 const UNANSWERED: readonly unknown[] = ['queued', 'processing', 'paused']
@@ -150,7 +149,7 @@ export class OutgoingMessages {
     const text = input.displayContent || content
     if (!existingOptimisticId && text && this.isUnanswered([text, content])) return
 
-    const resolvedConflictKeys = useFileConflictStore.getState().resolvedKeys
+    const { resolvedConflictKeys } = core
     const status = invokesAgent
       ? statusForNewUserMessage(core.messages, { isProcessing: state.isProcessing, resolvedConflictKeys })
       : 'done'

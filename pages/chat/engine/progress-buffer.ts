@@ -1,9 +1,9 @@
-import { dedupeToolCallPolicies } from '../activity/policy-merge'
-import type { Worker } from './assistant-rows'
-import type { ChatMessage } from './chat-message'
-import { applyProgressEvents } from './progress-reducer'
-import type { ProgressEvent } from './stream-events'
-import type { ListUpdater } from './type-out'
+import { dedupeToolCallPolicies } from './rows/policy-merge'
+import type { Worker } from './rows/assistant-rows'
+import type { ChatMessage } from './message/chat-message'
+import { applyProgressEvents } from './rows/progress-reducer'
+import type { ProgressEvent } from './rows/stream-events'
+import type { ListUpdater } from './rows/type-out'
 
 /** Also when no frame is drawn, as in a hidden window. */
 const LONGEST_WAIT = 250

@@ -4,22 +4,22 @@ import { isFilledText, isRecord, textValue } from '@/core/json-record'
 import { messagesApi } from '@/core/endpoints/messages'
 import { lookUp } from '@/core/look-up'
 import type { RealtimeFrame } from '@/core/realtime/frame-routes'
-import { appliedFlowFromToolResult, refreshFlowArtifact, rememberFlowName } from '../activity/flow-artifacts'
+import { appliedFlowFromToolResult } from './steps/flow-results'
 import {
   hasQueuedUserMessage,
   hasToolCallAwaitingApproval,
   isRunIdle,
   markReplyTargetDone,
   mergeMessageStatus,
-} from '../activity/message-status'
-import { parseReactions, replaceMessageContent, setMessageReactions } from '../composer/message-edits'
+} from './message/message-status'
+import { parseReactions, replaceMessageContent, setMessageReactions } from './message/message-edits'
 import type { AgentRun } from './agent-run'
-import { isTruncated } from './agent-text'
-import { collapseDuplicateAssistantRows, isOver, localId } from './assistant-rows'
-import type { ChatMessage, GroupMentionNotice, MessageStatus } from './chat-message'
+import { isTruncated } from './rows/agent-text'
+import { collapseDuplicateAssistantRows, isOver, localId } from './rows/assistant-rows'
+import type { ChatMessage, GroupMentionNotice, MessageStatus } from './message/chat-message'
 import type { ConversationHistory } from './conversation-history'
 import type { EngineCore } from './engine-core'
-import { messageStatusOf, parseHistoryMessages, timeOf, toRawMessage } from './history-rows'
+import { messageStatusOf, parseHistoryMessages, timeOf, toRawMessage } from './rows/history-rows'
 import type { MessageActions } from './message-actions'
 import {
   applyMessageStatus,
@@ -31,7 +31,7 @@ import {
   settleOnRunStatus,
   settleStreamedMessage,
   upsertStreamingText,
-} from './message-list'
+} from './rows/row-changes'
 import {
   contextUsageFromEvent,
   isProgressPayload,
@@ -40,10 +40,10 @@ import {
   parseGitSessionEvent,
   type ProgressEvent,
   progressEventFromContent,
-} from './stream-events'
+} from './rows/stream-events'
 import type { OutgoingMessages } from './outgoing-messages'
 import type { ToolCallSync } from './tool-call-sync'
-import type { createTypeOut } from './type-out'
+import type { createTypeOut } from './rows/type-out'
 import { type WrittenFileSet, writtenFilePath } from './written-files'
 
 export interface EngineParts {
@@ -243,10 +243,7 @@ function handleAgentWork(parts: EngineParts, frame: RealtimeFrame): void {
   if (event) {
     writtenFiles.add(writtenFilePath(event))
     const flow = event.type === 'agent_step' ? appliedFlowFromToolResult(event) : undefined
-    if (flow) {
-      rememberFlowName(flow.flowId, flow.flowName)
-      refreshFlowArtifact(flow.flowId)
-    }
+    if (flow) core.options.onFlowApplied?.(flow)
     const contextUsage = contextUsageFromEvent(event)
     if (contextUsage) {
       flushBuffer()

@@ -1,19 +1,17 @@
 /** A backend for one conversation, played in the test: it stores, tells what happens, and can be cut off. */
 import { socketRegistry } from '@/core/realtime/realtime-socket'
 import type { RegistrySocket } from '@/core/realtime/socket-registry'
-import type { ChatEngineOptions, HistoryPage } from './engine-contract'
-import { toHistoryPage } from './history-rows'
+import type { ChatEngineOptions } from './engine-contract'
+import type { HistoryPage } from './rows/stored-message'
+import { toHistoryPage } from './rows/history-rows'
 import { outboxOf } from './outbox'
-
-export const uuid = (number: number): string =>
-  `00000000-0000-4000-8000-${number.toString(16).padStart(12, '0')}`
+import { ME } from './message/testing'
 
 export type Row = Record<string, unknown> & { id: string; role: string }
 export type Frame = Record<string, unknown>
 
 const wait = (milliseconds: number) => new Promise((resolve) => setTimeout(resolve, milliseconds))
 
-export const ME = 'me'
 export const SESSION = 'session'
 
 export class PlayedBackend {

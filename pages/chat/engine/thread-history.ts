@@ -1,9 +1,9 @@
 /** Reads the stored messages of a conversation, also ahead, while somebody is about to open it. */
 import { isAbortError } from '@/core/api/errors'
 import { type HistoryQuery, messagesApi } from '@/core/endpoints/messages'
-import { toolCallPoliciesOf } from '../activity/policy'
-import type { HistoryPage, RawHistoryMessage } from './engine-contract'
-import { toHistoryPage } from './history-rows'
+import { toolCallPoliciesOf } from './message/policy'
+import type { HistoryPage, RawHistoryMessage } from './rows/stored-message'
+import { toHistoryPage } from './rows/history-rows'
 
 const FIRST_PAGE: HistoryQuery = { limit: 50 }
 const FRESH_MS = 30_000

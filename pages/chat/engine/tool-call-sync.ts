@@ -1,7 +1,7 @@
 import { messagesApi } from '@/core/endpoints/messages'
-import { isPolicyAwaitingApproval, policyStatusRank, toolCallPoliciesOf } from '../activity/policy'
-import { mergeToolCallSnapshots, resumeMessageForToolCall } from '../activity/policy-merge'
-import type { ToolCallPolicy } from './chat-message'
+import { isPolicyAwaitingApproval, policyStatusRank, toolCallPoliciesOf } from './message/policy'
+import { mergeToolCallSnapshots, resumeMessageForToolCall } from './rows/policy-merge'
+import type { ToolCallPolicy } from './message/chat-message'
 import type { EngineCore } from './engine-core'
 
 /** The backend may tell of a call a moment before it lists it. */

@@ -1,6 +1,6 @@
-import { fileToolKind, fileToolPaths } from '../activity/tool-names'
+import { fileToolKind, fileToolPaths } from './steps/tool-names'
 import type { ChatEngineOptions } from './engine-contract'
-import { FAILED_TOOL_STATUSES, type ProgressEvent, toolStatusOf } from './stream-events'
+import { FAILED_TOOL_STATUSES, type ProgressEvent, toolStatusOf } from './rows/stream-events'
 
 const withoutLeadingSlashes = (path: string): string => path.trim().replace(/^\/+/, '')
 

@@ -1,7 +1,7 @@
 /** The cards that connected services put into messages. */
 import { Globe, ImageIcon } from 'lucide-react'
 import type { ReactNode } from 'react'
-import { OutsidePicture } from './outside-picture'
+import { OutsidePicture } from '../media/outside-picture'
 import { OutsideLink } from './markdown-links'
 
 export const safeHttpsUrl = (value: unknown): string | undefined =>

@@ -1,6 +1,6 @@
 import { AppWindow } from 'lucide-react'
 import { useEffect, useMemo, useRef } from 'react'
-import { ArtifactPanelStore } from '@/chat/messages/artifact-panel'
+import { ArtifactPanelStore } from '../place/artifact-panel'
 import {
   type Artifact,
   ARTIFACT_TYPES,

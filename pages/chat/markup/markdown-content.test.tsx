@@ -1,7 +1,7 @@
 // @vitest-environment happy-dom
 import { cleanup, fireEvent, render, screen } from '@testing-library/react'
 import { afterEach, describe, expect, it, test, vi } from 'vitest'
-import { ArtifactPanelStore } from '@/chat/messages/artifact-panel'
+import { ArtifactPanelStore } from '../place/artifact-panel'
 import { keepsPace } from '@/core/markup/testing'
 import { AtomRegistryProvider } from '@/core/atom-registry'
 import { ThemeModeProvider } from '@/core/theme/theme-mode'

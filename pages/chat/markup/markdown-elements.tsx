@@ -9,7 +9,7 @@ import { CodeBlock } from './code-block'
 import { MarkdownContext } from './markdown-context'
 import { MarkdownLink } from './markdown-links'
 import { MermaidBlock } from './mermaid-block'
-import { OutsidePicture } from './outside-picture'
+import { OutsidePicture } from '../media/outside-picture'
 
 interface CodeProps {
   className?: string

@@ -6,7 +6,7 @@ import {
   messageLinkLabel,
   parseMessageLink,
   useConversationAccess,
-} from '@/chat/messages/message-links'
+} from '../place/message-links'
 import { linkChipClass } from '@/ui/text-styles'
 import { MarkdownContext } from './markdown-context'
 import { openLink } from './open-link'

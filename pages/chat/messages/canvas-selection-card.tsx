@@ -2,9 +2,9 @@ import { ChevronRight, MousePointerClick } from 'lucide-react'
 import type { CanvasSelection } from '@/core/markup/canvas-selection'
 import { useCanvas } from '@/core/data/canvases'
 import { Badge } from '@/ui/badge'
-import { openCanvasArtifact } from './artifact-panel'
-import { isUuid } from './message-links'
-import { useStoredImage } from './use-stored-image'
+import { openCanvasArtifact } from '../place/artifact-panel'
+import { isUuid } from '@/core/uuid'
+import { useStoredImage } from '../media/use-stored-image'
 
 interface CanvasSelectionCardProps {
   selection: CanvasSelection

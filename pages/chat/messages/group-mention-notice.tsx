@@ -2,7 +2,7 @@ import { Info, UserPlus } from 'lucide-react'
 import type { OrgUser } from '@/core/records'
 import { Button } from '@/ui/button'
 import { findOrgUser, orgUserDisplayName } from '@/ui/members'
-import type { GroupMentionNotice } from '../engine/chat-message'
+import type { GroupMentionNotice } from '../engine/message/chat-message'
 
 type MentionedGroup = GroupMentionNotice['groups'][number]
 export type NoticePlace = 'topic' | 'project'

@@ -4,7 +4,7 @@ import type { OrgUser } from '@/core/records'
 import { UserAvatar } from '@/ui/avatar'
 import { Dialog } from '@/ui/dialog'
 import { findOrgUser, orgUserDisplayName, orgUserImageUrl } from '@/ui/members'
-import type { JamCallRecord } from '../engine/chat-message'
+import type { JamCallRecord } from '../engine/message/chat-message'
 
 const MOST_NAMES = 3
 

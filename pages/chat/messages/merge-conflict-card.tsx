@@ -3,8 +3,9 @@ import { Fragment, useEffect, useMemo, useRef } from 'react'
 import { Button } from '@/ui/button'
 import { IconButton } from '@/ui/icon-button'
 import { Menu, MenuItem, MenuSeparator } from '@/ui/menu'
-import type { FileConflict } from '../engine/chat-message'
-import { fileConflictKey, openConflictsOf, useFileConflictStore } from './file-conflicts'
+import type { FileConflict } from '../engine/message/chat-message'
+import { useFileConflictStore } from '../place/conflict-panel'
+import { fileConflictKey, openConflictsOf } from '../engine/message/file-conflicts'
 
 interface MergeConflictCardProps {
   conflicts: readonly FileConflict[]

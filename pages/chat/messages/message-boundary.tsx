@@ -1,5 +1,5 @@
 import { Component, type ReactNode } from 'react'
-import type { ChatMessage } from '../engine/chat-message'
+import type { ChatMessage } from '../engine/message/chat-message'
 
 interface MessageBoundaryProps {
   message: ChatMessage

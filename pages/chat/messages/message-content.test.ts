@@ -2,7 +2,7 @@
 import { expect, test } from 'vitest'
 import { API_BASE_URL } from '@/core/config'
 import { keepsPace } from '@/core/markup/testing'
-import { fileNameFromUrl, isImageKey } from './attachment-names'
+import { fileNameFromUrl, isImageKey } from '../media/attachment-names'
 import { messageContentOf, stripTrailingFileMentions } from './message-content'
 
 const PNG = `data:image/png;base64,iVBORw0KGgo${'A'.repeat(200)}`

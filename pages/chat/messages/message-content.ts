@@ -6,11 +6,11 @@ import {
 } from '@/core/markup/canvas-selection'
 import { API_BASE_URL } from '@/core/config'
 import { decodePercentEscapes } from '@/core/markup/links'
-import { isLocalObjectUrl } from '../composer/upload-cache'
-import type { ChatMessage } from '../engine/chat-message'
+import { isLocalObjectUrl } from '../media/upload-cache'
+import type { ChatMessage } from '../engine/message/chat-message'
 import { fenceAfterLine } from '../markup/split-settled-markdown'
-import { fileNameFromUrl } from './attachment-names'
-import { extractInlineImages, toImageDataUrl } from './inline-images'
+import { fileNameFromUrl } from '../media/attachment-names'
+import { extractInlineImages, toImageDataUrl } from '../media/inline-images'
 
 export interface MessageContent {
   /** The text as it was written, without the addresses of files. */

@@ -3,7 +3,7 @@ import type { OrgUser } from '@/core/records'
 import { cn } from '@/ui/cn'
 import { findOrgUser, joinNamesWithAnd, orgUserDisplayName } from '@/ui/members'
 import { Tooltip } from '@/ui/tooltip'
-import type { MessageReaction } from '../engine/chat-message'
+import type { MessageReaction } from '../engine/message/chat-message'
 
 interface ReactionPillProps extends ComponentProps<'button'> {
   emoji: string

@@ -8,18 +8,18 @@ import { formatDate, formatDateAndTime, formatShortDateTime } from '@/core/time-
 import { UserAvatar } from '@/ui/avatar'
 import { findOrgUser, orgUserDisplayName, orgUserImageUrl } from '@/ui/members'
 import { Skeleton } from '@/ui/skeleton'
-import type { ForwardedFrom } from '../engine/chat-message'
+import type { ForwardedFrom } from '../engine/message/chat-message'
 import { ClampedText, isLongQuote } from './clamped-text'
-import { stripJamMarker } from './jam-records'
+import { stripJamMarker } from '../engine/message/jam-records'
 import {
   findMessageLinks,
   type MessageLink,
   messageLinkLabel,
   useConversationAccess,
   useMessagePreview,
-} from './message-links'
-import { renderMessageContent } from './render-message-content'
-import { PiiValuesContext } from './use-pii-reveal'
+} from '../place/message-links'
+import { renderMessageContent } from '../mentions/render-message-content'
+import { PiiValuesContext } from '../mentions/use-pii-reveal'
 
 const cardClass =
   'flex max-w-2xl flex-col gap-1 rounded-lg border border-border bg-surface-raised px-3 pt-2.5 pb-2'

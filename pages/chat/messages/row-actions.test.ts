@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import type { ChatMessage } from '../engine/chat-message'
+import type { ChatMessage } from '../engine/message/chat-message'
 import { rowActions } from './row-actions'
 
 const id = '00000000-0000-4000-8000-000000000001'

@@ -1,6 +1,6 @@
 /** What the viewer may do with a message, by what it is and what the page offers. */
-import { isUuid } from '../composer/message-edits'
-import type { ChatMessage } from '../engine/chat-message'
+import { isUuid } from '@/core/uuid'
+import type { ChatMessage } from '../engine/message/chat-message'
 
 export interface OfferedActions {
   currentUserId: string | undefined

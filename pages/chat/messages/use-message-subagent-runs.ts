@@ -3,10 +3,10 @@ import { useAuth } from '@/core/accounts/auth-provider'
 import { messagesApi } from '@/core/endpoints/messages'
 import { queryKeys } from '@/core/query/query-keys'
 import { useCachedQuery } from '@/core/query/use-cached-query'
-import { hasSubagentSession, isDispatchSubagentsTool } from '../activity/subagents'
-import { isUuid } from '../composer/message-edits'
-import type { ChatMessage, SubagentRun } from '../engine/chat-message'
-import { parseSubagentList, resolveSubagents } from '../engine/subagent-runs'
+import { hasSubagentSession, isDispatchSubagentsTool } from '../engine/message/subagents'
+import { isUuid } from '@/core/uuid'
+import type { ChatMessage, SubagentRun } from '../engine/message/chat-message'
+import { parseSubagentList, resolveSubagents } from '../engine/rows/subagent-runs'
 
 const NO_RUNS: readonly SubagentRun[] = []
 

@@ -3,8 +3,8 @@ import { useState } from 'react'
 import { deployment } from '@/core/config'
 import { parseJsonRecord, textValue } from '@/core/json-record'
 import { Popover } from '@/ui/popover'
-import { normalizeToolName } from '../activity/tool-names'
-import type { AgentTraceStep } from '../engine/chat-message'
+import { normalizeToolName } from '../engine/steps/tool-names'
+import type { AgentTraceStep } from '../engine/message/chat-message'
 
 export interface WebSource {
   /** Without its fragment. */

@@ -1,5 +1,5 @@
 import { useLayoutEffect } from 'react'
-import { ArtifactPanelStore } from '@/chat/messages/artifact-panel'
+import { ArtifactPanelStore } from '@/chat/place/artifact-panel'
 
 /** Shows beside the page what belongs to its conversation. */
 export function useArtifactSlot(companyId: string | null, threadKey: string | null): void {

@@ -1,7 +1,7 @@
 import { useEffect } from 'react'
 import { useLatest } from '@/core/use-latest'
 import type { ChatEngine } from '@/chat/engine/chat-engine'
-import { ArtifactPanelStore } from '@/chat/messages/artifact-panel'
+import { ArtifactPanelStore } from '@/chat/place/artifact-panel'
 
 /** Calls back each time the agent has come to an end. */
 export function useRunEnd(engine: ChatEngine, onEnd: () => void): void {

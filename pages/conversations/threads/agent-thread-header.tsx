@@ -10,7 +10,7 @@ import { IconButton } from '@/ui/icon-button'
 import { headerTitleClass } from '@/ui/text-styles'
 import { RightPanelToggleButton, TopBar } from '@/workspace/layout-slots'
 import { useLatestShell } from '@/workspace/outlet-context'
-import { openProjectInstructionsArtifact } from '@/chat/messages/artifact-panel'
+import { openProjectInstructionsArtifact } from '@/chat/place/artifact-panel'
 
 interface AgentThreadHeaderProps {
   project: Project | null

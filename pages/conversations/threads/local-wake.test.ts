@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import type { ChatMessage } from '@/chat/engine/chat-message'
+import type { ChatMessage } from '@/chat/engine/message/chat-message'
 import {
   hasQueuedAgentWork,
   localAgentOfflineWithQueuedWork,

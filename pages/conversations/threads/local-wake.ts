@@ -1,6 +1,6 @@
 /** When an agent on the user's own computer has to be told that messages wait for it, and when it can't be. */
 import type { LocalAgentStatus } from '@/core/desktop/local-agents'
-import type { ChatMessage } from '@/chat/engine/chat-message'
+import type { ChatMessage } from '@/chat/engine/message/chat-message'
 
 type AgentStatus = LocalAgentStatus['status']
 

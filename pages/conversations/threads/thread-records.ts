@@ -9,8 +9,8 @@ import { queryClient } from '@/core/query/query-cache'
 import { queryKeys } from '@/core/query/query-keys'
 import type { AgentThread, Project } from '@/core/records'
 import { useDashboardOutletContext } from '@/workspace/outlet-context'
-import { openDiscussionThread } from '@/chat/messages/discussions'
-import { type ConversationErrorReason, conversationErrorReason } from '@/chat/messages/message-links'
+import { openDiscussionThread } from '@/chat/place/discussions'
+import { type ConversationErrorReason, conversationErrorReason } from '@/chat/place/message-links'
 
 /** None while it isn't known. Without it the page goes on as for a project without a repository. */
 export function useThreadProject(projectId: string | null | undefined): Project | null {

@@ -7,8 +7,8 @@ import {
   SELECTION_IMAGE_BASENAME,
 } from '@/core/markup/canvas-selection'
 import { useAuth } from '@/core/accounts/auth-provider'
-import { fileFromDataUrl } from '@/chat/composer/attachments'
-import { openCanvasArtifact } from '@/chat/messages/artifact-panel'
+import { fileFromDataUrl } from '@/chat/media/attachments'
+import { openCanvasArtifact } from '@/chat/place/artifact-panel'
 
 /** The element of a canvas that the next message of this page asks to change. */
 export function useCanvasSelection() {

@@ -4,7 +4,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { messagesApi } from '@/core/endpoints/messages'
 import type { InitialMessage } from '@/chat/engine/engine-contract'
 import { engineOptions, PlayedBackend, SESSION } from '@/chat/engine/testing'
-import { useConversationEngine } from '@/chat/engine/use-chat-engine'
+import { useConversationEngine } from '@/chat/conversation/use-chat-engine'
 import { useLocalAgentWake } from './use-local-agent-wake'
 
 const agent = vi.hoisted(() => ({ status: 'running', isDesktopEnv: true, sendPing: vi.fn() }))

@@ -1,7 +1,7 @@
 import { useEffect, useRef } from 'react'
 import { useLocalAgent } from '@/core/desktop/local-agent-provider'
 import { useLatest } from '@/core/use-latest'
-import { isPlaceholderId } from '@/chat/engine/assistant-rows'
+import { isPlaceholderId } from '@/chat/engine/rows/assistant-rows'
 import type { ChatEngine } from '@/chat/engine/chat-engine'
 import {
   localAgentOfflineWithQueuedWork,

@@ -5,7 +5,7 @@ import { groupAccessOption, peopleCount, resolveAccessUserIds, userAccessOption 
 import { Button } from '@/ui/button'
 import { Dialog } from '@/ui/dialog'
 import type { ChatEngine } from '@/chat/engine/chat-engine'
-import { useChatEngineState } from '@/chat/engine/use-chat-engine'
+import { useChatEngineState } from '@/chat/engine/use-engine'
 import type { ConversationMembers } from './use-conversation-members'
 
 const TOPIC_TEXTS = {

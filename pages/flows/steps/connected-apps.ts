@@ -2,7 +2,7 @@
 import { useWorkspaceQuery } from '@/core/data/workspace-query'
 import { connectedAppsApi, type FlowActionProvider, type FlowTriggerProvider } from '@/core/endpoints/flows'
 import { queryKeys } from '@/core/query/query-keys'
-import { mcpServerDisplayName, mcpServerLogo } from '@/integrations/mcp-names'
+import { mcpServerDisplayName, mcpServerLogo } from '@/core/integrations/mcp-names'
 import { isMcpProvider } from './mcp-provider'
 
 type Provider = Pick<FlowActionProvider, 'provider' | 'provider_label' | 'logo_url'>

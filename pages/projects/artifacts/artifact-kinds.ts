@@ -1,6 +1,6 @@
 /** Which view an artifact gets, and what its tab says. */
-import type { FileConflict } from '@/chat/engine/chat-message'
-import { extractInlineImages, toImageDataUrl } from '@/chat/messages/inline-images'
+import type { FileConflict } from '@/chat/engine/message/chat-message'
+import { extractInlineImages, toImageDataUrl } from '@/chat/media/inline-images'
 import { type Artifact, ARTIFACT_TYPES, artifactTypeForPath } from '@/core/artifacts'
 import { isCsvFile, isPdfFile, previewKind } from '@/core/file-types'
 import { lookUp } from '@/core/look-up'

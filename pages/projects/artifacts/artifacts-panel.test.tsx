@@ -6,7 +6,7 @@ import {
   openProjectInstructionsArtifact,
   openScheduleArtifact,
   selectScheduleRun,
-} from '@/chat/messages/artifact-panel'
+} from '@/chat/place/artifact-panel'
 import { type Artifact, ARTIFACT_TYPES } from '@/core/artifacts'
 import { projectsApi } from '@/core/endpoints/projects'
 import { queryClient } from '@/core/query/query-cache'

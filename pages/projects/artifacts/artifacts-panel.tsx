@@ -9,7 +9,7 @@ import {
   Waypoints,
 } from 'lucide-react'
 import type { ReactNode } from 'react'
-import { useArtifactPanel } from '@/chat/messages/artifact-panel'
+import { useArtifactPanel } from '@/chat/place/artifact-panel'
 import { type Artifact, ARTIFACT_TYPES } from '@/core/artifacts'
 import { lookUp } from '@/core/look-up'
 import { IconButton } from '@/ui/icon-button'

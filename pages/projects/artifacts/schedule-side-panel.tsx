@@ -5,7 +5,7 @@ import {
   clearScheduleRunSelection,
   selectScheduleRun,
   setScheduleArtifactTitle,
-} from '@/chat/messages/artifact-panel'
+} from '@/chat/place/artifact-panel'
 import { useWorkspaceQuery } from '@/core/data/workspace-query'
 import { schedulesApi } from '@/core/endpoints/schedules'
 import { ROUTES } from '@/core/paths'

@@ -1,6 +1,6 @@
 import type { editor } from 'monaco-editor/editor/editor.api'
 import { useEffect, useLayoutEffect, useRef } from 'react'
-import type { FileConflict } from '@/chat/engine/chat-message'
+import type { FileConflict } from '@/chat/engine/message/chat-message'
 import { editorLanguageForPath } from '@/core/markup/languages'
 import { useLatest } from '@/core/use-latest'
 import { type CodeEditorApi, ensureEditorLanguage } from '@/ui/editor/code-editor'

@@ -1,5 +1,5 @@
 import { useMemo, useRef, useState } from 'react'
-import type { FileConflict } from '@/chat/engine/chat-message'
+import type { FileConflict } from '@/chat/engine/message/chat-message'
 import { projectsApi } from '@/core/endpoints/projects'
 import { messageOf } from '@/core/message-of'
 import { Button } from '@/ui/button'

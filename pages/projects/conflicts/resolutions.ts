@@ -2,7 +2,7 @@
  * The ways to settle a file that an agent and somebody else have both changed. Each changes the project's files and then
  * records the decision; a step that fails ends it, and a new try begins with the first step.
  */
-import type { FileConflict } from '@/chat/engine/chat-message'
+import type { FileConflict } from '@/chat/engine/message/chat-message'
 import { errorStatus } from '@/core/api/errors'
 import type { FileConflictResolution } from '@/core/endpoints/project-files'
 import { projectsApi } from '@/core/endpoints/projects'

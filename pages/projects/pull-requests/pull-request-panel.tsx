@@ -1,7 +1,7 @@
 import { ChevronDown, ChevronRight, ExternalLink, GitPullRequest, RefreshCw } from 'lucide-react'
 import { type ReactNode, useEffect, useState } from 'react'
 import { MarkdownContent } from '@/chat/markup/markdown-content'
-import { updatePrArtifactTitle } from '@/chat/messages/artifact-panel'
+import { updatePrArtifactTitle } from '@/chat/place/artifact-panel'
 import { useWorkspaceQuery } from '@/core/data/workspace-query'
 import { openInSystemBrowser } from '@/core/desktop/system-browser'
 import type { PullRequestCommit, PullRequestFile } from '@/core/endpoints/project-git'

@@ -5,7 +5,7 @@ import {
   dropKindOf,
   parseChatMediaDragData,
   PROJECT_FILE_DRAG_TYPE,
-} from '@/chat/composer/drag-data'
+} from '@/chat/media/drag-data'
 import { isPathWithin, moveIntoTarget } from '@/files/project-paths'
 
 export interface FileDropActions {

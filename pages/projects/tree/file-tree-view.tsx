@@ -18,7 +18,7 @@ import {
   useRef,
   useState,
 } from 'react'
-import { setProjectFileDragData } from '@/chat/composer/drag-data'
+import { setProjectFileDragData } from '@/chat/media/drag-data'
 import { useLatest } from '@/core/use-latest'
 import { cn } from '@/ui/cn'
 import { IconButton } from '@/ui/icon-button'

@@ -1,5 +1,5 @@
 import { useState } from 'react'
-import type { ChatMediaDragPayload } from '@/chat/composer/drag-data'
+import type { ChatMediaDragPayload } from '@/chat/media/drag-data'
 import { saveFile } from '@/core/save-file'
 import { trackEvent } from '@/core/analytics'
 import { projectsApi } from '@/core/endpoints/projects'

@@ -1,4 +1,4 @@
-import { useMergePanelStore } from '@/chat/messages/merge-panel'
+import { useMergePanelStore } from '@/chat/place/merge-panel'
 import { isReadyForAgents, NOT_READY } from '@/conversations/threads/project-rules'
 import type { DashboardOutletContext, NewAgentOutcome } from '@/workspace/outlet-context'
 import { messageOf } from '@/core/message-of'

@@ -2,7 +2,7 @@
 import { act, cleanup, fireEvent, render, screen, waitFor } from '@testing-library/react'
 import { MemoryRouter } from 'react-router'
 import { afterEach, expect, test, vi } from 'vitest'
-import { useDiscussionPanelStore } from '@/chat/messages/discussion-panel'
+import { useDiscussionPanelStore } from '@/chat/place/discussion-panel'
 import { PlayedBackend } from '@/chat/engine/testing'
 import { discussionsApi, type MessageDiscussion } from '@/core/endpoints/discussions'
 import { chatFilesApi } from '@/core/endpoints/chat-files'

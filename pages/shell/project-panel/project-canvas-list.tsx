@@ -1,6 +1,6 @@
 import { useLocation, useNavigate } from 'react-router'
-import { setCanvasDragData } from '@/chat/composer/drag-data'
-import { ArtifactPanelStore, openCanvasArtifact } from '@/chat/messages/artifact-panel'
+import { setCanvasDragData } from '@/chat/media/drag-data'
+import { ArtifactPanelStore, openCanvasArtifact } from '@/chat/place/artifact-panel'
 import { CanvasIcon } from '@/ui/canvas-icon'
 import { useProjectCanvases } from '@/core/data/canvases'
 import { artifactThreadKey } from '@/core/artifacts'

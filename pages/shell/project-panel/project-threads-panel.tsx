@@ -1,7 +1,7 @@
 import { ArchiveRestore, Plus } from 'lucide-react'
 import { useState } from 'react'
 import { useLocation } from 'react-router'
-import { buildVisibleThreadList } from '@/chat/messages/visible-threads'
+import { buildVisibleThreadList } from './visible-threads'
 import type { AgentThread, Project } from '@/core/records'
 import { readSessionReuseRequest } from '@/projects/new-thread'
 import { splitActiveThreads } from '@/projects/project-activity'

@@ -1,7 +1,7 @@
 import { LogOut, X } from 'lucide-react'
 import type { ComponentProps, CSSProperties } from 'react'
 import { WorkspaceAvatar } from '@/ui/avatar'
-import { avatarColor } from '@/ui/avatar-color'
+import { avatarColor } from '@/core/theme/avatar-color'
 import { cn } from '@/ui/cn'
 import { ContextMenu, MenuItem } from '@/ui/menu'
 import { RailTooltip, UnreadMark } from './rail-tile'

@@ -12,7 +12,7 @@ import {
   gitChangeEntries,
   parseGitChangedFiles,
 } from '@/projects/git-changes'
-import { DEFAULT_COMMIT_MESSAGE } from '@/chat/messages/pull-requests'
+import { DEFAULT_COMMIT_MESSAGE } from '@/projects/pull-requests/pull-requests'
 import { type GitSessionTarget, succeeded, worktreeHost, worktreeRef } from './git-session-target'
 
 const UNREADABLE = 'Failed to read local changes'

@@ -4,8 +4,8 @@ import type { GitSession } from '@/core/records'
 import { Badge } from '@/ui/badge'
 import { Button } from '@/ui/button'
 import { Tooltip } from '@/ui/tooltip'
-import { useMergePanelStore } from '@/chat/messages/merge-panel'
-import { prButtonState } from '@/chat/messages/pull-requests'
+import { useMergePanelStore } from '@/chat/place/merge-panel'
+import { prButtonState } from '@/projects/pull-requests/pull-requests'
 
 const count = (number: number, what: string): string => `${number} ${what}${number === 1 ? '' : 's'}`
 

@@ -3,7 +3,7 @@ import { getPageAccessToken } from '@/core/accounts/auth-state'
 import { desktopBridge, type PageBridge } from '@/core/desktop/bridge'
 import { projectsApi } from '@/core/endpoints/projects'
 import type { GitSession, GitSessionStatus } from '@/core/records'
-import { hasOpenPr, isPrClosedOrMerged, recordHasOpenPr } from '@/chat/messages/pull-requests'
+import { hasOpenPr, isPrClosedOrMerged, recordHasOpenPr } from '@/projects/pull-requests/pull-requests'
 
 export interface GitSessionTarget {
   workspaceId: string

@@ -9,7 +9,7 @@ import { Dialog } from '@/ui/dialog'
 import { Field } from '@/ui/field'
 import { Input, TextArea } from '@/ui/input'
 import { Spinner } from '@/ui/spinner'
-import { useMergePanelStore } from '@/chat/messages/merge-panel'
+import { useMergePanelStore } from '@/chat/place/merge-panel'
 import { GitDialogNotice } from './git-dialog-notice'
 import type { GitSessionTarget } from './git-session-target'
 import {

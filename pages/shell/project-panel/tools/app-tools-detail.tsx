@@ -1,5 +1,5 @@
 import { ArrowLeft, MessageCircleQuestion, Server, ShieldCheck, Wrench } from 'lucide-react'
-import { toolAccessStatus } from '@/chat/composer/project-tools'
+import { toolAccessStatus } from './project-tools'
 import { useMcpServerTools } from '@/core/data/mcp'
 import type { ProjectTool } from '@/core/endpoints/project-tools'
 import {

@@ -1,5 +1,5 @@
 import { Check, MonitorCog, TriangleAlert, X } from 'lucide-react'
-import { computerUseStatusText, missingComputerUsePermissions } from '@/chat/composer/project-tools'
+import { computerUseStatusText, missingComputerUsePermissions } from './project-tools'
 import { isDesktopApp } from '@/core/desktop/bridge'
 import type { ProjectToolsProfile } from '@/core/endpoints/project-tools'
 import { Button } from '@/ui/button'

@@ -1,12 +1,12 @@
 /** The apps of a project's tools tab: what the workspace has connected, each with its tools. */
-import { groupToolsByConnection, isEnabledByDefault, type ToolGroup } from '@/chat/composer/project-tools'
+import { groupToolsByConnection, isEnabledByDefault, type ToolGroup } from './project-tools'
 import {
   BROWSER_USE_TOOL_ID,
   COMPUTER_USE_TOOL_ID,
   type ProjectTool,
   type ProjectToolsProfile,
 } from '@/core/endpoints/project-tools'
-import { mcpServerDisplayName, mcpServerLogo } from '@/integrations/mcp-names'
+import { mcpServerDisplayName, mcpServerLogo } from '@/core/integrations/mcp-names'
 
 export interface ProjectToolApp {
   key: string

@@ -1,7 +1,7 @@
 import { Search, Server, Wrench } from 'lucide-react'
 import { useEffect, useRef, useState } from 'react'
 import { normalizeApprovalMode } from '@/chat/composer/approval-mode'
-import { isExplicitlyEnabled } from '@/chat/composer/project-tools'
+import { isExplicitlyEnabled } from './project-tools'
 import { COMPUTER_USE_TOOL_ID, type ProjectToolsProfile } from '@/core/endpoints/project-tools'
 import { AppDetailEmptyState, AppListRow } from '@/integrations/app-detail'
 import { IntegrationSectionHeading } from '@/integrations/integration-logo'

@@ -1,0 +1,71 @@
+/** What people do to single messages of a conversation. Each operation answers a new list. */
+import { isRecord } from '@/core/json-record'
+import type { ChatMessage, MessageReaction } from './chat-message'
+
+const isReaction = (value: unknown): value is MessageReaction =>
+  isRecord(value) &&
+  typeof value.emoji === 'string' &&
+  typeof value.count === 'number' &&
+  Array.isArray(value.user_ids) &&
+  value.user_ids.every((id) => typeof id === 'string')
+
+/** Nothing when no usable reaction is among them. */
+export function parseReactions(value: unknown): MessageReaction[] | undefined {
+  const reactions = Array.isArray(value) ? value.filter(isReaction) : []
+  return reactions.length > 0
+    ? reactions.map(({ emoji, count, user_ids }) => ({ emoji, count, user_ids }))
+    : undefined
+}
+
+export const setMessageReactions = (
+  messages: readonly ChatMessage[],
+  id: string,
+  reactions: MessageReaction[] | undefined,
+): ChatMessage[] => messages.map((message) => (message.id === id ? { ...message, reactions } : message))
+
+function toggleReaction(reactions: MessageReaction[], emoji: string, userId: string): MessageReaction[] {
+  if (!reactions.some((reaction) => reaction.emoji === emoji))
+    return [...reactions, { emoji, count: 1, user_ids: [userId] }]
+  return reactions
+    .map((reaction) => {
+      if (reaction.emoji !== emoji) return reaction
+      const others = reaction.user_ids.filter((id) => id !== userId)
+      const user_ids = others.length < reaction.user_ids.length ? others : [...others, userId]
+      return { ...reaction, user_ids, count: user_ids.length }
+    })
+    .filter(({ user_ids }) => user_ids.length > 0)
+}
+
+export const toggleMessageReaction = (
+  messages: readonly ChatMessage[],
+  id: string,
+  emoji: string,
+  userId: string,
+): ChatMessage[] =>
+  messages.map((message) =>
+    message.id === id
+      ? { ...message, reactions: toggleReaction(message.reactions ?? [], emoji, userId) }
+      : message,
+  )
+
+/** Without the message, what answers it, and the message with the second id. */
+export const removeMessageWithReplies = (
+  messages: readonly ChatMessage[],
+  id: string,
+  otherId?: string | null,
+): ChatMessage[] =>
+  messages.filter(
+    (message) => message.id !== id && message.in_reply_to !== id && (!otherId || message.id !== otherId),
+  )
+
+export const replaceMessageContent = (
+  messages: readonly ChatMessage[],
+  id: string,
+  text: string,
+  media: readonly string[],
+): ChatMessage[] =>
+  messages.map((message) =>
+    message.id === id
+      ? { ...message, message: text, media: media.length > 0 ? [...media] : undefined }
+      : message,
+  )

@@ -1,0 +1,161 @@
+/**
+ * How far each message of a conversation with an agent has come: waiting, worked on, answered, stopped. Live events,
+ * stored pages and the page's own echoes tell it at once and in any order, so every change goes through these rules.
+ * What a rule doesn't change stays the same object.
+ */
+import { lookUp } from '@/core/look-up'
+import type { ChatMessage, MessageStatus, ToolDetail } from './chat-message'
+import { fileConflictKey } from './file-conflicts'
+import { isPolicyAwaitingApproval, isPolicyWaiting } from './policy'
+
+type Messages = readonly ChatMessage[]
+
+const STATUS_RANK: Readonly<Record<string, number>> = {
+  queued: 1,
+  processing: 2,
+  paused: 2,
+  done: 3,
+  stopped: 4,
+}
+
+export const statusRank = (status: string | null | undefined): number =>
+  lookUp(STATUS_RANK, status ?? '') ?? 0
+
+/** A status never moves back. */
+export const mergeMessageStatus = (
+  current: MessageStatus | undefined,
+  incoming: MessageStatus | undefined,
+): MessageStatus | undefined => {
+  if (!incoming || !current) return incoming ?? current
+  return statusRank(incoming) >= statusRank(current) ? incoming : current
+}
+
+const isFinished = (status: string | null | undefined): boolean => status === 'done' || status === 'stopped'
+
+/** A message that the agent begins with takes its place in time anew, and the answer stands after its question. */
+export const raiseMessageStatus = (
+  message: ChatMessage,
+  incoming: MessageStatus | undefined,
+  serverTime?: number | null,
+  now = Date.now(),
+): ChatMessage => {
+  const status = mergeMessageStatus(message.status, incoming)
+  const begunAt = typeof serverTime === 'number' ? serverTime : now
+  const time = status === 'processing' ? begunAt + (message.isUser ? 0 : 1) : message.timestamp.getTime()
+  if (status === message.status && time === message.timestamp.getTime()) return message
+  return { ...message, ...(status && { status }), timestamp: new Date(time) }
+}
+
+const LOCAL_ECHO_PREFIX = 'user-local-'
+
+/** A message that the page shows before the backend has named it. */
+const isUnconfirmedLocalEcho = ({ id, isUser, status }: ChatMessage): boolean =>
+  isUser && id.startsWith(LOCAL_ECHO_PREFIX) && !isFinished(status)
+
+export const firstUnconfirmedLocalEchoIndex = (messages: Messages): number =>
+  messages.findIndex(isUnconfirmedLocalEcho)
+
+export const hasUnconfirmedLocalEcho = (messages: Messages): boolean => messages.some(isUnconfirmedLocalEcho)
+
+/** The list itself when no message changes. */
+const changeMessages = <List extends Messages>(
+  messages: List,
+  change: (message: ChatMessage) => ChatMessage,
+): List | ChatMessage[] => {
+  const changed = messages.map(change)
+  return changed.some((message, index) => message !== messages[index]) ? changed : messages
+}
+
+/** Answers follow a question whose id has changed. */
+export const repointReplies = (
+  messages: ChatMessage[],
+  oldId: string | null | undefined,
+  newId: string | null | undefined,
+): ChatMessage[] => {
+  if (!oldId || !newId || oldId === newId) return messages
+  return changeMessages(messages, (message) =>
+    !message.isUser && message.in_reply_to === oldId ? { ...message, in_reply_to: newId } : message,
+  )
+}
+
+/** The text of an answer that isn't written yet. */
+export const PENDING_REPLY_MARKER = '[pending]'
+
+export const isPendingReply = (text: unknown): boolean =>
+  typeof text === 'string' && text.trim() === PENDING_REPLY_MARKER
+
+const settled = (message: ChatMessage): ChatMessage => {
+  const status = mergeMessageStatus(message.status, 'done')
+  return status && status !== message.status ? { ...message, status } : message
+}
+
+export const settleAnsweredUserMessages = (messages: ChatMessage[]): ChatMessage[] => {
+  const answered = new Set<string>()
+  for (const { isUser, in_reply_to, status, message } of messages)
+    if (!isUser && in_reply_to && isFinished(status) && !isPendingReply(message)) answered.add(in_reply_to)
+  if (answered.size === 0) return messages
+  return changeMessages(messages, (message) => {
+    const isOpen = message.status === 'queued' || message.status === 'processing'
+    return message.isUser && isOpen && answered.has(message.id) ? settled(message) : message
+  })
+}
+
+/** An answer that names no question answers the newest open one. */
+export const markReplyTargetDone = (messages: ChatMessage[], assistantId: string): ChatMessage[] => {
+  const answer = messages.find(({ id, isUser }) => id === assistantId && !isUser)
+  const targetId =
+    answer?.in_reply_to || messages.findLast(({ isUser, status }) => isUser && !isFinished(status))?.id
+  return changeMessages(messages, (message) =>
+    message.isUser && message.id === targetId ? settled(message) : message,
+  )
+}
+
+export const countUserMessageStates = (messages: Messages): { queued: number; processing: number } => {
+  const counts = { queued: 0, processing: 0 }
+  for (const { isUser, status } of messages)
+    if (isUser && (status === 'queued' || status === 'processing')) counts[status] += 1
+  return counts
+}
+
+export const countQueuedMessages = (messages: Messages): number => countUserMessageStates(messages).queued
+
+export const hasQueuedUserMessage = (messages: Messages): boolean =>
+  messages.some(({ isUser, status }) => isUser && status === 'queued')
+
+/** Only the agent's latest message counts. */
+export const hasUnresolvedFileConflicts = (
+  messages: Messages,
+  resolvedKeys: readonly string[] = [],
+): boolean =>
+  messages
+    .findLast(({ isUser }) => !isUser)
+    ?.fileConflicts?.some(
+      (conflict) => !conflict.resolution && !resolvedKeys.includes(fileConflictKey(conflict)),
+    ) ?? false
+
+/** A message waits while the agent works, behind others that wait, and until a conflict is reviewed. */
+export const statusForNewUserMessage = (
+  messages: Messages,
+  {
+    isProcessing = false,
+    resolvedConflictKeys = [],
+  }: { isProcessing?: boolean; resolvedConflictKeys?: readonly string[] } = {},
+): 'queued' | 'processing' =>
+  isProcessing || hasQueuedUserMessage(messages) || hasUnresolvedFileConflicts(messages, resolvedConflictKeys)
+    ? 'queued'
+    : 'processing'
+
+export const isToolCallWaiting = ({ policy }: ToolDetail): boolean => isPolicyWaiting(policy)
+
+export const isToolCallAwaitingApproval = ({ policy }: ToolDetail): boolean =>
+  isPolicyAwaitingApproval(policy)
+
+export const hasWaitingToolCall = (messages: Messages): boolean =>
+  messages.some(({ toolDetails }) => toolDetails?.some(isToolCallWaiting))
+
+export const hasToolCallAwaitingApproval = (messages: Messages): boolean =>
+  messages.some(({ toolDetails }) => toolDetails?.some(isToolCallAwaitingApproval))
+
+/** Nothing goes on by itself: the agent waits for a person, or nobody waits for the agent. */
+export const isRunIdle = (messages: Messages): boolean =>
+  hasToolCallAwaitingApproval(messages) || !hasQueuedUserMessage(messages)

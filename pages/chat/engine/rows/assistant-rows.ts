@@ -1,0 +1,317 @@
+/**
+ * Each turn of an agent is one row, whoever tells of it first: the page's own placeholder, a live event, the
+ * message itself or a stored page. Here the row of a turn is found, changed, and made one again when there are two.
+ */
+import { hasWaitingToolCall, isToolCallAwaitingApproval, isToolCallWaiting } from '../message/message-status'
+import { isOpenPolicyStatus } from '../message/policy'
+import { isUuid } from '@/core/uuid'
+import type { ChatMessage } from '../message/chat-message'
+
+/** Whose rows an engine writes. */
+export interface Worker {
+  workerId: string
+  workerName: string
+}
+
+export const localId = (kind: string, now = Date.now()): string =>
+  `${kind}-${now}-${Math.random().toString(16).slice(2)}`
+
+const PLACEHOLDER = 'assistant-local'
+
+export const isPlaceholderId = (id: string): boolean => id.startsWith(`${PLACEHOLDER}-`)
+
+const isFinished = ({ status }: ChatMessage): boolean => status === 'done' || status === 'stopped'
+
+/** An agent's row that has said what it had to say. */
+export const isSettledRow = (row: ChatMessage): boolean =>
+  !row.isUser && !row.isStreaming && row.status !== 'paused' && (isFinished(row) || row.message.trim() !== '')
+
+/** The backend has named it and it is finished: a message of its own, which no other row may swallow. */
+export const isStoredReply = (row: ChatMessage): boolean =>
+  isSettledRow(row) && row.status !== 'processing' && isUuid(row.id)
+
+/** Whatever still comes of its turn is late: only an open tool call can take a finished turn up again. */
+export const isOver = (row: ChatMessage): boolean =>
+  row.status === 'stopped' ||
+  (isSettledRow(row) &&
+    row.status !== 'processing' &&
+    !row.toolDetails?.some(({ policy }) => isOpenPolicyStatus(policy?.status)))
+
+/** Rows that merely stand beside an agent's turn. */
+const isTurnRow = (row: ChatMessage): boolean =>
+  !row.isUser &&
+  !row.isError &&
+  !row.isToolCall &&
+  !row.jamRecord &&
+  !row.forwardedFrom &&
+  !(row.media?.length && !row.isStreaming && !row.message && !row.agentTrace?.length)
+
+export const isAwaitingApproval = ({ toolDetails }: ChatMessage): boolean =>
+  toolDetails?.some(isToolCallAwaitingApproval) ?? false
+
+/** A row doesn't stream while a call of it waits for somebody's approval. */
+export const withStreaming = (row: ChatMessage, isStreaming: boolean): ChatMessage => {
+  const streams = isStreaming && !isAwaitingApproval(row)
+  return Boolean(row.isStreaming) === streams ? row : { ...row, isStreaming: streams }
+}
+
+interface Turn {
+  /** Where the last message of a person stands. */
+  lastUserIndex: number
+  /** Where the first question stands that the running turn may answer. */
+  start: number
+  questionIds: (string | undefined)[]
+}
+
+function runningTurn(messages: readonly ChatMessage[]): Turn {
+  const lastUserIndex = messages.findLastIndex(({ isUser }) => isUser)
+  const processing = messages.findLastIndex(({ isUser, status }) => isUser && status === 'processing')
+  return {
+    lastUserIndex,
+    start: processing < 0 ? lastUserIndex : processing,
+    questionIds: [messages[processing]?.id, messages[lastUserIndex]?.id],
+  }
+}
+
+const answersTurn = ({ questionIds }: Turn, { in_reply_to }: ChatMessage): boolean =>
+  in_reply_to !== undefined && questionIds.includes(in_reply_to)
+
+const belongsToTurn = (turn: Turn, row: ChatMessage): boolean =>
+  isPlaceholderId(row.id) || answersTurn(turn, row) || (!row.in_reply_to && Boolean(row.isStreaming))
+
+const isOpenRow = (row: ChatMessage): boolean => isTurnRow(row) && !isStoredReply(row)
+
+/** The newest fitting row that the backend may still have to say something about: at best one that streams. */
+export function findAssistantRowForRun(
+  messages: readonly ChatMessage[],
+  excludedId?: string,
+): ChatMessage | undefined {
+  const turn = runningTurn(messages)
+  const isCandidate = (row: ChatMessage) => row.id !== excludedId && isOpenRow(row)
+  const recent = messages.slice(turn.start + 1)
+  return (
+    messages.findLast((row) => row.isStreaming && isCandidate(row) && belongsToTurn(turn, row)) ??
+    recent.findLast((row) => isCandidate(row) && belongsToTurn(turn, row)) ??
+    messages
+      .slice(turn.lastUserIndex + 1)
+      .findLast((row) => isCandidate(row) && (!row.in_reply_to || answersTurn(turn, row)))
+  )
+}
+
+/** Where a new answer stands: behind the question that is being worked on. */
+export function replyAnchor(
+  messages: readonly ChatMessage[],
+  now = Date.now(),
+): Pick<ChatMessage, 'timestamp' | 'in_reply_to'> {
+  const question = messages.findLast(({ isUser, status }) => isUser && status === 'processing')
+  return question
+    ? {
+        timestamp: new Date(Math.max(now, question.timestamp.getTime() + 1)),
+        in_reply_to: question.id,
+      }
+    : { timestamp: new Date(now) }
+}
+
+/** A poorer account of a turn takes nothing away from a richer one. */
+function withoutLosses(row: ChatMessage, patch: Partial<ChatMessage>): Partial<ChatMessage> {
+  const hasSteps = Boolean(row.agentTrace?.length)
+  const kept = { ...patch }
+  if (hasSteps && kept.agentTrace?.length === 0) {
+    delete kept.agentTrace
+    delete kept.thinkingSteps
+    if (!kept.hasTrace) delete kept.hasTrace
+  }
+  if (row.thinkingStartTime && (hasSteps || row.toolDetails?.length)) delete kept.thinkingStartTime
+  if (hasSteps && kept.message === '' && row.message.trim()) delete kept.message
+  return kept
+}
+
+const isChanged = (row: ChatMessage, patch: Partial<ChatMessage>): boolean =>
+  Object.entries(patch).some(([field, value]) => row[field as keyof ChatMessage] !== value)
+
+/** No answer stands above its question, whatever the clocks of the two say. */
+export function answersLast(messages: ChatMessage[]): ChatMessage[] {
+  const places = new Map(messages.map(({ id }, index) => [id, index]))
+  const early = messages.filter((row, index) => (places.get(row.in_reply_to ?? '') ?? -1) > index)
+  return early.reduce((rows, row) => {
+    const others = rows.filter((other) => other !== row)
+    return others.toSpliced(others.findIndex(({ id }) => id === row.in_reply_to) + 1, 0, row)
+  }, messages)
+}
+
+function patchRow(messages: ChatMessage[], row: ChatMessage, patch: Partial<ChatMessage>): ChatMessage[] {
+  const { isStreaming, ...fields } = withoutLosses(row, patch)
+  const in_reply_to = row.in_reply_to ?? replyAnchor(messages).in_reply_to
+  const changes = { ...fields, ...(in_reply_to && { in_reply_to }) }
+  const changed = isChanged(row, changes) ? { ...row, ...changes } : row
+  const next = isStreaming === undefined ? changed : withStreaming(changed, isStreaming)
+  if (next === row) return messages
+  const all = messages.with(messages.lastIndexOf(row), next)
+  return next.in_reply_to === row.in_reply_to ? all : answersLast(all)
+}
+
+/** Changes the row of the agent's message, which is made when there is none. */
+export function upsertAssistantRow(
+  messages: ChatMessage[],
+  id: string,
+  worker: Worker,
+  patch: Partial<ChatMessage>,
+  now = Date.now(),
+): ChatMessage[] {
+  const row = messages.findLast((candidate) => candidate.id === id)
+  if (row?.isUser) return messages
+  if (row) return collapseDuplicateAssistantRows(patchRow(messages, row, patch))
+  const running = findAssistantRowForRun(messages, id)
+  if (running) return collapseDuplicateAssistantRows(patchRow(messages, running, { ...patch, id }))
+
+  const { rest, waiting } = takeWaitingToolDetails(messages)
+  const created: ChatMessage = {
+    id,
+    clientId: id,
+    ...worker,
+    message: '',
+    isUser: false,
+    agentTrace: [],
+    thinkingSteps: [],
+    thinkingStartTime: now,
+    ...replyAnchor(messages, now),
+    ...(waiting && { toolDetails: waiting }),
+    ...patch,
+    isStreaming: !waiting && patch.isStreaming !== false,
+  }
+  return collapseDuplicateAssistantRows([...rest, created])
+}
+
+/** Calls that wait for somebody belong to the turn that goes on. */
+function takeWaitingToolDetails(messages: ChatMessage[]) {
+  if (!hasWaitingToolCall(messages)) return { rest: messages }
+  const index = messages.findIndex(
+    (row) => !row.isUser && !isStoredReply(row) && row.toolDetails?.some(isToolCallWaiting),
+  )
+  const owner = messages[index]
+  if (!owner?.toolDetails) return { rest: messages }
+  const others = owner.toolDetails.filter((detail) => !isToolCallWaiting(detail))
+  const toolDetails = others.length > 0 ? others : undefined
+  return {
+    rest: messages.with(index, { ...owner, toolDetails }),
+    waiting: owner.toolDetails.filter(isToolCallWaiting),
+  }
+}
+
+/** A placeholder for the running turn, until the backend tells of it. */
+export function newPlaceholder(
+  messages: readonly ChatMessage[],
+  worker: Worker,
+  now = Date.now(),
+): ChatMessage {
+  const id = localId(PLACEHOLDER, now)
+  return {
+    id,
+    clientId: id,
+    ...worker,
+    message: '',
+    isUser: false,
+    isStreaming: true,
+    agentTrace: [],
+    thinkingSteps: [],
+    thinkingStartTime: now,
+    ...replyAnchor(messages, now),
+  }
+}
+
+// Two rows for one turn
+
+const isLocalRow = ({ id }: ChatMessage): boolean => isPlaceholderId(id)
+
+const score = (row: ChatMessage): number =>
+  (isLocalRow(row) ? 0 : 1000) +
+  (row.toolDetails?.some(isToolCallWaiting) ? 2000 : 0) +
+  (row.isStreaming ? 100 : 0) +
+  10 * (row.agentTrace?.length ?? 0) +
+  Math.min(row.message.length, 500) +
+  5 * (row.toolDetails?.length ?? 0) +
+  (row.hasTrace ? 3 : 0)
+
+/** The first of those with the highest score. */
+const best = (rows: readonly ChatMessage[]): ChatMessage | undefined =>
+  rows.reduce<ChatMessage | undefined>(
+    (held, row) => (!held || score(row) > score(held) ? row : held),
+    undefined,
+  )
+
+const longerOf = <Value extends { length: number }>(held: Value | undefined, other: Value | undefined) =>
+  (other?.length ?? 0) > (held?.length ?? 0) ? other : held
+
+function absorb(keeper: ChatMessage, other: ChatMessage): ChatMessage {
+  const hasLongerTrace = (other.agentTrace?.length ?? 0) > (keeper.agentTrace?.length ?? 0)
+  const starts = [keeper.thinkingStartTime, other.thinkingStartTime].filter((time) => time !== undefined)
+  return {
+    ...keeper,
+    message: longerOf(keeper.message, other.message) ?? '',
+    streamStatus: longerOf(keeper.streamStatus, other.streamStatus),
+    toolDetails: longerOf(keeper.toolDetails, other.toolDetails),
+    subagents: longerOf(keeper.subagents, other.subagents),
+    plan: keeper.plan ?? other.plan,
+    in_reply_to: keeper.in_reply_to ?? other.in_reply_to,
+    isStreaming: Boolean(keeper.isStreaming || other.isStreaming),
+    ...(starts.length > 0 && { thinkingStartTime: Math.min(...starts) }),
+    ...(hasLongerTrace && {
+      agentTrace: other.agentTrace,
+      thinkingSteps: other.thinkingSteps,
+      hasTrace: true,
+    }),
+  }
+}
+
+function mergeRows(messages: ChatMessage[], group: readonly ChatMessage[]): ChatMessage[] {
+  const keeper = best(group)
+  if (!keeper || group.length < 2) return messages
+  const merged = group.filter((row) => row !== keeper).reduce(absorb, keeper)
+  const row: ChatMessage = {
+    ...merged,
+    id: best(group.filter((other) => !isLocalRow(other)))?.id ?? keeper.id,
+    clientId: group.find(({ clientId }) => clientId)?.clientId,
+  }
+  const isOver = group.some(isFinished)
+  const dropped = new Set(group)
+  return messages
+    .map((message) =>
+      message === keeper ? withStreaming(row, !isOver && Boolean(row.isStreaming)) : message,
+    )
+    .filter((message) => !dropped.has(message))
+}
+
+/** A placeholder whose question is answered by now has nothing to wait for. */
+const isOutdated = (placeholder: ChatMessage, messages: readonly ChatMessage[]): boolean =>
+  isPlaceholderId(placeholder.id) &&
+  placeholder.in_reply_to !== undefined &&
+  !placeholder.message.trim() &&
+  !placeholder.agentTrace?.length &&
+  messages.some((row) => row.in_reply_to === placeholder.in_reply_to && isFinished(row) && isStoredReply(row))
+
+/**
+ * One row for the running turn. Finished messages that the backend has named stay what they are, also when several
+ * answer one question or stand behind the last one.
+ */
+export function collapseDuplicateAssistantRows(messages: ChatMessage[]): ChatMessage[] {
+  const streaming = messages.filter((row) => row.isStreaming && isTurnRow(row))
+  const outdated = streaming.filter((row) => isOutdated(row, messages))
+  let rows = outdated.length > 0 ? messages.filter((row) => !outdated.includes(row)) : messages
+  rows = mergeRows(
+    rows,
+    streaming.filter((row) => !outdated.includes(row)),
+  )
+
+  const turn = runningTurn(rows)
+  const ofTurn = rows.filter(
+    (row, index) =>
+      index > turn.start &&
+      !row.isUser &&
+      (belongsToTurn(turn, row) || (index > turn.lastUserIndex && !row.in_reply_to)) &&
+      isOpenRow(row),
+  )
+  rows = mergeRows(rows, ofTurn)
+
+  const behind = rows.slice(rows.findLastIndex(({ isUser }) => isUser) + 1).filter(isOpenRow)
+  return behind.some(({ isStreaming }) => isStreaming) ? mergeRows(rows, behind) : rows
+}

@@ -1,0 +1,236 @@
+/**
+ * Puts a page of stored messages and the rows on the screen together. The page knows what was missed; the screen knows
+ * what the agent is doing right now and what was just typed. Neither loses anything to the other.
+ */
+import { extractPiiValues } from '@/core/markup/pii'
+import { mergeMessageStatus } from '../message/message-status'
+import { isUuid } from '@/core/uuid'
+import { betterAgentText, isTruncated } from './agent-text'
+import { answersLast, collapseDuplicateAssistantRows, isSettledRow, withStreaming } from './assistant-rows'
+import type { AgentTraceStep, ChatMessage, MessageStatus, PlanItem } from '../message/chat-message'
+import { deepEqual } from './deep-equal'
+import { giveBackWrongId, insertByTimestamp, isLastTurnSettled, isLocalEcho, isSameText } from './row-changes'
+import { mergeTraces } from './streaming-snapshots'
+import { withTrace } from './trace-steps'
+
+type Rows = readonly ChatMessage[]
+
+const byId = (messages: Rows): Map<string, ChatMessage> => new Map(messages.map((row) => [row.id, row]))
+
+const completedItems = (plan: PlanItem[] | undefined): number =>
+  plan?.filter(({ status }) => status === 'completed').length ?? 0
+
+const isFinished = (status: MessageStatus | undefined): boolean => status === 'done' || status === 'stopped'
+
+/** A stored answer and what the page saw of it. */
+function mergeAgentRow(loaded: ChatMessage, local: ChatMessage): ChatMessage {
+  const status = mergeMessageStatus(local.status, loaded.status)
+  const kept: Partial<ChatMessage> = {
+    ...(status && { status }),
+    ...(local.thinkingStartTime !== undefined && { thinkingStartTime: local.thinkingStartTime }),
+    ...(local.thinkingDuration !== undefined && { thinkingDuration: local.thinkingDuration }),
+  }
+  if (!loaded.isStreaming) {
+    // What the backend holds of a finished answer is the answer: pieces on the page may have come twice.
+    const isWhole = isFinished(loaded.status) && loaded.message.trim() !== '' && !isTruncated(loaded.message)
+    const message = isWhole ? loaded.message : betterAgentText(local.message, loaded.message)
+    return { ...loaded, ...kept, message }
+  }
+
+  const traced = withTrace(loaded, mergeTraces(loaded.agentTrace, local.agentTrace))
+  const hasMoreRuns = (local.subagents?.length ?? 0) > (loaded.subagents?.length ?? 0)
+  const isPlanAhead = completedItems(loaded.plan) > completedItems(local.plan)
+  const merged: ChatMessage = {
+    ...traced,
+    ...kept,
+    message: local.message.length >= loaded.message.length ? local.message : loaded.message,
+    streamStatus: local.streamStatus ?? loaded.streamStatus,
+    activityLabel: local.activityLabel,
+    subagents: hasMoreRuns ? local.subagents : loaded.subagents,
+    plan: isPlanAhead ? loaded.plan : (local.plan ?? loaded.plan),
+    toolDetails: loaded.toolDetails ?? local.toolDetails,
+  }
+  return withStreaming(merged, !isFinished(status) && Boolean(merged.isStreaming))
+}
+
+function mergeRow(loaded: ChatMessage, local: ChatMessage | undefined): ChatMessage {
+  if (!local || local.isUser !== loaded.isUser) return loaded
+  if (!loaded.isUser) return mergeAgentRow(loaded, local)
+  const status = mergeMessageStatus(local.status, loaded.status)
+  const piiValues = local.message === loaded.message ? local.piiValues : undefined
+  return { ...loaded, ...(status && { status }), ...(piiValues && { piiValues }) }
+}
+
+/** Answers on the screen that the page doesn't hold yet. */
+function unstoredAnswers(rows: Rows, local: Rows): ChatMessage[] {
+  const ids = new Set(rows.map(({ id }) => id))
+  const userIds = new Set(rows.filter(({ isUser }) => isUser).flatMap(({ id, clientId }) => [id, clientId]))
+  const answers = rows.filter(({ isUser }) => !isUser)
+  const isAnswered = (id: string, isEnough: (row: ChatMessage) => boolean) =>
+    answers.some((row) => row.in_reply_to === id && isEnough(row))
+  return local.filter((row) => {
+    if (row.isUser || row.isError || ids.has(row.id)) return false
+    const question = row.in_reply_to
+    if (!row.isStreaming)
+      return (
+        row.message.trim() !== '' &&
+        question !== undefined &&
+        userIds.has(question) &&
+        !isAnswered(question, () => true)
+      )
+    return question ? !isAnswered(question, isSettledRow) : !isLastTurnSettled(rows)
+  })
+}
+
+/** An agent may end its turn without a word. Nothing more comes once the question is done. */
+function endedWith({ id, status }: ChatMessage, answer: ChatMessage): ChatMessage {
+  const named = { ...answer, in_reply_to: id }
+  const isSilent = answer.isStreaming && !answer.message.trim() && isFinished(status)
+  return isSilent
+    ? { ...named, isStreaming: false, status: answer.status === 'stopped' ? 'stopped' : 'done' }
+    : named
+}
+
+function keepUnstoredAnswers(rows: ChatMessage[], local: Rows): ChatMessage[] {
+  let all = rows
+  for (const answer of unstoredAnswers(rows, local).toReversed()) {
+    const question = all.findIndex(
+      ({ id, clientId, isUser }) =>
+        isUser && answer.in_reply_to !== undefined && [id, clientId].includes(answer.in_reply_to),
+    )
+    // An echo that the page has named meanwhile answers by its new name.
+    const named = question < 0 ? answer : endedWith(all[question]!, answer)
+    all = all.toSpliced(question < 0 ? all.length : question + 1, 0, named)
+  }
+  return collapseDuplicateAssistantRows(answersLast(all))
+}
+
+/** The drawn rows stay the same ones. */
+const keepClientIds = (rows: ChatMessage[], localById: Map<string, ChatMessage>): ChatMessage[] =>
+  rows.map((row) => {
+    const clientId = row.clientId ?? localById.get(row.id)?.clientId
+    return clientId === row.clientId ? row : { ...row, clientId }
+  })
+
+const errorRows = (local: Rows): ChatMessage[] => local.filter(({ isError }) => isError)
+
+/** For a conversation that is opened. */
+export function mergeLoadedHistory(loaded: Rows, local: Rows): ChatMessage[] {
+  const localById = byId(local)
+  const merged = loaded.map((row) => mergeRow(row, localById.get(row.id)))
+  const begun = new Set(
+    [...merged, ...local]
+      .filter(({ isUser, isStreaming }) => !isUser && isStreaming)
+      .map((row) => row.in_reply_to),
+  )
+  const rows = merged.map((row): ChatMessage =>
+    row.isUser && row.status === 'queued' && begun.has(row.id) ? { ...row, status: 'processing' } : row,
+  )
+  return keepClientIds(keepUnstoredAnswers(rows, local), localById)
+}
+
+/** For a conversation that may have missed something: what was typed on the page stays until the backend has it. */
+export function mergeReconciledHistory(loaded: Rows, listed: Rows): ChatMessage[] {
+  const local = loaded.reduce(
+    (rows, { id, isUser, message }) => (isUser ? giveBackWrongId(rows, id, message) : rows),
+    [...listed],
+  )
+  const localById = byId(local)
+  const rows = loaded.map((row) => mergeRow(row, localById.get(row.id)))
+  const named = new Set<number>()
+  const unmatched: ChatMessage[] = []
+  for (const echo of local) {
+    if (!isLocalEcho(echo) || rows.some(({ id }) => id === echo.id)) continue
+    const index = rows.findIndex(
+      (row, at) => row.isUser && !named.has(at) && !localById.has(row.id) && isEchoOf(echo, row),
+    )
+    const row = rows[index]
+    if (!row) {
+      unmatched.push(echo)
+      continue
+    }
+    named.add(index)
+    const status = row.status ?? echo.status
+    const piiValues = extractPiiValues(echo.message, row.message)
+    rows[index] = {
+      ...row,
+      clientId: row.clientId ?? echo.clientId ?? echo.id,
+      ...(status && { status }),
+      ...(piiValues && Object.keys(piiValues).length > 0 && { piiValues }),
+    }
+  }
+  const all = keepUnstoredAnswers([...rows, ...unmatched], local)
+  const withErrors = errorRows(local).reduce(insertByTimestamp, all)
+  return keepClientIds(withErrors, localById)
+}
+
+/** How far the clocks of two machines may differ. */
+const CLOCKS_APART = 10 * 60_000
+
+function isEchoOf(echo: ChatMessage, stored: ChatMessage): boolean {
+  if (stored.timestamp.getTime() < echo.timestamp.getTime() - CLOCKS_APART) return false
+  if (echo.senderUserId && stored.senderUserId && echo.senderUserId !== stored.senderUserId) return false
+  const text = echo.message
+  if (!text) return !stored.message && deepEqual(echo.media, stored.media)
+  return stored.message.endsWith(text) || isSameText(text, stored.message)
+}
+
+// Traces
+
+const traceWeight = (trace: readonly AgentTraceStep[] | undefined): number =>
+  (trace ?? []).reduce(
+    (sum, { type, content = '', arguments: argumentsText = '' }) =>
+      sum +
+      1000 +
+      content.length +
+      argumentsText.length +
+      (type === 'thought' || type === 'message' ? 500 : 0),
+    0,
+  )
+
+export function keepRicherAgentTraces(merged: ChatMessage[], previous: Rows): ChatMessage[] {
+  const previousById = byId(previous)
+  let hasChanged = false
+  const rows = merged.map((row) => {
+    const held = row.isUser ? undefined : previousById.get(row.id)?.agentTrace
+    if (!held?.length || traceWeight(held) <= traceWeight(row.agentTrace)) return row
+    hasChanged = true
+    return withTrace(row, held)
+  })
+  return hasChanged ? rows : merged
+}
+
+// Pages
+
+const isStoredRow = ({ id }: ChatMessage): boolean => isUuid(id.replace(/:media$/, ''))
+
+/** Whether the page continues what is listed, so that older pages on the screen still fit before it. */
+export const overlapsList = (page: Rows, listed: Rows): boolean => {
+  const ids = new Set(listed.map(({ id }) => id))
+  return page.some((row) => isStoredRow(row) && ids.has(row.id))
+}
+
+export function keepLoadedOlderRows(merged: ChatMessage[], page: Rows, listed: Rows): ChatMessage[] {
+  const start = page[0]?.timestamp
+  if (!start) return merged
+  const ids = new Set(merged.map(({ id }) => id))
+  const older = listed.filter((row) => isStoredRow(row) && !ids.has(row.id) && row.timestamp <= start)
+  return older.length > 0 ? [...older, ...merged] : merged
+}
+
+export function prependOlderPage(messages: ChatMessage[], older: Rows): ChatMessage[] {
+  const ids = new Set(messages.map(({ id }) => id))
+  const missing = older.filter(({ id }) => !ids.has(id))
+  return missing.length > 0 ? [...missing, ...messages] : messages
+}
+
+/** Rows that say the same as before are the same objects, so that nothing is drawn again for them. */
+export function reuseUnchangedMessages(next: ChatMessage[], previous: ChatMessage[]): ChatMessage[] {
+  const previousById = byId(previous)
+  const rows = next.map((row) => {
+    const held = previousById.get(row.id)
+    return held && !row.isStreaming && deepEqual(row, held) ? held : row
+  })
+  const isSame = rows.length === previous.length && rows.every((row, index) => row === previous[index])
+  return isSame ? previous : rows
+}

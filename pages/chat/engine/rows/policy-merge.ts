@@ -1,0 +1,388 @@
+/**
+ * Puts the records of held tool calls on the messages and trace steps that made the calls. One record ends on one
+ * message, and a message that gains nothing stays the same object.
+ */
+import type { AgentTraceStep, ChatMessage, ToolCallPolicy, ToolDetail } from '../message/chat-message'
+import { isToolCallAwaitingApproval } from '../message/message-status'
+import {
+  isAskPolicy,
+  isNewerPolicy,
+  isOpenPolicyStatus,
+  isPolicyAwaitingApproval,
+  policyResult,
+} from '../message/policy'
+import { canonicalToolArguments, parseRunToolArguments, runToolMatchKey } from '../steps/tool-arguments'
+import {
+  attachToolDetails,
+  insertAfterLastUserMessage,
+  toolCallMessageFor,
+  toolDetailFor,
+} from './tool-call-rows'
+import { usedToolsSummary } from '../steps/tool-labels'
+import { isRunTool } from '../steps/tool-names'
+
+type Groups = ReadonlyMap<string, readonly ToolCallPolicy[]>
+
+/** The records of a pass, by all that a step can know of its own one. */
+export interface PolicyIndex {
+  byId: ReadonlyMap<string, ToolCallPolicy>
+  /** These hold only records that no step names by id: the others are never guessed at. */
+  asksByArguments: Groups
+  asksByMessage: Groups
+  callsByMessage: Groups
+  openCallsByAction: Groups
+}
+
+const groupBy = (
+  policies: readonly ToolCallPolicy[],
+  keyOf: (policy: ToolCallPolicy) => string | null | undefined,
+): Groups => {
+  const groups = new Map<string, ToolCallPolicy[]>()
+  for (const policy of policies) {
+    const key = keyOf(policy)
+    if (!key) continue
+    const group = groups.get(key)
+    if (group) group.push(policy)
+    else groups.set(key, [policy])
+  }
+  return groups
+}
+
+const actionKey = ({ integration_provider, integration_action_name }: ToolCallPolicy): string =>
+  runToolMatchKey(integration_provider, integration_action_name)
+
+export const indexPolicies = (
+  policies: readonly ToolCallPolicy[],
+  messages: readonly ChatMessage[],
+): PolicyIndex => {
+  const byId = new Map(policies.map((policy) => [policy.tool_call_id, policy]))
+  const named = new Set<string>()
+  const noteName = (id = '') => byId.has(id) && named.add(id)
+  for (const { agentTrace } of byId.size > 0 ? messages : [])
+    for (const { toolCallId, policy } of agentTrace ?? []) {
+      noteName(toolCallId)
+      noteName(policy?.tool_call_id)
+    }
+  const unnamed = [...byId.values()].filter((policy) => !named.has(policy.tool_call_id))
+  const asks = unnamed.filter(isAskPolicy)
+  const calls = unnamed.filter((policy) => !isAskPolicy(policy))
+  const openCalls = calls.filter((policy) => !policy.chat_message_id && isOpenPolicyStatus(policy.status))
+  return {
+    byId,
+    asksByArguments: groupBy(asks, (policy) => canonicalToolArguments(policy.arguments_canonical)),
+    asksByMessage: groupBy(asks, (policy) => policy.chat_message_id),
+    callsByMessage: groupBy(calls, (policy) => policy.chat_message_id),
+    openCallsByAction: groupBy(openCalls, actionKey),
+  }
+}
+
+const isSameValue = (held: unknown, incoming: unknown): boolean =>
+  held === incoming ||
+  (Array.isArray(held) &&
+    Array.isArray(incoming) &&
+    held.length === incoming.length &&
+    held.every((value, place) => value === incoming[place]))
+
+/** The records of a conversation are read again and again, mostly with nothing new in them. */
+const isSamePolicy = (held: ToolCallPolicy | undefined, incoming: ToolCallPolicy): boolean => {
+  if (!held || held === incoming) return held === incoming
+  const members = Object.keys(incoming) as (keyof ToolCallPolicy)[]
+  return (
+    members.length === Object.keys(held).length &&
+    members.every((member) => isSameValue(held[member], incoming[member]))
+  )
+}
+
+/** The record that a step has asked for by id, else the first that fits what the step does. */
+const policyForStep = (
+  step: AgentTraceStep,
+  index: PolicyIndex,
+  messageId: string,
+  attached: ReadonlySet<string>,
+): ToolCallPolicy | undefined => {
+  const isFree = (policy: ToolCallPolicy | undefined) => policy && !attached.has(policy.tool_call_id)
+  const own = index.byId.get(step.toolCallId ?? '') ?? index.byId.get(step.policy?.tool_call_id ?? '')
+  if (isFree(own)) return own
+  // The record of another call has nothing to say to a step that holds one.
+  if (step.policy) return undefined
+  if (step.name?.trim() === 'ask') {
+    const alike = index.asksByArguments.get(canonicalToolArguments(step.arguments))?.find(isFree)
+    return alike ?? index.asksByMessage.get(messageId)?.find(isFree)
+  }
+  const calls = index.callsByMessage.get(messageId)
+  if (!isRunTool(step.name) || (!calls && index.openCallsByAction.size === 0)) return undefined
+  const call = parseRunToolArguments(step.arguments)
+  if (!call) return undefined
+  const key = runToolMatchKey(call.provider, call.actionName)
+  return (
+    calls?.find((policy) => isFree(policy) && actionKey(policy) === key) ??
+    index.openCallsByAction.get(key)?.find(isFree)
+  )
+}
+
+/** Nothing when no step changes. `attached` holds the ids that steps of this pass have, in whatever message. */
+export const attachPoliciesToTraceSteps = (
+  steps: readonly AgentTraceStep[],
+  index: PolicyIndex,
+  messageId: string,
+  attached: Set<string>,
+): AgentTraceStep[] | undefined => {
+  let isChanged = false
+  const changed = steps.map((step) => {
+    const policy = policyForStep(step, index, messageId, attached)
+    if (!policy || !isNewerPolicy(step.policy, policy)) return step
+    attached.add(policy.tool_call_id)
+    if (isSamePolicy(step.policy, policy)) return step
+    isChanged = true
+    return { ...step, policy }
+  })
+  return isChanged ? changed : undefined
+}
+
+const withPolicy = (detail: ToolDetail, policy: ToolCallPolicy): ToolDetail => ({
+  ...detail,
+  policy,
+  ...policyResult(policy),
+})
+
+const updateToolDetails = (message: ChatMessage, { byId }: PolicyIndex): ChatMessage => {
+  let isChanged = false
+  const details = message.toolDetails?.map((detail) => {
+    const policy = byId.get(detail.id ?? '')
+    if (!policy || !isNewerPolicy(detail.policy, policy) || isSamePolicy(detail.policy, policy)) return detail
+    isChanged = true
+    return withPolicy(detail, policy)
+  })
+  if (!details || !isChanged) return message
+  const updated = attachToolDetails(message, details)
+  return message.isToolCall ? { ...updated, message: usedToolsSummary(details) } : updated
+}
+
+/** A step that waits for a person becomes one of the row's tool calls: those carry the cards. */
+export const promoteAwaitingTracePolicies = (message: ChatMessage): ChatMessage => {
+  const { agentTrace = [], toolDetails = [], isStreaming } = message
+  const awaiting = agentTrace.filter(({ policy }) => isPolicyAwaitingApproval(policy))
+  const listed = new Set(
+    awaiting.length > 0 ? toolDetails.flatMap(({ id, policy }) => [id, policy?.tool_call_id]) : [],
+  )
+  const missing: ToolDetail[] = []
+  for (const { name, arguments: stepArguments, policy } of awaiting) {
+    const id = policy!.tool_call_id
+    if (listed.has(id)) continue
+    listed.add(id)
+    const toolName = name || (isAskPolicy(policy) ? 'ask' : 'run_tool')
+    const callArguments = stepArguments || policy!.arguments_canonical || undefined
+    missing.push({ ...toolDetailFor(toolName, { id, arguments: callArguments }), policy: policy! })
+  }
+  const isLate = isStreaming && toolDetails.some(isToolCallAwaitingApproval)
+  return missing.length > 0 || isLate ? attachToolDetails(message, [...toolDetails, ...missing]) : message
+}
+
+const heldByDetails = ({ toolDetails }: ChatMessage): string[] =>
+  toolDetails?.flatMap(({ policy }) => (policy ? [policy.tool_call_id] : [])) ?? []
+
+const heldByTrace = ({ agentTrace }: ChatMessage): string[] =>
+  agentTrace?.flatMap(({ policy }) => (policy ? [policy.tool_call_id] : [])) ?? []
+
+const heldIds = new WeakMap<ChatMessage, ReadonlySet<string>>()
+const NO_IDS: ReadonlySet<string> = new Set()
+
+/** The calls whose records a message holds. Asked of every message after each piece of an answer. */
+const heldCallIds = (message: ChatMessage): ReadonlySet<string> => {
+  if (!message.toolDetails && !message.agentTrace) return NO_IDS
+  const known = heldIds.get(message)
+  if (known) return known
+  const ids = new Set([...heldByDetails(message), ...heldByTrace(message)])
+  heldIds.set(message, ids)
+  return ids
+}
+
+const detailOfRecord = (policy: ToolCallPolicy): ToolDetail => {
+  const { tool_call_id: id, integration_provider: provider, integration_action_name: name } = policy
+  return withPolicy(toolDetailFor('run_tool', { id, arguments: JSON.stringify({ provider, name }) }), policy)
+}
+
+const groupRowOf = (policy: ToolCallPolicy, now: number): ChatMessage => {
+  const details = [detailOfRecord(policy)]
+  return {
+    id: `tool-group-${policy.tool_call_id}`,
+    message: usedToolsSummary(details),
+    timestamp: new Date(Date.parse(policy.created_at ?? '') || now),
+    isUser: false,
+    isToolCall: true,
+    toolName: 'run_tool',
+    toolDetails: details,
+  }
+}
+
+const addOwnedCalls = (
+  messages: ChatMessage[],
+  policies: readonly ToolCallPolicy[],
+  now: number,
+): ChatMessage[] => {
+  if (policies.length === 0) return messages
+  const owned = groupBy(policies, (policy) => policy.chat_message_id)
+  const known = new Set(messages.map(({ id }) => id))
+  const placeholders = [...owned.keys()]
+    .filter((id) => !known.has(id))
+    .map((id) => toolCallMessageFor(id, owned.get(id)!.map(detailOfRecord), now))
+  return insertAfterLastUserMessage(messages, placeholders).map((message) => {
+    const calls = known.has(message.id) ? owned.get(message.id) : undefined
+    const { toolDetails = [] } = message
+    const missing = calls?.filter((call) => toolDetails.every(({ id }) => id !== call.tool_call_id)) ?? []
+    return missing.length > 0
+      ? attachToolDetails(message, [...toolDetails, ...missing.map(detailOfRecord)])
+      : message
+  })
+}
+
+/** Before an answer that has just begun, so that the calls stand above its text. */
+const addGroupRows = (messages: ChatMessage[], rows: readonly ChatMessage[]): ChatMessage[] => {
+  if (rows.length === 0) return messages
+  const last = messages.at(-1)
+  const isBeginning = last && !last.isUser && last.isStreaming && !last.message.trim()
+  return messages.toSpliced(isBeginning ? -1 : messages.length, 0, ...rows)
+}
+
+export const mergeToolCallSnapshots = (
+  messages: ChatMessage[],
+  policies: readonly ToolCallPolicy[],
+  now = Date.now(),
+): ChatMessage[] => {
+  const index = indexPolicies(policies, messages)
+  const attached = new Set<string>()
+  const placed = new Set<string>()
+  let isChanged = false
+  const merged = messages.map((message) => {
+    const trace =
+      message.agentTrace && attachPoliciesToTraceSteps(message.agentTrace, index, message.id, attached)
+    const traced = trace ? { ...message, agentTrace: trace } : message
+    const result = promoteAwaitingTracePolicies(updateToolDetails(traced, index))
+    for (const id of heldCallIds(result)) placed.add(id)
+    isChanged ||= result !== message
+    return result
+  })
+  const unplaced = [...index.byId.values()].filter(({ tool_call_id }) => !placed.has(tool_call_id))
+  const owned = unplaced.filter((policy) => policy.chat_message_id)
+  const others = unplaced.filter((policy) => !policy.chat_message_id)
+  const listed = addOwnedCalls(isChanged ? merged : messages, owned, now)
+  return dedupeToolCallPolicies(
+    addGroupRows(
+      listed,
+      others.map((policy) => groupRowOf(policy, now)),
+    ),
+  )
+}
+
+/** The message that keeps a record which several hold. */
+const ownerOf = (id: string, holders: readonly ChatMessage[]): ChatMessage => {
+  const listing = holders.filter((holder) => heldByDetails(holder).includes(id))
+  const named = holders
+    .flatMap(({ toolDetails = [], agentTrace = [] }) => [...toolDetails, ...agentTrace])
+    .find(({ policy }) => policy?.tool_call_id === id && policy.chat_message_id)?.policy?.chat_message_id
+  return (
+    listing.find((holder) => holder.id === named) ??
+    listing.find((holder) => !holder.isToolCall) ??
+    holders.find((holder) => heldByTrace(holder).includes(id)) ??
+    holders[0]!
+  )
+}
+
+/** Nothing is left of a row that stood for these calls alone. */
+const withoutPolicies = (message: ChatMessage, ids: ReadonlySet<string>): ChatMessage | null => {
+  const isLost = ({ policy }: { policy?: ToolCallPolicy }) => policy && ids.has(policy.tool_call_id)
+  const { toolDetails, agentTrace, ...rest } = message
+  const details = toolDetails?.filter((detail) => !isLost(detail)) ?? []
+  const trace = agentTrace?.map((step) => {
+    if (!isLost(step)) return step
+    const { policy: _policy, ...bare } = step
+    return bare
+  })
+  const isBare = !message.message.trim() && !trace?.length && message.status === 'paused'
+  if (details.length === 0 && !message.isUser && (message.isToolCall || isBare)) return null
+  return { ...rest, ...(details.length > 0 && { toolDetails: details }), ...(trace && { agentTrace: trace }) }
+}
+
+const NO_CALLS: ReadonlyMap<string, ChatMessage[]> = new Map()
+
+/** The calls that more than one message holds, with these messages. */
+const sharedCalls = (messages: readonly ChatMessage[]): ReadonlyMap<string, ChatMessage[]> => {
+  const seen = new Set<string>()
+  const shared = new Map<string, ChatMessage[]>()
+  for (const message of messages)
+    for (const id of heldCallIds(message))
+      if (seen.has(id)) shared.set(id, [])
+      else seen.add(id)
+  for (const message of shared.size > 0 ? messages : [])
+    for (const id of heldCallIds(message)) shared.get(id)?.push(message)
+  return shared
+}
+
+/** By their first message: the last list in which no two messages held the same record. */
+const settledLists = new WeakMap<ChatMessage, readonly ChatMessage[]>()
+
+const heldBy = (messages: readonly ChatMessage[]): string =>
+  messages
+    .map((message) => [...heldCallIds(message)].join(' '))
+    .join(' ')
+    .trim()
+
+/** While an answer arrives, a list differs from the one before in a row or two, which hold what they held. */
+const holdsAsBefore = (messages: readonly ChatMessage[], before: readonly ChatMessage[] = []): boolean => {
+  let start = 0
+  while (start < before.length && messages[start] === before[start]) start += 1
+  let [end, endBefore] = [messages.length, before.length]
+  while (end > start && endBefore > start && messages[end - 1] === before[endBefore - 1]) {
+    end -= 1
+    endBefore -= 1
+  }
+  return heldBy(messages.slice(start, end)) === heldBy(before.slice(start, endBefore))
+}
+
+/** Leaves each record on one message: a live row and its stored copy may both have come to hold it. */
+export const dedupeToolCallPolicies = (messages: ChatMessage[]): ChatMessage[] => {
+  const [first] = messages
+  if (!first) return messages
+  const shared = holdsAsBefore(messages, settledLists.get(first)) ? NO_CALLS : sharedCalls(messages)
+  if (shared.size === 0) {
+    settledLists.set(first, messages)
+    return messages
+  }
+  const losses = new Map<ChatMessage, Set<string>>()
+  for (const [id, holders] of shared) {
+    const owner = ownerOf(id, holders)
+    for (const holder of holders)
+      if (holder !== owner) losses.set(holder, (losses.get(holder) ?? new Set()).add(id))
+  }
+  return messages.flatMap((message) => {
+    const lost = losses.get(message)
+    return (lost ? withoutPolicies(message, lost) : message) ?? []
+  })
+}
+
+/** Shows the agent at work again as soon as its call may run. */
+export const resumeMessageForToolCall = (
+  messages: ChatMessage[],
+  policy: ToolCallPolicy,
+  now = Date.now(),
+): ChatMessage[] => {
+  if (!['executing', 'completed', 'succeeded'].includes(policy.status)) return messages
+  const isOwner = ({ id, isUser }: ChatMessage) => !isUser && id === policy.chat_message_id
+  const lists = ({ isUser, toolDetails }: ChatMessage) =>
+    !isUser &&
+    toolDetails?.some(
+      (detail) => detail.id === policy.tool_call_id || detail.policy?.tool_call_id === policy.tool_call_id,
+    )
+  const owner = messages.find(isOwner) ?? messages.find(lists)
+  // A quick agent may have ended its turn before the decision's own answer comes.
+  if (!owner || owner.isStreaming || owner.status === 'done' || owner.status === 'stopped') return messages
+  // Another call of the row may still wait for a person.
+  if (owner.toolDetails?.some(isToolCallAwaitingApproval)) return messages
+  const resumed: ChatMessage = {
+    ...owner,
+    isStreaming: true,
+    status: 'processing',
+    thinkingStartTime: owner.thinkingStartTime ?? now,
+  }
+  return messages.map((message) => (message === owner ? resumed : message))
+}

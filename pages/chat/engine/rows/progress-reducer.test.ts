@@ -1,0 +1,171 @@
+import { expect, test } from 'vitest'
+import type { ChatMessage } from '../message/chat-message'
+import { applyProgressEvent, applyProgressEvents } from './progress-reducer'
+import type { ProgressEvent } from './stream-events'
+import { uuid } from '../message/testing'
+
+const WORKER = { workerId: 'main', workerName: 'Orvel' }
+const [QUESTION, ANSWER, OTHER, NEXT] = [uuid(1), uuid(2), uuid(3), uuid(4)]
+
+const question = (fields: Partial<ChatMessage> = {}): ChatMessage => ({
+  id: QUESTION,
+  message: 'Why?',
+  timestamp: new Date(0),
+  isUser: true,
+  status: 'processing',
+  ...fields,
+})
+const answer = (fields: Partial<ChatMessage> = {}): ChatMessage => ({
+  id: ANSWER,
+  message: '',
+  timestamp: new Date(1),
+  isUser: false,
+  isStreaming: true,
+  in_reply_to: QUESTION,
+  ...fields,
+})
+type Given = { type: ProgressEvent['type'] } & Record<string, unknown>
+const event = (given: Given) => ({ message_id: ANSWER, ...given }) as ProgressEvent
+const fold = (messages: ChatMessage[], ...events: Given[]) =>
+  applyProgressEvents(messages, events.map(event), WORKER)
+const said = (content: string, delta = true): Given => ({ type: 'stream_chunk', content, delta })
+const tool = (fields: object = {}): Given => ({
+  type: 'agent_step',
+  step_type: 'tool_call',
+  tool_call_id: 't',
+  name: 'read',
+  arguments: '{"path":"a.ts"}',
+  status: 'running',
+  ...fields,
+})
+const result = (fields: object = {}) =>
+  tool({ step_type: 'tool_result', status: 'completed', content: '9 lines', ...fields })
+const trace = ({ agentTrace = [] }: ChatMessage) =>
+  agentTrace.map(({ type, content, status }) => [type, content, ...(status ? [status] : [])])
+
+test('pieces go on, whole texts take each other’s place', () => {
+  expect(fold([question()], said('Hel'), said('lo'))[1]!.message).toBe('Hello')
+  expect(fold([question()], said('Hel', false), said('Hello', false))[1]!.message).toBe('Hello')
+})
+
+test('what is said before a tool becomes a step, and what is said after it is the answer', () => {
+  const during = fold([question()], said('Let me see.'), tool())
+  expect(during[1]).toMatchObject({ message: '', streamStatus: 'Let me see.', isStreaming: true })
+  const [, row] = fold(during, result(), said('Let'), said(' us go.'), {
+    type: 'done',
+    content: 'Let us go.',
+  })
+  expect(row).toMatchObject({ message: 'Let us go.', status: 'done', isStreaming: false })
+  expect(trace(row!)).toEqual([
+    ['message', 'Let me see.'],
+    ['tool_call', '9 lines', 'completed'],
+  ])
+})
+
+test('a short piece is kept, though an earlier text ends like it', () => {
+  const rows = fold([question()], said('It is a word'), tool(), result(), said('d'), said('oor'))
+  expect(rows[1]!.message).toBe('door')
+})
+
+test.each(['failed', 'error', 'denied', 'cancelled', 'stopped'])(
+  'a tool that ends as %s has failed',
+  (status) => {
+    expect(trace(fold([question()], tool(), result({ status }))[1]!)).toEqual([
+      ['tool_call', '9 lines', 'failed'],
+    ])
+  },
+)
+
+test('one call is one step, in whatever order it is told', () => {
+  expect(trace(fold([question()], result(), tool(), tool(), result())[1]!)).toEqual([
+    ['tool_call', '9 lines', 'completed'],
+  ])
+  const parallel = fold([question()], tool(), tool({ tool_call_id: 'u' }), result({ tool_call_id: 'u' }))
+  expect(trace(parallel[1]!).map(([, , status]) => status)).toEqual(['running', 'completed'])
+})
+
+test.each<[string, ChatMessage]>([
+  ['was stopped', answer({ isStreaming: false, status: 'stopped' })],
+  ['is done', answer({ isStreaming: false, status: 'done', message: 'Done.' })],
+])('nothing more is heard of an answer that %s', (_what, row) => {
+  const rows = [question({ status: 'done' }), row]
+  expect(
+    fold(rows, said('x'), tool(), { type: 'stream_start' }, { type: 'agent_status', status_label: 'y' }),
+  ).toBe(rows)
+})
+
+test('an end without words leaves the row open, unless the turn was stopped', () => {
+  const rows = fold([question()], tool(), result())
+  expect(fold(rows, { type: 'done' })[1]).toMatchObject({ isStreaming: true })
+  expect(fold(rows, { type: 'done', status: 'stopped' })[1]).toMatchObject({
+    isStreaming: false,
+    status: 'stopped',
+  })
+})
+
+test('a failed attempt is taken back', () => {
+  const rows = fold(
+    [question()],
+    said('First. Secon'),
+    { type: 'turn_retried', content: 'Secon' },
+    said(' Second.'),
+  )
+  expect(rows[1]!.message).toBe('First. Second.')
+})
+
+test('the placeholder of the page and the row of the backend are one, and the drawn row stays', () => {
+  const placeholder = answer({ id: 'assistant-local-1-a', clientId: 'assistant-local-1-a' })
+  const rows = fold([question(), placeholder], { type: 'stream_start', in_reply_to: QUESTION }, said('Hi'))
+  expect(rows.map(({ id, clientId }) => [id, clientId])).toEqual([
+    [QUESTION, undefined],
+    [ANSWER, 'assistant-local-1-a'],
+  ])
+})
+
+test('the answer to the next question swallows no finished one', () => {
+  const done = answer({ id: OTHER, isStreaming: false, status: 'done', message: 'The first answer.' })
+  const rows = [question({ status: 'done' }), question({ id: NEXT, status: 'queued' }), done]
+  const next = fold(rows, { type: 'stream_start', in_reply_to: NEXT }, said('The second.'))
+  expect(next.map(({ message, status }) => [message, status])).toEqual([
+    ['Why?', 'done'],
+    ['Why?', 'processing'],
+    ['The first answer.', 'done'],
+    ['The second.', undefined],
+  ])
+})
+
+test('an event of a message that a person wrote changes nothing', () => {
+  const rows = [question()]
+  expect(applyProgressEvent(rows, event({ ...said('x'), message_id: QUESTION }), WORKER)).toBe(rows)
+})
+
+test('subagents count their tools, and go on after a pause', () => {
+  const run = { subagent_session_id: 's', subagent_name: '' }
+  const progress = (status: string, subagent_activity?: string): Given => ({
+    type: 'subagent_progress',
+    ...run,
+    status,
+    subagent_activity,
+  })
+  const [, row] = fold(
+    [question(), answer()],
+    { type: 'subagent_started', ...run },
+    { type: 'subagent_started', ...run },
+    progress('running', 'Running tool: read'),
+    progress('paused'),
+    progress('running', 'Running tool: bash'),
+    progress('done'),
+    progress('running'),
+  )
+  expect(row!.subagents).toEqual([
+    expect.objectContaining({ sessionId: 's', name: 'subagent', status: 'done', toolUses: 2 }),
+  ])
+})
+
+test('what doesn’t change stays the same object', () => {
+  const rows = [question({ status: 'done' }), answer()]
+  expect(fold(rows, { type: 'stream_end' }, { type: 'usage' }, { type: 'turn_retried', content: 'x' })).toBe(
+    rows,
+  )
+  expect(fold(rows, said('x'))[0]).toBe(rows[0])
+})

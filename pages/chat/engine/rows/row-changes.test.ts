@@ -1,0 +1,200 @@
+import { afterEach, describe, expect, test, vi } from 'vitest'
+import type { ChatMessage } from '../message/chat-message'
+import { parseHistoryMessages, toHistoryPage } from './history-rows'
+import {
+  applyMessageStatus,
+  historyHasActiveRun,
+  isEmptyAssistantMessage,
+  moveMessageToOrder,
+  reconcileUserEcho,
+} from './row-changes'
+import { parseSubagentList, resolveSubagents } from './subagent-runs'
+import { ME, uuid } from '../message/testing'
+import { createTypeOut } from './type-out'
+
+const row = (fields: Partial<ChatMessage>): ChatMessage => ({
+  id: uuid(1),
+  message: '',
+  timestamp: new Date(0),
+  isUser: false,
+  ...fields,
+})
+const echo = (id: string, message: string): ChatMessage =>
+  row({ id, clientId: id, message, isUser: true, status: 'processing' })
+
+afterEach(() => void vi.useRealTimers())
+
+describe('the user’s own message', () => {
+  test('takes its name with the first status, and its answer follows', () => {
+    const rows = [echo('user-local-1', 'a'), echo('user-local-2', 'b'), row({ in_reply_to: 'user-local-1' })]
+    const named = applyMessageStatus(rows, uuid(9), 'processing')
+    expect(named.map(({ id, clientId, in_reply_to }) => [id, clientId, in_reply_to])).toEqual([
+      [uuid(9), 'user-local-1', undefined],
+      ['user-local-2', 'user-local-2', undefined],
+      [uuid(1), undefined, uuid(9)],
+    ])
+    // The status was of the other one, as its text shows.
+    const put = reconcileUserEcho(named, { stableId: uuid(9), content: 'b' })
+    expect(put.map(({ id, message }) => [id, message]).slice(0, 2)).toEqual([
+      ['user-local-1', 'a'],
+      [uuid(9), 'b'],
+    ])
+  })
+
+  test('waits below an answer that goes on', () => {
+    const waiting = { ...echo(uuid(2), 'b'), status: 'queued' as const, timestamp: new Date(20) }
+    const rows = [row({ status: 'paused', timestamp: new Date(10) }), waiting]
+    const times = applyMessageStatus(rows, uuid(1), 'processing', null, 50).map(({ timestamp }) => +timestamp)
+    expect(times[1]).toBeGreaterThan(times[0]!)
+  })
+
+  test('keeps what the backend masks', () => {
+    const rows = [echo('user-local-1', 'Write to a@b.example'), echo('user-local-2', 'Else')]
+    const [named] = reconcileUserEcho(rows, { stableId: uuid(9), content: 'Write to <<email::1>>' })
+    expect(named).toMatchObject({ id: uuid(9), piiValues: { '<<email::1>>': 'a@b.example' } })
+  })
+
+  test('stays above its answer when the clocks differ', () => {
+    const question = { ...echo(uuid(9), 'a'), timestamp: new Date(50) }
+    const rows = [row({ in_reply_to: uuid(9), timestamp: new Date(20) }), question]
+    expect(moveMessageToOrder(rows, uuid(9)).map(({ id }) => id)).toEqual([uuid(9), uuid(1)])
+  })
+})
+
+describe('a stored page shows an agent at work', () => {
+  const at = (seconds: number, fields: object) => ({
+    id: uuid(1),
+    role: 'user',
+    content: 'a',
+    timestamp: seconds * 1000,
+    ...fields,
+  })
+  const reply = { id: uuid(2), role: 'assistant', content: 'b', in_reply_to: uuid(1) }
+  test.each([
+    [true, [at(1, { status: 'processing' })]],
+    [false, [at(0, { status: 'processing' })]],
+    [false, [at(9, { status: 'processing' }), { ...reply, status: 'done' as const }]],
+    [false, [at(9, { status: 'queued' }), { ...reply, status: 'done' as const }]],
+    [true, [at(9, { status: 'queued' })]],
+    [true, [{ ...reply, content: ' [pending] ' }]],
+  ])('%s: %j', (isActive, rows) =>
+    expect(historyHasActiveRun(rows as never, 180_000, 180_500)).toBe(isActive),
+  )
+})
+
+describe('a stored message', () => {
+  const parse = (...messages: object[]) =>
+    parseHistoryMessages(toHistoryPage(messages).rawMessages, {
+      workerId: 'main',
+      workerName: 'Orvel',
+      resolveUserId: (id) => `user ${id}`,
+    })
+  const agent = { id: uuid(2), role: 'assistant', status: 'done' }
+
+  test.each([
+    ['[[reply_to_current]] Hi', { message: 'Hi', hasTrace: true }],
+    ['Hi\nUsage reported (12 in / 3 out)', { message: 'Hi' }],
+    [`Come! <!-- jam:${uuid(5)} -->`, { message: 'Come!', jamId: uuid(5) }],
+    [
+      '<!-- jam-record:{"jam_id":"j","missed":[1,"u"]} -->',
+      { jamRecord: { jamId: 'j', startedBy: '', participants: [], missed: ['u'], durationSec: 0 } },
+    ],
+    [
+      'Oh.<!-- orvel:file_conflicts:[{"path":"a","conflict_path":"b"},{"path":"c"}] -->',
+      { message: 'Oh.', fileConflicts: [{ path: 'a', conflictPath: 'b' }] },
+    ],
+  ])('%s', (content, fields) => expect(parse({ ...agent, content })[0]).toMatchObject(fields))
+
+  test('shows nothing while it is to be written, unless that is going on', () => {
+    expect(parse({ ...agent, content: '[pending]' })).toEqual([])
+    expect(parse({ ...agent, content: '[pending]', status: 'processing' })).toMatchObject([
+      { message: '', isStreaming: true },
+    ])
+  })
+
+  test('has its tools, its plan and its files', () => {
+    const call = (id: string, name: string, input: object) => ({
+      id,
+      function: { name, arguments: JSON.stringify(input) },
+    })
+    const rows = parse(
+      {
+        ...agent,
+        content: 'Done.',
+        tool_calls: [
+          call('1', 'todo', { todos: [{ content: 'A', status: 'completed' }] }),
+          call('2', 'bash', { command: 'ls' }),
+          call('3', 'upload_file', {}),
+          call('4', 'load_skill', {}),
+        ],
+      },
+      { role: 'tool', tool_call_id: '2', content: 'no', isError: true },
+      { role: 'toolResult', content: [{ type: 'text', text: 'Stored "key": "k1"', toolCallId: '3' }] },
+    )
+    expect(rows.map(({ id, media }) => [id, media])).toEqual([
+      [uuid(2), undefined],
+      [`${uuid(2)}:media`, ['k1']],
+    ])
+    expect(rows[0]).toMatchObject({ plan: [{ content: 'A' }], message: 'Done.' })
+    expect(rows[0]!.agentTrace).toMatchObject([
+      { name: 'bash', status: 'failed', content: 'no', seeded: true },
+    ])
+  })
+
+  test('names who posted it', () => {
+    const posted = (fields: object) => parse({ id: uuid(3), role: 'user', content: 'a', ...fields })[0]
+    expect(posted({ sender_user_id: 'u' })).toMatchObject({ workerName: 'user u', senderUserId: 'u' })
+    expect(posted({ metadata: { icon_url: 'http://x', source: 'agent_post' } })).toMatchObject({
+      senderIsAgent: true,
+    })
+    expect(posted({ metadata: { icon_url: 'http://x' } })).not.toHaveProperty('senderIconUrl')
+  })
+})
+
+test.each([
+  [true, {}],
+  [true, { hasTrace: true }],
+  [false, { hasTrace: true, status: 'done' as const }],
+  [false, { message: 'a' }],
+  [false, { isStreaming: true }],
+  [false, { subagents: [{ sessionId: 's', name: '', status: 'running' as const }] }],
+])('a row of an agent is empty: %s %j', (isEmpty, fields) =>
+  expect(isEmptyAssistantMessage(row(fields))).toBe(isEmpty),
+)
+
+test('a whole answer is written out letter by letter, and settles', () => {
+  vi.useFakeTimers()
+  let rows = [row({ isStreaming: true })]
+  const onDone = vi.fn()
+  createTypeOut().typeOutMessage(
+    uuid(1),
+    'x'.repeat(30),
+    (update) => (rows = update(rows)),
+    { workerId: 'main', workerName: ME },
+    onDone,
+  )
+  const lengths = [16, 32, 48].map((time) => {
+    vi.advanceTimersByTime(16)
+    return [time, rows[0]!.message.length, rows[0]!.isStreaming]
+  })
+  expect(lengths).toEqual([
+    [16, 12, true],
+    [32, 24, true],
+    [48, 30, false],
+  ])
+  expect(onDone).toHaveBeenCalledOnce()
+})
+
+test('subagents are known by what was sent out until they have begun', () => {
+  const sent = { name: 'dispatch_subagents', arguments: '{"agents":[{"name":"a","title":" T "}]}' }
+  const result = JSON.stringify([{ session_id: 's', name: 'a', status: 'done', result: ' ok ' }])
+  expect(resolveSubagents([], [sent], [])).toMatchObject([
+    { sessionId: 'pending-0-a', title: 'T', status: 'running' },
+  ])
+  expect(resolveSubagents([], [{ ...sent, result }], [])).toMatchObject([
+    { sessionId: 's', latestActivity: 'ok' },
+  ])
+  expect(parseSubagentList([{ session_id: 's', status: 'waiting_approval' }, { name: 'x' }])).toMatchObject([
+    { sessionId: 's', name: 'subagent', status: 'paused' },
+  ])
+})

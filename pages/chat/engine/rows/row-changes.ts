@@ -1,0 +1,351 @@
+/**
+ * What happens to the rows of a conversation beside the agent's steps: statuses, the page's own echoes, placeholders
+ * and the end of a streamed answer. Each operation answers the very list that it was given when nothing changes.
+ */
+import { decodeMarkupEntities } from '@/core/markup/entities'
+import { extractPiiValues } from '@/core/markup/pii'
+import {
+  firstUnconfirmedLocalEchoIndex,
+  markReplyTargetDone,
+  mergeMessageStatus,
+  PENDING_REPLY_MARKER,
+  raiseMessageStatus,
+  repointReplies,
+  settleAnsweredUserMessages,
+} from '../message/message-status'
+import { hasRunningSubagents } from '../message/subagents'
+import { betterAgentText, cleanAgentText } from './agent-text'
+import {
+  collapseDuplicateAssistantRows,
+  findAssistantRowForRun,
+  isAwaitingApproval,
+  isPlaceholderId,
+  isSettledRow,
+  newPlaceholder,
+  upsertAssistantRow,
+  type Worker,
+} from './assistant-rows'
+import type { AgentTraceStep, ChatMessage, MessageReaction, MessageStatus } from '../message/chat-message'
+import type { RawHistoryMessage } from './stored-message'
+import { thinkingStepsOf } from './trace-steps'
+
+/** A message of the user's that the backend hasn't named yet. */
+export const isLocalEcho = ({ id, isUser }: ChatMessage): boolean => isUser && id.startsWith('user-local-')
+
+export const hasLocalEcho = (messages: readonly ChatMessage[]): boolean => messages.some(isLocalEcho)
+
+const isFinished = (status: MessageStatus | undefined): boolean => status === 'done' || status === 'stopped'
+
+/** Changes the newest row with the id. */
+export function changeMessage(
+  messages: ChatMessage[],
+  id: string,
+  change: (message: ChatMessage) => ChatMessage,
+): ChatMessage[] {
+  const index = messages.findLastIndex((message) => message.id === id)
+  const message = messages[index]
+  const changed = message && change(message)
+  return !changed || changed === message ? messages : messages.with(index, changed)
+}
+
+// Statuses and echoes
+
+/** The backend has named a message that the page showed already: the drawn row stays the same. */
+function adoptId(
+  messages: ChatMessage[],
+  index: number,
+  id: string,
+  change: Partial<ChatMessage>,
+): ChatMessage[] {
+  const echo = messages[index]!
+  const named = { ...echo, ...change, id, clientId: echo.clientId ?? echo.id }
+  return repointReplies(messages.with(index, named), echo.id, id)
+}
+
+/** A turn that begins or goes on takes its place in time anew: what waits on stays behind it. */
+export function keepQueueBehind(messages: ChatMessage[], id: string): ChatMessage[] {
+  const index = messages.findLastIndex((message) => message.id === id)
+  const begun = messages[index]
+  if (begun?.status !== 'processing') return messages
+  const isAhead = ({ isUser, status, timestamp }: ChatMessage, at: number) =>
+    at > index && isUser && status === 'queued' && timestamp <= begun.timestamp
+  if (!messages.some(isAhead)) return messages
+  return messages.map((message, at) =>
+    isAhead(message, at)
+      ? { ...message, timestamp: new Date(begun.timestamp.getTime() + at - index) }
+      : message,
+  )
+}
+
+/** For an id that nobody knows yet, the oldest message that waits for its name takes it. */
+export function applyMessageStatus(
+  messages: ChatMessage[],
+  id: string,
+  status: MessageStatus,
+  time?: number | null,
+  now = Date.now(),
+): ChatMessage[] {
+  if (messages.some((message) => message.id === id))
+    return keepQueueBehind(
+      changeMessage(messages, id, (message) => raiseMessageStatus(message, status, time, now)),
+      id,
+    )
+  const index = firstUnconfirmedLocalEchoIndex(messages)
+  return index < 0
+    ? messages
+    : adoptId(messages, index, id, raiseMessageStatus(messages[index]!, status, time, now))
+}
+
+export interface UserEcho {
+  stableId: string
+  content?: string | undefined
+  status?: MessageStatus | undefined
+  reactions?: MessageReaction[] | undefined
+  senderUserId?: string | undefined
+  timestamp?: Date | undefined
+}
+
+/** Whether the stored text is what was typed: personal data may be masked in it, and markup escaped. */
+export function isSameText(typed: string, stored: string | undefined): boolean {
+  if (stored === undefined) return false
+  const [one, other] = [typed, stored].map((text) => decodeMarkupEntities(text).trim()) as [string, string]
+  return one === other || extractPiiValues(one, other) !== null
+}
+
+/**
+ * A status that came before its message may have named the wrong one of several. It gives the name back to the one
+ * whose text the backend has under it.
+ */
+export function giveBackWrongId(
+  messages: ChatMessage[],
+  id: string,
+  storedText: string | undefined,
+): ChatMessage[] {
+  const index = messages.findLastIndex((message) => message.id === id)
+  const named = messages[index]
+  if (!named?.isUser || !named.clientId || named.clientId === id || isSameText(named.message, storedText))
+    return messages
+  const rightOne = messages.findIndex(
+    (message) => isLocalEcho(message) && isSameText(message.message, storedText),
+  )
+  const echo = messages[rightOne]
+  if (!echo) return messages
+  return messages
+    .with(index, { ...named, id: named.clientId })
+    .with(rightOne, { ...echo, id, clientId: echo.clientId ?? echo.id })
+}
+
+/** The backend's copy of the user's own message takes the place of the page's. */
+export function reconcileUserEcho(listed: ChatMessage[], echo: UserEcho): ChatMessage[] {
+  const { stableId, content } = echo
+  const messages = giveBackWrongId(listed, stableId, content)
+  const confirmed = (message: ChatMessage): ChatMessage => ({
+    ...message,
+    status: mergeMessageStatus(message.status, echo.status),
+    ...(echo.reactions && { reactions: echo.reactions }),
+    ...(echo.senderUserId && { senderUserId: echo.senderUserId }),
+    ...(echo.timestamp && { timestamp: echo.timestamp }),
+    ...(content !== undefined &&
+      content !== message.message && {
+        message: content,
+        piiValues: extractPiiValues(message.message, content) ?? undefined,
+      }),
+  })
+  if (messages.some(({ id }) => id === stableId)) return changeMessage(messages, stableId, confirmed)
+  const sameText = messages.findLastIndex(
+    (message) => isLocalEcho(message) && isSameText(message.message, content),
+  )
+  const index = sameText < 0 ? messages.findLastIndex(isLocalEcho) : sameText
+  const typed = messages[index]
+  if (!typed) return messages
+  // Until now the page has guessed whether the agent begins with it or lets it wait.
+  const status = echo.status ?? typed.status
+  // The answer may have been quicker than the echo.
+  return settleAnsweredUserMessages(adoptId(messages, index, stableId, { ...confirmed(typed), status }))
+}
+
+const ACTIVE_RUN_WINDOW = 180_000
+
+/** Whether stored rows show an agent at work, and not one that was given up long ago. */
+export function historyHasActiveRun(
+  rows: readonly RawHistoryMessage[],
+  window = ACTIVE_RUN_WINDOW,
+  now = Date.now(),
+): boolean {
+  const isPending = ({ content }: RawHistoryMessage) =>
+    typeof content === 'string' && content.trim() === PENDING_REPLY_MARKER
+  const isFinishedReply = (row: RawHistoryMessage) => row.role === 'assistant' && isFinished(row.status)
+  const answered = new Set(
+    rows.filter((row) => isFinishedReply(row) && !isPending(row)).map(({ in_reply_to }) => in_reply_to),
+  )
+  const lastFinished = rows.findLastIndex(isFinishedReply)
+  return rows.some((row, index) => {
+    const time = row.timestamp === undefined ? NaN : new Date(row.timestamp).getTime()
+    const isOld = time < now - window
+    const isAnswered = row.id !== undefined && answered.has(row.id)
+    if (row.role === 'assistant' && isPending(row) && !isFinished(row.status)) return true
+    if (isOld) return false
+    if (row.role !== 'user') return row.status === 'processing'
+    return !isAnswered && (row.status === 'queued' || (row.status === 'processing' && lastFinished < index))
+  })
+}
+
+// The answer of the running turn
+
+/** Whether the agent has begun with another question than the one that the row answers. */
+const answersAnother = (messages: readonly ChatMessage[], { in_reply_to }: ChatMessage): boolean => {
+  const question = messages.findLast(({ isUser, status }) => isUser && status === 'processing')
+  return question !== undefined && in_reply_to !== undefined && in_reply_to !== question.id
+}
+
+/** While an agent works, a row shows it. */
+export function ensureStreamingPlaceholder(
+  messages: ChatMessage[],
+  worker: Worker,
+  now = Date.now(),
+): ChatMessage[] {
+  const rows = collapseDuplicateAssistantRows(messages)
+  if (rows.some(({ isStreaming }) => isStreaming) || isLastTurnSettled(rows)) return rows
+  const lastUserIndex = rows.findLastIndex(({ isUser }) => isUser)
+  const row =
+    findAssistantRowForRun(rows) ??
+    rows.findLast((candidate, index) => index > lastUserIndex && !candidate.isUser && !candidate.isError)
+  if (row && isAwaitingApproval(row)) return rows
+  if (row && isSettledRow(row)) {
+    const isAskedAgain = rows[lastUserIndex]?.status === 'processing' && rows.lastIndexOf(row) < lastUserIndex
+    return isAskedAgain || answersAnother(rows, row) ? [...rows, newPlaceholder(rows, worker, now)] : rows
+  }
+  if (!row) return collapseDuplicateAssistantRows([...rows, newPlaceholder(rows, worker, now)])
+  const streaming: ChatMessage = {
+    ...row,
+    isStreaming: true,
+    thinkingStartTime: row.thinkingStartTime ?? now,
+    workerId: row.workerId ?? worker.workerId,
+    workerName: row.workerName ?? worker.workerName,
+  }
+  return collapseDuplicateAssistantRows(rows.with(rows.lastIndexOf(row), streaming))
+}
+
+export const isLastTurnSettled = (messages: readonly ChatMessage[]): boolean => {
+  const lastUserIndex = messages.findLastIndex(({ isUser }) => isUser)
+  const last = messages.findLast((row, index) => index > lastUserIndex && !row.isUser)
+  return lastUserIndex >= 0 && last !== undefined && isSettledRow(last) && !answersAnother(messages, last)
+}
+
+/** Placeholders of the page that nobody has filled. */
+export const dropEmptyLocalPlaceholders = (messages: ChatMessage[]): ChatMessage[] => {
+  const isEmpty = (row: ChatMessage) =>
+    Boolean(row.isStreaming) &&
+    isPlaceholderId(row.id) &&
+    !row.message.trim() &&
+    !row.agentTrace?.length &&
+    !row.toolDetails?.length &&
+    !row.streamStatus
+  return messages.some(isEmpty) ? messages.filter((row) => !isEmpty(row)) : messages
+}
+
+export function settleStreamedMessage(
+  messages: ChatMessage[],
+  id: string,
+  finalText: string,
+  { forceSettle = false }: { forceSettle?: boolean } = {},
+  now = Date.now(),
+): ChatMessage[] {
+  return changeMessage(messages, id, (row) => {
+    const text = betterAgentText(cleanAgentText(row.message), finalText) || row.streamStatus?.trim() || ''
+    const { streamStatus: _status, ...rest } = row
+    return {
+      ...rest,
+      message: text,
+      isStreaming: !forceSettle && !text.trim() && !isAwaitingApproval(row),
+      ...(row.isStreaming &&
+        row.thinkingStartTime !== undefined && {
+          thinkingDuration: Math.max(0, now - row.thinkingStartTime),
+        }),
+    }
+  })
+}
+
+/** The backend says how the agent's turn has ended, which may come before or after its last words. */
+export function settleOnRunStatus(
+  messages: ChatMessage[],
+  id: string,
+  status: string,
+  text?: string,
+  now = Date.now(),
+): ChatMessage[] {
+  const row = messages.findLast((message) => message.id === id)
+  if (!row?.isStreaming || row.isUser || !['done', 'stopped', 'paused'].includes(status)) return messages
+  const finalText = text ?? row.message
+  const forceSettle = status === 'stopped' || finalText.trim() !== '' || isAwaitingApproval(row)
+  const settled = settleStreamedMessage(messages, id, finalText, { forceSettle }, now)
+  const isStillStreaming = settled.findLast((message) => message.id === id)?.isStreaming
+  return status === 'paused' || isStillStreaming ? settled : markReplyTargetDone(settled, id)
+}
+
+/** What the backend has of an answer in mid-sentence. A longer text on the page stays. */
+export function upsertStreamingText(
+  messages: ChatMessage[],
+  id: string,
+  text: string,
+  worker: Worker,
+): ChatMessage[] {
+  const cleaned = cleanAgentText(text)
+  const row = messages.findLast((message) => message.id === id) ?? findAssistantRowForRun(messages, id)
+  const shown = row?.message ?? ''
+  const message = shown.length > cleaned.length ? shown : cleaned
+  return upsertAssistantRow(messages, id, worker, { message, isStreaming: true })
+}
+
+export const upsertStreamingTrace = (
+  messages: ChatMessage[],
+  id: string,
+  agentTrace: AgentTraceStep[],
+  worker: Worker,
+): ChatMessage[] =>
+  upsertAssistantRow(messages, id, worker, {
+    agentTrace,
+    thinkingSteps: thinkingStepsOf(agentTrace),
+    hasTrace: agentTrace.length > 0,
+    isStreaming: true,
+  })
+
+// Order
+
+/** Behind every row that isn't later. */
+export function insertByTimestamp(messages: readonly ChatMessage[], message: ChatMessage): ChatMessage[] {
+  const before = messages.findLastIndex(({ timestamp }) => timestamp <= message.timestamp)
+  return messages.toSpliced(before + 1, 0, message)
+}
+
+/** To its place in time, but never behind its own answer: two clocks seldom agree. */
+export function moveMessageToOrder(messages: ChatMessage[], id: string): ChatMessage[] {
+  const index = messages.findLastIndex((message) => message.id === id)
+  const message = messages[index]
+  if (!message) return messages
+  const others = messages.toSpliced(index, 1)
+  const place = others.findLastIndex(({ timestamp }) => timestamp <= message.timestamp) + 1
+  const answer = others.findIndex(({ in_reply_to }) => in_reply_to === id)
+  const next = answer < 0 ? place : Math.min(place, answer)
+  return next === index ? messages : others.toSpliced(next, 0, message)
+}
+
+// What a list shows
+
+/** Rows of agents that hold nothing to see. */
+export function isEmptyAssistantMessage(row: ChatMessage): boolean {
+  const shows =
+    row.isUser ||
+    row.isStreaming ||
+    row.isError ||
+    row.jamRecord ||
+    row.message.trim() ||
+    row.streamStatus?.trim() ||
+    row.media?.length ||
+    row.forwardedFrom ||
+    row.fileConflicts?.length ||
+    isAwaitingApproval(row) ||
+    hasRunningSubagents(row.subagents)
+  if (shows) return false
+  return row.hasTrace || row.agentTrace?.length ? !isFinished(row.status) : true
+}

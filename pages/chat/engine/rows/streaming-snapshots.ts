@@ -1,0 +1,124 @@
+/**
+ * What an agent was seen doing, kept while it works: a stored page knows nothing of it yet, and whoever leaves the
+ * conversation and comes back finds it again.
+ */
+import { ByteBoundedLruCache } from '@/core/stores/byte-bounded-lru'
+import { preferMoreCompletedPlan } from '../message/plan'
+import { toolStepLabel } from '../steps/tool-labels'
+import { withStreaming } from './assistant-rows'
+import type { AgentTraceStep, ChatMessage, ToolDetail } from '../message/chat-message'
+import { toolStepId, withTrace } from './trace-steps'
+
+type Snapshot = Pick<
+  ChatMessage,
+  | 'message'
+  | 'agentTrace'
+  | 'subagents'
+  | 'plan'
+  | 'streamStatus'
+  | 'timestamp'
+  | 'thinkingStartTime'
+  | 'thinkingDuration'
+>
+
+/** By the id of the agent's message. */
+const snapshots = new ByteBoundedLruCache<string, Snapshot>({ maxEntries: 50 })
+
+const hasContent = (row: ChatMessage): boolean =>
+  Boolean(
+    row.message.trim() ||
+    row.agentTrace?.length ||
+    row.subagents?.length ||
+    row.plan?.length ||
+    row.streamStatus,
+  )
+
+export function rememberStreamingSnapshots(messages: readonly ChatMessage[]): void {
+  const streaming = messages.filter((row) => row.isStreaming && !row.isUser && hasContent(row))
+  const ids = new Set(streaming.map(({ id }) => id))
+  for (const id of snapshots.keys()) {
+    const row = ids.has(id) ? undefined : messages.findLast((message) => message.id === id)
+    if (row && !row.isStreaming && row.status !== 'paused') snapshots.delete(id)
+  }
+  for (const row of streaming) snapshots.set(row.id, row)
+}
+
+const isEnded = ({ status }: AgentTraceStep): boolean => status === 'completed' || status === 'failed'
+
+const weight = ({ content = '', arguments: argumentsText = '' }: AgentTraceStep): number =>
+  content.length + argumentsText.length
+
+/** Lets the steps that are held stand where they tell more than those that arrive. */
+export function mergeTraces(
+  incoming: readonly AgentTraceStep[] | undefined,
+  held: readonly AgentTraceStep[] | undefined,
+): AgentTraceStep[] {
+  if (!held?.length) return [...(incoming ?? [])]
+  const heldById = new Map(held.map((step) => [step.id, step]))
+  const steps = (incoming ?? []).map((step) => {
+    const other = heldById.get(step.id)
+    heldById.delete(step.id)
+    return other && !isEnded(step) && (isEnded(other) || weight(other) > weight(step)) ? other : step
+  })
+  return [...steps, ...heldById.values()]
+}
+
+/** The step of a stored tool call. */
+export function stepOfToolDetail(detail: ToolDetail): AgentTraceStep {
+  const { id, name, isError, policy, runTool } = detail
+  const result = detail.result?.trim()
+  const argumentsText =
+    detail.arguments ??
+    (runTool &&
+      JSON.stringify({
+        provider: runTool.provider,
+        name: runTool.actionName,
+        input: runTool.input,
+        connection_id: runTool.connectionId,
+      }))
+  const label = name ? toolStepLabel(name, argumentsText) || `Using ${name}` : 'Working…'
+  return {
+    id: toolStepId(id, name, argumentsText),
+    type: 'tool_call',
+    name: name || 'tool',
+    content: result || label,
+    status: isError ? 'failed' : detail.result === undefined ? 'running' : 'completed',
+    ...(id && { toolCallId: id }),
+    ...(argumentsText !== undefined && { arguments: argumentsText }),
+    ...(policy && { policy }),
+    seeded: true,
+  }
+}
+
+const longest = (one: string | undefined, other: string | undefined): string | undefined =>
+  (other?.length ?? 0) > (one?.length ?? 0) ? other : one
+
+const fullest = <Item>(one: Item[] | undefined, other: Item[] | undefined): Item[] | undefined =>
+  (other?.length ?? 0) > (one?.length ?? 0) ? other : one
+
+export function restoreStreamingSnapshots(messages: ChatMessage[]): ChatMessage[] {
+  if (!messages.some(({ isStreaming }) => isStreaming)) return messages
+  return messages.map((message) => {
+    if (!message.isStreaming || message.isUser) return message
+    const row =
+      message.agentTrace?.length || !message.toolDetails?.length
+        ? message
+        : withTrace(message, message.toolDetails.map(stepOfToolDetail))
+    const snapshot = snapshots.get(row.id)
+    if (!snapshot) return row
+    const restored = snapshot.agentTrace?.length
+      ? withTrace(row, mergeTraces(row.agentTrace, snapshot.agentTrace))
+      : row
+    return withStreaming(
+      {
+        ...restored,
+        message: longest(row.message, snapshot.message) ?? '',
+        subagents: fullest(row.subagents, snapshot.subagents),
+        plan: preferMoreCompletedPlan(row.plan, snapshot.plan),
+        streamStatus: longest(row.streamStatus, snapshot.streamStatus),
+        thinkingStartTime: snapshot.thinkingStartTime ?? row.thinkingStartTime,
+      },
+      true,
+    )
+  })
+}

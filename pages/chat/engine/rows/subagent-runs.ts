@@ -1,0 +1,116 @@
+/** The subagents that an agent has sent out, as its events, its tool calls or the backend's list tell of them. */
+import { isRecord, parseJsonRecord, textValue } from '@/core/json-record'
+import { isDispatchSubagentsTool } from '../message/subagents'
+import type { AgentTraceStep, SubagentRun, SubagentStatus, ToolDetail } from '../message/chat-message'
+
+const LISTED_STATUS: ReadonlyMap<string, SubagentStatus> = new Map([
+  ['done', 'done'],
+  ['completed', 'done'],
+  ['success', 'done'],
+  ['paused', 'paused'],
+  ['waiting_approval', 'paused'],
+  ['timeout', 'timeout'],
+  ['stopped', 'stopped'],
+  ['error', 'error'],
+  ['failed', 'error'],
+])
+
+const RESULT_STATUS: ReadonlySet<unknown> = new Set(['done', 'stopped', 'error', 'paused', 'timeout'])
+const LONGEST_ACTIVITY = 200
+
+const isFinished = (status: SubagentStatus): boolean => status !== 'running' && status !== 'paused'
+
+/** What the backend lists below an agent's message. */
+export function parseSubagentList(list: unknown, now = Date.now()): SubagentRun[] {
+  const entries = Array.isArray(list) ? list.filter(isRecord) : []
+  return entries.flatMap((entry) => {
+    const { session_id: sessionId, started_at } = entry
+    if (typeof sessionId !== 'string' || !sessionId) return []
+    const status = LISTED_STATUS.get(textValue(entry.status)?.toLowerCase() ?? '') ?? 'running'
+    const title = textValue(entry.title)
+    const messageId = textValue(entry.assistant_message_id)
+    const startedAt = typeof started_at === 'number' && Number.isFinite(started_at) ? started_at : now
+    return {
+      sessionId,
+      name: textValue(entry.name) ?? 'subagent',
+      status,
+      startedAt,
+      ...(title && { title }),
+      ...(messageId && { messageId }),
+      ...(isFinished(status) && { finishedAt: now }),
+      ...(status === 'running' && { latestActivity: 'Running in background…' }),
+    }
+  })
+}
+
+function parseArray(text: string | undefined): unknown[] {
+  try {
+    const value: unknown = JSON.parse(text ?? 'null')
+    return Array.isArray(value) ? value : []
+  } catch {
+    // The tool may answer with a sentence.
+    return []
+  }
+}
+
+function runsOfResult(result: string | undefined, now: number): SubagentRun[] {
+  return parseArray(result)
+    .filter(isRecord)
+    .flatMap((entry) => {
+      const sessionId = textValue(entry.session_id)
+      if (!sessionId) return []
+      const status = RESULT_STATUS.has(entry.status) ? (entry.status as SubagentStatus) : 'running'
+      const messageId = textValue(entry.assistant_message_id) ?? textValue(entry.message_id)
+      const title = textValue(entry.title)
+      const text = typeof entry.result === 'string' ? entry.result : undefined
+      return {
+        sessionId,
+        name: textValue(entry.name) ?? 'subagent',
+        status,
+        startedAt: now,
+        ...(title && { title }),
+        ...(messageId && { messageId }),
+        ...(text !== undefined && { result: text, latestActivity: text.trim().slice(0, LONGEST_ACTIVITY) }),
+        ...(status !== 'running' && { finishedAt: now }),
+      }
+    })
+}
+
+function runsOfArguments(argumentsText: string | undefined, now: number): SubagentRun[] {
+  const agents = parseJsonRecord(argumentsText)?.agents
+  return (Array.isArray(agents) ? agents : []).filter(isRecord).map((agent, index) => {
+    const name = textValue(agent.name) ?? 'subagent'
+    const title = textValue(agent.title)
+    return {
+      sessionId: `pending-${index}-${name}`,
+      name,
+      status: 'running',
+      startedAt: now,
+      latestActivity: 'Starting…',
+      ...(title && { title }),
+    }
+  })
+}
+
+/** The row's own list, else what its newest call of the tool that sends them out tells. */
+export function resolveSubagents(
+  own: readonly SubagentRun[] | undefined,
+  toolDetails: readonly ToolDetail[] | undefined,
+  trace: readonly AgentTraceStep[] | undefined,
+  now = Date.now(),
+): SubagentRun[] | undefined {
+  if (own?.length) return [...own]
+  const detail = toolDetails?.findLast(({ name }) => isDispatchSubagentsTool(name))
+  const step = trace?.findLast(({ type, name }) => type.startsWith('tool_') && isDispatchSubagentsTool(name))
+  const calls = [
+    detail && { result: detail.result, arguments: detail.arguments },
+    step && { result: step.content, arguments: step.arguments },
+  ]
+  for (const call of calls) {
+    if (!call) continue
+    const ended = runsOfResult(call.result, now)
+    const runs = ended.length > 0 ? ended : runsOfArguments(call.arguments, now)
+    if (runs.length > 0) return runs
+  }
+  return undefined
+}

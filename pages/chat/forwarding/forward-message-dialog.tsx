@@ -1,0 +1,383 @@
+import { Check, CircleAlert, Forward, Link as LinkIcon, X } from 'lucide-react'
+import { type KeyboardEvent, useEffect, useId, useMemo, useRef, useState } from 'react'
+import { useNavigate } from 'react-router'
+import { useDMs, useOrgUsers, useTopics } from '@/core/data/shared-lists'
+import { messageOf } from '@/core/message-of'
+import { type MessageLinkTarget, messageLinkPath } from '@/core/paths'
+import type { OrgUser } from '@/core/records'
+import { UserAvatar } from '@/ui/avatar'
+import { Button } from '@/ui/button'
+import { cn } from '@/ui/cn'
+import { Dialog } from '@/ui/dialog'
+import { controlClass, TextArea } from '@/ui/input'
+import { findOrgUser, orgUserImageUrl } from '@/ui/members'
+import { Spinner } from '@/ui/spinner'
+import { stripMarkdown } from '@/ui/strip-markdown'
+import { tellFailure } from '@/ui/tell-failure'
+import { useCopied } from '@/ui/use-copied'
+import { useGrowingList } from '@/ui/use-growing-list'
+import { forwardMessage } from './forward-message'
+import { ForwardTargetAvatar, ForwardTargetOption } from './forward-target-option'
+import {
+  chooseTarget,
+  firstTargets,
+  forwardGroups,
+  forwardPreviewText,
+  type ForwardTarget,
+} from './forward-targets'
+import { linkOrigin } from '../place/message-links'
+
+export interface ForwardedMessageInput {
+  id: string
+  senderName: string
+  senderUserId?: string | undefined
+  /** With the values of its placeholders. */
+  text: string
+  media?: readonly string[] | undefined
+}
+
+interface ForwardMessageDialogProps {
+  open: boolean
+  onClose: () => void
+  message: ForwardedMessageInput | null
+  /** The conversation that holds the message. */
+  source?: MessageLinkTarget | null
+  orgUsers?: readonly OrgUser[]
+  currentUserId?: string | undefined
+}
+
+export function ForwardMessageDialog({ open, message, ...props }: ForwardMessageDialogProps) {
+  if (!open || !message) return null
+  return <OpenDialog {...props} message={message} />
+}
+
+interface DestinationFieldProps {
+  chosen: readonly ForwardTarget[]
+  onChange: (chosen: readonly ForwardTarget[]) => void
+  /** The list of destinations shows. */
+  isOpen: boolean
+  onOpenChange: (isOpen: boolean) => void
+  orgUsers: readonly OrgUser[]
+  currentUserId: string | undefined
+}
+
+function DestinationField({
+  chosen,
+  onChange,
+  isOpen,
+  onOpenChange: setIsOpen,
+  orgUsers,
+  currentUserId,
+}: DestinationFieldProps) {
+  const { topics: channels, isLoading: isLoadingChannels } = useTopics()
+  const { dms, isLoading: isLoadingDms } = useDMs({ poll: false })
+  const directory = useOrgUsers({ enabled: orgUsers.length === 0 })
+  const users = orgUsers.length > 0 ? orgUsers : directory.users
+  const isLoading = isLoadingChannels || isLoadingDms || (orgUsers.length === 0 && directory.isLoading)
+
+  const [search, setSearch] = useState('')
+  const [highlighted, setHighlighted] = useState(0)
+  const box = useRef<HTMLDivElement>(null)
+  const field = useRef<HTMLInputElement>(null)
+  const listId = useId()
+  const groups = useMemo(
+    () => forwardGroups({ channels, dms, users, currentUserId }, search, chosen),
+    [channels, dms, users, currentUserId, search, chosen],
+  )
+  const options = groups.flatMap(({ targets, obstacle }) => targets.map((target) => ({ target, obstacle })))
+  const { drawn, drawUpTo, onScroll } = useGrowingList(options.length)
+  const hasChannel = chosen.some(({ kind }) => kind === 'channel')
+
+  useEffect(() => {
+    if (!isOpen) return undefined
+    const listening = new AbortController()
+    const close = ({ target }: MouseEvent) => !box.current?.contains(target as Node) && setIsOpen(false)
+    document.addEventListener('mousedown', close, listening)
+    return () => listening.abort()
+  }, [isOpen, setIsOpen])
+  useEffect(() => {
+    if (isOpen) document.getElementById(`${listId}-${highlighted}`)?.scrollIntoView({ block: 'nearest' })
+  }, [isOpen, listId, highlighted])
+
+  const choose = (target: ForwardTarget) => {
+    onChange(chooseTarget(chosen, target))
+    setSearch('')
+    setHighlighted(0)
+    setIsOpen(false)
+  }
+  const moveTo = (place: number) => {
+    setIsOpen(true)
+    const next = Math.min(Math.max(place, 0), Math.max(options.length - 1, 0))
+    setHighlighted(next)
+    drawUpTo(next)
+  }
+  const press = (event: KeyboardEvent) => {
+    if (event.nativeEvent.isComposing) return
+    const option = options[highlighted]
+    if (event.key === 'ArrowDown') moveTo(highlighted + 1)
+    else if (event.key === 'ArrowUp') moveTo(highlighted - 1)
+    else if (event.key === 'Enter' && isOpen && option) {
+      if (option.obstacle === null) choose(option.target)
+    } else if (event.key === 'Backspace' && search === '' && chosen.length > 0) {
+      onChange(chosen.slice(0, -1))
+      return
+    } else return
+    event.preventDefault()
+  }
+
+  const startOf = (group: number) =>
+    groups.slice(0, group).reduce((sum, { targets }) => sum + targets.length, 0)
+  return (
+    <div
+      ref={box}
+      onBlur={({ relatedTarget: next }) => next && !box.current?.contains(next) && setIsOpen(false)}
+      className="relative"
+    >
+      {/* oxlint-disable-next-line jsx-a11y/click-events-have-key-events, jsx-a11y/no-static-element-interactions -- a larger target for the field in it */}
+      <div
+        onClick={() => {
+          if (hasChannel) return
+          field.current?.focus()
+          setIsOpen(true)
+        }}
+        className={cn(
+          controlClass,
+          'flex min-h-9 flex-wrap items-center gap-1 px-2.5 py-1 has-[input:focus-visible]:border-ring has-[input:focus-visible]:outline-1 has-[input:focus-visible]:outline-ring',
+        )}
+      >
+        <span className="mr-1 text-muted-foreground">To</span>
+        {chosen.map((target) => (
+          <span
+            key={target.key}
+            className="inline-flex h-6 max-w-56 items-center gap-1.5 rounded-md bg-selected pl-1.5 text-sm"
+          >
+            <ForwardTargetAvatar target={target} />
+            <span className="truncate">{target.label}</span>
+            <button
+              type="button"
+              aria-label={`Remove ${target.label}`}
+              onClick={(event) => {
+                event.stopPropagation()
+                onChange(chooseTarget(chosen, target))
+              }}
+              className="grid size-6 place-items-center text-muted-foreground hover:text-foreground"
+            >
+              <X className="size-3.5" />
+            </button>
+          </span>
+        ))}
+        {!hasChannel && (
+          <input
+            ref={field}
+            role="combobox"
+            aria-label="Forward to"
+            aria-expanded={isOpen}
+            aria-controls={listId}
+            aria-activedescendant={isOpen && options.length > 0 ? `${listId}-${highlighted}` : undefined}
+            autoComplete="off"
+            value={search}
+            placeholder={chosen.length === 0 ? 'A channel, person, or DM' : 'Add someone'}
+            onFocus={() => setIsOpen(true)}
+            onChange={({ target }) => {
+              setSearch(target.value)
+              setHighlighted(0)
+              setIsOpen(true)
+            }}
+            onKeyDown={press}
+            className="h-6 min-w-40 flex-1 bg-transparent outline-none"
+          />
+        )}
+      </div>
+      {hasChannel && (
+        <p className="mt-1 text-sm text-muted-foreground">
+          A message goes to one channel at a time. Remove it to choose people instead.
+        </p>
+      )}
+      {isOpen && !hasChannel && (
+        <div
+          id={listId}
+          // oxlint-disable-next-line jsx-a11y/prefer-tag-over-role -- a select shows no pictures and groups
+          role="listbox"
+          tabIndex={-1}
+          aria-label="Destinations"
+          onScroll={onScroll}
+          className="absolute inset-x-0 top-full z-1 mt-1 max-h-72 overflow-y-auto rounded-lg bg-popover p-1 shadow-overlay"
+        >
+          {isLoading && (
+            <p className="flex items-center gap-2 px-2 py-1.5 text-muted-foreground">
+              <Spinner /> Loading…
+            </p>
+          )}
+          {!isLoading && options.length === 0 && (
+            <p className="px-2 py-1.5 text-muted-foreground">
+              No channels or people match “{search.trim()}”.
+            </p>
+          )}
+          {!isLoading &&
+            firstTargets(groups, drawn).map(({ title, targets, obstacle }, group) => (
+              // oxlint-disable-next-line jsx-a11y/prefer-tag-over-role -- a fieldset holds no options
+              <div key={title} role="group" aria-label={title}>
+                <p className="px-2 pt-1.5 pb-1 text-xs font-medium text-muted-foreground">{title}</p>
+                {targets.map((target, index) => {
+                  const own = startOf(group) + index
+                  return (
+                    <ForwardTargetOption
+                      key={target.key}
+                      id={`${listId}-${own}`}
+                      target={target}
+                      obstacle={obstacle}
+                      isHighlighted={own === highlighted}
+                      isChosen={chosen.some(({ key }) => key === target.key)}
+                      onHighlight={() => setHighlighted(own)}
+                      onChoose={() => choose(target)}
+                    />
+                  )
+                })}
+              </div>
+            ))}
+        </div>
+      )}
+    </div>
+  )
+}
+
+const NOBODY: readonly OrgUser[] = []
+
+/** More than three lines hold. */
+const MOST_QUOTED = 1000
+
+function MessageQuote({
+  message,
+  orgUsers,
+}: {
+  message: ForwardedMessageInput
+  orgUsers: readonly OrgUser[]
+}) {
+  const { senderName, senderUserId, text, media = [] } = message
+  const preview = stripMarkdown(forwardPreviewText(text, orgUsers).trim().slice(0, MOST_QUOTED))
+  return (
+    <blockquote className="border-l-2 border-border-strong pl-3">
+      <p className="flex items-center gap-2 font-semibold">
+        <UserAvatar
+          label={senderName || 'Message'}
+          userId={senderUserId}
+          imageUrl={orgUserImageUrl(findOrgUser(orgUsers, senderUserId))}
+          size="2xs"
+          isBot={!senderUserId}
+        />
+        {senderName || 'Message'}
+      </p>
+      <p className="mt-1 line-clamp-3 wrap-anywhere text-muted-foreground">{preview || '(no text)'}</p>
+      {media.length > 0 && (
+        <p className="mt-1 text-sm text-muted-foreground">
+          {media.length} attachment{media.length > 1 && 's'}
+        </p>
+      )}
+    </blockquote>
+  )
+}
+
+type OpenDialogProps = Omit<ForwardMessageDialogProps, 'open' | 'message'> & {
+  message: ForwardedMessageInput
+}
+
+function OpenDialog({ onClose, message, source, orgUsers = NOBODY, currentUserId }: OpenDialogProps) {
+  const navigate = useNavigate()
+  const [chosen, setChosen] = useState<readonly ForwardTarget[]>([])
+  const [isChoosing, setIsChoosing] = useState(false)
+  const [note, setNote] = useState('')
+  const [isRunning, setIsRunning] = useState(false)
+  const [error, setError] = useState<string | null>(null)
+  const [isCopied, copy] = useCopied()
+
+  /** Whoever has closed the dialog meanwhile stays where they are. */
+  const isOpen = useRef(true)
+  useEffect(() => {
+    isOpen.current = true
+    return () => {
+      isOpen.current = false
+    }
+  }, [])
+
+  const submit = async () => {
+    if (chosen.length === 0 || isRunning) return
+    setIsRunning(true)
+    setError(null)
+    try {
+      const path = await forwardMessage(message.id, chosen, note)
+      if (!isOpen.current) return
+      onClose()
+      void navigate(path)
+    } catch (failure) {
+      if (isOpen.current) setError(messageOf(failure, 'Failed to forward message'))
+      else tellFailure('The message was not forwarded', failure)
+    }
+    setIsRunning(false)
+  }
+  return (
+    <Dialog
+      open
+      onOpenChange={onClose}
+      focusesFields={false}
+      onEscape={(event) => {
+        if (isChoosing) event.preventDefault()
+        setIsChoosing(false)
+      }}
+      flush
+      title="Forward message"
+      description={
+        <span className="sr-only">
+          Forward to one channel, or to people and DMs, which are combined into one conversation.
+        </span>
+      }
+      footer={
+        <>
+          <Button
+            icon={isCopied ? <Check className="text-success" /> : <LinkIcon />}
+            disabled={!source}
+            onClick={() => source && copy(linkOrigin() + messageLinkPath(source, message.id))}
+            className="mr-auto"
+          >
+            {isCopied ? 'Copied' : 'Copy link'}
+          </Button>
+          <Button onClick={onClose}>Cancel</Button>
+          <Button
+            variant="primary"
+            icon={<Forward />}
+            busy={isRunning}
+            disabled={chosen.length === 0}
+            onClick={() => void submit()}
+          >
+            Forward
+          </Button>
+        </>
+      }
+    >
+      <div className="flex flex-col gap-3 px-5 pt-1 pb-5">
+        {error && (
+          <p role="alert" className="flex items-center gap-2 rounded-lg bg-danger/10 px-3 py-2 text-danger">
+            <CircleAlert />
+            {error}
+          </p>
+        )}
+        <DestinationField
+          chosen={chosen}
+          onChange={setChosen}
+          isOpen={isChoosing}
+          onOpenChange={setIsChoosing}
+          orgUsers={orgUsers}
+          currentUserId={currentUserId}
+        />
+        <TextArea
+          aria-label="Add a note"
+          placeholder="Add a note (optional)"
+          rows={3}
+          value={note}
+          onChange={({ target }) => setNote(target.value)}
+          className="min-h-18"
+        />
+        <MessageQuote message={message} orgUsers={orgUsers} />
+      </div>
+    </Dialog>
+  )
+}

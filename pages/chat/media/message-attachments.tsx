@@ -1,0 +1,215 @@
+/** The files that came with a message. */
+import { Check, Download, File as FileIcon, FolderPlus, ImageIcon } from 'lucide-react'
+import { type DragEvent, type MouseEvent, type ReactNode, useState } from 'react'
+import { chatFilesApi } from '@/core/endpoints/chat-files'
+import { projectsApi } from '@/core/endpoints/projects'
+import { messageOf } from '@/core/message-of'
+import { cn } from '@/ui/cn'
+import { Spinner } from '@/ui/spinner'
+import { Tooltip } from '@/ui/tooltip'
+import { setChatMediaDragData } from './drag-data'
+import { getCachedUploadFile, isLocalObjectUrl } from './upload-cache'
+import { useOutsidePicture } from './outside-picture'
+import { fileNameFromUrl, isImageKey, isImageUrl } from './attachment-names'
+import { ImagePreview } from './image-preview'
+import { useStoredImage } from './use-stored-image'
+
+interface AttachmentActionProps {
+  label: string
+  icon: ReactNode
+  /** An address to download from, in place of a click. */
+  href?: string
+  downloadName?: string
+  onClick?: (event: MouseEvent) => void
+  inactive?: boolean
+}
+
+function AttachmentAction({ label, icon, href, downloadName, onClick, inactive }: AttachmentActionProps) {
+  const look = cn(
+    'inline-flex size-7 shrink-0 items-center justify-center rounded-md text-muted-foreground',
+    !inactive && 'hover:bg-hover hover:text-foreground',
+  )
+  return (
+    <Tooltip label={label} side="top">
+      {href === undefined ? (
+        <button type="button" aria-label={label} aria-disabled={inactive} onClick={onClick} className={look}>
+          {icon}
+        </button>
+      ) : (
+        <a
+          href={href}
+          download={downloadName}
+          target="_blank"
+          rel="noopener noreferrer"
+          aria-label={label}
+          className={look}
+        >
+          {icon}
+        </a>
+      )}
+    </Tooltip>
+  )
+}
+
+interface FileCardProps {
+  name: string
+  icon?: ReactNode
+  draggable?: boolean
+  onDragStart?: ((event: DragEvent) => void) | undefined
+  actions: ReactNode
+}
+
+const FileCard = ({ name, icon = <FileIcon />, actions, ...drag }: FileCardProps) => (
+  <div
+    {...drag}
+    className="flex w-fit max-w-80 items-center gap-2 rounded-lg border border-border bg-surface-raised py-1 pr-1 pl-3 text-sm"
+  >
+    <span className="text-muted-foreground">{icon}</span>
+    <span title={name} className="min-w-0 truncate font-medium">
+      {name}
+    </span>
+    <span className="flex">{actions}</span>
+  </div>
+)
+
+const DownloadLink = ({ url }: { url: string }) => (
+  <AttachmentAction label="Download" icon={<Download />} href={url} downloadName={fileNameFromUrl(url)} />
+)
+
+function LocalAttachment({ url }: { url: string }) {
+  const [hasFailed, setHasFailed] = useState(false)
+  const name = fileNameFromUrl(url)
+  const download = <DownloadLink url={url} />
+  if (hasFailed) return <FileCard name={name} actions={download} />
+  return <ImagePreview src={url} alt={name} onError={() => setHasFailed(true)} actions={download} />
+}
+
+/** A picture of another site tells that site who reads: it waits until the reader asks for it. */
+function UrlAttachment({ url, isImage }: { url: string; isImage: boolean }) {
+  const { isShown, host, show } = useOutsidePicture(url)
+  const name = fileNameFromUrl(url)
+  const download = <DownloadLink url={url} />
+  if (isImage && isShown) return <ImagePreview src={url} alt={name} actions={download} />
+  if (!isImage) return <FileCard name={name} actions={download} />
+  return (
+    <FileCard
+      name={name}
+      icon={<ImageIcon />}
+      actions={
+        <>
+          <AttachmentAction label={`Show from ${host}`} icon={<ImageIcon />} onClick={show} />
+          {download}
+        </>
+      }
+    />
+  )
+}
+
+function download(url: string, name: string): void {
+  const link = document.createElement('a')
+  link.href = url
+  link.download = name
+  link.click()
+}
+
+async function downloadStored(key: string, name: string): Promise<void> {
+  try {
+    const url = URL.createObjectURL(await chatFilesApi.fetchChatFile(key))
+    download(url, name)
+    URL.revokeObjectURL(url)
+  } catch (error) {
+    console.warn('An attachment could not be downloaded:', error)
+  }
+}
+
+type Saving = { state: 'idle' | 'saving' | 'saved'; error?: string }
+
+const savingLooks = {
+  idle: { label: 'Save to Files', icon: <FolderPlus /> },
+  saving: { label: 'Saving to Files…', icon: <Spinner /> },
+  saved: { label: 'Saved to Files', icon: <Check className="text-success" /> },
+}
+
+const BorderedLine = ({ children }: { children: ReactNode }) => (
+  <p className="w-fit rounded-lg border border-border px-3 py-2 text-sm text-muted-foreground">{children}</p>
+)
+
+function StoredAttachment({ mediaKey, projectId }: { mediaKey: string; projectId: string | undefined }) {
+  const isLocal = isLocalObjectUrl(mediaKey)
+  const isImage = isLocal || isImageKey(mediaKey)
+  const { url, error } = useStoredImage(mediaKey, isImage)
+  const [saving, setSaving] = useState<Saving>({ state: 'idle' })
+  const name = fileNameFromUrl(mediaKey)
+  const canSave = Boolean(projectId) && !isLocal
+
+  const save = async (event: MouseEvent) => {
+    event.stopPropagation()
+    if (saving.state !== 'idle' || !projectId) return
+    setSaving({ state: 'saving' })
+    try {
+      await projectsApi.uploadFromChat(projectId, mediaKey)
+      setSaving({ state: 'saved' })
+    } catch (failure) {
+      setSaving({ state: 'idle', error: messageOf(failure, 'Failed to save to Files') })
+    }
+  }
+  const startDrag = ({ dataTransfer }: DragEvent) => {
+    const held = getCachedUploadFile(mediaKey)
+    const type = held?.type || 'application/octet-stream'
+    const file = held && !(held instanceof File) ? new File([held], name, { type }) : held
+    setChatMediaDragData(dataTransfer, { s3Key: mediaKey, filename: name }, file)
+  }
+  const drag = canSave ? { draggable: true, onDragStart: startDrag } : {}
+  const actions = (
+    <>
+      {canSave && (
+        <AttachmentAction
+          {...savingLooks[saving.state]}
+          inactive={saving.state !== 'idle'}
+          onClick={(event) => void save(event)}
+        />
+      )}
+      <AttachmentAction
+        label="Download"
+        icon={<Download />}
+        onClick={() => (isLocal ? download(mediaKey, name) : void downloadStored(mediaKey, name))}
+      />
+    </>
+  )
+  let attachment = <FileCard name={name} actions={actions} {...drag} />
+  if (isImage) {
+    if (error) attachment = <BorderedLine>Failed to load image: {error}</BorderedLine>
+    else if (url) attachment = <ImagePreview src={url} alt={name} actions={actions} {...drag} />
+    else attachment = <BorderedLine>Loading image…</BorderedLine>
+  }
+  return (
+    <div>
+      {attachment}
+      {saving.error && <p className="mt-1 text-xs text-danger">{saving.error}</p>}
+    </div>
+  )
+}
+
+interface MessageAttachmentsProps {
+  localMedia: readonly string[]
+  fileKeys: readonly string[]
+  urlMedia: readonly string[]
+  projectId?: string | undefined
+}
+
+export function MessageAttachments({ localMedia, fileKeys, urlMedia, projectId }: MessageAttachmentsProps) {
+  if (localMedia.length + fileKeys.length + urlMedia.length === 0) return null
+  return (
+    <div className="flex flex-col gap-2">
+      {localMedia.map((url) => (
+        <LocalAttachment key={url} url={url} />
+      ))}
+      {fileKeys.map((key) => (
+        <StoredAttachment key={key} mediaKey={key} projectId={projectId} />
+      ))}
+      {urlMedia.map((url) => (
+        <UrlAttachment key={url} url={url} isImage={isImageUrl(url)} />
+      ))}
+    </div>
+  )
+}

@@ -1,0 +1,98 @@
+/** Mentions of the user's browsers and of the pages in them. */
+import { Globe, LayoutDashboard } from 'lucide-react'
+import type { ReactNode } from 'react'
+import { browserTabLabel, parseChromeTabRef, type TabPage } from '@/core/markup/browser-tabs'
+import { cn } from '@/ui/cn'
+import { aiGradientChipStaticClass, chromeGradientChipClass, mutedChipClass } from '@/ui/text-styles'
+import { OutsidePicture } from '../media/outside-picture'
+import { CHROME_LOGO_SVG, isUsableFaviconUrl } from './chip-icons'
+
+interface ChipLook {
+  /** Without room at its sides. */
+  bare?: boolean
+  className?: string
+}
+
+interface ChipProps extends ChipLook {
+  title: string
+  icon: ReactNode
+  label: string
+}
+
+const Chip = ({ title, icon, label, bare, className }: ChipProps) => (
+  <span title={title} className={cn(!bare && 'mx-0.5', 'whitespace-nowrap', className)}>
+    {icon}
+    <span className="truncate">{label}</span>
+  </span>
+)
+
+interface BrowserTabChipProps extends ChipLook {
+  payload: TabPage
+  label?: string | undefined
+  title?: string | undefined
+}
+
+export function BrowserTabChip({ payload, label, title, className, ...look }: BrowserTabChipProps) {
+  const favicon = payload.favicon?.trim() ?? ''
+  const globe = <Globe className="size-3 text-muted-foreground" />
+  return (
+    <Chip
+      {...look}
+      title={title || payload.url || 'Browser tab'}
+      label={label?.trim() || browserTabLabel(payload) || 'Browser tab'}
+      icon={
+        isUsableFaviconUrl(favicon) ? (
+          <OutsidePicture src={favicon} alt="" className="size-3 self-center rounded-xs" standIn={globe} />
+        ) : (
+          globe
+        )
+      }
+      className={cn(mutedChipClass, className)}
+    />
+  )
+}
+
+const ChromeLogo = () => (
+  // oxlint-disable-next-line react/no-danger -- a drawing of our own
+  <span className="shrink-0" dangerouslySetInnerHTML={{ __html: CHROME_LOGO_SVG }} />
+)
+
+interface ChromeChipProps extends ChipLook {
+  label?: string
+  title?: string
+}
+
+export const ChromeChip = ({
+  label = 'Chrome',
+  title = 'Control your Chrome browser',
+  className,
+  ...look
+}: ChromeChipProps) => (
+  <Chip
+    {...look}
+    {...{ label, title }}
+    icon={<ChromeLogo />}
+    className={cn(chromeGradientChipClass, className)}
+  />
+)
+
+/** `payload` is the value of the mention. */
+export function ChromeTabChip({ payload, ...look }: ChipLook & { payload: string }) {
+  const tab = parseChromeTabRef(payload)
+  if (!tab.title && !tab.url) {
+    return <ChromeChip {...look} label="Chrome tab" title={`Chrome tab ${tab.tabId}`} />
+  }
+  return <BrowserTabChip {...look} payload={tab} title={tab.url || tab.title} />
+}
+
+export const BUILD_CANVAS_CHIP_TITLE = 'Build an interactive canvas'
+
+export const BuildCanvasChip = ({ className, ...look }: ChipLook) => (
+  <Chip
+    {...look}
+    title={BUILD_CANVAS_CHIP_TITLE}
+    label="canvas"
+    icon={<LayoutDashboard className="size-3" />}
+    className={cn(aiGradientChipStaticClass, className)}
+  />
+)

@@ -1,0 +1,35 @@
+import { Workflow } from 'lucide-react'
+import { useEffect } from 'react'
+import { shortId } from '@/core/markup/mention-labels'
+import { linkChipClass } from '@/ui/text-styles'
+import { openFlowArtifact } from '../place/flow-artifacts'
+import { useFlowName } from '../place/flow-names'
+
+const LONGEST_ID = 12
+
+interface FlowMentionChipProps {
+  flowId: string
+  label?: string | undefined
+  onClick: () => void
+  /** Opens the flow beside the conversation as soon as the chip shows. */
+  autoOpen?: boolean
+}
+
+export function FlowMentionChip({ flowId, label, onClick, autoOpen = false }: FlowMentionChipProps) {
+  const name = useFlowName(flowId)
+  useEffect(() => {
+    if (autoOpen) openFlowArtifact(flowId, name, { isAsked: false })
+  }, [autoOpen, flowId, name])
+  const idLabel = `flow:${flowId.length > LONGEST_ID ? shortId(flowId) : flowId}`
+  return (
+    <button
+      type="button"
+      title={name ? `${name} · Click to preview` : flowId}
+      onClick={onClick}
+      className={linkChipClass}
+    >
+      <Workflow aria-hidden className="size-3" />
+      <span className="truncate">{label?.trim() || name || idLabel}</span>
+    </button>
+  )
+}

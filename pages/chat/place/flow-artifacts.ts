@@ -1,0 +1,65 @@
+/** The flows that agents build, as tabs beside the conversation. */
+import { type Artifact, ARTIFACT_TYPES } from '@/core/artifacts'
+import { textValue } from '@/core/json-record'
+import { ByteBoundedLruCache } from '@/core/stores/byte-bounded-lru'
+import type { FlowResult } from '../engine/steps/flow-results'
+import { artifactIdOf, ArtifactPanelStore } from './artifact-panel'
+
+type Text = string | null | undefined
+
+/** What flows are called, as far as agents have told. */
+export const flowNameCache = new ByteBoundedLruCache<string, string>({ maxEntries: 500 })
+
+export const rememberFlowName = (flowId: Text, name: Text): void => {
+  const [id, newName] = [textValue(flowId), textValue(name)]
+  if (id && newName && flowNameCache.get(id) !== newName) flowNameCache.set(id, newName)
+}
+
+export const flowArtifactId = (flowId: string): string => artifactIdOf('flow', flowId)
+
+/** The panel loads the flow itself, anew whenever the time changes. */
+export const flowArtifactFor = (
+  flowId: string,
+  { title = 'Flow', lastUpdateTime = Date.now() }: { title?: string; lastUpdateTime?: number } = {},
+): Artifact => ({
+  id: flowArtifactId(flowId.trim()),
+  identifier: 'flow',
+  type: ARTIFACT_TYPES.FLOW,
+  title,
+  content: '',
+  flowId: flowId.trim(),
+  lastUpdateTime,
+})
+
+const openFlowTab = (flowId: string): Artifact | undefined => {
+  const tab = ArtifactPanelStore.getState().artifacts.get(flowArtifactId(flowId.trim()))
+  return tab?.type === ARTIFACT_TYPES.FLOW ? tab : undefined
+}
+
+export const openFlowArtifact = (flowId: string, title?: string, options?: { isAsked?: boolean }): void => {
+  if (!flowId.trim()) return
+  const shownTitle = title?.trim() || openFlowTab(flowId)?.title
+  const artifact = flowArtifactFor(flowId, { ...(shownTitle && { title: shownTitle }) })
+  const { setArtifact, openArtifact } = ArtifactPanelStore.getState()
+  setArtifact(artifact, { fromUser: true })
+  openArtifact(artifact.id, options)
+}
+
+/** Lets the tab of a flow that has changed load it again. */
+export const refreshFlowArtifact = (flowId: string): void => {
+  const tab = openFlowTab(flowId)
+  if (tab) ArtifactPanelStore.getState().setArtifact({ ...tab, lastUpdateTime: Date.now() })
+}
+
+/** What an agent has just done to a flow shows wherever the flow does. */
+export const showAppliedFlow = ({ flowId, flowName }: FlowResult): void => {
+  rememberFlowName(flowId, flowName)
+  refreshFlowArtifact(flowId)
+}
+
+export const setFlowArtifactTitle = (flowId: string, title: string): void => {
+  const tab = openFlowTab(flowId)
+  const newTitle = title.trim()
+  if (tab && newTitle && tab.title !== newTitle)
+    ArtifactPanelStore.getState().setArtifact({ ...tab, title: newTitle })
+}
