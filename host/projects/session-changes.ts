@@ -13,7 +13,8 @@ export const dirtyDiffLocalGitSession = (options: GitSessionRef) =>
 
 const collectDirtyDiffFromWorktree = (path: string) =>
   inWorktree(path, async (worktree): Promise<GitDirtyDiff> => {
-    const [tracked, stat, others, head_branch] = await Promise.all([
+    const [patch, tracked, stat, others, head_branch] = await Promise.all([
+      gitAllowDiff(worktree, ['diff', '--no-color', 'HEAD', '--']),
       nameStatusLines(worktree, 'HEAD'),
       diffStat(worktree, 'HEAD'),
       git(worktree, ['ls-files', '--others', '--exclude-standard', '-z']).catch(() => ''),
@@ -26,7 +27,7 @@ const collectDirtyDiffFromWorktree = (path: string) =>
     return {
       name_status: lines.join('\n'),
       diff_stat: [stat.trim(), untrackedStat].filter(Boolean).join('\n'),
-      diff_patch: await collectDirtyDiffPatch(worktree, untracked),
+      diff_patch: await collectDirtyDiffPatch(worktree, patch.trim(), untracked),
       head_branch,
       changed_files_count: lines.length,
     }
@@ -34,12 +35,12 @@ const collectDirtyDiffFromWorktree = (path: string) =>
 
 async function collectDirtyDiffPatch(
   worktree: string,
+  tracked: string,
   untrackedPaths: string[],
   maxChars = COMMIT_DRAFT_DIFF_MAX_CHARS,
 ): Promise<string> {
   const parts: string[] = []
   let used = 0
-  const tracked = (await gitAllowDiff(worktree, ['diff', '--no-color', 'HEAD', '--'])).trim()
   if (tracked) {
     parts.push(truncateCommitDraftPatch(tracked, maxChars))
     used = parts[0]!.length
