@@ -317,7 +317,12 @@ export interface McpServerConfig {
   enabled: boolean
   trusted: boolean
   /** Absent for a server that nobody signs in to; `source` "own" is the viewer's own account. */
-  oauth?: Maybe<{ connected: boolean; source?: Maybe<string>; owner_name?: Maybe<string> }>
+  oauth?: Maybe<{
+    connected: boolean
+    source?: Maybe<string>
+    owner_id?: Maybe<string>
+    owner_name?: Maybe<string>
+  }>
   /** The id of whoever added it. */
   created_by?: Maybe<string>
   created_at?: Maybe<IsoTime>

@@ -1,4 +1,5 @@
 /** The window in which somebody signs in to an outside service. */
+import { isDesktopApp } from '@/core/desktop/bridge'
 import { openInSystemBrowser } from '@/core/desktop/system-browser'
 
 const SWITCHED_ON = ['scrollbars', 'resizable']
@@ -51,4 +52,44 @@ export function handOverWindow(authWindow: Window): () => void {
   }
   window.open = handOver
   return end
+}
+
+export type StartMcpSignIn = () => Promise<{ authorize_url: string }>
+
+interface SignInSteps {
+  onBlocked: () => void
+  /** Runs the step, tells what went wrong with it, and answers whether it succeeded. */
+  run: (step: () => Promise<void>) => Promise<boolean>
+}
+
+/**
+ * Lets somebody sign in to a tool server, in a window that opens within the click: browsers block it later. Where it
+ * leads is the server's word, and anybody may add a server: nothing but a web address is opened.
+ */
+export async function openMcpAuthorizeWindow(
+  start: StartMcpSignIn,
+  { onBlocked, run }: SignInSteps,
+): Promise<boolean> {
+  const popUp = isDesktopApp() ? null : window.open('', '_blank', 'width=520,height=720')
+  if (!popUp && !isDesktopApp()) {
+    onBlocked()
+    return false
+  }
+  return run(async () => {
+    try {
+      const { authorize_url } = await start()
+      if (!/^https?:\/\//i.test(authorize_url) || !URL.canParse(authorize_url))
+        throw new Error('Could not start the connection.')
+      if (popUp) {
+        // The other side's page gets no hold of this one.
+        popUp.opener = null
+        popUp.location.href = authorize_url
+      } else {
+        await openInSystemBrowser(authorize_url)
+      }
+    } catch (failure) {
+      popUp?.close()
+      throw failure
+    }
+  })
 }

@@ -26,7 +26,10 @@ export function usePageFocus() {
   return { ref, onCloseAutoFocus }
 }
 
-/** For the parts of a dialog that no trigger of its own opens: Radix gives the focus back only to such a trigger. */
+/**
+ * For the parts of a dialog that no trigger of its own opens: Radix gives the focus back only to such a trigger. The
+ * focus starts in the field that is marked with `data-autofocus`, else in the first one.
+ */
 export function useDialogFocus(focusesFields = true) {
   const opener = useRef<Element>(null)
   const openedAt = useRef(0)
@@ -43,9 +46,13 @@ export function useDialogFocus(focusesFields = true) {
       onOpenAutoFocus: (event: Event) => {
         opener.current = document.activeElement
         openedAt.current = event.timeStamp
-        if (focusesFields) return
+        const dialog = event.currentTarget
+        if (!(dialog instanceof HTMLElement)) return
+        const marked = dialog.querySelector<HTMLElement>('[data-autofocus]')
+        if (focusesFields && !marked) return
         event.preventDefault()
-        if (event.currentTarget instanceof HTMLElement) event.currentTarget.focus()
+        const target = marked ?? dialog
+        target.focus()
       },
       onCloseAutoFocus: (event: Event) => {
         page.onCloseAutoFocus(event)

@@ -61,6 +61,8 @@ interface DialogProps extends Pick<
   'open' | 'onOpenChange' | 'focusesFields' | 'onEscape' | 'children'
 > {
   title: string
+  /** Stands before the title: a logo. */
+  lead?: ReactNode
   description?: ReactNode
   size?: keyof typeof widths
   /** The buttons at the end, the one that goes on last. */
@@ -73,6 +75,7 @@ export function Dialog({
   open,
   onOpenChange,
   title,
+  lead,
   description,
   size = 'md',
   footer,
@@ -90,13 +93,16 @@ export function Dialog({
       onEscape={onEscape}
       className={widths[size]}
     >
-      <header className="pt-4 pr-14 pb-3 pl-5">
-        <Primitive.Title className="text-md font-semibold">{title}</Primitive.Title>
-        {description && (
-          <Primitive.Description className="mt-0.5 text-muted-foreground">
-            {description}
-          </Primitive.Description>
-        )}
+      <header className="flex items-center gap-3 pt-4 pr-14 pb-3 pl-5">
+        {lead}
+        <div className="min-w-0 flex-1">
+          <Primitive.Title className="text-md font-semibold">{title}</Primitive.Title>
+          {description && (
+            <Primitive.Description className="mt-0.5 text-muted-foreground">
+              {description}
+            </Primitive.Description>
+          )}
+        </div>
       </header>
       <div
         className={cn(

@@ -36,7 +36,6 @@ export function useMcpServers() {
     () =>
       queryClient.invalidateQueries({
         queryKey: queryKeys.integrations.mcpServers(companyId ?? ''),
-        exact: true,
       }),
     [companyId],
   )

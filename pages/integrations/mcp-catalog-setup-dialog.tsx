@@ -1,0 +1,428 @@
+/** Asks for what a tool server of the catalogue needs before it can be connected. */
+import { ExternalLink, Lock } from 'lucide-react'
+import { type FormEvent, useId, useState } from 'react'
+import { Link } from 'react-router'
+import { messageOf } from '@/core/message-of'
+import { ROUTES } from '@/core/paths'
+import { Button, buttonClass } from '@/ui/button'
+import { Dialog } from '@/ui/dialog'
+import { Field } from '@/ui/field'
+import { Input } from '@/ui/input'
+import { PasswordInput } from '@/ui/password-input'
+import { Select, SelectItem } from '@/ui/select'
+import { IntegrationLogo } from './integration-logo'
+import type { McpCatalogEntry, McpCatalogSetup, McpSetupField } from './mcp-catalog'
+import { buildMcpServerConfig, humanizeEnvLabel, SECRET_NAME_PATTERN } from './mcp-config'
+import { MCP_NAME_PATTERN } from './mcp-draft'
+import { DEFAULT_MCP_INSTANCE, mcpInstanceName } from './mcp-names'
+
+interface NamedSecret {
+  name: string
+  value: string
+}
+
+export interface McpSetupSubmission {
+  /** Empty unless the user has to say where the server is. */
+  url: string
+  /** By the key of the field: what was entered, and the name of the secret for each that is one. */
+  fields?: Readonly<Record<string, string>>
+  newSecrets?: readonly NamedSecret[]
+  replacedSecrets?: readonly NamedSecret[]
+  /** Of a further connection. */
+  name?: string
+}
+
+type SecretField = Extract<McpSetupField, { type: 'secret' }>
+
+/** What the user has done with a secret's field. */
+interface SecretEntry {
+  /** The existing secret to use; empty for a new one. Absent until the user has chosen. */
+  choice?: string
+  /** Of the new secret, once the user has named it. */
+  name?: string
+  value: string
+  replace: boolean
+}
+
+const NEW_SECRET_CHOICE = '__new_secret__'
+const UNTOUCHED: SecretEntry = { value: '', replace: false }
+
+const sentencesOf = (help: string): string[] => help.split(/(?<=\.)\s+(?=[A-Z])/)
+
+function labelErrorOf(entryId: string, label: string, taken: readonly string[]): string | undefined {
+  if (label.trim() === '') return undefined
+  const name = mcpInstanceName(entryId, label)
+  if (!name) return 'Use letters or numbers in the label.'
+  if (name === `${entryId}_${DEFAULT_MCP_INSTANCE}`)
+    return "default is the first connection's label. Choose another."
+  if (taken.includes(name)) return 'This label is already used. Choose another.'
+  return MCP_NAME_PATTERN.test(name) ? undefined : 'This label is too long.'
+}
+
+const consoleLabelOf = (name: string, setup: McpCatalogSetup): string => {
+  if (setup.kind === 'url') return `Open ${name} MCP console`
+  return setup.kind === 'stdio' && setup.fields.length === 0 ? `About ${name}` : `Open ${name}`
+}
+
+interface McpCatalogSetupDialogProps {
+  entry: McpCatalogEntry
+  /** For a further connection: the names that it can't have. */
+  askName?: { taken: readonly string[] }
+  secretNames: readonly string[]
+  busy: boolean
+  error: string | null
+  testFailed: boolean
+  onClose: () => void
+  onSubmit: (submission: McpSetupSubmission, skipTest: boolean) => void
+}
+
+export function McpCatalogSetupDialog({
+  entry,
+  askName,
+  secretNames,
+  busy,
+  error,
+  testFailed,
+  onClose,
+  onSubmit,
+}: McpCatalogSetupDialogProps) {
+  const formId = useId()
+  const { id, name, logo, description, setup } = entry
+  const fields = setup && setup.kind !== 'url' ? setup.fields : []
+  const [url, setUrl] = useState('')
+  const [label, setLabel] = useState('')
+  const [values, setValues] = useState<Readonly<Record<string, string>>>(() =>
+    Object.fromEntries(
+      fields.flatMap((field) => {
+        if (field.type === 'secret') return []
+        return [[field.key, field.type === 'select' ? (field.options[0]?.value ?? '') : '']]
+      }),
+    ),
+  )
+  const [entries, setEntries] = useState<Readonly<Record<string, SecretEntry>>>({})
+  const [localError, setLocalError] = useState<string | null>(null)
+
+  const instance = askName && mcpInstanceName(id, label)
+  const labelError = askName && labelErrorOf(id, label, askName.taken)
+  const isReady =
+    (setup?.kind !== 'url' || url.trim() !== '') && (!askName || (instance !== undefined && !labelError))
+
+  /** The user's word, else what the form proposes: a new connection of the same service gets secrets of its own. */
+  const secretOf = ({ key, secretName }: SecretField) => {
+    const entered = entries[key] ?? UNTOUCHED
+    const suffix = instance ? `_${instance.slice(id.length + 1).toUpperCase()}` : ''
+    const isKnown = !askName && secretNames.includes(secretName)
+    return {
+      ...entered,
+      choice: entered.choice ?? (isKnown ? secretName : ''),
+      name: entered.name ?? secretName + suffix,
+    }
+  }
+
+  /** Its errors are sentences for the user. */
+  const submissionOf = (): McpSetupSubmission => {
+    const named = instance ? { name: instance } : {}
+    if (!setup || setup.kind === 'url') return { url: url.trim(), ...named }
+    const entered = { ...values }
+    const newSecrets: NamedSecret[] = []
+    const replacedSecrets: NamedSecret[] = []
+    for (const field of fields) {
+      if (field.type !== 'secret') continue
+      const secret = secretOf(field)
+      const value = secret.value.trim()
+      entered[field.key] = secret.choice || secret.name.trim()
+      if (secret.choice) {
+        if (!secret.replace) continue
+        if (!value) throw new Error(`Enter the new ${field.label}.`)
+        replacedSecrets.push({ name: secret.choice, value })
+        continue
+      }
+      const secretName = secret.name.trim()
+      if (!SECRET_NAME_PATTERN.test(secretName)) {
+        throw new Error(
+          `${field.label}: the secret name must start with a letter or _ and use only letters, numbers and _.`,
+        )
+      }
+      if (secretNames.includes(secretName) || newSecrets.some((other) => other.name === secretName)) {
+        throw new Error(
+          `A secret named ${secretName} already exists. Pick it from the list to use or replace it, or choose another name.`,
+        )
+      }
+      if (!value) throw new Error(`Enter the ${field.label}.`)
+      newSecrets.push({ name: secretName, value })
+    }
+    buildMcpServerConfig(entry, entered)
+    return { url: '', fields: entered, newSecrets, replacedSecrets, ...named }
+  }
+
+  const submit = (skipTest: boolean) => {
+    if (busy || !isReady) return
+    setLocalError(null)
+    try {
+      onSubmit(submissionOf(), skipTest)
+    } catch (failure) {
+      setLocalError(messageOf(failure, 'Check the values above.'))
+    }
+  }
+  const submitForm = (event: FormEvent) => {
+    event.preventDefault()
+    // A portal passes its events on to the form in which the dialog was written.
+    event.stopPropagation()
+    submit(false)
+  }
+
+  const captions = fields.map((field) => field.label)
+  const shownError = localError ?? error
+  return (
+    <Dialog
+      open
+      onOpenChange={(isOpen) => !isOpen && onClose()}
+      lead={logo && <IntegrationLogo src={logo} />}
+      title={askName ? `Add another ${name} connection` : `Set up ${name}`}
+      description={
+        askName
+          ? `${name} is already connected as "default". Give this one a label, like "work", so you and your agents can tell them apart.`
+          : description
+      }
+      footer={
+        <>
+          <Button variant="quiet" onClick={onClose}>
+            Cancel
+          </Button>
+          <Button variant="primary" type="submit" form={formId} busy={busy} disabled={!busy && !isReady}>
+            {busy ? 'Connecting…' : 'Connect'}
+          </Button>
+        </>
+      }
+    >
+      <form id={formId} onSubmit={submitForm} noValidate className="flex flex-col gap-4 empty:hidden">
+        {askName && (
+          <Field
+            label="Label"
+            error={labelError}
+            hint={
+              instance && (
+                <>
+                  Agents see it as <code className="font-mono wrap-anywhere">{instance}</code>.
+                </>
+              )
+            }
+          >
+            <Input
+              data-autofocus
+              maxLength={64}
+              placeholder="work"
+              value={label}
+              onChange={({ target }) => setLabel(target.value)}
+            />
+          </Field>
+        )}
+        {setup && <Guidance name={name} setup={setup} />}
+        {setup?.kind === 'url' && (
+          <Field label="MCP URL">
+            <Input
+              data-autofocus={!askName || undefined}
+              inputMode="url"
+              placeholder={setup.placeholder}
+              value={url}
+              onChange={({ target }) => setUrl(target.value)}
+            />
+          </Field>
+        )}
+        {fields.map((field, place) => {
+          const caption = humanizeEnvLabel(field.label, captions)
+          const isFirst = place === 0 && !askName
+          if (field.type === 'secret') {
+            return (
+              <SecretControl
+                key={field.key}
+                {...{ field, caption, secretNames, isFirst }}
+                entry={secretOf(field)}
+                onChange={(change) =>
+                  setEntries((known) => ({
+                    ...known,
+                    [field.key]: { ...(known[field.key] ?? UNTOUCHED), ...change },
+                  }))
+                }
+              />
+            )
+          }
+          const set = (value: string) => setValues((known) => ({ ...known, [field.key]: value }))
+          return (
+            <Field key={field.key} label={caption}>
+              {field.type === 'select' ? (
+                <ChoiceControl options={field.options} value={values[field.key] ?? ''} onChange={set} />
+              ) : (
+                <Input
+                  data-autofocus={isFirst || undefined}
+                  placeholder={field.placeholder}
+                  value={values[field.key] ?? ''}
+                  onChange={({ target }) => set(target.value)}
+                />
+              )}
+            </Field>
+          )
+        })}
+        {fields.some(({ type }) => type === 'secret') && (
+          <p className="flex items-start gap-2 text-sm text-muted-foreground">
+            <Lock aria-hidden className="mt-0.5 size-3.5 shrink-0" />
+            <span>
+              Saved encrypted in workspace{' '}
+              <Link to={ROUTES.SECRETS} className="text-foreground underline underline-offset-2">
+                Secrets
+              </Link>
+              . Agents get them only when they connect.
+            </span>
+          </p>
+        )}
+        {shownError && (
+          <div role="alert" className="text-sm wrap-anywhere text-danger">
+            {shownError}
+            {!localError && testFailed && !busy && (
+              <Button size="sm" className="ml-2" onClick={() => submit(true)}>
+                Connect anyway
+              </Button>
+            )}
+          </div>
+        )}
+      </form>
+    </Dialog>
+  )
+}
+
+const Guidance = ({ name, setup }: { name: string; setup: McpCatalogSetup }) => (
+  <section className="flex flex-col items-start gap-1.5 rounded-lg bg-surface-sunken px-3 py-2.5 text-sm">
+    <h3 className="font-medium">How to connect</h3>
+    {sentencesOf(setup.help).map((sentence) => (
+      <p key={sentence} className="text-muted-foreground">
+        {sentence}
+      </p>
+    ))}
+    {setup.consoleUrl && (
+      <a
+        href={setup.consoleUrl}
+        target="_blank"
+        rel="noreferrer"
+        className={buttonClass({ variant: 'secondary', size: 'sm' })}
+      >
+        {consoleLabelOf(name, setup)}
+        <ExternalLink aria-hidden className="size-3" />
+      </a>
+    )}
+  </section>
+)
+
+/** A list can't hold an empty value, and some choices are one. */
+const ChoiceControl = ({
+  options,
+  value,
+  onChange,
+}: {
+  options: readonly { label: string; value: string }[]
+  value: string
+  onChange: (value: string) => void
+}) => (
+  <Select
+    value={String(options.findIndex((option) => option.value === value))}
+    onValueChange={(place) => onChange(options[Number(place)]?.value ?? '')}
+  >
+    {options.map(({ label }, place) => (
+      <SelectItem key={label} value={String(place)}>
+        {label}
+      </SelectItem>
+    ))}
+  </Select>
+)
+
+interface SecretControlProps {
+  field: SecretField
+  caption: string
+  entry: Required<SecretEntry>
+  secretNames: readonly string[]
+  isFirst: boolean
+  onChange: (change: Partial<SecretEntry>) => void
+}
+
+const takeFocus = (input: HTMLInputElement | null) => input?.focus()
+
+const LinkButton = ({ onClick, children }: { onClick: () => void; children: string }) => (
+  <button type="button" onClick={onClick} className="text-foreground underline underline-offset-2">
+    {children}
+  </button>
+)
+
+function SecretControl({ field, caption, entry, secretNames, isFirst, onChange }: SecretControlProps) {
+  const { choice, name, value, replace } = entry
+  const isNew = choice === ''
+  const ValueInput = field.plain ? Input : PasswordInput
+  const chooser = secretNames.length > 0 && (
+    <Select
+      variant="ghost"
+      label={`Secret for ${caption}`}
+      className="-my-1.5 -mr-2 max-w-56 font-normal"
+      value={choice || NEW_SECRET_CHOICE}
+      onValueChange={(next) => onChange({ choice: next === NEW_SECRET_CHOICE ? '' : next, replace: false })}
+    >
+      <SelectItem value={NEW_SECRET_CHOICE}>New secret</SelectItem>
+      {secretNames.map((known) => (
+        <SelectItem key={known} value={known}>
+          {`Use ${known}`}
+        </SelectItem>
+      ))}
+    </Select>
+  )
+  const existing = <code className="font-mono wrap-anywhere">{choice}</code>
+  if (!isNew && !replace) {
+    return (
+      <div className="flex flex-col gap-1.5 text-sm">
+        <div className="flex items-baseline justify-between gap-2">
+          <span className="font-medium">{caption}</span>
+          {chooser}
+        </div>
+        <p className="text-muted-foreground">
+          Uses the secret {existing}.{' '}
+          <LinkButton onClick={() => onChange({ replace: true, value: '' })}>Replace its value</LinkButton>
+        </p>
+      </div>
+    )
+  }
+  const placeholder = field.placeholder ?? `Paste your ${caption}`
+  return (
+    <Field
+      label={caption}
+      aside={chooser}
+      hint={
+        isNew ? (
+          <span className="flex items-baseline gap-1.5">
+            Saved as
+            <input
+              aria-label={`Secret name for ${caption}`}
+              title="Rename the secret"
+              spellCheck={false}
+              maxLength={128}
+              value={name}
+              onChange={({ target }) => onChange({ name: target.value })}
+              className="field-sizing-content max-w-full min-w-[8ch] rounded-sm border-b border-dashed border-border-control bg-transparent font-mono text-xs text-foreground"
+            />
+          </span>
+        ) : (
+          <>
+            Replaces {existing} for every connection that uses it.{' '}
+            <LinkButton onClick={() => onChange({ replace: false, value: '' })}>
+              Keep the current value
+            </LinkButton>
+          </>
+        )
+      }
+    >
+      <ValueInput
+        ref={replace ? takeFocus : null}
+        data-autofocus={isFirst || undefined}
+        autoComplete="off"
+        placeholder={isNew ? placeholder : `Paste the new ${caption}`}
+        value={value}
+        onChange={({ target }) => onChange({ value: target.value })}
+      />
+    </Field>
+  )
+}

@@ -1,0 +1,196 @@
+// @vitest-environment happy-dom
+import { act, cleanup, fireEvent, screen, waitFor } from '@testing-library/react'
+import { afterEach, expect, it, vi } from 'vitest'
+import { completeMcpOAuth } from '@/core/data/mcp'
+import { PermissionsProvider } from '@/core/permissions'
+import { queryClient } from '@/core/query/query-cache'
+import type { McpServerConfig } from '@/core/records'
+import { playBackend, refuse, showPage } from '@/workspace/testing'
+import { findMcpServer } from './mcp-catalog'
+import { type McpConnections, useMcpConnections } from './use-mcp-connections'
+
+afterEach(() => {
+  cleanup()
+  queryClient.removeQueries()
+  vi.unstubAllGlobals()
+  vi.restoreAllMocks()
+})
+
+let mcp: McpConnections
+
+function Screen() {
+  mcp = useMcpConnections()
+  return (
+    <>
+      <p>{mcp.loaded ? 'Loaded' : 'Loading'}</p>
+      {mcp.list.map((server) => (
+        <p key={server.id}>{mcp.displayName(server)}</p>
+      ))}
+      {mcp.dialogs}
+    </>
+  )
+}
+
+const server = (name: string, fields: Partial<McpServerConfig> = {}): McpServerConfig => ({
+  id: `${name}-id`,
+  name,
+  config: { transport: 'remote', url: `https://${name}.example/mcp` },
+  enabled: true,
+  trusted: true,
+  created_by: 'me',
+  ...fields,
+})
+
+async function show(answers: Parameters<typeof playBackend>[0] = {}) {
+  const backend = playBackend(answers)
+  showPage(() => null, {
+    screen: (
+      <PermissionsProvider>
+        <Screen />
+      </PermissionsProvider>
+    ),
+  })
+  await screen.findByText('Loaded')
+  return backend
+}
+
+const press = (name: string) => fireEvent.click(screen.getByRole('button', { name }))
+const type = (label: string, value: string) =>
+  fireEvent.change(screen.getByLabelText(label), { target: { value } })
+const settled = () => waitFor(() => expect(mcp.busy).toBe(false))
+
+const openPopUp = () => {
+  const popUp = { opener: window, location: { href: '' }, close: vi.fn() }
+  vi.spyOn(window, 'open').mockReturnValue(popUp as unknown as Window)
+  return popUp
+}
+
+const CREATED = server('intercom', { enabled: false, trusted: false })
+
+it('keeps a typed key out of all but the secrets, and takes it back when the server refuses it', async () => {
+  let isRefused = true
+  const { written } = await show({
+    'POST /keys': { id: 'k1', name: 'INTERCOM_ACCESS_TOKEN' },
+    'POST /mcp-servers/test': () => (isRefused ? refuse(422, { message: 'The key is not valid.' })() : {}),
+    'POST /mcp-servers': CREATED,
+    'PUT /mcp-servers/intercom-id': { ...CREATED, enabled: true },
+  })
+  act(() => mcp.openCatalogEntry(findMcpServer('intercom')!))
+  press('Connect')
+  expect(screen.getByRole('alert').textContent).toBe('Enter the Access token.')
+  type('Access token', ' typed-key ')
+  press('Connect')
+  await screen.findByText('The key is not valid.')
+  await settled()
+  expect(written().at(-1)).toBe('DELETE /keys/k1')
+
+  isRefused = false
+  press('Connect anyway')
+  await waitFor(() => expect(screen.queryByRole('dialog')).toBeNull())
+  const calls = written()
+  expect(calls.filter((call) => call.includes('typed-key'))).toEqual(
+    Array.from({ length: 2 }, () => 'POST /keys {"name":"INTERCOM_ACCESS_TOKEN","value":"typed-key"}'),
+  )
+  const config = `{"transport":"remote","url":"https://mcp.intercom.com/mcp","headers":{"Authorization":"Bearer \${INTERCOM_ACCESS_TOKEN}"}}`
+  expect(calls.slice(-3)).toEqual([
+    `POST /mcp-servers {"name":"intercom","config":${config},"enabled":false}`,
+    `PUT /mcp-servers/intercom-id ${JSON.stringify({ name: 'intercom', config: CREATED.config, enabled: true })}`,
+    `POST /mcp-servers/intercom-id/trust ${JSON.stringify({ name: 'intercom', config: CREATED.config })}`,
+  ])
+})
+
+it.each([
+  ['javascript:alert(1)', 'Could not start the connection.'],
+  ['https://sign-in.example/?state=1', null],
+])('opens %j in the window of the click, or not at all', async (authorize_url, error) => {
+  const popUp = openPopUp()
+  const { written } = await show({ 'POST /mcp-servers/oauth/start': { authorize_url } })
+  act(() => mcp.openCatalogEntry(findMcpServer('linear')!))
+  expect(window.open).toHaveBeenCalledWith('', '_blank', 'width=520,height=720')
+  await settled()
+  expect(mcp.error).toBe(error)
+  expect(popUp).toMatchObject(
+    error ? { location: { href: '' } } : { location: { href: authorize_url }, opener: null },
+  )
+  expect(popUp.close).toHaveBeenCalledTimes(error ? 1 : 0)
+  expect(written()).toHaveLength(1)
+})
+
+it('asks the service for nothing when the window is blocked', async () => {
+  vi.spyOn(window, 'open').mockReturnValue(null)
+  const { written } = await show()
+  act(() => mcp.openCatalogEntry(findMcpServer('linear')!))
+  await waitFor(() => expect(mcp.error).toBe('Pop-up blocked. Allow pop-ups for this site and try again.'))
+  expect(written()).toEqual([])
+})
+
+it('waits in the editor for a sign-in, which can be begun again with what was typed', async () => {
+  openPopUp()
+  const own = server('crm', { oauth: { connected: false } })
+  let list: McpServerConfig[] = []
+  const { written } = await show({
+    'GET /mcp-servers': () => list,
+    'POST /mcp-servers/oauth/start': () => {
+      list = [own]
+      return { authorize_url: 'https://sign-in.example/' }
+    },
+    'POST /mcp-servers/crm-id/oauth/start': { authorize_url: 'https://sign-in.example/' },
+    'PUT /mcp-servers/crm-id': own,
+  })
+  act(() => mcp.addConnection())
+  type('Name', 'crm')
+  type('Server URL', 'https://crm.example/mcp')
+  press('Connect')
+  await screen.findByText('Finish signing in in the pop-up window.')
+  await settled()
+  expect(screen.queryByRole('alert')).toBeNull()
+  press('Connect')
+  await waitFor(() => expect(written().at(-1)).toBe('POST /mcp-servers/crm-id/oauth/start'))
+  await settled()
+  list = [server('crm', { oauth: { connected: true, source: 'own' } })]
+  await completeMcpOAuth('state', 'code', '')
+  await waitFor(() => expect(screen.queryByRole('dialog')).toBeNull())
+})
+
+it('gives a further connection of a service a name and secrets of its own', async () => {
+  const { written } = await show({
+    'GET /mcp-servers': [server('instantly'), server('instantly_old')],
+    'GET /keys': [{ id: 'k', name: 'INSTANTLY_API_KEY' }],
+    'POST /keys': { id: 'k2', name: 'INSTANTLY_API_KEY_WORK' },
+  })
+  expect(document.body.textContent).toContain('Instantly (default)Instantly (old)')
+  act(() => mcp.openCatalogEntry(findMcpServer('instantly')!))
+  for (const [label, error] of [
+    ['!!!', 'Use letters or numbers in the label.'],
+    ['Default', "default is the first connection's label. Choose another."],
+    ['old', 'This label is already used. Choose another.'],
+  ] as const) {
+    type('Label', label)
+    expect(screen.getByRole('alert').textContent).toBe(error)
+  }
+  type('Label', 'work')
+  type('API key', 'secret')
+  press('Connect')
+  await waitFor(() =>
+    expect(written()[0]).toBe('POST /keys {"name":"INSTANTLY_API_KEY_WORK","value":"secret"}'),
+  )
+  await waitFor(() => expect(written()[2]).toContain('POST /mcp-servers {"name":"instantly_work"'))
+})
+
+it('removes a server for everybody only when that is confirmed', async () => {
+  const { written } = await show({ 'GET /mcp-servers': [server('crm')] })
+  const [crm] = mcp.list
+  for (const [answer, isRemoved] of [
+    ['Cancel', false],
+    ['Remove', true],
+  ] as const) {
+    let removal: Promise<boolean> | undefined
+    act(() => {
+      removal = mcp.remove(crm!)
+    })
+    screen.getByRole('alertdialog', { name: 'Remove crm?' })
+    press(answer)
+    expect(await removal).toBe(isRemoved)
+  }
+  expect(written()).toEqual(['DELETE /mcp-servers/crm-id'])
+})
