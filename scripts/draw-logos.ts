@@ -1,6 +1,6 @@
 /**
  * Draws the logos of the tool-server catalogue into `public/mcp-logos/`: `npx tsx scripts/draw-logos.ts`. The files are
- * kept in the repository; run this only after changing the list in `pages/integrations/mcp-directory.ts`.
+ * kept in the repository; run this only after changing the list in `pages/core/integrations/mcp-directory.ts`.
  */
 import { mkdirSync, rmSync, writeFileSync } from 'node:fs'
 import * as icons from 'simple-icons'

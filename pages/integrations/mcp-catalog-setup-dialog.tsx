@@ -14,7 +14,7 @@ import { IntegrationLogo } from './integration-logo'
 import type { McpCatalogEntry, McpCatalogSetup, McpSetupField } from './mcp-catalog'
 import { buildMcpServerConfig, humanizeEnvLabel, SECRET_NAME_PATTERN } from './mcp-config'
 import { MCP_NAME_PATTERN } from './mcp-draft'
-import { DEFAULT_MCP_INSTANCE, mcpInstanceName } from './mcp-names'
+import { DEFAULT_MCP_INSTANCE, mcpInstanceName } from '@/core/integrations/mcp-names'
 
 interface NamedSecret {
   name: string

@@ -1,5 +1,6 @@
 // @vitest-environment happy-dom
 import { act, cleanup, fireEvent, screen, waitFor } from '@testing-library/react'
+import { useLayoutEffect } from 'react'
 import { afterEach, expect, it, vi } from 'vitest'
 import { completeMcpOAuth } from '@/core/data/mcp'
 import { PermissionsProvider } from '@/core/permissions'
@@ -19,14 +20,17 @@ afterEach(() => {
 let mcp: McpConnections
 
 function Screen() {
-  mcp = useMcpConnections()
+  const shown = useMcpConnections()
+  useLayoutEffect(() => {
+    mcp = shown
+  })
   return (
     <>
-      <p>{mcp.loaded ? 'Loaded' : 'Loading'}</p>
-      {mcp.list.map((server) => (
-        <p key={server.id}>{mcp.displayName(server)}</p>
+      <p>{shown.loaded ? 'Loaded' : 'Loading'}</p>
+      {shown.list.map((server) => (
+        <p key={server.id}>{shown.displayName(server)}</p>
       ))}
-      {mcp.dialogs}
+      {shown.dialogs}
     </>
   )
 }

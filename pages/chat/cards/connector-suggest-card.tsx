@@ -167,7 +167,7 @@ export function ConnectorSuggestCard({
     if (action.kind === 'activate') void activate(action.connectionId)
     else if (action.kind === 'nango') connect.connect(action.integration)
     else if (action.kind === 'mcp-setup') mcp.openCatalogEntry(action.entry)
-    else if (action.kind === 'mcp-enable') mcp.setEnabled(action.server, true)
+    else if (action.kind === 'mcp-enable') void mcp.setEnabled(action.server, true)
     else mcp.connect(action.server)
   }
 
