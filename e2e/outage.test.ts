@@ -13,14 +13,14 @@ it('waits for a service that is away while the page opens, and goes on by itself
   await page.getByRole('heading', { name: 'Waiting for Orvel' }).waitFor()
   expect(pathOf(page.url())).toBe('/settings/account')
   await page.unrouteAll()
-  await page.getByRole('heading', { name: 'Settings' }).waitFor()
+  await page.getByRole('heading', { name: 'Account' }).waitFor()
 })
 
 it('brings people back to where they were when the service ended their session', async () => {
   const [account] = app.practice.sampleAccounts
   const page = await app.enter()
   await page.goto('/settings/notifications')
-  await page.getByRole('heading', { name: 'Settings' }).waitFor()
+  await page.getByRole('heading', { name: 'Notifications' }).waitFor()
   await talkTo(app.practice).call('/practice/end-sessions', {}, { email: account!.email })
   await page.reload()
   await page.getByText('Your session has ended. Sign in again to go on.').waitFor()
@@ -29,5 +29,5 @@ it('brings people back to where they were when the service ended their session',
   await page.getByLabel('Password', { exact: true }).fill(account!.password)
   await page.getByRole('button', { name: 'Sign in' }).click()
   await page.waitForURL('**/settings/notifications')
-  await page.getByRole('heading', { name: 'Settings' }).waitFor()
+  await page.getByRole('heading', { name: 'Notifications' }).waitFor()
 })

@@ -51,6 +51,7 @@ const DmChat = page(() => import('@/conversations/dm-chat'), 'DmChat')
 const NewTopicRoute = page(() => import('@/conversations/new-topic-route'), 'NewTopicRoute')
 const Approvals = page(() => import('@/conversations/approvals'), 'Approvals')
 const SettingsPage = page(() => import('@/settings/settings-page'), 'SettingsPage')
+const NotificationsTab = page(() => import('@/notifications/notifications-tab'), 'NotificationsTab')
 const Logging = page(() => import('@/settings/logging'), 'Logging')
 const Integrations = page(() => import('@/integrations/integrations'), 'Integrations')
 const SlackLink = page(() => import('@/integrations/slack-link'), 'SlackLink')
@@ -87,7 +88,7 @@ const workspacePages: RouteObject[] = [
   redirect('/users', ROUTES.USERS),
   redirect(ROUTES.SETTINGS, '/settings/account'),
   redirect('/settings/workspace', '/settings/workspace-details'),
-  at('/settings/:tab', <SettingsPage />),
+  at('/settings/:tab', <SettingsPage notifications={<NotificationsTab />} />),
   redirect('/preferences', '/settings/account'),
   at('/preferences/:tab', <LegacySettingsTabRedirect />),
   redirect('/workspace-settings', '/settings/workspace-details'),

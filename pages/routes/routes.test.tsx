@@ -20,6 +20,7 @@ import { routeTable } from './route-table'
 /** The shell has tests of its own; here it is only the place of its pages, which need more of it to be drawn. */
 vi.mock('@/shell/dashboard', async () => ({ Dashboard: (await import('react-router')).Outlet }))
 vi.mock('@/shell/home/dashboard-home', () => ({ DashboardHome: () => null }))
+vi.mock('@/settings/settings-page', () => ({ SettingsPage: () => null }))
 vi.mock('@/conversations/agent-chat', () => ({ AgentChat: () => null }))
 
 type Facts = Partial<AuthContextValue>

@@ -1,3 +1,134 @@
-import { PageToCome } from '@/ui/page-to-come'
+/** The one page behind all settings: by itself under an address, or in a dialog over another page. */
+import { Settings } from 'lucide-react'
+import { type ReactNode, Suspense, useState } from 'react'
+import { Navigate, useLocation, useParams } from 'react-router'
+import { useAuth } from '@/core/accounts/auth-provider'
+import { ROUTES } from '@/core/paths'
+import { usePermissions } from '@/core/permissions'
+import { PageHeader } from '@/ui/page-header'
+import { PanelToCome } from '@/ui/page-to-come'
+import { narrowPageContentClass, pagePaddingClass } from '@/ui/page-layout'
+import { Spinner } from '@/ui/spinner'
+import { Tab, TabList, Tabs } from '@/ui/tabs'
+import { headerTitleClass } from '@/ui/text-styles'
+import { TopBar } from '@/workspace/layout-slots'
+import {
+  findSettingsSection,
+  navigableSettingsSections,
+  type SettingsSectionDef,
+  settingsPath,
+  settingsSectionVisible,
+} from '@/workspace/settings-sections'
+import { AccountTab } from './account-tab'
+import { AppearanceTab } from './appearance-tab'
+import { useAccountForm, useSaving, useWorkspaceForm } from './forms'
+import { SettingsHeaderActionsHost } from './header-actions'
+import { WorkspaceDetailsTab } from './workspace-details-tab'
 
-export const SettingsPage = () => <PageToCome name="Settings" />
+const FIRST_SECTION = 'account'
+
+interface SettingsPageProps {
+  /** The section of the inbox, which is built on the settings. */
+  notifications: ReactNode
+}
+
+export function SettingsPage(props: SettingsPageProps) {
+  const { activeWorkspaceId } = useAuth()
+  const Page = useLocation().pathname.startsWith(ROUTES.SETTINGS) ? RoutedSettings : EmbeddedSettings
+  return <Page key={activeWorkspaceId} {...props} />
+}
+
+/** The section that the viewer may see, if it is one. */
+function useSection(id: string): SettingsSectionDef | undefined {
+  const { permissions } = usePermissions()
+  return settingsSectionVisible(id, permissions) ? findSettingsSection(id) : undefined
+}
+
+function RoutedSettings({ notifications }: SettingsPageProps) {
+  const section = useSection(useParams().tab ?? '')
+  if (!section) return <Navigate replace to={settingsPath(FIRST_SECTION)} />
+  return (
+    <>
+      <TopBar>
+        <Settings className="text-muted-foreground" />
+        <span className={headerTitleClass}>Settings</span>
+      </TopBar>
+      <SettingsFrame section={section} notifications={notifications} className={narrowPageContentClass} />
+    </>
+  )
+}
+
+function EmbeddedSettings({ notifications }: SettingsPageProps) {
+  const { permissions } = usePermissions()
+  const [selected, setSelected] = useState(FIRST_SECTION)
+  const section = useSection(selected) ?? findSettingsSection(FIRST_SECTION)!
+  return (
+    <SettingsFrame section={section} notifications={notifications} className={pagePaddingClass}>
+      <Tabs value={section.id} onValueChange={setSelected}>
+        <TabList label="Settings" className="overflow-x-auto border-b">
+          {navigableSettingsSections(permissions).map(({ id, label, Icon }) => (
+            <Tab
+              key={id}
+              value={id}
+              className="-mb-px h-9 rounded-none border-b-2 border-transparent focus-visible:-outline-offset-2 data-[state=active]:border-primary data-[state=active]:bg-transparent"
+            >
+              <Icon />
+              {label}
+            </Tab>
+          ))}
+        </TabList>
+      </Tabs>
+    </SettingsFrame>
+  )
+}
+
+/** Each section begins at its start, also where the one before was scrolled. */
+const showFromTop = (page: HTMLElement | null) => {
+  page?.scrollIntoView({ block: 'start' })
+}
+
+interface SettingsFrameProps extends SettingsPageProps {
+  section: SettingsSectionDef
+  className: string
+  /** Leads to the other sections. */
+  children?: ReactNode
+}
+
+function SettingsFrame({ section, notifications, className, children }: SettingsFrameProps) {
+  const { id, label, description } = section
+  const saving = useSaving()
+  const accountForm = useAccountForm()
+  const workspaceForm = useWorkspaceForm()
+
+  const [actionsSlot, setActionsSlot] = useState<Element | null>(null)
+
+  const bodies: Readonly<Record<string, ReactNode>> = {
+    account: <AccountTab form={accountForm} saving={saving} />,
+    appearance: <AppearanceTab />,
+    notifications,
+    'workspace-details': <WorkspaceDetailsTab form={workspaceForm} saving={saving} />,
+  }
+  return (
+    <div key={id} ref={showFromTop} className={className}>
+      <div className="mb-6 flex flex-col gap-4">
+        <PageHeader
+          title={label}
+          description={description}
+          actions={<div ref={setActionsSlot} className="flex flex-wrap items-center gap-2" />}
+        />
+        {children}
+      </div>
+      <SettingsHeaderActionsHost value={actionsSlot}>
+        <Suspense
+          fallback={
+            <div className="grid place-items-center py-16 text-muted-foreground">
+              <Spinner label="Loading" />
+            </div>
+          }
+        >
+          {bodies[id] ?? <PanelToCome name={label} />}
+        </Suspense>
+      </SettingsHeaderActionsHost>
+    </div>
+  )
+}

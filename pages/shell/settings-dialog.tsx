@@ -3,6 +3,9 @@ import { BareDialog } from '@/ui/dialog'
 import { PageBoundary } from './page-boundary'
 
 const SettingsPage = lazy(async () => ({ default: (await import('@/settings/settings-page')).SettingsPage }))
+const NotificationsTab = lazy(async () => ({
+  default: (await import('@/notifications/notifications-tab')).NotificationsTab,
+}))
 
 interface SettingsDialogProps {
   open: boolean
@@ -13,7 +16,7 @@ interface SettingsDialogProps {
 export const SettingsDialog = (props: SettingsDialogProps) => (
   <BareDialog {...props} title="Settings" className="h-[92vh] max-w-320">
     <PageBoundary loading={null}>
-      <SettingsPage />
+      <SettingsPage notifications={<NotificationsTab />} />
     </PageBoundary>
   </BareDialog>
 )

@@ -3,10 +3,11 @@ import { UNSAFE_LocationContext as LocationContext, useLocation, useOutlet } fro
 import { useAuth } from '@/core/accounts/auth-provider'
 import { type DashboardOutletContext, OutletStore } from '@/workspace/outlet-context'
 import { PageMeta, withTitleSuffix } from '@/core/page-meta'
-import { isFullHeightPagePath } from '@/core/paths'
+import { isFullHeightPagePath, ROUTES } from '@/core/paths'
 import { cn } from '@/ui/cn'
 import { isMainSurfaceRoute } from '@/ui/page-layout'
 import { Spinner } from '@/ui/spinner'
+import { settingsPath } from '@/workspace/settings-sections'
 import { useOutletLists } from './lists/use-shell-lists'
 import { PageBoundary } from './page-boundary'
 import { isPageAtHand, NoteFetched } from './shown-path'
@@ -33,7 +34,7 @@ function PageWithShell({ label, shell }: ShellPageProps) {
 }
 
 /**
- * The page of the current path, made anew for each path. A page that is still being fetched doesn't take the place of
+ * The page of the current path, made anew for each page. A page that is still being fetched doesn't take the place of
  * the one before, which meanwhile keeps its location too. From one conversation to the next it is a single step.
  */
 const RoutedPage = memo(function RoutedPage({ label, store }: { label: string; store: OutletStore }) {
@@ -44,7 +45,7 @@ const RoutedPage = memo(function RoutedPage({ label, store }: { label: string; s
   const latest = (
     <LocationContext value={here}>
       <div
-        key={pathname}
+        key={pageKey(pathname)}
         className={cn(
           'flex min-h-0 flex-1 flex-col',
           isFullHeightPagePath(pathname) ? 'overflow-clip' : 'overflow-y-auto',
@@ -71,6 +72,9 @@ const RoutedPage = memo(function RoutedPage({ label, store }: { label: string; s
     </>
   )
 })
+
+/** The sections of the settings are one page: what was typed in one is still there after a look at another. */
+const pageKey = (path: string): string => (path.startsWith(settingsPath('')) ? ROUTES.SETTINGS : path)
 
 const surfaceClass = (path: string): string =>
   isMainSurfaceRoute(path) ? 'bg-surface-main' : 'bg-background'

@@ -13,14 +13,13 @@ const sheet = readFileSync(new URL('./tokens.css', import.meta.url), 'utf8').rep
 const tokensOf = (palette: string, dark: boolean): Tokens => {
   const selectors = [
     ':root',
-    ...(dark ? [':root.dark'] : []),
-    `:root[data-color-theme='${palette}']`,
-    ...(dark ? [`:root.dark[data-color-theme='${palette}']`] : []),
+    `[data-color-theme='${palette}']`,
+    ...(dark ? [':root.dark', `:root.dark[data-color-theme='${palette}']`] : []),
   ]
-  const rules = [...sheet.matchAll(/^(:root[^{]*) \{([^}]*)\}/gm)]
+  const rules = [...sheet.matchAll(/^((?::root|\[data-)[^{]*) \{([^}]*)\}/gm)]
   return Object.fromEntries(
     selectors
-      .flatMap((selector) => rules.filter((rule) => rule[1] === selector))
+      .flatMap((selector) => rules.filter((rule) => rule[1]!.split(/,\s+/).includes(selector)))
       .flatMap((rule) => [...rule[2]!.matchAll(/(--[\w-]+):\s*([^;]+);/g)])
       .map((declaration) => [declaration[1]!, declaration[2]!]),
   )
@@ -106,12 +105,12 @@ describe.each(COLOR_THEMES.map((theme) => theme.id))('the palette %s', (palette)
   })
 })
 
-test('every palette but the default has colours of its own in both modes', () => {
+test('every palette has colours of its own in both modes, also for a sample within the page', () => {
   const own = COLOR_THEMES.flatMap(({ id }) => [
-    `:root[data-color-theme='${id}']`,
-    `:root.dark[data-color-theme='${id}']`,
+    `[data-color-theme='${id}']`,
+    `.dark [data-color-theme='${id}']`,
   ])
-  expect(own.filter((selector) => !sheet.includes(`${selector} {`))).toEqual(own.slice(0, 2))
+  expect(own.filter((selector) => !sheet.includes(`\n${selector} {`))).toEqual([])
 })
 
 const hsl = (text: string): Colour => {

@@ -141,6 +141,11 @@ export const PERSONAL_SETTINGS_NAV = PERSONAL_SETTINGS_SECTIONS.filter(({ hideFr
 export const visibleWorkspaceSettingsSections = (permissions: PermissionFlags): SettingsSectionDef[] =>
   WORKSPACE_SETTINGS_SECTIONS.filter(({ id }) => settingsSectionVisible(id, permissions))
 
+export const navigableSettingsSections = (permissions: PermissionFlags): SettingsSectionDef[] => [
+  ...PERSONAL_SETTINGS_NAV,
+  ...visibleWorkspaceSettingsSections(permissions),
+]
+
 export const findSettingsSection = (id: string): SettingsSectionDef | undefined =>
   [...PERSONAL_SETTINGS_SECTIONS, ...WORKSPACE_SETTINGS_SECTIONS].find((section) => section.id === id)
 

@@ -4,8 +4,10 @@ import { identifyAnalyticsUser, setAnalyticsWorkspace } from '../analytics'
 import { AuthEvents } from '../api/auth-events'
 import { useInterval } from '../clock'
 import { useProvided } from '../provided'
+import { onOutdatedElsewhere } from '../query/other-windows'
 import { queryCache, queryClient } from '../query/query-cache'
 import type { QueryKey } from '../query/query-engine'
+import { queryKeys } from '../query/query-keys'
 import type { CurrentUser, OrgMembership } from '../records'
 import { useScopedEffect } from '../scoped-effect'
 import { setUserTimeZoneResolver } from '../time-text'
@@ -145,6 +147,7 @@ export function AuthProvider({ children }: { children?: ReactNode }) {
   useEffect(recheckOnReturn, [])
   useInterval(() => void keepAccountReady(), 60_000, { runInBackground: true })
   useEffect(() => onSessionsStoredElsewhere(() => void followStoredAccounts()), [])
+  useEffect(() => onOutdatedElsewhere(followChange), [])
   const isOidcUser = value.user !== null
   useEffect(() => (isOidcUser ? followOidcUser() : undefined), [isOidcUser])
 
@@ -162,6 +165,11 @@ export function AuthProvider({ children }: { children?: ReactNode }) {
   useEffect(() => setAnalyticsWorkspace(company?.id, company ?? {}), [company])
 
   return <AuthContext value={value}>{children}</AuthContext>
+}
+
+function followChange(queryKey: QueryKey): void {
+  if (queryKey[0] === queryKeys.account.all()[0]) void refreshWorkspaces()
+  else void queryClient.invalidateQueries({ queryKey })
 }
 
 /** The user may have been away for days, or the network for a moment. */

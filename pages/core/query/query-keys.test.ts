@@ -8,6 +8,7 @@ test('the workspace stands second in every key that belongs to one', () => {
       .map(([name]) => `${family}.${name}`),
   )
   expect(withoutWorkspace).toEqual([
+    'account.all',
     'oauth.grants',
     'oauth.consent',
     'integrations.catalog',

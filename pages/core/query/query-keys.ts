@@ -4,6 +4,8 @@
  * each further element narrows it down: an entity, then a part of it.
  */
 export const queryKeys = {
+  /** The signed-in user and its workspaces, which the account provider keeps. */
+  account: { all: () => ['account'] },
   oauth: {
     grants: () => ['oauth', 'grants'],
     consent: (clientId: string, redirectUri: string) => ['oauth', 'consent', clientId, redirectUri],

@@ -1,9 +1,9 @@
-import { useLayoutEffect, useState } from 'react'
+import { useCallback, useEffect, useLayoutEffect, useState } from 'react'
 import { readStored, writeStored } from '../page-storage'
 
 /**
- * A setting that is stored on this device and stands as an attribute on the document element. `current` turns
- * any stored text into a valid id; an unknown id that is set is corrected before it reaches the document.
+ * A setting that is stored on this device and stands as an attribute on the document element of each window. `current`
+ * turns any stored text into a valid id; an unknown id that is set is corrected before it reaches the document.
  */
 export const useDocumentSetting = <Id extends string>(
   key: string,
@@ -11,13 +11,26 @@ export const useDocumentSetting = <Id extends string>(
   current: (stored: string | null) => Id,
 ) => {
   const [id, setId] = useState(() => current(readStored('localStorage', key)))
-  const valid = current(id)
-  if (valid !== id) setId(valid)
 
-  useLayoutEffect(() => {
-    document.documentElement.setAttribute(attribute, valid)
-    writeStored('localStorage', key, valid)
-  }, [key, attribute, valid])
+  useLayoutEffect(() => document.documentElement.setAttribute(attribute, id), [attribute, id])
 
-  return [valid, setId] as const
+  useEffect(() => {
+    writeStored('localStorage', key, current(readStored('localStorage', key)))
+    // Only who chooses writes: windows that wrote what they follow would answer each other for ever.
+    const followOtherWindows = (event: StorageEvent) => {
+      if (event.key === key) setId(current(event.newValue))
+    }
+    addEventListener('storage', followOtherWindows)
+    return () => removeEventListener('storage', followOtherWindows)
+  }, [key, current])
+
+  const choose = useCallback(
+    (next: Id) => {
+      const valid = current(next)
+      writeStored('localStorage', key, valid)
+      setId(valid)
+    },
+    [key, current],
+  )
+  return [id, choose] as const
 }

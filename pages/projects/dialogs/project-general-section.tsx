@@ -82,6 +82,7 @@ export function ProjectGeneralSection({
       </SectionHeader>
       <Identity project={{ ...project, meta }} {...renaming} />
       <SettingsSection
+        heading="h3"
         title="Appearance"
         description="Shown in the sidebar and wherever this project appears."
         action={
@@ -107,7 +108,7 @@ export function ProjectGeneralSection({
         </SettingsCard>
         <Alert>{error}</Alert>
       </SettingsSection>
-      <SettingsSection title="Access">
+      <SettingsSection heading="h3" title="Access">
         <SettingsCard>
           <SettingsRow
             lead={
@@ -248,7 +249,7 @@ function Status({ project, isConfirming, onConfirmingChange }: StatusProps) {
     }
   }
   return (
-    <SettingsSection title="Status">
+    <SettingsSection heading="h3" title="Status">
       <SettingsCard>
         <SettingsRow
           lead={

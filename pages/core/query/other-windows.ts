@@ -1,0 +1,25 @@
+/** What one window of the application changes at the service, the others read anew at once. */
+import { isRecord, parseJsonRecord } from '../json-record'
+import { writeStored } from '../page-storage'
+import { queryClient } from './query-cache'
+import type { QueryKey } from './query-engine'
+
+const STORAGE_KEY = 'orvel:outdated'
+
+/** Marks what a write has changed as outdated, in every window. Resolves when this one has it anew. */
+export async function outdate(...keys: QueryKey[]): Promise<void> {
+  // Storage tells the other windows of a text only when it differs from the last one.
+  writeStored('localStorage', STORAGE_KEY, JSON.stringify({ keys, at: performance.now() }))
+  await Promise.all(keys.map((queryKey) => queryClient.invalidateQueries({ queryKey })))
+}
+
+/** Calls back with each key that another window has marked. Returns the removal. */
+export function onOutdatedElsewhere(listener: (key: QueryKey) => void): () => void {
+  const follow = ({ key, newValue }: StorageEvent) => {
+    const told = key === STORAGE_KEY ? parseJsonRecord(newValue) : null
+    if (!isRecord(told) || !Array.isArray(told.keys)) return
+    for (const outdated of told.keys) if (Array.isArray(outdated)) listener(outdated)
+  }
+  window.addEventListener('storage', follow)
+  return () => window.removeEventListener('storage', follow)
+}

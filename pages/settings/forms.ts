@@ -1,0 +1,92 @@
+/** What is typed into the settings and saved by a button. */
+import { useState } from 'react'
+import { useAuth } from '@/core/accounts/auth-provider'
+import { detectTimeZone } from '@/core/api/time-zone'
+import { profileApi } from '@/core/endpoints/account'
+import { orgsApi } from '@/core/endpoints/organisation'
+import { messageOf } from '@/core/message-of'
+import { outdate } from '@/core/query/other-windows'
+import type { QueryKey } from '@/core/query/query-engine'
+import { queryKeys } from '@/core/query/query-keys'
+import type { SaveStatus } from '@/ui/settings-rows'
+
+const SAVED_SHOWN_MS = 2000
+
+/** One for all forms of the page, so that "Saved" still shows after a step to the next section. */
+export function useSaving() {
+  const [{ status, error }, setState] = useState<{ status: SaveStatus; error?: string }>({ status: 'idle' })
+  const save = async (work: () => Promise<unknown>, otherwise: string) => {
+    setState({ status: 'saving' })
+    try {
+      await work()
+    } catch (failure) {
+      setState({ status: 'idle', error: messageOf(failure, otherwise) })
+      return
+    }
+    setState({ status: 'saved' })
+    setTimeout(
+      () => setState((current) => (current.status === 'saved' ? { status: 'idle' } : current)),
+      SAVED_SHOWN_MS,
+    )
+  }
+  return { status, error, save }
+}
+
+export type Saving = ReturnType<typeof useSaving>
+
+/** Follows the record, except for what somebody has changed here: that stands until the record has it too. */
+export function useDraft(saved: string) {
+  const [draft, setDraft] = useState({ text: saved, saved })
+  if (draft.saved !== saved) setDraft({ text: draft.text.trim() === draft.saved ? saved : draft.text, saved })
+  return [draft.text, (text: string) => setDraft({ text, saved })] as const
+}
+
+/** Shows what has changed of the user or the workspace everywhere, in the other windows too. */
+export function useAccountRefresh() {
+  const { activeWorkspaceId, refreshUserData } = useAuth()
+  const refresh = (...outdated: QueryKey[]) =>
+    Promise.all([refreshUserData(), outdate(queryKeys.account.all(), ...outdated)])
+  return {
+    afterProfile: () => refresh(queryKeys.org.users(activeWorkspaceId)),
+    afterWorkspace: () => refresh(),
+  }
+}
+
+const asText = (value: unknown): string => (typeof value === 'string' ? value : '')
+
+export function useAccountForm() {
+  const { dbUser, user } = useAuth()
+  const { afterProfile } = useAccountRefresh()
+  const savedName = dbUser?.name ?? asText(user?.profile.name)
+  const savedZone = dbUser?.timezone || detectTimeZone()
+  const [name, setName] = useDraft(savedName)
+  const [timeZone, setTimeZone] = useDraft(savedZone)
+  return {
+    name,
+    setName,
+    timeZone,
+    setTimeZone,
+    email: dbUser?.email ?? asText(user?.profile.email),
+    hasChanged: name.trim() !== savedName || timeZone !== savedZone,
+    save: async () => {
+      await profileApi.updateProfile({ name: name.trim(), timezone: timeZone })
+      await afterProfile()
+    },
+  }
+}
+
+export function useWorkspaceForm() {
+  const { company } = useAuth()
+  const { afterWorkspace } = useAccountRefresh()
+  const savedName = company?.name ?? ''
+  const [name, setName] = useDraft(savedName)
+  return {
+    name,
+    setName,
+    hasChanged: name.trim() !== '' && name.trim() !== savedName,
+    save: async () => {
+      await orgsApi.updateOrg(name.trim())
+      await afterWorkspace()
+    },
+  }
+}
