@@ -1,6 +1,8 @@
 import tailwindcss from '@tailwindcss/vite'
 import react from '@vitejs/plugin-react'
-import { defineConfig, loadEnv, type Plugin } from 'vite'
+import { defineConfig, loadEnv, type Plugin, type PreviewServer, type ViteDevServer } from 'vite'
+import { CANVAS_FRAME_HEADERS, CANVAS_FRAME_PATH } from './host/canvas-frame.ts'
+import { canvasScripts } from './scripts/canvas-scripts.ts'
 
 /** Where the page server passes the calls of the pages and their socket on. */
 const backend = process.env.ORVEL_BACKEND
@@ -11,17 +13,36 @@ const pageDocument = (webOrigin: string): Plugin => ({
   transformIndexHtml: (html) => html.replaceAll('%WEB_ORIGIN%', webOrigin),
 })
 
+const canvasFrame = (): Plugin => {
+  const sendHeaders = ({ middlewares }: ViteDevServer | PreviewServer) => {
+    middlewares.use(CANVAS_FRAME_PATH, (_request, response, next) => {
+      for (const [name, value] of Object.entries(CANVAS_FRAME_HEADERS)) response.setHeader(name, value)
+      next()
+    })
+  }
+  return { name: 'canvas-frame', configureServer: sendHeaders, configurePreviewServer: sendHeaders }
+}
+
 /**
  * A built page runs the application's own scripts and no inline ones: on the desktop they stand beside the bridge
  * to the user's files. Frames that are given their document inline inherit this: one with scripts of its own has
  * to load a document of the server and write into it. A development server needs inline scripts of its own.
+ *
+ * Its frames show documents of its own, files, and the identity provider when a sign-in is renewed. A canvas, whose code
+ * comes from strangers, can lead its frame nowhere else.
  */
-const pagePolicy = (conversionTagUrl = ''): Plugin => ({
+const pagePolicy = (conversionTagUrl = '', framed: (string | undefined)[] = []): Plugin => ({
   name: 'page-policy',
   apply: 'build',
   transformIndexHtml: () => {
     const scripts = ["'self'", "'wasm-unsafe-eval'", conversionTagUrl && new URL(conversionTagUrl).origin]
-    const content = `script-src ${scripts.filter(Boolean).join(' ')}; worker-src 'self' blob:; base-uri 'self'`
+    const frames = ["'self'", 'blob:', ...new Set(framed.flatMap((urls) => urls?.split(/\s+/) ?? []))]
+    const content = [
+      `script-src ${scripts.filter(Boolean).join(' ')}`,
+      `frame-src ${frames.filter(Boolean).join(' ')}`,
+      "worker-src 'self' blob:",
+      "base-uri 'self'",
+    ].join('; ')
     return [
       { tag: 'meta', attrs: { 'http-equiv': 'Content-Security-Policy', content }, injectTo: 'head-prepend' },
     ]
@@ -37,7 +58,13 @@ export default defineConfig(({ mode }) => {
       react(),
       tailwindcss(),
       pageDocument(deployment.VITE_ORVEL_WEB_ORIGIN || 'http://localhost:3001'),
-      pagePolicy(deployment.VITE_ORVEL_CONVERSION_TAG_URL),
+      pagePolicy(deployment.VITE_ORVEL_CONVERSION_TAG_URL, [
+        deployment.VITE_ORVEL_API_HOST || 'http://localhost:3001',
+        deployment.VITE_ORVEL_FILE_ORIGINS,
+        deployment.VITE_ORVEL_OIDC_AUTHORITY && new URL(deployment.VITE_ORVEL_OIDC_AUTHORITY).origin,
+      ]),
+      canvasFrame(),
+      canvasScripts(),
     ],
     resolve: { tsconfigPaths: true },
     // Bundled with the rest, it would have a development run load every icon there is, one by one.

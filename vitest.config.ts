@@ -4,7 +4,9 @@ import { readFileSync } from 'node:fs'
 import { defineConfig } from 'vitest/config'
 import { BaseSequencer, type TestSpecification } from 'vitest/node'
 
-const shared = { resolve: { tsconfigPaths: true } }
+import { canvasScripts } from './scripts/canvas-scripts.ts'
+
+const shared = { resolve: { tsconfigPaths: true }, plugins: [canvasScripts()] }
 
 /** Tests wait for what they want to see. These limits only end a wait for what never comes, on a busy machine too. */
 const patience = {

@@ -1,6 +1,7 @@
 /** The application's own pages: their address, the files behind it, and how windows load them. */
 import { isAbsolute, join, relative, resolve } from 'node:path'
 
+import { CANVAS_FRAME_HEADERS, CANVAS_FRAME_PATH } from './canvas-frame'
 import type { Host } from './host'
 import { loggedSite } from './main-log'
 import type { DesktopRuntime, DesktopWindow, Page } from './runtime/runtime'
@@ -51,19 +52,24 @@ function decoded(path: string): string | null {
 
 export function registerRendererProtocol({ scheme, facts }: DesktopRuntime): void {
   const distRoot = join(facts.appRoot, 'dist')
+  const canvasFrame = join(distRoot, CANVAS_FRAME_PATH)
   const notFound = () => new Response('Not found', { status: 404, headers: { 'Content-Type': 'text/plain' } })
 
   scheme.handle(RENDERER_SCHEME, async (request) => {
     const file = resolveRendererFile(distRoot, request.url)
     if (!file) return notFound()
     try {
-      return await scheme.fetchFile(file)
+      const response = await scheme.fetchFile(file)
+      return file === canvasFrame ? withHeaders(response, CANVAS_FRAME_HEADERS) : response
     } catch (error) {
       console.error('[renderer] protocol fetch failed', file, error)
       return notFound()
     }
   })
 }
+
+const withHeaders = ({ body, status, headers }: Response, more: Record<string, string>) =>
+  new Response(body, { status, headers: { ...Object.fromEntries(headers), ...more } })
 
 export function loadRenderer({ isDev }: Pick<Host, 'isDev'>, window: DesktopWindow, route?: string): void {
   window.page.loadURL(isDev ? devRendererUrl(route) : rendererPageUrl(route)).catch(() => {

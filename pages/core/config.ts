@@ -20,6 +20,7 @@ declare global {
     readonly VITE_ORVEL_CONVERSION_TAG_FUNCTION?: string
     readonly VITE_ORVEL_ERROR_REPORTS_DSN?: string
     readonly VITE_ORVEL_SITE_ICON_URL?: string
+    readonly VITE_ORVEL_FILE_ORIGINS?: string
     readonly VITE_ORVEL_DOCS_URL?: string
     readonly VITE_ORVEL_CONNECT_HOST?: string
   }
@@ -65,6 +66,11 @@ export const deployment = {
   /** The documentation site; without one a short guide of the pages' own. */
   docsUrl:
     build.VITE_ORVEL_DOCS_URL || `${withoutSlash(build.VITE_ORVEL_WEB_ORIGIN || LOCAL_ORIGIN)}/guide.html`,
+  /** Where the service keeps large files, if not itself: the origins whose PDF files a page may frame. */
+  fileOrigins: [build.VITE_ORVEL_API_HOST || LOCAL_ORIGIN, build.VITE_ORVEL_FILE_ORIGINS ?? '']
+    .join(' ')
+    .split(/\s+/)
+    .flatMap((url) => (URL.canParse(url) ? new URL(url).origin : [])),
   /** A service that answers the 64-pixel icon of a site, with "{host}" where the site's name goes. */
   siteIconUrl: build.VITE_ORVEL_SITE_ICON_URL ?? '',
 } as const

@@ -1,5 +1,6 @@
 import { useEffect, useState } from 'react'
 import { useAuth } from '@/core/accounts/auth-provider'
+import { deployment } from '@/core/config'
 import { isPdfFile, mimeTypeForPath, type PreviewKind, previewKind } from '@/core/file-types'
 import { messageOf } from '@/core/message-of'
 import { projectBlobCache } from '@/files/file-contents'
@@ -149,6 +150,9 @@ function FileViewer({ blob, url, ...props }: LoadedFile & FilePreviewProps) {
 
 export const PREVIEW_SIZE_LIMIT_BYTES = 50 * 1024 * 1024
 
+/** The page's policy refuses frames from elsewhere, so such a file has to be loaded whole. */
+const mayFrame = (url: string) => deployment.fileOrigins.includes(new URL(url, location.href).origin)
+
 /** Shows large recordings and PDF files from their address, and refuses to load other large files. */
 export function CloudFilePreview(props: FilePreviewProps) {
   const { projectId, filePath } = props
@@ -160,7 +164,7 @@ export function CloudFilePreview(props: FilePreviewProps) {
 
   if (isLoaded || isError) return <FilePreview {...props} />
   if (!record) return <PreviewStatus />
-  if (record.url && isStreamableKind(kind))
+  if (record.url && isStreamableKind(kind) && (kind !== 'pdf' || mayFrame(record.url)))
     return (
       <StreamedFilePreview
         key={`${filePath}|${version}`}

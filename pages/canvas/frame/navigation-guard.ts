@@ -1,0 +1,29 @@
+import type { HostLink } from './host-link'
+
+/**
+ * Keeps the canvas's own links and forms from leading elsewhere. Code can still go by itself: the page around the frame
+ * notices that and ends the canvas.
+ */
+export function guardNavigation(host: HostLink): void {
+  const stop = (event: Event) => {
+    event.preventDefault()
+    host.tell('orvel/notifications/navigation-stopped', undefined)
+  }
+  // Last of all listeners, so that links which the canvas handles itself are left alone.
+  addEventListener('click', (event) => {
+    const link = event
+      .composedPath()
+      .find((one) => one instanceof Element && one.matches('a[href], area[href]'))
+    if (!link || event.defaultPrevented) return
+    const { href, target } = link as HTMLAnchorElement
+    if (target === '_blank') {
+      event.preventDefault()
+      host.request('ui/open-link', { url: href }).catch(reportError)
+    } else if (!isWithinPage(link as HTMLAnchorElement)) stop(event)
+  })
+  addEventListener('submit', (event) => {
+    if (!event.defaultPrevented) stop(event)
+  })
+}
+
+const isWithinPage = (link: HTMLAnchorElement): boolean => link.getAttribute('href')!.startsWith('#')

@@ -1,0 +1,83 @@
+// @vitest-environment happy-dom
+import { afterEach, expect, it, vi } from 'vitest'
+import { CanvasRpcError } from './canvas-protocol'
+import { jsonWithin, textOf } from './foreign-values'
+import { createCanvasRpcHost } from './rpc-host'
+
+/** A canvas's window, with what the page has sent there. */
+const canvasWindow = () => {
+  const sent: unknown[] = []
+  return { sent, window: { postMessage: (message: unknown) => sent.push(message) } as unknown as Window }
+}
+
+const say = (source: Window, data: unknown) =>
+  window.dispatchEvent(new MessageEvent('message', { source, data }))
+
+const canvas = canvasWindow()
+const onNotification = vi.fn()
+const host = createCanvasRpcHost({
+  getSource: () => canvas.window,
+  onNotification,
+  handlers: {
+    'ui/initialize': async () => null,
+    'orvel/action': async (params) => ({ params }),
+    'orvel/storage': async () => undefined,
+    'orvel/notify': async () => {
+      throw new CanvasRpcError('rate_limited', 'Slow down', { seconds: 3 })
+    },
+    'ui/open-link': async () => {
+      throw new Error('No browser')
+    },
+  },
+})
+
+afterEach(() => {
+  canvas.sent.length = 0
+  onNotification.mockClear()
+})
+
+it.each([
+  ['an action', { method: 'orvel/action', params: 1 }, { result: { params: 1 } }],
+  ['nothing to say', { method: 'orvel/storage' }, { result: null }],
+  [
+    'a refusal',
+    { method: 'orvel/notify' },
+    { error: { code: 'rate_limited', message: 'Slow down', data: { seconds: 3 } } },
+  ],
+  ['a failure', { method: 'ui/open-link' }, { error: { code: 'host_error', message: 'No browser' } }],
+  [
+    'a name that every table has',
+    { method: 'toString' },
+    { error: { code: 'invalid_request', message: 'Unknown method toString' } },
+  ],
+])('answers %s once', async (_name, request, answer) => {
+  say(canvas.window, { jsonrpc: '2.0', id: 7, ...request })
+  await vi.waitFor(() => expect(canvas.sent).toEqual([{ jsonrpc: '2.0', id: 7, ...answer }]))
+})
+
+it('hears its own canvas alone, and answers requests alone', async () => {
+  const stranger = canvasWindow()
+  const request = { jsonrpc: '2.0', id: 1, method: 'orvel/action' }
+  say(stranger.window, request)
+  say(canvas.window, { ...request, jsonrpc: '1.0' })
+  say(canvas.window, { jsonrpc: '2.0', id: 1, result: 'forged' })
+  say(canvas.window, null)
+  expect(onNotification).not.toHaveBeenCalled()
+  say(canvas.window, { ...request, id: 'text', params: { x: 1 } })
+  expect(onNotification.mock.calls).toEqual([['orvel/action', { x: 1 }]])
+  host.notify('orvel/notifications/edit-mode', { enabled: true, canAsk: false })
+  host.dispose()
+  say(canvas.window, request)
+  await Promise.resolve()
+  expect(stranger.sent).toEqual([])
+  expect(canvas.sent).toMatchObject([{ method: 'orvel/notifications/edit-mode' }])
+})
+
+it('is not kept busy by a list of millions of gaps', () => {
+  const gaps: unknown[] = []
+  gaps.length = 100_000_000
+  expect(jsonWithin({ gaps }, 1000)).toBeUndefined()
+  expect(textOf(gaps)).toBe('[object Object]')
+  expect(jsonWithin({ a: 'x' }, 9)).toBe('{"a":"x"}')
+  expect(jsonWithin({ a: 'x' }, 8)).toBeUndefined()
+})
