@@ -1,13 +1,23 @@
 /** Canvases: who sees them, what they may use, and what their snapshots hold. */
-import type { CanvasActivityCall, CanvasCapability, CanvasStorageRecord } from '@/core/endpoints/canvases'
-import type { CanvasShare, SharedCanvasSnapshot, SnapshotCaptureEntry } from '@/core/endpoints/canvases'
+import type {
+  CanvasActivityCall,
+  CanvasBundle,
+  CanvasCapability,
+  CanvasShare,
+  CanvasStorageRecord,
+  SharedCanvasSnapshot,
+  SnapshotCaptureEntry,
+} from '@/core/endpoints/canvases'
 import type { Canvas } from '@/core/records'
 
 import { Refusal } from './call'
 import type { CallContext } from './call'
+import { compileCanvas } from './canvas-compiler'
+import type { CanvasFiles } from './canvas-compiler'
 import { actionsOf, serviceOf, usableConnections } from './integrations'
 import type { Connection } from './integrations'
 import { memberOf, projectUserIds, requireCompany } from './people'
+import { canvasSources } from './seed/canvas-sources'
 import { canvases as samples } from './seed/canvases'
 import { stableId, worldPart } from './world'
 import type { World } from './world'
@@ -18,9 +28,16 @@ export interface StoredShare extends CanvasShare {
   capture: SnapshotCaptureEntry[]
 }
 
+interface StoredVersion {
+  version: number
+  change_summary: string
+  created_at: string
+  files: CanvasFiles
+}
+
 export interface StoredCanvas extends Omit<Canvas, 'can_manage' | 'can_edit'> {
   company_id: string
-  versions: { version: number; change_summary: string; created_at: string }[]
+  versions: StoredVersion[]
   capabilities: Omit<CanvasCapability, 'available'>[]
   storage: { personal: boolean; shared: boolean }
   /** Which manifest each person has consented to, and what they no longer want to confirm. */
@@ -56,6 +73,7 @@ function seedCanvas(world: World, sample: (typeof samples)[number]): [string, St
       version: place + 1,
       change_summary,
       created_at: daysAgo(daysOld + versions.length - place),
+      files: canvasSources[sample.source],
     })),
     capabilities: sample.actions.flatMap(capabilityOf),
     storage: { personal: false, shared: false, ...sample.storage },
@@ -68,7 +86,7 @@ function seedCanvas(world: World, sample: (typeof samples)[number]): [string, St
   return [canvas.id, canvas]
 }
 
-function capabilityOf(actionId: string): StoredCanvas['capabilities'] {
+export function capabilityOf(actionId: string): StoredCanvas['capabilities'] {
   const provider = actionId.slice(0, actionId.indexOf('.'))
   const action = actionsOf(provider)?.find(({ id }) => id === actionId)
   if (!action) return []
@@ -146,19 +164,13 @@ export const boundConnection = (context: CallContext, canvas: StoredCanvas, prov
     (one) => one.id === canvas.bindings.get(`${context.userId}:${provider}`),
   )
 
-/** What a service would have answered: a few rows that show how the canvas looks with data. */
-export const sampleResult = (action: string): unknown => ({
-  items: ['Rain jacket, size M', 'Wool hat', 'Green parka, size L'].map((title, place) => ({
-    id: `${action}-${place + 1}`,
-    title,
-    reason: place === 1 ? 'Did not like the colour' : 'Too small',
-    amount: 30 + place * 25,
-  })),
-})
+const bundles = new WeakMap<CanvasFiles, Promise<CanvasBundle>>()
 
-/** What the pages' canvas runtime builds its document from: a module that draws into the page. */
-export const bundleOf = ({ name, versions }: StoredCanvas, version: number) => {
-  if (!versions.some((one) => one.version === version)) throw new Refusal(404, 'There is no such version.')
-  const script = `document.body.append(Object.assign(document.createElement('h1'), { textContent: ${JSON.stringify(name)} }))`
-  return { runtime_modules: [], bundle: { version, script } }
+/** Compiled once: the files of a version never change. */
+export function bundleOf({ versions }: StoredCanvas, version: number): Promise<CanvasBundle> {
+  const files = versions.find((one) => one.version === version)?.files
+  if (!files) throw new Refusal(404, 'There is no such version.')
+  const bundle = bundles.get(files) ?? compileCanvas(files)
+  bundles.set(files, bundle)
+  return bundle
 }

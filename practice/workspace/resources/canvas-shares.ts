@@ -9,15 +9,9 @@ import type {
 
 import { del, get, post, publicGet, Refusal, text } from '../call'
 import type { CallContext } from '../call'
-import {
-  bundleOf,
-  canvases,
-  connectionsFor,
-  requireGrant,
-  requireManagedCanvas,
-  sampleResult,
-} from '../canvases'
+import { bundleOf, canvases, connectionsFor, requireGrant, requireManagedCanvas } from '../canvases'
 import type { StoredCanvas, StoredShare } from '../canvases'
+import { runAction } from '../canvas-services'
 import { omit } from '../fields'
 import { isoNow, newId } from '../world'
 import type { World } from '../world'
@@ -43,7 +37,7 @@ function snapshotOf(
   entries: SnapshotCaptureEntry[],
   expires_at: string,
 ) {
-  const readArgs = (context.body.read_args ?? {}) as Record<string, unknown>
+  const readArgs = (context.body.read_args ?? {}) as Record<string, Record<string, unknown>>
   const valuesOf = (owner: string) => [...(canvas.records.get(owner)?.values() ?? [])]
   const snapshot: SharedCanvasSnapshot = {
     artifact: { id: canvas.id, name: canvas.name },
@@ -55,7 +49,11 @@ function snapshotOf(
         entries.map(({ key, status, error }) => [
           key,
           status === 'ok'
-            ? { status, data: sampleResult(key), args: readArgs[key] ?? {} }
+            ? {
+                status,
+                data: runAction(context.world, key, 'read', readArgs[key] ?? {}),
+                args: readArgs[key] ?? {},
+              }
             : { status, ...(error ? { code: 'no_connection', error } : {}) },
         ]),
       ),

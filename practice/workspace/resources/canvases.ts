@@ -20,10 +20,10 @@ import {
   requireGrant,
   requireManagedCanvas,
   rightsOn,
-  sampleResult,
 } from '../canvases'
 import type { StoredCanvas } from '../canvases'
-import { pick } from '../fields'
+import { runAction } from '../canvas-services'
+import { omit, pick } from '../fields'
 import { connectionsOf, relationshipOf, serviceOf } from '../integrations'
 import { accountOf } from '../people'
 import { isoNow, newId } from '../world'
@@ -60,7 +60,7 @@ function providerOf(context: CallContext, canvas: StoredCanvas, provider: string
 /** All versions may do what the newest may. */
 const versionsOf = (canvas: StoredCanvas): CanvasVersion[] =>
   canvas.versions.map((version) => ({
-    ...version,
+    ...omit(version, 'files'),
     manifest_hash: manifestHash(canvas),
     manifest: { storage: canvas.storage },
   }))
@@ -122,7 +122,7 @@ function invoke(context: CallContext): { data: unknown } {
     provider,
     user_id: userId,
   })
-  return { data: mode === 'write' ? { ok: true } : sampleResult(key) }
+  return { data: runAction(world, key, mode, (body.args ?? {}) as Record<string, unknown>) }
 }
 
 /** The records of a scope: one's own, or those that everyone sees. */

@@ -1,4 +1,5 @@
 /** Small apps that agents have built for their colleagues. */
+import type { canvasSources } from './canvas-sources'
 import type { PersonKey, WorkspaceKey } from './people'
 import type { ProjectKey } from './projects'
 
@@ -11,6 +12,7 @@ interface CanvasSeed {
   icon: string
   visibility: 'private' | 'project' | 'workspace'
   daysOld: number
+  source: keyof typeof canvasSources
   /** What changed in each version, the first one first. */
   versions: string[]
   /** Actions of connected services, as "service.action". */
@@ -25,6 +27,7 @@ export const canvases: readonly CanvasSeed[] = [
     project: 'storefront',
     owner: 'yara',
     name: 'Returns board',
+    source: 'returnsBoard',
     description: 'Every return of the week with its reason, and a button for the label.',
     icon: 'package',
     visibility: 'workspace',
@@ -38,6 +41,7 @@ export const canvases: readonly CanvasSeed[] = [
     project: 'numbers',
     owner: 'mina',
     name: 'Deals by stage',
+    source: 'dealsByStage',
     description: 'Open deals of the wholesale team.',
     icon: 'kanban',
     visibility: 'project',
@@ -49,6 +53,7 @@ export const canvases: readonly CanvasSeed[] = [
     workspace: 'northwind',
     owner: 'yara',
     name: 'Packing list',
+    source: 'packingList',
     description: 'A checklist for the photo studio.',
     icon: '📦',
     visibility: 'private',
@@ -61,6 +66,7 @@ export const canvases: readonly CanvasSeed[] = [
     workspace: 'northwind',
     owner: 'jonas',
     name: 'Winter sale countdown',
+    source: 'saleCountdown',
     description: 'Hours until the sale begins.',
     icon: 'hourglass',
     visibility: 'workspace',

@@ -79,6 +79,17 @@ export const services: readonly Service[] = [
     create_deployment: ['write', 'Publishes a branch.'],
   }),
   service(
+    'order-desk',
+    'Order Desk',
+    '#0b7285',
+    'crm',
+    {
+      list_week: ['read', 'Lists the orders of this week, day by day.'],
+      set_orders: ['write', 'Corrects the number of orders of a day.'],
+    },
+    'API_KEY',
+  ),
+  service(
     'parcel-desk',
     'Parcel Desk',
     '#2b8a3e',
@@ -120,6 +131,13 @@ export const connections: readonly ConnectionSeed[] = [
     label: 'hello@northwind.example',
     owner: 'mina',
     sharedWith: ['yara'],
+  },
+  {
+    workspace: 'northwind',
+    provider: 'order-desk',
+    label: 'Web shop',
+    owner: 'yara',
+    sharedWith: ['jonas', 'mina'],
   },
   { workspace: 'northwind', provider: 'hubspot', label: 'Customers', owner: 'mina' },
   {
