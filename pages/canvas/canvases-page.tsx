@@ -1,3 +1,165 @@
-import { PageToCome } from '@/ui/page-to-come'
+import { Archive, ArchiveRestore, AppWindow, Ellipsis, Search } from 'lucide-react'
+import { useState } from 'react'
+import { Link } from 'react-router'
+import { useAuth } from '@/core/accounts/auth-provider'
+import { useInvalidateCanvases } from '@/core/data/canvases'
+import { useWorkspaceQuery } from '@/core/data/workspace-query'
+import { canvasesApi } from '@/core/endpoints/canvases'
+import { canvasPath } from '@/core/paths'
+import { queryKeys } from '@/core/query/query-keys'
+import type { Canvas } from '@/core/records'
+import { formatRelativeAge } from '@/core/time-text'
+import { Badge } from '@/ui/badge'
+import { CanvasIcon } from '@/ui/canvas-icon'
+import { IconButton } from '@/ui/icon-button'
+import { Input } from '@/ui/input'
+import { Menu, MenuItem } from '@/ui/menu'
+import { PageHeader } from '@/ui/page-header'
+import { pageContentClass, pagePaddingClass } from '@/ui/page-layout'
+import { Skeleton } from '@/ui/skeleton'
+import { EmptyState } from '@/ui/states'
+import { Tab, TabList, Tabs } from '@/ui/tabs'
+import { CANVAS_TABS, type CanvasTab, filterCanvases } from './canvas-list'
+import { preloadCanvasRuntime } from './runtime/canvas-runtime'
 
-export const CanvasesPage = () => <PageToCome name="Canvases" />
+/** The apps that agents have built for the workspace. */
+export function CanvasesPage() {
+  const { dbUser } = useAuth()
+  const [tab, setTab] = useState<CanvasTab>('all')
+  const [search, setSearch] = useState('')
+  const isArchive = tab === 'archived'
+  const { data, isLoading } = useWorkspaceQuery({
+    queryKey: (company) => [...queryKeys.canvases.list(company), isArchive],
+    queryFn: () => canvasesApi.list({ archived: isArchive }),
+  })
+  const canvases = filterCanvases(data?.artifacts ?? [], { tab, search, userId: dbUser?.id })
+  return (
+    <div className={pagePaddingClass}>
+      <div className={pageContentClass}>
+        <PageHeader
+          title="Canvases"
+          description="Dashboards, forms, and trackers built by your agents on top of your integrations. Each canvas runs with the viewer's own connections. To build one, describe it to the agent in any chat."
+        />
+        <div className="flex flex-wrap items-center justify-between gap-3">
+          <Tabs value={tab} onValueChange={setTab}>
+            <TabList label="Canvases">
+              {CANVAS_TABS.map(({ value, label }) => (
+                <Tab key={value} value={value}>
+                  {label}
+                </Tab>
+              ))}
+            </TabList>
+          </Tabs>
+          <div className="w-full sm:w-64">
+            <Input
+              icon={<Search />}
+              aria-label="Search canvases"
+              placeholder="Search canvases"
+              value={search}
+              onChange={({ target }) => setSearch(target.value)}
+            />
+          </div>
+        </div>
+        {isLoading ? (
+          <CardGrid>
+            {['first', 'second', 'third'].map((card) => (
+              <Skeleton key={card} className="h-36 rounded-xl" />
+            ))}
+          </CardGrid>
+        ) : canvases.length > 0 ? (
+          <CardGrid>
+            {canvases.map((canvas) => (
+              <CanvasCard key={canvas.id} canvas={canvas} />
+            ))}
+          </CardGrid>
+        ) : (
+          <div className="rounded-xl border border-dashed py-6">
+            {isArchive ? (
+              <EmptyState icon={<AppWindow />} title="No archived canvases" />
+            ) : (
+              <EmptyState
+                icon={<AppWindow />}
+                title="No canvases yet"
+                description="Try asking an agent: “Build me a dashboard of my open HubSpot deals by stage” or “Make a form that files bugs in Linear.”"
+              />
+            )}
+          </div>
+        )}
+      </div>
+    </div>
+  )
+}
+
+const CardGrid = ({ children }: { children: React.ReactNode }) => (
+  <div className="grid gap-4 sm:grid-cols-2 xl:grid-cols-3">{children}</div>
+)
+
+const CANVAS_VISIBILITY_BADGES: Readonly<Record<Canvas['visibility'], string>> = {
+  private: 'Only you',
+  project: 'Project',
+  workspace: 'Workspace',
+}
+
+function CanvasCard({ canvas }: { canvas: Canvas }) {
+  const { id, name, description, metadata, visibility, current_version: version, updated_at } = canvas
+  const age = formatRelativeAge(updated_at)
+  return (
+    <article className="relative flex min-h-36 flex-col gap-2 rounded-xl border bg-surface-raised p-4 transition-colors hover:border-border-strong">
+      <div className="flex items-center gap-2.5">
+        <span className="grid size-8 shrink-0 place-items-center rounded-lg bg-primary-soft text-primary">
+          <CanvasIcon icon={metadata?.icon} className="size-4" />
+        </span>
+        <h2 className="min-w-0 flex-1 truncate font-semibold">
+          {/* Its area covers the whole card. */}
+          <Link
+            to={canvasPath(id)}
+            onPointerEnter={preloadCanvasRuntime}
+            onFocus={preloadCanvasRuntime}
+            className="after:absolute after:inset-0 after:rounded-xl focus-visible:outline-none focus-visible:after:outline-2 focus-visible:after:outline-ring"
+          >
+            {name}
+          </Link>
+        </h2>
+        {canvas.can_manage && <CanvasCardMenu canvas={canvas} />}
+      </div>
+      {description && <p className="line-clamp-2 text-sm text-muted-foreground">{description}</p>}
+      <footer className="mt-auto flex items-center gap-2 pt-1 text-xs text-muted-foreground">
+        <Badge>{CANVAS_VISIBILITY_BADGES[visibility]}</Badge>
+        <span className="tabular-nums">
+          v{version} · {age ? `${age.compact} ago` : 'just now'}
+        </span>
+      </footer>
+    </article>
+  )
+}
+
+function CanvasCardMenu({ canvas: { id, name, archived_at: archivedAt } }: { canvas: Canvas }) {
+  const invalidate = useInvalidateCanvases()
+  const setArchived = (archived: boolean) => {
+    canvasesApi.update(id, { archived }).then(
+      () => invalidate(),
+      // The card stays where it is.
+      (error: unknown) => console.warn('[canvas] the change was not saved', error),
+    )
+  }
+  return (
+    <Menu
+      align="end"
+      trigger={
+        <IconButton label={`Actions of ${name}`} tooltip="More" size="sm" className="relative">
+          <Ellipsis />
+        </IconButton>
+      }
+    >
+      {archivedAt ? (
+        <MenuItem icon={<ArchiveRestore />} onSelect={() => setArchived(false)}>
+          Restore
+        </MenuItem>
+      ) : (
+        <MenuItem icon={<Archive />} onSelect={() => setArchived(true)}>
+          Archive
+        </MenuItem>
+      )}
+    </Menu>
+  )
+}

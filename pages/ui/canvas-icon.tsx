@@ -1,4 +1,4 @@
-import { LayoutDashboard } from 'lucide-react'
+import { AppWindow } from 'lucide-react'
 import { lazy, Suspense } from 'react'
 
 const IconByName = lazy(async () => ({ default: (await import('./icon-by-name')).IconByName }))
@@ -10,16 +10,16 @@ interface CanvasIconProps {
 }
 
 export function CanvasIcon({ icon, className = '' }: CanvasIconProps) {
-  const standard = <LayoutDashboard className={className} />
+  const standard = <AppWindow className={className} />
   if (!icon) return standard
-  if (/^[a-z][a-z0-9-]*$/.test(icon)) {
+  if (/^[a-z\d]+(?:-[a-z\d]+)*$/.test(icon)) {
     return (
       <Suspense fallback={standard}>
         <IconByName name={icon} className={className} fallback={standard} />
       </Suspense>
     )
   }
-  if (/^[!-~]/.test(icon)) return standard
+  if (/^[ -~]/.test(icon)) return standard
   return (
     <span aria-hidden className={`inline-grid place-items-center leading-none ${className}`}>
       {icon}

@@ -1,4 +1,5 @@
 import type { ComponentProps, MouseEvent } from 'react'
+import { Link } from 'react-router'
 import { cn } from './cn'
 import { useRowButton } from './row-list'
 import { Tooltip } from './tooltip'
@@ -12,6 +13,13 @@ const inert = {
   onPointerDown: undefined,
   onKeyDown: undefined,
 }
+
+const lookClass = cn(
+  'inline-flex shrink-0 items-center justify-center text-muted-foreground transition-colors',
+  'not-aria-disabled:hover:bg-hover not-aria-disabled:hover:text-foreground aria-disabled:opacity-40',
+  'not-aria-disabled:active:bg-selected aria-pressed:bg-selected aria-pressed:text-foreground',
+  'data-[state=open]:bg-selected data-[state=open]:text-foreground',
+)
 
 interface IconButtonProps extends ComponentProps<'button'> {
   /** What it does: its accessible name, and its tooltip unless `tooltip` says more. */
@@ -42,15 +50,19 @@ export function IconButton({
         {...useRowButton()}
         {...props}
         {...(disabled && inert)}
-        className={cn(
-          'inline-flex shrink-0 items-center justify-center text-muted-foreground transition-colors',
-          'not-aria-disabled:hover:bg-hover not-aria-disabled:hover:text-foreground aria-disabled:opacity-40',
-          'not-aria-disabled:active:bg-selected aria-pressed:bg-selected aria-pressed:text-foreground',
-          'data-[state=open]:bg-selected data-[state=open]:text-foreground',
-          sizes[size],
-          className,
-        )}
+        className={cn(lookClass, sizes[size], className)}
       />
     </Tooltip>
   )
 }
+
+interface IconLinkProps extends Pick<IconButtonProps, 'label' | 'size' | 'className' | 'children'> {
+  to: string
+}
+
+/** Leads to a page, and stands among icon buttons. */
+export const IconLink = ({ label, size = 'md', className, ...props }: IconLinkProps) => (
+  <Tooltip label={label}>
+    <Link {...props} aria-label={label} className={cn(lookClass, sizes[size], className)} />
+  </Tooltip>
+)

@@ -1,7 +1,12 @@
+import { useCallback } from 'react'
+import { useAuth } from '@/core/accounts/auth-provider'
 import { errorStatus } from '@/core/api/errors'
-import { useWorkspaceQuery } from './workspace-query'
-import { canvasesApi } from '@/core/endpoints/canvases'
+import { canvasesApi, canvasSharesApi, type NewCanvasShare } from '@/core/endpoints/canvases'
+import { queryClient } from '@/core/query/query-cache'
 import { queryKeys } from '@/core/query/query-keys'
+import { useCachedMutation } from '@/core/query/use-cached-mutation'
+import { useCachedQuery } from '@/core/query/use-cached-query'
+import { useWorkspaceQuery } from './workspace-query'
 
 const THIRTY_SECONDS = 30_000
 
@@ -20,4 +25,87 @@ export const useProjectCanvases = (projectId?: string | null) =>
     queryFn: () => canvasesApi.list({ projectId: projectId! }),
     enabled: Boolean(projectId),
     staleTime: THIRTY_SECONDS,
+  })
+
+/** A version's bundle never changes. */
+export const useCanvasBundle = (canvasId: string, version: number) =>
+  useWorkspaceQuery({
+    queryKey: (company) => queryKeys.canvases.bundle(company, canvasId, version),
+    queryFn: () => canvasesApi.bundle(canvasId, version),
+    enabled: canvasId !== '' && version !== 0,
+    staleTime: Infinity,
+  })
+
+/** The calls of everybody who uses the canvas, or one's own. */
+export const useCanvasActivity = (canvasId: string, enabled: boolean, all = false) =>
+  useWorkspaceQuery({
+    queryKey: (company) => [...queryKeys.canvases.activity(company, canvasId), all],
+    queryFn: () => canvasesApi.activity(canvasId, all),
+    enabled,
+  })
+
+export const useCanvasShares = (canvasId: string, enabled: boolean) =>
+  useWorkspaceQuery({
+    queryKey: (company) => queryKeys.canvases.shares(company, canvasId),
+    queryFn: () => canvasesApi.listShares(canvasId),
+    enabled,
+    staleTime: 10_000,
+  })
+
+function useRefreshShares(canvasId: string) {
+  const { activeWorkspaceId: company } = useAuth()
+  return async () => {
+    if (company)
+      await queryClient.invalidateQueries({ queryKey: queryKeys.canvases.shares(company, canvasId) })
+  }
+}
+
+export const useCreateCanvasShare = (canvasId: string) => {
+  const onSuccess = useRefreshShares(canvasId)
+  return useCachedMutation({
+    mutationFn: (share: NewCanvasShare) => canvasesApi.createShare(canvasId, share),
+    onSuccess,
+  })
+}
+
+export const useRevokeCanvasShare = (canvasId: string) => {
+  const onSuccess = useRefreshShares(canvasId)
+  return useCachedMutation({
+    mutationFn: (shareId: string) => canvasesApi.revokeShare(canvasId, shareId),
+    onSuccess,
+  })
+}
+
+/** Fetches one canvas's detail anew, or without an id everything that is known of canvases. */
+export function useInvalidateCanvases() {
+  const { activeWorkspaceId: company } = useAuth()
+  return useCallback(
+    async (canvasId?: string) => {
+      if (!company) return
+      const queryKey = canvasId
+        ? queryKeys.canvases.detail(company, canvasId)
+        : queryKeys.canvases.all(company)
+      await queryClient.invalidateQueries({ queryKey, exact: canvasId !== undefined })
+    },
+    [company],
+  )
+}
+
+// What a share link shows belongs to no workspace.
+
+export const useSharedCanvas = (token: string) =>
+  useCachedQuery({
+    queryKey: queryKeys.sharedCanvas.detail(token),
+    queryFn: () => canvasSharesApi.get(token),
+    enabled: token !== '',
+    staleTime: Infinity,
+    retry: (failures, error) => failures < 2 && ![404, 410].includes(errorStatus(error) ?? 0),
+  })
+
+export const useSharedCanvasBundle = (token: string, enabled = true) =>
+  useCachedQuery({
+    queryKey: queryKeys.sharedCanvas.bundle(token),
+    queryFn: () => canvasSharesApi.bundle(token),
+    enabled: enabled && token !== '',
+    staleTime: Infinity,
   })

@@ -11,7 +11,7 @@ export interface CanvasCapability {
   destructive: boolean
   available: boolean
   /** Names of the arguments that the canvas sets itself. */
-  fixed_arg_keys: string[]
+  fixed_arg_keys?: string[] | null
   input_schema?: unknown
 }
 
@@ -54,7 +54,7 @@ export interface CanvasDetail {
 
 /** Read by the canvas runtime alone. */
 export interface CanvasBundle {
-  runtime_modules: unknown
+  runtime_modules?: unknown
   bundle: unknown
 }
 
@@ -132,13 +132,33 @@ export interface CanvasActionCall {
   always: boolean
 }
 
+export interface NewCanvasShare {
+  expires_at: string
+  /** What the canvas last asked for, by action. */
+  read_args: Record<string, unknown>
+}
+
+/** A service may leave out lists that are empty. */
+const withLists = (detail: CanvasDetail): CanvasDetail => ({
+  ...detail,
+  capabilities: detail.capabilities ?? [],
+  viewer: {
+    ...detail.viewer,
+    providers: (detail.viewer?.providers ?? []).map((provider) => ({
+      ...provider,
+      connections: provider.connections ?? [],
+      requestable: provider.requestable ?? [],
+    })),
+  },
+})
+
 export const canvasesApi = {
   list: ({ projectId, archived }: { projectId?: string; archived?: boolean } = {}) =>
     get<Canvas[]>(
       at`/canvases`,
       form({ project_id: projectId, archived: archived ? 'true' : undefined }),
     ).then(listBelow('artifacts')),
-  get: (canvasId: string) => get<CanvasDetail>(at`/canvases/${canvasId}`),
+  get: (canvasId: string) => get<CanvasDetail>(at`/canvases/${canvasId}`).then(withLists),
   update: (canvasId: string, changes: Partial<Canvas> & { archived?: boolean }) =>
     patch(at`/canvases/${canvasId}`, changes),
   versions: (canvasId: string) => get<{ versions: CanvasVersion[] }>(at`/canvases/${canvasId}/versions`),
@@ -166,12 +186,12 @@ export const canvasesApi = {
     del(at`/canvases/${canvasId}/storage/${scope}`, undefined, { query: query({ key }) }),
 
   activity: (canvasId: string, all = false) =>
-    get<{ calls: CanvasActivityCall[] }>(
+    get<{ calls?: CanvasActivityCall[] }>(
       at`/canvases/${canvasId}/activity`,
       query({ all: all ? 'true' : undefined }),
     ),
   listShares: (canvasId: string) => get<{ shares: CanvasShare[] }>(at`/canvases/${canvasId}/shares`),
-  createShare: (canvasId: string, share: { expires_at: string; read_args: Record<string, unknown> }) =>
+  createShare: (canvasId: string, share: NewCanvasShare) =>
     post<CanvasShareCreated>(at`/canvases/${canvasId}/shares`, share),
   revokeShare: (canvasId: string, shareId: string) => del(at`/canvases/${canvasId}/shares/${shareId}`),
 }

@@ -1,5 +1,10 @@
 import { describe, expect, it } from 'vitest'
-import { extractCanvasSelection, validateCanvasSelection } from './canvas-selection'
+import {
+  canvasAskThreadPath,
+  extractCanvasSelection,
+  validateCanvasSelection,
+  validSelectionImage,
+} from './canvas-selection'
 
 const element = {
   canvasId: 'c1',
@@ -62,4 +67,30 @@ describe('the block of a message', () => {
     const message = `Hi${block(json)}`
     expect(extractCanvasSelection(message)).toEqual({ text: message })
   })
+})
+
+it.each([
+  ['data:image/png;base64,QUJD', true],
+  ['data:image/jpeg;base64,QUI=', true],
+  ['data:image/svg+xml;base64,QUJD', false],
+  ['data:image/png;base64,QUJD"onerror=', false],
+  [`data:image/png;base64,${'A'.repeat(599_978)}`, true],
+  [`data:image/png;base64,${'A'.repeat(599_979)}`, false],
+])('a picture of an element is a short PNG or JPEG', (image, isValid) => {
+  expect(validSelectionImage(image)).toBe(isValid ? image : undefined)
+})
+
+it.each([
+  ['in the conversation beside it', { pathname: '/p/p1/t1' }, '/p/p1/t1'],
+  ['in any conversation, by its owner', { pathname: '/p/p2/t1', owner: true }, '/p/p2/t1'],
+  ['in a new one, beside another project', { pathname: '/p/p2/t1' }, '/p/p1/new'],
+  ['in a new one, from a page of its own', { pathname: '/p/p1/t1', fullPage: true }, '/p/p1/new'],
+  [
+    'in the personal project',
+    { pathname: '/canvas', appProjectId: null, personalProjectId: 'me' },
+    '/p/me/new',
+  ],
+  ['nowhere', { pathname: '/p/p1/t1/more', appProjectId: null }, undefined],
+])('an agent is asked %s', (_name, place, path) => {
+  expect(canvasAskThreadPath({ fullPage: false, owner: false, appProjectId: 'p1', ...place })).toBe(path)
 })

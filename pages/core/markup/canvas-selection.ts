@@ -141,6 +141,40 @@ export const messageHasSelection = (message: string, selection: CanvasSelection)
 export const selectionSourceLabel = ({ source, nearest }: CanvasSelection): string | null =>
   source ? `${nearest ? 'near ' : ''}${source.file}:${source.line}` : null
 
+const LONGEST_IMAGE = 600_000
+
+/** The picture of an element as a canvas sends it, when it is one and small enough. */
+export const validSelectionImage = (value: unknown): string | undefined =>
+  isText(value, LONGEST_IMAGE) && /^data:image\/(?:png|jpeg);base64,[A-Za-z\d+/]+={0,2}$/.test(value)
+    ? value
+    : undefined
+
+interface AskPlace {
+  /** The page that shows. */
+  pathname: string
+  /** The canvas has the page to itself, so no conversation stands beside it. */
+  fullPage: boolean
+  /** The canvas is the user's own. */
+  owner: boolean
+  /** The canvas's project. */
+  appProjectId?: string | null | undefined
+  personalProjectId?: string | null | undefined
+}
+
+/** The conversation in which an agent is asked to change a canvas. */
+export function canvasAskThreadPath({
+  pathname,
+  fullPage,
+  owner,
+  appProjectId,
+  personalProjectId,
+}: AskPlace): string | undefined {
+  const [, routeProject] = /^\/p\/([^/]+)\/[^/]+$/.exec(pathname) ?? []
+  if (!fullPage && routeProject && (owner || routeProject === appProjectId)) return pathname
+  const project = appProjectId || personalProjectId
+  return project ? `/p/${project}/new` : undefined
+}
+
 export const SELECTION_IMAGE_BASENAME = 'canvas-selection'
 
 /** Whether an attachment is the picture of a selected element. */

@@ -1,0 +1,202 @@
+/** What a canvas may do for the member who looks at it, against the service. */
+import { capitalize } from '@/chat/activity/step-text'
+import {
+  type CanvasCapability,
+  type CanvasDetail,
+  canvasesApi,
+  type CanvasProvider,
+} from '@/core/endpoints/canvases'
+import { isRecord } from '@/core/json-record'
+import { messageOf } from '@/core/message-of'
+import { type BootCapability, CanvasRpcError } from '../protocol/canvas-protocol'
+import { jsonWithin, textOf } from '../protocol/foreign-values'
+import type { CanvasHandlerSet } from '../runner/canvas-runner'
+import { recordReadActionArgs } from './read-action-args'
+
+export const MAX_ACTION_ARGS_CHARS = 256 * 1024
+/** Far above what a service takes. */
+const MAX_STORED_CHARS = 10_000_000
+
+export const toBootCapabilities = (capabilities: readonly CanvasCapability[]): BootCapability[] =>
+  capabilities.map(({ key, provider, action, description, mode, destructive, available, ...rest }) => ({
+    key,
+    provider,
+    action,
+    description,
+    mode,
+    destructive,
+    available,
+    fixedArgKeys: rest.fixed_arg_keys ?? [],
+    inputSchema: rest.input_schema,
+  }))
+
+export const providersWithoutConnection = ({ viewer }: CanvasDetail): CanvasProvider[] =>
+  viewer.providers.filter((provider) => !provider.has_any_connection)
+
+export const providerLabel = ({ label, provider }: Pick<CanvasProvider, 'label' | 'provider'>): string =>
+  label || capitalize(provider)
+
+const bodyOf = (thrown: unknown): Record<string, unknown> =>
+  isRecord(thrown) && isRecord(thrown.body) ? thrown.body : {}
+
+/** What the service calls its refusal. */
+export const errorCodeOf = (thrown: unknown): string | undefined => {
+  const { code } = bodyOf(thrown)
+  return typeof code === 'string' ? code : undefined
+}
+
+export interface ConfirmationRequest {
+  capability: CanvasCapability
+  args: Record<string, unknown>
+  connectionLabel: string | undefined
+}
+
+export interface ConnectionOption {
+  id: string
+  label: string
+  relationship: string
+}
+
+export interface ConnectionRequest {
+  provider: string
+  options: ConnectionOption[]
+}
+
+/** What the handlers need of the screen around them. */
+export interface CanvasActionsHost {
+  /** The newest one, as it may change while a request is under way. */
+  getDetail: () => CanvasDetail
+  /** None when the user cancels. */
+  confirm: (request: ConfirmationRequest) => Promise<{ always: boolean } | null>
+  chooseConnection: (request: ConnectionRequest) => Promise<string | null>
+  refreshDetail: () => void
+}
+
+/** What the canvas asks for, when it has declared that and the arguments can be sent. */
+function readAction({ capabilities }: CanvasDetail, params: unknown) {
+  const asked = isRecord(params) ? params : {}
+  const capability = capabilities.find(({ key }) => key === asked.key)
+  if (!capability)
+    throw new CanvasRpcError(
+      'unknown_action',
+      `Action "${textOf(asked.key)}" is not declared in this canvas's manifest`,
+    )
+  const args = isRecord(asked.args) ? asked.args : {}
+  if (argsTextOf(args) === undefined)
+    throw new CanvasRpcError('invalid_request', 'Action arguments are too large')
+  return { capability, args }
+}
+
+function argsTextOf(args: object): string | undefined {
+  try {
+    return jsonWithin(args, MAX_ACTION_ARGS_CHARS)
+  } catch {
+    throw new CanvasRpcError('invalid_request', 'Action arguments must be plain JSON')
+  }
+}
+
+function connectionLabelOf({ viewer }: CanvasDetail, provider: string): string | undefined {
+  const {
+    connections = [],
+    bound_id,
+    resolved_id,
+  } = viewer.providers.find((one) => one.provider === provider) ?? {}
+  const labelOf = (id?: string | null) => connections.find((one) => one.id === id)?.label
+  return labelOf(bound_id) ?? labelOf(resolved_id)
+}
+
+const optionsOf = (thrown: unknown): ConnectionOption[] => {
+  const { options } = bodyOf(thrown)
+  return Array.isArray(options)
+    ? options.filter(isRecord).map((option) => ({
+        id: textOf(option.id),
+        label: textOf(option.label),
+        relationship: textOf(option.relationship),
+      }))
+    : []
+}
+
+const OUTDATED_CODES: readonly (string | undefined)[] = ['consent_required', 'artifact_updated']
+const MOST_CALLS = 3
+
+export const createActionHandlers = (host: CanvasActionsHost): CanvasHandlerSet => ({
+  action: async (params, { ask }) => {
+    const { capability, args } = readAction(host.getDetail(), params)
+    const { key, mode, provider } = capability
+    let answer: { confirmed: boolean; always: boolean } = { confirmed: false, always: false }
+    const confirm = async () => {
+      const connectionLabel = connectionLabelOf(host.getDetail(), provider)
+      const given = await ask(() => host.confirm({ capability, args, connectionLabel }))
+      if (!given) throw new CanvasRpcError('confirmation_denied', 'You cancelled this action')
+      answer = { confirmed: true, always: given.always }
+    }
+
+    if (mode === 'write' && !host.getDetail().viewer.grant?.write_always?.includes(key)) await confirm()
+    for (let call = 0; call < MOST_CALLS; call++) {
+      const { artifact, version } = host.getDetail()
+      try {
+        const result = await canvasesApi.invoke(artifact.id, key, {
+          version: version.version,
+          args,
+          ...answer,
+        })
+        if (answer.always) host.refreshDetail()
+        if (mode === 'read') recordReadActionArgs(artifact.id, version.version, key, args)
+        return result?.data
+      } catch (thrown) {
+        const code = errorCodeOf(thrown)
+        if (code === 'confirmation_required' && !answer.confirmed) await confirm()
+        else if (code === 'binding_required') {
+          const request = { provider, options: optionsOf(thrown) }
+          const connection = await ask(() => host.chooseConnection(request))
+          if (connection === null)
+            throw new CanvasRpcError('binding_required', 'Choose a connection to continue')
+          await canvasesApi.setBinding(artifact.id, provider, connection)
+          host.refreshDetail()
+        } else {
+          if (OUTDATED_CODES.includes(code)) host.refreshDetail()
+          throw new CanvasRpcError(code ?? 'action_failed', messageOf(thrown, 'The action failed'))
+        }
+      }
+    }
+    throw new CanvasRpcError('action_failed', 'The action could not be completed')
+  },
+
+  storage: async (params) => {
+    const { scope, op, key, value, prefix } = isRecord(params) ? params : {}
+    if (scope !== 'personal' && scope !== 'shared')
+      throw new CanvasRpcError('invalid_request', 'scope must be personal or shared')
+    const { id } = host.getDetail().artifact
+    const name = textOf(key)
+    try {
+      switch (op) {
+        case 'get':
+          return (await canvasesApi.storageGet(id, scope, name))?.record?.value
+        case 'set':
+          if (value !== undefined && jsonWithin(value, MAX_STORED_CHARS) === undefined)
+            throw new CanvasRpcError('invalid_request', 'The value is too large')
+          await canvasesApi.storagePut(id, scope, name, value ?? null)
+          return null
+        case 'delete':
+          await canvasesApi.storageDelete(id, scope, name)
+          return null
+        case 'list': {
+          const answer = await canvasesApi.storageList(id, scope, textOf(prefix))
+          return (answer?.records ?? []).map(({ key, value, updated_at, updated_by }) => ({
+            key,
+            value,
+            updatedAt: updated_at,
+            updatedBy: updated_by,
+          }))
+        }
+        default:
+          throw new CanvasRpcError('invalid_request', `Unknown storage op ${textOf(op)}`)
+      }
+    } catch (thrown) {
+      if (thrown instanceof CanvasRpcError) throw thrown
+      const code = errorCodeOf(thrown)
+      if (code === 'consent_required') host.refreshDetail()
+      throw new CanvasRpcError(code ?? 'host_error', messageOf(thrown, 'The storage did not answer'))
+    }
+  },
+})

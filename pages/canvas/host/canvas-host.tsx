@@ -1,0 +1,115 @@
+import { Lock, TriangleAlert } from 'lucide-react'
+import { useCallback, useEffect, useState } from 'react'
+import { useAuth } from '@/core/accounts/auth-provider'
+import { errorStatus } from '@/core/api/errors'
+import { useCanvas, useCanvasBundle, useInvalidateCanvases } from '@/core/data/canvases'
+import type { CanvasDetail } from '@/core/endpoints/canvases'
+import { useLatest } from '@/core/use-latest'
+import { Spinner } from '@/ui/spinner'
+import { type CanvasEditing, CanvasRunner } from '../runner/canvas-runner'
+import { CanvasStatusMessage } from '../runner/canvas-status-message'
+import { preloadCanvasRuntime } from '../runtime/canvas-runtime'
+import {
+  type ConfirmationRequest,
+  type ConnectionRequest,
+  createActionHandlers,
+  toBootCapabilities,
+} from './canvas-actions'
+import { ActionConfirmDialog, ConnectionBindingDialog, type OpenPrompt } from './canvas-dialogs'
+import { CanvasConsentCard } from './consent-card'
+import { MissingAccessBanner } from './missing-access-banner'
+
+interface CanvasHostProps extends CanvasEditing {
+  canvasId: string
+  className?: string
+  /** A higher one starts the canvas anew. */
+  reloadKey?: number
+  onDetail?: (detail: CanvasDetail) => void
+}
+
+/** Runs a canvas for the signed-in member, who has to allow what it may do first. */
+export function CanvasHost({ canvasId, reloadKey = 0, onDetail, ...running }: CanvasHostProps) {
+  const { data: detail, error, isLoading } = useCanvas(canvasId)
+  const invalidate = useInvalidateCanvases()
+  const refresh = useCallback(() => void invalidate(canvasId), [invalidate, canvasId])
+  const tellDetail = useLatest(onDetail)
+  useEffect(preloadCanvasRuntime, [])
+  useEffect(() => {
+    if (detail) tellDetail()?.(detail)
+  }, [detail, tellDetail])
+
+  if (!detail) {
+    if (isLoading) return <CanvasStatusMessage icon={<Spinner />}>Loading canvas…</CanvasStatusMessage>
+    return (
+      <CanvasStatusMessage icon={<TriangleAlert />}>
+        {errorStatus(error) === 404
+          ? "This canvas doesn't exist or isn't shared with you."
+          : "Couldn't load this canvas."}
+      </CanvasStatusMessage>
+    )
+  }
+  if (detail.artifact.archived_at)
+    return <CanvasStatusMessage icon={<Lock />}>This canvas was archived.</CanvasStatusMessage>
+  if (!detail.viewer.grant?.current)
+    return <CanvasConsentCard detail={detail} onGranted={refresh} onRefresh={refresh} />
+  return <CanvasActionHost key={`${detail.version.version}:${reloadKey}`} detail={detail} {...running} />
+}
+
+interface CanvasActionHostProps extends CanvasEditing {
+  detail: CanvasDetail
+  className?: string
+}
+
+function CanvasActionHost({ detail, ...running }: CanvasActionHostProps) {
+  const { artifact, version, capabilities, viewer } = detail
+  const { dbUser } = useAuth()
+  const bundle = useCanvasBundle(artifact.id, version.version)
+  const invalidate = useInvalidateCanvases()
+  const refresh = useCallback(() => void invalidate(artifact.id), [invalidate, artifact.id])
+  const [confirmation, confirm] = usePrompt<ConfirmationRequest, { always: boolean }>()
+  const [connection, chooseConnection] = usePrompt<ConnectionRequest, string>()
+  const getDetail = useLatest(detail)
+  const [handlers] = useState(() =>
+    createActionHandlers({ getDetail, confirm, chooseConnection, refreshDetail: refresh }),
+  )
+  const { personal = false, shared = false } = version.manifest?.storage ?? {}
+  return (
+    <CanvasRunner
+      {...running}
+      canvasId={artifact.id}
+      name={artifact.name}
+      version={version.version}
+      user={{ id: viewer.user_id, name: dbUser?.name || dbUser?.email || '' }}
+      capabilities={toBootCapabilities(capabilities)}
+      storage={{ personal, shared }}
+      stamp={artifact.can_edit}
+      bundle={bundle.data}
+      bundleError={bundle.isError}
+      handlers={handlers}
+      header={<MissingAccessBanner variant="banner" detail={detail} onRefresh={refresh} />}
+    >
+      <ActionConfirmDialog canvasName={artifact.name} prompt={confirmation} />
+      <ConnectionBindingDialog prompt={connection} />
+    </CanvasRunner>
+  )
+}
+
+/** A question that a dialog shows until it is answered. */
+function usePrompt<Request, Answer>(): [
+  OpenPrompt<Request, Answer> | null,
+  (request: Request) => Promise<Answer | null>,
+] {
+  const [prompt, setPrompt] = useState<OpenPrompt<Request, Answer> | null>(null)
+  const open = useCallback(
+    (request: Request) =>
+      new Promise<Answer | null>((resolve) => {
+        const answer = (given: Answer | null) => {
+          setPrompt(null)
+          resolve(given)
+        }
+        setPrompt({ request, answer })
+      }),
+    [],
+  )
+  return [prompt, open]
+}

@@ -1,0 +1,345 @@
+import { CircleAlert, TriangleAlert, X } from 'lucide-react'
+import { type ReactNode, useEffect, useRef, useState } from 'react'
+import { desktopBridge } from '@/core/desktop/bridge'
+import type { CanvasBundle } from '@/core/endpoints/canvases'
+import { isRecord } from '@/core/json-record'
+import {
+  type CanvasSelection,
+  validateCanvasSelection,
+  validSelectionImage,
+} from '@/core/markup/canvas-selection'
+import { useLatest } from '@/core/use-latest'
+import { cn } from '@/ui/cn'
+import { IconButton } from '@/ui/icon-button'
+import { Spinner } from '@/ui/spinner'
+import {
+  CANVAS_PROTOCOL,
+  type CanvasBootRecord,
+  CanvasNotification,
+  CanvasRpcError,
+} from '../protocol/canvas-protocol'
+import { readCanvasTheme, watchCanvasTheme } from '../protocol/canvas-theme'
+import { textOf } from '../protocol/foreign-values'
+import { type CanvasRpcHost, createCanvasRpcHost } from '../protocol/rpc-host'
+import {
+  buildCanvasDocument,
+  CANVAS_NAVIGATION_NOTIFICATION,
+  type CanvasRuntime,
+  loadCanvasRuntime,
+  preloadCanvasRuntime,
+  renderCanvasDocument,
+  resolveCanvasRuntime,
+} from '../runtime/canvas-runtime'
+import { CanvasBanners, type PushBanner, useCanvasBanners } from './canvas-banners'
+import { CanvasFrame } from './canvas-frame'
+import { CanvasStatusMessage } from './canvas-status-message'
+import { type LinkRequest, OpenLinkDialog } from './open-link-dialog'
+import { markCanvasPhase } from './phase-marks'
+import { type AskPrompt, createPromptQueue } from './prompt-queue'
+
+export const CANVAS_START_TIMEOUT_MS = 15_000
+
+export interface CanvasRequestContext {
+  pushBanner: PushBanner
+  /** Has the user answer a question as soon as no other one is open. */
+  ask: AskPrompt
+}
+
+/** What the canvas's requests do is the owner's to say. */
+export interface CanvasHandlerSet {
+  action: (params: unknown, context: CanvasRequestContext) => Promise<unknown>
+  storage: (params: unknown, context: CanvasRequestContext) => Promise<unknown>
+}
+
+export interface EditCommand {
+  command: string
+  /** A command is passed on once for each new one. */
+  sequence: number
+}
+
+/** Picking elements of the running canvas. */
+export interface CanvasEditing {
+  editMode?: boolean
+  editCommand?: EditCommand
+  canAsk?: boolean
+  askTitle?: string
+  editOverlay?: ReactNode
+  onSelection?: (selection: CanvasSelection | null) => void
+  onSelectionImage?: (path: string, image: string) => void
+  onAsk?: () => void
+  onExitEdit?: () => void
+}
+
+interface CanvasRunnerProps
+  extends CanvasEditing, Pick<CanvasBootRecord, 'user' | 'capabilities' | 'storage' | 'stamp'> {
+  canvasId: string
+  name: string
+  version: number
+  bundle: CanvasBundle | undefined
+  bundleError: boolean
+  handlers: CanvasHandlerSet
+  header?: ReactNode
+  className?: string
+  children?: ReactNode
+}
+
+/** Runs one version of one canvas and answers what it asks for. For another version, mount another. */
+export function CanvasRunner(props: CanvasRunnerProps) {
+  const {
+    canvasId,
+    name,
+    version,
+    bundleError,
+    editMode = false,
+    editOverlay,
+    header,
+    className,
+    children,
+  } = props
+  const latest = useLatest(props)
+  const frame = useRef<HTMLIFrameElement>(null)
+  const { program, hasFailed } = useCanvasProgram(props)
+  const [isStarted, setStarted] = useState(false)
+  const [isLate, setLate] = useState(false)
+  const [errorText, setErrorText] = useState<string | null>(null)
+  const [stopReason, setStopReason] = useState<string | null>(null)
+  const [link, setLink] = useState<LinkRequest | null>(null)
+  const { banners, pushBanner } = useCanvasBanners()
+  const [ask] = useState(createPromptQueue)
+  const isRunning = program !== null && stopReason === null
+
+  useEffect(() => {
+    if (program === null || isStarted) return undefined
+    const timer = setTimeout(() => setLate(true), CANVAS_START_TIMEOUT_MS)
+    return () => clearTimeout(timer)
+  }, [program, isStarted])
+
+  const rpc = useRef<CanvasRpcHost | null>(null)
+  useEffect(() => {
+    if (!isRunning) return undefined
+    const context = { pushBanner, ask }
+    const host = createCanvasRpcHost({
+      getSource: () => frame.current?.contentWindow,
+      handlers: {
+        'ui/initialize': async () => null,
+        'orvel/action': (params) => latest().handlers.action(params, context),
+        'orvel/storage': (params) => latest().handlers.storage(params, context),
+        'orvel/notify': async (params) => {
+          const { kind, message } = isRecord(params) ? params : {}
+          pushBanner(textOf(kind, 'info'), textOf(message))
+          return null
+        },
+        'ui/open-link': async (params) => {
+          const url = linkOf(params)
+          const isWanted = await ask(
+            () =>
+              new Promise<boolean>((resolve) => {
+                const answer = (isWanted: boolean) => {
+                  setLink(null)
+                  resolve(isWanted)
+                }
+                setLink({ url, answer })
+              }),
+          )
+          if (isWanted) await openLink(url)
+          return null
+        },
+      },
+      onNotification: (method, params) => {
+        const { editMode, canvasId } = latest()
+        if (editMode && reportEdit(latest(), method, isRecord(params) ? params : {})) return
+        if (method === CanvasNotification.Ready) {
+          markCanvasPhase(canvasId, 'ready')
+          setStarted(true)
+        } else if (method === CanvasNotification.Error) {
+          setErrorText(textOf(isRecord(params) ? params.message : undefined, 'Unknown error'))
+        } else if (method === CANVAS_NAVIGATION_NOTIFICATION) setErrorText(NAVIGATION_TEXT)
+      },
+    })
+    rpc.current = host
+    const endWatch = watchCanvasTheme((theme) => host.notify(CanvasNotification.Theme, theme))
+    return () => {
+      endWatch()
+      host.dispose()
+      rpc.current = null
+    }
+  }, [isRunning, pushBanner, ask, latest])
+
+  const { editCommand, canAsk = true, askTitle } = props
+  const lastSequence = useRef(-1)
+  useEffect(() => {
+    if (!isStarted) return
+    const sequence = editCommand?.sequence ?? -1
+    const isNew = sequence !== lastSequence.current
+    lastSequence.current = sequence
+    rpc.current?.notify(CanvasNotification.Edit, {
+      enabled: editMode,
+      ...(isNew && editCommand && { command: editCommand.command }),
+      canAsk,
+      askTitle,
+    })
+  }, [isStarted, editMode, editCommand, canAsk, askTitle])
+
+  useEffect(() => () => latest().onSelection?.(null), [latest])
+
+  const failure = hasFailed
+    ? "Couldn't load the canvas runtime."
+    : bundleError && program === null
+      ? "Couldn't load this canvas version."
+      : stopReason
+  return (
+    <div className={cn('flex min-h-0 flex-1 flex-col', className)}>
+      {header}
+      <div className="relative min-h-0 flex-1 overflow-clip" data-canvas={canvasId} data-version={version}>
+        {failure ? (
+          <CanvasStatusMessage icon={<TriangleAlert />}>{failure}</CanvasStatusMessage>
+        ) : (
+          <>
+            <CanvasFrame
+              frame={frame}
+              title={name}
+              program={program}
+              isShown={isStarted}
+              onStopped={setStopReason}
+            />
+            {!isStarted && (
+              <div className="absolute inset-0">
+                {isLate ? (
+                  <CanvasStatusMessage icon={<TriangleAlert />}>
+                    {errorText ?? "The canvas didn't start."}
+                  </CanvasStatusMessage>
+                ) : (
+                  <CanvasStatusMessage icon={<Spinner />}>Starting canvas…</CanvasStatusMessage>
+                )}
+              </div>
+            )}
+            {isStarted && editMode && editOverlay}
+            {isStarted && errorText !== null && (
+              <CanvasErrorBox text={errorText} onDismiss={() => setErrorText(null)} />
+            )}
+            <CanvasBanners banners={banners} />
+          </>
+        )}
+      </div>
+      {children}
+      <OpenLinkDialog canvasName={name} request={link} />
+    </div>
+  )
+}
+
+const NAVIGATION_TEXT = 'The canvas tried to navigate away and was stopped. Reload to restart it.'
+function linkOf(params: unknown): string {
+  const text = isRecord(params) && typeof params.url === 'string' ? params.url : ''
+  if (!URL.canParse(text)) throw new CanvasRpcError('invalid_request', 'Invalid URL')
+  const { protocol, href } = new URL(text)
+  if (!['https:', 'http:'].includes(protocol))
+    throw new CanvasRpcError('invalid_request', 'Only http(s) links can be opened')
+  return href
+}
+
+async function openLink(url: string): Promise<void> {
+  const openExternal = desktopBridge()?.openExternal
+  if (openExternal) await openExternal(url)
+  else window.open(url, '_blank', 'noopener,noreferrer')
+}
+
+const LONGEST_PATH = 2048
+
+/** Passes on what somebody did in edit mode; tells whether it was that. */
+function reportEdit(props: CanvasRunnerProps, method: string, params: Record<string, unknown>): boolean {
+  const { canvasId, version, onSelection, onSelectionImage, onAsk, onExitEdit } = props
+  switch (method) {
+    case CanvasNotification.Selection: {
+      if (typeof params.enabled !== 'boolean') return true
+      if (!params.enabled) onExitEdit?.()
+      const selection =
+        params.enabled && params.selection !== null
+          ? validateCanvasSelection(params.selection, canvasId, version)
+          : null
+      if (selection !== undefined) onSelection?.(selection)
+      return true
+    }
+    case CanvasNotification.Ask:
+      onAsk?.()
+      return true
+    case CanvasNotification.SelectionImage: {
+      const image = validSelectionImage(params.image)
+      const { path } = params
+      if (image && typeof path === 'string' && path.length <= LONGEST_PATH) onSelectionImage?.(path, image)
+      return true
+    }
+    default:
+      return false
+  }
+}
+
+/** The canvas with all that it runs on, as soon as everything is there. */
+function useCanvasProgram(props: CanvasRunnerProps): { program: string | null; hasFailed: boolean } {
+  const latest = useLatest(props)
+  // A version never changes, so a later answer brings nothing new and must not start the canvas again.
+  const [bundle, setBundle] = useState(props.bundle)
+  if (!bundle && props.bundle) setBundle(props.bundle)
+  const [hasFailed, setHasFailed] = useState(false)
+  const [program, setProgram] = useState<string | null>(null)
+
+  useEffect(() => {
+    preloadCanvasRuntime()
+    markCanvasPhase(latest().canvasId, 'runner-mount')
+  }, [latest])
+
+  useEffect(() => {
+    if (!bundle) return undefined
+    markCanvasPhase(latest().canvasId, 'bundle-ready')
+    if (!bundle.runtime_modules) return undefined
+    let isCurrent = true
+    loadCanvasRuntime(bundle.runtime_modules).then(
+      (runtime) => {
+        if (!isCurrent) return
+        setProgram(programOf(latest(), bundle, runtime))
+        markCanvasPhase(latest().canvasId, 'srcdoc-built')
+      },
+      (error: unknown) => {
+        console.error('[canvas] the runtime did not load', error)
+        if (isCurrent) setHasFailed(true)
+      },
+    )
+    return () => {
+      isCurrent = false
+    }
+  }, [bundle, latest])
+
+  return { program, hasFailed }
+}
+
+function programOf(props: CanvasRunnerProps, bundle: CanvasBundle, runtime: CanvasRuntime): string {
+  const { canvasId, name, version, user, capabilities, storage, stamp } = props
+  const colours = readCanvasTheme()
+  const built = buildCanvasDocument({
+    boot: {
+      protocol: CANVAS_PROTOCOL,
+      user,
+      artifact: { id: canvasId, name, version },
+      ...colours,
+      capabilities,
+      storage,
+      stamp,
+    },
+    runtime: resolveCanvasRuntime(bundle.runtime_modules, runtime),
+    bundle: bundle.bundle,
+  })
+  return renderCanvasDocument(built, colours.theme)
+}
+
+/** The canvas goes on behind it. */
+const CanvasErrorBox = ({ text, onDismiss }: { text: string; onDismiss: () => void }) => (
+  <div
+    role="alert"
+    className="absolute inset-x-3 bottom-3 z-10 flex items-start gap-2 rounded-lg border border-danger/30 bg-surface-raised p-3 text-sm shadow-raised"
+  >
+    <CircleAlert className="mt-0.5 text-danger" />
+    <p className="max-h-40 min-w-0 flex-1 overflow-y-auto wrap-anywhere whitespace-pre-wrap">{text}</p>
+    <IconButton size="sm" label="Dismiss" onClick={onDismiss}>
+      <X />
+    </IconButton>
+  </div>
+)

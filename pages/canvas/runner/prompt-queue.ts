@@ -1,0 +1,33 @@
+import { useEffect, useState } from 'react'
+
+export type AskPrompt = <Answer>(prompt: () => Promise<Answer>) => Promise<Answer>
+
+/** One question at a time, in the order asked. Those that wait count towards the limit, and so does the one that shows. */
+export function createPromptQueue(limit = 5): AskPrompt {
+  let counted = 0
+  let last: Promise<unknown> = Promise.resolve()
+  return async (prompt) => {
+    if (counted >= limit) throw new Error('Too many prompts are waiting for an answer')
+    counted += 1
+    const answer = last.then(prompt)
+    // The next one comes whatever becomes of this one.
+    last = answer.then(
+      () => (counted -= 1),
+      () => (counted -= 1),
+    )
+    return answer
+  }
+}
+
+export const PROMPT_ARM_DELAY_MS = 500
+
+/** Whether the question has been there long enough: a click that was meant for the canvas can't answer it. */
+export function usePromptArmed(prompt: object | null | undefined): boolean {
+  const [armed, setArmed] = useState<object | null>(null)
+  useEffect(() => {
+    if (!prompt) return undefined
+    const timer = setTimeout(() => setArmed(prompt), PROMPT_ARM_DELAY_MS)
+    return () => clearTimeout(timer)
+  }, [prompt])
+  return Boolean(prompt) && armed === prompt
+}

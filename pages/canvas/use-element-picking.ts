@@ -1,0 +1,119 @@
+/** Pointing at elements of the running canvas, and handing them to an agent's conversation. */
+import { useEffect, useState } from 'react'
+import { useLocation, useNavigate } from 'react-router'
+import { openCanvasArtifact } from '@/chat/messages/artifact-panel'
+import { useAuth } from '@/core/accounts/auth-provider'
+import { useProjects } from '@/core/data/shared-lists'
+import type { CanvasDetail } from '@/core/endpoints/canvases'
+import { canvasAskThreadPath, type CanvasSelection } from '@/core/markup/canvas-selection'
+import { canvasEditDraftKey, canvasEditDrafts } from './canvas-edit-drafts'
+import type { EditCommand } from './runner/canvas-runner'
+
+interface PickingPlace {
+  canvasId: string
+  detail: CanvasDetail | null
+  reloadKey: number
+  fullPage: boolean
+}
+
+export function useElementPicking(place: PickingPlace) {
+  const { canvasId, detail, reloadKey } = place
+  const canEdit = detail?.artifact.can_edit ?? false
+  const version = detail?.version.version
+  const [editMode, setEditMode] = useState(false)
+  const [selection, setSelection] = useState<CanvasSelection | null>(null)
+  const [picture, setPicture] = useState<{ path: string; image: string } | null>(null)
+  const [editCommand, setEditCommand] = useState<EditCommand>({ command: 'clear', sequence: 0 })
+  const target = useAskTarget(place)
+
+  const select = (next: CanvasSelection | null) => {
+    setSelection(next)
+    if (!next) setPicture(null)
+  }
+  const leave = () => {
+    setEditMode(false)
+    select(null)
+  }
+
+  // What was picked belongs to one run of one version.
+  const run = JSON.stringify([canvasId, version, canEdit, reloadKey])
+  const [knownRun, setKnownRun] = useState(run)
+  if (run !== knownRun) {
+    setKnownRun(run)
+    select(null)
+    if (!canEdit) setEditMode(false)
+  }
+  useEffect(() => {
+    if (version !== undefined) canvasEditDrafts.getState().invalidate(canvasId, version)
+  }, [canvasId, version])
+
+  useEffect(() => {
+    if (!editMode) return undefined
+    const leaveWithKey = ({ key }: KeyboardEvent) => {
+      if (key !== 'Escape') return
+      setEditMode(false)
+      setSelection(null)
+      setPicture(null)
+    }
+    window.addEventListener('keydown', leaveWithKey)
+    return () => window.removeEventListener('keydown', leaveWithKey)
+  }, [editMode])
+
+  const ask = () => {
+    if (!selection || !canEdit || !target) return
+    const image = picture?.path === selection.path ? picture.image : null
+    canvasEditDrafts.getState().set(target.draftKey, selection, image)
+    setEditMode(false)
+    target.open(detail?.artifact.name)
+  }
+
+  return {
+    editMode,
+    hasSelection: selection !== null,
+    toggle: () => {
+      setEditMode(!editMode)
+      select(null)
+      setEditCommand(({ sequence }) => ({ command: 'clear', sequence: sequence + 1 }))
+    },
+    /** For the canvas's host. */
+    editing: {
+      editMode,
+      editCommand,
+      canAsk: target !== null,
+      askTitle: target ? 'Ask agent' : 'A personal project is needed to start an agent chat',
+      onSelection: select,
+      onSelectionImage: (path: string, image: string) => setPicture({ path, image }),
+      onAsk: ask,
+      onExitEdit: leave,
+    },
+  }
+}
+
+/** The conversation in which an agent is asked: the one beside the canvas, or a new one. */
+function useAskTarget({ canvasId, detail, fullPage }: PickingPlace) {
+  const { pathname } = useLocation()
+  const navigate = useNavigate()
+  const { dbUser, activeWorkspaceId, company } = useAuth()
+  const { projects } = useProjects()
+  const workspaceId = activeWorkspaceId ?? company?.id
+  if (!detail || !dbUser || !workspaceId) return null
+  const path = canvasAskThreadPath({
+    pathname,
+    fullPage,
+    owner: detail.artifact.owner_user_id === dbUser.id,
+    appProjectId: detail.artifact.project_id,
+    personalProjectId: projects.find((project) => project.is_personal)?.id,
+  })
+  if (!path) return null
+  return {
+    draftKey: canvasEditDraftKey(dbUser.id, workspaceId, path),
+    open: (title?: string) => {
+      if (path !== pathname) void navigate(path)
+      openCanvasArtifact(canvasId, { title })
+      setTimeout(focusComposer)
+    },
+  }
+}
+
+const focusComposer = (): void =>
+  document.querySelector<HTMLElement>('[contenteditable]:not([contenteditable="false"])')?.focus()
