@@ -1,7 +1,7 @@
 /** Pointing at elements of the running canvas, and handing them to an agent's conversation. */
 import { useEffect, useState } from 'react'
 import { useLocation, useNavigate } from 'react-router'
-import { openCanvasArtifact } from '@/chat/messages/artifact-panel'
+import { openCanvasArtifact } from '@/chat/place/artifact-panel'
 import { useAuth } from '@/core/accounts/auth-provider'
 import { useProjects } from '@/core/data/shared-lists'
 import type { CanvasDetail } from '@/core/endpoints/canvases'

@@ -1,5 +1,5 @@
 import { Check, Copy, Minus, X } from 'lucide-react'
-import { capitalize } from '@/chat/activity/step-text'
+import { capitalize } from '@/chat/engine/steps/step-text'
 import type { CanvasShareCreated, SnapshotCaptureEntry } from '@/core/endpoints/canvases'
 import { formatDateTime } from '@/core/time-text'
 import { Button } from '@/ui/button'
