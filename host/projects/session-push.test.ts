@@ -92,7 +92,7 @@ test('a session in the middle of a rebase is not published', async () => {
   await commit()
   colleaguePushes({ 'a.txt': 'theirs' })
   gitAs(worktree, 'fetch', remote, 'main')
-  expect(() => gitAs(worktree, 'rebase', 'FETCH_HEAD')).toThrow('CONFLICT')
+  expect(() => gitAs(worktree, 'rebase', 'FETCH_HEAD')).toThrow('could not apply')
   expect(await push()).toEqual({ success: false, error: expect.stringContaining('(rebase conflict)') })
   expect(gitAs(remote, 'branch', '--list', 'work')).toBe('')
 })

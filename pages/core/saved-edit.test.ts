@@ -57,6 +57,20 @@ it('keeps what could not be saved and says why, until another try succeeds', asy
   expect(saver.getState()).toEqual({ isSaving: false })
 })
 
+it('does not try a refused choice again, which shows as it was before', async () => {
+  const { saves, save } = shelf()
+  const saver = createEditSaver({ save, forgetsRefused: true })
+  saver.edit('red')
+  saver.edit('blue')
+  await saves[0]!.end(new Error('No red'))
+  expect(saver.getState()).toMatchObject({ draft: 'blue', isSaving: true })
+  const outcome = saver.flush()
+  await saves[1]!.end(new Error('No blue'))
+  expect(await outcome).toBe(false)
+  expect(saver.getState()).toEqual({ isSaving: false, failure: 'No blue' })
+  expect([await saver.flush(), saves.length]).toEqual([true, 2])
+})
+
 it('answers a flush for what was edited until then', async () => {
   const { saves, save, texts } = shelf()
   const saver = createEditSaver({ save, delay: 500 })

@@ -34,6 +34,8 @@ export interface EditSaverOptions<Value> {
   readonly delay?: number | undefined
   /** What to say of a failure that doesn't explain itself. */
   readonly unexplained?: string | undefined
+  /** For what shows as it was before when it was refused, or is kept elsewhere: no later save tries it again. */
+  readonly forgetsRefused?: boolean | undefined
 }
 
 interface Unsaved {
@@ -58,6 +60,7 @@ export function createEditSaver<Value>({
   save,
   delay = 0,
   unexplained = 'Failed to save',
+  forgetsRefused = false,
 }: EditSaverOptions<Value>): EditSaver<Value> {
   let state: EditState<Value> = { isSaving: false }
   const listeners = new Set<() => void>()
@@ -72,13 +75,14 @@ export function createEditSaver<Value>({
   let edited = 0
   let sent = 0
   let settled = 0
-  let running: Promise<void> | undefined
+  let running: Promise<boolean> | undefined
 
   const settle = (edit: number) => {
     settled = Math.max(settled, edit)
     if (settled === edited) allUnsaved.delete(unsaved)
   }
 
+  /** Answers whether it went well. */
   const send = async () => {
     const edit = (sent = edited)
     const value = state.draft as Value
@@ -89,19 +93,20 @@ export function createEditSaver<Value>({
       await saving
       settle(edit)
     } catch (thrown) {
-      failure = messageOf(thrown, unexplained)
+      if (edit > settled) failure = messageOf(thrown, unexplained)
+      if (forgetsRefused && edit === edited) settle(edit)
     }
     if (sent === edit) running = undefined
-    const isSaving = running !== undefined
-    change(settled === edited ? { isSaving } : { draft: state.draft, isSaving, failure })
+    const draft = settled === edited ? undefined : state.draft
+    change({ draft, isSaving: running !== undefined, failure })
+    return failure === undefined
   }
 
   const saveUpTo = async (edit: number): Promise<boolean> => {
     if (settled >= edit) return true
     const isOlder = running !== undefined && sent < edit
-    running ??= send()
-    await running
-    return isOlder ? saveUpTo(edit) : settled >= edit
+    const isSaved = await (running ??= send())
+    return isOlder ? saveUpTo(edit) : isSaved
   }
 
   const flush = () => {

@@ -3,6 +3,7 @@
  * backend; the main branch of a git project is never written through the backend.
  */
 import { errorStatus } from '@/core/api/errors'
+import { presentPlace, sendFrom } from '@/core/api/request-place'
 import { desktopBridge } from '@/core/desktop/bridge'
 import { projectsApi } from '@/core/endpoints/projects'
 import { base64ToBytes, decodeFileText } from '@/core/file-text'
@@ -216,6 +217,7 @@ export async function saveProjectFile({
   const path = relativePath(file.filePath)
   const sessionId = sessionOf(file)
   const isGit = file.fileSystemType === 'git'
+  const place = presentPlace()
   if (!projectId || !path) throw new Error('projectId and filePath are required')
   const canWrite =
     Boolean(workspaceId) && canUseLocalProjectFiles() && Boolean(desktopBridge()?.projectFilesWrite)
@@ -229,7 +231,8 @@ export async function saveProjectFile({
     }
 
   if (sessionId) {
-    await writeSessionFile({ projectId, sessionId, path, content, encoding: 'text' })
+    const request = { projectId, sessionId, path, content, encoding: 'text' } as const
+    await sendFrom(place, () => writeSessionFile(request))
     return
   }
   if (isGit)

@@ -9,9 +9,10 @@ let present: RequestPlace | undefined
 
 /**
  * What the task sends at once is sent for that place. No switch of account or workspace ends it, nor does the end of
- * the page unless it is large. What the task sends later is like any other request.
+ * the page unless it is large. What the task sends later is like any other request, unless
+ * it is sent from the same `presentPlace` again.
  */
-export function sendFrom<Answer>(place: RequestPlace, task: () => Answer): Answer {
+export function sendFrom<Answer>(place: RequestPlace | undefined, task: () => Answer): Answer {
   const outer = present
   present = place
   try {

@@ -1,7 +1,7 @@
 import { Save } from 'lucide-react'
 import { useState } from 'react'
 import { MarkdownContent } from '@/chat/markup/markdown-content'
-import { messageOf } from '@/core/message-of'
+import { useEditSaver } from '@/core/use-edit-saver'
 import { Button } from '@/ui/button'
 import { cn } from '@/ui/cn'
 import { Skeleton } from '@/ui/skeleton'
@@ -18,13 +18,18 @@ const INSTRUCTIONS_PLACEHOLDER = `What every agent in this project should know. 
 
 export function ProjectInstructionsPanel({ projectId }: { projectId: string }) {
   const { data: stored, error, save } = useProjectInstructions(projectId)
+  const saver = useEditSaver(`project-instructions:${projectId}`, {
+    save,
+    unexplained: 'Failed to save instructions',
+    forgetsRefused: true,
+  })
+  const { isSaving } = saver
+  const failure = isSaving ? undefined : saver.failure
   const [draft, setDraft] = useState('')
   const [known, setKnown] = useState<string>()
   const [mode, setMode] = useState<RenderMode>('raw')
   /** While it is being saved. */
   const [sent, setSent] = useState<string>()
-  const [isSaving, setIsSaving] = useState(false)
-  const [failure, setFailure] = useState<string>()
 
   if (stored !== undefined && stored !== known) {
     setKnown(stored)
@@ -47,20 +52,11 @@ export function ProjectInstructionsPanel({ projectId }: { projectId: string }) {
 
   const isDirty = draft.trim() !== stored
   const isTooLong = draft.length > INSTRUCTIONS_MAX_LENGTH
-  const submit = async (written: string) => {
+  const submit = (written: string) => {
     const text = written.trim()
     if (text === stored || written.length > INSTRUCTIONS_MAX_LENGTH || isSaving) return
-    setIsSaving(true)
-    setFailure(undefined)
     setSent(text)
-    try {
-      await save(text)
-    } catch (thrown) {
-      setSent(undefined)
-      setFailure(messageOf(thrown, 'Failed to save instructions'))
-    } finally {
-      setIsSaving(false)
-    }
+    saver.edit(text)
   }
 
   return (
@@ -85,7 +81,7 @@ export function ProjectInstructionsPanel({ projectId }: { projectId: string }) {
             icon={<Save />}
             busy={isSaving}
             disabled={!isSaving && (!isDirty || isTooLong)}
-            onClick={() => void submit(draft)}
+            onClick={() => submit(draft)}
           >
             Save
           </Button>
@@ -101,9 +97,9 @@ export function ProjectInstructionsPanel({ projectId }: { projectId: string }) {
           label="Project instructions"
           onChange={(typed) => {
             setDraft(typed)
-            setFailure(undefined)
+            if (failure) saver.discard()
           }}
-          onSave={(typed) => void submit(typed)}
+          onSave={submit}
         />
       ) : (
         <div className="min-h-0 flex-1 overflow-y-auto px-6 py-4">

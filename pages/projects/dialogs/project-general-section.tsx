@@ -1,12 +1,13 @@
 import { Pencil, Users } from 'lucide-react'
-import { type ReactNode, useRef, useState } from 'react'
+import { type ReactNode, useState } from 'react'
 import { useAuth } from '@/core/accounts/auth-provider'
 import { trackEvent } from '@/core/analytics'
 import { projectsApi } from '@/core/endpoints/projects'
 import { messageOf } from '@/core/message-of'
-import { putEntry } from '@/core/query/list-changes'
+import { changeEntry, putEntry } from '@/core/query/list-changes'
 import type { Project, ProjectMeta } from '@/core/records'
 import { formatDate } from '@/core/time-text'
+import { useEditSaver } from '@/core/use-edit-saver'
 import { SettingsCard, SettingsRow, SettingsRowIcon, SettingsSection } from '@/ui/settings-rows'
 import { Button } from '@/ui/button'
 import { cn } from '@/ui/cn'
@@ -18,30 +19,14 @@ import { ProjectColorPicker, projectColorOf, ProjectIconPicker, projectIconOf } 
 import { SectionHeader } from './section-header'
 
 /** A choice shows before the backend has it. Only the latest one tells how it went. */
-export function useProjectAppearance(project: Project) {
-  const [pending, setPending] = useState<ProjectMeta>()
-  const [error, setError] = useState<string>()
-  const saves = useRef({ count: 0, last: Promise.resolve() })
-
-  const save = (meta: ProjectMeta) => {
-    const number = ++saves.current.count
-    const isLatest = () => number === saves.current.count
-    const earlier = saves.current.last
-    setPending(meta)
-    setError(undefined)
-    // One after the other, so that the latest choice is also the one that the backend keeps.
-    saves.current.last = (async () => {
-      await earlier
-      try {
-        changeProjects(putEntry(await projectsApi.update(project.id, { meta })))
-      } catch (failure) {
-        if (isLatest()) setError(messageOf(failure, 'Failed to save appearance'))
-      } finally {
-        if (isLatest()) setPending(undefined)
-      }
-    })()
-  }
-  return { meta: pending ?? project.meta ?? {}, error, save }
+export function useProjectAppearance({ id, meta }: Project) {
+  const { draft, failure, edit } = useEditSaver<ProjectMeta>(`project-appearance:${id}`, {
+    save: async (chosen) =>
+      changeProjects(changeEntry<Project>(id, await projectsApi.update(id, { meta: chosen }))),
+    unexplained: 'Failed to save appearance',
+    forgetsRefused: true,
+  })
+  return { meta: draft ?? meta ?? {}, error: draft ? undefined : failure, save: edit }
 }
 
 interface ProjectGeneralSectionProps {

@@ -1,5 +1,6 @@
 /** A text file as its editor has it: what was saved, what the user has made of it, and the way between the two. */
 import { messageOf } from '@/core/message-of'
+import { createEditSaver, type EditSaver } from '@/core/saved-edit'
 import { projectTextFileCache } from '@/files/file-contents'
 import { projectFileDrafts } from '@/files/file-drafts'
 import { useProjectFileRefreshStore } from '@/files/file-refresh'
@@ -32,8 +33,18 @@ export const isUndecodable = ({ saved }: Pick<TextFileState, 'saved'>): boolean 
 const CHANGED = 'Saving replaces a newer version.'
 const GONE = 'This file is no longer there.'
 
-/** Saves that are still under way when a file is opened again; the next one waits for its turn. */
-const runningSaves = new Map<string, Promise<void>>()
+type Saved = ProjectFileRef & { content: string }
+
+/** By file, for all that show it: they save one after the other. What is refused stays as the file's draft. */
+const savers = new Map<string, EditSaver<Saved>>()
+
+function saverOf(key: string): EditSaver<Saved> {
+  const saver =
+    savers.get(key) ??
+    createEditSaver({ save: saveProjectFile, unexplained: 'Failed to save file', forgetsRefused: true })
+  savers.set(key, saver)
+  return saver
+}
 
 const versionOf = (key: string): number => useProjectFileRefreshStore.getState().refreshVersions.get(key) ?? 0
 
@@ -151,27 +162,22 @@ export class TextFile {
     if (content === undefined || isSaving || !isEdited(this.state)) return false
     this.change({ isSaving: true, saveError: undefined })
     const version = versionOf(this.key)
-    const earlier = runningSaves.get(this.key)
-    const saving = (async () => {
-      await earlier
-      await saveProjectFile({ ...file, content })
-    })()
-    const settled = saving.catch(() => {})
-    runningSaves.set(this.key, settled)
-    try {
-      await saving
-      this.dropDraft(content)
-      const isChangedMeanwhile = versionOf(this.key) !== version
-      if (!isChangedMeanwhile) projectTextFileCache.set(this.key, content)
-      this.change({ saved: content, isSaving: false })
-      if (isChangedMeanwhile) void this.load(file)
-      return true
-    } catch (failure) {
+    const saver = saverOf(this.key)
+    saver.edit({ ...file, content })
+    const isSaved = await saver.flush()
+    const { draft: next, failure } = saver.getState()
+    if (!next) savers.delete(this.key)
+
+    if (!isSaved) {
       this.dropDraft(this.state.saved)
-      this.change({ saveError: messageOf(failure, 'Failed to save file'), isSaving: false })
+      this.change({ saveError: failure, isSaving: false })
       return false
-    } finally {
-      if (runningSaves.get(this.key) === settled) runningSaves.delete(this.key)
     }
+    this.dropDraft(content)
+    const isChangedMeanwhile = versionOf(this.key) !== version
+    if (!isChangedMeanwhile) projectTextFileCache.set(this.key, content)
+    this.change({ saved: content, isSaving: false })
+    if (isChangedMeanwhile) void this.load(file)
+    return true
   }
 }
