@@ -6,12 +6,15 @@ import { PasswordInput } from '@/ui/password-input'
 import { withFault } from './use-submission'
 
 const PASSWORD_CHECKS = [
-  { key: 'length', label: '8+ characters', rule: /^.{8}/su },
+  { key: 'length', label: '8+ characters', rule: /^.{8}/s },
   { key: 'upper', label: 'Uppercase letter', rule: /[A-Z]/ },
   { key: 'lower', label: 'Lowercase letter', rule: /[a-z]/ },
   { key: 'digit', label: 'Number', rule: /[0-9]/ },
   { key: 'symbol', label: 'Symbol (!@#$…)', rule: /[^A-Za-z0-9]/ },
 ]
+
+export const isStrongPassword = (password: string): boolean =>
+  PASSWORD_CHECKS.every(({ rule }) => rule.test(password))
 
 interface NewPasswordFieldProps extends Omit<ComponentProps<typeof PasswordInput>, 'value'> {
   label: string
@@ -21,13 +24,12 @@ interface NewPasswordFieldProps extends Omit<ComponentProps<typeof PasswordInput
 
 /** A password that is being chosen, with what it still lacks. */
 export function NewPasswordField({ label, error, ...input }: NewPasswordFieldProps) {
-  const isStrong = PASSWORD_CHECKS.every(({ rule }) => rule.test(input.value))
   return (
     <div>
       <Field label={label} error={error}>
         <PasswordInput
           {...input}
-          ref={withFault(!isStrong && 'Password does not meet all requirements')}
+          ref={withFault(!isStrongPassword(input.value) && 'Password does not meet all requirements')}
           icon={<Lock />}
           autoComplete="new-password"
           required
@@ -39,7 +41,7 @@ export function NewPasswordField({ label, error, ...input }: NewPasswordFieldPro
 }
 
 /** Opens softly below the field: what stands under it must not jump while the user types. */
-const PasswordChecklist = ({ password }: { password: string }) => (
+export const PasswordChecklist = ({ password }: { password: string }) => (
   <div className="grid grid-rows-[1fr] transition-[grid-template-rows] duration-150 motion-reduce:transition-none starting:grid-rows-[0fr]">
     <ul className="grid grid-cols-2 gap-x-3 overflow-hidden text-sm text-muted-foreground">
       {PASSWORD_CHECKS.map(({ key, label, rule }) => {

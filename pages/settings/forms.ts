@@ -45,7 +45,7 @@ export function useDraft(saved: string) {
 export function useAccountRefresh() {
   const { activeWorkspaceId, refreshUserData } = useAuth()
   const refresh = (...outdated: QueryKey[]) =>
-    Promise.all([refreshUserData(), outdate(queryKeys.account.all(), ...outdated)])
+    Promise.all([refreshUserData(), outdate(queryKeys.account.user(), ...outdated)])
   return {
     afterProfile: () => refresh(queryKeys.org.users(activeWorkspaceId)),
     afterWorkspace: () => refresh(),

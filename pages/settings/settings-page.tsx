@@ -8,7 +8,6 @@ import { usePermissions } from '@/core/permissions'
 import { PageHeader } from '@/ui/page-header'
 import { PanelToCome } from '@/ui/page-to-come'
 import { narrowPageContentClass, pagePaddingClass } from '@/ui/page-layout'
-import { Spinner } from '@/ui/spinner'
 import { Tab, TabList, Tabs } from '@/ui/tabs'
 import { headerTitleClass } from '@/ui/text-styles'
 import { TopBar } from '@/workspace/layout-slots'
@@ -23,6 +22,8 @@ import { AccountTab } from './account-tab'
 import { AppearanceTab } from './appearance-tab'
 import { useAccountForm, useSaving, useWorkspaceForm } from './forms'
 import { SettingsHeaderActionsHost } from './header-actions'
+import { SecurityTab } from './security-tab'
+import { LoadingTab } from './tab-states'
 import { WorkspaceDetailsTab } from './workspace-details-tab'
 
 const FIRST_SECTION = 'account'
@@ -105,6 +106,7 @@ function SettingsFrame({ section, notifications, className, children }: Settings
   const bodies: Readonly<Record<string, ReactNode>> = {
     account: <AccountTab form={accountForm} saving={saving} />,
     appearance: <AppearanceTab />,
+    security: <SecurityTab />,
     notifications,
     'workspace-details': <WorkspaceDetailsTab form={workspaceForm} saving={saving} />,
   }
@@ -119,15 +121,7 @@ function SettingsFrame({ section, notifications, className, children }: Settings
         {children}
       </div>
       <SettingsHeaderActionsHost value={actionsSlot}>
-        <Suspense
-          fallback={
-            <div className="grid place-items-center py-16 text-muted-foreground">
-              <Spinner label="Loading" />
-            </div>
-          }
-        >
-          {bodies[id] ?? <PanelToCome name={label} />}
-        </Suspense>
+        <Suspense fallback={<LoadingTab />}>{bodies[id] ?? <PanelToCome name={label} />}</Suspense>
       </SettingsHeaderActionsHost>
     </div>
   )

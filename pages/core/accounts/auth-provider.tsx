@@ -6,7 +6,7 @@ import { useInterval } from '../clock'
 import { useProvided } from '../provided'
 import { onOutdatedElsewhere } from '../query/other-windows'
 import { queryCache, queryClient } from '../query/query-cache'
-import type { QueryKey } from '../query/query-engine'
+import { type QueryKey, stableKeyText } from '../query/query-engine'
 import { queryKeys } from '../query/query-keys'
 import type { CurrentUser, OrgMembership } from '../records'
 import { useScopedEffect } from '../scoped-effect'
@@ -168,7 +168,7 @@ export function AuthProvider({ children }: { children?: ReactNode }) {
 }
 
 function followChange(queryKey: QueryKey): void {
-  if (queryKey[0] === queryKeys.account.all()[0]) void refreshWorkspaces()
+  if (stableKeyText(queryKey) === stableKeyText(queryKeys.account.user())) void refreshWorkspaces()
   else void queryClient.invalidateQueries({ queryKey })
 }
 

@@ -53,5 +53,9 @@ export const securityApi = {
   removePasskey: (passkeyId: string, stepUpToken: string) =>
     del(at`/auth/me/passkeys/${free(passkeyId)}`, undefined, stepUpHeader(stepUpToken)),
   changePassword: (password: string, stepUpToken: string) =>
-    post(at`/auth/me/password`, { password }, stepUpHeader(stepUpToken)),
+    post<{ token: string; refresh_token?: string }>(
+      at`/auth/me/password`,
+      { password },
+      stepUpHeader(stepUpToken),
+    ),
 }

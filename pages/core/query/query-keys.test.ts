@@ -8,7 +8,8 @@ test('the workspace stands second in every key that belongs to one', () => {
       .map(([name]) => `${family}.${name}`),
   )
   expect(withoutWorkspace).toEqual([
-    'account.all',
+    'account.user',
+    'account.security',
     'oauth.grants',
     'oauth.consent',
     'integrations.catalog',

@@ -4,8 +4,11 @@
  * each further element narrows it down: an entity, then a part of it.
  */
 export const queryKeys = {
-  /** The signed-in user and its workspaces, which the account provider keeps. */
-  account: { all: () => ['account'] },
+  account: {
+    /** With its workspaces. The account provider keeps it, not the cache. */
+    user: () => ['account', 'user'],
+    security: () => ['account', 'security'],
+  },
   oauth: {
     grants: () => ['oauth', 'grants'],
     consent: (clientId: string, redirectUri: string) => ['oauth', 'consent', clientId, redirectUri],

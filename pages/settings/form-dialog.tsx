@@ -1,0 +1,74 @@
+import { type ComponentProps, type ReactNode, useId } from 'react'
+import { Button } from '@/ui/button'
+import { Dialog } from '@/ui/dialog'
+
+interface FormDialogProps extends Pick<ComponentProps<typeof Dialog>, 'title' | 'description' | 'size'> {
+  submitLabel: string
+  /** What the button says while the form is being sent. */
+  busyLabel?: string
+  submitIcon?: ReactNode
+  isBusy: boolean
+  canSubmit?: boolean
+  /** Why it could not be sent. */
+  error?: string | undefined
+  onSubmit: () => void
+  onClose: () => void
+  children: ReactNode
+}
+
+/** Asks for something and sends it. Until the answer is there it stays, so that none is missed. */
+export function FormDialog({
+  submitLabel,
+  busyLabel = submitLabel,
+  submitIcon,
+  isBusy,
+  canSubmit = true,
+  error,
+  onSubmit,
+  onClose,
+  children,
+  ...dialog
+}: FormDialogProps) {
+  const formId = useId()
+  return (
+    <Dialog
+      {...dialog}
+      open
+      onOpenChange={() => !isBusy && onClose()}
+      footer={
+        <>
+          <Button disabled={isBusy} onClick={onClose}>
+            Cancel
+          </Button>
+          <Button
+            type="submit"
+            form={formId}
+            variant="primary"
+            icon={submitIcon}
+            busy={isBusy}
+            disabled={!canSubmit}
+          >
+            {isBusy ? busyLabel : submitLabel}
+          </Button>
+        </>
+      }
+    >
+      <form
+        id={formId}
+        noValidate
+        className="flex flex-col gap-4"
+        onSubmit={(event) => {
+          event.preventDefault()
+          if (canSubmit && !isBusy) onSubmit()
+        }}
+      >
+        {error && (
+          <p role="alert" className="rounded-lg bg-danger/10 px-3 py-2 text-danger">
+            {error}
+          </p>
+        )}
+        {children}
+      </form>
+    </Dialog>
+  )
+}

@@ -1,0 +1,72 @@
+// @vitest-environment happy-dom
+import { cleanup, fireEvent, screen, waitFor } from '@testing-library/react'
+import { afterEach, expect, it, vi } from 'vitest'
+import { getCustomAuthSessions } from '@/core/accounts/sessions'
+import { refuse } from '@/workspace/testing'
+import { showSettings } from './testing'
+
+afterEach(cleanup)
+
+const type = (label: string, value: string) =>
+  fireEvent.change(screen.getByLabelText(label, { selector: 'input' }), { target: { value } })
+const press = (name: string) => fireEvent.click(screen.getByRole('button', { name }))
+
+it('asks for the password before each removal of a passkey, and sends its token once', async () => {
+  const passkeys = ['Laptop', 'Phone'].map((name) => ({ id: name, name }))
+  let tokens = 0
+  const { sent } = await showSettings(
+    '/settings/security',
+    {},
+    {
+      'GET /auth/me/security': () => ({ passkeys }),
+      'POST /auth/me/step-up': () => ({ step_up_token: `token ${++tokens}` }),
+    },
+  )
+  const requests = vi.spyOn(globalThis, 'fetch')
+  for (const name of ['Laptop', 'Phone']) {
+    fireEvent.click(await screen.findByRole('button', { name: `Remove ${name}` }))
+    press('Confirm')
+    type('Password', 'secret')
+    press('Confirm')
+    await waitFor(() => expect(sent).toContain(`DELETE /auth/me/passkeys/${name}`))
+  }
+  const stepUps = requests.mock.calls.flatMap(
+    ([, init]) => new Headers(init?.headers).get('X-Step-Up-Token') ?? [],
+  )
+  expect(stepUps).toEqual(['token 1', 'token 2'])
+  expect(sent.filter((call) => call.startsWith('POST'))).toHaveLength(2)
+})
+
+it('changes the password and goes on with the new tokens', async () => {
+  let isWrong = true
+  const { written } = await showSettings(
+    '/settings/security',
+    {},
+    {
+      'GET /auth/me/security': { passkeys: [{ id: 'a', name: 'Laptop' }] },
+      'POST /auth/me/step-up': () =>
+        isWrong ? refuse(403, { error: 'Not your password' })() : { step_up_token: 'once' },
+      'POST /auth/me/password': { token: 'new', refresh_token: 'newer' },
+    },
+  )
+  await screen.findByText('Laptop')
+  press('Change')
+  const isOffered = () => !screen.getByRole<HTMLButtonElement>('button', { name: 'Save' }).disabled
+  type('Current password', 'old')
+  const offers = ['aB3 efgh', 'ab3 efgh', 'aB3defgh', 'aB3 efg'].map((password) => {
+    type('New password', password)
+    type('Confirm new password', password)
+    return isOffered()
+  })
+  expect(offers).toEqual([true, false, false, false])
+  type('New password', 'aB3 efgh')
+  expect([isOffered(), screen.queryByText("Passwords don't match") !== null]).toEqual([false, true])
+  type('Confirm new password', 'aB3 efgh')
+  press('Save')
+  await screen.findByText('Not your password')
+  isWrong = false
+  press('Save')
+  await screen.findByText('Password changed successfully.')
+  expect(written().at(-1)).toBe('POST /auth/me/password {"password":"aB3 efgh"}')
+  expect(getCustomAuthSessions()[0]).toMatchObject({ token: 'new', refreshToken: 'newer' })
+})
