@@ -117,6 +117,8 @@ export const queryKeys = {
     detail: (workspace: Id, flow: Id) => ['flows', workspace, flow],
     runs: (workspace: Id, flow: Id) => ['flows', workspace, flow, 'runs'],
     aiThread: (workspace: Id, flow: Id) => ['flows', workspace, flow, 'ai-thread'],
+    /** The copy that the builder begins with: nothing that happens to the lists may replace what is edited there. */
+    opened: (flow: Id) => ['flow', flow],
   },
   secrets: { list: (workspace: Id) => ['secrets', workspace] },
   approvals: { tasks: (workspace: Id) => ['approvals', workspace, 'tasks'] },

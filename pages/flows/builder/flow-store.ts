@@ -1,10 +1,9 @@
 /** The flow that the builder shows: every view of it reads and changes it here alone. */
-import { FlowApiError, flowApi, type FlowRecord, type FlowRun } from '@/core/endpoints/flows'
+import { FlowApiError, type FlowRecord, type FlowRun } from '@/core/endpoints/flows'
 import type { FlowActionSchema, FlowGraph, FlowTriggerConfig } from '@/core/flow-graph'
 import { isRecord } from '@/core/json-record'
 import { messageOf } from '@/core/message-of'
 import { createAtomStore } from '@/core/stores/atom-store'
-import { isFlowGraphValid } from '../graph/check-graph'
 import {
   addStep,
   changeConfig,
@@ -23,6 +22,7 @@ import {
 } from '../graph/edit-graph'
 import { emptyFlowGraph, openGraph } from '../graph/stored-graph'
 import { flowNodeTypeLabel } from '../steps/step-kinds'
+import { flowSavers } from './flow-saving'
 
 /** Where the step picker opens, and what becomes of the step that is picked there. */
 export type StepPickerRequest = { x: number; y: number } & (
@@ -135,9 +135,51 @@ const emptyBuilder = () => ({
   past: [],
 })
 
+let runningSaves = 0
+
+/** Other flows may still be on their way when this one shows: what becomes of them is nothing to it. */
+const saverOf = flowSavers({
+  begun(savedId) {
+    runningSaves += 1
+    const { flowId } = useFlowBuilderStore.getState()
+    useFlowBuilderStore.setState({
+      isSaving: true,
+      ...(flowId === savedId && { saveError: null, saveErrorDetails: [] }),
+    })
+  },
+  saved(savedId, saved) {
+    runningSaves -= 1
+    const { flowId, graph, displayName, hasDraftChanges } = useFlowBuilderStore.getState()
+    const isNewest = graph === saved.graph && displayName === saved.displayName
+    useFlowBuilderStore.setState({
+      isSaving: runningSaves > 0,
+      ...(flowId === savedId && {
+        lastSavedAt: new Date().toISOString(),
+        hasDraftChanges: hasDraftChanges && !isNewest,
+      }),
+    })
+  },
+  failed(savedId, thrown) {
+    runningSaves -= 1
+    useFlowBuilderStore.setState({
+      isSaving: runningSaves > 0,
+      ...(useFlowBuilderStore.getState().flowId === savedId && {
+        saveError: messageOf(thrown, String(thrown)),
+        saveErrorDetails: thrown instanceof FlowApiError ? thrown.details : [],
+      }),
+    })
+  },
+})
+
+/** Sends what was left unsaved of a flow. To be awaited before it is read again: the answer would lack that. */
+export const flushFlow = (flowId: string): Promise<boolean> => saverOf(flowId).flush()
+
 export const useFlowBuilderStore = createAtomStore<FlowBuilderStore>()((set, get) => {
   const markFlowDraft = () => {
-    if (!get().readOnly) set({ hasDraftChanges: true })
+    const { readOnly, flowId, displayName, graph } = get()
+    if (readOnly) return
+    set({ hasDraftChanges: true })
+    if (flowId !== null) saverOf(flowId).edit({ displayName, graph })
   }
 
   const edit = (change: (graph: FlowGraph) => FlowGraph, beside: Partial<FlowState> = {}) => {
@@ -158,6 +200,8 @@ export const useFlowBuilderStore = createAtomStore<FlowBuilderStore>()((set, get
     lastSavedAt: null,
 
     setFlow({ id, version }, { readOnly = false } = {}) {
+      const { flowId } = get()
+      if (flowId !== null) saverOf(flowId).discard()
       const stored = version?.trigger
       set({
         ...emptyBuilder(),
@@ -245,22 +289,21 @@ export const useFlowBuilderStore = createAtomStore<FlowBuilderStore>()((set, get
     async saveFlow() {
       const { flowId, readOnly, displayName, graph } = get()
       if (flowId === null || readOnly) return
-      set({ isSaving: true, saveError: null, saveErrorDetails: [] })
-      try {
-        await flowApi.update(flowId, {
-          display_name: displayName,
-          trigger: graph,
-          valid: isFlowGraphValid(graph),
-          notes: [],
-        })
-        set({ isSaving: false, hasDraftChanges: false, lastSavedAt: new Date().toISOString() })
-      } catch (thrown) {
-        set({
-          isSaving: false,
-          saveError: messageOf(thrown, String(thrown)),
-          saveErrorDetails: thrown instanceof FlowApiError ? thrown.details : [],
-        })
-      }
+      const saver = saverOf(flowId)
+      saver.edit({ displayName, graph })
+      await saver.flush()
     },
   }
+})
+
+// While an agent works on the flow nothing is saved: what was edited until then goes out before.
+useFlowBuilderStore.subscribe(({ flowId, readOnly }, previous) => {
+  if (
+    readOnly &&
+    !previous.readOnly &&
+    previous.hasDraftChanges &&
+    flowId !== null &&
+    flowId === previous.flowId
+  )
+    void flushFlow(flowId)
 })

@@ -1,0 +1,85 @@
+import { CircleAlert, Trash2 } from 'lucide-react'
+import { Suspense, useMemo } from 'react'
+import type { FlowNode } from '@/core/flow-graph'
+import { Button } from '@/ui/button'
+import { cn } from '@/ui/cn'
+import { Spinner } from '@/ui/spinner'
+import { useCheckContext } from '../canvas/use-flow-picture'
+import { validateFlowNode } from '../graph/check-graph'
+import { findNode } from '../graph/edit-graph'
+import { flowNodeStyle, flowNodeTypeLabel, stepKind } from '../steps/step-kinds'
+import { useFlowBuilderStore } from './flow-store'
+
+function FlowStepHeader({ node: { id, type, name } }: { node: FlowNode }) {
+  const rename = useFlowBuilderStore((state) => state.updateNodeName)
+  const { icon: Icon, accent } = flowNodeStyle(type)
+  return (
+    <header className="flex items-center gap-3">
+      <span className={cn('grid size-9 shrink-0 place-items-center rounded-lg', accent)}>
+        <Icon />
+      </span>
+      <div className="min-w-0 flex-1">
+        <input
+          aria-label="Step name"
+          value={name}
+          onChange={({ target }) => rename(id, target.value)}
+          className="-mx-1 w-full truncate rounded-md bg-transparent px-1 text-md font-semibold hover:bg-hover"
+        />
+        <p className="text-xs text-muted-foreground">{flowNodeTypeLabel(type)}</p>
+      </div>
+    </header>
+  )
+}
+
+function StepMessages({ node }: { node: FlowNode }) {
+  const graph = useFlowBuilderStore((state) => state.graph)
+  const context = useCheckContext()
+  const messages = useMemo(() => validateFlowNode(node, graph, context), [node, graph, context])
+  if (messages.length === 0) return null
+  return (
+    <ul role="alert" className="flex flex-col gap-1.5 rounded-lg bg-warning/10 px-3 py-2 text-sm">
+      {messages.map((message) => (
+        <li key={message} className="flex gap-2">
+          <CircleAlert className="mt-0.5 text-warning" />
+          {message}
+        </li>
+      ))}
+    </ul>
+  )
+}
+
+/** What the selected step does, and what it still lacks. */
+export function StepSettings() {
+  const node = useFlowBuilderStore(({ graph, selectedNodeId }) =>
+    selectedNodeId === null ? undefined : findNode(graph, selectedNodeId),
+  )
+  const remove = useFlowBuilderStore((state) => state.removeNode)
+  if (!node)
+    return (
+      <p className="m-auto max-w-60 p-6 text-center text-sm text-muted-foreground">
+        Select a step to configure it, or use + on the canvas to add one.
+      </p>
+    )
+  const { Panel } = stepKind(node.type)
+  return (
+    <div key={node.id} className="flex flex-col gap-4 p-4">
+      <FlowStepHeader node={node} />
+      <StepMessages node={node} />
+      {Panel && (
+        <Suspense fallback={<Spinner label="Loading settings" className="m-auto" />}>
+          <Panel node={node} />
+        </Suspense>
+      )}
+      {node.type !== 'TRIGGER' && (
+        <Button
+          variant="ghost"
+          icon={<Trash2 />}
+          className="self-start text-danger hover:text-danger"
+          onClick={() => remove(node.id)}
+        >
+          Delete step
+        </Button>
+      )}
+    </div>
+  )
+}

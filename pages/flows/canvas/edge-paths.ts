@@ -1,0 +1,117 @@
+/** Edges that turn at right angles, with round corners: apart to the branches of a step, and together behind them. */
+import { EDGE_RADIUS, EDGE_STEM, type LayoutDirection } from './canvas-sizes'
+
+export interface Point {
+  x: number
+  y: number
+}
+
+export interface EdgePath {
+  /** SVG path data. */
+  path: string
+  /** Where the edge's label and buttons stand. */
+  label: Point
+}
+
+const distance = (a: Point, b: Point): number => Math.hypot(b.x - a.x, b.y - a.y)
+const isSamePlace = (a: Point, b: Point): boolean => Math.abs(a.x - b.x) < 0.5 && Math.abs(a.y - b.y) < 0.5
+
+/** `length` pixels from one point on the way to another. */
+function onTheWay(from: Point, to: Point, length: number): Point {
+  const share = length / distance(from, to)
+  return { x: from.x + (to.x - from.x) * share, y: from.y + (to.y - from.y) * share }
+}
+
+const at = ({ x, y }: Point): string => `${x},${y}`
+
+function corner(from: Point, bend: Point, to: Point, most: number): string {
+  const [before, after] = [distance(from, bend), distance(bend, to)]
+  const radius = Math.min(most, before / 2, after / 2)
+  const isStraight = Math.abs(distance(from, to) - before - after) < 0.01
+  if (isStraight || radius < 1) return `L ${at(bend)}`
+  return `L ${at(onTheWay(bend, from, radius))} Q ${at(bend)} ${at(onTheWay(bend, to, radius))}`
+}
+
+/** From the first point to the last, around those between them. */
+function roundedPath(points: readonly Point[], radius: number): string {
+  const way = points.filter((point, place) => place === 0 || !isSamePlace(point, points[place - 1]!))
+  const bends = way.slice(1, -1).map((bend, place) => corner(way[place]!, bend, way[place + 2]!, radius))
+  return [`M ${at(way[0]!)}`, ...bends, `L ${at(points.at(-1)!)}`].join(' ')
+}
+
+/** Turns a point of one direction into one of the other, and back. */
+const turned = (point: Point, direction: LayoutDirection): Point =>
+  direction === 'LR' ? point : { x: point.y, y: point.x }
+
+const SHORTEST_LABEL_WAY = 20
+const LABEL_SHARE = 0.35
+
+/** Leaves the step straight, goes to the height of the branch, and on to its first step. */
+export function fanPath(
+  source: Point,
+  target: Point,
+  direction: LayoutDirection,
+  stem = EDGE_STEM,
+  radius = EDGE_RADIUS,
+): EdgePath {
+  const [from, to] = [turned(source, direction), turned(target, direction)]
+  const bend = from.x + stem
+  const points = [from, { x: bend, y: from.y }, { x: bend, y: to.y }, to]
+  const label = { x: bend + Math.max(SHORTEST_LABEL_WAY, LABEL_SHARE * (to.x - bend)), y: to.y }
+  return {
+    path: roundedPath(
+      points.map((point) => turned(point, direction)),
+      radius,
+    ),
+    label: turned(label, direction),
+  }
+}
+
+/** Stays at its own height until all come together. */
+export function joinPath(
+  source: Point,
+  target: Point,
+  direction: LayoutDirection,
+  stem = EDGE_STEM,
+  radius = EDGE_RADIUS,
+): EdgePath {
+  const [from, to] = [turned(source, direction), turned(target, direction)]
+  const bend = to.x - stem
+  const points = [from, { x: bend, y: from.y }, { x: bend, y: to.y }, to]
+  return {
+    path: roundedPath(
+      points.map((point) => turned(point, direction)),
+      radius,
+    ),
+    label: turned({ x: (from.x + bend) / 2, y: from.y }, direction),
+  }
+}
+
+/** The way of a branch without steps: past those of the other branches, at its own height. */
+export function lanePath(
+  source: Point,
+  target: Point,
+  lane: number,
+  direction: LayoutDirection,
+  stem = EDGE_STEM,
+  radius = EDGE_RADIUS,
+): EdgePath {
+  const [from, to] = [turned(source, direction), turned(target, direction)]
+  const [out, back] = [from.x + stem, to.x - stem]
+  const points = [
+    from,
+    { x: out, y: from.y },
+    { x: out, y: lane },
+    { x: back, y: lane },
+    { x: back, y: to.y },
+    to,
+  ]
+  const label = { x: out + Math.max(SHORTEST_LABEL_WAY, LABEL_SHARE * (back - out)), y: lane }
+  return {
+    path: roundedPath(
+      points.map((point) => turned(point, direction)),
+      radius,
+    ),
+    label: turned(label, direction),
+  }
+}

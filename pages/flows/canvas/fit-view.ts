@@ -1,0 +1,109 @@
+/** What part of a flow the canvas shows. */
+import {
+  getNodesBounds,
+  getViewportForBounds,
+  type Node,
+  useReactFlow,
+  useStore,
+  useStoreApi,
+} from '@xyflow/react'
+import { useCallback, useEffect, useLayoutEffect, useRef } from 'react'
+import type { LayoutDirection } from './canvas-sizes'
+
+const MARGIN = { top: 64, bottom: 64, left: 32, right: 32 }
+const EASE_MS = 200
+const SETTLE_MS = 50
+
+/** The whole flow where it can be read; else its beginning. `overlayInset` is covered at the left. */
+export function useFitFlowView(overlayInset: number) {
+  const store = useStoreApi()
+  const { setViewport } = useReactFlow()
+  return useCallback(
+    (duration = EASE_MS) => {
+      const { nodes, width, height, minZoom } = store.getState()
+      const visible = nodes.filter(({ hidden }) => !hidden)
+      if (visible.length === 0) return
+      const bounds = getNodesBounds(visible)
+      const padding = {
+        top: `${MARGIN.top}px`,
+        bottom: `${MARGIN.bottom}px`,
+        left: `${MARGIN.left}px`,
+        right: `${MARGIN.right}px`,
+      } as const
+      const view = getViewportForBounds(bounds, width - overlayInset, height, minZoom, 1, padding)
+      const isCut = bounds.width * view.zoom > width - overlayInset - MARGIN.left - MARGIN.right
+      const isCutBelow = bounds.height * view.zoom > height - MARGIN.top - MARGIN.bottom
+      void setViewport(
+        {
+          zoom: view.zoom,
+          x: (isCut ? MARGIN.left - bounds.x * view.zoom : view.x) + overlayInset,
+          y: isCutBelow && !isCut ? MARGIN.top - bounds.y * view.zoom : view.y,
+        },
+        { duration },
+      )
+    },
+    [overlayInset, setViewport, store],
+  )
+}
+
+const isMeasured = ({ hidden, measured, width }: Node): boolean => Boolean(hidden || measured?.width || width)
+
+interface FitViewOnLayoutChangeProps {
+  layoutDir: LayoutDirection
+  overlayInset: number
+}
+
+/** Shows the flow anew when it begins to run another way. */
+export function FitViewOnLayoutChange({ layoutDir, overlayInset }: FitViewOnLayoutChangeProps) {
+  const fit = useFitFlowView(overlayInset)
+  const fitted = useRef<LayoutDirection>(undefined)
+  const isReady = useStore(
+    ({ nodes, width, height }) => width > 0 && height > 0 && nodes.length > 0 && nodes.every(isMeasured),
+  )
+  useLayoutEffect(() => {
+    if (!isReady || fitted.current) return
+    fitted.current = layoutDir
+    fit(0)
+  }, [isReady, layoutDir, fit])
+  useEffect(() => {
+    if (!isReady || fitted.current === layoutDir) return undefined
+    const timer = setTimeout(() => {
+      fitted.current = layoutDir
+      fit()
+    }, SETTLE_MS)
+    return () => clearTimeout(timer)
+  }, [isReady, layoutDir, fit])
+  return null
+}
+
+/** Moves the canvas as little as it takes to have a card in view, with the button behind it. */
+export function useRevealNode(overlayInset: number) {
+  const store = useStoreApi()
+  const { getViewport, setViewport } = useReactFlow()
+  return useCallback(
+    (id: string) => {
+      const { nodeLookup, width, height } = store.getState()
+      const node = nodeLookup.get(id)
+      if (!node) return
+      const { x, y, zoom } = getViewport()
+      const { x: left, y: top } = node.internals.positionAbsolute
+      const shift = (start: number, size: number, from: number, to: number) =>
+        Math.max(from - start, 0) || Math.min(to - (start + size), 0)
+      const room = 96
+      const across = shift(
+        left * zoom + x,
+        ((node.width ?? 0) + room) * zoom,
+        MARGIN.left + overlayInset,
+        width - MARGIN.right,
+      )
+      const down = shift(
+        top * zoom + y,
+        ((node.height ?? 0) + room / 2) * zoom,
+        MARGIN.top,
+        height - MARGIN.bottom,
+      )
+      if (across || down) void setViewport({ x: x + across, y: y + down, zoom }, { duration: EASE_MS })
+    },
+    [getViewport, overlayInset, setViewport, store],
+  )
+}

@@ -1,0 +1,100 @@
+import { BaseEdge, EdgeLabelRenderer, type EdgeProps, getBezierPath } from '@xyflow/react'
+import { memo } from 'react'
+import { useFlowBuilderStore } from '../builder/flow-store'
+import { AddStepButton } from './add-step'
+import { isBranchStub, isJoinEnd } from './canvas-sizes'
+import { fanPath, joinPath, lanePath, type Point } from './edge-paths'
+import type { CanvasEdge } from './layout-flow-graph'
+import { useFlowLayoutDirection } from './layout-direction'
+
+const CURVATURE = 0.25
+const STROKE = { stroke: 'color-mix(in srgb, var(--foreground) 24%, transparent)', strokeWidth: 1.5 }
+/** Keeps the button clear of the label above it. */
+const BELOW_LABEL = 14
+
+const place = (x: number, y: number, anchor = '-50%, -50%') => ({
+  transform: `translate(${anchor}) translate(${x}px, ${y}px)`,
+})
+
+/** The name of a branch: over its first card, which has more room than the line before it, else on the line. */
+function BranchName({ name, edge, at }: { name: string; edge: EdgeProps<CanvasEdge>; at: Point }) {
+  const isAcross = useFlowLayoutDirection() === 'LR'
+  const { data, targetX, targetY } = edge
+  const isOverCard = isAcross && data?.lane === undefined
+  return (
+    <span
+      title={name}
+      style={
+        isOverCard
+          ? place(targetX + 8, targetY - (data?.rise ?? 0) - 4, '0, -100%')
+          : place(
+              at.x - (isAcross ? 14 : 0),
+              at.y - (isAcross ? 0 : 14),
+              isAcross ? '-100%, -50%' : '-50%, -50%',
+            )
+      }
+      className="absolute max-w-24 truncate rounded-full border border-border bg-surface-raised px-2 text-xs text-muted-foreground"
+    >
+      {name}
+    </span>
+  )
+}
+
+function usePath({ sourceX, sourceY, targetX, targetY, target, data, ...sides }: EdgeProps<CanvasEdge>) {
+  const direction = useFlowLayoutDirection()
+  const [from, to] = [
+    { x: sourceX, y: sourceY },
+    { x: targetX, y: targetY },
+  ]
+  if (data?.lane !== undefined) return lanePath(from, to, data.lane, direction)
+  if (data?.kind === 'join' || isJoinEnd(target)) return joinPath(from, to, direction)
+  if (data?.kind === 'fan') return fanPath(from, to, direction)
+  const { sourcePosition, targetPosition } = sides
+  const [path, x, y] = getBezierPath({
+    sourceX,
+    sourceY,
+    sourcePosition,
+    targetX,
+    targetY,
+    targetPosition,
+    curvature: CURVATURE,
+  })
+  return { path, label: { x, y } }
+}
+
+/** A line between two steps, with its branch's name and the button that puts a step into it. */
+export const FlowButtonEdge = memo((edge: EdgeProps<CanvasEdge>) => {
+  const { source, target, label, data, style } = edge
+  const { path, label: at } = usePath(edge)
+  const readOnly = useFlowBuilderStore((state) => state.readOnly)
+  const append = useFlowBuilderStore((state) => state.openPickerAppend)
+  const splice = useFlowBuilderStore((state) => state.openPickerSplice)
+
+  const line = <BaseEdge path={path} style={{ ...STROKE, ...style }} />
+  // A branch without a step has its own label and button, and its way on needs none.
+  if (isBranchStub(source) || isBranchStub(target) || isJoinEnd(source)) return line
+
+  const isLabelled = typeof label === 'string' && label !== ''
+  const isFan = data?.kind === 'fan'
+  const y = isFan || !isLabelled ? at.y : at.y + BELOW_LABEL
+  return (
+    <>
+      {line}
+      <EdgeLabelRenderer>
+        {isFan && isLabelled && <BranchName name={label} edge={edge} at={at} />}
+        {!readOnly && (
+          <div style={place(at.x, y)} className="absolute">
+            {isJoinEnd(target) ? (
+              <AddStepButton title="Add a step on this branch" onAdd={(x, y) => append(source, x, y)} />
+            ) : (
+              <AddStepButton
+                title="Add a step here"
+                onAdd={(x, y) => splice(source, target, data?.storedLabel ?? null, x, y)}
+              />
+            )}
+          </div>
+        )}
+      </EdgeLabelRenderer>
+    </>
+  )
+})

@@ -1,0 +1,223 @@
+import { Puzzle, Search, X } from 'lucide-react'
+import { type KeyboardEvent, useEffect, useMemo, useRef, useState } from 'react'
+import type { FlowActionProvider } from '@/core/endpoints/flows'
+import { cn } from '@/ui/cn'
+import { IconButton } from '@/ui/icon-button'
+import { Skeleton } from '@/ui/skeleton'
+import { EmptyState } from '@/ui/states'
+import { Tab, TabList, TabPanel, Tabs } from '@/ui/tabs'
+import { useConnectedActions } from '../steps/connected-apps'
+import { IntegrationActionsPane } from './integration-actions-pane'
+import {
+  builtinStepTemplates,
+  DEFAULT_STEP_CATEGORY,
+  findSteps,
+  integrationStepGroups,
+  STEP_CATEGORIES,
+  type StepCategoryId,
+  type StepTemplate,
+} from './step-templates'
+
+const WIDTH = 520
+const HEIGHT = 460
+const MARGIN = 8
+
+/** Beside the point where it was asked for, within the window. Nothing while a part of the point is missing. */
+export function useStepPickerPosition(x: number | undefined, y: number | undefined) {
+  if (x === undefined || y === undefined) return undefined
+  if (typeof window === 'undefined') return { left: x, top: y }
+  const within = (at: number, size: number, room: number) =>
+    Math.min(Math.max(at, MARGIN), room - size - MARGIN)
+  return { left: within(x, WIDTH, window.innerWidth), top: within(y, HEIGHT, window.innerHeight) }
+}
+
+interface PickProps {
+  onPick: (template: StepTemplate) => void
+}
+
+const grid = 'grid grid-cols-2 gap-1.5'
+
+function StepTemplateTile({ template, onPick }: PickProps & { template: StepTemplate }) {
+  const { label, icon: Icon = Puzzle, logoUrl } = template
+  return (
+    <button
+      type="button"
+      title={label}
+      onClick={() => onPick(template)}
+      className="flex h-10 min-w-0 items-center gap-2.5 rounded-lg border border-border px-2 text-left text-sm transition-colors hover:border-border-strong hover:bg-hover"
+    >
+      <span className="grid size-6 shrink-0 place-items-center rounded-md bg-muted text-muted-foreground">
+        {logoUrl ? <img src={logoUrl} alt="" className="size-4 object-contain" /> : <Icon />}
+      </span>
+      <span className="truncate">{label}</span>
+    </button>
+  )
+}
+
+function StepTemplateGrid({
+  templates,
+  empty,
+  onPick,
+}: PickProps & { templates: readonly StepTemplate[]; empty: string }) {
+  if (templates.length === 0) return <EmptyState icon={<Puzzle />} title={empty} />
+  return (
+    <div className={grid}>
+      {templates.map((template) => (
+        <StepTemplateTile key={template.key} template={template} onPick={onPick} />
+      ))}
+    </div>
+  )
+}
+
+function StepPickerSection({
+  title,
+  templates,
+  onPick,
+}: PickProps & { title: string; templates: readonly StepTemplate[] }) {
+  if (templates.length === 0) return null
+  return (
+    <section className="mb-4 last:mb-0">
+      <h3 className="mb-1.5 text-xs font-medium text-muted-foreground">{title}</h3>
+      <StepTemplateGrid templates={templates} empty="" onPick={onPick} />
+    </section>
+  )
+}
+
+const Loading = () => (
+  <div className={grid}>
+    <output className="sr-only">Loading steps</output>
+    {Array.from({ length: 6 }, (_, place) => (
+      <Skeleton key={place} className="h-10 rounded-lg" />
+    ))}
+  </div>
+)
+
+function CategorySteps({
+  category,
+  templates,
+  onPick,
+}: PickProps & { category: StepCategoryId; templates: readonly StepTemplate[] }) {
+  const steps = templates.filter(({ categories }) => categories.includes(category))
+  if (category !== 'explore') {
+    const empty =
+      category === 'approval' ? 'Approval steps are coming soon.' : 'No steps in this category yet.'
+    return <StepTemplateGrid templates={steps} empty={empty} onPick={onPick} />
+  }
+  return (
+    <>
+      <StepPickerSection title="Popular" templates={steps.filter((one) => one.popular)} onPick={onPick} />
+      <StepPickerSection
+        title="Highlights"
+        templates={steps.filter((one) => one.highlight)}
+        onPick={onPick}
+      />
+      <StepPickerSection title="All steps" templates={steps} onPick={onPick} />
+    </>
+  )
+}
+
+const NO_APPS: FlowActionProvider[] = []
+
+/** Closes at Escape and at a press beside the panel, but not at the press that has opened it. */
+function useClosing(onClose: () => void) {
+  const panel = useRef<HTMLDivElement>(null)
+  useEffect(() => {
+    const listening = new AbortController()
+    const { signal } = listening
+    const pressKey = (event: globalThis.KeyboardEvent) => {
+      if (event.key !== 'Escape') return
+      event.stopPropagation()
+      onClose()
+    }
+    const press = ({ target }: MouseEvent) => {
+      if (target instanceof Node && !panel.current?.contains(target)) onClose()
+    }
+    window.addEventListener('keydown', pressKey, { signal, capture: true })
+    const timer = setTimeout(() => window.addEventListener('mousedown', press, { signal, capture: true }))
+    return () => {
+      clearTimeout(timer)
+      listening.abort()
+    }
+  }, [onClose])
+  return panel
+}
+
+interface StepPickerProps extends PickProps {
+  left: number
+  top: number
+  onClose: () => void
+}
+
+export function StepPicker({ left, top, onPick, onClose }: StepPickerProps) {
+  const { data, isLoading } = useConnectedActions()
+  const apps = data ?? NO_APPS
+  const templates = useMemo(() => builtinStepTemplates(apps), [apps])
+  const groups = useMemo(() => integrationStepGroups(apps), [apps])
+  const [search, setSearch] = useState('')
+  const [category, setCategory] = useState<StepCategoryId>(DEFAULT_STEP_CATEGORY)
+  const panel = useClosing(onClose)
+  const isSearching = search.trim() !== ''
+  const found = isSearching ? findSteps(templates, search) : []
+
+  const pickFirst = (event: KeyboardEvent) => {
+    if (event.key !== 'Enter' || event.nativeEvent.isComposing || !found[0] || isLoading) return
+    event.preventDefault()
+    onPick(found[0])
+  }
+  const body = 'min-h-0 flex-1 overflow-y-auto p-3'
+  return (
+    <div
+      ref={panel}
+      // oxlint-disable-next-line jsx-a11y/prefer-tag-over-role -- the element of that name has a place and keys of its own
+      role="dialog"
+      aria-label="Add a step"
+      style={{ left, top, width: WIDTH, height: HEIGHT }}
+      className="floating fixed z-50 flex flex-col rounded-xl bg-popover text-popover-foreground shadow-overlay"
+    >
+      <div className="flex items-center gap-2 border-b border-border py-2 pr-2 pl-3">
+        <Search className="text-muted-foreground" />
+        <input
+          // oxlint-disable-next-line jsx-a11y/no-autofocus -- the picker opens to be searched
+          autoFocus
+          value={search}
+          onChange={({ target }) => setSearch(target.value)}
+          onKeyDown={pickFirst}
+          placeholder="Search steps…"
+          aria-label="Search steps"
+          className="h-7 min-w-0 flex-1 bg-transparent outline-none"
+        />
+        <IconButton label="Close" onClick={onClose}>
+          <X />
+        </IconButton>
+      </div>
+      {isSearching ? (
+        <div className={body}>
+          {isLoading ? (
+            <Loading />
+          ) : (
+            <StepTemplateGrid templates={found} empty="No steps match your search." onPick={onPick} />
+          )}
+        </div>
+      ) : (
+        <Tabs value={category} onValueChange={setCategory} className="min-h-0 flex-1">
+          <TabList label="Kinds of steps" className="px-2 pt-2">
+            {STEP_CATEGORIES.map(({ id, label }) => (
+              <Tab key={id} value={id}>
+                {label}
+              </Tab>
+            ))}
+          </TabList>
+          <TabPanel value={category} className={cn(body, category === 'integrations' && !isLoading && 'p-0')}>
+            {isLoading ? (
+              <Loading />
+            ) : category === 'integrations' ? (
+              <IntegrationActionsPane groups={groups} onPick={onPick} />
+            ) : (
+              <CategorySteps category={category} templates={templates} onPick={onPick} />
+            )}
+          </TabPanel>
+        </Tabs>
+      )}
+    </div>
+  )
+}

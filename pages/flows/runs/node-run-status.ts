@@ -1,0 +1,118 @@
+/** How far the last run has come, for each step of the canvas. */
+import type { FlowRun, FlowStepResult } from '@/core/endpoints/flows'
+import type { FlowNode } from '@/core/flow-graph'
+import { isRecord, textValue } from '@/core/json-record'
+
+export type StepRunState = 'idle' | 'running' | 'success' | 'failed' | 'skipped'
+
+export interface NodeRunStatus {
+  status: Exclude<StepRunState, 'idle'>
+  error?: string
+  /** One line of what the step gave. */
+  responsePreview?: string
+}
+
+export const PREVIEW_MAX_CHARS = 140
+
+export function clipPreviewText(text: string, limit = PREVIEW_MAX_CHARS): string {
+  const line = text.replaceAll(/\s+/g, ' ').trim()
+  return line.length <= limit ? line : `${line.slice(0, limit - 1)}…`
+}
+
+const agentStatusOf = (result: FlowStepResult | undefined): string | undefined =>
+  isRecord(result?.output) ? textValue(result.output.agent_status) : undefined
+
+export function stepRunStatus(
+  result: FlowStepResult | undefined,
+  nodeName: string,
+  run: Pick<FlowRun, 'status' | 'current_step'>,
+): StepRunState {
+  const isActive = run.status === 'RUNNING'
+  const agent = agentStatusOf(result)
+  if (agent === 'running' && isActive) return 'running'
+  if (agent === 'timeout' || agent === 'failed') return 'failed'
+  if (result) return result.success === true ? 'success' : 'failed'
+  if (isActive) return run.current_step === nodeName ? 'running' : 'idle'
+  return run.status === 'SUCCESS' || run.status === 'FAILED' ? 'skipped' : 'idle'
+}
+
+/** Where a step is likely to say what matters. */
+const SPEAKING_FIELDS = [
+  'response',
+  'message',
+  'content',
+  'text',
+  'result',
+  'answer',
+  'reply',
+  'live_log',
+  'partial',
+  'output',
+]
+
+const LONGEST_FIELD = 400
+
+function speakingText(output: object): string | undefined {
+  const fields = output as Record<string, unknown>
+  const own = (name: string) => (Object.hasOwn(fields, name) ? textValue(fields[name]) : undefined)
+  for (const name of SPEAKING_FIELDS) {
+    const text = own(name)
+    if (text) return text
+  }
+  const branch = own('chosen_label') ?? own('branch')
+  if (branch) return `→ ${branch}`
+  const short = Object.values(fields).find(
+    (value) => typeof value === 'string' && value.length < LONGEST_FIELD && value.trim() !== '',
+  )
+  return textValue(short) ?? asJson(fields)
+}
+
+function asJson(value: object): string | undefined {
+  try {
+    const text = JSON.stringify(value)
+    return text === '{}' ? undefined : text
+  } catch {
+    return undefined // Such an output has no line of its own.
+  }
+}
+
+export function runOutputPreview(output: unknown): string | undefined {
+  const text =
+    typeof output === 'object' && output !== null
+      ? speakingText(output)
+      : typeof output === 'number' || typeof output === 'boolean'
+        ? String(output)
+        : textValue(output)
+  return text === undefined ? undefined : clipPreviewText(text)
+}
+
+function errorOf(result: FlowStepResult | undefined, status: StepRunState): string | undefined {
+  const inside = status === 'failed' && isRecord(result?.output) ? textValue(result.output.error) : undefined
+  const error = textValue(result?.error) ?? inside
+  return error && clipPreviewText(error)
+}
+
+/** A step that ran several times shows its last run. Steps that the run hasn't come to are left out. */
+export function nodeRunStatuses(
+  nodes: readonly FlowNode[],
+  run: FlowRun | null | undefined,
+): ReadonlyMap<string, NodeRunStatus> {
+  const statuses = new Map<string, NodeRunStatus>()
+  if (!run) return statuses
+  const results = run.output ?? []
+  const byId = new Map(results.flatMap((result) => (result.node_id ? [[result.node_id, result]] : [])))
+  // What is known to be another step's doesn't speak for one of the same name.
+  const ids = new Set(nodes.map(({ id }) => id))
+  const byName = new Map(
+    results.filter(({ node_id }) => !ids.has(node_id ?? '')).map((result) => [result.step_name, result]),
+  )
+  for (const { id, name } of nodes) {
+    const result = byId.get(id) ?? byName.get(name)
+    const status = stepRunStatus(result, name, run)
+    if (status === 'idle') continue
+    const error = errorOf(result, status)
+    const responsePreview = status === 'failed' ? undefined : runOutputPreview(result?.output)
+    statuses.set(id, { status, ...(error && { error }), ...(responsePreview && { responsePreview }) })
+  }
+  return statuses
+}

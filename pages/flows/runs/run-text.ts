@@ -1,0 +1,40 @@
+/** What the screens say of one run of a flow. */
+import type { FlowRun } from '@/core/endpoints/flows'
+import { formatDayLabel, formatShortDateTime, formatTime } from '@/core/time-text'
+
+export function runStatusKey(status: string): 'running' | 'success' | 'failed' {
+  if (status === 'RUNNING') return 'running'
+  return status === 'SUCCESS' ? 'success' : 'failed'
+}
+
+const STATUS_LABELS = { running: 'Run in progress', success: 'Run succeeded', failed: 'Run failed' }
+
+export const runStatusLabel = (status: string): string => STATUS_LABELS[runStatusKey(status)]
+
+type Started = Pick<FlowRun, 'started_at'>
+
+export const runDayLabel = ({ started_at }: Started): string => formatDayLabel(new Date(started_at))
+
+export function formatRunStart(run: Started): string {
+  const day = runDayLabel(run)
+  return day === 'Today' || day === 'Yesterday'
+    ? `${day}, ${formatTime(run.started_at)}`
+    : formatShortDateTime(run.started_at)
+}
+
+/** Empty while it goes on. */
+export function formatRunDuration({ started_at, finished_at }: Pick<FlowRun, 'started_at' | 'finished_at'>) {
+  if (!finished_at) return ''
+  const seconds = Math.max(0, Math.round((Date.parse(finished_at) - Date.parse(started_at)) / 1000))
+  const minutes = Math.floor(seconds / 60)
+  if (minutes === 0) return `${seconds}s`
+  return minutes < 60 ? `${minutes}m ${seconds % 60}s` : `${Math.floor(minutes / 60)}h ${minutes % 60}m`
+}
+
+export function runStepCountLabel({ output }: Pick<FlowRun, 'output'>): string {
+  const count = output?.length ?? 0
+  return `${count} ${count === 1 ? 'step' : 'steps'}`
+}
+
+export const failedStepName = ({ status, output }: Pick<FlowRun, 'status' | 'output'>): string | null =>
+  (status === 'FAILED' && output?.find(({ success }) => success === false)?.step_name) || null
