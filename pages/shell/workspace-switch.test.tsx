@@ -3,13 +3,15 @@ import { flushSync } from 'react-dom'
 import { createRoot } from 'react-dom/client'
 import { BrowserRouter, useLocation } from 'react-router'
 import { expect, onTestFinished, test } from 'vitest'
+import { useProfilePopover } from '@/chat/place/profile-popover'
 import { authState } from '@/core/accounts/auth-state'
 import { switchWorkspace } from '@/core/accounts/switching'
 import { AtomRegistryProvider } from '@/core/atom-registry'
+import { parseMcpToolName, registerMcpServerNames } from '@/core/integrations/mcp-names'
 import type { OrgMembership } from '@/core/records'
 import { useHomeOnWorkspaceSwitch } from './workspace-switch'
 
-test('no page of the workspace before is ever shown in the next one', async () => {
+test('nothing of the workspace before is ever shown in the next one', async () => {
   const member = (id: string) => ({ company_id: id, company: { id, name: id } }) as OrgMembership
   authState.setState({ workspaces: [member('old'), member('new')], activeWorkspaceId: 'old' })
   history.replaceState(null, '', '/topics/1')
@@ -31,9 +33,13 @@ test('no page of the workspace before is ever shown in the next one', async () =
     ),
   )
   expect(seen).toEqual(['old /topics/1'])
+  useProfilePopover.getState().openProfile('somebody')
+  registerMcpServerNames(['old_tools'])
 
   // As after a request: what a click does is drawn at once in any case.
   setTimeout(() => switchWorkspace('new'))
   await expect.poll(() => seen).toContain('new /')
   expect(seen).toEqual(['old /topics/1', 'new /'])
+  expect(useProfilePopover.getState()).toMatchObject({ open: false, userId: null })
+  expect(parseMcpToolName('mcp_old_tools_read')).toEqual({ tool: 'old_tools_read' })
 })

@@ -1,14 +1,42 @@
 import { useLayoutEffect } from 'react'
 import { useNavigate } from 'react-router'
+import { composerBrowserTabStore } from '@/chat/composer/waiting-browser-tabs'
+import { ArtifactPanelStore } from '@/chat/place/artifact-panel'
+import { useFileConflictStore } from '@/chat/place/conflict-panel'
+import { useDiscussionPanelStore } from '@/chat/place/discussion-panel'
+import { useMergePanelStore } from '@/chat/place/merge-panel'
+import { useProfilePopover } from '@/chat/place/profile-popover'
 import { onWorkspaceSwitch } from '@/core/accounts/switching'
+import { forgetMcpServerNames } from '@/core/integrations/mcp-names'
 import { ROUTES } from '@/core/paths'
+import type { AtomStore } from '@/core/stores/atom-store'
 import { useLatest } from '@/core/use-latest'
+import { useNotificationUiStore } from '@/notifications/notification-ui'
+
+const reset = <State extends object>({ getInitialState, setState }: AtomStore<State>): void =>
+  setState(getInitialState(), true)
+
+/** What the user has open beside the pages, and the names that only the workspace gives. */
+function forgetWorkspace(): void {
+  reset(useProfilePopover)
+  reset(useDiscussionPanelStore)
+  reset(useMergePanelStore)
+  reset(useFileConflictStore)
+  reset(useNotificationUiStore)
+  reset(composerBrowserTabStore)
+  ArtifactPanelStore.getState().clearArtifacts()
+  forgetMcpServerNames()
+}
 
 /** Goes home before the workspace changes: the old page would ask the new workspace for its own records. */
 export function useHomeOnWorkspaceSwitch(): void {
   const navigate = useLatest(useNavigate())
   useLayoutEffect(
-    () => onWorkspaceSwitch(() => void navigate()(ROUTES.DASHBOARD, { replace: true })),
+    () =>
+      onWorkspaceSwitch(() => {
+        forgetWorkspace()
+        void navigate()(ROUTES.DASHBOARD, { replace: true })
+      }),
     [navigate],
   )
 }

@@ -2,6 +2,7 @@ import { useMemo } from 'react'
 import { useAuth } from '../accounts/auth-provider'
 import { dmsApi } from '../endpoints/dms'
 import { projectsApi } from '../endpoints/projects'
+import { schedulesApi } from '../endpoints/schedules'
 import { topicsApi } from '../endpoints/topics'
 import { usersApi } from '../endpoints/users'
 import { putEntry, removeEntry } from '../query/list-changes'
@@ -50,6 +51,12 @@ export function useProjects({ enabled }: ListOptions = {}) {
   const options = { enabled, staleTime: MINUTE }
   const { query, list, companyId } = useWorkspaceList(queryKeys.projects.all, projectsApi.list, options)
   return { ...query, projects: list, companyId }
+}
+
+export function useSchedules({ enabled }: ListOptions = {}) {
+  const options = { enabled, staleTime: MINUTE }
+  const { query, list, companyId } = useWorkspaceList(queryKeys.schedules.all, schedulesApi.list, options)
+  return { ...query, schedules: list, companyId }
 }
 
 export function useOrgUsers({ enabled }: ListOptions = {}) {

@@ -8,12 +8,14 @@ import { findMcpListing, type McpListing, mcpDirectory } from './mcp-directory'
 export const MCP_PROVIDER = 'mcp'
 export const MCP_TOOL_PREFIX = 'mcp_'
 
-/** Grows while the page runs: a tool of a server that is gone keeps its name in old messages. */
+/** Grows while the page shows its workspace: a tool of a server that is gone keeps its name in old messages. */
 const registeredMcpServerNames = new Set<string>()
 
 export const registerMcpServerNames = (names: readonly string[]): void => {
   for (const name of names) registeredMcpServerNames.add(name)
 }
+
+export const forgetMcpServerNames = (): void => registeredMcpServerNames.clear()
 
 /** The longest of the names that "<name>_" begins the text with. */
 const longestPrefix = (text: string, names: Iterable<string>): string | undefined => {
