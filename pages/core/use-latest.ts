@@ -8,3 +8,12 @@ export function useLatest<Value>(value: Value): () => Value {
   })
   return useCallback(() => latest.current, [])
 }
+
+/** The same function for as long as the component stands, so that a callback may be written where it is given. */
+export function useSteady<Args extends unknown[], Result>(
+  callback: ((...args: Args) => Result) | undefined,
+): ((...args: Args) => Result) | undefined {
+  const latest = useLatest(callback)
+  const steady = useCallback((...args: Args) => latest()!(...args), [latest])
+  return callback && steady
+}

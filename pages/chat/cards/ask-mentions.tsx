@@ -13,6 +13,7 @@ import { aiGradientChipStaticClass, mentionLinkClass, mentionTextClass } from '@
 import { lastPathSegment } from '../engine/steps/step-text'
 import { BrowserTabChip, BuildCanvasChip, ChromeChip, ChromeTabChip } from '../mentions/browser-chips'
 import { CachedLogoImage } from '../mentions/cached-logo-image'
+import { FileMention } from '../mentions/file-mention'
 import { MentionButton } from '../mentions/mention-elements'
 import { useProfilePopover } from '../place/profile-popover'
 
@@ -20,7 +21,6 @@ export interface MentionOptions {
   orgUsers?: readonly OrgUser[] | undefined
   integrationConnections?: readonly IntegrationConnection[] | undefined
   connectionLogoLookup?: ((provider: string, connectionId?: string) => string | undefined) | undefined
-  onFileMentionClick?: ((path: string) => void) | undefined
 }
 
 export function CanvasMentionName({ canvasId }: { canvasId: string }) {
@@ -71,7 +71,7 @@ function ConnectionMention({
 }
 
 function drawMention(token: MentionToken, options: MentionOptions): ReactNode {
-  const { orgUsers = [], onFileMentionClick } = options
+  const { orgUsers = [] } = options
   switch (token.type) {
     case 'orvel':
       return <Named title="Main AI agent">@orvel</Named>
@@ -90,15 +90,13 @@ function drawMention(token: MentionToken, options: MentionOptions): ReactNode {
           /{formatSkillName(lastPathSegment(token.slug))}
         </Link>
       )
-    case 'file': {
-      const { path } = token
+    case 'file':
       return (
-        <MentionButton title={path} onClick={() => onFileMentionClick?.(path)}>
-          @{lastPathSegment(path)}
-          {path.endsWith('/') && '/'}
-        </MentionButton>
+        <FileMention
+          path={token.path}
+          label={`@${lastPathSegment(token.path)}${token.path.endsWith('/') ? '/' : ''}`}
+        />
       )
-    }
     case 'connection':
       return <ConnectionMention token={token} {...options} />
     case 'browser_tab': {

@@ -1,13 +1,14 @@
-import { type Ref, useEffect, useImperativeHandle, useRef, useState } from 'react'
+import { type Ref, useEffect, useImperativeHandle, useMemo, useRef, useState } from 'react'
 import { keepUnsentText, usePersistedDraft } from '@/core/stores/drafts'
 import { useLatest } from '@/core/use-latest'
-import { ChatComposer, type ChatComposerProps, type SubmitAnswer } from '@/chat/composer/chat-composer'
-import { TypingIndicator, useTypingIndicator } from '@/chat/composer/typing-indicator'
-import type { ChatEngine } from '@/chat/engine/chat-engine'
+import { ChatComposer, type ChatComposerProps, type SubmitAnswer } from '../composer/chat-composer'
+import { TypingIndicator, useTypingIndicator } from '../composer/typing-indicator'
 import type { ChatMessage } from '../engine/message/chat-message'
 import { useChatEngineState } from '../engine/use-engine'
 import { ComposerFrame } from './composer-frame'
-import { updateQueuedMessage, type Writer } from './send-message'
+import { type CutMessage } from './hidden-prefix'
+import { updateQueuedMessage } from './send-message'
+import type { OpenConversation } from './use-conversation'
 import { useLasting } from './use-lasting'
 
 /** A message that stands already, and whose text is in the composer now. */
@@ -24,47 +25,52 @@ export interface ComposerHandle {
   edit: (message: ChatMessage) => void
 }
 
-interface ConversationComposerProps extends Omit<
+/** What a place of talk says about its composer; the rest is the conversation's. */
+export type ComposerLook = Omit<
   ChatComposerProps,
   'value' | 'onChange' | 'onSubmit' | 'isConnected' | 'isConnecting'
-> {
+>
+
+interface ConversationComposerProps extends ComposerLook {
   ref?: Ref<ComposerHandle>
-  engine: ChatEngine
-  writer: Writer
+  conversation: OpenConversation
+  cut: CutMessage | undefined
   /** None for a text that lives as long as the page. */
   draftKey: string | null
   edit: MessageEdit | null
   onEditChange: (edit: MessageEdit | null) => void
-  sessionId: string | null
-  /** People write with each other: they see who is typing, and a message waits for the session in the composer. */
-  isAmongPeople?: boolean
-  /** The project in which agents find the files of messages. */
-  uploadProjectId?: string | null | undefined
+  /** They see who of them is typing. */
+  isAmongPeople: boolean
+  isPanel: boolean
   /** Answers whether the message went out. One that didn't comes back into the composer. */
   onSend: (text: string, files: File[]) => Promise<boolean>
 }
 
-/** The composer of a conversation's page, with its draft and what is being edited in it. */
+/** The composer of a conversation, with its draft and what is being edited in it. */
 export function ConversationComposer({
   ref,
-  engine,
-  writer,
+  conversation,
+  cut,
   draftKey,
   edit,
   onEditChange,
-  sessionId,
-  isAmongPeople = false,
-  uploadProjectId,
+  isAmongPeople,
+  isPanel,
   onSend,
   headerSlot,
   ...composer
 }: ConversationComposerProps) {
+  const { engine, sessionId, orgUsers, currentUserId, waitsForSession } = conversation
   const { operations } = engine
   const isConnected = useChatEngineState(engine, (state) => state.isConnected)
   const isSessionReady = useChatEngineState(engine, (state) => state.isSessionReady)
   const isProcessing = useChatEngineState(engine, (state) => state.isProcessing)
   const canStop = useChatEngineState(engine, (state) => state.canStopAgentRun)
-  const queuedTurns = useChatEngineState(engine, (state) => state.queuedTurns)
+  const queuedAsSent = useChatEngineState(engine, (state) => state.queuedTurns)
+  const queuedTurns = useMemo(
+    () => (cut ? queuedAsSent.map(({ userMessage }) => ({ userMessage: cut(userMessage) })) : queuedAsSent),
+    [queuedAsSent, cut],
+  )
   const contextUsage = useChatEngineState(engine, (state) => state.contextUsage)
   const editedQueued = useChatEngineState(engine, (state) => state.editingQueuedMessage)
   const { typingUserIds, notifyTyping } = useTypingIndicator(isAmongPeople ? sessionId : null)
@@ -123,7 +129,7 @@ export function ConversationComposer({
       return
     }
     setEditError(null)
-    const { ok, error } = await operations.editMessage(messageId, text)
+    const { ok, error } = await operations.editMessage(messageId, conversation.hiddenPrefix + text)
     if (latest().edit?.messageId !== messageId) return
     if (ok) endEdit()
     else setEditError(error ?? 'Failed to edit message')
@@ -146,7 +152,7 @@ export function ConversationComposer({
       return undefined
     }
     if (!text && files.length === 0) return 'not taken'
-    if (isAmongPeople && !isReady) {
+    if (waitsForSession && !isReady) {
       setWasRefused(true)
       return 'not taken'
     }
@@ -155,8 +161,8 @@ export function ConversationComposer({
       const onRefusal = () => {
         if (latest().edit === null) setText([latest().text, text].filter(Boolean).join('\n\n'))
       }
-      const change = { text, files, projectId: uploadProjectId, onUpdate: endEdit, onRefusal }
-      return updateQueuedMessage(engine, writer, change).then((isDone) => (isDone ? undefined : 'not taken'))
+      const change = { text, files, onUpdate: endEdit, onRefusal }
+      return updateQueuedMessage(conversation, change).then((isDone) => (isDone ? undefined : 'not taken'))
     }
     const sending = onSend(text, files)
     clearText(sending)
@@ -173,10 +179,13 @@ export function ConversationComposer({
     setIsStopping(false)
   }
   return (
-    <ComposerFrame>
-      {isAmongPeople && <TypingIndicator userIds={typingUserIds} orgUsers={composer.orgUsers ?? []} />}
+    <ComposerFrame isPanel={isPanel}>
+      {isAmongPeople && <TypingIndicator userIds={typingUserIds} orgUsers={orgUsers} />}
       <ChatComposer
         enableSkillSuggestions
+        orgUsers={orgUsers}
+        mentionProjectId={conversation.projectId}
+        focusKey={conversation.threadId}
         {...composer}
         value={text}
         onChange={(text) => {
@@ -193,7 +202,7 @@ export function ConversationComposer({
         isStopping={isStopping}
         queuedTurns={queuedTurns}
         contextUsage={contextUsage}
-        currentUserId={writer.currentUserId}
+        currentUserId={currentUserId}
         editingQueuedMessageId={editedQueued?.messageId}
         onEditQueuedMessage={(message) => {
           operations.startEditingQueued(message)

@@ -1,32 +1,51 @@
+import { type ReactNode, useMemo } from 'react'
 import { useLocation } from 'react-router'
 import { Spinner } from '@/ui/spinner'
 import { FailureState } from '@/ui/states'
-import type { ChatEngine } from '@/chat/engine/chat-engine'
-import type { ChatEngineOptions } from '@/chat/engine/engine-contract'
 import { useChatEngineState } from '../engine/use-engine'
 import { useEngineDivider } from '../timeline/use-unread-divider'
 import { ChatScrollContainer } from '../timeline/chat-scroll-container'
 import { MessageList, type MessageListProps } from '../timeline/message-list'
 import { useMessageDeepLink } from '../timeline/use-message-deep-link'
+import type { CutMessage } from './hidden-prefix'
+import type { OpenConversation } from './use-conversation'
 
-interface ConversationMessagesProps extends Omit<
+export interface ConversationMessagesProps extends Omit<
   MessageListProps,
-  'messages' | 'lastReadAt' | 'highlightMessageId' | 'rowHover' | 'isProcessing'
+  | 'messages'
+  | 'lastReadAt'
+  | 'highlightMessageId'
+  | 'rowHover'
+  | 'isProcessing'
+  | 'orgUsers'
+  | 'currentUserId'
 > {
-  engine: ChatEngine
-  readState: ChatEngineOptions['readState']
+  conversation: Pick<OpenConversation, 'engine' | 'readState' | 'orgUsers' | 'currentUserId'>
+  cut?: CutMessage | undefined
+  /** In place of the welcome that a page has for its first message. */
+  emptyState?: ReactNode
+  /** The page's address names no message of a panel beside it. */
+  isPanel?: boolean
 }
 
-/** The messages of a conversation's page. It alone redraws while an answer streams in. */
-export function ConversationMessages({ engine, readState, ...list }: ConversationMessagesProps) {
+/** The messages of a conversation. They alone are redrawn while an answer streams in. */
+export function ConversationMessages({
+  conversation,
+  cut,
+  emptyState,
+  isPanel = false,
+  ...list
+}: ConversationMessagesProps) {
+  const { engine, readState, orgUsers, currentUserId } = conversation
   const state = useChatEngineState(engine, (state) => state)
   const { messages, isProcessing, isLoadingHistory } = state
   const { loadOlderMessages, toggleReaction, applyToolCallSnapshot, dismissGroupMentionNotice } =
     engine.operations
-  const lastReadAt = useEngineDivider(engine, { readState, currentUserId: list.currentUserId })
+  const shown = useMemo(() => (cut ? messages.map(cut) : messages), [cut, messages])
+  const lastReadAt = useEngineDivider(engine, { readState, currentUserId })
   const { search, key: visitKey } = useLocation()
   const { highlightId, suppressAutoScroll } = useMessageDeepLink({
-    messageId: new URLSearchParams(search).get('messageId'),
+    messageId: isPanel ? null : new URLSearchParams(search).get('messageId'),
     visitKey,
     ready: !isLoadingHistory,
     history: {
@@ -45,6 +64,7 @@ export function ConversationMessages({ engine, readState, ...list }: Conversatio
         onRetry={() => void engine.operations.reloadHistory('load')}
       />
     )
+  if (emptyState && messages.length === 0 && !isProcessing) return emptyState
   return (
     <ChatScrollContainer
       scrollKey={state.chatScrollKey}
@@ -59,9 +79,12 @@ export function ConversationMessages({ engine, readState, ...list }: Conversatio
       onLoadOlder={loadOlderMessages}
     >
       <MessageList
+        onDecisionSubmitted={() => engine.operations.startProcessing()}
         {...list}
-        rowHover="inset"
-        messages={messages}
+        rowHover={isPanel ? 'bleed' : 'inset'}
+        messages={shown}
+        orgUsers={orgUsers}
+        currentUserId={currentUserId}
         isProcessing={isProcessing}
         lastReadAt={lastReadAt}
         highlightMessageId={highlightId}

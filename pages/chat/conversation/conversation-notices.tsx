@@ -1,7 +1,7 @@
 import { CircleAlert, TriangleAlert } from 'lucide-react'
 import type { ComponentProps } from 'react'
 import { EmptyState } from '@/ui/states'
-import type { ChatEngine } from '@/chat/engine/chat-engine'
+import type { ChatEngine } from '../engine/chat-engine'
 import { useChatEngineState } from '../engine/use-engine'
 
 interface ErrorBannerProps {

@@ -4,19 +4,14 @@ import { statusForNewUserMessage } from '../engine/message/message-status'
 import { appendMessageSuffix, uploadChatAttachments } from '../media/attachments'
 import { cacheUploadedFiles, createFilePreviewUrls, revokePreviewUrls } from '../media/upload-cache'
 import { localId } from '../engine/rows/assistant-rows'
-import type { ChatEngine } from '@/chat/engine/chat-engine'
+import type { ChatEngine } from '../engine/chat-engine'
 import type { ChatMessage, MessageStatus } from '../engine/message/chat-message'
-import type { SendMessageInput, WorkerId } from '@/chat/engine/engine-contract'
+import type { SendMessageInput, WorkerId } from '../engine/engine-contract'
 import { useFileConflictStore } from '../place/conflict-panel'
+import type { OpenConversation, Writer } from './use-conversation'
 
-export interface Writer {
-  workerId: WorkerId
-  currentUserId: string
-  currentUserName: string
-}
-
-/** As the engine would give it to a message that is sent now. */
-export const nextMessageStatus = (engine: ChatEngine): 'queued' | 'processing' => {
+/** As the engine would give it to a message for the agent that is sent now. */
+const nextMessageStatus = (engine: ChatEngine): 'queued' | 'processing' => {
   const { messages, isProcessing } = engine.getSnapshot()
   return statusForNewUserMessage(messages, {
     isProcessing,
@@ -58,26 +53,25 @@ interface NewMessage extends Omit<SendMessageInput, 'content' | 'media' | 'exist
   files: readonly File[]
   /** Go with the message but don't show before they are stored. */
   hiddenFiles?: readonly File[] | undefined
-  /** The project in which agents find the files. */
-  projectId?: string | null | undefined
-  /** Of the row that shows while the files are on their way. */
-  status: MessageStatus
+  /** Tells why the files could not be stored; the conversation says it in a row of its own otherwise. */
+  tellFailure?: ((reason: string) => void) | undefined
 }
 
 /** Shows the message at once, and sends it when its files are stored. Answers whether it went out. */
 export async function sendConversationMessage(
-  engine: ChatEngine,
-  writer: Writer,
-  { text, files, hiddenFiles = [], projectId, status, ...input }: NewMessage,
+  conversation: OpenConversation,
+  { text, files, hiddenFiles = [], tellFailure, ...input }: NewMessage,
 ): Promise<boolean> {
+  const { engine, projectId, hiddenPrefix } = conversation
   const { setMessages, sendMessage } = engine.operations
   const sent = [...files, ...hiddenFiles]
   if (sent.length === 0) {
-    await sendMessage({ ...input, content: text, displayContent: text })
+    await sendMessage({ ...input, content: hiddenPrefix + text, displayContent: text })
     return true
   }
   const previews = createFilePreviewUrls(files)
-  const row = userRow(writer, { text, status, media: previews })
+  const status = input.invokesAgent ? nextMessageStatus(engine) : 'done'
+  const row = userRow(conversation, { text, status, media: previews })
   setMessages((messages) => [...messages, row])
   try {
     const { media, messageSuffix } = await uploadChatAttachments(projectId, sent)
@@ -89,16 +83,15 @@ export async function sendConversationMessage(
     )
     await sendMessage({
       ...input,
-      content: appendMessageSuffix(text, messageSuffix),
+      content: hiddenPrefix + appendMessageSuffix(text, messageSuffix),
       ...(media.length > 0 && { media }),
       existingOptimisticId: row.id,
     })
     return true
   } catch (error) {
-    setMessages((messages) => [
-      ...messages.filter(({ id }) => id !== row.id),
-      uploadFailureRow(writer.workerId, error),
-    ])
+    setMessages((messages) => messages.filter(({ id }) => id !== row.id))
+    if (tellFailure) tellFailure(messageOf(error, 'Unknown error'))
+    else setMessages((messages) => [...messages, uploadFailureRow(conversation.workerId, error)])
     return false
   } finally {
     revokePreviewUrls(previews)
@@ -107,18 +100,15 @@ export async function sendConversationMessage(
 
 /** Gives a message that still waits for the agent another text, and more files. Answers whether that was done. */
 export async function updateQueuedMessage(
-  engine: ChatEngine,
-  { workerId }: Pick<Writer, 'workerId'>,
+  { engine, workerId, projectId, hiddenPrefix }: OpenConversation,
   {
     text,
     files,
-    projectId,
     onUpdate,
     onRefusal,
   }: {
     text: string
     files: readonly File[]
-    projectId?: string | null | undefined
     onUpdate: () => void
     onRefusal: () => void
   },
@@ -132,7 +122,7 @@ export async function updateQueuedMessage(
     const media = [...edited.media, ...added]
     if (!content && media.length === 0) return false
     onUpdate()
-    const isTaken = await engine.operations.updateQueued(edited.messageId, content, media)
+    const isTaken = await engine.operations.updateQueued(edited.messageId, hiddenPrefix + content, media)
     if (!isTaken) onRefusal()
     return isTaken
   } catch (error) {

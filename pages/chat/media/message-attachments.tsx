@@ -7,6 +7,7 @@ import { messageOf } from '@/core/message-of'
 import { cn } from '@/ui/cn'
 import { Spinner } from '@/ui/spinner'
 import { Tooltip } from '@/ui/tooltip'
+import { useConversationPlace } from '../place/conversation-place'
 import { setChatMediaDragData } from './drag-data'
 import { getCachedUploadFile, isLocalObjectUrl } from './upload-cache'
 import { useOutsidePicture } from './outside-picture'
@@ -134,7 +135,8 @@ const BorderedLine = ({ children }: { children: ReactNode }) => (
   <p className="w-fit rounded-lg border border-border px-3 py-2 text-sm text-muted-foreground">{children}</p>
 )
 
-function StoredAttachment({ mediaKey, projectId }: { mediaKey: string; projectId: string | undefined }) {
+function StoredAttachment({ mediaKey }: { mediaKey: string }) {
+  const { projectId } = useConversationPlace()
   const isLocal = isLocalObjectUrl(mediaKey)
   const isImage = isLocal || isImageKey(mediaKey)
   const { url, error } = useStoredImage(mediaKey, isImage)
@@ -194,10 +196,9 @@ interface MessageAttachmentsProps {
   localMedia: readonly string[]
   fileKeys: readonly string[]
   urlMedia: readonly string[]
-  projectId?: string | undefined
 }
 
-export function MessageAttachments({ localMedia, fileKeys, urlMedia, projectId }: MessageAttachmentsProps) {
+export function MessageAttachments({ localMedia, fileKeys, urlMedia }: MessageAttachmentsProps) {
   if (localMedia.length + fileKeys.length + urlMedia.length === 0) return null
   return (
     <div className="flex flex-col gap-2">
@@ -205,7 +206,7 @@ export function MessageAttachments({ localMedia, fileKeys, urlMedia, projectId }
         <LocalAttachment key={url} url={url} />
       ))}
       {fileKeys.map((key) => (
-        <StoredAttachment key={key} mediaKey={key} projectId={projectId} />
+        <StoredAttachment key={key} mediaKey={key} />
       ))}
       {urlMedia.map((url) => (
         <UrlAttachment key={url} url={url} isImage={isImageUrl(url)} />

@@ -1,8 +1,9 @@
 import { Workflow } from 'lucide-react'
-import { useEffect } from 'react'
+import { type ReactNode, useEffect } from 'react'
 import { shortId } from '@/core/markup/mention-labels'
 import { linkChipClass } from '@/ui/text-styles'
 import { openFlowArtifact } from '../place/flow-artifacts'
+import { useConversationPlace } from '../place/conversation-place'
 import { useFlowName } from '../place/flow-names'
 
 const LONGEST_ID = 12
@@ -32,4 +33,10 @@ export function FlowMentionChip({ flowId, label, onClick, autoOpen = false }: Fl
       <span className="truncate">{label?.trim() || name || idLabel}</span>
     </button>
   )
+}
+
+export function FlowMention({ id, label, autoOpen }: { id: string; label: ReactNode; autoOpen: boolean }) {
+  const { openFlow } = useConversationPlace()
+  if (!openFlow) return <span title={id}>{label || `flow:${id}`}</span>
+  return <FlowMentionChip flowId={id} autoOpen={autoOpen} onClick={() => openFlow(id)} />
 }

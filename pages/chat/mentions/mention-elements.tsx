@@ -26,7 +26,7 @@ export function MentionButton({ title, onClick, children }: MentionButtonProps) 
         event.stopPropagation()
         onClick()
       }}
-      className={mentionLinkClass}
+      className={`${mentionLinkClass} text-left`}
     >
       {children}
     </button>

@@ -1,46 +1,40 @@
 /** Draws the text of a message: markdown, and in it what the message mentions, quotes or hands over. */
-import { memo, type ReactNode, useCallback, useMemo } from 'react'
+import { memo, type ReactNode, useCallback, useContext, useMemo } from 'react'
 import { parseBrowserTabRef } from '@/core/markup/browser-tabs'
 import { artifactBlocksToMarkdown, artifactIndexFromHref } from '@/core/markup/artifact-blocks'
 import { fileLinksToMentions, filePathFromHref } from '@/core/markup/links'
 import { connectionLabel, findConnection } from '@/core/markup/mention-labels'
 import { type MentionHref, mentionTokensToMarkdown, parseMentionHref } from '@/core/markup/mention-links'
-import { piiPlaceholdersToLinks, type PiiValues } from '@/core/markup/pii'
+import { piiPlaceholdersToLinks } from '@/core/markup/pii'
 import type { IntegrationConnection, OrgUser } from '@/core/records'
 import { listOrgGroups } from '@/ui/members'
 import { aiGradientChipStaticClass, mentionTextClass } from '@/ui/text-styles'
-import { FlowMentionChip } from './flow-chip'
+import { useConversationPlace } from '../place/conversation-place'
+import { FlowMention } from './flow-chip'
 import { ArtifactCard } from '../markup/artifact-card'
 import { MarkdownContent } from '../markup/markdown-content'
 import { BrowserTabChip, BuildCanvasChip, ChromeChip, ChromeTabChip } from './browser-chips'
 import { CachedLogoImage } from './cached-logo-image'
 import { CanvasChip } from './canvas-chip'
-import { FileMentionChip } from './file-mention-chip'
-import { ScheduleChip } from './schedule-chip'
+import { FileMention } from './file-mention'
+import { ScheduleMention } from './schedule-mention'
 import { ChannelMentionLink, PageMentionLink, ThreadMentionLink, UserMention } from './mention-elements'
+import { PiiValuesContext } from './use-pii-reveal'
 
 export interface MessageContentOptions {
   orgUsers?: readonly OrgUser[] | undefined
   integrationConnections?: readonly IntegrationConnection[] | undefined
   connectionLogoLookup?: ((provider?: string, connectionId?: string) => string | undefined) | undefined
-  onFileMentionClick?: ((path: string) => void) | undefined
-  onScheduleMentionClick?: ((scheduleId: string) => void) | undefined
-  onFlowMentionClick?: ((flowId: string) => void) | undefined
   artifactsEnabled?: boolean
   /** Milliseconds since the epoch. */
   messageTimestamp?: number | undefined
   /** More of the text is to come. */
   streaming?: boolean
   autoOpenArtifacts?: boolean
-  projectId?: string | undefined
-  /** Of the git session whose worktree holds the files. */
-  sessionId?: string | undefined
-  piiValues?: PiiValues
 }
 
 const NOBODY: readonly OrgUser[] = []
 const NO_CONNECTIONS: readonly IntegrationConnection[] = []
-const NO_VALUES: PiiValues = {}
 
 const Mention = ({ title, children }: { title: string; children: ReactNode }) => (
   <span title={title} className={mentionTextClass}>
@@ -50,7 +44,7 @@ const Mention = ({ title, children }: { title: string; children: ReactNode }) =>
 
 function drawMention(mention: MentionHref, label: ReactNode, options: MessageContentOptions): ReactNode {
   const { orgUsers = NOBODY, integrationConnections = NO_CONNECTIONS, connectionLogoLookup } = options
-  const { autoOpenArtifacts, onScheduleMentionClick, onFlowMentionClick } = options
+  const { autoOpenArtifacts = false } = options
   switch (mention.type) {
     case 'broadcast':
       return <Mention title="Everyone in this conversation">{label || `@${mention.scope}`}</Mention>
@@ -88,18 +82,10 @@ function drawMention(mention: MentionHref, label: ReactNode, options: MessageCon
     }
     case 'chrome_tab':
       return <ChromeTabChip payload={mention.id} className="max-w-[14rem]" />
-    case 'schedule': {
-      const { id } = mention
-      if (!onScheduleMentionClick) return <span title={id}>{label || `schedule:${id}`}</span>
-      return <ScheduleChip scheduleId={id} onClick={() => onScheduleMentionClick(id)} />
-    }
-    case 'flow': {
-      const { id } = mention
-      if (!onFlowMentionClick) return <span title={id}>{label || `flow:${id}`}</span>
-      return (
-        <FlowMentionChip flowId={id} autoOpen={autoOpenArtifacts} onClick={() => onFlowMentionClick(id)} />
-      )
-    }
+    case 'schedule':
+      return <ScheduleMention id={mention.id} label={label} />
+    case 'flow':
+      return <FlowMention id={mention.id} label={label} autoOpen={autoOpenArtifacts} />
     case 'connection': {
       const { id, provider } = mention
       const connection = findConnection(integrationConnections, id, provider)
@@ -126,17 +112,13 @@ const MessageContent = memo(({ text, ...options }: MessageContentProps) => {
     orgUsers = NOBODY,
     integrationConnections = NO_CONNECTIONS,
     connectionLogoLookup,
-    onFileMentionClick,
-    onScheduleMentionClick,
-    onFlowMentionClick,
     artifactsEnabled = true,
     messageTimestamp,
     streaming = false,
     autoOpenArtifacts = false,
-    projectId,
-    sessionId,
-    piiValues = NO_VALUES,
   } = options
+  const { projectId, worktreeSessionId: sessionId } = useConversationPlace()
+  const piiValues = useContext(PiiValuesContext)
   const groups = useMemo(() => listOrgGroups(orgUsers), [orgUsers])
   const { markdown, blocks } = useMemo(() => {
     const { markdown, blocks } = artifactBlocksToMarkdown(fileLinksToMentions(text))
@@ -168,10 +150,7 @@ const MessageContent = memo(({ text, ...options }: MessageContentProps) => {
         )
       }
       const path = filePathFromHref(href)
-      if (path !== null) {
-        if (!onFileMentionClick) return <span title={path}>{label || `@${path}`}</span>
-        return <FileMentionChip filePath={path} label={label} onClick={() => onFileMentionClick(path)} />
-      }
+      if (path !== null) return <FileMention path={path} label={label} />
       const mention = parseMentionHref(href)
       return (
         mention &&
@@ -179,8 +158,6 @@ const MessageContent = memo(({ text, ...options }: MessageContentProps) => {
           orgUsers,
           integrationConnections,
           connectionLogoLookup,
-          onScheduleMentionClick,
-          onFlowMentionClick,
           autoOpenArtifacts,
         })
       )
@@ -190,9 +167,6 @@ const MessageContent = memo(({ text, ...options }: MessageContentProps) => {
       orgUsers,
       integrationConnections,
       connectionLogoLookup,
-      onFileMentionClick,
-      onScheduleMentionClick,
-      onFlowMentionClick,
       artifactsEnabled,
       autoOpenArtifacts,
       messageTimestamp,

@@ -4,28 +4,18 @@ import { Button } from '@/ui/button'
 import { IconButton } from '@/ui/icon-button'
 import { Menu, MenuItem, MenuSeparator } from '@/ui/menu'
 import type { FileConflict } from '../engine/message/chat-message'
+import { useConversationPlace } from '../place/conversation-place'
 import { useFileConflictStore } from '../place/conflict-panel'
 import { fileConflictKey, openConflictsOf } from '../engine/message/file-conflicts'
 
 interface MergeConflictCardProps {
   conflicts: readonly FileConflict[]
-  projectId: string | undefined
   messageId: string
-  sessionId: string | undefined
-  onOpenFile: ((path: string) => void) | undefined
-  /** Called with the last conflict that the user settles: until then the panel stays with the others. */
-  onConflictResolved: ((conflict: FileConflict) => void) | undefined
 }
 
 /** The files of an agent's turn that wait for somebody to say which version holds. */
-export function MergeConflictCard({
-  conflicts,
-  projectId,
-  messageId,
-  sessionId,
-  onOpenFile,
-  onConflictResolved,
-}: MergeConflictCardProps) {
+export function MergeConflictCard({ conflicts, messageId }: MergeConflictCardProps) {
+  const { projectId, sessionId, openFile } = useConversationPlace()
   const { resolvedKeys, openConflicts } = useFileConflictStore()
   const open = useMemo(() => openConflictsOf(conflicts, resolvedKeys), [conflicts, resolvedKeys])
 
@@ -34,8 +24,9 @@ export function MergeConflictCard({
     if (seenKeys.current === resolvedKeys) return
     seenKeys.current = resolvedKeys
     const settled = conflicts.find((conflict) => fileConflictKey(conflict) === resolvedKeys.at(-1))
-    if (settled && open.length === 0) onConflictResolved?.(settled)
-  }, [resolvedKeys, conflicts, open, onConflictResolved])
+    // Until the last one is settled, the panel stays with the others.
+    if (settled && open.length === 0) openFile?.(settled.path, { contentChanged: true })
+  }, [resolvedKeys, conflicts, open, openFile])
 
   if (open.length === 0) return null
   const review = () => {
@@ -59,7 +50,7 @@ export function MergeConflictCard({
               <button
                 type="button"
                 title={conflict.path}
-                onClick={() => onOpenFile?.(conflict.path)}
+                onClick={() => openFile?.(conflict.path)}
                 className="font-mono text-xs hover:text-foreground hover:underline"
               >
                 {conflict.path}
@@ -81,7 +72,7 @@ export function MergeConflictCard({
         <MenuItem onSelect={review}>Review all in panel</MenuItem>
         <MenuSeparator />
         {open.map((conflict) => (
-          <MenuItem key={fileConflictKey(conflict)} onSelect={() => onOpenFile?.(conflict.path)}>
+          <MenuItem key={fileConflictKey(conflict)} onSelect={() => openFile?.(conflict.path)}>
             {conflict.path}
           </MenuItem>
         ))}

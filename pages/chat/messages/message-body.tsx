@@ -1,5 +1,5 @@
 /** Everything of a message below the name of its sender. */
-import { memo, type ReactNode, useCallback, useContext, useMemo, useState } from 'react'
+import { memo, type ReactNode, useCallback, useMemo, useState } from 'react'
 import { cutPartialArtifact, hasArtifactBlock } from '@/core/markup/artifact-blocks'
 import { cutPartialMention } from '@/core/markup/mentions'
 import type { IntegrationConnection, OrgUser, ToolCallPolicy } from '@/core/records'
@@ -10,7 +10,7 @@ import { hasLiveOrStoppedSubagents } from '../engine/message/subagents'
 import type { RenderNarration } from '../activity/trace-view'
 import { AgentStepsPanel } from '../cards/agent-steps-panel'
 import { ToolDetailsPanel } from '../cards/tool-details-panel'
-import type { ChatMessage, FileConflict, SubagentRun, ToolDetail } from '../engine/message/chat-message'
+import type { ChatMessage, SubagentRun, ToolDetail } from '../engine/message/chat-message'
 import { useRevealedText } from '../markup/revealed-text'
 import { CanvasSelectionCard } from './canvas-selection-card'
 import { JamTranscriptButton } from './jam-transcript'
@@ -21,7 +21,6 @@ import { useMovingPlace } from './moving-place'
 import { ForwardedMessage, LinkedMessagePreviews } from './quoted-message'
 import { type MessageContentOptions, renderMessageContent } from '../mentions/render-message-content'
 import { useMessageSubagentRuns } from './use-message-subagent-runs'
-import { PiiValuesContext } from '../mentions/use-pii-reveal'
 import { extractWebSources, WebSourcesChip } from './web-sources'
 
 export interface MessageBodyProps {
@@ -29,19 +28,8 @@ export interface MessageBodyProps {
   orgUsers?: readonly OrgUser[] | undefined
   integrationConnections?: readonly IntegrationConnection[] | undefined
   connectionLogoLookup?: MessageContentOptions['connectionLogoLookup']
-  onFileMentionClick?: ((path: string) => void) | undefined
-  onScheduleMentionClick?: ((scheduleId: string) => void) | undefined
-  onFlowMentionClick?: ((flowId: string) => void) | undefined
-  traceProjectId?: string | undefined
-  traceThreadId?: string | undefined
   onToolCallUpdated?: ((policy: ToolCallPolicy) => void) | undefined
   onDecisionSubmitted?: (() => void) | undefined
-  onConflictResolved?: ((conflict: FileConflict) => void) | undefined
-  /** The git session that merge conflicts belong to. */
-  sessionId?: string | undefined
-  /** The git session whose worktree holds the files that the text names. */
-  fileWorktreeSessionId?: string | undefined
-  currentUserId?: string | undefined
 }
 
 const NOBODY: readonly OrgUser[] = []
@@ -111,7 +99,7 @@ interface AgentBodyProps extends MessageBodyProps {
 function AgentBody({ msg, content, options, ...props }: AgentBodyProps) {
   const { id, isStreaming = false, agentTrace, toolDetails, plan } = msg
   const { streamStatus, fileConflicts, jamId, forwardedFrom } = msg
-  const { traceProjectId, orgUsers = NOBODY } = props
+  const { orgUsers = NOBODY } = props
   const { text } = content
   const sources = useMemo(() => (isStreaming ? [] : extractWebSources(agentTrace)), [isStreaming, agentTrace])
   const answer = useMovingPlace(
@@ -148,7 +136,7 @@ function AgentBody({ msg, content, options, ...props }: AgentBodyProps) {
         <PlanChecklist plan={plan} />
       ) : (
         <>
-          <MessageAttachments {...content} projectId={traceProjectId} />
+          <MessageAttachments {...content} />
           {text && place}
           {forwardedFrom && <ForwardedMessage forward={forwardedFrom} orgUsers={orgUsers} />}
           {text && <LinkedMessagePreviews text={text} orgUsers={orgUsers} />}
@@ -166,7 +154,7 @@ function AgentBody({ msg, content, options, ...props }: AgentBodyProps) {
         />
       )}
       {isStreaming ? (
-        <MessageAttachments {...content} projectId={traceProjectId} />
+        <MessageAttachments {...content} />
       ) : (
         <>
           {pending.length > 0 && (
@@ -178,14 +166,7 @@ function AgentBody({ msg, content, options, ...props }: AgentBodyProps) {
             />
           )}
           {fileConflicts && fileConflicts.length > 0 && (
-            <MergeConflictCard
-              conflicts={fileConflicts}
-              projectId={traceProjectId}
-              messageId={id}
-              sessionId={props.sessionId}
-              onOpenFile={props.onFileMentionClick}
-              onConflictResolved={props.onConflictResolved}
-            />
+            <MergeConflictCard conflicts={fileConflicts} messageId={id} />
           )}
           {jamId && <JamTranscriptButton jamId={jamId} />}
         </>
@@ -194,11 +175,11 @@ function AgentBody({ msg, content, options, ...props }: AgentBodyProps) {
   )
 }
 
-function PersonBody({ msg, content, options, traceProjectId, orgUsers = NOBODY }: AgentBodyProps) {
+function PersonBody({ msg, content, options, orgUsers = NOBODY }: AgentBodyProps) {
   const { text, selection, selectionImageKey } = content
   return (
     <>
-      <MessageAttachments {...content} projectId={traceProjectId} />
+      <MessageAttachments {...content} />
       {text && renderMessageContent(text, options)}
       {msg.forwardedFrom && <ForwardedMessage forward={msg.forwardedFrom} orgUsers={orgUsers} />}
       {text && <LinkedMessagePreviews text={text} orgUsers={orgUsers} />}
@@ -209,9 +190,6 @@ function PersonBody({ msg, content, options, traceProjectId, orgUsers = NOBODY }
 
 export const MessageBody = memo((props: MessageBodyProps) => {
   const { msg, orgUsers, integrationConnections, connectionLogoLookup } = props
-  const { onFileMentionClick, onScheduleMentionClick, onFlowMentionClick } = props
-  const { traceProjectId, fileWorktreeSessionId } = props
-  const piiValues = useContext(PiiValuesContext)
   const isStreaming = Boolean(msg.isStreaming)
   // What an agent hands over while the conversation is open opens by itself; what is read of old doesn't.
   const [wasStreaming, setWasStreaming] = useState(isStreaming)
@@ -225,28 +203,10 @@ export const MessageBody = memo((props: MessageBodyProps) => {
       orgUsers,
       integrationConnections,
       connectionLogoLookup,
-      onFileMentionClick,
-      onScheduleMentionClick,
-      onFlowMentionClick,
       messageTimestamp,
       autoOpenArtifacts: wasStreaming,
-      projectId: traceProjectId,
-      sessionId: fileWorktreeSessionId,
-      piiValues,
     }),
-    [
-      orgUsers,
-      integrationConnections,
-      connectionLogoLookup,
-      onFileMentionClick,
-      onScheduleMentionClick,
-      onFlowMentionClick,
-      messageTimestamp,
-      wasStreaming,
-      traceProjectId,
-      fileWorktreeSessionId,
-      piiValues,
-    ],
+    [orgUsers, integrationConnections, connectionLogoLookup, messageTimestamp, wasStreaming],
   )
   const { message, media, isUser } = msg
   const content = useMemo(() => messageContentOf({ message, media, isUser }), [message, media, isUser])

@@ -1,6 +1,6 @@
 /** Messages of other places, shown as cards within one: those that were forwarded, and those that a link names. */
 import { ChevronRight, Forward, Lock, MessageCircle } from 'lucide-react'
-import { type ReactNode, useContext, useMemo } from 'react'
+import { type ReactNode, useMemo } from 'react'
 import { Link } from 'react-router'
 import { type MessageLinkTarget, messageLinkPath } from '@/core/paths'
 import type { OrgUser } from '@/core/records'
@@ -18,8 +18,8 @@ import {
   useConversationAccess,
   useMessagePreview,
 } from '../place/message-links'
+import { PlaceOfConversation } from '../place/conversation-place'
 import { renderMessageContent } from '../mentions/render-message-content'
-import { PiiValuesContext } from '../mentions/use-pii-reveal'
 
 const cardClass =
   'flex max-w-2xl flex-col gap-1 rounded-lg border border-border bg-surface-raised px-3 pt-2.5 pb-2'
@@ -44,7 +44,6 @@ function QuoteCard({
   attachmentCount,
   footer,
 }: QuoteCardProps) {
-  const piiValues = useContext(PiiValuesContext)
   const quote = stripJamMarker(text)
   return (
     <div className={cardClass}>
@@ -61,7 +60,7 @@ function QuoteCard({
       </p>
       {quote && (
         <ClampedText clamp={isLongQuote(quote)}>
-          {renderMessageContent(quote, { orgUsers, piiValues })}
+          <PlaceOfConversation>{renderMessageContent(quote, { orgUsers })}</PlaceOfConversation>
         </ClampedText>
       )}
       {attachmentCount > 0 && (

@@ -1,6 +1,6 @@
 /** The messages of one conversation, on every page that shows one. */
 import { Bot } from 'lucide-react'
-import { type ClipboardEvent, type ReactNode, useCallback, useMemo, useState } from 'react'
+import { type ClipboardEvent, type ReactNode, useMemo, useState } from 'react'
 import { useAuth } from '@/core/accounts/auth-provider'
 import { useNow } from '@/core/clock'
 import {
@@ -13,14 +13,15 @@ import { markupToPlainText } from '@/core/markup/plain-text'
 import type { MessageLinkTarget } from '@/core/paths'
 import type { OrgUser, ToolCallPolicy } from '@/core/records'
 import { formatDayLabel, formatTime, resolveTimeZone } from '@/core/time-text'
-import { useLatest } from '@/core/use-latest'
+import { useLatest, useSteady } from '@/core/use-latest'
 import { useIntegrationConnections } from '@/integrations/use-integration-connections'
 import { useIntegrationLogos } from '@/integrations/use-integration-logos'
 import { cn } from '@/ui/cn'
 import { findOrgUser, listOrgGroups, orgUserDisplayName } from '@/ui/members'
 import { conversationWidthClass } from '@/ui/page-layout'
 import { ChatWelcomeScreen } from '../messages/chat-welcome-screen'
-import type { ChatMessage, FileConflict, GroupMentionNotice } from '../engine/message/chat-message'
+import type { ChatMessage, GroupMentionNotice } from '../engine/message/chat-message'
+import { useConversationPlace } from '../place/conversation-place'
 import { copiedText } from './copied-text'
 import { ForwardMessageDialog } from '../forwarding/forward-message-dialog'
 import { GroupMentionNoticeRow } from '../messages/group-mention-notice'
@@ -46,17 +47,6 @@ export interface MessageListProps {
   isTopic?: boolean
   orgUsers?: readonly OrgUser[]
   currentUserId?: string | undefined
-  onFileMentionClick?: ((path: string) => void) | undefined
-  onScheduleMentionClick?: ((scheduleId: string) => void) | undefined
-  onFlowMentionClick?: ((flowId: string) => void) | undefined
-  /** With the last of a message's conflicts, once it is settled. */
-  onConflictResolved?: ((conflict: FileConflict) => void) | undefined
-  sessionId?: string | undefined
-  /** The git session whose worktree holds the files that messages name. */
-  fileWorktreeSessionId?: string | undefined
-  traceProjectId?: string | undefined
-  /** The thread, channel or direct message. */
-  traceThreadId?: string | undefined
   onToggleReaction?: ((messageId: string, emoji: string) => unknown) | undefined
   onStartEditMessage?: ((message: ChatMessage) => void) | undefined
   editingMessageId?: string | null | undefined
@@ -75,15 +65,6 @@ export interface MessageListProps {
 }
 
 const NOBODY: readonly OrgUser[] = []
-
-/** The same function for the life of the list, so that a page may write its callbacks in place. */
-function useSteady<Args extends unknown[], Result>(
-  callback: ((...args: Args) => Result) | undefined,
-): ((...args: Args) => Result) | undefined {
-  const latest = useLatest(callback)
-  const steady = useCallback((...args: Args) => latest()!(...args), [latest])
-  return callback && steady
-}
 
 function DateSeparator({ day, timeZone }: { day: Date; timeZone: string }) {
   // "Today" is "Yesterday" for whoever reads on after midnight.
@@ -161,7 +142,7 @@ function linkTargetOf(
 export function MessageList(props: MessageListProps) {
   const { messages, isProcessing = false, orgUsers = NOBODY, currentUserId, lastReadAt } = props
   const { rowHover = 'bleed', highlightMessageId, editingMessageId, isDm = false, isTopic = false } = props
-  const { sessionId, fileWorktreeSessionId, traceProjectId, traceThreadId } = props
+  const { threadId } = useConversationPlace()
   const { timezone } = useAuth().dbUser ?? {}
   const timeZone = useMemo(() => resolveTimeZone(timezone), [timezone])
 
@@ -201,10 +182,6 @@ export function MessageList(props: MessageListProps) {
   const canDiscuss = Boolean(props.onStartDiscussion)
   const isPeopleChat = isDm || isTopic
 
-  const onFileMentionClick = useSteady(props.onFileMentionClick)
-  const onScheduleMentionClick = useSteady(props.onScheduleMentionClick)
-  const onFlowMentionClick = useSteady(props.onFlowMentionClick)
-  const onConflictResolved = useSteady(props.onConflictResolved)
   const onToolCallUpdated = useSteady(props.onToolCallUpdated)
   const onDecisionSubmitted = useSteady(props.onDecisionSubmitted)
   const { connections: integrationConnections } = useIntegrationConnections()
@@ -215,15 +192,6 @@ export function MessageList(props: MessageListProps) {
         integrationConnections,
         connectionLogoLookup,
         orgUsers,
-        currentUserId,
-        sessionId,
-        fileWorktreeSessionId,
-        traceProjectId,
-        traceThreadId,
-        onFileMentionClick,
-        onScheduleMentionClick,
-        onFlowMentionClick,
-        onConflictResolved,
         onToolCallUpdated,
         onDecisionSubmitted,
       },
@@ -238,14 +206,6 @@ export function MessageList(props: MessageListProps) {
       connectionLogoLookup,
       orgUsers,
       currentUserId,
-      sessionId,
-      fileWorktreeSessionId,
-      traceProjectId,
-      traceThreadId,
-      onFileMentionClick,
-      onScheduleMentionClick,
-      onFlowMentionClick,
-      onConflictResolved,
       onToolCallUpdated,
       onDecisionSubmitted,
       rowHover,
@@ -350,7 +310,7 @@ export function MessageList(props: MessageListProps) {
               media: forwarded.message.media,
             }
           }
-          source={linkTargetOf(traceThreadId, { isDm, isTopic })}
+          source={linkTargetOf(threadId, { isDm, isTopic })}
           orgUsers={orgUsers}
           currentUserId={currentUserId}
         />

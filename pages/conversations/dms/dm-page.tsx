@@ -1,32 +1,23 @@
 import { MessageCircle } from 'lucide-react'
-import { useMemo, useRef, useState } from 'react'
+import { useMemo, useState } from 'react'
 import { useLocation, useNavigate } from 'react-router'
 import { useAuth } from '@/core/accounts/auth-provider'
 import { artifactThreadKey } from '@/core/artifacts'
-import { chatCacheKey } from '@/core/chat-snapshots'
 import { dmsApi } from '@/core/endpoints/dms'
 import type { BroadcastScope } from '@/core/markup/mentions'
 import { useCompanyEvents } from '@/core/realtime/company-events'
-import { conversationDraftKey } from '@/core/stores/drafts'
 import { useDMJam } from '@/jam/use-jam'
 import { dmParticipantsLabel } from '@/ui/members'
 import { invokesAgent } from '@/chat/composer/invokes-agent'
-import {
-  type ComposerHandle,
-  ConversationComposer,
-  type MessageEdit,
-} from '@/chat/conversation/conversation-composer'
-import { ConversationMessages, LoadingNotice } from '@/chat/conversation/conversation-messages'
-import { ErrorBanner, WarningBanner } from '@/chat/conversation/conversation-notices'
-import { useConversationUser } from '../parts/conversation-user'
+import { Conversation } from '@/chat/conversation/conversation'
+import { LoadingNotice } from '@/chat/conversation/conversation-messages'
+import { WarningBanner } from '@/chat/conversation/conversation-notices'
 import { reloadForOthers } from '../parts/follow-others'
 import { useInitialMessage } from '../parts/initial-message'
-import { sendConversationMessage, type Writer } from '@/chat/conversation/send-message'
+import { useConversation } from '@/chat/conversation/use-conversation'
+import { sendConversationMessage } from '@/chat/conversation/send-message'
 import { useArtifactSlot } from '../parts/use-artifact-slot'
 import { useArtifactsOfNextRun } from '../parts/use-run-end'
-import type { ChatEngineOptions } from '@/chat/engine/engine-contract'
-import { loadThreadHistory } from '@/chat/engine/thread-history'
-import { useConversationEngine } from '@/chat/conversation/use-chat-engine'
 import { ConversationUnavailable } from '@/chat/conversation/conversation-unavailable'
 import { conversationErrorReason } from '@/chat/place/message-links'
 import { RenameThreadDialog } from '../rename-thread-dialog'
@@ -39,12 +30,8 @@ const EVERYBODY: readonly BroadcastScope[] = ['all', 'here']
 export function DmPage({ dmId }: { dmId: string }) {
   const navigate = useNavigate()
   const { pathname } = useLocation()
-  const { dbUser } = useAuth()
-  const { companyId, draftOwnerId, currentUserId, currentUserName, orgUsers, resolveUserId } =
-    useConversationUser()
-  const { dm, error, isLoading, rename, refetch } = useDm(dmId)
-  const [edit, setEdit] = useState<MessageEdit | null>(null)
-  const composer = useRef<ComposerHandle>(null)
+  const { activeWorkspaceId: companyId } = useAuth()
+  const { dm, error, rename, refetch } = useDm(dmId)
   const jam = useDMJam({ companyId, dmId })
   useArtifactSlot(companyId, artifactThreadKey('dm', dmId))
 
@@ -54,28 +41,19 @@ export function DmPage({ dmId }: { dmId: string }) {
     [arrived],
   )
   const sessionId = dm?.session_id || null
-  const options: ChatEngineOptions = {
+  const conversation = useConversation({
+    threadId: dm && dmId,
     sessionId,
+    cacheName: `dm/${dmId}`,
     workerId: 'dm',
     workerName: 'Orvel',
-    currentUserId,
-    currentUserName,
     requireSessionReadyToSend: true,
     analyticsSurface: 'dm',
     timeoutMs: 120_000,
-    history: {
-      enabled: dm !== null && companyId !== null,
-      loadKey: `${companyId}/${dmId}/dm`,
-      cacheKey: chatCacheKey({ userId: dbUser?.id, companyId, threadKey: `dm/${dmId}` }),
-      fetch: (page) => loadThreadHistory({ threadId: dmId, page }),
-      resolveUserId,
-    },
-    readState: { threadKey: dmId, enabled: !isLoading },
-    resolveThreadId: () => dmId,
     initialMessage,
     onInitialMessageConsumed: () => void navigate(pathname, { replace: true, state: null }),
-  }
-  const engine = useConversationEngine(options)
+  })
+  const { engine, currentUserId, orgUsers } = conversation
   useArtifactsOfNextRun(engine)
 
   useCompanyEvents({
@@ -113,7 +91,6 @@ export function DmPage({ dmId }: { dmId: string }) {
       <LoadingNotice text="Loading conversation..." />
     )
   }
-  const writer: Writer = { workerId: 'dm', currentUserId, currentUserName }
   const isAlone = dm.participant_user_ids.length <= 1
   return (
     <div data-chat-composer-root className="relative flex min-h-0 flex-1 flex-col bg-surface-main">
@@ -125,7 +102,6 @@ export function DmPage({ dmId }: { dmId: string }) {
         onRename={() => setNewTitle(dm.title ?? '')}
       />
       <WarningBanner text={jam.error} />
-      <ErrorBanner engine={engine} />
       <RenameThreadDialog
         open={newTitle !== null}
         onOpenChange={(isOpen) => !isOpen && setNewTitle(null)}
@@ -135,9 +111,19 @@ export function DmPage({ dmId }: { dmId: string }) {
         onSubmit={() => void saveTitle()}
         isSaving={isRenaming}
       />
-      <ConversationMessages
-        engine={engine}
-        readState={options.readState}
+      <Conversation
+        conversation={conversation}
+        draftName={`dm:${dmId}`}
+        onSend={(text, files) =>
+          sendConversationMessage(conversation, {
+            text,
+            files,
+            modelType: 'default',
+            invokesAgent: invokesAgent(text),
+          })
+        }
+        isAmongPeople
+        canEdit
         isDm
         emptyIcon={<MessageCircle />}
         emptyTitle={dm.display_name}
@@ -146,36 +132,11 @@ export function DmPage({ dmId }: { dmId: string }) {
             ? 'This is your space — jot notes, draft messages, or keep things handy for later.'
             : `This is the very beginning of your direct message history with ${dmParticipantsLabel(dm.participant_user_ids, currentUserId, orgUsers)}.`
         }
-        orgUsers={orgUsers}
-        currentUserId={currentUserId}
-        traceThreadId={dmId}
-        onStartEditMessage={(message) => composer.current?.edit(message)}
-        editingMessageId={edit?.kind === 'sent' ? edit.messageId : null}
-      />
-      <ConversationComposer
-        ref={composer}
-        engine={engine}
-        writer={writer}
-        draftKey={conversationDraftKey(draftOwnerId, companyId, `dm:${dmId}`)}
-        edit={edit}
-        onEditChange={setEdit}
-        sessionId={sessionId}
-        isAmongPeople
-        onSend={(text, files) => {
-          const isForAgent = invokesAgent(text)
-          return sendConversationMessage(engine, writer, {
-            text,
-            files,
-            status: isForAgent ? 'processing' : 'done',
-            modelType: 'default',
-            invokesAgent: isForAgent,
-          })
+        composer={{
+          broadcastMentions: dm.participant_user_ids.length > 2 ? EVERYBODY : [],
+          placeholderConnected: `Message ${dm.display_name} or @orvel`,
+          channelName: dm.display_name,
         }}
-        broadcastMentions={dm.participant_user_ids.length > 2 ? EVERYBODY : []}
-        placeholderConnected={`Message ${dm.display_name} or @orvel`}
-        channelName={dm.display_name}
-        orgUsers={orgUsers}
-        focusKey={dmId}
       />
     </div>
   )

@@ -1,38 +1,28 @@
-import { useRef, useState } from 'react'
+import { useRef } from 'react'
 import { useLocation, useNavigate } from 'react-router'
 import { messageHasSelection } from '@/core/markup/canvas-selection'
 import { artifactThreadKey } from '@/core/artifacts'
 import { useAuth } from '@/core/accounts/auth-provider'
-import { chatCacheKey } from '@/core/chat-snapshots'
 import { threadGitSessionId } from '@/core/git-sessions'
 import { projectThreadPath } from '@/core/paths'
 import { queryClient } from '@/core/query/query-cache'
 import { queryKeys } from '@/core/query/query-keys'
 import { useCompanyEvents } from '@/core/realtime/company-events'
-import { conversationDraftKey, draftScopeId } from '@/core/stores/drafts'
 import { isPlaceholderThreadTitle, NEW_THREAD_ID, threadDisplayTitle } from '@/core/threads'
 import { clearPendingSessionReuse } from '@/projects/new-thread'
 import { projectVisual } from '@/workspace/project-visual'
 import { AgentAvatarToneContext } from '@/ui/mascot'
 import { useLatestShell } from '@/workspace/outlet-context'
 import { usePersistedModelType } from '@/chat/composer/model-type'
-import {
-  type ComposerHandle,
-  ConversationComposer,
-  type MessageEdit,
-} from '@/chat/conversation/conversation-composer'
-import { ConversationMessages } from '@/chat/conversation/conversation-messages'
-import { ErrorBanner } from '@/chat/conversation/conversation-notices'
-import { useConversationUser } from '../parts/conversation-user'
+import { Conversation } from '@/chat/conversation/conversation'
 import { useInitialMessage } from '../parts/initial-message'
-import { nextMessageStatus, sendConversationMessage, type Writer } from '@/chat/conversation/send-message'
+import { sendConversationMessage } from '@/chat/conversation/send-message'
+import { useConversation } from '@/chat/conversation/use-conversation'
+import type { ConversationPlace } from '@/chat/place/conversation-place'
 import { useArtifactSlot } from '../parts/use-artifact-slot'
 import { useArtifactsOfNextRun, useLongRun } from '../parts/use-run-end'
 import { useChromeExecutorStatus } from '../parts/use-chrome-executor-status'
-import type { ChatEngineOptions } from '@/chat/engine/engine-contract'
-import { loadThreadHistory } from '@/chat/engine/thread-history'
 import { useChatEngineState } from '@/chat/engine/use-engine'
-import { useConversationEngine } from '@/chat/conversation/use-chat-engine'
 import { ConversationUnavailable } from '@/chat/conversation/conversation-unavailable'
 import { useDiscussionPanelStore } from '@/chat/place/discussion-panel'
 import { useDiscussions } from '@/chat/place/discussions'
@@ -53,16 +43,12 @@ import { useWrittenFiles } from './use-written-files'
 export function AgentThreadPage({ projectId, threadId }: { projectId: string; threadId: string }) {
   const navigate = useNavigate()
   const { pathname } = useLocation()
-  const { activeWorkspaceId, isSwitchingWorkspace, dbUser } = useAuth()
-  const { companyId, draftOwnerId, currentUserId, currentUserName, orgUsers, resolveUserId } =
-    useConversationUser()
+  const { activeWorkspaceId: companyId, dbUser } = useAuth()
   const project = useThreadProject(projectId)
   const { thread, reason } = useAgentThread(projectId, threadId)
   const shell = useLatestShell()
   const [modelType, setModelType] = usePersistedModelType()
   const { online: isChromeOnline } = useChromeExecutorStatus()
-  const [edit, setEdit] = useState<MessageEdit | null>(null)
-  const composer = useRef<ComposerHandle>(null)
   const pane = useRef<HTMLDivElement>(null)
 
   const sessionId = thread?.session_id || null
@@ -80,23 +66,14 @@ export function AgentThreadPage({ projectId, threadId }: { projectId: string; th
   const initialMessage = useInitialMessage()
   const noteFileWritten = useWrittenFiles(project, fileSessionId)
 
-  const options: ChatEngineOptions = {
+  const conversation = useConversation({
+    threadId,
+    projectId,
     sessionId,
+    cacheName: `${projectId}/${threadId}`,
     workerId: 'main',
     workerName: AGENT_NAME,
-    currentUserId,
-    currentUserName,
     analyticsSurface: 'agent_thread',
-    history: {
-      enabled: !isSwitchingWorkspace && companyId !== null,
-      loadKey: `${companyId}/${projectId}/${threadId}`,
-      cacheKey: chatCacheKey({ userId: dbUser?.id, companyId, threadKey: `${projectId}/${threadId}` }),
-      fetch: (page) => loadThreadHistory({ threadId, projectId, page }),
-      resolveUserId,
-    },
-    readState: { threadKey: threadId, projectId, enabled: true },
-    toolCallProjectId: projectId,
-    resolveThreadId: () => threadId,
     resolveRunThreadId: () => threadId,
     onRunStart: (threadId) => shell().setThreadRunning(threadId, true),
     onRunStop: (threadId) => shell().setThreadRunning(threadId, false),
@@ -119,8 +96,8 @@ export function AgentThreadPage({ projectId, threadId }: { projectId: string; th
       void navigate(pathname, { replace: true, state: null })
       nameAfterFirstMessage()
     },
-  }
-  const engine = useConversationEngine(options)
+  })
+  const { engine } = conversation
   useLongRun(engine, () => shell().setThreadRunning(threadId, true))
   const isEmpty = useChatEngineState(engine, ({ messages }) => messages.length === 0)
   const gitTarget: GitSessionTarget | null =
@@ -144,7 +121,7 @@ export function AgentThreadPage({ projectId, threadId }: { projectId: string; th
   useLocalAgentWake(engine, {
     agentType: isCloud || thread?.created_by === dbUser?.id ? (thread?.agent_type ?? null) : null,
     sessionId,
-    workspaceId: activeWorkspaceId ?? companyId,
+    workspaceId: companyId,
   })
 
   useCompanyEvents({
@@ -160,7 +137,6 @@ export function AgentThreadPage({ projectId, threadId }: { projectId: string; th
   })
   const discussionCounts = useDiscussions(threadId)
 
-  const writer: Writer = { workerId: 'main', currentUserId, currentUserName }
   const send = async (written: string, files: File[]): Promise<boolean> => {
     if (!isReadyForAgents(project)) {
       engine.operations.setError(NOT_READY)
@@ -168,12 +144,10 @@ export function AgentThreadPage({ projectId, threadId }: { projectId: string; th
     }
     const { selection } = canvas
     const { text, files: hiddenFiles } = canvas.embed(written)
-    return sendConversationMessage(engine, writer, {
+    return sendConversationMessage(conversation, {
       text,
       files,
       hiddenFiles,
-      projectId,
-      status: nextMessageStatus(engine),
       modelType,
       invokesAgent: true,
       runThreadId: threadId,
@@ -184,11 +158,11 @@ export function AgentThreadPage({ projectId, threadId }: { projectId: string; th
     })
   }
 
-  const openFile = (path: string, contentChanged = false) =>
+  const openFile: ConversationPlace['openFile'] = (path, options) =>
     shell().openFileFromMention(path, projectId, {
       ...(fileSessionId && { sessionId: fileSessionId }),
       preferCloud: isCloud,
-      contentChanged,
+      ...options,
     })
 
   if (reason) return <ConversationUnavailable reason={reason} />
@@ -203,21 +177,23 @@ export function AgentThreadPage({ projectId, threadId }: { projectId: string; th
       >
         {gitTarget && <ThreadGit target={gitTarget} git={git} thread={thread} engine={engine} />}
       </AgentThreadHeader>
-      <ErrorBanner
-        engine={engine}
-        onNewAgent={
-          project
-            ? () => {
-                clearPendingSessionReuse(projectId)
-                void navigate(projectThreadPath(projectId, NEW_THREAD_ID))
-              }
-            : undefined
-        }
-      />
       <AgentAvatarToneContext value={project ? projectVisual(project).hueClass : undefined}>
-        <ConversationMessages
-          engine={engine}
-          readState={options.readState}
+        <Conversation
+          conversation={conversation}
+          draftName={`thread:${projectId}:${threadId}`}
+          onSend={send}
+          onNewAgent={
+            project
+              ? () => {
+                  clearPendingSessionReuse(projectId)
+                  void navigate(projectThreadPath(projectId, NEW_THREAD_ID))
+                }
+              : undefined
+          }
+          worktreeSessionId={fileSessionId}
+          openFile={openFile}
+          openSchedule={(id) => shell().openScheduleFromMention(id)}
+          openFlow={(id) => shell().openFlowFromMention(id)}
           emptyTitle={title}
           emptySubtitle={`Start of your conversation with ${title}.`}
           suggestedPrompts={[
@@ -225,56 +201,31 @@ export function AgentThreadPage({ projectId, threadId }: { projectId: string; th
             'What tools do you have access to?',
             'Summarize our conversation so far',
           ]}
-          onSuggestedPromptClick={(prompt) => composer.current?.write(prompt)}
-          orgUsers={orgUsers}
-          currentUserId={currentUserId}
-          sessionId={sessionId ?? undefined}
-          fileWorktreeSessionId={fileSessionId}
-          traceProjectId={projectId}
-          traceThreadId={threadId}
-          onFileMentionClick={openFile}
-          onConflictResolved={({ path }) => openFile(path, true)}
-          onScheduleMentionClick={(id) => shell().openScheduleFromMention(id)}
-          onFlowMentionClick={(id) => shell().openFlowFromMention(id)}
-          onDecisionSubmitted={() => engine.operations.startProcessing(threadId)}
           onAddGroupMentionMembers={() => shell().openProjectSettings('members')}
           discussionCounts={discussionCounts}
           onStartDiscussion={(messageId) => useDiscussionPanelStore.getState().toggle(threadId, messageId)}
+          composer={{
+            enableCanvasMention: true,
+            enableChromeMention: isChromeOnline,
+            enableGroupMentions: project ? !project.is_personal : false,
+            broadcastMentions: broadcastMentionsOf(project),
+            placeholderConnected: isEmpty ? 'What should we do?' : 'Type your message',
+            channelName: title,
+            focusKey: `${projectId}/${threadId}`,
+            dropZoneRef: pane,
+            modelType,
+            onModelTypeChange: setModelType,
+            showModelSelector: true,
+            headerSlot: canvas.selection && (
+              <CanvasSelectionStrip
+                selection={canvas.selection}
+                image={canvas.image}
+                onRemove={canvas.clear}
+              />
+            ),
+          }}
         />
       </AgentAvatarToneContext>
-      <ConversationComposer
-        ref={composer}
-        engine={engine}
-        writer={writer}
-        draftKey={conversationDraftKey(
-          draftOwnerId,
-          draftScopeId(companyId, activeWorkspaceId),
-          `thread:${projectId}:${threadId}`,
-        )}
-        edit={edit}
-        onEditChange={setEdit}
-        sessionId={sessionId}
-        uploadProjectId={projectId}
-        onSend={send}
-        enableCanvasMention
-        enableChromeMention={isChromeOnline}
-        enableGroupMentions={project ? !project.is_personal : false}
-        broadcastMentions={broadcastMentionsOf(project)}
-        placeholderConnected={isEmpty ? 'What should we do?' : 'Type your message'}
-        channelName={title}
-        orgUsers={orgUsers}
-        mentionProjectId={projectId}
-        focusKey={`${projectId}/${threadId}`}
-        dropZoneRef={pane}
-        modelType={modelType}
-        onModelTypeChange={setModelType}
-        showModelSelector
-        headerSlot={
-          canvas.selection && (
-            <CanvasSelectionStrip selection={canvas.selection} image={canvas.image} onRemove={canvas.clear} />
-          )
-        }
-      />
     </div>
   )
 }

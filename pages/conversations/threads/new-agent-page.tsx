@@ -6,7 +6,7 @@ import { isDesktopApp } from '@/core/desktop/bridge'
 import { isRecord } from '@/core/json-record'
 import { messageOf } from '@/core/message-of'
 import { projectThreadPath } from '@/core/paths'
-import { draftScopeId, keepUnsentText, newAgentDraftKey, usePersistedDraft } from '@/core/stores/drafts'
+import { keepUnsentText, newAgentDraftKey, usePersistedDraft } from '@/core/stores/drafts'
 import { DEFAULT_THREAD_TITLE, NEW_THREAD_ID } from '@/core/threads'
 import { useLatest } from '@/core/use-latest'
 import { syncGitProjectFiles } from '@/files/local-clone'
@@ -22,7 +22,7 @@ import { cacheUploadedFiles, createFilePreviewUrls, revokePreviewUrls } from '@/
 import { ComposerFrame } from '@/chat/conversation/composer-frame'
 import { ConversationMessages } from '@/chat/conversation/conversation-messages'
 import { ErrorBanner } from '@/chat/conversation/conversation-notices'
-import { useConversationUser } from '../parts/conversation-user'
+import { useConversationUser } from '@/chat/conversation/conversation-user'
 import { readInitialMessage } from '../parts/initial-message'
 import { userRow } from '@/chat/conversation/send-message'
 import { useArtifactSlot } from '../parts/use-artifact-slot'
@@ -73,11 +73,10 @@ function useFirstDraft(projectId: string, draftKey: string | null) {
 /** An agent that doesn't exist yet: its first message makes it. */
 export function NewAgentPage({ projectId }: { projectId: string }) {
   const navigate = useNavigate()
-  const { activeWorkspaceId } = useAuth()
   const { companyId, currentUserId, currentUserName, orgUsers, resolveUserId } = useConversationUser()
   const shell = useLatestShell()
   const project = useThreadProject(projectId)
-  const draftKey = newAgentDraftKey(draftScopeId(companyId, activeWorkspaceId), projectId)
+  const draftKey = newAgentDraftKey(companyId, projectId)
   const { text, setText, clearText, reuse } = useFirstDraft(projectId, draftKey)
   const [modelType, setModelType] = usePersistedModelType()
   const [chosenType, setChosenType] = useState<AgentLocation | null>(null)
@@ -194,8 +193,7 @@ export function NewAgentPage({ projectId }: { projectId: string }) {
       <ErrorBanner engine={engine} />
       <AgentAvatarToneContext value={project ? projectVisual(project).hueClass : undefined}>
         <ConversationMessages
-          engine={engine}
-          readState={undefined}
+          conversation={{ engine, readState: undefined, orgUsers, currentUserId }}
           emptyTitle={DEFAULT_THREAD_TITLE}
           emptySubtitle={`Start of your conversation with ${DEFAULT_THREAD_TITLE}.`}
           suggestedPrompts={[
@@ -204,9 +202,6 @@ export function NewAgentPage({ projectId }: { projectId: string }) {
             'Summarize our conversation so far',
           ]}
           onSuggestedPromptClick={setText}
-          orgUsers={orgUsers}
-          currentUserId={currentUserId}
-          traceProjectId={projectId}
         />
       </AgentAvatarToneContext>
       <ComposerFrame>

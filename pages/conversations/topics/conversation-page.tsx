@@ -1,13 +1,11 @@
 import { Bot } from 'lucide-react'
-import { useLayoutEffect, useMemo, useRef, useState } from 'react'
+import { useLayoutEffect, useMemo } from 'react'
 import { useAuth } from '@/core/accounts/auth-provider'
 import { useBrowserPanelStore } from '@/core/browser-panel'
 import { artifactThreadKey } from '@/core/artifacts'
-import { chatCacheKey } from '@/core/chat-snapshots'
 import { isDesktopApp } from '@/core/desktop/bridge'
 import type { BroadcastScope } from '@/core/markup/mentions'
 import { useCompanyEvents } from '@/core/realtime/company-events'
-import { conversationDraftKey } from '@/core/stores/drafts'
 import { useTopicJam } from '@/jam/use-jam'
 import { projectVisual } from '@/workspace/project-visual'
 import { resolveAccessUserIds } from '@/ui/access-options'
@@ -18,22 +16,15 @@ import { useProfilePopover } from '@/chat/place/profile-popover'
 import { ChannelHashIcon } from '../channel-hash-icon'
 import { invokesAgent } from '@/chat/composer/invokes-agent'
 import { usePersistedModelType } from '@/chat/composer/model-type'
-import {
-  type ComposerHandle,
-  ConversationComposer,
-  type MessageEdit,
-} from '@/chat/conversation/conversation-composer'
-import { ConversationMessages, LoadingNotice } from '@/chat/conversation/conversation-messages'
-import { ErrorBanner, WarningBanner } from '@/chat/conversation/conversation-notices'
-import { useConversationUser } from '../parts/conversation-user'
+import { Conversation } from '@/chat/conversation/conversation'
+import { LoadingNotice } from '@/chat/conversation/conversation-messages'
+import { WarningBanner } from '@/chat/conversation/conversation-notices'
 import { reloadForOthers } from '../parts/follow-others'
-import { nextMessageStatus, sendConversationMessage, type Writer } from '@/chat/conversation/send-message'
+import { useConversation } from '@/chat/conversation/use-conversation'
+import { sendConversationMessage } from '@/chat/conversation/send-message'
 import { useArtifactSlot } from '../parts/use-artifact-slot'
 import { useArtifactsOfNextRun } from '../parts/use-run-end'
 import { useChromeExecutorStatus } from '../parts/use-chrome-executor-status'
-import type { ChatEngineOptions } from '@/chat/engine/engine-contract'
-import { loadThreadHistory } from '@/chat/engine/thread-history'
-import { useConversationEngine } from '@/chat/conversation/use-chat-engine'
 import { ArtifactPanelStore, useArtifactPanel } from '@/chat/place/artifact-panel'
 import { ConversationUnavailable } from '@/chat/conversation/conversation-unavailable'
 import { conversationErrorReason } from '@/chat/place/message-links'
@@ -75,45 +66,33 @@ interface ConversationPageProps {
 /** A channel, in which the agent answers when it is mentioned, or a thread that was opened by its id alone. */
 export function ConversationPage({ kind, id }: ConversationPageProps) {
   const isTopic = kind === 'topic'
-  const { dbUser } = useAuth()
-  const { companyId, draftOwnerId, currentUserId, currentUserName, orgUsers, resolveUserId } =
-    useConversationUser()
+  const { activeWorkspaceId: companyId } = useAuth()
   const shell = useLatestShell()
   const orgGroups = useDashboardOutletContext((shell) => shell.orgGroups)
-  const { record, error, isLoading } = useConversationRecord(kind, id)
+  const { record, error } = useConversationRecord(kind, id)
   const projectId = record?.project_id || null
   const project = useThreadProject(projectId)
   const [modelType, setModelType] = usePersistedModelType()
   const { online: isChromeOnline } = useChromeExecutorStatus()
-  const [edit, setEdit] = useState<MessageEdit | null>(null)
-  const composer = useRef<ComposerHandle>(null)
   const jam = useTopicJam({ companyId, topicId: id, enabled: isTopic })
   useSettingsPlace(isTopic ? id : null)
   useArtifactSlot(companyId, artifactThreadKey(kind, id))
 
   const sessionId = record?.session_id || null
-  const options: ChatEngineOptions = {
+  const conversation = useConversation({
+    threadId: record && id,
+    projectId,
+    isTopic,
     sessionId,
+    cacheName: `${kind}/${id}`,
     workerId: 'thread',
     workerName: 'Orvel',
-    currentUserId,
-    currentUserName,
     requireSessionReadyToSend: true,
     analyticsSurface: 'topic',
     timeoutMs: 120_000,
-    history: {
-      enabled: record !== null && companyId !== null,
-      loadKey: `${companyId}/${projectId ?? ''}/${id}/${kind}`,
-      cacheKey: chatCacheKey({ userId: dbUser?.id, companyId, threadKey: `${kind}/${id}` }),
-      fetch: (page) => loadThreadHistory({ threadId: id, projectId, isTopic, page }),
-      resolveUserId,
-    },
-    readState: { threadKey: id, projectId, enabled: !isLoading },
-    toolCallProjectId: projectId,
-    resolveThreadId: () => id,
     onPendingApprovalChange: (threadId, pending) => shell().setThreadPendingApproval(threadId, pending),
-  }
-  const engine = useConversationEngine(options)
+  })
+  const { engine, currentUserId, orgUsers } = conversation
   useArtifactsOfNextRun(engine)
   useCompanyEvents({
     companyId,
@@ -143,7 +122,6 @@ export function ConversationPage({ kind, id }: ConversationPageProps) {
       <LoadingNotice text="Loading thread..." />
     )
   }
-  const writer: Writer = { workerId: 'thread', currentUserId, currentUserName }
   const { title } = record
   return (
     <div className="flex min-h-0 flex-1">
@@ -158,7 +136,6 @@ export function ConversationPage({ kind, id }: ConversationPageProps) {
           onMembers={() => (members.isOpen ? members.cancel() : members.open())}
         />
         <WarningBanner text={jam.error} />
-        <ErrorBanner engine={engine} />
         <ConversationMembersDialog
           members={members}
           isTopic={isTopic}
@@ -167,9 +144,22 @@ export function ConversationPage({ kind, id }: ConversationPageProps) {
           engine={engine}
         />
         <AgentAvatarToneContext value={project && !isTopic ? projectVisual(project).hueClass : undefined}>
-          <ConversationMessages
-            engine={engine}
-            readState={options.readState}
+          <Conversation
+            conversation={conversation}
+            draftName={isTopic ? `topic:${id}` : null}
+            onSend={(text, files) =>
+              sendConversationMessage(conversation, {
+                text,
+                files,
+                modelType,
+                invokesAgent: !isTopic || invokesAgent(text),
+              })
+            }
+            isAmongPeople
+            canEdit
+            openFile={(path, options) => shell().openFileFromMention(path, projectId ?? undefined, options)}
+            openSchedule={(id) => shell().openScheduleFromMention(id)}
+            openFlow={(id) => shell().openFlowFromMention(id)}
             isTopic={isTopic}
             emptyIcon={isTopic ? <ChannelHashIcon className="size-6" /> : <Bot />}
             emptyTitle={title}
@@ -190,60 +180,22 @@ export function ConversationPage({ kind, id }: ConversationPageProps) {
                     'What are the next steps here?',
                   ]
             }
-            onSuggestedPromptClick={(prompt) => composer.current?.write(prompt)}
-            orgUsers={orgUsers}
-            currentUserId={currentUserId}
-            sessionId={sessionId ?? undefined}
-            traceProjectId={projectId ?? undefined}
-            traceThreadId={id}
-            onFileMentionClick={(path) => shell().openFileFromMention(path, projectId ?? undefined)}
-            onConflictResolved={({ path }) =>
-              shell().openFileFromMention(path, projectId ?? undefined, { contentChanged: true })
-            }
-            onScheduleMentionClick={(id) => shell().openScheduleFromMention(id)}
-            onFlowMentionClick={(id) => shell().openFlowFromMention(id)}
-            onStartEditMessage={(message) => composer.current?.edit(message)}
-            editingMessageId={edit?.kind === 'sent' ? edit.messageId : null}
-            onDecisionSubmitted={() => engine.operations.startProcessing()}
             onAddGroupMentionMembers={(ids) =>
               isTopic ? members.open(ids) : shell().openProjectSettings('members')
             }
+            composer={{
+              broadcastMentions: isTopic ? TOPIC_BROADCASTS : THREAD_BROADCASTS,
+              enableChromeMention: isChromeOnline,
+              enableGroupMentions: true,
+              placeholderConnected: isTopic ? 'Message the team or @orvel' : `Message ${title}`,
+              channelName: title,
+              topicMemberUserIds: isTopic ? idsWithAccess : undefined,
+              modelType,
+              onModelTypeChange: setModelType,
+              showModelSelector: true,
+            }}
           />
         </AgentAvatarToneContext>
-        <ConversationComposer
-          ref={composer}
-          engine={engine}
-          writer={writer}
-          draftKey={isTopic ? conversationDraftKey(draftOwnerId, companyId, `topic:${id}`) : null}
-          edit={edit}
-          onEditChange={setEdit}
-          sessionId={sessionId}
-          isAmongPeople
-          uploadProjectId={projectId}
-          onSend={(text, files) => {
-            const isForAgent = !isTopic || invokesAgent(text)
-            return sendConversationMessage(engine, writer, {
-              text,
-              files,
-              projectId,
-              status: isForAgent ? nextMessageStatus(engine) : 'done',
-              modelType,
-              invokesAgent: isForAgent,
-            })
-          }}
-          broadcastMentions={isTopic ? TOPIC_BROADCASTS : THREAD_BROADCASTS}
-          enableChromeMention={isChromeOnline}
-          enableGroupMentions
-          placeholderConnected={isTopic ? 'Message the team or @orvel' : `Message ${title}`}
-          channelName={title}
-          orgUsers={orgUsers}
-          topicMemberUserIds={isTopic ? idsWithAccess : undefined}
-          mentionProjectId={projectId}
-          focusKey={id}
-          modelType={modelType}
-          onModelTypeChange={setModelType}
-          showModelSelector
-        />
       </div>
       {isTopic && !isProfileOpen && !isBrowserOpen && !areArtifactsOpen && (
         <ChannelSettingsPanel

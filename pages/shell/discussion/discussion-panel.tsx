@@ -43,7 +43,7 @@ export function DiscussionPanel() {
         </div>
       </SidePanelPortal>
       {discussion ? (
-        <DiscussionConversation discussion={discussion} users={users} />
+        <DiscussionConversation discussion={discussion} />
       ) : error ? (
         <p role="alert" className="flex items-center gap-2 border-b bg-danger/5 px-4 py-2 text-danger">
           <CircleAlert />

@@ -8,6 +8,8 @@ import { discussionsApi, type MessageDiscussion } from '@/core/endpoints/discuss
 import { chatFilesApi } from '@/core/endpoints/chat-files'
 import { messagesApi } from '@/core/endpoints/messages'
 import { queryClient } from '@/core/query/query-cache'
+import { ThemeModeProvider } from '@/core/theme/theme-mode'
+import { WebSocketProvider } from '@/core/realtime/web-socket-provider'
 import { socketRegistry } from '@/core/realtime/realtime-socket'
 import { AuthContext, type AuthContextValue } from '@/core/accounts/auth-provider'
 import { AtomRegistryProvider } from '@/core/atom-registry'
@@ -53,9 +55,13 @@ const showPanel = () =>
     <MemoryRouter>
       <AtomRegistryProvider>
         <AuthContext value={account}>
-          <TooltipProvider>
-            <DiscussionPanel />
-          </TooltipProvider>
+          <ThemeModeProvider>
+            <WebSocketProvider>
+              <TooltipProvider>
+                <DiscussionPanel />
+              </TooltipProvider>
+            </WebSocketProvider>
+          </ThemeModeProvider>
         </AuthContext>
       </AtomRegistryProvider>
     </MemoryRouter>,

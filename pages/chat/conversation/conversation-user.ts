@@ -1,17 +1,16 @@
 import { useCallback } from 'react'
 import { useAuth } from '@/core/accounts/auth-provider'
 import { userKeyOf } from '@/core/accounts/user-key'
+import { useOrgUsers } from '@/core/data/shared-lists'
 import { useLatest } from '@/core/use-latest'
 import { findOrgUser } from '@/ui/members'
-import { useDashboardOutletContext } from '@/workspace/outlet-context'
 
-/** Who writes on a conversation's page, and how that page names the others. */
+/** Who writes in a conversation, and what it calls the others. */
 export function useConversationUser() {
-  const { dbUser, company } = useAuth()
-  const draftOwnerId = userKeyOf(dbUser)
-  const currentUserId = draftOwnerId ?? 'unknown-user'
+  const { dbUser, activeWorkspaceId: companyId } = useAuth()
+  const currentUserId = userKeyOf(dbUser) ?? 'unknown-user'
   const currentUserName = dbUser?.name || dbUser?.email || currentUserId
-  const orgUsers = useDashboardOutletContext((shell) => shell.orgUsers)
+  const { users: orgUsers } = useOrgUsers()
   const latestUsers = useLatest(orgUsers)
   const resolveUserId = useCallback(
     (userId: string) =>
@@ -19,8 +18,7 @@ export function useConversationUser() {
     [latestUsers, currentUserId, currentUserName],
   )
   return {
-    companyId: company?.id ?? null,
-    draftOwnerId,
+    companyId,
     currentUserId,
     currentUserName,
     orgUsers,

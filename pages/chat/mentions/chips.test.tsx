@@ -6,12 +6,13 @@ import { AtomRegistryProvider } from '@/core/atom-registry'
 import { canvasesApi } from '@/core/endpoints/canvases'
 import { schedulesApi } from '@/core/endpoints/schedules'
 import { queryCache } from '@/core/query/query-cache'
-import { ArtifactPanelStore } from '../../place/artifact-panel'
-import { BrowserTabChip, ChromeTabChip } from '../../mentions/browser-chips'
-import { CanvasChip } from '../../mentions/canvas-chip'
-import { FileMentionChip } from '../../mentions/file-mention-chip'
-import { loadIntegrationLogo } from '../../mentions/logo-cache'
-import { ScheduleChip } from '../../mentions/schedule-chip'
+import { ArtifactPanelStore } from '../place/artifact-panel'
+import { BrowserTabChip, ChromeTabChip } from './browser-chips'
+import { CanvasChip } from './canvas-chip'
+import { FileMention } from './file-mention'
+import { PlaceOfConversation } from '../place/conversation-place'
+import { loadIntegrationLogo } from './logo-cache'
+import { ScheduleMention } from './schedule-mention'
 
 const id = '0c4e1c1e-9d7b-4f57-9a51-2f3d6f0a1b2c'
 const show = (chip: React.ReactNode) =>
@@ -45,19 +46,31 @@ it('names a browser tab, or the browser alone', () => {
     <>
       <ChromeTabChip payload="7" />
       <BrowserTabChip payload={{ url: 'https://example.com/a', title: '' }} />
-      <FileMentionChip filePath="/art/logo.SVG" onClick={() => {}} />
+      <PlaceOfConversation openFile={() => {}}>
+        <FileMention path="/art/logo.SVG" label="logo" />
+      </PlaceOfConversation>
+      <FileMention path="/art/plan.md" label="@plan.md" />
     </>,
   )
   expect(screen.getByTitle('Chrome tab 7').textContent).toBe('Chrome tab')
   expect(screen.getByTitle('https://example.com/a').textContent).toBe('example.com')
   expect(screen.getByTitle('Preview art/logo.SVG').textContent).toBe('logo.SVG')
+  // Nothing opens files here.
+  expect(screen.getByText('@plan.md').tagName).toBe('SPAN')
 })
 
 it('tells when a schedule runs, and asks for none that an agent has not made yet', async () => {
-  show(<ScheduleChip scheduleId="pending" onClick={() => {}} />)
+  const openSchedule = vi.fn()
+  const mention = (id: string) => (
+    <PlaceOfConversation openSchedule={openSchedule}>
+      <ScheduleMention id={id} label={null} />
+    </PlaceOfConversation>
+  )
+  show(mention('pending'))
   expect(schedulesApi.get).not.toHaveBeenCalled()
-  show(<ScheduleChip scheduleId={id} onClick={() => {}} />)
-  await screen.findByTitle('Report · weekdays at 09:00 (UTC) · Paused')
+  show(mention(id))
+  fireEvent.click(await screen.findByTitle('Report · weekdays at 09:00 (UTC) · Paused'))
+  expect(openSchedule).toHaveBeenCalledWith(id)
 })
 
 it('opens a canvas, and by itself when an agent has just made it', async () => {

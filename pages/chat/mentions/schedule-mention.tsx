@@ -1,4 +1,5 @@
 import { CalendarClock } from 'lucide-react'
+import type { ReactNode } from 'react'
 import { useWorkspaceQuery } from '@/core/data/workspace-query'
 import { schedulesApi } from '@/core/endpoints/schedules'
 import { shortId } from '@/core/markup/mention-labels'
@@ -6,13 +7,13 @@ import { queryKeys } from '@/core/query/query-keys'
 import { describeCron } from '@/core/schedule-timing'
 import { Spinner } from '@/ui/spinner'
 import { linkChipClass } from '@/ui/text-styles'
+import { useConversationPlace } from '../place/conversation-place'
 
 /** An agent may write of a schedule before it has an id, or shorten one. */
 const isScheduleId = (id: string): boolean =>
   /^[\da-f]{8}-[\da-f]{4}-[1-5][\da-f]{3}-[89ab][\da-f]{3}-[\da-f]{12}$/i.test(id)
 
-export function ScheduleChip({ scheduleId, onClick }: { scheduleId: string; onClick: () => void }) {
-  const id = scheduleId.trim()
+function ScheduleChip({ id, onClick }: { id: string; onClick: () => void }) {
   const { data: schedule, isLoading } = useWorkspaceQuery({
     queryKey: (company) => queryKeys.schedules.detail(company, id),
     queryFn: () => schedulesApi.get(id),
@@ -35,4 +36,10 @@ export function ScheduleChip({ scheduleId, onClick }: { scheduleId: string; onCl
       <span className="truncate">{schedule?.name || shortId(id)}</span>
     </button>
   )
+}
+
+export function ScheduleMention({ id, label }: { id: string; label: ReactNode }) {
+  const { openSchedule } = useConversationPlace()
+  if (!openSchedule) return <span title={id}>{label || `schedule:${id}`}</span>
+  return <ScheduleChip id={id.trim()} onClick={() => openSchedule(id)} />
 }

@@ -1,0 +1,84 @@
+// @vitest-environment happy-dom
+import { act, cleanup, fireEvent, screen, waitFor } from '@testing-library/react'
+import { afterEach, expect, test, vi } from 'vitest'
+import { messagesApi } from '@/core/endpoints/messages'
+import { socketRegistry } from '@/core/realtime/realtime-socket'
+import { ThemeModeProvider } from '@/core/theme/theme-mode'
+import { showPage } from '@/workspace/testing'
+import { uuid } from '../engine/message/testing'
+import { PlayedBackend } from '../engine/testing'
+import { Conversation } from './conversation'
+import { sendConversationMessage } from './send-message'
+import { useConversation } from './use-conversation'
+
+afterEach(() => {
+  cleanup()
+  localStorage.clear()
+  vi.restoreAllMocks()
+})
+
+const ABOUT = '<<flow:f1>> '
+
+function Panel() {
+  const conversation = useConversation({
+    threadId: 'T',
+    sessionId: 'session',
+    cacheName: 'thread/T',
+    workerId: 'flow-ai',
+    workerName: 'Orvel',
+    requireSessionReadyToSend: true,
+    hiddenPrefix: ABOUT,
+  })
+  return (
+    <div data-chat-composer-root>
+      <Conversation
+        conversation={conversation}
+        isPanel
+        emptyState={<p>What should it do?</p>}
+        composer={{ placeholderConnected: 'Describe a change…' }}
+        onSend={(text, files) => sendConversationMessage(conversation, { text, files, invokesAgent: true })}
+      />
+    </div>
+  )
+}
+
+const showPanel = (stored: object[]) => {
+  const backend = new PlayedBackend()
+  vi.spyOn(socketRegistry, 'reset').mockReturnValue()
+  vi.spyOn(messagesApi, 'listThreadToolCalls').mockResolvedValue([])
+  vi.spyOn(messagesApi, 'listByThread').mockResolvedValue({ messages: stored } as never)
+  showPage(() => null, {
+    screen: (
+      <ThemeModeProvider>
+        <Panel />
+      </ThemeModeProvider>
+    ),
+  })
+  act(() => backend.connect())
+  return backend
+}
+
+test('tells the agent what a message is about, and no reader', async () => {
+  const asked = { id: uuid(1), role: 'user', content: `${ABOUT}Add a step`, timestamp: 1, status: 'done' }
+  const backend = showPanel([asked])
+  expect(await screen.findByText('Add a step')).toBeTruthy()
+
+  const field = screen.getByRole('textbox', { name: /^Describe/ })
+  await act(async () => {
+    field.textContent = 'And another'
+    fireEvent.input(field)
+  })
+  await act(async () => fireEvent.keyDown(field, { key: 'Enter' }))
+  const sent = () => backend.received.filter(({ type }) => type === 'message')
+  await waitFor(() => expect(sent()).toHaveLength(1))
+  expect(JSON.stringify(sent())).toContain(`${ABOUT}And another`)
+  expect(screen.getByText('And another')).toBeTruthy()
+  expect(document.body.textContent).not.toContain('flow:')
+  act(() => backend.lose())
+})
+
+test('begins with what its place says', async () => {
+  const backend = showPanel([])
+  expect(await screen.findByText('What should it do?')).toBeTruthy()
+  act(() => backend.lose())
+})

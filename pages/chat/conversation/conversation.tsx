@@ -1,0 +1,95 @@
+/**
+ * A conversation, wherever people and agents talk: on a page of its own or in a panel. Its use:
+ *
+ *   const conversation = useConversation({ threadId, projectId, sessionId, workerId: 'main', workerName: 'Orvel', cacheName })
+ *   const send = (text: string, files: File[]) => sendConversationMessage(conversation, { text, files, invokesAgent: true })
+ *   <Conversation {...{ conversation }} onSend={send} composer={{ placeholderConnected: 'Reply…' }} />
+ *
+ * It fills an element with the attribute `data-chat-composer-root` that is positioned and lays out a column.
+ */
+import { useMemo, useRef, useState } from 'react'
+import { useAuth } from '@/core/accounts/auth-provider'
+import { userKeyOf } from '@/core/accounts/user-key'
+import { conversationDraftKey } from '@/core/stores/drafts'
+import { type ConversationPlace, PlaceOfConversation } from '../place/conversation-place'
+import {
+  type ComposerHandle,
+  type ComposerLook,
+  ConversationComposer,
+  type MessageEdit,
+} from './conversation-composer'
+import { ConversationMessages, type ConversationMessagesProps } from './conversation-messages'
+import { ErrorBanner } from './conversation-notices'
+import { prefixCutter } from './hidden-prefix'
+import type { OpenConversation } from './use-conversation'
+
+type Opened = 'worktreeSessionId' | 'openFile' | 'openSchedule' | 'openFlow'
+
+interface ConversationProps
+  extends
+    Pick<ConversationPlace, Opened>,
+    Omit<ConversationMessagesProps, 'conversation' | 'cut' | 'onStartEditMessage' | 'editingMessageId'> {
+  conversation: OpenConversation
+  /** Names the text that is left unsent here; without it, that lives as long as the screen. */
+  draftName?: string | null
+  /** Answers whether the message went out. One that didn't comes back into the composer. */
+  onSend: (text: string, files: File[]) => Promise<boolean>
+  composer?: ComposerLook
+  isAmongPeople?: boolean
+  /** People may change what they have sent. */
+  canEdit?: boolean
+  /** Begins anew after the thread was deleted. */
+  onNewAgent?: (() => void) | undefined
+}
+
+export function Conversation({
+  conversation,
+  draftName = null,
+  onSend,
+  composer,
+  isAmongPeople = false,
+  canEdit = false,
+  onNewAgent,
+  worktreeSessionId,
+  openFile,
+  openSchedule,
+  openFlow,
+  ...messages
+}: ConversationProps) {
+  const { engine, threadId, projectId, sessionId, hiddenPrefix } = conversation
+  const { dbUser, activeWorkspaceId } = useAuth()
+  const { isPanel = false } = messages
+  const field = useRef<ComposerHandle>(null)
+  const [edit, setEdit] = useState<MessageEdit | null>(null)
+  const cut = useMemo(() => (hiddenPrefix ? prefixCutter(hiddenPrefix) : undefined), [hiddenPrefix])
+  return (
+    <PlaceOfConversation
+      threadId={threadId ?? undefined}
+      projectId={projectId ?? undefined}
+      sessionId={sessionId ?? undefined}
+      {...{ worktreeSessionId, openFile, openSchedule, openFlow }}
+    >
+      <ErrorBanner engine={engine} onNewAgent={onNewAgent} />
+      <ConversationMessages
+        conversation={conversation}
+        cut={cut}
+        onSuggestedPromptClick={(prompt) => field.current?.write(prompt)}
+        onStartEditMessage={canEdit ? (message) => field.current?.edit(message) : undefined}
+        editingMessageId={edit?.kind === 'sent' ? edit.messageId : null}
+        {...messages}
+      />
+      <ConversationComposer
+        ref={field}
+        conversation={conversation}
+        cut={cut}
+        draftKey={conversationDraftKey(userKeyOf(dbUser), activeWorkspaceId, draftName)}
+        edit={edit}
+        onEditChange={setEdit}
+        isAmongPeople={isAmongPeople}
+        isPanel={isPanel}
+        onSend={onSend}
+        {...composer}
+      />
+    </PlaceOfConversation>
+  )
+}

@@ -1,0 +1,84 @@
+import { useAuth } from '@/core/accounts/auth-provider'
+import { chatCacheKey } from '@/core/chat-snapshots'
+import type { OrgUser } from '@/core/records'
+import type { ChatEngine } from '../engine/chat-engine'
+import type { ChatEngineOptions, WorkerId } from '../engine/engine-contract'
+import { loadThreadHistory } from '../engine/thread-history'
+import { useConversationUser } from './conversation-user'
+import { useConversationEngine } from './use-chat-engine'
+
+export interface Writer {
+  workerId: WorkerId
+  currentUserId: string
+  currentUserName: string
+}
+
+/** What the parts of a screen need of its conversation. */
+export interface OpenConversation extends Writer {
+  engine: ChatEngine
+  orgUsers: readonly OrgUser[]
+  threadId: string | null
+  projectId: string | null
+  sessionId: string | null
+  readState: ChatEngineOptions['readState']
+  /** Nobody can send before the session is there: a message waits in the composer. */
+  waitsForSession: boolean
+  hiddenPrefix: string
+}
+
+interface ConversationOptions extends Omit<
+  ChatEngineOptions,
+  'currentUserId' | 'currentUserName' | 'history' | 'readState' | 'resolveThreadId' | 'toolCallProjectId'
+> {
+  /** The thread, channel or direct message; none until its record is known. */
+  threadId: string | null
+  projectId?: string | null | undefined
+  /** Under which its messages are kept from one visit to the next. */
+  cacheName: string
+  isTopic?: boolean
+  /** Tells the agent at the beginning of each message what it is about. No reader sees it. */
+  hiddenPrefix?: string
+}
+
+/** Opens a conversation for as long as the screen stands. */
+export function useConversation(options: ConversationOptions): OpenConversation {
+  const {
+    threadId,
+    projectId = null,
+    cacheName,
+    isTopic = false,
+    hiddenPrefix = '',
+    ...engineOptions
+  } = options
+  const { dbUser, isSwitchingWorkspace } = useAuth()
+  const { companyId, currentUserId, currentUserName, orgUsers, resolveUserId } = useConversationUser()
+  const readState = { threadKey: threadId, projectId, enabled: threadId !== null }
+  const engine = useConversationEngine({
+    ...engineOptions,
+    currentUserId,
+    currentUserName,
+    history: {
+      enabled: threadId !== null && companyId !== null && !isSwitchingWorkspace,
+      loadKey: `${companyId}/${cacheName}`,
+      cacheKey: chatCacheKey({ userId: dbUser?.id, companyId, threadKey: cacheName }),
+      fetch: (page) => loadThreadHistory({ threadId: threadId!, projectId, isTopic, page }),
+      resolveUserId,
+    },
+    readState,
+    toolCallProjectId: projectId,
+    resolveThreadId: () => threadId,
+  })
+  return {
+    engine,
+    workerId: options.workerId,
+    currentUserId,
+    currentUserName,
+    orgUsers,
+    threadId,
+    projectId,
+    sessionId: options.sessionId,
+    readState,
+    waitsForSession: options.requireSessionReadyToSend ?? false,
+    hiddenPrefix,
+  }
+}
