@@ -20,16 +20,30 @@ export function authPopupFeatures(width = 500, height = 600): string {
   ].join(',')
 }
 
-/** Stands for a pop-up on the desktop, where people sign in with the browser that they always use. */
+/**
+ * Stands for a pop-up on the desktop, where people sign in with the browser that they always use. Whichever way an
+ * address is given to it, that browser opens it.
+ */
 export const desktopAuthWindow = (): Window => {
+  const open = (address: string) => void openInSystemBrowser(address)
+  const location = {
+    assign: open,
+    replace: open,
+    get href(): string {
+      return 'about:blank'
+    },
+    set href(address: string) {
+      open(address)
+    },
+  }
   const substitute = {
     closed: false,
     close: () => {},
-    get location(): string {
-      return ''
+    get location(): typeof location {
+      return location
     },
-    set location(address: string) {
-      void openInSystemBrowser(address)
+    set location(address: unknown) {
+      open(String(address))
     },
   }
   return substitute as unknown as Window

@@ -1,3 +1,183 @@
-import { PageToCome } from '@/ui/page-to-come'
+/** What agents may reach: everything that is connected, and everything that can be. */
+import { Check, Puzzle, Server, X } from 'lucide-react'
+import { type ReactNode, useMemo, useState } from 'react'
+import { Button } from '@/ui/button'
+import { cn } from '@/ui/cn'
+import { IconButton } from '@/ui/icon-button'
+import { pageContentClass, pagePaddingClass } from '@/ui/page-layout'
+import { AppCatalogue } from './app-catalogue'
+import { AppDetailDialog } from './app-detail-dialog'
+import { type CatalogueItem, catalogueItems } from './catalogue-items'
+import { type ConnectedApp, ConnectedAppsSkeleton, ConnectedAppsStrip } from './connected-apps-strip'
+import { matchMcpCatalogEntry } from './mcp-catalog'
+import { isCatalogEntryConnected } from './mcp-status'
+import { SlackInstallCard } from './slack-install-card'
+import { type IntegrationsPage, useIntegrationsPage } from './use-integrations-page'
 
-export const Integrations = () => <PageToCome name="Integrations" />
+function connectedApps({ groups, readyServers, serviceOf, mcp, open }: IntegrationsPage): ConnectedApp[] {
+  return [
+    ...groups.yours.map((record) => {
+      const service = serviceOf(record.provider)
+      return {
+        key: record.id,
+        name: record.label?.trim() || service?.display_name || record.provider,
+        logo: service?.logo,
+        fallback: <Puzzle />,
+        onOpen: () => open({ kind: 'connection', record }),
+      }
+    }),
+    ...readyServers.map((server) => ({
+      key: server.id,
+      name: mcp.displayName(server),
+      logo: matchMcpCatalogEntry(server)?.logo,
+      fallback: <Server />,
+      onOpen: () => open({ kind: 'mcp', target: { serverId: server.id } }),
+    })),
+  ]
+}
+
+function CatalogueAction({
+  page: { mcp, connect },
+  source,
+}: { page: IntegrationsPage } & Pick<CatalogueItem, 'source'>) {
+  if ('service' in source) {
+    const isConnecting = connect.connecting === source.service.unique_key
+    return (
+      <Button busy={isConnecting} onClick={() => connect.connect(source.service)}>
+        {isConnecting ? 'Connecting…' : 'Connect'}
+      </Button>
+    )
+  }
+  const { keyed, connected, blocked } = mcp.entryState(source.tools)
+  if (keyed && connected && !mcp.canManage) return null
+  if (blocked && !connected) {
+    return (
+      <span
+        title="Ask whoever added this connection, or a workspace admin, to set it up"
+        className="shrink-0 text-sm text-muted-foreground"
+      >
+        Ask to set up
+      </span>
+    )
+  }
+  return (
+    <Button disabled={mcp.busy || !mcp.loaded} onClick={() => mcp.openCatalogEntry(source.tools)}>
+      Connect
+    </Button>
+  )
+}
+
+interface BannerProps {
+  tone: 'success' | 'danger'
+  onDismiss: () => void
+  children: ReactNode
+}
+
+const Banner = ({ tone, onDismiss, children }: BannerProps) => (
+  <div
+    role={tone === 'danger' ? 'alert' : 'status'}
+    className={cn(
+      'flex items-center gap-2 rounded-lg py-1.5 pr-1.5 pl-3',
+      tone === 'danger' ? 'bg-danger/10 text-danger' : 'bg-success/10',
+    )}
+  >
+    {tone === 'success' && <Check aria-hidden className="shrink-0 text-success" />}
+    <span className="min-w-0 flex-1 wrap-anywhere">{children}</span>
+    <IconButton label="Dismiss" onClick={onDismiss}>
+      <X />
+    </IconButton>
+  </div>
+)
+
+function Banners({ page: { connect, hasFailed, serviceOf, mcp, isDialogOpen } }: { page: IntegrationsPage }) {
+  const [dismissed, setDismissed] = useState(false)
+  const [wasFailed, setWasFailed] = useState(hasFailed)
+  if (wasFailed !== hasFailed) {
+    setWasFailed(hasFailed)
+    setDismissed(false)
+  }
+  const connected = connect.successKey === null ? undefined : serviceOf(connect.successKey)
+  const error = connect.error ?? (hasFailed && !dismissed && 'Failed to load integrations.')
+  return (
+    <>
+      {connected && (
+        <Banner tone="success" onDismiss={() => connect.setSuccessKey(null)}>
+          <strong className="font-semibold">{connected.display_name || connected.unique_key}</strong>{' '}
+          connected successfully.
+        </Banner>
+      )}
+      {error && !isDialogOpen && (
+        <Banner
+          tone="danger"
+          onDismiss={() => {
+            connect.setError(null)
+            setDismissed(true)
+          }}
+        >
+          {error}
+        </Banner>
+      )}
+      {mcp.error && !isDialogOpen && (
+        <p role="alert" className="wrap-anywhere text-danger">
+          {mcp.error}
+        </p>
+      )}
+      {mcp.loadError && (
+        <div role="alert" className="flex items-center gap-3 text-danger">
+          Could not load MCP connections.
+          <Button onClick={mcp.retry}>Retry</Button>
+        </div>
+      )}
+    </>
+  )
+}
+
+export function Integrations() {
+  const page = useIntegrationsPage()
+  const { mcp, services, groups, idleServers, requests, isLoading, isComplete } = page
+  const apps = connectedApps(page)
+  const hasConnections = apps.length + requests.length + groups.others.length + idleServers.length > 0
+
+  const { yours } = groups
+  const { list } = mcp
+  const items = useMemo(() => {
+    const connectedServices = new Set(yours.map(({ provider }) => provider))
+    const servers = new Map(list.map((server) => [server.name, server]))
+    return catalogueItems(
+      services,
+      (key) => connectedServices.has(key),
+      (entry) => isCatalogEntryConnected(entry, servers.get(entry.id)),
+    )
+  }, [services, yours, list])
+  const openItem = ({ source }: CatalogueItem) =>
+    page.open(
+      'service' in source
+        ? { kind: 'preview', entry: source.service }
+        : { kind: 'mcp', target: { entry: source.tools } },
+    )
+  return (
+    <div className={pagePaddingClass}>
+      <div className={pageContentClass}>
+        <h1 className="sr-only">Integrations</h1>
+        <Banners page={page} />
+        {!isComplete && <ConnectedAppsSkeleton />}
+        {isComplete && hasConnections && (
+          <ConnectedAppsStrip apps={apps} requestCount={requests.length} onViewAll={page.openList} />
+        )}
+        <SlackInstallCard />
+        <AppCatalogue
+          items={items}
+          isLoading={isLoading}
+          isFirst={!isLoading && mcp.loaded && apps.length === 0}
+          isBusy={mcp.busy}
+          onAddCustom={mcp.canManage ? mcp.addConnection : undefined}
+          onOpen={openItem}
+          renderAction={({ source }) => <CatalogueAction page={page} source={source} />}
+        />
+      </div>
+      <AppDetailDialog page={page} />
+      {page.connect.dialogs}
+      {mcp.dialogs}
+    </div>
+  )
+}

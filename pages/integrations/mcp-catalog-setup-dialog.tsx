@@ -172,6 +172,7 @@ export function McpCatalogSetupDialog({
   }
 
   const captions = fields.map((field) => field.label)
+  const firstTyped = askName ? undefined : fields.find(({ type }) => type !== 'select')
   const shownError = localError ?? error
   return (
     <Dialog
@@ -229,9 +230,9 @@ export function McpCatalogSetupDialog({
             />
           </Field>
         )}
-        {fields.map((field, place) => {
+        {fields.map((field) => {
           const caption = humanizeEnvLabel(field.label, captions)
-          const isFirst = place === 0 && !askName
+          const isFirst = field === firstTyped
           if (field.type === 'secret') {
             return (
               <SecretControl

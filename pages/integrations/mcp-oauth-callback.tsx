@@ -2,8 +2,8 @@
 import { useSearchParams } from 'react-router'
 import { useMcpOAuthCompletion } from '@/core/data/mcp'
 import { messageOf } from '@/core/message-of'
-import { pagePaddingClass } from '@/ui/page-layout'
 import { Spinner } from '@/ui/spinner'
+import { NoticeCard } from './notice-card'
 
 export function McpOAuthCallback() {
   const [parameters] = useSearchParams()
@@ -27,11 +27,8 @@ export function McpOAuthCallback() {
     )
   }
   return (
-    <div className={pagePaddingClass}>
-      <section className="mx-auto max-w-130 rounded-xl border border-border bg-surface-raised p-5 shadow-raised">
-        <h1 className="text-md font-semibold">Connecting MCP</h1>
-        <output className="mt-1 flex items-center gap-2 text-muted-foreground">{progress()}</output>
-      </section>
-    </div>
+    <NoticeCard title="Connecting MCP">
+      <output className="flex items-center gap-2 text-muted-foreground">{progress()}</output>
+    </NoticeCard>
   )
 }

@@ -38,5 +38,12 @@ export function mcpConnectionStatus(server: McpServerConfig): McpConnectionStatu
 export const isKeyedCatalogEntry = ({ auth, setup }: McpCatalogEntry): boolean =>
   auth === 'none' || setup?.kind === 'stdio' || (setup?.kind === 'fields' && !setup.oauth)
 
+/** By the server that bears the row's own id. */
+export const isCatalogEntryConnected = (
+  entry: McpCatalogEntry,
+  server: McpServerConfig | undefined,
+): boolean =>
+  server !== undefined && isMcpServerReady(server) && (Boolean(server.oauth) || isKeyedCatalogEntry(entry))
+
 export const needsCatalogSetup = ({ setup }: McpCatalogEntry, server: McpServerConfig | undefined): boolean =>
   setup !== undefined && !server

@@ -1,13 +1,13 @@
 /** Connects an outside service for the signed-in user, through the connect service that keeps its keys. */
 import { type ReactNode, useState } from 'react'
 import { trackEvent } from '@/core/analytics'
-import { deployment } from '@/core/config'
 import { desktopBridge, isDesktopApp } from '@/core/desktop/bridge'
 import { integrationConnectionsApi } from '@/core/endpoints/integrations'
 import { API_KEY_CONNECTION_SCHEMAS, isApiKeyProvider, nangoApi } from '@/core/endpoints/nango'
 import { messageOf } from '@/core/message-of'
 import type { NangoCatalogEntry } from '@/core/records'
 import { authPopupFeatures, desktopAuthWindow, handOverWindow } from './auth-window'
+import { connectService } from './connect-service'
 import {
   chooseConnectMode,
   connectPopupOptions,
@@ -21,22 +21,6 @@ import { invalidateIntegrationConnections } from './use-integration-connections'
 type Values = Readonly<Record<string, string>>
 
 const filled = (values: Values): Values | undefined => (Object.keys(values).length > 0 ? values : undefined)
-
-/** Answers the id that the connect service gave the new connection. */
-async function authorize(key: string, credentials?: Values, params?: Values): Promise<string | undefined> {
-  const [{ token }, { default: ConnectService }] = await Promise.all([
-    nangoApi.createConnectSession(key),
-    import('@nangohq/frontend'),
-  ])
-  const service = new ConnectService({
-    host: deployment.connectHost,
-    // Its socket lives beside its pages.
-    websocketsPath: new URL(`${deployment.connectHost}/`).pathname,
-    connectSessionToken: token,
-  })
-  const { connectionId } = await service.auth(key, connectPopupOptions(credentials, params))
-  return connectionId
-}
 
 async function importConnection(key: string, credentials: Values, label: string): Promise<void> {
   const { client_id = '', client_secret = '', access_token = '', refresh_token = '' } = credentials
@@ -86,6 +70,7 @@ export function useIntegrationConnect({ takenNames, onConnected }: IntegrationCo
   const run = async (key: string, label: string, credentials?: Values, params?: Values) => {
     setConnecting(key)
     setError(null)
+    let authWindow: Window | null = null
     let endHandOver = () => {}
     try {
       if (isApiKeyProvider(key)) {
@@ -95,7 +80,7 @@ export function useIntegrationConnect({ takenNames, onConnected }: IntegrationCo
       }
       if (!credentials) {
         // Within the click, before any request: browsers block it later.
-        const authWindow = isDesktopApp()
+        authWindow = isDesktopApp()
           ? desktopAuthWindow()
           : window.open('', '_blank', authPopupFeatures(500, 600))
         // Some blockers hand out a window that can tell nothing of itself.
@@ -106,11 +91,18 @@ export function useIntegrationConnect({ takenNames, onConnected }: IntegrationCo
         }
         endHandOver = handOverWindow(authWindow)
       }
-      const connectionId = await authorize(key, credentials, params)
+      const { token } = await nangoApi.createConnectSession(key)
+      if (authWindow?.closed) return
+      const { connectionId } = await connectService.authorize(
+        key,
+        token,
+        connectPopupOptions(credentials, params),
+      )
       void desktopBridge()?.focusWindow?.()
       if (connectionId) await recordConnection(key, connectionId, label)
       succeed(key)
     } catch (failure) {
+      authWindow?.close()
       if (isConnectCancelled(failure)) return
       if (!isApiKeyProvider(key))
         trackEvent('integration_connect_failed', { provider: key, error: messageOf(failure, 'unknown') })

@@ -14,7 +14,12 @@ import { McpCatalogSetupDialog, type McpSetupSubmission } from './mcp-catalog-se
 import { buildMcpServerConfig, SECRET_NAME_PATTERN } from './mcp-config'
 import { draftToMcpConfig, EMPTY_MCP_DRAFT, type McpServerDraft, mcpServerToDraft } from './mcp-draft'
 import { McpServerEditor } from './mcp-server-editor'
-import { isKeyedCatalogEntry, isMcpServerReady, mcpConnectionName, needsCatalogSetup } from './mcp-status'
+import {
+  isCatalogEntryConnected,
+  isKeyedCatalogEntry,
+  mcpConnectionName,
+  needsCatalogSetup,
+} from './mcp-status'
 
 type Config = McpServerConfig['config']
 
@@ -175,12 +180,11 @@ export function useMcpConnections() {
 
   const entryState = (entry: McpCatalogEntry): McpEntryState => {
     const server = serverFor(entry)
-    const keyed = isKeyedCatalogEntry(entry)
     return {
-      connected: server !== undefined && isMcpServerReady(server) && (Boolean(server.oauth) || keyed),
+      connected: isCatalogEntryConnected(entry, server),
       setup: needsCatalogSetup(entry, server),
       blocked: server ? !server.enabled && !canEdit(server) : !canManage,
-      keyed,
+      keyed: isKeyedCatalogEntry(entry),
     }
   }
 

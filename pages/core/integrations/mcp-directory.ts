@@ -2,7 +2,7 @@
  * The tool servers of the catalogue by id and name. Whoever shows the work of agents needs these; all else about the
  * servers is in `mcp-catalog.ts`, which loads with the screens where people connect them.
  */
-import { avatarLook } from '../theme/avatar-color'
+import { avatarColor } from '../theme/avatar-color'
 
 export interface McpListing {
   /** Also the name of the first server that is set up from the row, and a part of the names of its tools. */
@@ -118,13 +118,11 @@ const WITHOUT_LOGO = new Set([
   'theta_health',
 ])
 
-/** A tile with the first letter, in a colour that all rows of a service share. */
-const letterTile = (service: string, name: string): string => {
-  const { backgroundColor, color } = avatarLook(service)
+/** The first letter, in a colour that all rows of a service share. */
+const monogram = (service: string, name: string): string => {
   const letter = /[\p{L}\d]/u.exec(name)?.[0].toUpperCase() ?? ''
   return `data:image/svg+xml,${encodeURIComponent(
-    `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 40 40"><rect width="40" height="40" rx="9" fill="${backgroundColor}"/>` +
-      `<text x="20" y="28" text-anchor="middle" font-family="sans-serif" font-size="22" font-weight="600" fill="${color}">${letter}</text></svg>`,
+    `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 24 24"><text x="12" y="20.5" text-anchor="middle" font-family="sans-serif" font-size="24" font-weight="700" fill="${avatarColor(service)}">${letter}</text></svg>`,
   )}`
 }
 
@@ -133,7 +131,7 @@ export const mcpLogoFor = (id: string, name = id): string => {
   if (!id || WITHOUT_LOGO.has(id)) return ''
   const [service = id] = id.split('_')
   const file = [id, service].find((known) => LOGO_FILES.has(known))
-  return file ? `/mcp-logos/${file}.svg` : letterTile(service, name)
+  return file ? `/mcp-logos/${file}.svg` : monogram(service, name)
 }
 
 const titleOf = (id: string): string =>

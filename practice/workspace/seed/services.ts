@@ -15,6 +15,9 @@ interface Service extends NangoCatalogEntry {
   actions: ServiceAction[]
 }
 
+/** Services whose mark ships with the pages. */
+const MARKS = new Set(['github', 'notion', 'linear', 'hubspot'])
+
 /** A tile with the service's first letter: no logo is loaded from outside. */
 const tile = (letter: string, color: string): string =>
   `data:image/svg+xml,${encodeURIComponent(
@@ -33,7 +36,7 @@ const service = (
   unique_key: key,
   provider: key,
   display_name: name,
-  logo: tile(name[0]!, color),
+  logo: MARKS.has(key) ? `/mcp-logos/${key}.svg` : tile(name[0]!, color),
   categories: categories.split(' '),
   auth_mode,
   connection_config: {},

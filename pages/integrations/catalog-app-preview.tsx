@@ -1,0 +1,79 @@
+/** What agents could do with an outside service, before it is connected. */
+import { CircleAlert, Plus, Wrench } from 'lucide-react'
+import { integrationActionsApi } from '@/core/endpoints/integrations'
+import { messageOf } from '@/core/message-of'
+import { queryKeys } from '@/core/query/query-keys'
+import { useCachedQuery } from '@/core/query/use-cached-query'
+import type { NangoCatalogEntry } from '@/core/records'
+import { Button } from '@/ui/button'
+import { AppDetailEmptyState, AppDetailHeader, ToolListSkeleton } from './app-detail'
+import { serviceSubtitle } from './catalogue-items'
+import { formatToolName, type ToolAccess } from './connection-helpers'
+import { ToolPermissionList } from './tool-permission-list'
+import type { IntegrationsPage } from './use-integrations-page'
+
+interface CatalogAppPreviewProps {
+  page: IntegrationsPage
+  entry: NangoCatalogEntry
+}
+
+export function CatalogAppPreview({ page, entry }: CatalogAppPreviewProps) {
+  const { provider, unique_key, display_name, logo } = entry
+  const name = display_name || unique_key
+  const { data, error, isLoading, isFetching } = useCachedQuery({
+    queryKey: queryKeys.integrations.actions(provider),
+    queryFn: async () => (await integrationActionsApi.listByProvider(provider)) ?? [],
+  })
+  const body = () => {
+    if (isLoading) return <ToolListSkeleton />
+    if (data?.length) {
+      return (
+        <>
+          <p className="mb-3 text-muted-foreground">{`What agents can do with ${name} once it's connected.`}</p>
+          <ToolPermissionList
+            tools={data.map((action) => ({
+              id: action.id,
+              name: formatToolName(action.name),
+              description: action.description,
+              access: action.permission as ToolAccess | undefined,
+              value: false,
+            }))}
+          />
+        </>
+      )
+    }
+    return error ? (
+      <AppDetailEmptyState icon={<CircleAlert />} title="Couldn't load tools">
+        {messageOf(error, 'Failed to load tools.')}
+      </AppDetailEmptyState>
+    ) : (
+      <AppDetailEmptyState icon={<Wrench />} title="No tools available">
+        This app doesn't expose any tools yet.
+      </AppDetailEmptyState>
+    )
+  }
+  return (
+    <AppDetailHeader
+      logo={logo}
+      name={name}
+      subtitle={serviceSubtitle(entry)}
+      onBack={page.goBack}
+      loading={isFetching}
+      actions={
+        <Button
+          variant="primary"
+          icon={<Plus />}
+          disabled={page.connect.connecting === unique_key}
+          onClick={() => {
+            page.leave()
+            page.connect.connect(entry)
+          }}
+        >
+          Connect
+        </Button>
+      }
+    >
+      <div className="flex flex-1 flex-col px-6 py-4">{body()}</div>
+    </AppDetailHeader>
+  )
+}

@@ -1,0 +1,322 @@
+/** One connection to an outside service: what agents may do with it, and who may use it. */
+import { Wrench } from 'lucide-react'
+import { type ReactNode, useId, useState } from 'react'
+import { useWorkspaceQuery } from '@/core/data/workspace-query'
+import {
+  type IntegrationDetail,
+  type IntegrationRecord,
+  integrationsApi,
+} from '@/core/endpoints/integrations'
+import { messageOf } from '@/core/message-of'
+import { queryClient } from '@/core/query/query-cache'
+import { queryKeys } from '@/core/query/query-keys'
+import type { ShareRecord } from '@/core/records'
+import { Badge } from '@/ui/badge'
+import { Button } from '@/ui/button'
+import { Input } from '@/ui/input'
+import { Tab, TabList, TabPanel, Tabs } from '@/ui/tabs'
+import {
+  AppDetailEmptyState,
+  AppDetailHeader,
+  DangerZone,
+  DangerZoneAction,
+  ToolListSkeleton,
+} from './app-detail'
+import { AccessRequestRow, PageError } from './connected-apps-list'
+import { actionToggleEntry, formatToolName, type ToolAccess } from './connection-helpers'
+import { CONNECTION_LABEL_MAX } from './credential-fields'
+import { ShareRecipientsPicker } from './share-recipients-picker'
+import { ToolPermissionList } from './tool-permission-list'
+import { invalidateIntegrationConnections } from './use-integration-connections'
+import type { IntegrationsPage } from './use-integrations-page'
+
+type Work = 'tools' | 'name' | 'disconnect'
+
+/** With the changed tools blocked or allowed, and nothing else touched. */
+const withBlocked = (
+  known: readonly string[] | undefined,
+  ids: readonly string[],
+  isBlocked: boolean,
+): string[] => {
+  const others = (known ?? []).filter((id) => !ids.includes(id))
+  return isBlocked ? [...others, ...ids] : others
+}
+
+function useConnection(page: IntegrationsPage, record: IntegrationRecord) {
+  const { id } = record
+  const detail = useWorkspaceQuery({
+    queryKey: (companyId) => queryKeys.integrations.connection(companyId, id),
+    queryFn: () => integrationsApi.get(id),
+    staleTime: 0,
+  })
+  const [error, setError] = useState<string | null>(null)
+  const [work, setWork] = useState<Work>()
+
+  const run = async (step: () => Promise<void>, otherwise: string, kind?: Work) => {
+    setWork(kind)
+    setError(null)
+    page.connect.setError(null)
+    try {
+      await step()
+    } catch (failure) {
+      setError(messageOf(failure, otherwise))
+    }
+    setWork(undefined)
+  }
+
+  const setToolsBlocked = (ids: readonly string[], isBlocked: boolean) => {
+    const changed = (detail.data?.tools ?? [])
+      .filter((tool) => ids.includes(tool.integration_action_id) && tool.disabled !== isBlocked)
+      .map((tool) => tool.integration_action_id)
+    if (changed.length === 0) return
+    const step = async () => {
+      await integrationsApi.patch(id, {
+        disabled_action_ids: changed.map((tool) => actionToggleEntry(tool, isBlocked)),
+      })
+      queryClient.patch<IntegrationDetail>(detail.queryKey, (known) => ({
+        ...known,
+        tools: known.tools.map((tool) =>
+          changed.includes(tool.integration_action_id) ? { ...tool, disabled: isBlocked } : tool,
+        ),
+        disabled_action_ids: withBlocked(known.disabled_action_ids, changed, isBlocked),
+      }))
+      page.patchRecord(id, (known) => ({
+        ...known,
+        disabled_action_ids: withBlocked(known.disabled_action_ids, changed, isBlocked),
+      }))
+    }
+    void run(step, 'Failed to update tools.', 'tools')
+  }
+
+  const rename = (label: string) => {
+    const step = async () => {
+      await integrationsApi.patch(id, { label })
+      page.patchRecord(id, (known) => ({ ...known, label }))
+      invalidateIntegrationConnections()
+    }
+    void run(step, 'Failed to update connection name', 'name')
+  }
+
+  const share = (subject_type: ShareRecord['subject_type'], subjectId: string) => {
+    const subject_id = subjectId.trim()
+    if (!subject_id) return
+    const step = async () => {
+      await integrationsApi.createShare(id, { subject_type, subject_id })
+      await detail.refetch()
+    }
+    void run(step, 'Failed to share.')
+  }
+
+  const revokeShare = (shareId: string) => {
+    const step = async () => {
+      await integrationsApi.revokeShare(id, shareId)
+      await detail.refetch()
+    }
+    void run(step, 'Failed to revoke share.')
+  }
+
+  const disconnect = () => {
+    const step = async () => {
+      await integrationsApi.delete(id)
+      page.leave()
+      invalidateIntegrationConnections()
+      await page.refresh()
+    }
+    void run(step, 'Failed to disconnect.', 'disconnect')
+  }
+
+  const loadError = detail.error && messageOf(detail.error, 'Failed to load integration.')
+  return {
+    detail,
+    error: error ?? loadError,
+    work,
+    setToolsBlocked,
+    rename,
+    share,
+    revokeShare,
+    disconnect,
+  }
+}
+
+interface IntegrationConnectionDetailProps {
+  page: IntegrationsPage
+  /** As it was when the view opened. */
+  record: IntegrationRecord
+}
+
+export function IntegrationConnectionDetail({ page, record: opened }: IntegrationConnectionDetailProps) {
+  const record = page.records.find(({ id }) => id === opened.id) ?? opened
+  const { id, provider, relationship, owner } = record
+  const connection = useConnection(page, record)
+  const { detail, error, work } = connection
+  const isManager = page.mayManage(record)
+  const asked = useWorkspaceQuery({
+    queryKey: (companyId) => queryKeys.integrations.connectionAccessRequests(companyId, id),
+    queryFn: () => integrationsApi.listAccessRequests(id),
+    enabled: isManager,
+    staleTime: 0,
+  })
+  const requests = asked.data ?? []
+  const [tab, setTab] = useState('tools')
+  const service = page.serviceOf(provider)
+  const serviceName = service?.display_name || provider
+  const addedBy = relationship === 'owner' ? 'you' : owner?.name?.trim() || 'a teammate'
+
+  const tools = () => {
+    if (detail.isLoading) return <ToolListSkeleton />
+    if (!detail.data?.tools?.length) {
+      return (
+        <AppDetailEmptyState icon={<Wrench />} title="No tools available">
+          This app doesn't expose any tools yet.
+        </AppDetailEmptyState>
+      )
+    }
+    return (
+      <>
+        <p className="mb-3 text-muted-foreground">
+          {isManager
+            ? 'Choose which tools agents can use with this connection.'
+            : 'The owner chooses which tools agents can use with this connection.'}
+        </p>
+        <ToolPermissionList
+          tools={detail.data.tools.map((tool) => ({
+            id: tool.integration_action_id,
+            name: formatToolName(tool.name),
+            description: tool.description,
+            access: tool.permission as ToolAccess | undefined,
+            value: tool.disabled,
+          }))}
+          busy={work === 'tools'}
+          onChange={isManager ? connection.setToolsBlocked : undefined}
+        />
+      </>
+    )
+  }
+  const alert = error ? (
+    <p role="alert" className="mx-6 mb-4 rounded-lg bg-danger/10 px-3 py-2 text-sm wrap-anywhere text-danger">
+      {error}
+    </p>
+  ) : (
+    <PageError page={page} />
+  )
+  return (
+    <AppDetailHeader
+      logo={service?.logo}
+      name={record.label?.trim() || serviceName}
+      subtitle={`${serviceName} · Added by ${addedBy}`}
+      onBack={page.goBack}
+      loading={detail.isFetching}
+    >
+      {isManager ? (
+        <Tabs value={tab} onValueChange={setTab} className="flex-1">
+          <TabList label="Connection" className="border-b border-border px-6 py-2">
+            <Tab value="tools">Tools</Tab>
+            <Tab value="settings">
+              Settings
+              {requests.length > 0 && <Badge>{requests.length}</Badge>}
+            </Tab>
+          </TabList>
+          <TabPanel value="tools" className="flex flex-col px-6 py-4">
+            {tools()}
+          </TabPanel>
+          <TabPanel value="settings" className="flex flex-col gap-6 px-6 py-4">
+            <NameForm
+              label={record.label?.trim() ?? ''}
+              isSaving={work === 'name'}
+              onSave={connection.rename}
+            />
+            {requests.length > 0 && (
+              <Section title="Access requests">
+                <ul className="divide-y divide-border">
+                  {requests.map((request) => (
+                    <AccessRequestRow
+                      key={request.id}
+                      request={request}
+                      isDeciding={page.decidingId === request.id}
+                      onDecide={(decision) =>
+                        void page.decide({ ...request, integration_connection_id: id }, decision)
+                      }
+                    />
+                  ))}
+                </ul>
+              </Section>
+            )}
+            <Section
+              title="Sharing"
+              description="People you share with can use this connection in their agents."
+            >
+              <ShareRecipientsPicker
+                shares={detail.data?.shares}
+                loading={detail.isLoading}
+                onShare={connection.share}
+                onRevoke={connection.revokeShare}
+              />
+            </Section>
+            <DangerZone>
+              <DangerZoneAction
+                title="Disconnect"
+                description="Removes this connection for you and everyone it's shared with."
+                label="Disconnect"
+                busy={work === 'disconnect'}
+                onClick={connection.disconnect}
+              />
+            </DangerZone>
+          </TabPanel>
+        </Tabs>
+      ) : (
+        <div className="flex flex-1 flex-col px-6 py-4">{tools()}</div>
+      )}
+      {alert}
+    </AppDetailHeader>
+  )
+}
+
+interface SectionProps {
+  title: string
+  description?: string
+  children: ReactNode
+}
+
+export const Section = ({ title, description, children }: SectionProps) => (
+  <section>
+    <h3 className="font-medium">{title}</h3>
+    {description && <p className="text-sm text-muted-foreground">{description}</p>}
+    <div className="mt-2">{children}</div>
+  </section>
+)
+
+interface NameFormProps {
+  label: string
+  isSaving: boolean
+  onSave: (label: string) => void
+}
+
+function NameForm({ label, isSaving, onSave }: NameFormProps) {
+  const id = useId()
+  const [typed, setTyped] = useState(label)
+  const name = typed.trim()
+  return (
+    <form
+      onSubmit={(event) => {
+        event.preventDefault()
+        if (!isSaving && name !== label) onSave(name)
+      }}
+      className="flex flex-col gap-1.5"
+    >
+      <label htmlFor={id} className="text-sm font-medium">
+        Connection name
+      </label>
+      <div className="flex items-center gap-2 [&>div]:flex-1">
+        <Input
+          id={id}
+          maxLength={CONNECTION_LABEL_MAX}
+          value={typed}
+          onChange={({ target }) => setTyped(target.value)}
+        />
+        <Button type="submit" busy={isSaving} disabled={!isSaving && name === label}>
+          Save
+        </Button>
+      </div>
+    </form>
+  )
+}

@@ -1,0 +1,248 @@
+/** One tool server, configured or only on offer: its tools, its skills, and who may change what. */
+import { CircleAlert, Plug, Server, Wrench } from 'lucide-react'
+import { type ReactNode, useState } from 'react'
+import { useMcpServerTools } from '@/core/data/mcp'
+import type { McpServerTools } from '@/core/endpoints/mcp-servers'
+import type { McpServerConfig } from '@/core/records'
+import { Button } from '@/ui/button'
+import { Switch } from '@/ui/choice'
+import { SettingsCard } from '@/ui/settings-rows'
+import { Tab, TabList, TabPanel, Tabs } from '@/ui/tabs'
+import {
+  AppDetailEmptyState,
+  AppDetailHeader,
+  DangerZone,
+  DangerZoneAction,
+  McpSkillList,
+  ToolListSkeleton,
+} from './app-detail'
+import { McpStatusMark } from './connected-apps-list'
+import { formatToolName } from './connection-helpers'
+import { Section } from './integration-connection-detail'
+import { type McpCatalogEntry, matchMcpCatalogEntry } from './mcp-catalog'
+import { McpShareSettings } from './mcp-share-settings'
+import { type ToolListItem, ToolPermissionList } from './tool-permission-list'
+import type { McpDetailTarget } from './use-integrations-page'
+import type { McpConnections } from './use-mcp-connections'
+
+export const mcpToolListItem = ({
+  name,
+  title,
+  description,
+  read_only,
+}: McpServerTools['tools'][number]): ToolListItem => ({
+  id: name,
+  name: title || formatToolName(name),
+  description,
+  ...(typeof read_only === 'boolean' && { access: read_only ? 'read' : 'write' }),
+  value: false,
+})
+
+const configurationOf = ({ config }: McpServerConfig): string =>
+  config.transport === 'remote' ? config.url : [config.command, ...(config.args ?? [])].join(' ')
+
+interface HeaderActionProps {
+  mcp: McpConnections
+  server: McpServerConfig | undefined
+  entry: McpCatalogEntry | undefined
+}
+
+function HeaderAction({ mcp, server, entry }: HeaderActionProps) {
+  const isWaiting = mcp.busy || !mcp.loaded
+  if (!server) {
+    if (!entry) return null
+    if (mcp.entryState(entry).blocked)
+      return <span className="text-sm text-muted-foreground">Ask an admin to set this up</span>
+    return (
+      <Button variant="primary" disabled={isWaiting} onClick={() => mcp.openCatalogEntry(entry)}>
+        Connect
+      </Button>
+    )
+  }
+  const { enabled, trusted, oauth } = server
+  if (enabled && (!trusted || (oauth && oauth.source !== 'own'))) {
+    return (
+      <Button variant="primary" disabled={mcp.busy} onClick={() => mcp.connect(server)}>
+        {trusted && oauth?.connected ? 'Use my account' : 'Connect'}
+      </Button>
+    )
+  }
+  return (
+    entry &&
+    mcp.canManage &&
+    mcp.entryState(entry).connected && (
+      <Button disabled={isWaiting} onClick={() => mcp.openCatalogEntry(entry)}>
+        Add connection
+      </Button>
+    )
+  )
+}
+
+interface McpConnectionDetailProps {
+  mcp: McpConnections
+  target: McpDetailTarget
+  onBack?: (() => void) | undefined
+  onRemoved: () => void
+}
+
+export function McpConnectionDetail({ mcp, target, onBack, onRemoved }: McpConnectionDetailProps) {
+  const server =
+    'serverId' in target ? mcp.list.find(({ id }) => id === target.serverId) : mcp.serverFor(target.entry)
+  const entry = 'entry' in target ? target.entry : server && matchMcpCatalogEntry(server)
+  const read = useMcpServerTools(server?.id)
+  const [tab, setTab] = useState('tools')
+
+  const tools = () => {
+    if (!server) {
+      return (
+        <AppDetailEmptyState icon={<Plug />} title="Connect to see its tools">
+          {`Tools are listed once ${entry?.name ?? 'this app'} is connected to your account.`}
+        </AppDetailEmptyState>
+      )
+    }
+    if (read.isLoading) return <ToolListSkeleton />
+    if (read.isError) {
+      return (
+        <AppDetailEmptyState icon={<CircleAlert />} title="Couldn't load tools">
+          <button
+            type="button"
+            className="text-foreground underline underline-offset-2"
+            onClick={() => void read.refetch()}
+          >
+            Try again
+          </button>
+        </AppDetailEmptyState>
+      )
+    }
+    if (read.data?.unavailable) {
+      return (
+        <AppDetailEmptyState icon={<Wrench />} title="Tools not available yet">
+          {read.data.unavailable}
+        </AppDetailEmptyState>
+      )
+    }
+    if (!read.data?.tools?.length) return <AppDetailEmptyState icon={<Wrench />} title="No tools" />
+    return (
+      <>
+        <p className="mb-3 text-muted-foreground">Agents can use these tools without asking for approval.</p>
+        <ToolPermissionList tools={read.data.tools.map(mcpToolListItem)} />
+      </>
+    )
+  }
+  const skills: ReactNode = read.data?.skills?.length ? (
+    <>
+      <p className="text-muted-foreground">
+        Instructions this app provides. Agents load one when a task matches it.
+      </p>
+      <McpSkillList skills={read.data.skills} />
+    </>
+  ) : null
+
+  const isOwn = server?.oauth?.source === 'own'
+  const isEditor = server !== undefined && mcp.canEdit(server)
+  return (
+    <AppDetailHeader
+      logo={entry?.logo}
+      fallback={<Server />}
+      name={server ? mcp.displayName(server) : (entry?.name ?? 'MCP connection')}
+      subtitle={server ? <McpStatusMark server={server} /> : entry?.description}
+      onBack={onBack}
+      loading={read.isFetching}
+      actions={<HeaderAction {...{ mcp, server, entry }} />}
+    >
+      {mcp.error && (
+        <p
+          role="alert"
+          className="mx-6 mt-4 rounded-lg bg-danger/10 px-3 py-2 text-sm wrap-anywhere text-danger"
+        >
+          {mcp.error}
+        </p>
+      )}
+      {server && (isOwn || isEditor) ? (
+        <Tabs value={tab} onValueChange={setTab} className="flex-1">
+          <TabList label="Connection" className="border-b border-border px-6 py-2">
+            <Tab value="tools">Tools</Tab>
+            {skills && <Tab value="skills">Skills</Tab>}
+            <Tab value="settings">Settings</Tab>
+          </TabList>
+          <TabPanel value="tools" className="flex flex-col px-6 py-4">
+            {tools()}
+          </TabPanel>
+          {skills && (
+            <TabPanel value="skills" className="px-6 py-4">
+              {skills}
+            </TabPanel>
+          )}
+          <TabPanel value="settings" className="flex flex-col gap-6 px-6 py-4">
+            {isOwn && (
+              <Section title="Sharing" description="People you share with use your account for this app.">
+                <McpShareSettings serverId={server.id} />
+              </Section>
+            )}
+            {isEditor && <WorkspaceSettings mcp={mcp} server={server} />}
+            <DangerZone>
+              {isOwn && (
+                <DangerZoneAction
+                  title="Disconnect your account"
+                  description="People you shared it with lose access too."
+                  label="Disconnect"
+                  busy={mcp.busy}
+                  onClick={() => void mcp.disconnect(server)}
+                />
+              )}
+              {isEditor && (
+                <DangerZoneAction
+                  title="Remove from workspace"
+                  description="Removes it for everyone and signs out every connected account."
+                  label="Remove"
+                  busy={mcp.busy}
+                  onClick={() => void mcp.remove(server).then((isRemoved) => isRemoved && onRemoved())}
+                />
+              )}
+            </DangerZone>
+          </TabPanel>
+        </Tabs>
+      ) : (
+        <div className="flex flex-1 flex-col px-6 py-4">
+          {tools()}
+          {skills && (
+            <div className="mt-6">
+              <Section title="Skills">{skills}</Section>
+            </div>
+          )}
+        </div>
+      )}
+    </AppDetailHeader>
+  )
+}
+
+const WorkspaceSettings = ({ mcp, server }: { mcp: McpConnections; server: McpServerConfig }) => (
+  <Section title="Workspace">
+    <SettingsCard className="divide-y divide-border">
+      <div className="px-4 py-3 [&_label]:font-medium">
+        <Switch
+          checked={server.enabled}
+          disabled={mcp.busy}
+          onCheckedChange={(isOn) => void mcp.setEnabled(server, isOn)}
+          hint="Turn off to hide it from every agent in the workspace."
+        >
+          Available to agents
+        </Switch>
+      </div>
+      <div className="flex items-center gap-4 px-4 py-3">
+        <div className="min-w-0 flex-1">
+          <p className="font-medium">Configuration</p>
+          <code
+            title={configurationOf(server)}
+            className="block truncate font-mono text-xs text-muted-foreground"
+          >
+            {configurationOf(server)}
+          </code>
+        </div>
+        <Button disabled={mcp.busy} onClick={() => mcp.edit(server)}>
+          Edit
+        </Button>
+      </div>
+    </SettingsCard>
+  </Section>
+)

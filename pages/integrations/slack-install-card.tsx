@@ -1,0 +1,116 @@
+/** Brings the workspace's agents into Slack. */
+import { useEffect, useState } from 'react'
+import { messageOf } from '@/core/message-of'
+import { useCan } from '@/core/permissions'
+import { Badge } from '@/ui/badge'
+import { Button } from '@/ui/button'
+import { Spinner } from '@/ui/spinner'
+import { useSlack } from './use-slack'
+
+const STROKES = [
+  { color: '#36c5f0', path: 'M9.5 3.5v6M3.5 9.5h6' },
+  { color: '#2eb67d', path: 'M14.5 9.5v-6M14.5 9.5h6' },
+  { color: '#ecb22e', path: 'M14.5 20.5v-6M20.5 14.5h-6' },
+  { color: '#e01e5a', path: 'M9.5 14.5v6M9.5 14.5h-6' },
+]
+
+export const SlackLogo = () => (
+  <svg
+    aria-hidden
+    viewBox="0 0 24 24"
+    fill="none"
+    strokeWidth="3"
+    strokeLinecap="round"
+    className="size-full"
+  >
+    {STROKES.map(({ color, path }) => (
+      <path key={color} stroke={color} d={path} />
+    ))}
+  </svg>
+)
+
+export function SlackInstallCard() {
+  const { data: status, isLoading, install, disconnect } = useSlack()
+  const canConnect = useCan('canConnectSlack')
+  const canDisconnect = useCan('canDisconnectSlack')
+  const [isWorking, setWorking] = useState(false)
+  const [error, setError] = useState<string | null>(null)
+
+  // Slack's own page takes over; whoever comes back without having finished there can start again.
+  useEffect(() => {
+    const comeBack = ({ persisted }: PageTransitionEvent) => persisted && setWorking(false)
+    window.addEventListener('pageshow', comeBack)
+    return () => window.removeEventListener('pageshow', comeBack)
+  }, [])
+
+  const start = async () => {
+    setError(null)
+    setWorking(true)
+    try {
+      await install()
+    } catch (failure) {
+      setError(messageOf(failure, 'Failed to start Slack install'))
+      setWorking(false)
+    }
+  }
+  const end = async () => {
+    setError(null)
+    setWorking(true)
+    try {
+      await disconnect()
+    } catch (failure) {
+      setError(messageOf(failure, 'Failed to disconnect Slack'))
+    }
+    setWorking(false)
+  }
+  const actions = () => {
+    if (isLoading) return <Spinner />
+    if (!status?.connected) {
+      return (
+        canConnect && (
+          <Button busy={isWorking} onClick={() => void start()}>
+            Add to Slack
+          </Button>
+        )
+      )
+    }
+    return (
+      <>
+        {canConnect && (
+          <Button variant="ghost" disabled={isWorking} onClick={() => void start()}>
+            Reconnect
+          </Button>
+        )}
+        {canDisconnect && (
+          <Button disabled={isWorking} onClick={() => void end()}>
+            Disconnect
+          </Button>
+        )}
+      </>
+    )
+  }
+  return (
+    <section className="flex flex-wrap items-center gap-4 rounded-xl border border-border bg-surface-raised px-4 py-3.5">
+      <span className="size-10 shrink-0 rounded-md border border-border bg-white p-2">
+        <SlackLogo />
+      </span>
+      <div className="min-w-60 flex-1">
+        <h2 className="flex items-center gap-2 font-medium">
+          Orvel for Slack
+          {status?.connected && <Badge tone="success">Connected</Badge>}
+        </h2>
+        <p className="text-sm text-muted-foreground">
+          {status?.connected
+            ? `Installed in ${status.team_name || 'your Slack workspace'}. Message Orvel directly or @mention it in any channel it's been added to.`
+            : 'Bring your AI workers into Slack. Message Orvel directly or @mention it in any channel.'}
+        </p>
+        {error && (
+          <p role="alert" className="mt-1 text-sm wrap-anywhere text-danger">
+            {error}
+          </p>
+        )}
+      </div>
+      <div className="flex items-center gap-2">{actions()}</div>
+    </section>
+  )
+}

@@ -1,0 +1,175 @@
+/** What the page of integrations knows, and what it does for the views in its dialog. */
+import { useMemo, useState } from 'react'
+import { trackEvent } from '@/core/analytics'
+import { useOrgDirectory } from '@/core/data/shared-lists'
+import { useWorkspaceQuery } from '@/core/data/workspace-query'
+import {
+  type IntegrationAccessRequest,
+  type IntegrationRecord,
+  integrationsApi,
+} from '@/core/endpoints/integrations'
+import { messageOf } from '@/core/message-of'
+import { usePermissions } from '@/core/permissions'
+import { queryClient } from '@/core/query/query-cache'
+import { queryKeys } from '@/core/query/query-keys'
+import type { NangoCatalogEntry } from '@/core/records'
+import { groupByRelationship } from './connection-helpers'
+import type { McpCatalogEntry } from './mcp-catalog'
+import { isMcpServerReady } from './mcp-status'
+import { useIntegrationConnect } from './use-integration-connect'
+import { useIntegrationCatalog } from './use-integration-logos'
+import { useMcpConnections } from './use-mcp-connections'
+
+export type McpDetailTarget = { serverId: string } | { entry: McpCatalogEntry }
+
+/** What the dialog shows about one app; without any it shows the list of all. */
+export type AppView =
+  | { kind: 'connection'; record: IntegrationRecord }
+  | { kind: 'preview'; entry: NangoCatalogEntry }
+  | { kind: 'mcp'; target: McpDetailTarget }
+
+export type AccessDecision = 'approve' | 'deny'
+
+const NONE: never[] = []
+
+/** Nobody misses requests that can't be read: whoever asked can ask again. */
+async function listPendingRequests(): Promise<IntegrationAccessRequest[]> {
+  try {
+    return (await integrationsApi.listAllAccessRequests()) ?? NONE
+  } catch {
+    return NONE
+  }
+}
+
+const without = (id: string) => (requests: IntegrationAccessRequest[]) =>
+  requests.some((request) => request.id === id) ? requests.filter((request) => request.id !== id) : requests
+
+export function useIntegrationsPage() {
+  const { can } = usePermissions()
+  const { users } = useOrgDirectory()
+  const mcp = useMcpConnections()
+  const catalogue = useIntegrationCatalog()
+  const mine = useWorkspaceQuery({
+    queryKey: queryKeys.integrations.mine,
+    queryFn: async () => (await integrationsApi.list()) ?? NONE,
+  })
+  const pending = useWorkspaceQuery({
+    queryKey: queryKeys.integrations.accessRequests,
+    queryFn: listPendingRequests,
+  })
+  const { companyId } = mine
+  const records: readonly IntegrationRecord[] = mine.data ?? NONE
+  const services: readonly NangoCatalogEntry[] = catalogue.data ?? NONE
+  const requests: readonly IntegrationAccessRequest[] = pending.data ?? NONE
+
+  const connect = useIntegrationConnect({
+    takenNames: [
+      ...records.map(({ label, provider }) => label || provider),
+      ...mcp.list.map(({ name }) => name),
+    ],
+    onConnected: () => void mine.refetch(),
+  })
+
+  const groups = useMemo(() => {
+    const { owned, shared, sharedViaGroup, admin, available } = groupByRelationship(records)
+    return { yours: [...owned, ...shared, ...sharedViaGroup], others: [...admin, ...available] }
+  }, [records])
+  const readyServers = mcp.list.filter(isMcpServerReady)
+  const idleServers = mcp.list.filter((server) => !isMcpServerReady(server))
+
+  const [isListOpen, setListOpen] = useState(false)
+  const [listSearch, setListSearch] = useState('')
+  const [view, setView] = useState<AppView>()
+  const [decidingId, setDecidingId] = useState<string | null>(null)
+  const [askingId, setAskingId] = useState<string | null>(null)
+
+  const patchRecord = (id: string, change: (record: IntegrationRecord) => IntegrationRecord) =>
+    queryClient.patch<IntegrationRecord[]>(queryKeys.integrations.mine(companyId), (known) =>
+      known.map((record) => (record.id === id ? change(record) : record)),
+    )
+
+  const requestAccess = async ({ id, provider }: IntegrationRecord) => {
+    setAskingId(id)
+    connect.setError(null)
+    try {
+      await integrationsApi.requestAccess(id)
+      trackEvent('integration_access_requested', { provider: provider || id })
+      patchRecord(id, (record) => ({ ...record, access_request_status: 'pending' }))
+    } catch (failure) {
+      connect.setError(messageOf(failure, 'Failed to request access.'))
+    }
+    setAskingId((asking) => (asking === id ? null : asking))
+  }
+
+  const decide = async (
+    { id, integration_connection_id: connectionId }: IntegrationAccessRequest,
+    decision: AccessDecision,
+  ) => {
+    if (!connectionId) return
+    setDecidingId(id)
+    connect.setError(null)
+    try {
+      await integrationsApi.decideAccessRequest(connectionId, id, decision)
+      const lists = [
+        queryKeys.integrations.accessRequests(companyId),
+        queryKeys.integrations.connectionAccessRequests(companyId, connectionId),
+      ]
+      for (const list of lists) queryClient.patch(list, without(id))
+      // Whoever was let in stands among those with whom it is shared.
+      if (decision === 'approve')
+        await queryClient.invalidateQueries({
+          queryKey: queryKeys.integrations.connection(companyId, connectionId),
+        })
+    } catch (failure) {
+      connect.setError(messageOf(failure, 'Failed to decide request.'))
+    }
+    setDecidingId((deciding) => (deciding === id ? null : deciding))
+  }
+
+  const isLoading = catalogue.isLoading || mine.isLoading || pending.isLoading
+  return {
+    mcp,
+    connect,
+    users,
+    services,
+    records,
+    requests,
+    groups,
+    readyServers,
+    idleServers,
+    isLoading,
+    /** The tool servers have been read too, or can't be. */
+    isComplete: !isLoading && (mcp.loaded || mcp.loadError),
+    hasFailed: catalogue.isError || mine.isError,
+    serviceOf: (provider: string) => services.find(({ unique_key }) => unique_key === provider),
+    requestCountOf: (connectionId: string) =>
+      requests.filter((request) => request.integration_connection_id === connectionId).length,
+    mayManage: ({ relationship }: IntegrationRecord) =>
+      can('canManageIntegrations') || relationship === 'owner' || relationship === 'admin',
+
+    view,
+    isDialogOpen: isListOpen || view !== undefined,
+    listSearch,
+    setListSearch,
+    openList: () => setListOpen(true),
+    open: setView,
+    /** Only where there is a list to go back to. */
+    goBack: isListOpen ? () => setView(undefined) : undefined,
+    /** What the view was about is gone. */
+    leave: () => setView(undefined),
+    close: () => {
+      setView(undefined)
+      setListOpen(false)
+      setListSearch('')
+    },
+
+    patchRecord,
+    refresh: mine.refetch,
+    requestAccess,
+    askingId,
+    decide,
+    decidingId,
+  }
+}
+
+export type IntegrationsPage = ReturnType<typeof useIntegrationsPage>

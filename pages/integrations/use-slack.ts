@@ -1,0 +1,49 @@
+/** The workspace's link with Slack, and people's links with their Slack users. */
+import { useWorkspaceQuery } from '@/core/data/workspace-query'
+import { isDesktopApp } from '@/core/desktop/bridge'
+import { openInSystemBrowser } from '@/core/desktop/system-browser'
+import { slackApi } from '@/core/endpoints/slack'
+import { queryClient } from '@/core/query/query-cache'
+import { queryKeys } from '@/core/query/query-keys'
+import { useCachedQuery } from '@/core/query/use-cached-query'
+
+export function useSlack() {
+  const { queryKey, ...status } = useWorkspaceQuery({
+    queryKey: queryKeys.integrations.slack,
+    queryFn: slackApi.getStatus,
+  })
+  const install = async () => {
+    const { install_url } = await slackApi.getInstallUrl()
+    if (isDesktopApp()) await openInSystemBrowser(install_url)
+    else window.location.assign(install_url)
+  }
+  const disconnect = async () => {
+    await slackApi.disconnect()
+    await queryClient.invalidateQueries({ queryKey })
+  }
+  return { ...status, install, disconnect }
+}
+
+/** Ends an installation that Slack has sent back. A state is good for one attempt, whatever comes of it. */
+export const useSlackInstallCompletion = (code: string, state: string) =>
+  useWorkspaceQuery({
+    queryKey: (companyId) => queryKeys.integrations.slackInstall(companyId, state),
+    queryFn: async ({ queryKey: [, companyId] }) => {
+      const answer = await slackApi.completeInstall(code, state)
+      await queryClient.invalidateQueries({ queryKey: queryKeys.integrations.slack(companyId as string) })
+      return answer
+    },
+    enabled: code !== '' && state !== '',
+    staleTime: Infinity,
+    refetchOnWindowFocus: false,
+    refetchOnReconnect: false,
+  })
+
+export function useSlackLink(token: string) {
+  const link = useCachedQuery({
+    queryKey: queryKeys.integrations.slackLink(token),
+    queryFn: () => slackApi.getLink(token),
+    enabled: token !== '',
+  })
+  return { ...link, confirm: () => slackApi.confirmLink(token) }
+}
