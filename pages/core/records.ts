@@ -54,6 +54,10 @@ export interface OrgUser {
   profile_image_url?: Maybe<string>
   groups: OrgGroup[]
   deactivated: boolean
+  /** Made the workspace. */
+  is_org_creator?: Maybe<boolean>
+  /** When the user joined. */
+  created_at?: Maybe<IsoTime>
 }
 
 export interface OrgGroup {

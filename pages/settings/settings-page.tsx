@@ -22,6 +22,7 @@ import { AccountTab } from './account-tab'
 import { AppearanceTab } from './appearance-tab'
 import { useAccountForm, useSaving, useWorkspaceForm } from './forms'
 import { SettingsHeaderActionsHost } from './header-actions'
+import { MembersTab } from './members-tab'
 import { SecurityTab } from './security-tab'
 import { LoadingTab } from './tab-states'
 import { WorkspaceDetailsTab } from './workspace-details-tab'
@@ -108,6 +109,8 @@ function SettingsFrame({ section, notifications, className, children }: Settings
     appearance: <AppearanceTab />,
     security: <SecurityTab />,
     notifications,
+    'team-members': <MembersTab />,
+    groups: <MembersTab view="groups" />,
     'workspace-details': <WorkspaceDetailsTab form={workspaceForm} saving={saving} />,
   }
   return (

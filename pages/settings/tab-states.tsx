@@ -1,4 +1,5 @@
 import type { ReactNode } from 'react'
+import { Button } from '@/ui/button'
 import { Spinner } from '@/ui/spinner'
 
 export const LoadingTab = () => (
@@ -7,12 +8,21 @@ export const LoadingTab = () => (
   </div>
 )
 
-export const TabError = ({ action, children }: { action?: ReactNode; children: ReactNode }) => (
+interface TabErrorProps {
+  action?: { label: string; onClick: () => void }
+  children: ReactNode
+}
+
+export const TabError = ({ action, children }: TabErrorProps) => (
   <div
     role="alert"
     className="flex items-center gap-3 rounded-lg border border-danger/30 bg-danger/5 px-4 py-3 text-danger"
   >
     <p className="min-w-0 flex-1 wrap-anywhere">{children}</p>
-    {action}
+    {action && (
+      <Button variant="ghost" onClick={action.onClick}>
+        {action.label}
+      </Button>
+    )}
   </div>
 )

@@ -24,7 +24,7 @@ interface AccessFieldProps {
   startsFocused?: boolean
   placeholder?: string
   emptyTitle: string
-  emptyHint: string
+  emptyHint?: string
 }
 
 const OptionAvatar = ({
@@ -123,7 +123,7 @@ export function AccessField({
       {options.length === 0 && (
         <div className="px-3 py-8 text-center">
           <p className="font-medium">{emptyTitle}</p>
-          <p className="mt-0.5 text-sm text-muted-foreground">{emptyHint}</p>
+          {emptyHint && <p className="mt-0.5 text-sm text-muted-foreground">{emptyHint}</p>}
         </div>
       )}
       {options.slice(0, drawn).map((option, index) => (

@@ -1,5 +1,6 @@
 import { AlertDialog as Primitive } from 'radix-ui'
 import { type ReactNode, useState } from 'react'
+import { messageOf } from '@/core/message-of'
 import { Button } from './button'
 import { useDialogFocus } from './dialog-focus'
 
@@ -10,6 +11,8 @@ interface QuestionProps {
   /** The verb of the act, such as "Delete". */
   confirmLabel: string
   danger?: boolean
+  /** What to say of a failure that doesn't explain itself. */
+  unexplained?: string
   /** The dialog waits for its end. A failure's message stands in the dialog, and the act can be tried again. */
   onConfirm: () => void | Promise<unknown>
 }
@@ -37,6 +40,7 @@ function Question({
   description,
   confirmLabel,
   danger,
+  unexplained = "That didn't work. Please try again.",
   onConfirm,
   focus,
   close,
@@ -51,9 +55,7 @@ function Question({
       await onConfirm()
       close()
     } catch (error) {
-      setFailure(
-        error instanceof Error && error.message ? error.message : "That didn't work. Please try again.",
-      )
+      setFailure(messageOf(error, unexplained))
       setBusy(false)
     }
   }

@@ -18,8 +18,16 @@ export interface OrgCheckResult {
 
 export interface OrgInvite {
   id: string
+  /** Empty for a link that anybody may use once. */
   email?: string | null
-  [member: string]: unknown
+  created_at?: string
+  expires_at?: string
+  used_at?: string | null
+}
+
+export interface CreatedInvite {
+  invite: OrgInvite
+  invite_url: string
 }
 
 export const orgsApi = {
@@ -39,8 +47,7 @@ export const orgsApi = {
   deleteWorkspaceImage: () => del(at`/orgs/image`),
 
   /** Without an address: an invitation that is handed on as a link. */
-  createInvite: (email?: string) =>
-    post<{ invite: OrgInvite; invite_url: string }>(at`/orgs/invites`, { email }),
+  createInvite: (email?: string) => post<CreatedInvite>(at`/orgs/invites`, { email }),
   listInvites: () => get<OrgInvite[]>(at`/orgs/invites`),
   deleteInvite: (inviteId: string) => del(at`/orgs/invites/${inviteId}`),
 

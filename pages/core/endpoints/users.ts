@@ -1,11 +1,18 @@
 import type { OrgGroup } from '../records'
 import { soundGroup, soundUser } from '../sound-records'
-import { at, del, get, post, put } from './request'
+import { at, del, get, post, put, type Sparse } from './request'
 
 export interface OrgRoleRecord {
   id: string
   name: string
   [member: string]: unknown
+}
+
+/** What a group has access to, and loses when it is deleted. */
+export interface GroupUsage {
+  projects: { name: string }[]
+  topics: { title: string }[]
+  integrations: { provider: string; label?: string | null }[]
 }
 
 export const usersApi = {
@@ -26,7 +33,7 @@ export const usersApi = {
   updateGroup: (groupId: string, group: { name: string; description?: string }) =>
     put(at`/users/groups/${groupId}`, group),
   deleteGroup: (groupId: string) => del(at`/users/groups/${groupId}`),
-  getGroupUsage: (groupId: string) => get<Record<string, unknown>>(at`/users/groups/${groupId}/usage`),
+  getGroupUsage: (groupId: string) => get<Sparse<GroupUsage>>(at`/users/groups/${groupId}/usage`),
   addGroupMembers: (groupId: string, userIds: string[]) =>
     post(at`/users/groups/${groupId}/members`, { user_ids: userIds }),
   removeGroupMembers: (groupId: string, userIds: string[]) =>

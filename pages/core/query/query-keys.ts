@@ -37,6 +37,7 @@ export const queryKeys = {
   org: {
     users: (workspace: Id) => ['org', workspace, 'users'],
     groups: (workspace: Id) => ['org', workspace, 'groups'],
+    groupUsage: (workspace: Id, group: Id) => ['org', workspace, 'groups', group, 'usage'],
     invites: (workspace: Id) => ['org', workspace, 'invites'],
     invitation: (token: string) => ['invitation', token],
   },

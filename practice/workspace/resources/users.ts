@@ -1,5 +1,5 @@
 /** The people of a workspace, their roles and groups. */
-import type { OrgRoleRecord } from '@/core/endpoints/users'
+import type { GroupUsage, OrgRoleRecord } from '@/core/endpoints/users'
 import type { OrgGroup, OrgUser } from '@/core/records'
 
 import { noteEvent } from '../audit'
@@ -139,7 +139,7 @@ export const users = [
     noteEvent(context, 'org.group.deleted', { name: group.name })
   }),
 
-  get<Record<string, unknown>>('/users/groups/:id/usage', (context) => {
+  get<GroupUsage>('/users/groups/:id/usage', (context) => {
     const { id: groupId } = requireGroup(context)
     const { world } = context
     return {

@@ -1,0 +1,31 @@
+import { useMemo, useState } from 'react'
+import { useAuth } from '@/core/accounts/auth-provider'
+import { messageOf } from '@/core/message-of'
+import { outdate } from '@/core/query/other-windows'
+import { queryKeys } from '@/core/query/query-keys'
+
+/** How members and groups are changed. What couldn't be done stands in place of their list until it is dismissed. */
+export function useDirectoryChanges() {
+  const { activeWorkspaceId } = useAuth()
+  const [failure, setFailure] = useState<string>()
+  const changes = useMemo(() => {
+    /** Resolves when the lists show what has changed, in every window. */
+    const refresh = () =>
+      outdate(queryKeys.org.users(activeWorkspaceId), queryKeys.org.groups(activeWorkspaceId))
+    /** Answers whether it worked. */
+    const attempt = async (work: () => Promise<unknown>, otherwise: string): Promise<boolean> => {
+      setFailure(undefined)
+      try {
+        await work()
+        return true
+      } catch (error) {
+        setFailure(messageOf(error, otherwise))
+        return false
+      }
+    }
+    return { refresh, attempt }
+  }, [activeWorkspaceId])
+  return { failure, dismiss: () => setFailure(undefined), changes }
+}
+
+export type DirectoryChanges = ReturnType<typeof useDirectoryChanges>['changes']

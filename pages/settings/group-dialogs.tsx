@@ -1,0 +1,326 @@
+import { Folder, MessageSquare, Plug } from 'lucide-react'
+import { type ReactNode, useId, useMemo, useState } from 'react'
+import { useWorkspaceQuery } from '@/core/data/workspace-query'
+import { type GroupUsage, usersApi } from '@/core/endpoints/users'
+import { messageOf } from '@/core/message-of'
+import { queryKeys } from '@/core/query/query-keys'
+import type { OrgGroup, OrgUser } from '@/core/records'
+import { AccessField } from '@/ui/access-field'
+import { userAccessOption } from '@/ui/access-options'
+import { Button } from '@/ui/button'
+import { Dialog } from '@/ui/dialog'
+import { Field } from '@/ui/field'
+import { Input, TextArea } from '@/ui/input'
+import { orgUserDisplayName, orgUsersInGroup } from '@/ui/members'
+import { SettingsChip } from '@/ui/settings-rows'
+import { Spinner } from '@/ui/spinner'
+import type { DirectoryChanges } from './directory-changes'
+import { FormDialog } from './form-dialog'
+import { isEveryone } from './groups-table'
+
+interface GroupDialogProps {
+  users: readonly OrgUser[]
+  changes: DirectoryChanges
+  onClose: () => void
+}
+
+export function CreateGroupDialog({ users, changes, onClose }: GroupDialogProps) {
+  const [name, setName] = useState('')
+  const [description, setDescription] = useState('')
+  const [memberIds, setMemberIds] = useState<readonly string[]>([])
+  const [isBusy, setIsBusy] = useState(false)
+
+  const create = async () => {
+    setIsBusy(true)
+    let groupId = ''
+    const isCreated = await changes.attempt(async () => {
+      const text = { name: name.trim(), description: description.trim() || undefined }
+      groupId = (await usersApi.createGroup(text)).id
+    }, 'Failed to create group')
+    if (isCreated) {
+      if (memberIds.length > 0)
+        await changes.attempt(
+          () => usersApi.addGroupMembers(groupId, [...memberIds]),
+          'Group created, but failed to add the selected members. Add them from the Edit member modal.',
+        )
+      await changes.refresh()
+      onClose()
+    }
+    setIsBusy(false)
+  }
+  return (
+    <FormDialog
+      title="Create group"
+      description="Groups are reusable across project membership and thread ownership workflows."
+      submitLabel="Create group"
+      busyLabel="Creating..."
+      isBusy={isBusy}
+      canSubmit={name.trim() !== ''}
+      onSubmit={() => void create()}
+      onClose={onClose}
+    >
+      <GroupText name={name} onName={setName} description={description} onDescription={setDescription} />
+      <PeopleField
+        label="Initial members"
+        hint="(optional)"
+        users={users}
+        chosen={memberIds}
+        onChange={setMemberIds}
+      />
+    </FormDialog>
+  )
+}
+
+export function EditGroupDialog({ group, users, changes, onClose }: GroupDialogProps & { group: OrgGroup }) {
+  const [name, setName] = useState(group.name)
+  const [description, setDescription] = useState(group.description ?? '')
+  const [before] = useState(() => orgUsersInGroup(users, group.id).map(({ id }) => id))
+  const [memberIds, setMemberIds] = useState<readonly string[]>(before)
+  const [isBusy, setIsBusy] = useState(false)
+
+  const save = async () => {
+    const text = { name: name.trim(), description: description.trim() || undefined }
+    const added = memberIds.filter((id) => !before.includes(id))
+    const removed = before.filter((id) => !memberIds.includes(id))
+    setIsBusy(true)
+    const isSaved = await changes.attempt(async () => {
+      if (text.name !== group.name || text.description !== (group.description || undefined))
+        await usersApi.updateGroup(group.id, text)
+      if (added.length > 0) await usersApi.addGroupMembers(group.id, added)
+      if (removed.length > 0) await usersApi.removeGroupMembers(group.id, removed)
+    }, 'Failed to save group')
+    // Also after a failure: the steps before it have been done.
+    await changes.refresh()
+    setIsBusy(false)
+    if (isSaved) onClose()
+  }
+  return (
+    <FormDialog
+      title="Edit group"
+      description="Update this group's details and manage its members."
+      submitLabel="Save changes"
+      busyLabel="Saving..."
+      isBusy={isBusy}
+      canSubmit={name.trim() !== ''}
+      onSubmit={() => void save()}
+      onClose={onClose}
+    >
+      <GroupText
+        name={name}
+        onName={setName}
+        nameNote={isEveryone(group) && "The default Everyone group can't be renamed."}
+        description={description}
+        onDescription={setDescription}
+      />
+      {isEveryone(group) ? (
+        <section>
+          <h3 className="text-sm font-medium">Members</h3>
+          <p className="mt-1 mb-2 text-sm text-muted-foreground">
+            Every workspace member belongs to the default Everyone group automatically — it can't be edited
+            here.
+          </p>
+          <div className="flex max-h-40 flex-wrap gap-1 overflow-y-auto">
+            {users.map((user) => (
+              <SettingsChip key={user.id}>{orgUserDisplayName(user)}</SettingsChip>
+            ))}
+          </div>
+        </section>
+      ) : (
+        <PeopleField label="Members" users={users} chosen={memberIds} onChange={setMemberIds} />
+      )}
+    </FormDialog>
+  )
+}
+
+interface GroupTextProps {
+  name: string
+  onName: (name: string) => void
+  /** Why the name stays as it is. */
+  nameNote?: string | false
+  description: string
+  onDescription: (description: string) => void
+}
+
+const GroupText = ({ name, onName, nameNote, description, onDescription }: GroupTextProps) => (
+  <>
+    <Field label="Name" hint={nameNote}>
+      <Input
+        placeholder="Group name, e.g. Engineering"
+        disabled={Boolean(nameNote)}
+        value={name}
+        onChange={({ target }) => onName(target.value)}
+      />
+    </Field>
+    <Field label="Description">
+      <TextArea
+        rows={3}
+        placeholder="Description"
+        value={description}
+        onChange={({ target }) => onDescription(target.value)}
+      />
+    </Field>
+  </>
+)
+
+interface PeopleFieldProps {
+  label: string
+  hint?: string
+  users: readonly OrgUser[]
+  chosen: readonly string[]
+  onChange: (userIds: readonly string[]) => void
+}
+
+function PeopleField({ label, hint, users, chosen, onChange }: PeopleFieldProps) {
+  const inputId = useId()
+  const [search, setSearch] = useState('')
+  const options = useMemo(() => {
+    const isChosen = new Set(chosen)
+    return users.map((user) =>
+      userAccessOption(user, isChosen.has(user.id), () =>
+        onChange(isChosen.has(user.id) ? chosen.filter((id) => id !== user.id) : [...chosen, user.id]),
+      ),
+    )
+  }, [users, chosen, onChange])
+  const query = search.trim().toLowerCase()
+  return (
+    <div className="flex flex-col gap-1.5">
+      <label htmlFor={inputId} className="text-sm font-medium">
+        {label} {hint && <span className="font-normal text-muted-foreground">{hint}</span>}
+      </label>
+      <AccessField
+        inputId={inputId}
+        label="Search people"
+        placeholder="Search people"
+        tokens={options.filter(({ selected }) => selected)}
+        options={options.filter(({ name, meta }) => `${name} ${meta}`.toLowerCase().includes(query))}
+        search={search}
+        onSearchChange={setSearch}
+        emptyTitle="No people found."
+      />
+    </div>
+  )
+}
+
+export const plural = (count: number, noun: string): string => `${count} ${noun}${count === 1 ? '' : 's'}`
+
+/** What is lost with the group, in a sentence. */
+export function deletionText(usage: GroupUsage | undefined, isLoading: boolean, memberCount: number): string {
+  if (isLoading) return 'Checking where this group is used…'
+  const { projects, topics, integrations } = usage ?? { projects: [], topics: [], integrations: [] }
+  if (projects.length + topics.length + integrations.length > 0)
+    return `Deleting it will remove the group from ${plural(projects.length, 'project')}, ${plural(topics.length, 'channel')}, and ${plural(integrations.length, 'integration')}. This can't be undone.`
+  if (memberCount > 0)
+    return `This group has ${plural(memberCount, 'member')}. Deleting it will remove them from the group. This can't be undone.`
+  return "This can't be undone."
+}
+
+const sentence = (text: string) => text.charAt(0).toUpperCase() + text.slice(1)
+
+export function DeleteGroupDialog({
+  group,
+  users,
+  changes,
+  onClose,
+}: GroupDialogProps & { group: OrgGroup }) {
+  const [isBusy, setIsBusy] = useState(false)
+  const [failure, setFailure] = useState<string>()
+  const lookUp = useWorkspaceQuery({
+    queryKey: (companyId) => queryKeys.org.groupUsage(companyId, group.id),
+    queryFn: async (): Promise<GroupUsage> => {
+      const { projects, topics, integrations } = (await usersApi.getGroupUsage(group.id)) ?? {}
+      return { projects: projects ?? [], topics: topics ?? [], integrations: integrations ?? [] }
+    },
+    staleTime: 0,
+  })
+  // What is known from an earlier look may have changed: nobody decides on it.
+  const isLoading = lookUp.isLoading || lookUp.isFetching
+  const usage = isLoading ? undefined : lookUp.data
+  const error = failure ?? (lookUp.error && messageOf(lookUp.error, 'Failed to load usage'))
+
+  const remove = async () => {
+    setIsBusy(true)
+    setFailure(undefined)
+    try {
+      await usersApi.deleteGroup(group.id)
+      await changes.refresh()
+      onClose()
+    } catch (thrown) {
+      setFailure(messageOf(thrown, 'Failed to delete group'))
+      setIsBusy(false)
+    }
+  }
+  return (
+    <Dialog
+      open
+      onOpenChange={() => !isBusy && onClose()}
+      size="sm"
+      title={`Delete “${group.name}”?`}
+      description={deletionText(usage, isLoading, orgUsersInGroup(users, group.id).length)}
+      footer={
+        <>
+          <Button disabled={isBusy} onClick={onClose}>
+            Cancel
+          </Button>
+          <Button variant="danger" busy={isBusy} disabled={isLoading} onClick={() => void remove()}>
+            {isBusy ? 'Deleting…' : 'Delete'}
+          </Button>
+        </>
+      }
+    >
+      {isLoading && (
+        <p className="flex items-center gap-2 text-muted-foreground">
+          <Spinner /> Loading where this group is used…
+        </p>
+      )}
+      {usage && usage.projects.length + usage.topics.length + usage.integrations.length > 0 && (
+        <div className="flex max-h-72 flex-col gap-3 overflow-y-auto">
+          <p className="font-medium">The group will be removed from:</p>
+          <GroupUsageList
+            label="Projects"
+            icon={<Folder />}
+            entries={usage.projects.map(({ name }) => name)}
+          />
+          <GroupUsageList
+            label="Channels"
+            icon={<MessageSquare />}
+            entries={usage.topics.map(({ title }) => title)}
+          />
+          <GroupUsageList
+            label="Integrations"
+            icon={<Plug />}
+            entries={usage.integrations.map(({ provider, label }) =>
+              label ? `${provider} · ${label}` : provider,
+            )}
+          />
+        </div>
+      )}
+      {error && (
+        <p role="alert" className="mt-3 rounded-lg bg-danger/10 px-3 py-2 text-danger">
+          {sentence(error)}
+        </p>
+      )}
+    </Dialog>
+  )
+}
+
+interface GroupUsageListProps {
+  label: string
+  icon: ReactNode
+  entries: readonly string[]
+}
+
+const GroupUsageList = ({ label, icon, entries }: GroupUsageListProps) =>
+  entries.length > 0 && (
+    <section>
+      <h3 className="flex items-center gap-1.5 text-xs font-medium text-muted-foreground uppercase">
+        {icon} {label}
+      </h3>
+      <ul className="mt-1">
+        {entries.map((entry, place) => (
+          <li key={place} title={entry} className="truncate pl-5.5">
+            {entry}
+          </li>
+        ))}
+      </ul>
+    </section>
+  )

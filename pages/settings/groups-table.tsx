@@ -1,0 +1,98 @@
+import { Ellipsis, Pencil, Trash2, UsersRound } from 'lucide-react'
+import { useMemo } from 'react'
+import { usePermissions } from '@/core/permissions'
+import type { OrgGroup, OrgUser } from '@/core/records'
+import { IconButton } from '@/ui/icon-button'
+import { Menu, MenuItem } from '@/ui/menu'
+import { SettingsCard, settingsTableClass } from '@/ui/settings-rows'
+import { EmptyState } from '@/ui/states'
+import { GrowingRows } from './growing-rows'
+import type { DirectoryListProps } from './members-table'
+
+/** Holds every member by itself. */
+export const isEveryone = ({ name }: OrgGroup): boolean => name === 'Everyone'
+
+/** In one pass over the members, of whom there may be thousands. */
+function countMembers(users: readonly OrgUser[]): ReadonlyMap<string, number> {
+  const counts = new Map<string, number>()
+  for (const { groups } of users)
+    for (const id of new Set(groups.map((group) => group.id))) counts.set(id, (counts.get(id) ?? 0) + 1)
+  return counts
+}
+
+export function GroupsTable({ users, groups, query, onOpen }: Omit<DirectoryListProps, 'changes'>) {
+  const mayManage = usePermissions().can('canManageGroups')
+  const counts = useMemo(() => countMembers(users), [users])
+  const found = groups.filter(({ name }) => name.toLowerCase().includes(query))
+  if (found.length === 0)
+    return (
+      <SettingsCard className="flex">
+        {groups.length === 0 ? (
+          <EmptyState
+            icon={<UsersRound />}
+            title="No groups yet"
+            description="Create groups for departments, squads, or project teams."
+          />
+        ) : (
+          <EmptyState title="No groups match your search" />
+        )}
+      </SettingsCard>
+    )
+  return (
+    <SettingsCard className="overflow-x-auto">
+      <table className={settingsTableClass}>
+        <thead>
+          <tr>
+            <th className="w-2/5">Group</th>
+            <th className="w-24">Members</th>
+            <th>Description</th>
+            <th className="w-14">
+              <span className="sr-only">Actions</span>
+            </th>
+          </tr>
+        </thead>
+        <tbody>
+          <GrowingRows rows={found}>
+            {(group) => (
+              <tr key={group.id}>
+                <td className="truncate font-medium" title={group.name}>
+                  {group.name}
+                </td>
+                <td className="tabular-nums">{(counts.get(group.id) ?? 0).toLocaleString()}</td>
+                <td className="truncate text-muted-foreground" title={group.description || undefined}>
+                  {group.description || 'No description'}
+                </td>
+                <td className="text-right">{mayManage && <GroupMenu group={group} onOpen={onOpen} />}</td>
+              </tr>
+            )}
+          </GrowingRows>
+        </tbody>
+      </table>
+    </SettingsCard>
+  )
+}
+
+const GroupMenu = ({ group, onOpen }: { group: OrgGroup; onOpen: DirectoryListProps['onOpen'] }) => (
+  <Menu
+    align="end"
+    trigger={
+      <IconButton label={`More actions for ${group.name}`} tooltip="More actions">
+        <Ellipsis />
+      </IconButton>
+    }
+  >
+    <MenuItem icon={<Pencil />} onSelect={() => onOpen({ kind: 'edit group', group })}>
+      Edit group
+    </MenuItem>
+    <div title={isEveryone(group) ? 'The default Everyone group cannot be deleted' : undefined}>
+      <MenuItem
+        danger
+        icon={<Trash2 />}
+        disabled={isEveryone(group)}
+        onSelect={() => onOpen({ kind: 'delete group', group })}
+      >
+        Delete group
+      </MenuItem>
+    </div>
+  </Menu>
+)

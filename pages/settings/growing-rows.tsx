@@ -1,0 +1,29 @@
+import { type ReactNode, useCallback, useState } from 'react'
+
+const STEP = 100
+
+interface GrowingRowsProps<Row> {
+  rows: readonly Row[]
+  children: (row: Row) => ReactNode
+}
+
+/** The rows of a table that may have thousands: more of them are drawn as the reader nears the last ones. */
+export function GrowingRows<Row>({ rows, children }: GrowingRowsProps<Row>) {
+  const [drawn, setDrawn] = useState(STEP)
+  const watchEnd = useCallback((end: HTMLElement | null) => {
+    if (!end) return undefined
+    const observer = new IntersectionObserver(
+      ([entry]) => entry?.isIntersecting && setDrawn((drawn) => drawn + STEP),
+      { rootMargin: '1500px' },
+    )
+    observer.observe(end)
+    return () => observer.disconnect()
+  }, [])
+  return (
+    <>
+      {rows.slice(0, drawn).map(children)}
+      {/* Made anew after each step: it may still be near. */}
+      {drawn < rows.length && <tr key={drawn} ref={watchEnd} />}
+    </>
+  )
+}

@@ -1,0 +1,146 @@
+import { useState } from 'react'
+import { useAuth } from '@/core/accounts/auth-provider'
+import { trackEvent } from '@/core/analytics'
+import { orgsApi } from '@/core/endpoints/organisation'
+import { usersApi } from '@/core/endpoints/users'
+import { usePermissions } from '@/core/permissions'
+import type { OrgGroup, OrgUser } from '@/core/records'
+import { isOwnerRole } from '@/core/roles'
+import { UserAvatar } from '@/ui/avatar'
+import { Button } from '@/ui/button'
+import { Switch } from '@/ui/choice'
+import { ConfirmDialog } from '@/ui/confirm-dialog'
+import { orgUserDisplayName } from '@/ui/members'
+import { SettingsCard, SettingsRow } from '@/ui/settings-rows'
+import type { DirectoryChanges } from './directory-changes'
+import { FormDialog } from './form-dialog'
+
+interface MemberDialogProps {
+  user: OrgUser
+  changes: DirectoryChanges
+  onClose: () => void
+}
+
+export function EditMemberDialog({
+  user,
+  groups,
+  changes,
+  onClose,
+}: MemberDialogProps & { groups: readonly OrgGroup[] }) {
+  const { dbUser } = useAuth()
+  const [chosen, setChosen] = useState<readonly string[]>(() => user.groups.map(({ id }) => id))
+  const [work, setWork] = useState<'groups' | 'status'>()
+  const mayDeactivate =
+    usePermissions().can('canManageUsers') && user.id !== dbUser?.id && !isOwnerRole(user.role)
+
+  const run = async (kind: 'groups' | 'status', send: () => Promise<unknown>, otherwise: string) => {
+    setWork(kind)
+    const isDone = await changes.attempt(async () => {
+      await send()
+      await changes.refresh()
+    }, otherwise)
+    setWork(undefined)
+    if (isDone) onClose()
+  }
+
+  return (
+    <FormDialog
+      title={orgUserDisplayName(user)}
+      description={user.email}
+      lead={
+        <UserAvatar
+          size="lg"
+          label={orgUserDisplayName(user)}
+          userId={user.id}
+          imageKey={user.profile_image_url}
+        />
+      }
+      submitLabel="Save changes"
+      busyLabel="Saving..."
+      isBusy={work === 'groups'}
+      canSubmit={work !== 'status'}
+      onSubmit={() =>
+        void run('groups', () => usersApi.assignGroups(user.id, [...chosen]), 'Failed to save assignments')
+      }
+      onClose={onClose}
+    >
+      <section className="flex flex-col gap-2">
+        <header className="flex items-baseline justify-between">
+          <h3 className="font-medium">Groups</h3>
+          {groups.length > 0 && (
+            <p className="text-sm text-muted-foreground tabular-nums">
+              {chosen.length} of {groups.length} selected
+            </p>
+          )}
+        </header>
+        {groups.length === 0 ? (
+          <p className="text-muted-foreground">No groups yet.</p>
+        ) : (
+          <ul className="max-h-72 divide-y overflow-y-auto rounded-lg border">
+            {groups.map(({ id, name, description }) => (
+              <li key={id} className="px-3 py-2.5">
+                <Switch
+                  checked={chosen.includes(id)}
+                  hint={description}
+                  onCheckedChange={(isChosen) =>
+                    setChosen(isChosen ? [...chosen, id] : chosen.filter((one) => one !== id))
+                  }
+                >
+                  {name}
+                </Switch>
+              </li>
+            ))}
+          </ul>
+        )}
+      </section>
+      {mayDeactivate && (
+        <SettingsCard>
+          <SettingsRow
+            label={user.deactivated ? 'Reactivate user' : 'Deactivate user'}
+            description={
+              user.deactivated
+                ? "This member is deactivated and can't sign in. Reactivating restores their access."
+                : 'The member will be blocked from signing in until reactivated.'
+            }
+          >
+            <Button
+              variant={user.deactivated ? 'secondary' : 'danger'}
+              busy={work === 'status'}
+              disabled={work === 'groups'}
+              onClick={() =>
+                void run(
+                  'status',
+                  () => usersApi.setDeactivated(user.id, !user.deactivated),
+                  'Failed to update user status',
+                )
+              }
+            >
+              {user.deactivated ? 'Reactivate' : 'Deactivate'}
+            </Button>
+          </SettingsRow>
+        </SettingsCard>
+      )}
+    </FormDialog>
+  )
+}
+
+export function TransferOwnershipDialog({ user, changes, onClose }: MemberDialogProps) {
+  const { refreshUserData } = useAuth()
+  const transfer = async () => {
+    await orgsApi.transferOwnership(user.id)
+    trackEvent('workspace_ownership_transferred')
+    // The viewer is an admin from now on.
+    void Promise.all([refreshUserData(), changes.refresh()])
+  }
+  return (
+    <ConfirmDialog
+      open
+      onOpenChange={onClose}
+      title="Transfer ownership?"
+      description={`${orgUserDisplayName(user)} will become the workspace owner. You'll become an admin. Only the new owner can transfer it back.`}
+      confirmLabel="Transfer"
+      unexplained="Failed to transfer ownership"
+      onConfirm={transfer}
+    />
+  )
+}

@@ -1,0 +1,109 @@
+/** The people of the workspace, and the groups that they form. */
+import { Plus, Search } from 'lucide-react'
+import { useCallback, useState } from 'react'
+import { useOrgDirectory } from '@/core/data/shared-lists'
+import { usePermissions } from '@/core/permissions'
+import type { OrgGroup, OrgUser } from '@/core/records'
+import { Button } from '@/ui/button'
+import { Input } from '@/ui/input'
+import { useDirectoryChanges } from './directory-changes'
+import { CreateGroupDialog, DeleteGroupDialog, EditGroupDialog } from './group-dialogs'
+import { GroupsTable } from './groups-table'
+import { SettingsHeaderActions } from './header-actions'
+import { InvitePeopleDialog } from './invite-people-dialog'
+import { EditMemberDialog, TransferOwnershipDialog } from './member-dialogs'
+import { MembersTable } from './members-table'
+import { PendingInvitationsList, usePendingInvitations } from './pending-invitations'
+import { LoadingTab, TabError } from './tab-states'
+
+export type DirectoryDialog =
+  | { kind: 'invite people' | 'create group' }
+  | { kind: 'edit member' | 'transfer ownership'; user: OrgUser }
+  | { kind: 'edit group' | 'delete group'; group: OrgGroup }
+
+export function MembersTab({ view = 'users' }: { view?: 'users' | 'groups' }) {
+  const { can } = usePermissions()
+  const { users, groups, ...directory } = useOrgDirectory()
+  const invitations = usePendingInvitations(view === 'users')
+  const { failure, dismiss, changes } = useDirectoryChanges()
+  const [search, setSearch] = useState('')
+  const [dialog, setDialog] = useState<DirectoryDialog>()
+  const close = useCallback(() => setDialog(undefined), [])
+
+  const isGroups = view === 'groups'
+  const count = isGroups ? groups.length : users.length
+  const noun = isGroups ? 'group' : 'member'
+  const list = { users, groups, query: search.trim().toLowerCase(), changes, onOpen: setDialog }
+  const isLoading = directory.isLoading || invitations.isLoading
+  const unread = directory.isError ? 'Failed to load users' : invitations.error
+
+  return (
+    <>
+      <SettingsHeaderActions>
+        {can(isGroups ? 'canManageGroups' : 'canInviteUsers') && (
+          <Button
+            variant="primary"
+            icon={<Plus />}
+            onClick={() => setDialog({ kind: isGroups ? 'create group' : 'invite people' })}
+          >
+            {isGroups ? 'New group' : 'Invite people'}
+          </Button>
+        )}
+      </SettingsHeaderActions>
+      {isLoading && <LoadingTab />}
+      {failure ? (
+        <TabError action={{ label: 'Dismiss', onClick: dismiss }}>{failure}</TabError>
+      ) : (
+        unread && (
+          <TabError
+            action={{
+              label: 'Try again',
+              onClick: () => void Promise.all([changes.refresh(), invitations.reload()]),
+            }}
+          >
+            {unread}
+          </TabError>
+        )
+      )}
+      {!isLoading && !failure && !unread && (
+        <div className="flex flex-col gap-3">
+          <div className="flex flex-wrap items-center justify-between gap-3">
+            <p className="text-muted-foreground tabular-nums">
+              {count.toLocaleString()} {count === 1 ? noun : `${noun}s`}
+            </p>
+            <div className="w-full sm:w-64">
+              <Input
+                icon={<Search />}
+                aria-label={`Search ${noun}s`}
+                placeholder={`Search ${noun}s`}
+                value={search}
+                onChange={({ target }) => setSearch(target.value)}
+              />
+            </div>
+          </div>
+          {isGroups ? <GroupsTable {...list} /> : <MembersTable {...list} />}
+          <PendingInvitationsList invitations={invitations} />
+        </div>
+      )}
+
+      {dialog?.kind === 'invite people' && (
+        <InvitePeopleDialog onInvited={invitations.reload} onClose={close} />
+      )}
+      {dialog?.kind === 'edit member' && (
+        <EditMemberDialog user={dialog.user} groups={groups} changes={changes} onClose={close} />
+      )}
+      {dialog?.kind === 'transfer ownership' && (
+        <TransferOwnershipDialog user={dialog.user} changes={changes} onClose={close} />
+      )}
+      {dialog?.kind === 'create group' && (
+        <CreateGroupDialog users={users} changes={changes} onClose={close} />
+      )}
+      {dialog?.kind === 'edit group' && (
+        <EditGroupDialog group={dialog.group} users={users} changes={changes} onClose={close} />
+      )}
+      {dialog?.kind === 'delete group' && (
+        <DeleteGroupDialog group={dialog.group} users={users} changes={changes} onClose={close} />
+      )}
+    </>
+  )
+}

@@ -1,0 +1,121 @@
+import { Mail } from 'lucide-react'
+import { useState } from 'react'
+import { type OrgInvite, orgsApi } from '@/core/endpoints/organisation'
+import { messageOf } from '@/core/message-of'
+import { usePermissions } from '@/core/permissions'
+import { outdate } from '@/core/query/other-windows'
+import { queryKeys } from '@/core/query/query-keys'
+import { formatDateTime, userTimeZone } from '@/core/time-text'
+import { Button } from '@/ui/button'
+import { cn } from '@/ui/cn'
+import { SettingsCard, SettingsRow, SettingsRowIcon, SettingsSection } from '@/ui/settings-rows'
+import { useSectionQuery } from './use-section-query'
+
+const DAY = 86_400_000
+
+/** Half a day and more counts as one. */
+export function inviteExpiryLabel(expiresAt: string | undefined, now: number) {
+  const remaining = Date.parse(expiresAt ?? '') - now
+  if (!(remaining > 0)) return { label: 'Expired', isExpired: true }
+  const days = Math.round(remaining / DAY)
+  if (days < 1) return { label: 'Expires today', isExpired: false }
+  return { label: `Expires in ${days} day${days === 1 ? '' : 's'}`, isExpired: false }
+}
+
+/** Those who were invited and haven't come yet. Only admins may know of them. */
+export function usePendingInvitations(isShown: boolean) {
+  const mayManage = usePermissions().can('canManageInvites')
+  const { data, error, isLoading, queryKey } = useSectionQuery({
+    queryKey: queryKeys.org.invites,
+    queryFn: async () => ((await orgsApi.listInvites()) ?? []).filter(({ used_at }) => !used_at),
+    enabled: mayManage && isShown,
+  })
+  return {
+    list: (isShown && mayManage && data) || [],
+    isLoading: isLoading && isShown && mayManage,
+    error: error && !data ? messageOf(error, 'Failed to load users') : undefined,
+    reload: () => outdate(queryKey),
+  }
+}
+
+interface PendingInvitationsListProps {
+  invitations: ReturnType<typeof usePendingInvitations>
+}
+
+export function PendingInvitationsList({ invitations: { list, reload } }: PendingInvitationsListProps) {
+  const [cancelled, setCancelled] = useState<string>()
+  const [error, setError] = useState<string>()
+  const [now] = useState(Date.now)
+  if (list.length === 0 && !error) return null
+
+  const cancel = async (id: string) => {
+    setCancelled(id)
+    setError(undefined)
+    try {
+      await orgsApi.deleteInvite(id)
+      await reload()
+    } catch (failure) {
+      setError(messageOf(failure, 'Failed to cancel invite'))
+    } finally {
+      setCancelled(undefined)
+    }
+  }
+  return (
+    <div className="mt-5">
+      <SettingsSection title="Pending invitations">
+        <SettingsCard>
+          {list.map((invite) => (
+            <InvitationRow
+              key={invite.id}
+              invite={invite}
+              now={now}
+              isBusy={cancelled === invite.id}
+              onCancel={() => void cancel(invite.id)}
+            />
+          ))}
+        </SettingsCard>
+        <p role="alert" className="text-sm text-danger empty:hidden">
+          {error}
+        </p>
+      </SettingsSection>
+    </div>
+  )
+}
+
+interface InvitationRowProps {
+  invite: OrgInvite
+  now: number
+  isBusy: boolean
+  onCancel: () => void
+}
+
+function InvitationRow({ invite, now, isBusy, onCancel }: InvitationRowProps) {
+  const { label, isExpired } = inviteExpiryLabel(invite.expires_at, now)
+  const sentAt = formatDateTime(invite.created_at, userTimeZone(), {
+    month: 'short',
+    day: 'numeric',
+    year: 'numeric',
+    hour: 'numeric',
+    minute: '2-digit',
+    hour12: true,
+  })
+  return (
+    <SettingsRow
+      lead={
+        <SettingsRowIcon>
+          <Mail />
+        </SettingsRowIcon>
+      }
+      label={invite.email || 'Anyone with link'}
+      description={
+        <>
+          Sent {sentAt} · <span className={cn(isExpired && 'text-danger')}>{label}</span>
+        </>
+      }
+    >
+      <Button busy={isBusy} onClick={onCancel}>
+        Cancel invite
+      </Button>
+    </SettingsRow>
+  )
+}
