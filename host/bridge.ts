@@ -180,7 +180,7 @@ export const bridgeMembers = {
 
   screenShare: {
     onShowPicker: push<[sources: R.ScreenShareSource[]]>(),
-    selectSource: notice<[sourceId?: string]>(),
+    selectSource: notice<[sourceId: string | null]>(),
   },
 
   browser: {

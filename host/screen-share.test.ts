@@ -18,7 +18,7 @@ async function sharing() {
 test.each([
   ['window:7', editor],
   ['window:8', null],
-  [undefined, null],
+  [null, null],
 ])('the page that asked chooses %s', async (choice, shared) => {
   const { runtime, window, frame } = await sharing()
   const { screenShare } = pageBridge(window)

@@ -31,10 +31,11 @@
 
   const root = document.documentElement
   const mode = stored('theme')
+  const isCallWindow = (location.hash.slice(1) || location.pathname).startsWith('/jam/')
   const followsSystem = mode !== 'dark' && mode !== 'light'
   root.classList.toggle(
     'dark',
-    followsSystem ? matchMedia('(prefers-color-scheme: dark)').matches : mode === 'dark',
+    isCallWindow || (followsSystem ? matchMedia('(prefers-color-scheme: dark)').matches : mode === 'dark'),
   )
 
   const storedColor = stored('orvel-color-theme')

@@ -4,6 +4,7 @@ import { findChromium } from '@host/runtime/chromium/find-chromium'
 import { type BrowserContext, chromium, type Page } from 'playwright-core'
 import { preview } from 'vite'
 import { type PracticeWorkspace, startPracticeWorkspace } from '@practice/workspace/server'
+import { callSwitches } from './call-switches'
 import { PATIENCE_MS } from './patience'
 import { signIn } from './sign-in'
 
@@ -19,7 +20,7 @@ export const startWebApp = async (given?: PracticeWorkspace) => {
   const { port } = server.httpServer.address() as AddressInfo
   const browser = await chromium.launch({
     executablePath: findChromium(process.env),
-    args: [`--host-resolver-rules=MAP localhost:3001 localhost:${port}`],
+    args: [`--host-resolver-rules=MAP localhost:3001 localhost:${port}`, ...callSwitches],
   })
   type Memory = Awaited<ReturnType<BrowserContext['storageState']>>
   const newPage = async (storageState?: Memory): Promise<Page> => {

@@ -157,6 +157,9 @@ export const projectIdFromPath = (path: string): string | null => /^\/p\/([^/]+)
 
 export const isProjectThreadPath = (path: string): boolean => /^\/p\/[^/]+\/[^/]+$/.test(path)
 
+/** Calls have windows of their own. */
+export const isCallPath = (path: string): boolean => path.startsWith('/jam/')
+
 export const isOnboardingPath = (path: string): boolean => path.startsWith(ROUTES.ONBOARDING)
 
 const isConversationPath = (path: string): boolean => /^\/(threads|topics|dms)\//.test(path)

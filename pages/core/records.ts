@@ -178,6 +178,16 @@ export interface DmConversation {
   created_at?: Maybe<IsoTime>
 }
 
+/** Somebody in a call. Services tell more or less of them. */
+export interface JamParticipant {
+  user_id: string
+  /** "host" for whoever has started the call. */
+  role?: Maybe<string>
+  name?: Maybe<string>
+  profile_image_url?: Maybe<string>
+  audio_enabled?: Maybe<boolean>
+}
+
 export interface Jam {
   id: string
   company_id: string
@@ -189,7 +199,7 @@ export interface Jam {
   started_at: IsoTime
   created_at: IsoTime
   participant_count: number
-  participants: { user_id: string; [member: string]: unknown }[]
+  participants: JamParticipant[]
   sfu_provider: string
   sfu_room_name: string
   /** The secret of the call's link. */

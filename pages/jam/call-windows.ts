@@ -7,7 +7,10 @@ import { ROUTES } from '@/core/paths'
 import type { Jam } from '@/core/records'
 
 type Kind = Jam['anchor_type']
-type Windows = Map<string, Window>
+type JamWindowKey = `${Kind}:${string}`
+type Windows = Map<JamWindowKey, Window>
+
+const WATCH_MS = 1000
 
 const FEATURES =
   'popup=yes,width=960,height=720,resizable=yes,scrollbars=no,toolbar=no,menubar=no,location=no,status=no'
@@ -15,31 +18,69 @@ const FEATURES =
 const popups: Windows = new Map()
 const callWindows: Windows = new Map()
 
-const keyOf = (kind: Kind, id: string): string => `${kind}:${id}`
+const watchers = new Set<() => void>()
+const tellWatchers = () => {
+  for (const tell of watchers) tell()
+}
+
+/** Tells when a window opens or closes. The user's own closing shows only when it is looked for. */
+export function watchCallWindows(onChange: () => void): () => void {
+  watchers.add(onChange)
+  const timer = setInterval(() => document.hidden || onChange(), WATCH_MS)
+  return () => {
+    watchers.delete(onChange)
+    clearInterval(timer)
+  }
+}
+
+const keyOf = (kind: Kind, id: string): JamWindowKey => `${kind}:${id}`
 
 const isOpen = (windows: Windows, kind: Kind, id: string): boolean =>
   windows.get(keyOf(kind, id))?.closed === false
 
-export const isJamPopupOpen = (kind: Kind, id: string): boolean => isOpen(popups, kind, id)
-export const isJamCallWindowOpen = (kind: Kind, id: string): boolean => isOpen(callWindows, kind, id)
+const routeTo = (route: string, id: string): string => route.replace(/:\w+/, encodeURIComponent(id))
 
-/** Focuses the window that is open; none when the browser refuses a new one. */
-function open(windows: Windows, name: string, route: string, kind: Kind, id: string): Window | null {
-  const key = keyOf(kind, id)
+/** Focuses the window that is open; null when the browser refuses a new one. */
+function open(windows: Windows, name: string, path: string, key: JamWindowKey): Window | null {
   const known = windows.get(key)
   if (known && !known.closed) {
     known.focus()
     return known
   }
-  const path = route.replace(/:\w+/, encodeURIComponent(id))
   const url = isDesktopApp() ? `${location.origin}${location.pathname}#${path}` : location.origin + path
   const opened = window.open(url, name + key, FEATURES)
   if (opened) windows.set(key, opened)
+  tellWatchers()
   return opened
 }
 
+// The window that holds a call
+
+export const jamPopupRoute = (kind: Kind, id: string): string =>
+  routeTo(kind === 'dm' ? ROUTES.DM_JAM : ROUTES.TOPIC_JAM, id)
+
+/** The pop-up's page as a link of this window: the desktop's pages have their paths behind the "#". */
+export const jamPopupHref = (kind: Kind, id: string): string =>
+  (isDesktopApp() ? '#' : '') + jamPopupRoute(kind, id)
+
+export const isJamPopupOpen = (kind: Kind, id: string): boolean => isOpen(popups, kind, id)
+
 export const openJamPopup = (kind: Kind, id: string): Window | null =>
-  open(popups, 'orvel-jam-', kind === 'dm' ? ROUTES.DM_JAM : ROUTES.TOPIC_JAM, kind, id)
+  open(popups, 'orvel-jam-', jamPopupRoute(kind, id), keyOf(kind, id))
+
+export function closeJamPopup(kind: Kind, id: string): void {
+  if (isJamPopupOpen(kind, id)) popups.get(keyOf(kind, id))?.close()
+  popups.delete(keyOf(kind, id))
+  tellWatchers()
+}
+
+/** To be called by the pop-up itself. */
+export const registerJamPopupWindow = (kind: Kind, id: string): void =>
+  void popups.set(keyOf(kind, id), window)
+
+export function unregisterJamPopupWindow(kind: Kind, id: string): void {
+  if (popups.get(keyOf(kind, id)) === window) popups.delete(keyOf(kind, id))
+}
 
 /** Brings the window of the call forward, whether it holds the call or rings for it. Answers whether there is one. */
 export function focusJamWindow(kind: Kind, id: string): boolean {
@@ -53,23 +94,39 @@ export function focusJamWindow(kind: Kind, id: string): boolean {
   return Boolean(popup ?? callWindow)
 }
 
-/** Rings. The desktop's host shows the window, and tells when it is closed. */
-export function openJamCall(kind: Kind, id: string): Window | null {
-  const openWindow = desktopBridge()?.openJamCallWindow
-  if (!openWindow || isJamCallWindowOpen(kind, id))
-    return open(
-      callWindows,
-      'orvel-jam-call-',
-      kind === 'dm' ? ROUTES.DM_JAM_CALL : ROUTES.TOPIC_JAM_CALL,
-      kind,
-      id,
-    )
-  void openWindow(kind, id)
-  callWindows.set(keyOf(kind, id), window)
-  return window
-}
+// The window that rings
+
+const LONGEST_WATCH_MS = 10 * 60_000
+
+export const isJamCallWindowOpen = (kind: Kind, id: string): boolean => isOpen(callWindows, kind, id)
 
 export const forgetJamCallWindow = (kind: Kind, id: string): void => void callWindows.delete(keyOf(kind, id))
+
+/** Rings. The desktop's host shows the window, and tells when it is closed. */
+export function openJamCall(kind: Kind, id: string): Window | null {
+  const key = keyOf(kind, id)
+  const isRinging = isJamCallWindowOpen(kind, id)
+  const openWindow = desktopBridge()?.openJamCallWindow
+  if (openWindow && !isRinging) {
+    void openWindow(kind, id)
+    callWindows.set(key, window)
+    return window
+  }
+  const path = routeTo(kind === 'dm' ? ROUTES.DM_JAM_CALL : ROUTES.TOPIC_JAM_CALL, id)
+  const opened = open(callWindows, 'orvel-jam-call-', path, key)
+  if (opened && !isRinging) forgetWhenClosed(key, opened)
+  return opened
+}
+
+/** A browser tells nobody when a window is closed. */
+function forgetWhenClosed(key: JamWindowKey, opened: Window): void {
+  const openedAt = Date.now()
+  const watch = setInterval(() => {
+    const isPresent = callWindows.get(key) === opened
+    if (isPresent && opened.closed) callWindows.delete(key)
+    if (!isPresent || opened.closed || Date.now() - openedAt > LONGEST_WATCH_MS) clearInterval(watch)
+  }, WATCH_MS)
+}
 
 const RINGING_MS = 30_000
 const rung = new Set<string>()

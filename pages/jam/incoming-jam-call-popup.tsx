@@ -1,6 +1,201 @@
+/** The window that rings: it leads into the call, or away from it. */
 import type { JamAnchorType } from '@host/bridge'
-import { PageToCome } from '@/ui/page-to-come'
+import { Phone, PhoneMissed, PhoneOff } from 'lucide-react'
+import { type ReactNode, useEffect, useRef, useState } from 'react'
+import { useParams } from 'react-router'
+import { useInterval } from '@/core/clock'
+import { desktopBridge } from '@/core/desktop/bridge'
+import { jamsApi } from '@/core/endpoints/jams'
+import { useDocumentTitle } from '@/core/page-meta'
+import type { Jam } from '@/core/records'
+import { avatarLook } from '@/core/theme/avatar-color'
+import { useLatest } from '@/core/use-latest'
+import { AvatarImageWithInitials } from '@/ui/avatar'
+import { cn } from '@/ui/cn'
+import { profileImageUrl } from '@/ui/profile-image'
+import { jamPopupHref } from './call-windows'
+import { callerInitials, callerOf } from './caller'
+import './incoming-call.css'
+import { startRinging, stopRinging } from './ringtone'
+import { unnamedAnchor, useAnchorName } from './use-anchor-name'
 
-export const IncomingJamCallPopup = ({ anchorType }: { anchorType: JamAnchorType }) => (
-  <PageToCome name={anchorType === 'dm' ? 'Incoming direct call' : 'Incoming channel call'} />
+const RING_MS = 20_000
+const CHECK_MS = 3000
+const DECLINE_MS = 1500
+const MISSED_SHOWN_MS = 4000
+
+export function IncomingJamCallPopup({ anchorType }: { anchorType: JamAnchorType }) {
+  const { dmId, topicId } = useParams()
+  const id = (anchorType === 'dm' ? dmId : topicId) ?? ''
+  return <IncomingCall key={`${anchorType}:${id}`} kind={anchorType} id={id} />
+}
+
+const after = (milliseconds: number) => new Promise((resolve) => setTimeout(resolve, milliseconds))
+
+function IncomingCall({ kind, id }: { kind: JamAnchorType; id: string }) {
+  /** Undefined until it is known, null when nobody calls any more. */
+  const [jam, setJam] = useState<Jam | null>()
+  const [isMissed, setMissed] = useState(false)
+  const isDeclining = useRef(false)
+  const read = () => (kind === 'dm' ? jamsApi.getDMJam(id) : jamsApi.getTopicJam(id))
+
+  const name = useAnchorName(kind, id)
+  useDocumentTitle(name === undefined ? 'Incoming Jam' : `Incoming Jam · ${name || unnamedAnchor[kind]}`)
+
+  const load = useLatest(read)
+  useEffect(() => {
+    if (!id) return undefined
+    let isCurrent = true
+    const show = (jam: Jam | null) => {
+      if (isCurrent) setJam(jam)
+    }
+    load()().then(show, () => show(null))
+    return () => {
+      isCurrent = false
+    }
+  }, [id, load])
+
+  useEffect(() => {
+    startRinging()
+    const timer = setTimeout(() => setMissed(true), RING_MS)
+    addEventListener('pagehide', stopRinging)
+    return () => {
+      clearTimeout(timer)
+      removeEventListener('pagehide', stopRinging)
+      stopRinging()
+    }
+  }, [])
+
+  useInterval(
+    () => {
+      const check = async () => {
+        const running = await read()
+        if (running?.id !== jam?.id || running?.status !== 'active') setMissed(true)
+      }
+      // Without an answer nothing is known, and it goes on ringing.
+      check().catch(() => {})
+    },
+    CHECK_MS,
+    { enabled: Boolean(jam) && !isMissed, runInBackground: true },
+  )
+
+  const close = () => {
+    if (id)
+      desktopBridge()
+        ?.closeJamCallWindow?.(kind, id)
+        .catch(() => {})
+    window.close()
+  }
+  const latest = useLatest({ jam, close })
+  useEffect(() => {
+    if (!isMissed || isDeclining.current) return undefined
+    stopRinging()
+    const { jam } = latest()
+    // The caller learns of it by the silence, too.
+    if (jam) jamsApi.missed(jam.id).catch(() => {})
+    const timer = setTimeout(() => latest().close(), MISSED_SHOWN_MS)
+    return () => clearTimeout(timer)
+  }, [isMissed, latest])
+
+  const decline = async () => {
+    if (isDeclining.current) return
+    isDeclining.current = true
+    stopRinging()
+    if (jam) await Promise.race([jamsApi.decline(jam.id).catch(() => {}), after(DECLINE_MS)])
+    close()
+  }
+  const accept = () => {
+    stopRinging()
+    location.replace(jamPopupHref(kind, id))
+  }
+
+  if (!id) return <Screen>Missing {kind === 'dm' ? 'conversation' : 'topic'}</Screen>
+  if (isMissed)
+    return (
+      <Screen>
+        <PhoneMissed className="size-8 text-danger" />
+        <h1 className="mt-4 text-xl font-semibold text-foreground">Missed jam</h1>
+        <p className="mt-1">You missed a jam{name && ` in ${name}`}.</p>
+      </Screen>
+    )
+  if (jam === undefined) return <Screen />
+  return <RingingCard jam={jam} name={name} onAccept={accept} onDecline={() => void decline()} />
+}
+
+const Screen = ({ children }: { children?: ReactNode }) => (
+  <main className="flex h-dvh flex-1 flex-col items-center justify-center bg-background px-8 text-center text-balance text-muted-foreground">
+    {children}
+  </main>
+)
+
+interface RingingCardProps {
+  jam: Jam | null
+  name: string | undefined
+  onAccept: () => void
+  onDecline: () => void
+}
+
+function RingingCard({ jam, name, onAccept, onDecline }: RingingCardProps) {
+  const caller = callerOf(jam)
+  const latestDecline = useLatest(onDecline)
+  useEffect(() => {
+    const declineByKey = (event: KeyboardEvent) => {
+      if (event.key !== 'Escape') return
+      event.preventDefault()
+      latestDecline()()
+    }
+    addEventListener('keydown', declineByKey)
+    return () => removeEventListener('keydown', declineByKey)
+  }, [latestDecline])
+  return (
+    <Screen>
+      <div className="sr-only" role="alert">
+        <h1>Incoming jam</h1>
+        <p>
+          {caller.name} started a jam{name && ` in ${name}`}.
+        </p>
+      </div>
+      <p className="text-xs font-semibold tracking-widest uppercase">Incoming Jam</p>
+      <h2 className="mt-2 text-2xl font-semibold wrap-anywhere text-foreground">{name || 'Jam starting'}</h2>
+      <p className="mt-1 text-md">{caller.isFallback ? 'A teammate' : caller.name} is starting a jam</p>
+      <span className="jam-caller relative my-14 block size-32 rounded-full">
+        <span className="relative block size-full overflow-hidden rounded-full text-4xl">
+          <AvatarImageWithInitials
+            src={profileImageUrl(caller.imageKey)}
+            alt=""
+            initials={callerInitials(caller.name)}
+            initialsStyle={avatarLook(caller.userId ?? caller.name)}
+          />
+        </span>
+      </span>
+      <div className="flex gap-16">
+        <AnswerButton label="Decline" icon={<PhoneOff />} className="bg-[#d8323c]" onClick={onDecline} />
+        <AnswerButton label="Accept" icon={<Phone />} className="bg-[#178a4e]" onClick={onAccept} />
+      </div>
+    </Screen>
+  )
+}
+
+interface AnswerButtonProps {
+  label: string
+  icon: ReactNode
+  className: string
+  onClick: () => void
+}
+
+const AnswerButton = ({ label, icon, className, onClick }: AnswerButtonProps) => (
+  <span className="flex flex-col items-center gap-2 text-sm">
+    <button
+      type="button"
+      aria-label={label}
+      className={cn(
+        'grid size-16 place-items-center rounded-full text-white transition hover:brightness-115 active:brightness-90 [&_.lucide]:size-6',
+        className,
+      )}
+      onClick={onClick}
+    >
+      {icon}
+    </button>
+    <span aria-hidden>{label}</span>
+  </span>
 )

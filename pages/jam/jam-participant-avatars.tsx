@@ -13,9 +13,6 @@ interface JamParticipantAvatarsProps {
   className?: string
 }
 
-const textOf = (value: unknown): string | undefined =>
-  (typeof value === 'string' && value.trim()) || undefined
-
 /** Who takes part in a call that goes on. */
 export function JamParticipantAvatars({
   participants,
@@ -28,8 +25,8 @@ export function JamParticipantAvatars({
     const user = findOrgUser(orgUsers, participant.user_id)
     return {
       id: user?.id ?? participant.user_id,
-      name: textOf(participant.name) ?? orgUserDisplayName(user, ''),
-      imageUrl: profileImageUrl(textOf(participant.profile_image_url)) ?? orgUserImageUrl(user),
+      name: participant.name?.trim() || orgUserDisplayName(user, ''),
+      imageUrl: profileImageUrl(participant.profile_image_url) ?? orgUserImageUrl(user),
     }
   })
   const extra = people.length - maxVisible

@@ -1,12 +1,16 @@
-/** The call of a channel or a direct message, as its page shows it: the call itself runs in a window of its own. */
-import { useEffect, useState, useSyncExternalStore } from 'react'
+/** The call of a channel or a direct message: what is known of it, and the user's part in it. */
+import { useCallback, useEffect, useRef, useState, useSyncExternalStore } from 'react'
 import { useAuth } from '@/core/accounts/auth-provider'
-import { jamsApi } from '@/core/endpoints/jams'
+import { trackEvent } from '@/core/analytics'
+import { type JamJoinSession, jamsApi } from '@/core/endpoints/jams'
+import { messageOf } from '@/core/message-of'
 import { useCompanyEvents } from '@/core/realtime/company-events'
 import type { JamUpdateEvent } from '@/core/realtime/event-frames'
 import { useUserEvents } from '@/core/realtime/user-events'
+import { useWebSocket } from '@/core/realtime/web-socket-provider'
 import type { Jam } from '@/core/records'
-import { focusJamWindow, isJamPopupOpen, openJamPopup } from './call-windows'
+import { useLatest } from '@/core/use-latest'
+import { closeJamPopup, focusJamWindow, isJamPopupOpen, openJamPopup, watchCallWindows } from './call-windows'
 
 type Kind = Jam['anchor_type']
 
@@ -14,6 +18,8 @@ interface JamOptions {
   companyId: string | null
   id: string | null
   enabled?: boolean
+  /** The call runs in a window of its own, which this page only opens and watches. False in that window. */
+  popup?: boolean
 }
 
 /** The call after something has happened to it; null when it is over. */
@@ -24,49 +30,134 @@ export function jamAfterUpdate(jam: Jam | null, update: JamUpdateEvent): Jam | n
   return { ...room, ...fields, id } as Jam
 }
 
-/** Nobody tells when a window is closed. */
-const watchWindows = (onChange: () => void) => {
-  const timer = setInterval(onChange, 1000)
-  return () => clearInterval(timer)
+const requests = {
+  dm: { read: jamsApi.getDMJam, startOrJoin: jamsApi.startOrJoinDM },
+  topic: { read: jamsApi.getTopicJam, startOrJoin: jamsApi.startOrJoinTopic },
 }
 
-function useJam(kind: Kind, { companyId, id, enabled = true }: JamOptions) {
-  const { dbUser } = useAuth()
-  const isEnabled = enabled && id !== null
+/** The running call. An answer that was asked for before the latest news comes too late to be shown. */
+function useActiveJam(kind: Kind, id: string | null) {
   const [activeJam, setActiveJam] = useState<Jam | null>(null)
-  const [error, setError] = useState<string | null>(null)
+  const news = useRef(0)
+  const { reconnectEpoch } = useWebSocket()
+
+  const learn = useCallback((change: (jam: Jam | null) => Jam | null) => {
+    news.current += 1
+    setActiveJam(change)
+  }, [])
+  /** Answers the call that runs now. */
+  const refreshActive = useCallback(async (): Promise<Jam | null> => {
+    if (id === null) return null
+    const asked = ++news.current
+    const jam = await requests[kind].read(id).catch(() => null)
+    if (asked === news.current) setActiveJam(jam)
+    return jam
+  }, [kind, id])
 
   useEffect(() => {
-    if (!isEnabled) return undefined
-    let isCurrent = true
-    const show = (jam: Jam | null) => {
-      if (isCurrent) setActiveJam(jam)
-    }
-    const read = kind === 'dm' ? jamsApi.getDMJam : jamsApi.getTopicJam
-    read(id).then(show, () => show(null))
-    return () => {
-      isCurrent = false
-      setActiveJam(null)
-    }
-  }, [isEnabled, kind, id])
+    void refreshActive()
+    return () => learn(() => null)
+  }, [refreshActive, learn])
+  // Something may have happened while the connection was lost.
+  const seenEpoch = useRef(reconnectEpoch)
+  useEffect(() => {
+    if (seenEpoch.current === reconnectEpoch) return
+    seenEpoch.current = reconnectEpoch
+    void refreshActive()
+  }, [reconnectEpoch, refreshActive])
+  return { activeJam, learn, refreshActive }
+}
+
+export function useJam(kind: Kind, { companyId, id, enabled = true, popup = true }: JamOptions) {
+  const { dbUser } = useAuth()
+  const { activeJam, learn, refreshActive } = useActiveJam(kind, enabled ? id : null)
+  const [joinSession, setJoinSession] = useState<JamJoinSession | null>(null)
+  const [isStarting, setStarting] = useState(false)
+  const [error, setError] = useState<string | null>(null)
+
   const onJamUpdate = (update: JamUpdateEvent) => {
-    if (update.anchor_type === kind && update.anchor_id === id)
-      setActiveJam((jam) => jamAfterUpdate(jam, update))
+    if (update.anchor_type !== kind || update.anchor_id !== id) return
+    learn((jam) => jamAfterUpdate(jam, update))
+    if (update.status !== 'active')
+      setJoinSession((session) => (session?.jam.id === update.jam_id ? null : session))
   }
   useCompanyEvents({ companyId, onJamUpdate })
   useUserEvents({ companyId, enabled: kind === 'dm', onJamUpdate })
 
-  const isWindowOpen = useSyncExternalStore(watchWindows, () => isEnabled && isJamPopupOpen(kind, id))
+  const isWindowOpen = useSyncExternalStore(
+    watchCallWindows,
+    () => popup && enabled && id !== null && isJamPopupOpen(kind, id),
+  )
+  const currentJamId = useLatest((joinSession?.jam ?? activeJam)?.id)
+
+  const startOrJoin = async (video = false): Promise<void> => {
+    if (id === null) return
+    setError(null)
+    if (popup) {
+      if (!openJamPopup(kind, id)) setError('Allow pop-ups to join jams.')
+      return
+    }
+    setStarting(true)
+    try {
+      const session = await requests[kind].startOrJoin(id, { video })
+      setJoinSession(session)
+      learn(() => session.jam)
+      trackEvent('jam_started', { surface: kind, video })
+    } catch (failure) {
+      setError(messageOf(failure, 'Could not start jam'))
+    } finally {
+      setStarting(false)
+    }
+  }
+
+  const leave = async (): Promise<void> => {
+    if (popup && id !== null) closeJamPopup(kind, id)
+    const jamId = currentJamId()
+    setJoinSession(null)
+    if (!jamId) {
+      learn(() => null)
+      return
+    }
+    await jamsApi.leave(jamId).then(
+      () => trackEvent('jam_left', { surface: kind }),
+      () => {}, // The media room tells the service too that its participant has gone.
+    )
+    await refreshActive()
+  }
+
+  const endForAll = async (): Promise<boolean> => {
+    const jamId = currentJamId()
+    if (!jamId) return false
+    setError(null)
+    try {
+      await jamsApi.end(jamId)
+    } catch (failure) {
+      setError(messageOf(failure, 'Could not end jam'))
+      return false
+    }
+    if (popup && id !== null) closeJamPopup(kind, id)
+    setJoinSession(null)
+    learn(() => null)
+    return true
+  }
 
   const isListed = activeJam?.participants?.some(({ user_id }) => user_id === dbUser?.id) ?? false
-  const openWindow = (): boolean => id !== null && openJamPopup(kind, id) !== null
   return {
     activeJam,
-    inCall: isListed || isWindowOpen,
+    joinSession,
+    inCall: isListed || (popup ? isWindowOpen : joinSession !== null),
+    isStarting,
     error,
-    /** The window that opens starts the call, or joins it. */
-    startOrJoin: (): void => setError(openWindow() ? null : 'Allow pop-ups to join jams.'),
-    openJamWindow: (): boolean => (id !== null && focusJamWindow(kind, id)) || openWindow(),
+    /** Opens the call's window, which starts the call or joins it; in that window it does so itself. */
+    startOrJoin,
+    /** Brings the call's window forward, or opens it. */
+    openJamWindow: (): boolean =>
+      id !== null && (focusJamWindow(kind, id) || openJamPopup(kind, id) !== null),
+    leave,
+    /** Answers whether the call has ended. */
+    endForAll,
+    setJoinSession,
+    refreshActive,
   }
 }
 

@@ -5,7 +5,7 @@ import { useAuth } from '@/core/accounts/auth-provider'
 import { isDesktopApp } from '@/core/desktop/bridge'
 import { DeepLinkListener } from '@/core/desktop/deep-links'
 import { TitlebarOverlaySync } from '@/core/desktop/title-bar-overlay'
-import { isInRouteGroup } from '@/core/paths'
+import { isCallPath, isInRouteGroup } from '@/core/paths'
 import { FullWindow, RouteLoadingFallback } from './route-loading'
 import { fetchShell, routeTable } from './route-table'
 
@@ -51,6 +51,7 @@ function useEarlyShell() {
 
 /** The page of the current path. Every path waits for the account to load, the public ones too. */
 export function AppRoutesView() {
+  const { pathname } = useLocation()
   const { isLoading } = useAuth()
   useEarlyShell()
   // The code that signed the account in navigates as soon as the account has loaded. Waiting one frame keeps the
@@ -75,7 +76,7 @@ export function AppRoutesView() {
             </div>
           }
         >
-          <PasskeyOfferCard />
+          {!isCallPath(pathname) && <PasskeyOfferCard />}
           {isDesktopApp() && <DeepLinkListener />}
           <CurrentPage />
         </Suspense>

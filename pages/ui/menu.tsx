@@ -164,13 +164,19 @@ interface MenuCheckItemProps {
   checked: boolean
   onCheckedChange: (checked: boolean) => void
   disabled?: boolean
+  /** The menu stays open for what follows from the choice. */
+  keepsOpen?: boolean
   children: ReactNode
 }
 
-export function MenuCheckItem({ children, ...props }: MenuCheckItemProps) {
+export function MenuCheckItem({ keepsOpen, children, ...props }: MenuCheckItemProps) {
   const { CheckboxItem } = useContext(MenuParts)
   return (
-    <CheckboxItem {...props} className={itemClass}>
+    <CheckboxItem
+      {...props}
+      onSelect={keepsOpen ? (event) => event.preventDefault() : undefined}
+      className={itemClass}
+    >
       <Mark />
       <span className="min-w-0 flex-1 truncate">{children}</span>
     </CheckboxItem>

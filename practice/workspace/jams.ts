@@ -126,12 +126,12 @@ function setParticipants(jam: StoredJam, participants: Jam['participants']): voi
   jam.participant_count = participants.length
 }
 
-export function enterJam(world: World, jam: StoredJam, userId: string, video: boolean): void {
+export function enterJam(world: World, jam: StoredJam, userId: string): void {
   if (jam.status !== 'active') throw new Refusal(409, 'This call has ended.')
   const { name, profile_image_url } = accountOf(world, userId)
   const others = jam.participants.filter((one) => one.user_id !== userId)
   const role = userId === jam.started_by ? 'host' : 'participant'
-  const member = { user_id: userId, name, profile_image_url, role, video, audio_enabled: false }
+  const member = { user_id: userId, name, profile_image_url, role, audio_enabled: false }
   setParticipants(jam, [...others, member])
   jam.joined.add(userId)
   jam.missed.delete(userId)

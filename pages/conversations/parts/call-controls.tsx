@@ -36,7 +36,7 @@ export function CallControls({ jam, orgUsers }: { jam: ConversationJam; orgUsers
           size="sm"
           variant="ghost"
           aria-label={label}
-          onClick={() => (inCall ? openJamWindow() : startOrJoin())}
+          onClick={() => (inCall ? openJamWindow() : void startOrJoin())}
         >
           <Headphones />
           {label !== 'Start jam' && <span className="@max-2xl:hidden">{label}</span>}

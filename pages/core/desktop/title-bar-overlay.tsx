@@ -4,6 +4,7 @@
  */
 import { useEffect } from 'react'
 import { useLocation } from 'react-router'
+import { isCallPath } from '../paths'
 import { createAtomStore } from '../stores/atom-store'
 import { desktopBridge, usesTitleBarOverlay } from './bridge'
 
@@ -43,7 +44,7 @@ const pushColors = (surface: string) => {
 export function TitlebarOverlaySync() {
   const appTitlebarMounted = useTitlebarStore((state) => state.appTitlebarMounted)
   // Call windows keep a chrome of their own.
-  const inCallWindow = useLocation().pathname.startsWith('/jam/')
+  const inCallWindow = isCallPath(useLocation().pathname)
   const active = usesTitleBarOverlay() && !inCallWindow
 
   useEffect(() => {

@@ -10,6 +10,7 @@ import {
 } from 'react'
 import { desktopBridge } from '../desktop/bridge'
 import { readStored, writeStored } from '../page-storage'
+import { isCallPath } from '../paths'
 import { useProvided } from '../provided'
 
 const STORAGE_KEY = 'theme'
@@ -46,12 +47,15 @@ const showMode = (dark: boolean) => {
   still.remove()
 }
 
+/** Windows of calls are dark in every mode, as faces show best there. */
+const isCallWindow = (): boolean => isCallPath(location.hash.slice(1) || location.pathname)
+
 const ThemeModeContext = createContext<ThemeModeValue | null>(null)
 
 export function ThemeModeProvider({ children }: { children: ReactNode }) {
   const [theme, setMode] = useState(() => asMode(readStored('localStorage', STORAGE_KEY)))
   const systemIsDark = useSyncExternalStore(onSystemScheme, () => systemScheme().matches)
-  const dark = theme === 'dark' || (theme === 'system' && systemIsDark)
+  const dark = theme === 'dark' || (theme === 'system' && systemIsDark) || isCallWindow()
 
   useLayoutEffect(() => showMode(dark), [dark])
 

@@ -37,7 +37,7 @@ const livekit = ({ world, headers }: CallContext, jam: StoredJam, identity: stri
 })
 
 function join(context: CallContext, jam: StoredJam) {
-  enterJam(context.world, jam, context.userId, context.body.video === true)
+  enterJam(context.world, jam, context.userId)
   const { name } = accountOf(context.world, context.userId)
   return { jam: recordOf(jam), livekit: livekit(context, jam, context.userId, name) }
 }

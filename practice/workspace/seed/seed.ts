@@ -159,7 +159,7 @@ export function seedWorld(world: World): void {
       seedMessages(channel, lines, unread)
       const [caller, ...others] = inCall.map(userId)
       const call = caller && startJam(world, channel, caller)
-      if (call) for (const person of [caller, ...others]) enterJam(world, call, person, false)
+      if (call) for (const person of [caller, ...others]) enterJam(world, call, person)
     }
     for (const { workspace, participants, lines, unread } of directMessages) {
       const name = `${workspace} ${participants.join(' ')}`

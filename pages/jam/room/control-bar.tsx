@@ -1,0 +1,152 @@
+import {
+  useIsSpeaking,
+  useLocalParticipant,
+  useMediaDevices,
+  usePersistentUserChoices,
+  useTrackToggle,
+} from '@livekit/components-react'
+import { Track } from 'livekit-client'
+import {
+  Check,
+  Link,
+  Mic,
+  MicOff,
+  MonitorUp,
+  PhoneOff,
+  Video,
+  VideoOff,
+  Volume2,
+  PhoneMissed,
+} from 'lucide-react'
+import { useState } from 'react'
+import { ConfirmDialog } from '@/ui/confirm-dialog'
+import { useCopied } from '@/ui/use-copied'
+import { cn } from '@/ui/cn'
+import { ControlButton, controlClass } from './control-button'
+import { JamDevicePicker } from './device-picker'
+import type { CallActions } from './jam-room'
+import { MediaControl } from './media-control'
+import { JamReactionPicker } from './reaction-picker'
+
+/** Everything that the user can do in a call, in one row. */
+export const JamControlBar = ({ onLeave, isHost, onEndCall, shareUrl }: CallActions) => (
+  <div
+    role="toolbar"
+    aria-label="Call controls"
+    className="flex shrink-0 items-center overflow-x-auto border-t bg-surface-chrome px-2 py-1.5 [scrollbar-width:none]"
+  >
+    <div className="mx-auto flex items-center gap-1">
+      <MediaControls />
+      <ScreenShareControl />
+      <JamReactionPicker />
+      <SpeakerControl />
+      {shareUrl && <CopyLinkControl url={shareUrl} />}
+      {onLeave && (
+        <ControlButton
+          icon={<PhoneOff />}
+          label="Leave"
+          tooltip="Leave call"
+          tone="danger"
+          onClick={onLeave}
+        />
+      )}
+      {isHost && onEndCall && <EndCallControl onEndCall={onEndCall} />}
+    </div>
+  </div>
+)
+
+function MediaControls() {
+  const { localParticipant, isMicrophoneEnabled } = useLocalParticipant()
+  const isSpeaking = useIsSpeaking(localParticipant)
+  const { saveAudioInputDeviceId, saveVideoInputDeviceId } = usePersistentUserChoices()
+  // Some cameras take the microphone along when they are switched.
+  const keepMicrophone = () => {
+    if (isMicrophoneEnabled && !localParticipant.isMicrophoneEnabled)
+      void localParticipant.setMicrophoneEnabled(true)
+  }
+  return (
+    <>
+      <MediaControl
+        source={Track.Source.Microphone}
+        kind="audioinput"
+        on={{ icon: <Mic />, label: 'Mic', tone: isSpeaking ? 'speaking' : 'neutral' }}
+        off={{ icon: <MicOff />, label: 'Muted' }}
+        onDeviceChosen={saveAudioInputDeviceId}
+      />
+      <MediaControl
+        source={Track.Source.Camera}
+        kind="videoinput"
+        on={{ icon: <Video />, label: 'Camera' }}
+        off={{ icon: <VideoOff />, label: 'Off' }}
+        onToggled={keepMicrophone}
+        onDeviceChosen={saveVideoInputDeviceId}
+      />
+    </>
+  )
+}
+
+function ScreenShareControl() {
+  const { toggle, enabled, pending } = useTrackToggle({ source: Track.Source.ScreenShare })
+  return (
+    <ControlButton
+      icon={<MonitorUp />}
+      label={enabled ? 'Stop' : 'Share'}
+      tooltip={enabled ? 'Stop sharing' : 'Share screen'}
+      tone={enabled ? 'active' : 'neutral'}
+      aria-pressed={enabled}
+      disabled={pending}
+      // Who closes the browser's own question has decided not to share.
+      onClick={() => void toggle().catch(() => {})}
+    />
+  )
+}
+
+function SpeakerControl() {
+  if (useMediaDevices({ kind: 'audiooutput' }).length === 0) return null
+  return (
+    <span className="flex gap-px">
+      <span className={cn(controlClass(), 'rounded-r-none hover:bg-transparent hover:text-muted-foreground')}>
+        <Volume2 />
+        Speaker
+      </span>
+      <JamDevicePicker kind="audiooutput" />
+    </span>
+  )
+}
+
+function CopyLinkControl({ url }: { url: string }) {
+  const [isCopied, copy] = useCopied()
+  return (
+    <ControlButton
+      icon={isCopied ? <Check /> : <Link />}
+      label={isCopied ? 'Copied' : 'Copy link'}
+      tooltip="Copy jam link"
+      tone={isCopied ? 'active' : 'neutral'}
+      onClick={() => copy(url)}
+    />
+  )
+}
+
+function EndCallControl({ onEndCall }: { onEndCall: () => void }) {
+  const [isAsking, setAsking] = useState(false)
+  return (
+    <>
+      <ControlButton
+        icon={<PhoneMissed />}
+        label="End call"
+        tooltip="End call for everyone"
+        tone="end"
+        onClick={() => setAsking(true)}
+      />
+      <ConfirmDialog
+        open={isAsking}
+        onOpenChange={setAsking}
+        title="End call for everyone?"
+        description="This ends the jam for every participant, not just you. Anyone still on the call will be disconnected."
+        confirmLabel="End call"
+        danger
+        onConfirm={onEndCall}
+      />
+    </>
+  )
+}

@@ -1,0 +1,93 @@
+import { useLocalParticipant } from '@livekit/components-react'
+import { LocalAudioTrack } from 'livekit-client'
+import { createContext, type ReactNode, useEffect, useMemo, useRef, useState } from 'react'
+import { useInterval } from '@/core/clock'
+import { readStored, writeStored } from '@/core/page-storage'
+import { useProvided } from '@/core/provided'
+import type { JamNoiseSuppressionProcessor } from './noise-suppression-processor'
+
+const STORAGE_KEY = 'lk-jam-noise-suppression-enabled'
+const LEVEL_MS = 100
+
+interface NoiseSuppression {
+  isSupported: boolean
+  enabled: boolean
+  setEnabled: (enabled: boolean) => void
+  error: string | null
+  /** How much of what the microphone hears is kept from the others, from 0 to 1. */
+  suppressionLevel: number
+}
+
+const NoiseSuppressionContext = createContext<NoiseSuppression | null>(null)
+
+export const useJamNoiseSuppression = (): NoiseSuppression =>
+  useProvided(
+    NoiseSuppressionContext,
+    'useJamNoiseSuppression must be used within JamNoiseSuppressionProvider',
+  )
+
+const isSupported = 'AudioWorkletNode' in globalThis && 'AudioContext' in globalThis
+
+/** Runs the user's microphone through the noise suppression while they want it. */
+export function JamNoiseSuppressionProvider({ children }: { children: ReactNode }) {
+  const [enabled, setEnabled] = useState(() => readStored('localStorage', STORAGE_KEY) === '1')
+  const { microphoneTrack } = useLocalParticipant()
+  const track = microphoneTrack?.track instanceof LocalAudioTrack ? microphoneTrack.track : undefined
+  const { error, getLevel } = useProcessor(track, enabled && isSupported)
+
+  const [suppressionLevel, setLevel] = useState(0)
+  const isMeasured = enabled && track !== undefined
+  useInterval(() => setLevel(Math.round(getLevel() * 20) / 20), LEVEL_MS, { enabled: isMeasured })
+
+  const value = useMemo<NoiseSuppression>(
+    () => ({
+      isSupported,
+      enabled,
+      setEnabled: (enabled) => {
+        writeStored('localStorage', STORAGE_KEY, enabled ? '1' : '0')
+        setEnabled(enabled)
+      },
+      error,
+      suppressionLevel: isMeasured ? suppressionLevel : 0,
+    }),
+    [enabled, error, isMeasured, suppressionLevel],
+  )
+  return <NoiseSuppressionContext value={value}>{children}</NoiseSuppressionContext>
+}
+
+/** Keeps a processor on the track while it is wanted. When that fails, the plain microphone stays on. */
+function useProcessor(track: LocalAudioTrack | undefined, isWanted: boolean) {
+  const [error, setError] = useState<string | null>(null)
+  const processor = useRef<JamNoiseSuppressionProcessor>(undefined)
+  useEffect(() => {
+    if (!track || !isWanted) return undefined
+    let isCurrent = true
+    let own: JamNoiseSuppressionProcessor | undefined
+    const apply = async () => {
+      try {
+        const { JamNoiseSuppressionProcessor } = await import('./noise-suppression-processor')
+        if (!isCurrent) return
+        own = new JamNoiseSuppressionProcessor()
+        processor.current = own
+        await track.setProcessor(own)
+        if (isCurrent) setError(null)
+      } catch (failure) {
+        console.error('[JamNoiseSuppression] failed to apply processor', failure)
+        if (isCurrent) setError("Couldn't enable noise suppression — your mic is still on.")
+        await stop()
+      }
+    }
+    const stop = async () => {
+      // Another one may have taken its place by now, or the track may have ended.
+      if (own && track.getProcessor() === own) await track.stopProcessor().catch(() => {})
+      else await own?.destroy()
+    }
+    const applied = apply()
+    return () => {
+      isCurrent = false
+      processor.current = undefined
+      void applied.then(stop)
+    }
+  }, [track, isWanted])
+  return { error: isWanted ? error : null, getLevel: () => processor.current?.level ?? 0 }
+}

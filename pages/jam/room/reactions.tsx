@@ -1,0 +1,81 @@
+import { useRoomContext } from '@livekit/components-react'
+import { type RemoteParticipant, RoomEvent } from 'livekit-client'
+import { createContext, type ReactNode, useCallback, useEffect, useMemo, useRef, useState } from 'react'
+import { useProvided } from '@/core/provided'
+import {
+  decodeJamReaction,
+  encodeJamReaction,
+  type JamReaction,
+  type JamReactionEmoji,
+  REACTION_TOPIC,
+} from './reaction-rules'
+
+const SHOWN_MS = 3200
+/** Between two reactions of the user. */
+const PAUSE_MS = 600
+
+export interface JamReactionBurst extends Pick<JamReaction, 'emoji' | 'senderIdentity'> {
+  id: string
+}
+
+interface Reactions {
+  /** In the order of their arrival. */
+  bursts: readonly JamReactionBurst[]
+  sendReaction: (emoji: JamReactionEmoji) => void
+}
+
+const ReactionsContext = createContext<Reactions | null>(null)
+
+export const useJamReactions = (): Reactions =>
+  useProvided(ReactionsContext, 'useJamReactions must be used within JamReactionsProvider')
+
+/** Shows each reaction for a moment. Nothing of it is kept anywhere. */
+export function JamReactionsProvider({ children }: { children: ReactNode }) {
+  const room = useRoomContext()
+  const [bursts, setBursts] = useState<readonly JamReactionBurst[]>([])
+  const timers = useRef(new Set<ReturnType<typeof setTimeout>>())
+  const lastSent = useRef(-Infinity)
+
+  const show = useCallback(({ emoji, senderIdentity, ts }: JamReaction) => {
+    const id = `${senderIdentity}-${ts}-${Math.random().toString(36).slice(2)}`
+    setBursts((all) => [...all, { id, emoji, senderIdentity }])
+    const timer = setTimeout(() => {
+      timers.current.delete(timer)
+      setBursts((all) => all.filter((one) => one.id !== id))
+    }, SHOWN_MS)
+    timers.current.add(timer)
+  }, [])
+
+  useEffect(() => {
+    const receive = (payload: Uint8Array, sender?: RemoteParticipant, _kind?: unknown, topic?: string) => {
+      const reaction = topic === REACTION_TOPIC ? decodeJamReaction(payload) : undefined
+      // Nobody reacts in another's name.
+      if (reaction && reaction.senderIdentity === sender?.identity) show(reaction)
+    }
+    room.on(RoomEvent.DataReceived, receive)
+    return () => void room.off(RoomEvent.DataReceived, receive)
+  }, [room, show])
+
+  useEffect(() => {
+    const running = timers.current
+    return () => running.forEach(clearTimeout)
+  }, [])
+
+  const sendReaction = useCallback(
+    (emoji: JamReactionEmoji) => {
+      const ts = Date.now()
+      if (ts - lastSent.current < PAUSE_MS) return
+      lastSent.current = ts
+      const { localParticipant } = room
+      const reaction: JamReaction = { type: 'reaction', emoji, senderIdentity: localParticipant.identity, ts }
+      show(reaction)
+      localParticipant
+        .publishData(encodeJamReaction(reaction), { reliable: false, topic: REACTION_TOPIC })
+        .catch((error: unknown) => console.warn('[Jam] A reaction was lost:', error))
+    },
+    [room, show],
+  )
+
+  const value = useMemo(() => ({ bursts, sendReaction }), [bursts, sendReaction])
+  return <ReactionsContext value={value}>{children}</ReactionsContext>
+}
