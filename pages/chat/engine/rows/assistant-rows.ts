@@ -6,6 +6,7 @@ import { hasWaitingToolCall, isToolCallAwaitingApproval, isToolCallWaiting } fro
 import { isOpenPolicyStatus } from '../message/policy'
 import { isUuid } from '@/core/uuid'
 import type { ChatMessage } from '../message/chat-message'
+import { withContentOf } from '../message/row-members'
 
 /** Whose rows an engine writes. */
 export interface Worker {
@@ -246,7 +247,7 @@ function absorb(keeper: ChatMessage, other: ChatMessage): ChatMessage {
   const hasLongerTrace = (other.agentTrace?.length ?? 0) > (keeper.agentTrace?.length ?? 0)
   const starts = [keeper.thinkingStartTime, other.thinkingStartTime].filter((time) => time !== undefined)
   return {
-    ...keeper,
+    ...withContentOf(keeper, other),
     message: longerOf(keeper.message, other.message) ?? '',
     streamStatus: longerOf(keeper.streamStatus, other.streamStatus),
     toolDetails: longerOf(keeper.toolDetails, other.toolDetails),

@@ -8,6 +8,7 @@ import { isUuid } from '@/core/uuid'
 import { betterAgentText, isTruncated } from './agent-text'
 import { answersLast, collapseDuplicateAssistantRows, isSettledRow, withStreaming } from './assistant-rows'
 import type { AgentTraceStep, ChatMessage, MessageStatus, PlanItem } from '../message/chat-message'
+import { withContentOf } from '../message/row-members'
 import { deepEqual } from './deep-equal'
 import { giveBackWrongId, insertByTimestamp, isLastTurnSettled, isLocalEcho, isSameText } from './row-changes'
 import { mergeTraces } from './streaming-snapshots'
@@ -23,7 +24,7 @@ const completedItems = (plan: PlanItem[] | undefined): number =>
 const isFinished = (status: MessageStatus | undefined): boolean => status === 'done' || status === 'stopped'
 
 /** A stored answer and what the page saw of it. */
-function mergeAgentRow(loaded: ChatMessage, local: ChatMessage): ChatMessage {
+function mergeAgentRow(loaded: ChatMessage, local: ChatMessage, page: Rows): ChatMessage {
   const status = mergeMessageStatus(local.status, loaded.status)
   const kept: Partial<ChatMessage> = {
     ...(status && { status }),
@@ -41,7 +42,7 @@ function mergeAgentRow(loaded: ChatMessage, local: ChatMessage): ChatMessage {
   const hasMoreRuns = (local.subagents?.length ?? 0) > (loaded.subagents?.length ?? 0)
   const isPlanAhead = completedItems(loaded.plan) > completedItems(local.plan)
   const merged: ChatMessage = {
-    ...traced,
+    ...withContentOf(traced, local, page),
     ...kept,
     message: local.message.length >= loaded.message.length ? local.message : loaded.message,
     streamStatus: local.streamStatus ?? loaded.streamStatus,
@@ -53,9 +54,9 @@ function mergeAgentRow(loaded: ChatMessage, local: ChatMessage): ChatMessage {
   return withStreaming(merged, !isFinished(status) && Boolean(merged.isStreaming))
 }
 
-function mergeRow(loaded: ChatMessage, local: ChatMessage | undefined): ChatMessage {
+function mergeRow(loaded: ChatMessage, local: ChatMessage | undefined, page: Rows): ChatMessage {
   if (!local || local.isUser !== loaded.isUser) return loaded
-  if (!loaded.isUser) return mergeAgentRow(loaded, local)
+  if (!loaded.isUser) return mergeAgentRow(loaded, local, page)
   const status = mergeMessageStatus(local.status, loaded.status)
   const piiValues = local.message === loaded.message ? local.piiValues : undefined
   return { ...loaded, ...(status && { status }), ...(piiValues && { piiValues }) }
@@ -117,7 +118,7 @@ const errorRows = (local: Rows): ChatMessage[] => local.filter(({ isError }) => 
 /** For a conversation that is opened. */
 export function mergeLoadedHistory(loaded: Rows, local: Rows): ChatMessage[] {
   const localById = byId(local)
-  const merged = loaded.map((row) => mergeRow(row, localById.get(row.id)))
+  const merged = loaded.map((row) => mergeRow(row, localById.get(row.id), loaded))
   const begun = new Set(
     [...merged, ...local]
       .filter(({ isUser, isStreaming }) => !isUser && isStreaming)
@@ -136,7 +137,7 @@ export function mergeReconciledHistory(loaded: Rows, listed: Rows): ChatMessage[
     [...listed],
   )
   const localById = byId(local)
-  const rows = loaded.map((row) => mergeRow(row, localById.get(row.id)))
+  const rows = loaded.map((row) => mergeRow(row, localById.get(row.id), loaded))
   const named = new Set<number>()
   const unmatched: ChatMessage[] = []
   for (const echo of local) {

@@ -27,6 +27,7 @@ import type {
   MessageStatus,
   ToolDetail,
 } from '../message/chat-message'
+import { hasContent, mediaRowId } from '../message/row-members'
 import type { HistoryPage, RawHistoryMessage } from './stored-message'
 import { isProgressPayload, mediaKeysOf } from './stream-events'
 import { stepOfToolDetail } from './streaming-snapshots'
@@ -264,16 +265,7 @@ interface ParseOptions extends Worker {
 const UNSHOWN_ROLES: readonly string[] = ['toolResult', 'tool', 'skill']
 
 const isWorthARow = (row: ChatMessage): boolean =>
-  Boolean(
-    row.message.trim() ||
-    row.media?.length ||
-    row.isStreaming ||
-    row.status === 'paused' ||
-    row.fileConflicts?.length ||
-    row.forwardedFrom ||
-    row.jamRecord ||
-    row.jamId,
-  )
+  hasContent(row) || row.isStreaming === true || row.status === 'paused'
 
 export function parseHistoryMessages(
   rawMessages: readonly RawHistoryMessage[],
@@ -318,7 +310,7 @@ export function parseHistoryMessages(
     const uploads = historyUploadKeys(calls, results)
     if (uploads.length > 0)
       rows.push({
-        id: serverId ? `${serverId}:media` : `${idPrefix}-upload-${index}`,
+        id: serverId ? mediaRowId(serverId) : `${idPrefix}-upload-${index}`,
         workerId,
         workerName,
         message: '',

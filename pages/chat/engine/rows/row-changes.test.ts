@@ -1,5 +1,6 @@
 import { afterEach, describe, expect, test, vi } from 'vitest'
 import type { ChatMessage } from '../message/chat-message'
+import { mergeReconciledHistory } from './history-merge'
 import { parseHistoryMessages, toHistoryPage } from './history-rows'
 import {
   applyMessageStatus,
@@ -8,6 +9,7 @@ import {
   moveMessageToOrder,
   reconcileUserEcho,
 } from './row-changes'
+import { rememberStreamingSnapshots, restoreStreamingSnapshots } from './streaming-snapshots'
 import { parseSubagentList, resolveSubagents } from './subagent-runs'
 import { ME, uuid } from '../message/testing'
 import { createTypeOut } from './type-out'
@@ -151,11 +153,23 @@ describe('a stored message', () => {
   })
 })
 
+test('an answer that goes on keeps what only its events have told', () => {
+  const told = { media: ['key'], fileConflicts: [{ path: 'a.md', conflictPath: 'a (2).md' }] }
+  const known = row({ isStreaming: true, ...told })
+  const stored = row({ isStreaming: true, message: 'So far' })
+  expect(mergeReconciledHistory([stored], [known])).toMatchObject([{ message: 'So far', ...told }])
+  const files = row({ id: `${uuid(1)}:media`, media: ['key'] })
+  expect(mergeReconciledHistory([stored, files], [known])[0]).not.toHaveProperty('media')
+  rememberStreamingSnapshots([known])
+  expect(restoreStreamingSnapshots([stored])).toMatchObject([{ message: 'So far', ...told }])
+})
+
 test.each([
   [true, {}],
   [true, { hasTrace: true }],
   [false, { hasTrace: true, status: 'done' as const }],
   [false, { message: 'a' }],
+  [false, { jamId: 'call', hasTrace: true }],
   [false, { isStreaming: true }],
   [false, { subagents: [{ sessionId: 's', name: '', status: 'running' as const }] }],
 ])('a row of an agent is empty: %s %j', (isEmpty, fields) =>

@@ -13,6 +13,7 @@ import {
   repointReplies,
   settleAnsweredUserMessages,
 } from '../message/message-status'
+import { hasContent, hasWork } from '../message/row-members'
 import { hasRunningSubagents } from '../message/subagents'
 import { betterAgentText, cleanAgentText } from './agent-text'
 import {
@@ -235,12 +236,7 @@ export const isLastTurnSettled = (messages: readonly ChatMessage[]): boolean => 
 /** Placeholders of the page that nobody has filled. */
 export const dropEmptyLocalPlaceholders = (messages: ChatMessage[]): ChatMessage[] => {
   const isEmpty = (row: ChatMessage) =>
-    Boolean(row.isStreaming) &&
-    isPlaceholderId(row.id) &&
-    !row.message.trim() &&
-    !row.agentTrace?.length &&
-    !row.toolDetails?.length &&
-    !row.streamStatus
+    Boolean(row.isStreaming) && isPlaceholderId(row.id) && !hasContent(row) && !hasWork(row)
   return messages.some(isEmpty) ? messages.filter((row) => !isEmpty(row)) : messages
 }
 
@@ -338,12 +334,8 @@ export function isEmptyAssistantMessage(row: ChatMessage): boolean {
     row.isUser ||
     row.isStreaming ||
     row.isError ||
-    row.jamRecord ||
-    row.message.trim() ||
+    hasContent(row) ||
     row.streamStatus?.trim() ||
-    row.media?.length ||
-    row.forwardedFrom ||
-    row.fileConflicts?.length ||
     isAwaitingApproval(row) ||
     hasRunningSubagents(row.subagents)
   if (shows) return false

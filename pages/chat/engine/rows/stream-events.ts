@@ -3,6 +3,7 @@
  * many versions of it: whatever doesn't hold together tells nothing.
  */
 import { isFilledText, isRecord, parseJsonRecord } from '@/core/json-record'
+import { lookUp } from '@/core/look-up'
 import { planItemsFromTodoArguments, planItemsOf } from '../message/plan'
 import { toolActivityLabel } from '../steps/activity-phrases'
 import type { ContextUsage, PlanItem } from '../message/chat-message'
@@ -264,10 +265,56 @@ function soundEvent(frame: Fields): ProgressEvent | undefined {
     }
     case 'turn_retried':
       return event.content ? event : undefined
-    default:
+    case 'stream_start':
+    case 'stream_end':
+    case 'stream_chunk':
+    case 'message':
+    case 'agent_step':
+    case 'usage':
+    case 'done':
+    case 'subagent_started':
+    case 'subagent_progress':
+    case 'agent_status':
       return event
+    default:
+      return event satisfies never
   }
 }
+
+/** The same events as agents write them, with their fields in a record of their own. */
+const READERS = {
+  agent_status: (data, message_id) => {
+    const status_label = activityLabelOf(data)
+    if (!message_id || !status_label) return undefined
+    return told({ type: 'agent_status', message_id, tool_call_id: textOf(data.tool_call_id), status_label })
+  },
+  agent_start: ({ in_reply_to }, message_id) =>
+    told({ type: 'stream_start', message_id, in_reply_to: filledTextOf(in_reply_to) }),
+  agent_turn_retried: ({ content }, message_id) =>
+    isFilledText(content) ? { type: 'turn_retried', message_id, content } : undefined,
+  agent_message: ({ content, delta }, message_id) => ({
+    type: 'stream_chunk',
+    message_id,
+    content: textOf(content),
+    delta: delta === true,
+  }),
+  agent_tool_call: toolCallEvent,
+  agent_end: (data, message_id) => {
+    const content = textOf(data.content)
+    const status = hasFailed(data) ? 'stopped' : undefined
+    return told({ type: 'done', message_id, content, run_content: content, status })
+  },
+  project_file_conflicts: (data, message_id) => {
+    const conflicts = conflictsOf(data.conflicts)
+    return message_id && conflicts.length > 0
+      ? { type: 'project_file_conflicts', message_id, conflicts }
+      : undefined
+  },
+  agent_media: (data, message_id) => {
+    const media = mediaKeysOf(data.media)
+    return message_id && media.length > 0 ? { type: 'agent_media', message_id, media } : undefined
+  },
+} satisfies Record<string, (data: Fields, message_id: string) => ProgressEvent | undefined>
 
 /** The event that a frame stands for; none when it tells nothing about an agent's work. */
 export function normalizeProgressEvent(frame: unknown): ProgressEvent | undefined {
@@ -276,8 +323,6 @@ export function normalizeProgressEvent(frame: unknown): ProgressEvent | undefine
   const { type, data } = frame
   if (!isRecord(data)) return undefined
   const message_id = textOf(data.message_id) ?? ''
-  const content = textOf(data.content)
-  const in_reply_to = filledTextOf(data.in_reply_to)
   const parentId = filledTextOf(data.parent_message_id)
 
   if (type === 'subagent_started') {
@@ -294,40 +339,7 @@ export function normalizeProgressEvent(frame: unknown): ProgressEvent | undefine
     })
   }
   if (parentId) return subagentProgress(type, data, parentId)
-
-  switch (type) {
-    case 'agent_status': {
-      const status_label = activityLabelOf(data)
-      if (!message_id || !status_label) return undefined
-      return told({ type, message_id, tool_call_id: textOf(data.tool_call_id), status_label })
-    }
-    case 'agent_start':
-      return told({ type: 'stream_start', message_id, in_reply_to })
-    case 'agent_turn_retried':
-      return content ? { type: 'turn_retried', message_id, content } : undefined
-    case 'agent_message':
-      return { type: 'stream_chunk', message_id, content, delta: data.delta === true }
-    case 'agent_tool_call':
-      return toolCallEvent(data, message_id)
-    case 'agent_end':
-      return told({
-        type: 'done',
-        message_id,
-        content,
-        run_content: content,
-        status: hasFailed(data) ? 'stopped' : undefined,
-      })
-    case 'project_file_conflicts': {
-      const conflicts = conflictsOf(data.conflicts)
-      return message_id && conflicts.length > 0 ? { type, message_id, conflicts } : undefined
-    }
-    case 'agent_media': {
-      const media = mediaKeysOf(data.media)
-      return message_id && media.length > 0 ? { type, message_id, media } : undefined
-    }
-    default:
-      return undefined
-  }
+  return lookUp(READERS, textOf(type) ?? '')?.(data, message_id)
 }
 
 function toolCallEvent(data: Fields, message_id: string): ProgressEvent | undefined {
@@ -351,8 +363,8 @@ function toolCallEvent(data: Fields, message_id: string): ProgressEvent | undefi
 // Events that travel inside a message's text
 
 const PROGRESS_MARKERS = ['__ORVEL_PROGRESS__:', 'ORVEL_PROGRESS:', '_ORVEL_PROGRESS_:']
-const EMBEDDED_TYPE =
-  /"type"\s*:\s*"(?:stream_start|stream_end|stream_chunk|agent_step|plan_update|usage|message|thought|done|agent_start|agent_message|agent_thought|agent_tool_call|agent_end|subagent_started|project_file_conflicts|agent_media|agent_status|agent_turn_retried)"/
+const EMBEDDED_TYPES = [...Object.keys(EVERY_TYPE), ...Object.keys(READERS), 'thought', 'agent_thought']
+const EMBEDDED_TYPE = new RegExp(String.raw`"type"\s*:\s*"(?:${EMBEDDED_TYPES.join('|')})"`)
 
 /** Whether an agent's text is no text but an event. What people write is never asked: they may paste anything. */
 export function isProgressPayload(text: string): boolean {

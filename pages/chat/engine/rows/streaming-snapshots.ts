@@ -3,38 +3,20 @@
  * conversation and comes back finds it again.
  */
 import { ByteBoundedLruCache } from '@/core/stores/byte-bounded-lru'
+import { hasContent, hasWork, withContentOf } from '../message/row-members'
 import { preferMoreCompletedPlan } from '../message/plan'
 import { toolStepLabel } from '../steps/tool-labels'
 import { withStreaming } from './assistant-rows'
 import type { AgentTraceStep, ChatMessage, ToolDetail } from '../message/chat-message'
 import { toolStepId, withTrace } from './trace-steps'
 
-type Snapshot = Pick<
-  ChatMessage,
-  | 'message'
-  | 'agentTrace'
-  | 'subagents'
-  | 'plan'
-  | 'streamStatus'
-  | 'timestamp'
-  | 'thinkingStartTime'
-  | 'thinkingDuration'
->
-
 /** By the id of the agent's message. */
-const snapshots = new ByteBoundedLruCache<string, Snapshot>({ maxEntries: 50 })
-
-const hasContent = (row: ChatMessage): boolean =>
-  Boolean(
-    row.message.trim() ||
-    row.agentTrace?.length ||
-    row.subagents?.length ||
-    row.plan?.length ||
-    row.streamStatus,
-  )
+const snapshots = new ByteBoundedLruCache<string, ChatMessage>({ maxEntries: 50 })
 
 export function rememberStreamingSnapshots(messages: readonly ChatMessage[]): void {
-  const streaming = messages.filter((row) => row.isStreaming && !row.isUser && hasContent(row))
+  const streaming = messages.filter(
+    (row) => row.isStreaming && !row.isUser && (hasContent(row) || hasWork(row)),
+  )
   const ids = new Set(streaming.map(({ id }) => id))
   for (const id of snapshots.keys()) {
     const row = ids.has(id) ? undefined : messages.findLast((message) => message.id === id)
@@ -111,7 +93,7 @@ export function restoreStreamingSnapshots(messages: ChatMessage[]): ChatMessage[
       : row
     return withStreaming(
       {
-        ...restored,
+        ...withContentOf(restored, snapshot, messages),
         message: longest(row.message, snapshot.message) ?? '',
         subagents: fullest(row.subagents, snapshot.subagents),
         plan: preferMoreCompletedPlan(row.plan, snapshot.plan),
