@@ -15,6 +15,7 @@ import { StepSettings } from './builder/step-settings'
 import { useBuilderKeys } from './builder/use-builder-keys'
 import { useOpenedFlow } from './builder/use-opened-flow'
 import { FlowCanvasRoot } from './canvas/flow-canvas'
+import { OpenedTriggerPicker } from './triggers/opened-trigger-picker'
 
 const MIN_WIDTH = 280
 const MAX_WIDTH = 720
@@ -97,6 +98,7 @@ function FlowBuilder({ flowId }: { flowId: string }) {
         </div>
         <PropertiesPanel />
       </div>
+      <OpenedTriggerPicker />
     </div>
   )
 }

@@ -6,6 +6,7 @@ import {
   type KeyboardEventHandler,
   type ReactNode,
   type Ref,
+  type UIEventHandler,
   useContext,
   useLayoutEffect,
   useRef,
@@ -122,11 +123,13 @@ export function CommandInput({
 interface CommandListProps {
   /** The data that the entries show, where they don't follow from the text alone. When it changes, the first is selected. */
   answer?: unknown
+  /** For a long list that grows as it is read. */
+  onScroll?: UIEventHandler
   className?: string
   children: ReactNode
 }
 
-export function CommandList({ answer, className, children }: CommandListProps) {
+export function CommandList({ answer, onScroll, className, children }: CommandListProps) {
   const list = useRef<HTMLDivElement>(null)
   const select = useContext(SelectContext)
   useLayoutEffect(() => {
@@ -134,7 +137,11 @@ export function CommandList({ answer, className, children }: CommandListProps) {
     if (answer && first) select(first.getAttribute('data-value')!)
   }, [answer, select])
   return (
-    <Primitive.List ref={list} className={cn('max-h-96 min-h-0 scroll-py-2 overflow-y-auto p-2', className)}>
+    <Primitive.List
+      ref={list}
+      onScroll={onScroll}
+      className={cn('max-h-96 min-h-0 scroll-py-2 overflow-y-auto p-2', className)}
+    >
       {children}
     </Primitive.List>
   )

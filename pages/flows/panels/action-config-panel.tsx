@@ -1,4 +1,59 @@
-import { PanelToCome } from '@/ui/page-to-come'
+import { isRecord, type JsonRecord } from '@/core/json-record'
+import { IntegrationLogo } from '@/integrations/integration-logo'
+import { useFlowBuilderStore } from '../builder/flow-store'
+import { SchemaFieldsView } from '../inputs/schema-fields-view'
+import { SchemaInputForm } from '../inputs/schema-input-form'
+import { TestStepPanel } from '../inputs/test-step-panel'
+import { useConnectedAction } from '../inputs/use-connected-action'
+import { schemaOf } from '../steps/kinds/action'
+import { isMcpProvider } from '../steps/mcp-provider'
 import type { StepPanelProps } from '../steps/step-kind'
+import { PanelForm, PanelSection, textOf, useStepConfig } from './panel-parts'
 
-export const ActionConfigPanel = (_step: StepPanelProps) => <PanelToCome name="Action" />
+const NO_INPUTS = { type: 'object', properties: {} }
+
+export function ActionConfigPanel({ node }: StepPanelProps) {
+  const [config, change] = useStepConfig(node)
+  const ref: JsonRecord = isRecord(config.action_ref) ? config.action_ref : {}
+  const [provider, name] = [textOf(ref.provider), textOf(ref.name)]
+  const { action, providerLabel, logoUrl } = useConnectedAction(provider, name)
+  const schema = useFlowBuilderStore((state) => schemaOf(state.graph, node.id))
+  const inputSchema = schema?.input_schema ?? action?.input_schema ?? NO_INPUTS
+  return (
+    <PanelForm>
+      <div className="flex items-center gap-3">
+        <IntegrationLogo src={logoUrl} size="sm" />
+        <div className="min-w-0">
+          <p className="font-medium wrap-anywhere">{name}</p>
+          <p className="truncate text-sm text-muted-foreground">{providerLabel}</p>
+        </div>
+      </div>
+      <PanelSection title="Inputs">
+        <SchemaInputForm
+          schema={inputSchema}
+          value={isRecord(config.input) ? config.input : {}}
+          onChange={(input) => change({ input })}
+          nodeId={node.id}
+        />
+      </PanelSection>
+      {isMcpProvider(provider) && (
+        <PanelSection>
+          <TestStepPanel
+            key={node.id}
+            node={node}
+            config={config}
+            source={schema?.output_source ?? action?.output_source}
+            inputSchema={inputSchema}
+            opaque={schema?.opaque ?? action?.opaque ?? false}
+          />
+        </PanelSection>
+      )}
+      <PanelSection title="Outputs available downstream">
+        <SchemaFieldsView
+          schema={schema?.output_schema ?? action?.output_schema}
+          empty="No output fields for this action."
+        />
+      </PanelSection>
+    </PanelForm>
+  )
+}

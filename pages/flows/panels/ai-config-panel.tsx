@@ -1,4 +1,152 @@
-import { PanelToCome } from '@/ui/page-to-come'
+import type { FlowGraph, FlowNode } from '@/core/flow-graph'
+import { Badge } from '@/ui/badge'
+import { Field } from '@/ui/field'
+import { NumberInput } from '@/ui/number-input'
+import { Segments } from '@/ui/segments'
+import { useFlowBuilderStore } from '../builder/flow-store'
+import { writeText } from '../inputs/json-text'
+import { OutputStructureEditor } from '../inputs/output-structure-editor'
+import { TemplateInput } from '../inputs/template-input'
+import { schemaOf } from '../steps/kinds/action'
 import type { StepPanelProps } from '../steps/step-kind'
+import { schemaFieldList, schemaFromFieldList, schemaProperties } from '../variables/schema-fields'
+import { writeReference } from '../variables/template-text'
+import { directPredecessorIds } from '../variables/upstream'
+import { Code, numberOf, PanelForm, PanelNote, PanelSection, useStepConfig } from './panel-parts'
 
-export const AiConfigPanel = (_step: StepPanelProps) => <PanelToCome name="Run Agent" />
+const USUAL_TIMEOUT = 300
+
+const INPUT_MODES = [
+  { value: 'auto', label: 'Auto' },
+  { value: 'manual', label: 'Manual' },
+] as const
+
+const OUTPUT_KINDS = [
+  { value: 'text', label: 'Text' },
+  { value: 'structured', label: 'Structured' },
+] as const
+
+export function AiConfigPanel({ node }: StepPanelProps) {
+  const [config, change] = useStepConfig(node)
+  const inputMode = config.input_mode === 'manual' ? 'manual' : 'auto'
+  const outputKind = config.output_kind === 'structured' ? 'structured' : 'text'
+  return (
+    <PanelForm>
+      <PanelNote>Prompt an agent and choose text or structured output.</PanelNote>
+      <Field
+        label="Prompt"
+        hint={
+          <>
+            Use <Code>{'{{ input }}'}</Code> for the previous step's full output,{' '}
+            <Code>{'{{ input.field }}'}</Code> for a field, or <Code>{'{{ steps.<id>.output.* }}'}</Code> for
+            any earlier node. Connecting an edge does not inject data by itself.
+          </>
+        }
+      >
+        <TemplateInput
+          nodeId={node.id}
+          value={writeText(config.prompt)}
+          onChange={(prompt) => change({ prompt })}
+          placeholder="Summarize this: {{ input }}"
+          multiline
+          rows={4}
+        />
+      </Field>
+      <PanelSection
+        title="Input field hints"
+        aside={
+          <Segments
+            label="Input field hints"
+            value={inputMode}
+            onValueChange={(input_mode) => change({ input_mode })}
+            options={INPUT_MODES}
+          />
+        }
+      >
+        <PanelNote>
+          Schema hints only — data reaches the agent only if the prompt references{' '}
+          <Code>{'{{ input }}'}</Code> or <Code>{'{{ steps.* }}'}</Code>.
+        </PanelNote>
+        {inputMode === 'auto' ? (
+          <SuggestedFields node={node} />
+        ) : (
+          <OutputStructureEditor
+            label="Documented input fields (not auto-injected)"
+            fields={schemaFieldList(config.input_fields)}
+            onChange={(fields) => change({ input_fields: schemaFromFieldList(fields) })}
+          />
+        )}
+      </PanelSection>
+      <PanelSection
+        title="Output"
+        aside={
+          <Segments
+            label="Output"
+            value={outputKind}
+            onValueChange={(output_kind) => change({ output_kind })}
+            options={OUTPUT_KINDS}
+          />
+        }
+      >
+        {outputKind === 'text' ? (
+          <PanelNote>
+            Free-form text. Downstream nodes can reference{' '}
+            <Code>{writeReference(`steps.${node.id}.output.response`)}</Code>.
+          </PanelNote>
+        ) : (
+          <OutputStructureEditor
+            label="Output structure (enforced at run time)"
+            fields={schemaFieldList(config.output_schema)}
+            onChange={(fields) => change({ output_schema: schemaFromFieldList(fields) })}
+          />
+        )}
+      </PanelSection>
+      <PanelSection>
+        <Field label="Timeout (seconds)">
+          <NumberInput
+            min={1}
+            value={numberOf(config.timeout_seconds, USUAL_TIMEOUT)}
+            onValueChange={(typed) => change({ timeout_seconds: typed || USUAL_TIMEOUT })}
+          />
+        </Field>
+      </PanelSection>
+    </PanelForm>
+  )
+}
+
+/** The first action of an app that leads to the step. */
+const upstreamActionNode = (graph: FlowGraph, id: string): FlowNode | undefined =>
+  directPredecessorIds(graph, id)
+    .map((from) => graph.nodes.find((node) => node.id === from))
+    .find((node) => node?.type === 'ACTION')
+
+function SuggestedFields({ node }: StepPanelProps) {
+  const action = useFlowBuilderStore((state) => upstreamActionNode(state.graph, node.id))
+  const schema = useFlowBuilderStore((state) => action && schemaOf(state.graph, action.id)?.output_schema)
+  const names = schemaProperties(schema).map(([name]) => name)
+  return (
+    <div className="flex flex-col gap-2 rounded-lg bg-surface-sunken px-3 py-2.5 text-sm text-muted-foreground">
+      {action ? (
+        <>
+          <p>Suggested fields from {action.name} (insert via the prompt variable picker)</p>
+          {names.length > 0 ? (
+            <p className="flex flex-wrap gap-1">
+              {names.slice(0, MOST_NAMES).map((name) => (
+                <Badge key={name} className="font-mono">
+                  {name}
+                </Badge>
+              ))}
+              {names.length > MOST_NAMES && <span>and {names.length - MOST_NAMES} more</span>}
+            </p>
+          ) : (
+            <p>Fields appear when the action has an output schema.</p>
+          )}
+        </>
+      ) : (
+        <p>Connect an upstream action to suggest fields, or insert variables in the prompt.</p>
+      )}
+    </div>
+  )
+}
+
+const MOST_NAMES = 60

@@ -1,4 +1,46 @@
-import { PanelToCome } from '@/ui/page-to-come'
+import { Field } from '@/ui/field'
+import { NumberInput } from '@/ui/number-input'
+import { Select, SelectItem } from '@/ui/select'
+import { TemplateInput } from '../inputs/template-input'
 import type { StepPanelProps } from '../steps/step-kind'
+import { isTemplate } from '../variables/template-text'
+import { numberOf, PanelForm, PanelNote, StepOutputs, textOf, useStepConfig } from './panel-parts'
 
-export const DelayConfigPanel = (_step: StepPanelProps) => <PanelToCome name="Delay" />
+const DELAY_UNITS = [
+  ['seconds', 'Seconds'],
+  ['minutes', 'Minutes'],
+  ['hours', 'Hours'],
+] as const
+
+export function DelayConfigPanel({ node }: StepPanelProps) {
+  const [config, change] = useStepConfig(node)
+  return (
+    <PanelForm>
+      <PanelNote>Pause the flow for a duration. The wait is durable — it survives worker restarts.</PanelNote>
+      <div className="grid grid-cols-2 gap-3">
+        <Field label="Amount">
+          {isTemplate(config.amount) ? (
+            <TemplateInput nodeId={node.id} value={config.amount} onChange={(amount) => change({ amount })} />
+          ) : (
+            <NumberInput
+              min={0}
+              step="any"
+              value={numberOf(config.amount, 5)}
+              onValueChange={(typed) => change({ amount: typed || 0 })}
+            />
+          )}
+        </Field>
+        <Field label="Unit">
+          <Select value={textOf(config.unit) || 'seconds'} onValueChange={(unit) => change({ unit })}>
+            {DELAY_UNITS.map(([unit, label]) => (
+              <SelectItem key={unit} value={unit}>
+                {label}
+              </SelectItem>
+            ))}
+          </Select>
+        </Field>
+      </div>
+      <StepOutputs node={node} />
+    </PanelForm>
+  )
+}

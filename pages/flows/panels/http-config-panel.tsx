@@ -1,4 +1,141 @@
-import { PanelToCome } from '@/ui/page-to-come'
+import { Plus, Trash2 } from 'lucide-react'
+import { Button } from '@/ui/button'
+import { Field } from '@/ui/field'
+import { IconButton } from '@/ui/icon-button'
+import { Input, TextArea } from '@/ui/input'
+import { NumberInput } from '@/ui/number-input'
+import { Select, SelectItem } from '@/ui/select'
+import { readJson, writeText } from '../inputs/json-text'
+import { TemplateInput } from '../inputs/template-input'
+import { useTypedText } from '../inputs/use-typed-text'
 import type { StepPanelProps } from '../steps/step-kind'
+import {
+  Code,
+  numberOf,
+  PanelForm,
+  PanelNote,
+  PanelSection,
+  StepOutputs,
+  textOf,
+  useStepConfig,
+} from './panel-parts'
+import { useHeaderRows } from './use-header-rows'
 
-export const HttpConfigPanel = (_step: StepPanelProps) => <PanelToCome name="HTTP Request" />
+const HTTP_METHODS = ['GET', 'POST', 'PUT', 'PATCH', 'DELETE', 'HEAD']
+
+const USUAL_TIMEOUT = 30
+
+/** A value where the text is JSON, else the text with its blanks. */
+function readBody(text: string): unknown {
+  if (text.trim() === '') return ''
+  const read = readJson(text)
+  return read ? read.value : text
+}
+
+export function HttpConfigPanel({ node }: StepPanelProps) {
+  const [config, change] = useStepConfig(node)
+  const body = useTypedText(config.body, (stored) => writeText(stored, 2), readBody)
+  return (
+    <PanelForm>
+      <PanelNote>
+        Call any URL. Use <Code>{'{{ secrets.KEY }}'}</Code> for credentials and <Code>{'{{ steps… }}'}</Code>{' '}
+        for prior outputs.
+      </PanelNote>
+      <div className="flex gap-3">
+        <Field label="Method" className="w-24 shrink-0">
+          <Select
+            value={textOf(config.method).toUpperCase() || 'GET'}
+            onValueChange={(method) => change({ method })}
+          >
+            {HTTP_METHODS.map((method) => (
+              <SelectItem key={method} value={method}>
+                {method}
+              </SelectItem>
+            ))}
+          </Select>
+        </Field>
+        <Field label="URL" className="min-w-0 flex-1">
+          <TemplateInput
+            nodeId={node.id}
+            value={textOf(config.url)}
+            onChange={(url) => change({ url })}
+            placeholder="https://api.example.com/items"
+          />
+        </Field>
+      </div>
+      <Headers node={node} />
+      <PanelSection>
+        <Field
+          label="Body"
+          hint="JSON is parsed when valid; otherwise sent as text. Templates work in string values."
+        >
+          <TextArea
+            rows={5}
+            value={body.text}
+            onChange={({ target }) => change({ body: body.type(target.value) })}
+            onBlur={body.tidy}
+            placeholder={'{"key": "{{ steps.n1.output.id }}"} or plain text'}
+            spellCheck={false}
+            className="font-mono text-sm"
+          />
+        </Field>
+        <Field label="Timeout (seconds)">
+          <NumberInput
+            min={1}
+            max={600}
+            value={numberOf(config.timeout_seconds, USUAL_TIMEOUT)}
+            onValueChange={(typed) => change({ timeout_seconds: typed || USUAL_TIMEOUT })}
+          />
+        </Field>
+      </PanelSection>
+      <StepOutputs node={node} />
+    </PanelForm>
+  )
+}
+
+function Headers({ node }: StepPanelProps) {
+  const [config, change] = useStepConfig(node)
+  const { rows, add, remove, setValue, typeName, settle } = useHeaderRows(config.headers, (headers) =>
+    change({ headers }),
+  )
+  return (
+    <PanelSection
+      title="Headers"
+      aside={
+        <Button variant="ghost" size="sm" icon={<Plus />} onClick={add}>
+          Add
+        </Button>
+      }
+    >
+      {rows.length === 0 && <PanelNote>No headers. Add Authorization, Content-Type, etc.</PanelNote>}
+      {rows.map(({ id, name, value }) => (
+        <div key={id} className="flex items-start gap-1">
+          <div className="w-2/5 shrink-0">
+            <Input
+              aria-label="Header name"
+              value={name}
+              placeholder="Header name"
+              spellCheck={false}
+              onChange={({ target }) => typeName(id, target.value)}
+              onBlur={settle}
+              onKeyDown={({ key }) => key === 'Enter' && settle()}
+              className="font-mono text-sm"
+            />
+          </div>
+          <div className="min-w-0 flex-1">
+            <TemplateInput
+              label={`Value of ${name.trim() || 'the header'}`}
+              nodeId={node.id}
+              value={value}
+              onChange={(next) => setValue(id, next)}
+              placeholder="value"
+            />
+          </div>
+          <IconButton label="Remove header" size="lg" onClick={() => remove(id)}>
+            <Trash2 />
+          </IconButton>
+        </div>
+      ))}
+    </PanelSection>
+  )
+}

@@ -1,4 +1,327 @@
-import { PanelToCome } from '@/ui/page-to-come'
+import { useState } from 'react'
+import { useDMs, useProjects, useTopics } from '@/core/data/shared-lists'
+import { useWorkspaceQuery } from '@/core/data/workspace-query'
+import { threadsApi } from '@/core/endpoints/threads'
+import { textValue } from '@/core/json-record'
+import { queryKeys } from '@/core/query/query-keys'
+import type { AgentThread, DmConversation, Project, Topic } from '@/core/records'
+import { WebhookAvatarField } from '@/integrations/webhook-avatar-field'
+import { Button } from '@/ui/button'
+import { Field } from '@/ui/field'
+import { Input } from '@/ui/input'
+import { Select, SelectItem } from '@/ui/select'
+import { writeText } from '../inputs/json-text'
+import { TemplateInput } from '../inputs/template-input'
 import type { StepPanelProps } from '../steps/step-kind'
+import { isTemplate } from '../variables/template-text'
+import { PanelForm, PanelNote, StepOutputs, textOf, useStepConfig } from './panel-parts'
+import { type ComboboxItem, SearchableCombobox } from './searchable-combobox'
 
-export const MessageConfigPanel = (_step: StepPanelProps) => <PanelToCome name="Send Message" />
+const MESSAGE_DESTINATIONS = [
+  { value: 'dm', label: 'Direct message', help: 'Post into an existing DM thread.', Target: DmTarget },
+  { value: 'topic', label: 'Channel', help: 'Post into a Discuss channel.', Target: ChannelTarget },
+  {
+    value: 'agent_session',
+    label: 'Existing agent session',
+    help: 'Post into an agent thread. Wakes the agent for agent threads.',
+    Target: ThreadTarget,
+  },
+  {
+    value: 'new_agent_session',
+    label: 'New agent session',
+    help: 'Create a project-linked agent thread, send the message, and wake the agent. Does not wait for a reply.',
+    Target: NewThreadTarget,
+  },
+]
+
+const USUAL_DESTINATION = 'new_agent_session'
+
+export function MessageConfigPanel({ node }: StepPanelProps) {
+  const [config, change] = useStepConfig(node)
+  const stored = textOf(config.destination) || USUAL_DESTINATION
+  const destination = MESSAGE_DESTINATIONS.find(({ value }) => value === stored)
+  const usual = MESSAGE_DESTINATIONS.find(({ value }) => value === USUAL_DESTINATION)
+  return (
+    <PanelForm>
+      <PanelNote>
+        Fire-and-forget delivery. For a structured agent reply in the flow, use <strong>Run Agent</strong>{' '}
+        instead.
+      </PanelNote>
+      <Field label="Destination" hint={(destination ?? usual)?.help}>
+        <Select
+          value={destination?.value}
+          placeholder="Choose destination"
+          onValueChange={(next) => change({ destination: next })}
+        >
+          {MESSAGE_DESTINATIONS.map(({ value, label }) => (
+            <SelectItem key={value} value={value}>
+              {label}
+            </SelectItem>
+          ))}
+        </Select>
+      </Field>
+      {destination && <destination.Target key={destination.value} node={node} />}
+      <Field label="Message">
+        <TemplateInput
+          nodeId={node.id}
+          value={writeText(config.message)}
+          onChange={(message) => change({ message })}
+          placeholder="Hello from the flow: {{ steps.n1.output.summary }}"
+          multiline
+          rows={4}
+        />
+      </Field>
+      <Field label="Sender name">
+        <Input
+          value={textOf(config.sender_name)}
+          maxLength={80}
+          placeholder="Flow"
+          onChange={({ target }) => change({ sender_name: target.value })}
+        />
+      </Field>
+      <WebhookAvatarField
+        id={`msg-sender-icon-${node.id}`}
+        iconEmoji={textOf(config.icon_emoji)}
+        iconUrl={textOf(config.icon_url)}
+        onChange={(avatar) => change({ ...avatar })}
+        help="Pick an emoji or paste an image link. Shown next to the message."
+      />
+      <StepOutputs node={node} />
+    </PanelForm>
+  )
+}
+
+/** Whether a target is written as a template, which only the run itself can resolve, in place of being picked. */
+const useTemplateSwitch = (...stored: unknown[]): [isOn: boolean, flip: () => void] => {
+  const [isOn, setOn] = useState(stored.some(isTemplate))
+  return [isOn, () => setOn(!isOn)]
+}
+
+const TemplateSwitch = ({ isOn, onFlip }: { isOn: boolean; onFlip: () => void }) => (
+  <Button variant="ghost" size="sm" onClick={onFlip} className="-mt-2.5 self-start">
+    {isOn ? 'Pick from list' : 'Use template / custom id'}
+  </Button>
+)
+
+interface TemplateTargetProps extends StepPanelProps {
+  label: string
+  member: string
+  placeholder: string
+}
+
+function TemplateTarget({ node, label, member, placeholder }: TemplateTargetProps) {
+  const [config, change] = useStepConfig(node)
+  return (
+    <Field label={label}>
+      <TemplateInput
+        nodeId={node.id}
+        value={textOf(config[member])}
+        onChange={(id) => change({ [member]: id })}
+        placeholder={placeholder}
+      />
+    </Field>
+  )
+}
+
+function dmItem({ id, title, display_name }: DmConversation): ComboboxItem {
+  const [own, members] = [textValue(title), textValue(display_name)]
+  return { id, label: own ?? members ?? 'DM', description: own && members }
+}
+
+const topicItem = ({ id, title, description }: Topic): ComboboxItem => ({
+  id,
+  label: title || 'Untitled channel',
+  description: description || undefined,
+})
+
+const projectItem = ({ id, name, is_personal, description }: Project): ComboboxItem => ({
+  id,
+  label: name,
+  description: is_personal ? 'Personal' : description || undefined,
+})
+
+const threadItem = ({ id, title, session_id, agent_type }: AgentThread): ComboboxItem => ({
+  id,
+  label: title || 'Agent thread',
+  description: session_id ? `session ${session_id.slice(0, 8)}…` : agent_type,
+})
+
+const useProjectItems = () => {
+  const { projects, isLoading } = useProjects()
+  const active = projects.filter(({ status }) => status === 'active')
+  return {
+    items: active.map(projectItem),
+    loading: isLoading,
+    placeholder: 'Search projects…',
+    emptyText: 'No projects found',
+  }
+}
+
+function DmTarget({ node }: StepPanelProps) {
+  const [config, change] = useStepConfig(node)
+  const [isTemplateOn, flip] = useTemplateSwitch(config.dm_id)
+  const { dms, isLoading } = useDMs()
+  return (
+    <>
+      {isTemplateOn ? (
+        <TemplateTarget
+          node={node}
+          label="DM id (template)"
+          member="dm_id"
+          placeholder="{{ trigger.input.dm_id }}"
+        />
+      ) : (
+        <SearchableCombobox
+          label="DM"
+          items={dms.map(dmItem)}
+          value={textOf(config.dm_id)}
+          onChange={(dm_id) => change({ dm_id })}
+          loading={isLoading}
+          placeholder="Search DMs…"
+          emptyText="No DMs found"
+        />
+      )}
+      <TemplateSwitch isOn={isTemplateOn} onFlip={flip} />
+    </>
+  )
+}
+
+function ChannelTarget({ node }: StepPanelProps) {
+  const [config, change] = useStepConfig(node)
+  const [isTemplateOn, flip] = useTemplateSwitch(config.topic_id)
+  const { topics, isLoading } = useTopics()
+  if (isTemplateOn) {
+    return (
+      <>
+        <TemplateTarget
+          node={node}
+          label="Channel id (template)"
+          member="topic_id"
+          placeholder="{{ trigger.input.topic_id }}"
+        />
+        <TemplateSwitch isOn onFlip={flip} />
+      </>
+    )
+  }
+  return (
+    <SearchableCombobox
+      label="Channel"
+      items={topics.map(topicItem)}
+      value={textOf(config.topic_id)}
+      onChange={(topic_id) => change({ topic_id })}
+      loading={isLoading}
+      placeholder="Search channels…"
+      emptyText="No channels found"
+    />
+  )
+}
+
+function ThreadTarget({ node }: StepPanelProps) {
+  const [config, change] = useStepConfig(node)
+  const [isTemplateOn, flip] = useTemplateSwitch(config.thread_id, config.session_id)
+  return (
+    <>
+      {isTemplateOn ? (
+        <>
+          <TemplateTarget
+            node={node}
+            label="Thread id (template)"
+            member="thread_id"
+            placeholder="{{ trigger.input.thread_id }}"
+          />
+          <TemplateTarget
+            node={node}
+            label="Or session id (template)"
+            member="session_id"
+            placeholder="Chat session UUID"
+          />
+        </>
+      ) : (
+        <ThreadPicker
+          threadId={textOf(config.thread_id)}
+          onChange={(thread_id) => change({ thread_id, session_id: '' })}
+        />
+      )}
+      <TemplateSwitch isOn={isTemplateOn} onFlip={flip} />
+    </>
+  )
+}
+
+interface ThreadPickerProps {
+  threadId: string
+  onChange: (threadId: string) => void
+}
+
+/** Threads are found by their project; that of a stored one has to be asked for. */
+function ThreadPicker({ threadId, onChange }: ThreadPickerProps) {
+  const [chosenId, setChosenId] = useState('')
+  const projects = useProjectItems()
+  const stored = useWorkspaceQuery({
+    queryKey: (workspace) => queryKeys.projects.thread(workspace, threadId),
+    queryFn: () => threadsApi.get(threadId),
+    enabled: Boolean(threadId.trim()) && !isTemplate(threadId) && !chosenId,
+  })
+  const projectId = chosenId || (stored.data?.project_id ?? '')
+  const threads = useWorkspaceQuery({
+    queryKey: (workspace) => queryKeys.projects.threads(workspace, projectId),
+    queryFn: () => threadsApi.listByProject(projectId),
+    enabled: projectId !== '',
+  })
+  return (
+    <>
+      <SearchableCombobox
+        label="Project"
+        value={projectId}
+        onChange={(id) => {
+          setChosenId(id)
+          onChange('')
+        }}
+        hint="Choose the project that owns the agent thread."
+        {...projects}
+      />
+      <SearchableCombobox
+        label="Agent thread"
+        items={(threads.data ?? []).map(threadItem)}
+        value={threadId}
+        onChange={onChange}
+        loading={threads.isLoading}
+        disabled={!projectId}
+        placeholder={projectId ? 'Search agent threads…' : 'Select a project first'}
+        emptyText={projectId ? 'No agent threads in this project' : 'Select a project'}
+      />
+    </>
+  )
+}
+
+function NewThreadTarget({ node }: StepPanelProps) {
+  const [config, change] = useStepConfig(node)
+  const [isTemplateOn, flip] = useTemplateSwitch(config.project_id)
+  const projects = useProjectItems()
+  return (
+    <>
+      {isTemplateOn ? (
+        <TemplateTarget
+          node={node}
+          label="Project id (template)"
+          member="project_id"
+          placeholder="{{ trigger.input.project_id }}"
+        />
+      ) : (
+        <SearchableCombobox
+          label="Project"
+          value={textOf(config.project_id)}
+          onChange={(project_id) => change({ project_id })}
+          {...projects}
+        />
+      )}
+      <TemplateSwitch isOn={isTemplateOn} onFlip={flip} />
+      <Field label="Thread title (optional)">
+        <Input
+          value={textOf(config.title)}
+          placeholder="New agent"
+          onChange={({ target }) => change({ title: target.value })}
+        />
+      </Field>
+    </>
+  )
+}

@@ -1,4 +1,125 @@
-import { PanelToCome } from '@/ui/page-to-come'
+import { Plus, Trash2 } from 'lucide-react'
+import { useState } from 'react'
+import { textValue } from '@/core/json-record'
+import { Button } from '@/ui/button'
+import { Field } from '@/ui/field'
+import { IconButton } from '@/ui/icon-button'
+import { Input } from '@/ui/input'
+import { Select, SelectItem } from '@/ui/select'
+import { writeText } from '../inputs/json-text'
+import { TemplateInput } from '../inputs/template-input'
+import { routerCases } from '../steps/kinds/router'
 import type { StepPanelProps } from '../steps/step-kind'
+import { PanelForm, PanelNote, PanelSection, textOf, useStepConfig } from './panel-parts'
 
-export const RouterConfigPanel = (_step: StepPanelProps) => <PanelToCome name="Router" />
+const ROUTER_OPERATORS = ['==', '!=', 'contains', 'starts_with', 'ends_with', '>', '<', '>=', '<=']
+
+export function RouterConfigPanel({ node }: StepPanelProps) {
+  const [config, change] = useStepConfig(node)
+  const cases = routerCases(config)
+  const changeCase = (place: number, changes: Record<string, string>) =>
+    change({ cases: cases.map((one, at) => (at === place ? { ...one, ...changes } : one)) })
+  return (
+    <PanelForm>
+      <PanelNote>Match a value against branches; Otherwise runs when none match.</PanelNote>
+      <Field label="Value to match">
+        <TemplateInput
+          nodeId={node.id}
+          value={writeText(config.value)}
+          onChange={(value) => change({ value })}
+          placeholder="{{ steps.n1.output.category }}"
+        />
+      </Field>
+      <PanelSection
+        title="Branches"
+        aside={
+          <Button
+            variant="ghost"
+            size="sm"
+            icon={<Plus />}
+            onClick={() =>
+              change({
+                cases: [...cases, { name: `Branch ${cases.length + 1}`, operator: '==', operand: '' }],
+              })
+            }
+          >
+            Add branch
+          </Button>
+        }
+      >
+        {cases.map((branch, place) => (
+          // oxlint-disable-next-line react/no-array-index-key -- two branches may have the same name
+          <div key={place} className="flex flex-col gap-2 rounded-lg border border-border p-2.5">
+            <div className="flex items-center gap-1">
+              <BranchNameInput
+                value={textOf(branch.name)}
+                placeholder={`Branch ${place + 1}`}
+                onCommit={(name) => changeCase(place, { name })}
+              />
+              <IconButton
+                label="Remove branch"
+                disabled={cases.length <= 1}
+                onClick={() => change({ cases: cases.toSpliced(place, 1) })}
+              >
+                <Trash2 />
+              </IconButton>
+            </div>
+            <div className="flex items-start gap-2">
+              <div className="w-28 shrink-0">
+                <Select
+                  label="Operator"
+                  value={textOf(branch.operator) || '=='}
+                  onValueChange={(operator) => changeCase(place, { operator })}
+                >
+                  {ROUTER_OPERATORS.map((operator) => (
+                    <SelectItem key={operator} value={operator}>
+                      {operator}
+                    </SelectItem>
+                  ))}
+                </Select>
+              </div>
+              <div className="min-w-0 flex-1">
+                <TemplateInput
+                  label="Operand"
+                  nodeId={node.id}
+                  value={writeText(branch.operand)}
+                  onChange={(operand) => changeCase(place, { operand })}
+                  placeholder="operand"
+                  compact
+                />
+              </div>
+            </div>
+          </div>
+        ))}
+        <p className="rounded-lg border border-dashed border-border-strong px-3 py-2.5 text-sm text-muted-foreground">
+          Otherwise — runs when no branch matches
+        </p>
+      </PanelSection>
+    </PanelForm>
+  )
+}
+
+interface BranchNameInputProps {
+  value: string
+  placeholder: string
+  onCommit: (name: string) => void
+}
+
+/** The edges of a branch go by its name, so it changes only once it is complete. */
+function BranchNameInput({ value, placeholder, onCommit }: BranchNameInputProps) {
+  const [typed, setTyped] = useState<{ text: string; over: string }>()
+  return (
+    <Input
+      aria-label="Branch name"
+      value={typed?.over === value ? typed.text : value}
+      placeholder={placeholder}
+      onChange={({ target }) => setTyped({ text: target.value, over: value })}
+      onKeyDown={({ key, currentTarget }) => key === 'Enter' && currentTarget.blur()}
+      onBlur={({ target }) => {
+        const name = textValue(target.value)
+        setTyped(undefined)
+        if (name && name !== value) onCommit(name)
+      }}
+    />
+  )
+}

@@ -1,4 +1,44 @@
-import { PanelToCome } from '@/ui/page-to-come'
+import { Field } from '@/ui/field'
+import { Input } from '@/ui/input'
+import { TemplateInput } from '../inputs/template-input'
+import { writeText } from '../inputs/json-text'
 import type { StepPanelProps } from '../steps/step-kind'
+import { Code, PanelForm, PanelNote, StepOutputs, textOf, useStepConfig } from './panel-parts'
 
-export const StoreConfigPanel = (_step: StepPanelProps) => <PanelToCome name="Store" />
+export function StoreConfigPanel({ node }: StepPanelProps) {
+  const [config, change] = useStepConfig(node)
+  return (
+    <PanelForm>
+      <PanelNote>
+        Save a value under a key for this run. Read it later with <Code>{'{{ store.KEY }}'}</Code>. Does not
+        persist across runs.
+      </PanelNote>
+      <Field
+        label="Key"
+        hint={
+          <>
+            Prefer a literal like <Code>ticket_id</Code> so <Code>{'{{ store.ticket_id }}'}</Code> works
+            downstream.
+          </>
+        }
+      >
+        <Input
+          value={textOf(config.key)}
+          onChange={({ target }) => change({ key: target.value })}
+          placeholder="my_key"
+          spellCheck={false}
+          className="font-mono text-sm"
+        />
+      </Field>
+      <Field label="Value">
+        <TemplateInput
+          nodeId={node.id}
+          value={writeText(config.value)}
+          onChange={(value) => change({ value })}
+          placeholder="{{ steps.n1.output.id }}"
+        />
+      </Field>
+      <StepOutputs node={node} />
+    </PanelForm>
+  )
+}

@@ -1,4 +1,126 @@
-import { PanelToCome } from '@/ui/page-to-come'
+import { useState } from 'react'
+import { useWorkspaceQuery } from '@/core/data/workspace-query'
+import { flowApi, type FlowRecord } from '@/core/endpoints/flows'
+import { isRecord, textValue } from '@/core/json-record'
+import { queryKeys } from '@/core/query/query-keys'
+import { Field } from '@/ui/field'
+import { TextArea } from '@/ui/input'
+import { NumberInput } from '@/ui/number-input'
+import { Select, SelectItem } from '@/ui/select'
+import { useFlowBuilderStore } from '../builder/flow-store'
 import type { StepPanelProps } from '../steps/step-kind'
+import { Code, numberOf, PanelForm, PanelNote, StepOutputs, textOf, useStepConfig } from './panel-parts'
 
-export const SubFlowConfigPanel = (_step: StepPanelProps) => <PanelToCome name="Run Sub-flow" />
+const USUAL_TIMEOUT = 600
+
+const labelOf = ({ id, version }: FlowRecord): string => textValue(version?.display_name) ?? id
+
+export function SubFlowConfigPanel({ node }: StepPanelProps) {
+  const [config, change] = useStepConfig(node)
+  const flowId = useFlowBuilderStore((state) => state.flowId)
+  const { data, isLoading } = useWorkspaceQuery({
+    queryKey: queryKeys.flows.all,
+    queryFn: () => flowApi.list(),
+    staleTime: 30_000,
+  })
+  const flows = (data ?? [])
+    .filter(({ id }) => id !== flowId)
+    .map((flow) => ({ id: flow.id, label: labelOf(flow) }))
+    .toSorted((one, other) => one.label.localeCompare(other.label))
+  const chosenId = textOf(config.flow_id)
+  const isMissing = !isLoading && chosenId !== '' && !flows.some(({ id }) => id === chosenId)
+  return (
+    <PanelForm>
+      <PanelNote>Execute another flow's current draft and continue with its outputs.</PanelNote>
+      <Field
+        label="Flow"
+        hint={
+          isMissing && (
+            <>
+              Selected flow id: <span className="font-mono">{chosenId}</span>
+            </>
+          )
+        }
+      >
+        <Select
+          value={chosenId}
+          disabled={isLoading}
+          placeholder={isLoading ? 'Loading flows…' : 'Select a flow'}
+          onValueChange={(flow_id) =>
+            change({ flow_id, flow_name: flows.find(({ id }) => id === flow_id)?.label })
+          }
+        >
+          {flows.map(({ id, label }) => (
+            <SelectItem key={id} value={id}>
+              {label}
+            </SelectItem>
+          ))}
+          {flows.length === 0 && <p className="px-2 py-1 text-muted-foreground">No other flows found</p>}
+        </Select>
+      </Field>
+      <SubFlowInput input={config.input} onChange={(input) => change({ input })} />
+      <Field label="Timeout (seconds)">
+        <NumberInput
+          min={1}
+          max={86_400}
+          value={numberOf(config.timeout_seconds, USUAL_TIMEOUT)}
+          onValueChange={(typed) => change({ timeout_seconds: typed || USUAL_TIMEOUT })}
+        />
+      </Field>
+      <StepOutputs node={node} />
+    </PanelForm>
+  )
+}
+
+const writeInput = (input: unknown): string =>
+  isRecord(input) && Object.keys(input).length > 0 ? JSON.stringify(input, null, 2) : ''
+
+/** What the text means, or what is wrong with it. */
+function readInput(text: string): { input: Record<string, unknown> } | { error: string } {
+  if (text.trim() === '') return { input: {} }
+  try {
+    const input: unknown = JSON.parse(text)
+    return isRecord(input) ? { input } : { error: 'Input must be a JSON object' }
+  } catch {
+    return { error: 'Invalid JSON' }
+  }
+}
+
+interface SubFlowInputProps {
+  input: unknown
+  onChange: (input: Record<string, unknown>) => void
+}
+
+function SubFlowInput({ input, onChange }: SubFlowInputProps) {
+  // Together with the stored text that it was typed over: a change from elsewhere takes its place.
+  const [typed, setTyped] = useState<{ text: string; stored: string }>()
+  const stored = writeInput(input)
+  const text = typed?.stored === stored ? typed.text : stored
+  const read = readInput(text)
+  return (
+    <Field
+      label="Input (JSON)"
+      error={'error' in read && read.error}
+      hint={
+        <>
+          Available in the child as <Code>{'{{ trigger.input.* }}'}</Code>. Templates from this flow are
+          resolved first.
+        </>
+      }
+    >
+      <TextArea
+        rows={5}
+        value={text}
+        placeholder={'{\n  "ticket_id": "{{ trigger.input.id }}"\n}'}
+        spellCheck={false}
+        onChange={({ target }) => {
+          const next = readInput(target.value)
+          setTyped({ text: target.value, stored: 'input' in next ? writeInput(next.input) : stored })
+          if ('input' in next) onChange(next.input)
+        }}
+        onBlur={() => 'input' in read && setTyped(undefined)}
+        className="font-mono text-sm"
+      />
+    </Field>
+  )
+}

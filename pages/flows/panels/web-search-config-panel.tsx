@@ -1,4 +1,69 @@
-import { PanelToCome } from '@/ui/page-to-come'
+import { Field } from '@/ui/field'
+import { NumberInput } from '@/ui/number-input'
+import { Select, SelectItem } from '@/ui/select'
+import { TemplateInput } from '../inputs/template-input'
 import type { StepPanelProps } from '../steps/step-kind'
+import { Code, numberOf, PanelForm, PanelNote, StepOutputs, textOf, useStepConfig } from './panel-parts'
 
-export const WebSearchConfigPanel = (_step: StepPanelProps) => <PanelToCome name="Web Search" />
+const WEB_SEARCH_CATEGORIES = [
+  'general',
+  'company',
+  'research paper',
+  'news',
+  'personal site',
+  'financial report',
+  'people',
+  'pdf',
+  'tweet',
+  'github',
+  'linkedin',
+]
+
+const MOST_RESULTS = 20
+const USUAL_RESULTS = 10
+
+const resultsOf = (typed: number): number =>
+  Number.isNaN(typed) ? 1 : Math.min(Math.max(typed, 1), MOST_RESULTS)
+
+export function WebSearchConfigPanel({ node }: StepPanelProps) {
+  const [config, change] = useStepConfig(node)
+  return (
+    <PanelForm>
+      <PanelNote>
+        Search the web via Exa. Billed per call like the agent websearch tool. Use{' '}
+        <Code>{'{{ steps… }}'}</Code> for prior outputs.
+      </PanelNote>
+      <Field label="Query">
+        <TemplateInput
+          nodeId={node.id}
+          value={textOf(config.query)}
+          onChange={(query) => change({ query })}
+          placeholder="e.g. quarterly results of our suppliers"
+        />
+      </Field>
+      <div className="grid grid-cols-2 gap-3">
+        <Field label="Results">
+          <NumberInput
+            min={1}
+            max={MOST_RESULTS}
+            value={numberOf(config.num_results, USUAL_RESULTS)}
+            onValueChange={(typed) => change({ num_results: resultsOf(typed) })}
+          />
+        </Field>
+        <Field label="Category">
+          <Select
+            value={textOf(config.category) || 'general'}
+            onValueChange={(category) => change({ category })}
+          >
+            {WEB_SEARCH_CATEGORIES.map((category) => (
+              <SelectItem key={category} value={category}>
+                {category}
+              </SelectItem>
+            ))}
+          </Select>
+        </Field>
+      </div>
+      <StepOutputs node={node} />
+    </PanelForm>
+  )
+}

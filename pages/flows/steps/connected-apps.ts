@@ -43,8 +43,9 @@ export const useConnectedActions = <Selected = FlowActionProvider[]>(
     ...(select && { select }),
   })
 
-export const useConnectedTriggers = () =>
+export const useConnectedTriggers = (isNeeded = true) =>
   useWorkspaceQuery({
+    enabled: isNeeded,
     queryKey: queryKeys.integrations.connectedTriggers,
     queryFn: () => flowTriggerApi.listConnected(),
     staleTime: FRESH_MS,

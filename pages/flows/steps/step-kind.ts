@@ -67,8 +67,8 @@ export interface StepKind {
   branches?: (config: JsonRecord) => FlowBranch[]
   /** A sentence for each thing that is missing before the step can run. */
   check?: (step: CheckedStep) => string[]
-  /** The JSON schema of what it hands on, where that is always the same. */
-  outputSchema?: JsonRecord
+  /** The JSON schema of what it hands on. That of triggers and actions is told by the app behind them. */
+  outputSchema?: JsonRecord | ((config: JsonRecord) => unknown)
   /** Its settings. They read and write the step through the builder's store. */
   Panel?: LazyExoticComponent<ComponentType<StepPanelProps>>
 }

@@ -94,7 +94,7 @@ export const samples: readonly FlowSeed[] = [
           'Tell the channel',
           {
             destination: 'topic',
-            topic_id: channel('northwind', 'general'),
+            topic_id: channel('northwind', 'launch'),
             message: '{{ steps.summary.output.response }}',
           },
         ],
@@ -177,7 +177,7 @@ export const samples: readonly FlowSeed[] = [
           'Ask a colleague',
           {
             destination: 'topic',
-            topic_id: channel('northwind', 'general'),
+            topic_id: channel('northwind', 'support'),
             message: 'Who can answer this? {{ trigger.output.subject }}',
           },
         ],

@@ -8,6 +8,14 @@ const STARTER = 'function code(input) {\n  return { ...input };\n}\n'
 export const codeOf = ({ code, sourceCode }: JsonRecord): unknown =>
   isBlank(code) && isRecord(sourceCode) ? sourceCode.code : code
 
+/** Whatever the script returns. */
+export const FREE_OUTPUT = outputObject({
+  result: {
+    description:
+      'Primary value when the script returns a primitive or a single-field object; otherwise the full returned object is the step output.',
+  },
+})
+
 export const codeStep: StepKind = {
   type: 'CODE',
   name: 'Code',
@@ -28,11 +36,7 @@ export const codeStep: StepKind = {
   },
   check: ({ config }) =>
     isBlank(codeOf(config)) ? ['Code is required — write a JavaScript function in the step settings'] : [],
-  outputSchema: outputObject({
-    result: {
-      description:
-        'Primary value when the script returns a primitive or a single-field object; otherwise the full returned object is the step output.',
-    },
-  }),
+  outputSchema: ({ output_kind, output_schema }) =>
+    (output_kind === 'structured' ? output_schema : undefined) ?? FREE_OUTPUT,
   Panel: stepPanel(async () => (await import('../../panels/code-config-panel')).CodeConfigPanel),
 }

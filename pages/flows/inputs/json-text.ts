@@ -1,0 +1,30 @@
+/** Values that people write as text in settings. */
+
+/** Digits beyond what numbers hold exactly, outside texts: read and written again, such a number is another one. */
+function hasLongNumber(json: string): boolean {
+  const numbers = json.replaceAll(/"(?:[^"\\]|\\.)*"/g, '""').match(/-?\d+(?![\d.eE])/g) ?? []
+  return numbers.some((digits) => !Number.isSafeInteger(Number(digits)))
+}
+
+export interface ReadJson {
+  value: unknown
+}
+
+/** Nothing for a text that is no JSON, or would lose digits as a value. */
+export function readJson(text: string): ReadJson | undefined {
+  try {
+    const value: unknown = JSON.parse(text)
+    return hasLongNumber(text) ? undefined : { value }
+  } catch {
+    // Half-written JSON is text.
+    return undefined
+  }
+}
+
+/** A text as it is, nothing as an empty text, any other value as JSON. */
+export const writeText = (value: unknown, indent?: number): string =>
+  typeof value === 'string'
+    ? value
+    : value === undefined || value === null
+      ? ''
+      : JSON.stringify(value, null, indent)

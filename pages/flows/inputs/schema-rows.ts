@@ -1,0 +1,53 @@
+import { isFilledText, isRecord, type JsonRecord } from '@/core/json-record'
+import { requiredNames, resolveSchemaRef, schemaProperties, schemaTypeOf } from '../variables/schema-fields'
+
+export interface SchemaRow {
+  /** Tells it from all others of the schema. */
+  path: string
+  name: string
+  schema: unknown
+  description: string | undefined
+  required: boolean
+  /** 0 for the fields of the schema itself. */
+  depth: number
+}
+
+const DEEPEST = 4
+
+/** The schema whose properties are shown below a field: its own, or that of its items. */
+function nestedSchema(schema: unknown, root: unknown): unknown {
+  const type = schemaTypeOf(schema)
+  if (type === 'object') return schema
+  const items = type === 'array' ? resolveSchemaRef((schema as JsonRecord).items, root) : undefined
+  return schemaTypeOf(items) === 'object' ? items : undefined
+}
+
+/** Line by line, so that a schema which grows with each level costs no more than the lines that are read. */
+function* walk(schema: unknown, root: unknown, path: string, depth: number): Generator<SchemaRow> {
+  const required = requiredNames(schema)
+  for (const [name, property] of schemaProperties(schema)) {
+    const resolved = resolveSchemaRef(property, root)
+    const description =
+      isRecord(resolved) && isFilledText(resolved.description) ? resolved.description : undefined
+    const row = {
+      path: `${path}/${name}`,
+      name,
+      schema: resolved,
+      description,
+      required: required.has(name),
+      depth,
+    }
+    yield row
+    if (depth < DEEPEST) yield* walk(nestedSchema(resolved, root), root, row.path, depth + 1)
+  }
+}
+
+/** The first lines of what a schema describes, five levels deep, and whether there are more. */
+export function schemaRows(schema: unknown, most: number): { rows: SchemaRow[]; hasMore: boolean } {
+  const rows: SchemaRow[] = []
+  for (const row of walk(resolveSchemaRef(schema, schema), schema, '', 0)) {
+    if (rows.length === most) return { rows, hasMore: true }
+    rows.push(row)
+  }
+  return { rows, hasMore: false }
+}

@@ -1,0 +1,241 @@
+/**
+ * The editable field of a template. The browser edits the text; this keeps chips whole, knows where the caret was last
+ * and reports the template after each change.
+ */
+import { EditorHistory } from '@/chat/composer/editor-history'
+import type { FlowGraph } from '@/core/flow-graph'
+import { findSuggestionTrigger, type SuggestionTrigger } from '../variables/template-text'
+import {
+  chipExpression,
+  createVariableChip,
+  editorToTemplate,
+  holdLastLine,
+  renderTemplateIntoEditor,
+  textNodes,
+} from './template-content'
+
+const NO_BREAK_SPACE = '\u00A0'
+
+/** What the field needs of the component that shows it. Read when it is needed. */
+export interface TemplateEditorContext {
+  isReadOnly: boolean
+  getGraph: () => FlowGraph
+  onEdit: (template: string) => void
+}
+
+const isTyping = (inputType: string): boolean =>
+  inputType === 'insertText' || inputType === 'insertCompositionText'
+
+export class TemplateEditor {
+  readonly element: HTMLElement
+  readonly #context: () => TemplateEditorContext
+  readonly #history: EditorHistory
+  readonly #listening = new AbortController()
+  /** What the field has shown or reported last. */
+  #template = ''
+  #isMultiline = false
+  /** Moves with the text around it. */
+  #caret: Range | null = null
+
+  constructor(element: HTMLElement, context: () => TemplateEditorContext) {
+    this.element = element
+    this.#context = context
+    this.#history = new EditorHistory(element)
+    const listen = <Name extends keyof HTMLElementEventMap>(
+      name: Name,
+      listener: (event: HTMLElementEventMap[Name]) => void,
+    ) => element.addEventListener(name, listener, { signal: this.#listening.signal })
+    listen('beforeinput', (event) => this.#beforeInput(event))
+    listen('input', ({ inputType }) => {
+      const isDeletion = inputType.startsWith('deleteContent')
+      this.#finish(isTyping(inputType) ? 'typing' : isDeletion ? inputType : null)
+    })
+    listen('paste', (event) => this.#take(event, event.clipboardData))
+    listen('drop', (event) => this.#take(event, event.dataTransfer))
+    // Dropped elsewhere, a chip would be nothing but its words.
+    listen('dragstart', (event) => event.preventDefault())
+    listen('copy', (event) => this.#copy(event))
+    listen('cut', (event) => {
+      if (this.#copy(event) && !this.#context().isReadOnly)
+        this.#edit(() => this.#selected().deleteContents())
+    })
+  }
+
+  dispose(): void {
+    this.#listening.abort()
+  }
+
+  /** Shows what comes from elsewhere. What the field itself reported is left alone, and the caret with it. */
+  load(template: string, isMultiline: boolean): boolean {
+    if (template === this.#template && isMultiline === this.#isMultiline) return false
+    this.#template = template
+    this.#isMultiline = isMultiline
+    this.#caret = null
+    renderTemplateIntoEditor(this.element, template, this.#context().getGraph(), isMultiline)
+    if (this.element === document.activeElement) this.focus()
+    this.#history.reset()
+    return true
+  }
+
+  // The caret
+
+  #ownRange(): Range | null {
+    const selection = document.getSelection()
+    if (!selection?.rangeCount) return null
+    const range = selection.getRangeAt(0)
+    return this.element.contains(range.startContainer) && this.element.contains(range.endContainer)
+      ? range
+      : null
+  }
+
+  saveCaret(): void {
+    this.#caret = this.#ownRange()?.cloneRange() ?? this.#caret
+  }
+
+  /** What was selected last, else the end of the text. */
+  #selected(): Range {
+    if (this.#caret && this.element.contains(this.#caret.startContainer)) return this.#caret
+    const end = document.createRange()
+    end.selectNodeContents(this.element)
+    end.collapse(false)
+    return end
+  }
+
+  /** Goes on where the caret was last. */
+  focus(): void {
+    const range = this.#selected()
+    this.element.focus()
+    document
+      .getSelection()
+      ?.setBaseAndExtent(range.startContainer, range.startOffset, range.endContainer, range.endOffset)
+  }
+
+  /** What is being looked for at the caret. */
+  findTrigger(): SuggestionTrigger | undefined {
+    const range = this.#ownRange()
+    return range?.collapsed ? triggerBefore(range) : undefined
+  }
+
+  // Edits
+
+  #report(): void {
+    this.saveCaret()
+    this.#template = editorToTemplate(this.element).replace(/^\n/, '')
+    this.#context().onEdit(this.#template)
+  }
+
+  #finish(kind: string | null): void {
+    holdLastLine(this.element)
+    this.#history.record(kind)
+    this.#report()
+  }
+
+  #edit(change: () => void): void {
+    this.#history.begin()
+    change()
+    this.#finish(null)
+  }
+
+  #beforeInput(event: InputEvent): void {
+    const { inputType } = event
+    if (inputType === 'historyUndo' || inputType === 'historyRedo') {
+      event.preventDefault()
+      this.travel(inputType === 'historyRedo')
+    } else if (inputType === 'insertParagraph' || inputType === 'insertLineBreak') {
+      event.preventDefault()
+      if (this.#isMultiline) this.insertText('\n')
+    } else this.#history.begin()
+  }
+
+  /** Takes back the last edit of this field, or makes it again. */
+  travel(isForward: boolean): void {
+    if (isForward ? this.#history.redo() : this.#history.undo()) this.#report()
+  }
+
+  /** Puts the nodes in the place of what is selected, and the caret behind them. */
+  #insert(nodes: Node[]): void {
+    const range = this.#selected()
+    range.deleteContents()
+    const last = nodes.at(-1)
+    if (!last) return
+    const fragment = document.createDocumentFragment()
+    fragment.append(...nodes)
+    range.insertNode(fragment)
+    if (last.nodeType === Node.TEXT_NODE) range.setStart(last, last.nodeValue!.length)
+    else range.setStartAfter(last)
+    range.collapse(true)
+    holdLastLine(this.element)
+    this.#caret = range
+    this.focus()
+  }
+
+  insertText(text: string): void {
+    this.saveCaret()
+    this.#edit(() => this.#insert(textNodes(text, this.#isMultiline)))
+  }
+
+  /** Puts a value in the place of what was typed to find it. */
+  insertVariable(path: string): void {
+    this.focus()
+    this.#edit(() => {
+      const range = this.#selected()
+      const trigger = triggerBefore(range)
+      if (trigger) range.setStart(range.startContainer, trigger.start)
+      this.#caret = range
+      const chip = createVariableChip(path, this.#context().getGraph())
+      this.#insert([chip, document.createTextNode(NO_BREAK_SPACE)])
+    })
+  }
+
+  /** Answers the chip that stands there now. */
+  replaceChip(chip: HTMLElement, expression: string): HTMLElement {
+    const next = createVariableChip(expression, this.#context().getGraph())
+    this.#edit(() => chip.replaceWith(next))
+    return next
+  }
+
+  removeChip(chip: HTMLElement): void {
+    this.#edit(() => {
+      const range = document.createRange()
+      range.setStartBefore(chip)
+      range.collapse(true)
+      this.#caret = range
+      chip.remove()
+    })
+  }
+
+  // Clipboard and drags: templates, as text
+
+  #take(event: Event, transfer: DataTransfer | null): void {
+    event.preventDefault()
+    if (this.#context().isReadOnly) return
+    if (event instanceof DragEvent) {
+      const place = document.caretPositionFromPoint(event.clientX, event.clientY)
+      if (place && this.element.contains(place.offsetNode))
+        document.getSelection()?.collapse(place.offsetNode, place.offset)
+    }
+    const text = transfer?.getData('text/plain')
+    if (text) this.insertText(text)
+  }
+
+  #copy(event: ClipboardEvent): boolean {
+    const range = this.#ownRange()
+    if (!range || range.collapsed || !event.clipboardData) return false
+    event.preventDefault()
+    this.saveCaret()
+    event.clipboardData.setData('text/plain', editorToTemplate(range.cloneContents()))
+    return true
+  }
+}
+
+function triggerBefore({ startContainer: node, startOffset }: Range): SuggestionTrigger | undefined {
+  return node.nodeType === Node.TEXT_NODE
+    ? findSuggestionTrigger(node.nodeValue!.slice(0, startOffset))
+    : undefined
+}
+
+/** The chip that an event came from. */
+export const chipOfEvent = ({ target }: Pick<Event, 'target'>): HTMLElement | undefined => {
+  const chip = target instanceof Element ? target.closest<HTMLElement>('[data-expression]') : null
+  return chip && chipExpression(chip) !== undefined ? chip : undefined
+}

@@ -1,0 +1,151 @@
+import { useState } from 'react'
+import { FlowApiError, flowApi, type FlowStepTest, type FlowStepTestRequest } from '@/core/endpoints/flows'
+import type { FlowActionSchema, FlowNode } from '@/core/flow-graph'
+import { isRecord, type JsonRecord } from '@/core/json-record'
+import { lookUp } from '@/core/look-up'
+import { messageOf } from '@/core/message-of'
+import { useCachedMutation } from '@/core/query/use-cached-mutation'
+import { Button } from '@/ui/button'
+import { Field } from '@/ui/field'
+import { TextArea } from '@/ui/input'
+import { useFlowBuilderStore } from '../builder/flow-store'
+import { inputUsesVariables } from '../variables/template-text'
+
+const OUTPUT_SOURCE_TEXTS = {
+  declared: 'The tool publishes its output shape. Runs fail if it stops matching.',
+  sampled: 'Output shape comes from a test. Runs fail if fields this flow reads go missing.',
+  text: 'This tool returns plain text. Add an AI or Code step to pull out fields.',
+}
+
+interface TestStepPanelProps {
+  node: FlowNode
+  config: JsonRecord
+  source?: FlowActionSchema['output_source'] | null
+  inputSchema: unknown
+  opaque: boolean
+}
+
+type Try = Pick<FlowStepTestRequest, 'input' | 'confirmed' | 'sample'>
+
+const parse = (text: string): { value: unknown } | undefined => {
+  try {
+    return { value: JSON.parse(text) }
+  } catch {
+    // The panel says what is wrong.
+    return undefined
+  }
+}
+
+const textOf = (value: unknown): string => (typeof value === 'string' ? value : '')
+
+/** Runs a tool once, to see what it answers and to learn which fields later steps can read. */
+export function TestStepPanel({ node, config, source, inputSchema, opaque }: TestStepPanelProps) {
+  const flowId = useFlowBuilderStore((state) => state.flowId)
+  const [values, setValues] = useState('')
+  const [sample, setSample] = useState('')
+  const [mistake, setMistake] = useState<string>()
+  const { action_ref, connection_id, input } = config
+  const [provider, name] = isRecord(action_ref)
+    ? [textOf(action_ref.provider), textOf(action_ref.name)]
+    : ['', '']
+  const connectionId = textOf(connection_id)
+  const needsValues = inputUsesVariables(input)
+
+  const test = useCachedMutation<FlowStepTest | undefined, Try>({
+    mutationFn: (values) =>
+      flowApi.testStep(flowId!, { provider, name, connection_id: connectionId, ...values }),
+    onSuccess(answer) {
+      // Meanwhile another flow may have come, or another action in this place.
+      const { flowId: shownId, graph, setActionSchema } = useFlowBuilderStore.getState()
+      const now = graph.nodes.find(({ id }) => id === node.id)?.config.action_ref
+      if (shownId !== flowId || JSON.stringify(now) !== JSON.stringify(action_ref)) return
+      setActionSchema(node.id, {
+        action_ref: { provider, name },
+        input_schema: inputSchema,
+        output_schema: answer?.output_schema,
+        output_source: answer?.output_source,
+        ...(opaque && { opaque }),
+      })
+    },
+  })
+  const isRefusal = test.error instanceof FlowApiError && test.error.code === 'confirm_required'
+  const errors = test.data?.output_errors ?? []
+
+  const run = (confirmed: boolean) => {
+    const given = needsValues ? parse(values) : { value: input }
+    setMistake(given ? undefined : 'Test values must be valid JSON.')
+    if (given) test.mutate({ input: given.value as Record<string, unknown>, confirmed })
+  }
+  const takeSample = () => {
+    const given = parse(sample)
+    setMistake(given ? undefined : 'The sample must be valid JSON.')
+    if (given) test.mutate({ sample: given.value })
+  }
+
+  return (
+    <section className="flex flex-col gap-3">
+      <div>
+        <h3 className="font-medium">Test step</h3>
+        {source && <p className="text-sm text-muted-foreground">{lookUp(OUTPUT_SOURCE_TEXTS, source)}</p>}
+      </div>
+      {needsValues && (
+        <Field label="Test values (JSON)">
+          <TextArea
+            rows={4}
+            value={values}
+            onChange={({ target }) => setValues(target.value)}
+            placeholder={JSON.stringify(input ?? {}, null, 2)}
+            spellCheck={false}
+            className="font-mono text-sm"
+          />
+        </Field>
+      )}
+      <Button
+        busy={test.isPending}
+        disabled={flowId === null || !connectionId}
+        onClick={() => run(false)}
+        className="self-start"
+      >
+        {test.isPending ? 'Testing…' : 'Test step'}
+      </Button>
+      {isRefusal && (
+        <div
+          role="alert"
+          className="flex flex-col items-start gap-3 rounded-lg border border-warning/40 bg-warning/5 p-3"
+        >
+          <p>{test.error!.message}</p>
+          <Button variant="danger" onClick={() => run(true)}>
+            Run it anyway
+          </Button>
+          <Field label="Sample output (JSON)" className="w-full">
+            <TextArea
+              rows={4}
+              value={sample}
+              onChange={({ target }) => setSample(target.value)}
+              spellCheck={false}
+              className="font-mono text-sm"
+            />
+          </Field>
+          <Button disabled={!sample.trim()} onClick={takeSample}>
+            Use this sample
+          </Button>
+        </div>
+      )}
+      {(mistake || (test.error && !isRefusal)) && (
+        <p role="alert" className="text-sm text-danger">
+          {mistake ?? messageOf(test.error, 'The test failed.')}
+        </p>
+      )}
+      {errors.length > 0 && (
+        <p role="alert" className="text-sm text-danger">
+          This output does not match the tool's own schema, so a run would fail: {errors.join('; ')}
+        </p>
+      )}
+      {test.data?.output !== undefined && (
+        <pre className="max-h-48 overflow-auto rounded-lg bg-surface-sunken p-2.5 font-mono text-xs whitespace-pre-wrap wrap-anywhere">
+          {JSON.stringify(test.data.output, null, 2)}
+        </pre>
+      )}
+    </section>
+  )
+}

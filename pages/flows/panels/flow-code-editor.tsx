@@ -1,0 +1,242 @@
+import { Braces } from 'lucide-react'
+import type { editor, IDisposable, languages } from 'monaco-editor/editor/editor.api'
+import { type RefObject, useEffect, useImperativeHandle, useLayoutEffect, useRef, useState } from 'react'
+import { useLatest } from '@/core/use-latest'
+import { Button } from '@/ui/button'
+import type { CodeEditorApi } from '@/ui/editor/code-editor'
+import { CodeEditorFrame } from '@/ui/editor/code-editor-frame'
+import { EDITOR_FONT_FAMILY, remScaledPx, useEditorAppTheme } from '@/ui/editor/editor-theme'
+import { Popover } from '@/ui/popover'
+import { useFlowBuilderStore } from '../builder/flow-store'
+import {
+  type CodeCompletion,
+  codeCompletions,
+  codeReferenceAt,
+  codeReferences,
+  describeCodeReference,
+} from '../variables/code-completions'
+import { useCodeVariables } from '../variables/use-variables'
+import type { FlowVariable } from '../variables/variable-catalog'
+import { VariablePicker } from '../variables/variable-picker'
+import './flow-code-editor.css'
+import { Code } from './panel-parts'
+
+const LANGUAGE = 'javascript'
+
+interface FlowCodeEditorProps {
+  /** The step that the script belongs to, and which says what it may read. */
+  nodeId: string
+  value: string
+  onChange: (script: string) => void
+  /** In pixels. */
+  height?: number
+}
+
+interface Inserter {
+  /** Puts the text in the place of what is selected. */
+  insert: (text: string) => void
+}
+
+/** Writes the script of a step. It knows what earlier steps hand on. */
+export function FlowCodeEditor({ nodeId, value, onChange, height = 240 }: FlowCodeEditorProps) {
+  const variables = useCodeVariables(nodeId)
+  const isReadOnly = useFlowBuilderStore((state) => state.readOnly)
+  const [isPickerOpen, setPickerOpen] = useState(false)
+  const inserter = useRef<Inserter>(null)
+  const isInLoop = variables.some((variable) => variable.nodeId === '__loop__')
+
+  const insert = ({ codePath, path }: FlowVariable) => {
+    const text = codePath || path
+    setPickerOpen(false)
+    if (inserter.current) inserter.current.insert(text)
+    else onChange(value ? `${value}\n${text}` : text)
+  }
+  return (
+    <div className="flex min-w-0 flex-col gap-1.5">
+      <div className="flex flex-wrap items-center justify-between gap-2 text-sm text-muted-foreground">
+        <span>
+          Use <Code>input</Code> and <Code>steps</Code>
+          {isInLoop && (
+            <>
+              {' '}
+              · loop: <Code>item</Code>
+            </>
+          )}
+        </span>
+        <Popover
+          label="Variables"
+          open={isPickerOpen}
+          onOpenChange={setPickerOpen}
+          align="end"
+          className="w-auto max-w-[calc(100vw-1rem)] overflow-hidden p-0"
+          trigger={
+            <Button
+              variant="ghost"
+              size="sm"
+              icon={<Braces />}
+              disabled={variables.length === 0 || isReadOnly}
+            >
+              Insert variable
+            </Button>
+          }
+        >
+          <VariablePicker options={variables} mode="code" onSelect={insert} />
+        </Popover>
+      </div>
+      <div className="overflow-hidden rounded-lg border border-border-control focus-within:border-ring">
+        <CodeEditorFrame style={{ height }}>
+          {(api) => (
+            <ScriptEditor
+              api={api}
+              inserter={inserter}
+              variables={variables}
+              value={value}
+              onChange={onChange}
+              isReadOnly={isReadOnly}
+            />
+          )}
+        </CodeEditorFrame>
+      </div>
+    </div>
+  )
+}
+
+interface ScriptEditorProps {
+  api: CodeEditorApi
+  inserter: RefObject<Inserter | null>
+  variables: readonly FlowVariable[]
+  value: string
+  onChange: (script: string) => void
+  isReadOnly: boolean
+}
+
+function ScriptEditor({ api, inserter, ...props }: ScriptEditorProps) {
+  const { value, isReadOnly } = props
+  const { beforeMount } = useEditorAppTheme()
+  const latest = useLatest(props)
+  const getLook = useLatest(beforeMount)
+  const host = useRef<HTMLDivElement>(null)
+  /** What the editor was given or has reported last. It may write the ends of lines in another way. */
+  const known = useRef('')
+  const [view, setView] = useState<editor.IStandaloneCodeEditor>()
+
+  useLayoutEffect(() => {
+    getLook()(api)
+    known.current = latest().value
+    const model = api.editor.createModel(known.current, LANGUAGE)
+    const view = api.editor.create(host.current!, {
+      model,
+      readOnly: latest().isReadOnly,
+      ariaLabel: 'JavaScript',
+      minimap: { enabled: false },
+      fontSize: remScaledPx(12),
+      fontFamily: EDITOR_FONT_FAMILY,
+      lineNumbers: 'on',
+      lineNumbersMinChars: 3,
+      wordWrap: 'on',
+      scrollBeyondLastLine: false,
+      automaticLayout: true,
+      tabSize: 2,
+      folding: true,
+      suggestOnTriggerCharacters: true,
+      quickSuggestions: { other: true, strings: true, comments: false },
+      wordBasedSuggestions: 'off',
+      suggest: { preview: true },
+      fixedOverflowWidgets: true,
+      padding: { top: remScaledPx(6), bottom: remScaledPx(6) },
+    })
+    const typing = model.onDidChangeContent(({ isFlush }) => {
+      // Another text was put in its place.
+      if (isFlush) return
+      known.current = model.getValue()
+      latest().onChange(known.current)
+    })
+    const assistance = assist(api, view, () => latest().variables)
+    setView(view)
+    return () => {
+      for (const part of [typing, ...assistance]) part.dispose()
+      view.dispose()
+      model.dispose()
+      setView(undefined)
+    }
+  }, [api, latest, getLook])
+
+  useEffect(() => {
+    if (!view || value === known.current) return
+    known.current = value
+    view.setValue(value)
+  }, [view, value])
+  useEffect(() => view?.updateOptions({ readOnly: isReadOnly }), [view, isReadOnly])
+  useImperativeHandle(
+    inserter,
+    () => ({
+      insert(text) {
+        const range = view?.getSelection()
+        if (!view || !range) return
+        view.executeEdits('insert-variable', [{ range, text, forceMoveMarkers: true }])
+        view.focus()
+      },
+    }),
+    [view],
+  )
+  return <div ref={host} className="min-w-0 flex-1" />
+}
+
+/** Completes, explains and marks what the script reads of the flow, in this editor alone. */
+function assist(
+  api: CodeEditorApi,
+  view: editor.IStandaloneCodeEditor,
+  getVariables: () => readonly FlowVariable[],
+): IDisposable[] {
+  const own = view.getModel()
+  const marks = view.createDecorationsCollection()
+  const mark = () =>
+    marks.set(
+      (own?.getLinesContent() ?? []).flatMap((line, index) =>
+        codeReferences(line).map(({ path, start }) => ({
+          range: new api.Range(index + 1, start + 1, index + 1, start + 1 + path.length),
+          options: { inlineClassName: 'flow-code-var-ref' },
+        })),
+      ),
+    )
+  mark()
+  const suggestionOf = (
+    { name, kind, description, leadsOn, documentation, isMarkdown, detail, sortText }: CodeCompletion,
+    range: InstanceType<CodeEditorApi['Range']>,
+  ): languages.CompletionItem => ({
+    label: { label: name, ...(description && { description }) },
+    kind: api.languages.CompletionItemKind[kind],
+    detail,
+    documentation: isMarkdown ? { value: documentation } : documentation,
+    insertText: leadsOn ? `${name}.` : name,
+    sortText,
+    range,
+    ...(leadsOn && { command: { id: 'editor.action.triggerSuggest', title: 'Re-trigger suggestions' } }),
+  })
+  return [
+    view.onDidChangeModelContent(mark),
+    { dispose: () => marks.clear() },
+    api.languages.registerCompletionItemProvider(LANGUAGE, {
+      triggerCharacters: ['.'],
+      provideCompletionItems(model, { lineNumber, column }) {
+        if (model !== own) return { suggestions: [] }
+        const before = model.getLineContent(lineNumber).slice(0, column - 1)
+        const { items, replaced } = codeCompletions(before, getVariables())
+        const range = new api.Range(lineNumber, column - replaced, lineNumber, column)
+        return { suggestions: items.map((item) => suggestionOf(item, range)) }
+      },
+    }),
+    api.languages.registerHoverProvider(LANGUAGE, {
+      provideHover(model, { lineNumber, column }) {
+        const reference = model === own && codeReferenceAt(model.getLineContent(lineNumber), column - 1)
+        if (!reference) return null
+        const { path, start } = reference
+        const { graph } = useFlowBuilderStore.getState()
+        return {
+          range: new api.Range(lineNumber, start + 1, lineNumber, start + 1 + path.length),
+          contents: describeCodeReference(path, getVariables(), graph).map((part) => ({ value: part })),
+        }
+      },
+    }),
+  ]
+}

@@ -1,0 +1,144 @@
+import { Plug } from 'lucide-react'
+import { Link } from 'react-router'
+import type { FlowTriggerConfig } from '@/core/flow-graph'
+import { isFilledText, isRecord, textValue } from '@/core/json-record'
+import { ROUTES } from '@/core/paths'
+import { IntegrationLogo } from '@/integrations/integration-logo'
+import { Button, buttonClass } from '@/ui/button'
+import { Field } from '@/ui/field'
+import { Input } from '@/ui/input'
+import { Select, SelectItem } from '@/ui/select'
+import { Spinner } from '@/ui/spinner'
+import { EmptyState } from '@/ui/states'
+import { writeText } from '../inputs/json-text'
+import { SchemaFieldsView } from '../inputs/schema-fields-view'
+import { useConnectedTriggers } from '../steps/connected-apps'
+import { isMcpProvider } from '../steps/mcp-provider'
+import { schemaProperties } from '../variables/schema-fields'
+import { McpPollTrigger } from './mcp-poll-trigger'
+import { PanelNote } from './panel-parts'
+import { TriggerPollError } from './trigger-poll-error'
+
+interface IntegrationTriggerProps {
+  nodeId: string
+  config: FlowTriggerConfig
+  change: (changes: Partial<FlowTriggerConfig>) => void
+  /** Lets another trigger be picked. */
+  replace: () => void
+}
+
+const ANY_CONNECTION = 'any'
+
+export function IntegrationTrigger({ nodeId, config, change, replace }: IntegrationTriggerProps) {
+  const { data: apps = [], isLoading, isError } = useConnectedTriggers()
+  const { trigger_ref, connection_id, filters = {} } = config
+  const app = apps.find(({ provider }) => provider === trigger_ref?.provider)
+  const event = app?.triggers?.find(({ id }) => id === trigger_ref?.name)
+
+  if (isLoading) {
+    return (
+      <p className="flex items-center gap-2 text-muted-foreground">
+        <Spinner />
+        Loading integration triggers…
+      </p>
+    )
+  }
+  if (isError && apps.length === 0)
+    return (
+      <p role="alert" className="text-danger">
+        Failed to load integration triggers.
+      </p>
+    )
+  if (apps.length === 0) {
+    return (
+      <EmptyState
+        icon={<Plug />}
+        title="No connected providers"
+        description="Connect this provider in Integrations, then pick an event here."
+        action={
+          <Link to={ROUTES.INTEGRATIONS} className={buttonClass()}>
+            Connect this provider in Integrations
+          </Link>
+        }
+      />
+    )
+  }
+  if (!app || !event) {
+    return (
+      <EmptyState
+        icon={<Plug />}
+        title="Pick an integration event"
+        description="Choose a connected provider event to start this flow."
+        action={<Button onClick={replace}>Replace trigger</Button>}
+      />
+    )
+  }
+  if (isMcpProvider(app.provider))
+    return (
+      <McpPollTrigger
+        key={`${app.provider}/${event.id}`}
+        nodeId={nodeId}
+        config={config}
+        inputSchema={event.input_schema}
+        change={change}
+      />
+    )
+
+  const changeFilter = (name: string, text: string) => {
+    const { [name]: _, ...others } = filters
+    change({ filters: text.trim() ? { ...filters, [name]: text } : others })
+  }
+  const filterFields = schemaProperties(event.input_schema)
+  return (
+    <section className="flex flex-col gap-4 rounded-lg border border-border p-3">
+      <div className="flex items-start gap-3">
+        <IntegrationLogo src={app.logo_url} size="sm" fallback={<Plug />} />
+        <div className="min-w-0">
+          <h3 className="font-medium">{textValue(app.provider_label) ?? app.provider}</h3>
+          <PanelNote>
+            Starts this flow when the connected provider emits a matching event. Manual Run still works with a
+            sample payload.
+          </PanelNote>
+        </div>
+      </div>
+      <Field label="Connection">
+        <Select
+          value={connection_id ?? ANY_CONNECTION}
+          onValueChange={(id) => change({ connection_id: id === ANY_CONNECTION ? null : id })}
+        >
+          <SelectItem value={ANY_CONNECTION}>Any active connection</SelectItem>
+          {(app.connections ?? []).map(({ connection_id: id, label }) => (
+            <SelectItem key={id} value={id}>
+              {textValue(label) ?? id}
+            </SelectItem>
+          ))}
+        </Select>
+      </Field>
+      {filterFields.length > 0 && (
+        <div className="flex flex-col gap-3">
+          <h3 className="text-sm font-medium">Filters (optional, exact match)</h3>
+          {filterFields.map(([name, schema]) => (
+            <Field key={name} label={name}>
+              <Input
+                value={Object.hasOwn(filters, name) ? writeText(filters[name]) : ''}
+                onChange={({ target }) => changeFilter(name, target.value)}
+                placeholder={
+                  isRecord(schema) && isFilledText(schema.description)
+                    ? schema.description
+                    : `Optional ${name}`
+                }
+              />
+            </Field>
+          ))}
+        </div>
+      )}
+      <TriggerPollError />
+      {event.output_schema !== undefined && event.output_schema !== null && (
+        <div className="flex flex-col gap-1.5">
+          <h3 className="text-sm font-medium">Event payload (available as trigger.input)</h3>
+          <SchemaFieldsView schema={event.output_schema} empty="No payload fields." />
+        </div>
+      )}
+    </section>
+  )
+}

@@ -1,0 +1,222 @@
+import { RefreshCw } from 'lucide-react'
+import { useRef, useState } from 'react'
+import {
+  FlowApiError,
+  flowApi,
+  type FlowStepTest,
+  type FlowStepTestRequest,
+  type FlowTriggerAnalysis,
+} from '@/core/endpoints/flows'
+import type { FlowTriggerConfig } from '@/core/flow-graph'
+import { isRecord } from '@/core/json-record'
+import { messageOf } from '@/core/message-of'
+import { useCachedMutation } from '@/core/query/use-cached-mutation'
+import { Button } from '@/ui/button'
+import { Checkbox } from '@/ui/choice'
+import { Field } from '@/ui/field'
+import { Select, SelectItem } from '@/ui/select'
+import { useFlowBuilderStore } from '../builder/flow-store'
+import { SchemaFieldsView } from '../inputs/schema-fields-view'
+import { SchemaInputForm } from '../inputs/schema-input-form'
+import {
+  type McpPollSettings,
+  mcpPollTriggerHint,
+  splitMcpPollSettings,
+  withMcpPollSettings,
+} from '../triggers/trigger-kinds'
+import { PanelNote } from './panel-parts'
+import { TriggerPollError } from './trigger-poll-error'
+
+interface McpPollTriggerProps {
+  nodeId: string
+  config: FlowTriggerConfig
+  /** Of the tool that is asked. */
+  inputSchema: unknown
+  change: (changes: Partial<FlowTriggerConfig>) => void
+}
+
+interface Look {
+  poll: McpPollSettings
+  /** What the tool is asked with. */
+  args: Record<string, unknown>
+  /** Asks the tool anew, in place of looking again at its last answer. */
+  live?: { confirmed: boolean }
+}
+
+const AUTOMATIC = 'automatic'
+
+/** A tool that is asked every few minutes: with which values, and what in its answer is news. */
+export function McpPollTrigger({ nodeId, config, inputSchema, change }: McpPollTriggerProps) {
+  const flowId = useFlowBuilderStore((state) => state.flowId)
+  const { trigger_ref = {}, connection_id, filters, output_schema } = config
+  const { args, poll } = splitMcpPollSettings(filters)
+  const sample = useRef<unknown>(undefined)
+  const [analysis, setAnalysis] = useState<FlowTriggerAnalysis>()
+
+  const look = useCachedMutation<FlowStepTest | undefined, Look>({
+    mutationFn({ poll, args, live }) {
+      const { records, id } = poll
+      const test: Omit<FlowStepTestRequest, 'provider' | 'name' | 'connection_id'> = live
+        ? { input: args, poll: { records, id }, ...live }
+        : { sample: sample.current, poll: { ...poll } }
+      const { provider = '', name = '' } = trigger_ref
+      return flowApi.testStep(flowId!, { provider, name, connection_id: connection_id ?? '', ...test })
+    },
+    onSuccess(answer, { poll: sent, args: asked }) {
+      const data = isRecord(answer?.output) ? answer.output.data : undefined
+      sample.current = data ?? sample.current
+      const found = answer?.trigger
+      setAnalysis(found ?? undefined)
+      const now = currentConfig(flowId, nodeId)
+      if (!found || found.problem || !now || !isSameTool(now, config)) return
+      // Somebody may have typed while the tool was at work. What it was confirmed for then no longer holds.
+      const { args: argsNow, poll: pollNow } = splitMcpPollSettings(now.filters)
+      const isAsked = JSON.stringify(argsNow) === JSON.stringify(asked)
+      const confirmed = isAsked ? (found.confirmed_read ?? pollNow.confirmed_read) : undefined
+      const { confirmed_read: _, ...settings } = sent
+      change({
+        filters: withMcpPollSettings(argsNow, {
+          ...settings,
+          records: sent.records || (found.detected_records ?? ''),
+          ...(confirmed !== undefined && confirmed !== null && { confirmed_read: confirmed }),
+        }),
+        output_schema: found.record_schema,
+      })
+    },
+  })
+  const isRefusal = look.error instanceof FlowApiError && look.error.code === 'confirm_required'
+
+  const test = (confirmed: boolean) => look.mutate({ poll, args, live: { confirmed } })
+  /** Asks what the change would mean, for the answer that is there already. */
+  const lookAgain = (changes: McpPollSettings) => {
+    if (sample.current !== undefined && !look.isPending) look.mutate({ poll: { ...poll, ...changes }, args })
+  }
+
+  return (
+    <section className="flex flex-col gap-4 rounded-lg border border-border p-3">
+      <div>
+        <h3 className="font-medium">Checks this tool every 5 minutes</h3>
+        <PanelNote>
+          Records that already exist when you turn this on do not start the flow. Only the first page of
+          results is checked.
+        </PanelNote>
+      </div>
+      <SchemaInputForm
+        schema={inputSchema}
+        value={args}
+        nodeId={nodeId}
+        onChange={(next) => {
+          const { confirmed_read: _, ...settings } = poll
+          change({ filters: withMcpPollSettings(next, settings) })
+        }}
+      />
+      <Button
+        icon={<RefreshCw />}
+        busy={look.isPending}
+        disabled={flowId === null || !connection_id}
+        onClick={() => test(false)}
+        className="self-start"
+      >
+        {look.isPending ? 'Testing…' : 'Test trigger'}
+      </Button>
+      {isRefusal && (
+        <div
+          role="alert"
+          className="flex flex-col items-start gap-3 rounded-lg border border-warning/40 bg-warning/5 p-3"
+        >
+          <p>{look.error!.message}</p>
+          <Button onClick={() => test(true)}>It only reads</Button>
+        </div>
+      )}
+      {look.error && !isRefusal && (
+        <p role="alert" className="text-sm text-danger">
+          {messageOf(look.error, 'The test failed.')}
+        </p>
+      )}
+      {analysis && <RecordChoices analysis={analysis} poll={poll} onChange={lookAgain} />}
+      <TriggerPollError />
+      {output_schema !== undefined && output_schema !== null && (
+        <div className="flex flex-col gap-1.5">
+          <h3 className="text-sm font-medium">Record (available as trigger.input)</h3>
+          <SchemaFieldsView schema={output_schema} empty="Test this trigger to see its fields." />
+        </div>
+      )}
+    </section>
+  )
+}
+
+/** The settings as they are now; none when another flow has come meanwhile. */
+function currentConfig(flowId: string | null, nodeId: string): FlowTriggerConfig | undefined {
+  const state = useFlowBuilderStore.getState()
+  return state.flowId === flowId ? state.graph.nodes.find(({ id }) => id === nodeId)?.config : undefined
+}
+
+const isSameTool = (one: FlowTriggerConfig, other: FlowTriggerConfig): boolean =>
+  JSON.stringify([one.trigger_ref, one.connection_id]) ===
+  JSON.stringify([other.trigger_ref, other.connection_id])
+
+interface RecordChoicesProps {
+  analysis: FlowTriggerAnalysis
+  poll: McpPollSettings
+  onChange: (changes: McpPollSettings) => void
+}
+
+/** What in the answer is a record, and what tells one from another. */
+function RecordChoices({ analysis, poll, onChange }: RecordChoicesProps) {
+  const { text_only, fields, suggested_id, problem, volatile } = analysis
+  const lists = (analysis.lists ?? []).filter(Boolean)
+  const id = poll.id ?? []
+  return (
+    <>
+      {!text_only && lists.length > 0 && (
+        <Field label="List of records">
+          <Select
+            value={poll.records || AUTOMATIC}
+            onValueChange={(path) => onChange({ records: path === AUTOMATIC ? '' : path })}
+          >
+            <SelectItem value={AUTOMATIC}>Detect automatically</SelectItem>
+            {lists.map((path) => (
+              <SelectItem key={path} value={path}>
+                {path}
+              </SelectItem>
+            ))}
+          </Select>
+        </Field>
+      )}
+      {!text_only && Boolean(fields?.length) && (
+        <fieldset className="flex flex-col gap-2">
+          <legend className="mb-1.5 text-sm font-medium">Fields that identify a record</legend>
+          {fields!.map((field) => (
+            <Checkbox
+              key={field}
+              checked={id.includes(field)}
+              onCheckedChange={(isChosen) =>
+                onChange({ id: isChosen ? [...id, field] : id.filter((one) => one !== field) })
+              }
+            >
+              <span className="font-mono text-sm wrap-anywhere">{field}</span>
+            </Checkbox>
+          ))}
+          {Boolean(suggested_id?.length) && id.length === 0 && (
+            <Button size="sm" onClick={() => onChange({ id: suggested_id! })} className="self-start">
+              Use {suggested_id!.join(', ')}
+            </Button>
+          )}
+        </fieldset>
+      )}
+      {problem ? (
+        <p role="alert" className="text-sm text-danger">
+          {problem}
+        </p>
+      ) : (
+        <PanelNote>{mcpPollTriggerHint(poll, analysis)}</PanelNote>
+      )}
+      {Boolean(volatile) && (
+        <p className="text-sm text-warning">
+          Two calls in a row returned different output, so this would fire on every check. Pick a field that
+          identifies a record.
+        </p>
+      )}
+    </>
+  )
+}

@@ -1,0 +1,77 @@
+import { useState } from 'react'
+import { COMMON_TIME_ZONES, detectTimeZone } from '@/core/api/time-zone'
+import { useProjects } from '@/core/data/shared-lists'
+import type { FlowTriggerConfig } from '@/core/flow-graph'
+import { parseCronToTiming, timingToCron } from '@/core/schedule-timing'
+import { ScheduleTimingBuilder } from '@/schedules/schedule-timing-builder'
+import { Field } from '@/ui/field'
+import { Select, SelectItem } from '@/ui/select'
+import { TriggerInputForm } from '../triggers/trigger-input-form'
+import { readTriggerInput, triggerInputFields, writeTriggerInput } from '../triggers/trigger-inputs'
+import { PanelNote, PanelSection } from './panel-parts'
+
+/** Shown until somebody says when the flow runs. */
+const DEFAULT_RECURRING_CRON = '0 9 * * 1-5'
+
+const TIME_ZONES = COMMON_TIME_ZONES.map(({ zone }) => zone)
+
+interface RecurringTriggerProps {
+  config: FlowTriggerConfig
+  change: (changes: Partial<FlowTriggerConfig>) => void
+}
+
+export function RecurringTrigger({ config, change }: RecurringTriggerProps) {
+  const { schedule = {}, input_schema } = config
+  const { projects, isLoading } = useProjects()
+  // Kept here, so that the values of a mode that was left can be gone back to.
+  const [timing, setTiming] = useState(() => parseCronToTiming(schedule.cron || DEFAULT_RECURRING_CRON))
+  const fields = triggerInputFields(input_schema)
+  const [texts, setTexts] = useState(() => writeTriggerInput(fields, schedule.input))
+  const changeSchedule = (changes: typeof schedule) => change({ schedule: { ...schedule, ...changes } })
+  return (
+    <>
+      <PanelSection title="When to run">
+        <ScheduleTimingBuilder
+          value={timing}
+          onChange={(next) => {
+            setTiming(next)
+            changeSchedule({ cron: timingToCron(next), timezone: schedule.timezone || detectTimeZone() })
+          }}
+          timezone={schedule.timezone ?? ''}
+          onTimezoneChange={(timezone) => changeSchedule({ timezone })}
+          timezones={TIME_ZONES}
+        />
+      </PanelSection>
+      <Field label="Project" hint="Runs are recorded in this project.">
+        <Select
+          value={schedule.project_id}
+          onValueChange={(project_id) => changeSchedule({ project_id })}
+          placeholder={isLoading ? 'Loading projects…' : 'Select a project'}
+        >
+          {projects
+            .filter(({ file_system_type }) => file_system_type !== 'git')
+            .map(({ id, name }) => (
+              <SelectItem key={id} value={id}>
+                {name}
+              </SelectItem>
+            ))}
+        </Select>
+      </Field>
+      {fields.length > 0 && (
+        <PanelSection title="Input for each run">
+          <TriggerInputForm
+            fields={fields}
+            values={texts}
+            onChange={(next) => {
+              setTexts(next)
+              changeSchedule({ input: readTriggerInput(fields, next) })
+            }}
+          />
+        </PanelSection>
+      )}
+      <PanelNote>
+        Saving the flow creates or updates its schedule. Pause it from the Schedules page.
+      </PanelNote>
+    </>
+  )
+}

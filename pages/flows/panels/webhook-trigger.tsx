@@ -1,0 +1,131 @@
+import { Check, Copy, Webhook } from 'lucide-react'
+import { useState } from 'react'
+import { flowApi } from '@/core/endpoints/flows'
+import { messageOf } from '@/core/message-of'
+import { queryClient } from '@/core/query/query-cache'
+import { useCachedMutation } from '@/core/query/use-cached-mutation'
+import { useCachedQuery } from '@/core/query/use-cached-query'
+import { Button } from '@/ui/button'
+import { Field } from '@/ui/field'
+import { IconButton } from '@/ui/icon-button'
+import { Input } from '@/ui/input'
+import { Spinner } from '@/ui/spinner'
+import { useCopied } from '@/ui/use-copied'
+import { useFlowBuilderStore } from '../builder/flow-store'
+import { Code, PanelNote } from './panel-parts'
+
+/** The address that starts the flow: a secret, told once. */
+export function WebhookTrigger() {
+  const flowId = useFlowBuilderStore((state) => state.flowId)
+  return (
+    <section className="flex flex-col gap-3 rounded-lg border border-border p-3">
+      <h3 className="flex items-center gap-2 font-medium">
+        <Webhook className="text-muted-foreground" />
+        HTTP webhook
+      </h3>
+      <PanelNote>
+        Callers POST a JSON body to the webhook URL. No headers needed: the URL is the secret, so keep it
+        private. Manual Run still works for testing.
+      </PanelNote>
+      {flowId === null ? (
+        <PanelNote>Save the flow to get a webhook URL.</PanelNote>
+      ) : (
+        <WebhookAddress key={flowId} flowId={flowId} />
+      )}
+    </section>
+  )
+}
+
+function WebhookAddress({ flowId }: { flowId: string }) {
+  const queryKey = ['flow-webhook', flowId]
+  const { data: webhook, isLoading } = useCachedQuery({ queryKey, queryFn: () => flowApi.getWebhook(flowId) })
+  const [url, setUrl] = useState('')
+  const options = { onSettled: () => queryClient.invalidateQueries({ queryKey }) }
+  const reveal = (answer: { url: string }) => setUrl(answer.url)
+  const create = useCachedMutation({
+    ...options,
+    mutationFn: () => flowApi.createWebhookSecret(flowId),
+    onSuccess: reveal,
+  })
+  const rotate = useCachedMutation({
+    ...options,
+    mutationFn: () => flowApi.rotateWebhookSecret(flowId),
+    onSuccess: reveal,
+  })
+  const disable = useCachedMutation({
+    ...options,
+    mutationFn: () => flowApi.deleteWebhookSecret(flowId),
+    onSuccess: () => setUrl(''),
+  })
+  const [last, setLast] = useState<'create' | 'rotate' | 'disable'>()
+  const failure = last && { create, rotate, disable }[last].error
+
+  if (isLoading) {
+    return (
+      <p className="flex items-center gap-2 text-muted-foreground">
+        <Spinner />
+        Loading webhook…
+      </p>
+    )
+  }
+  const { enabled, prefix } = webhook ?? {}
+  const run = (name: NonNullable<typeof last>) => () => {
+    setLast(name)
+    ;({ create, rotate, disable })[name].mutate()
+  }
+  return (
+    <>
+      {url && <RevealedUrl url={url} />}
+      {prefix && (!url || !enabled) && (
+        <PanelNote>
+          Webhook {enabled ? 'enabled' : 'paused'} · URL ends with <Code>{`…${prefix}`}</Code>.{' '}
+          {enabled
+            ? 'The URL is shown only once; rotate to get a new one.'
+            : 'Turn the flow on to resume the same URL.'}
+        </PanelNote>
+      )}
+      <div className="flex flex-wrap gap-2">
+        {prefix ? (
+          <>
+            <Button busy={rotate.isPending} onClick={run('rotate')}>
+              Rotate URL
+            </Button>
+            <Button busy={disable.isPending} onClick={run('disable')}>
+              Disable
+            </Button>
+          </>
+        ) : (
+          <Button variant="primary" busy={create.isPending} onClick={run('create')}>
+            Enable & generate URL
+          </Button>
+        )}
+      </div>
+      {failure && (
+        <p role="alert" className="text-sm text-danger">
+          {messageOf(failure, 'Webhook request failed')}
+        </p>
+      )}
+    </>
+  )
+}
+
+function RevealedUrl({ url }: { url: string }) {
+  const [isCopied, copy] = useCopied()
+  return (
+    <div className="rounded-lg border border-warning/40 bg-warning/5 p-3">
+      <Field label="Webhook URL (copy now — shown once)">
+        <Input
+          readOnly
+          value={url}
+          onFocus={({ target }) => target.select()}
+          className="font-mono text-sm"
+          trailing={
+            <IconButton label="Copy webhook URL" size="sm" onClick={() => copy(url)}>
+              {isCopied ? <Check className="text-success" /> : <Copy />}
+            </IconButton>
+          }
+        />
+      </Field>
+    </div>
+  )
+}

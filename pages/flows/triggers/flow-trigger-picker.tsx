@@ -1,0 +1,319 @@
+import { Plug, Plus, Search, X, Zap } from 'lucide-react'
+import { Dialog } from 'radix-ui'
+import { type ReactNode, useMemo, useState } from 'react'
+import { Link } from 'react-router'
+import { ROUTES } from '@/core/paths'
+import { IntegrationLogo } from '@/integrations/integration-logo'
+import { Badge } from '@/ui/badge'
+import { buttonClass } from '@/ui/button'
+import { useDialogFocus } from '@/ui/dialog-focus'
+import { IconButton } from '@/ui/icon-button'
+import { RowList, rowMark } from '@/ui/row-list'
+import { Skeleton } from '@/ui/skeleton'
+import { EmptyState } from '@/ui/states'
+import { Tab, TabList, TabPanel, Tabs } from '@/ui/tabs'
+import { useGrowingList } from '@/ui/use-growing-list'
+import { TriggerKindIcon } from '../canvas/card-parts'
+import { useConnectedTriggers } from '../steps/connected-apps'
+import {
+  type AppEvent,
+  type AppEvents,
+  BUILTIN_TRIGGERS,
+  type BuiltinTrigger,
+  findTriggers,
+  integrationTriggerGroup,
+} from './trigger-choices'
+import { triggerEventIcon } from './trigger-event-icon'
+import type { TriggerChoice } from './trigger-kinds'
+
+interface FlowTriggerPickerProps {
+  open: boolean
+  onOpenChange: (open: boolean) => void
+  onPick: (choice: TriggerChoice) => void
+}
+
+/** Chooses what starts a flow. */
+export function FlowTriggerPicker({ open, onOpenChange, onPick }: FlowTriggerPickerProps) {
+  const { veil, content } = useDialogFocus()
+  const [appKey, setAppKey] = useState<string>()
+  return (
+    <Dialog.Root open={open} onOpenChange={onOpenChange}>
+      <Dialog.Portal>
+        <Dialog.Overlay {...veil} className="veil grid place-items-center p-4">
+          <Dialog.Content
+            {...content}
+            aria-describedby={undefined}
+            className="floating flex h-120 max-h-full w-full max-w-160 flex-col overflow-hidden rounded-xl bg-popover text-popover-foreground shadow-overlay outline-none"
+          >
+            <Dialog.Title className="sr-only">Choose a trigger</Dialog.Title>
+            <TriggerChooser
+              appKey={appKey}
+              onSelectApp={setAppKey}
+              onPick={(choice) => {
+                onPick(choice)
+                onOpenChange(false)
+              }}
+            />
+          </Dialog.Content>
+        </Dialog.Overlay>
+      </Dialog.Portal>
+    </Dialog.Root>
+  )
+}
+
+interface AppChoice {
+  appKey: string | undefined
+  onSelectApp: (key: string) => void
+}
+
+type OnPick = Pick<FlowTriggerPickerProps, 'onPick'>
+
+function TriggerChooser({ onPick, ...appChoice }: AppChoice & OnPick) {
+  const [search, setSearch] = useState('')
+  const [tab, setTab] = useState<'builtin' | 'integrations'>('builtin')
+  const { data, isLoading } = useConnectedTriggers()
+  const apps = useMemo(() => (data ?? []).map(integrationTriggerGroup), [data])
+  return (
+    <>
+      <div className="flex h-12 shrink-0 items-center gap-2.5 border-b border-border pr-2.5 pl-4">
+        <Search className="text-muted-foreground" />
+        <input
+          value={search}
+          onChange={({ target }) => setSearch(target.value)}
+          placeholder="Search triggers…"
+          aria-label="Search triggers"
+          className="min-w-0 flex-1 bg-transparent text-md outline-none"
+        />
+        <Dialog.Close asChild>
+          <IconButton label="Close">
+            <X />
+          </IconButton>
+        </Dialog.Close>
+      </div>
+      {search.trim() ? (
+        <FoundTriggers apps={apps} search={search} onPick={onPick} />
+      ) : (
+        <Tabs value={tab} onValueChange={setTab} className="flex-1">
+          <TabList label="Triggers" className="border-b border-border px-3 py-2">
+            <Tab value="builtin">
+              <Zap />
+              Built-in
+            </Tab>
+            <Tab value="integrations">
+              <Plug />
+              Integrations
+              {apps.length > 0 && <Badge>{apps.length}</Badge>}
+            </Tab>
+          </TabList>
+          <TabPanel value="builtin" className="overflow-y-auto">
+            <Rows label="Built-in triggers">
+              {BUILTIN_TRIGGERS.map((trigger) => (
+                <BuiltinTriggerRow key={trigger.kind} trigger={trigger} onPick={onPick} />
+              ))}
+            </Rows>
+          </TabPanel>
+          <TabPanel value="integrations">
+            {isLoading ? (
+              <TriggerPickerSkeleton />
+            ) : (
+              <ConnectedAppBrowser apps={apps} onPick={onPick} {...appChoice} />
+            )}
+          </TabPanel>
+        </Tabs>
+      )}
+    </>
+  )
+}
+
+const Rows = ({ label, children }: { label: string; children: ReactNode }) => (
+  <RowList aria-label={label} className="flex flex-col p-2 outline-none">
+    {children}
+  </RowList>
+)
+
+interface TriggerRowProps {
+  icon: ReactNode
+  label: string
+  description?: string | undefined
+  onClick: () => void
+}
+
+const TriggerRow = ({ icon, label, description, onClick }: TriggerRowProps) => (
+  <div {...rowMark}>
+    <button
+      type="button"
+      tabIndex={-1}
+      onClick={onClick}
+      className="flex w-full items-center gap-3 rounded-lg px-2.5 py-2 text-left hover:bg-hover focus-visible:bg-hover"
+    >
+      {icon}
+      <span className="min-w-0 flex-1">
+        <span className="block font-medium wrap-anywhere">{label}</span>
+        {description && <span className="line-clamp-2 text-sm text-muted-foreground">{description}</span>}
+      </span>
+    </button>
+  </div>
+)
+
+const BuiltinTriggerRow = ({
+  trigger: { kind, label, description },
+  onPick,
+}: { trigger: BuiltinTrigger } & OnPick) => (
+  <TriggerRow
+    icon={<TriggerKindIcon type={kind} />}
+    label={label}
+    description={description}
+    onClick={() => onPick({ kind })}
+  />
+)
+
+/** Among those of other apps, an event shows where it comes from. */
+function IntegrationEventRow({
+  event,
+  showsApp = false,
+  onPick,
+}: { event: AppEvent; showsApp?: boolean } & OnPick) {
+  const { label, description, logoUrl, providerLabel, pick } = event
+  return (
+    <TriggerRow
+      icon={
+        showsApp ? (
+          <IntegrationLogo src={logoUrl} size="xs" fallback={<Plug />} />
+        ) : (
+          <span className="text-muted-foreground">{triggerEventIcon(label)}</span>
+        )
+      }
+      label={label}
+      description={showsApp ? [providerLabel, description].filter(Boolean).join(' · ') : description}
+      onClick={() => onPick(pick)}
+    />
+  )
+}
+
+function FoundTriggers({ apps, search, onPick }: { apps: readonly AppEvents[]; search: string } & OnPick) {
+  const { builtins, events } = useMemo(() => findTriggers(apps, search), [apps, search])
+  const { drawn, onScroll } = useGrowingList(events.length)
+  if (builtins.length + events.length === 0)
+    return <EmptyState title={`No triggers match “${search.trim()}”. Try the app or event name.`} />
+  return (
+    <div onScroll={onScroll} className="min-h-0 flex-1 overflow-y-auto">
+      {builtins.length > 0 && (
+        <section>
+          <h3 className="px-4.5 pt-3 text-xs font-medium text-muted-foreground">Built-in</h3>
+          <Rows label="Built-in">
+            {builtins.map((trigger) => (
+              <BuiltinTriggerRow key={trigger.kind} trigger={trigger} onPick={onPick} />
+            ))}
+          </Rows>
+        </section>
+      )}
+      {events.length > 0 && (
+        <section>
+          <h3 className="px-4.5 pt-3 text-xs font-medium text-muted-foreground">Integrations</h3>
+          <Rows label="Integrations">
+            {events.slice(0, drawn).map((event) => (
+              <IntegrationEventRow key={event.key} event={event} showsApp onPick={onPick} />
+            ))}
+          </Rows>
+        </section>
+      )}
+    </div>
+  )
+}
+
+function ConnectedAppBrowser({
+  apps,
+  appKey,
+  onSelectApp,
+  onPick,
+}: { apps: readonly AppEvents[] } & AppChoice & OnPick) {
+  const chosen = apps.find(({ key }) => key === appKey) ?? apps[0]
+  if (!chosen) {
+    return (
+      <EmptyState
+        icon={<Plug />}
+        title="No connected integrations. Connect one in Integrations first."
+        action={
+          <Link to={ROUTES.INTEGRATIONS} className={buttonClass()}>
+            Open Integrations
+          </Link>
+        }
+      />
+    )
+  }
+  return (
+    <div className="flex h-full min-h-0">
+      <nav aria-label="Connected apps" className="flex w-48 shrink-0 flex-col border-r border-border">
+        <RowList aria-label="Connected apps" className="min-h-0 flex-1 overflow-y-auto p-2 outline-none">
+          {apps.map(({ key, label, logoUrl }) => (
+            <div key={key} {...rowMark}>
+              <button
+                type="button"
+                tabIndex={-1}
+                title={label}
+                aria-current={key === chosen.key || undefined}
+                onClick={() => onSelectApp(key)}
+                className="flex h-9 w-full items-center gap-2 rounded-lg px-2 text-left hover:bg-hover aria-current:bg-selected"
+              >
+                <IntegrationLogo src={logoUrl} size="xs" fallback={<Plug />} />
+                <span className="truncate">{label}</span>
+              </button>
+            </div>
+          ))}
+        </RowList>
+        <Link
+          to={ROUTES.INTEGRATIONS}
+          className="flex items-center gap-2 border-t border-border px-4 py-2.5 text-sm text-muted-foreground hover:text-foreground"
+        >
+          <Plus />
+          Connect another app
+        </Link>
+      </nav>
+      <AppEventList key={chosen.key} app={chosen} onPick={onPick} />
+    </div>
+  )
+}
+
+function AppEventList({ app: { label, events }, onPick }: { app: AppEvents } & OnPick) {
+  const { drawn, onScroll } = useGrowingList(events.length)
+  return (
+    <div onScroll={onScroll} className="flex min-w-0 flex-1 flex-col overflow-y-auto">
+      <h3 className="flex items-baseline gap-2 px-4.5 pt-3 font-medium">
+        <span className="truncate">{label}</span>
+        <span className="shrink-0 text-sm font-normal text-muted-foreground">
+          {events.length} {events.length === 1 ? 'event' : 'events'}
+        </span>
+      </h3>
+      {events.length > 0 ? (
+        <Rows label={label}>
+          {events.slice(0, drawn).map((event) => (
+            <IntegrationEventRow key={event.key} event={event} onPick={onPick} />
+          ))}
+        </Rows>
+      ) : (
+        <EmptyState title="This app has no events that can start a flow." />
+      )}
+    </div>
+  )
+}
+
+const TriggerPickerSkeleton = () => (
+  <div aria-busy className="flex h-full">
+    <div className="flex w-48 flex-col gap-2 border-r border-border p-3">
+      {Array.from({ length: 6 }, (_, row) => (
+        <Skeleton key={row} className="h-7" />
+      ))}
+    </div>
+    <div className="flex flex-1 flex-col gap-4 p-4">
+      {Array.from({ length: 5 }, (_, row) => (
+        <div key={row} className="flex items-center gap-3">
+          <Skeleton className="size-6" />
+          <div className="flex flex-1 flex-col gap-1.5">
+            <Skeleton className="h-3.5 w-2/5" />
+            <Skeleton className="h-3 w-4/5" />
+          </div>
+        </div>
+      ))}
+    </div>
+  </div>
+)

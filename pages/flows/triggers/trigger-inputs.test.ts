@@ -1,0 +1,48 @@
+import { expect, it } from 'vitest'
+import { readTriggerInput, triggerInputFields, triggerInputKind, writeTriggerInput } from './trigger-inputs'
+
+const fieldsOf = (properties: Record<string, unknown>, required?: unknown) =>
+  triggerInputFields({ properties, required })
+
+it.each([
+  ['start', { type: 'string', format: 'Date' }, 'date'],
+  ['start', { format: 'date-time' }, 'datetime'],
+  ['due_date', { type: ['null', 'boolean'] }, 'boolean'],
+  ['count', { type: 'integer' }, 'number'],
+  ['owner', { properties: {} }, 'json'],
+  ['datetime', {}, 'date'],
+  ['first_day', {}, 'date'],
+  ['birthday', {}, 'text'],
+  ['created_at', {}, 'datetime'],
+  ['last_datetime_seen', {}, 'datetime'],
+  ['timeMin', {}, 'datetime'],
+  ['name', null, 'text'],
+])('asks for %s of %j as %s', (name, schema, kind) => {
+  expect(fieldsOf({ [name]: schema }).map(triggerInputKind)).toEqual([kind])
+})
+
+it('keeps values of their own kinds, and what can not be read as it was typed', () => {
+  const fields = fieldsOf(
+    {
+      on: { type: 'boolean' },
+      count: { type: 'number' },
+      rows: { type: 'array' },
+      owner: { type: 'object' },
+      seen_at: {},
+      note: {},
+      constructor: {},
+    },
+    ['on', 'rows', 'note'],
+  )
+  const time = '2026-03-01T10:30:00.000Z'
+  const input = { on: true, count: 1.5, rows: [1], owner: { a: 1 }, seen_at: time, note: 'x' }
+  const texts = writeTriggerInput(fields, input)
+  expect(readTriggerInput(fields, texts)).toEqual(input)
+  expect(texts.seen_at).toMatch(/^2026-0[23]-\d\dT\d\d:\d\d$/)
+  expect(readTriggerInput(fields, {})).toEqual({ on: false, rows: [], note: '' })
+  expect(readTriggerInput(fields, { count: '1x', owner: '{', seen_at: 'soon' })).toMatchObject({
+    count: '1x',
+    owner: '{',
+    seen_at: 'soon',
+  })
+})

@@ -1,0 +1,116 @@
+/** What each run of a flow is given, as people enter it: one text for each field. */
+import { isFilledText, isRecord, type JsonRecord } from '@/core/json-record'
+import { requiredNames, schemaProperties } from '../variables/schema-fields'
+
+export interface TriggerInputField {
+  name: string
+  type: string
+  format: string | undefined
+  required: boolean
+  description: string | undefined
+}
+
+export type TriggerInputKind = 'date' | 'datetime' | 'boolean' | 'number' | 'json' | 'text'
+
+function typeOf({ type, properties }: JsonRecord): string {
+  const declared = Array.isArray(type) ? (type.find((word) => word !== 'null') ?? 'string') : type
+  if (isFilledText(declared)) return declared
+  return properties ? 'object' : 'string'
+}
+
+export function triggerInputFields(schema: unknown): TriggerInputField[] {
+  const required = requiredNames(schema)
+  return schemaProperties(schema).map(([name, given]) => {
+    const property = isRecord(given) ? given : {}
+    const { format, description } = property
+    return {
+      name,
+      type: typeOf(property),
+      format: isFilledText(format) ? format.toLowerCase() : undefined,
+      required: required.has(name),
+      description: isFilledText(description) ? description : undefined,
+    }
+  })
+}
+
+const DATE_NAME = /(?:^|_)(?:date|day)(?:_|$)|date$|^date/
+const TIME_NAME = /datetime|_at$|timestamp$|time_?(?:min|max)/
+
+/** Fields that don't say that they hold a date often do so by their name. */
+export function triggerInputKind({ name, type, format }: TriggerInputField): TriggerInputKind {
+  if (format === 'date') return 'date'
+  if (format === 'date-time' || format === 'datetime') return 'datetime'
+  if (type === 'boolean') return 'boolean'
+  if (type === 'number' || type === 'integer') return 'number'
+  if (type === 'object' || type === 'array') return 'json'
+  if (DATE_NAME.test(name.toLowerCase())) return 'date'
+  return TIME_NAME.test(name.toLowerCase()) ? 'datetime' : 'text'
+}
+
+const twoDigits = (value: number): string => String(value).padStart(2, '0')
+
+/** As a field for a local date and time has it: "2026-09-03T14:30". */
+function localTime(text: string): string {
+  const date = new Date(text)
+  if (Number.isNaN(date.getTime())) return text
+  const day = [date.getFullYear(), date.getMonth() + 1, date.getDate()].map(twoDigits).join('-')
+  return `${day}T${twoDigits(date.getHours())}:${twoDigits(date.getMinutes())}`
+}
+
+export type InputTexts = Readonly<Record<string, string>>
+
+function writeValue(field: TriggerInputField, value: unknown): string {
+  const kind = triggerInputKind(field)
+  if (value === undefined || value === null) return ''
+  if (kind === 'boolean') return String(value === true || value === 'true')
+  if (kind === 'datetime' && typeof value === 'string') return localTime(value)
+  if (kind === 'date' && typeof value === 'string') return value.slice(0, 10)
+  return typeof value === 'string' ? value : JSON.stringify(value, null, 2)
+}
+
+export const writeTriggerInput = (fields: readonly TriggerInputField[], input: unknown): InputTexts =>
+  Object.fromEntries(
+    fields.map((field) => [
+      field.name,
+      writeValue(field, isRecord(input) && Object.hasOwn(input, field.name) ? input[field.name] : undefined),
+    ]),
+  )
+
+function readJsonText(text: string): unknown {
+  try {
+    return JSON.parse(text)
+  } catch {
+    // What isn't finished is kept as it was typed.
+    return text
+  }
+}
+
+function readValue(field: TriggerInputField, text: string): unknown {
+  switch (triggerInputKind(field)) {
+    case 'boolean':
+      return text === 'true' || text === '1'
+    case 'number':
+      return text.trim() === '' || Number.isNaN(Number(text)) ? text : Number(text)
+    case 'json':
+      if (text.trim() === '') return field.type === 'array' ? [] : {}
+      return readJsonText(text)
+    case 'datetime': {
+      const date = new Date(text)
+      return Number.isNaN(date.getTime()) ? text : date.toISOString()
+    }
+    default:
+      return text
+  }
+}
+
+/** An optional field that is empty is left out. */
+export const readTriggerInput = (
+  fields: readonly TriggerInputField[],
+  texts: InputTexts,
+): Record<string, unknown> =>
+  Object.fromEntries(
+    fields.flatMap((field) => {
+      const text = Object.hasOwn(texts, field.name) ? texts[field.name]! : ''
+      return text === '' && !field.required ? [] : [[field.name, readValue(field, text)]]
+    }),
+  )

@@ -1,0 +1,152 @@
+import { Search } from 'lucide-react'
+import { useMemo, useState } from 'react'
+import { Badge } from '@/ui/badge'
+import { cn } from '@/ui/cn'
+import { Input } from '@/ui/input'
+import { RowList, rowMark } from '@/ui/row-list'
+import { useGrowingList } from '@/ui/use-growing-list'
+import { type FlowVariable, groupVariables, type VariableGroup } from './variable-catalog'
+import { VariableSourceIcon, variableSourceStyle } from './variable-source'
+
+type Mode = 'template' | 'code'
+
+interface VariablePickerProps {
+  options: readonly FlowVariable[]
+  /** Whether the choice goes into a template or into a script. */
+  mode?: Mode
+  onSelect: (variable: FlowVariable) => void
+  className?: string
+}
+
+const holds = (query: string) => (text: string | undefined) => text?.toLowerCase().includes(query) ?? false
+
+/** A source whose name fits stays whole; of any other, the fields that fit. */
+function filterGroups(groups: VariableGroup[], query: string): VariableGroup[] {
+  if (!query) return groups
+  const fits = holds(query)
+  return groups.flatMap((group) => {
+    if (fits(group.title)) return group
+    const options = group.options.filter(({ label, path, displayLabel, codePath }) =>
+      [label, path, displayLabel, codePath].some(fits),
+    )
+    return options.length > 0 ? { ...group, options } : []
+  })
+}
+
+const plural = (count: number, word: string, words: string): string =>
+  `${count} ${count === 1 ? word : words}`
+
+/** All values that a step may read: their sources at the left, the fields of one at the right. */
+export function VariablePicker({ options, mode = 'template', onSelect, className }: VariablePickerProps) {
+  const [search, setSearch] = useState('')
+  const [chosenKey, setChosenKey] = useState<string>()
+  const query = search.trim().toLowerCase()
+  const groups = useMemo(() => groupVariables(options), [options])
+  const shown = useMemo(() => filterGroups(groups, query), [groups, query])
+  const chosen = shown.find(({ key }) => key === chosenKey) ?? shown[0]
+  return (
+    <div className={cn('flex h-88 w-md max-w-full flex-col', className)}>
+      <div className="border-b border-border p-2">
+        <Input
+          value={search}
+          onChange={({ target }) => setSearch(target.value)}
+          icon={<Search />}
+          placeholder="Search steps or fields…"
+          aria-label="Search steps or fields"
+        />
+      </div>
+      {chosen ? (
+        <div className="flex min-h-0 flex-1">
+          <RowList
+            aria-label="Sources"
+            className="w-46 shrink-0 overflow-y-auto border-r border-border p-1 outline-none"
+          >
+            {shown.map(({ key, title, nodeType, options: [first], options: { length } }) => (
+              <div key={key} {...rowMark}>
+                <button
+                  type="button"
+                  tabIndex={-1}
+                  title={title}
+                  aria-current={key === chosen.key || undefined}
+                  onClick={() => setChosenKey(key)}
+                  className="flex h-8 w-full items-center gap-2 rounded-md px-2 text-left text-sm hover:bg-hover aria-current:bg-selected"
+                >
+                  <VariableSourceIcon nodeType={nodeType} nodeId={key} path={first?.path} />
+                  <span className="min-w-0 flex-1 truncate">{title}</span>
+                  <span className="text-xs text-muted-foreground tabular-nums">{length}</span>
+                </button>
+              </div>
+            ))}
+          </RowList>
+          <GroupFields
+            key={chosen.key + query}
+            group={chosen}
+            isSearched={query !== ''}
+            mode={mode}
+            onSelect={onSelect}
+          />
+        </div>
+      ) : (
+        <output className="m-auto p-6 text-muted-foreground">No matching variables.</output>
+      )}
+    </div>
+  )
+}
+
+interface GroupFieldsProps {
+  group: VariableGroup
+  isSearched: boolean
+  mode: Mode
+  onSelect: (variable: FlowVariable) => void
+}
+
+function GroupFields({ group, isSearched, mode, onSelect }: GroupFieldsProps) {
+  const { key, title, nodeType, options } = group
+  const { drawn, onScroll } = useGrowingList(options.length)
+  const source = { nodeType, nodeId: key, path: options[0]?.path }
+  return (
+    <RowList
+      aria-label={title}
+      onScroll={onScroll}
+      className="min-w-0 flex-1 overflow-y-auto p-1 outline-none"
+    >
+      <div className="flex items-center gap-2 px-2 py-1.5 text-xs text-muted-foreground">
+        <VariableSourceIcon {...source} />
+        <span className="truncate font-medium text-foreground uppercase">{title}</span>
+        <span className="shrink-0">
+          · {variableSourceStyle(source).label}
+          {isSearched && ` · ${plural(options.length, 'match', 'matches')}`}
+        </span>
+      </div>
+      {options.slice(0, drawn).map((variable) => (
+        <VariablePickerOption key={variable.path} variable={variable} mode={mode} onSelect={onSelect} />
+      ))}
+    </RowList>
+  )
+}
+
+interface VariablePickerOptionProps {
+  variable: FlowVariable
+  mode: Mode
+  onSelect: (variable: FlowVariable) => void
+}
+
+const VariablePickerOption = ({ variable, mode, onSelect }: VariablePickerOptionProps) => (
+  <div {...rowMark}>
+    <button
+      type="button"
+      tabIndex={-1}
+      title={(mode === 'code' && variable.codePath) || variable.path}
+      onClick={() => onSelect(variable)}
+      className="flex min-h-8 w-full items-center gap-2 rounded-md px-2 py-1 text-left text-sm hover:bg-hover"
+    >
+      <span className="min-w-0 flex-1">
+        <span className="block truncate">{variable.label}</span>
+        {mode === 'code' && variable.codePath && (
+          <span className="block truncate font-mono text-xs text-muted-foreground">{variable.codePath}</span>
+        )}
+      </span>
+      {variable.kind && <Badge className="border border-border bg-transparent">{variable.kind}</Badge>}
+    </button>
+  </div>
+)
