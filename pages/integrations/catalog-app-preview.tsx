@@ -1,9 +1,9 @@
 /** What agents could do with an outside service, before it is connected. */
 import { CircleAlert, Plus, Wrench } from 'lucide-react'
+import { useWorkspaceQuery } from '@/core/data/workspace-query'
 import { integrationActionsApi } from '@/core/endpoints/integrations'
 import { messageOf } from '@/core/message-of'
 import { queryKeys } from '@/core/query/query-keys'
-import { useCachedQuery } from '@/core/query/use-cached-query'
 import type { NangoCatalogEntry } from '@/core/records'
 import { Button } from '@/ui/button'
 import { AppDetailEmptyState, AppDetailHeader, ToolListSkeleton } from './app-detail'
@@ -20,8 +20,8 @@ interface CatalogAppPreviewProps {
 export function CatalogAppPreview({ page, entry }: CatalogAppPreviewProps) {
   const { provider, unique_key, display_name, logo } = entry
   const name = display_name || unique_key
-  const { data, error, isLoading, isFetching } = useCachedQuery({
-    queryKey: queryKeys.integrations.actions(provider),
+  const { data, error, isLoading, isFetching } = useWorkspaceQuery({
+    queryKey: (companyId) => queryKeys.integrations.actions(companyId, provider),
     queryFn: async () => (await integrationActionsApi.listByProvider(provider)) ?? [],
   })
   const body = () => {

@@ -80,7 +80,7 @@ export const queryKeys = {
       'access-requests',
       connection,
     ],
-    actions: (provider: string) => ['integrations', 'actions', provider],
+    actions: (workspace: Id, provider: string) => ['integrations', workspace, 'actions', provider],
     slack: (workspace: Id) => ['integrations', workspace, 'slack'],
     slackInstall: (workspace: Id, variant: string) => ['integrations', workspace, 'slack-install', variant],
     mcpOAuthComplete: (workspace: Id, state: string) => ['integrations', workspace, 'mcp-oauth', state],
