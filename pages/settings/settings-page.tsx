@@ -23,6 +23,7 @@ import { AppearanceTab } from './appearance-tab'
 import { useAccountForm, useSaving, useWorkspaceForm } from './forms'
 import { SettingsHeaderActionsHost } from './header-actions'
 import { MembersTab } from './members-tab'
+import { SecretsTab } from './secrets-tab'
 import { SecurityTab } from './security-tab'
 import { LoadingTab } from './tab-states'
 import { WorkspaceDetailsTab } from './workspace-details-tab'
@@ -111,6 +112,7 @@ function SettingsFrame({ section, notifications, className, children }: Settings
     notifications,
     'team-members': <MembersTab />,
     groups: <MembersTab view="groups" />,
+    secrets: <SecretsTab />,
     'workspace-details': <WorkspaceDetailsTab form={workspaceForm} saving={saving} />,
   }
   return (

@@ -4,7 +4,8 @@ import { at, del, get, post, put } from './request'
 export interface Secret {
   id: string
   name: string
-  [member: string]: unknown
+  created_at?: string
+  last_used_at?: string | null
 }
 
 export interface SecretValue {

@@ -129,7 +129,10 @@ export const queryKeys = {
     /** The copy that the builder begins with: nothing that happens to the lists may replace what is edited there. */
     opened: (flow: Id) => ['flow', flow],
   },
-  secrets: { list: (workspace: Id) => ['secrets', workspace] },
+  secrets: {
+    list: (workspace: Id) => ['secrets', workspace],
+    records: (workspace: Id) => ['secrets', workspace, 'records'],
+  },
   approvals: { tasks: (workspace: Id) => ['approvals', workspace, 'tasks'] },
   agent: { activeHosts: (workspace: Id) => ['agent', workspace, 'active-hosts'] },
   search: {

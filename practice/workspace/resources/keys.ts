@@ -5,7 +5,7 @@ import { del, get, post, put, Refusal, text } from '../call'
 import type { CallContext } from '../call'
 import { omit } from '../fields'
 import { requireAdmin, requireCompany } from '../people'
-import { isoNow, newId, worldPart } from '../world'
+import { isoNow, newId, stableId, worldPart } from '../world'
 
 interface StoredSecret {
   id: string
@@ -16,7 +16,28 @@ interface StoredSecret {
   last_used_at: string | null
 }
 
-const secrets = worldPart(() => new Map<string, StoredSecret>())
+const secrets = worldPart((world) => {
+  const daysAgo = (days: number) => new Date(world.now().getTime() - days * 86_400_000).toISOString()
+  const add = (name: string, days: number, usedDays?: number): [string, StoredSecret] => {
+    const id = stableId(`secret ${name}`)
+    return [
+      id,
+      {
+        id,
+        company_id: stableId('workspace northwind'),
+        name,
+        value: `practice-${id.slice(0, 8)}-${name.toLowerCase()}`,
+        created_at: daysAgo(days),
+        last_used_at: usedDays === undefined ? null : daysAgo(usedDays),
+      },
+    ]
+  }
+  return new Map([
+    add('PAYMENTS_API_KEY', 212, 1),
+    add('SHIPPING_WEBHOOK_TOKEN', 96, 4),
+    add('NEWSLETTER_SENDER', 11),
+  ])
+})
 
 const secretRecord = (secret: StoredSecret) => omit(secret, 'company_id', 'value')
 
@@ -58,7 +79,11 @@ export const keys = [
 
   get<Secret>('/keys/:id', (context) => secretRecord(requireSecret(context))),
 
-  get<{ value: string }>('/keys/:id/value', (context) => ({ value: requireSecret(context).value })),
+  get<{ value: string }>('/keys/:id/value', (context) => {
+    const secret = requireSecret(context)
+    secret.last_used_at = isoNow(context.world)
+    return { value: secret.value }
+  }),
 
   put('/keys/:id', (context) => {
     requireAdmin(context)

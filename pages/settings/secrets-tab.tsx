@@ -1,0 +1,292 @@
+/** The named values that agents and tools of the workspace use, such as keys of other services. */
+import { Check, Copy, Eye, EyeOff, KeyRound, Pencil, Plus, Trash2 } from 'lucide-react'
+import { useState } from 'react'
+import { useLocation } from 'react-router'
+import { type Secret, secretsApi } from '@/core/endpoints/secrets'
+import { messageOf } from '@/core/message-of'
+import { ROUTES } from '@/core/paths'
+import { usePermissions } from '@/core/permissions'
+import { outdate } from '@/core/query/other-windows'
+import { queryKeys } from '@/core/query/query-keys'
+import { formatDate, formatDateTime } from '@/core/time-text'
+import { Button } from '@/ui/button'
+import { cn } from '@/ui/cn'
+import { ConfirmDialog } from '@/ui/confirm-dialog'
+import { IconButton } from '@/ui/icon-button'
+import { SettingsCard, settingsTableClass } from '@/ui/settings-rows'
+import { Spinner } from '@/ui/spinner'
+import { EmptyState } from '@/ui/states'
+import { useCopied } from '@/ui/use-copied'
+import { SettingsHeaderActions } from './header-actions'
+import { AddSecretsDialog, EditSecretDialog } from './secret-dialogs'
+import { LoadingTab, TabError } from './tab-states'
+import { useSectionQuery } from './use-section-query'
+
+/** The same for every value, so that it tells nothing of its length. */
+const HIDDEN_VALUE = '•'.repeat(16)
+
+/** Places that miss secrets lead here with their names. */
+const namesIn = (search: string): string[] =>
+  (new URLSearchParams(search).get('keys') ?? '')
+    .split(',')
+    .map((name) => name.trim())
+    .filter(Boolean)
+
+type SecretDialog =
+  | { kind: 'add'; missing: readonly string[] }
+  | { kind: 'edit' | 'delete'; secret: Secret }
+  | undefined
+
+/** The dialog that shows. The address opens one, again whenever it asks for something else. */
+function useSecretDialog() {
+  const { pathname, search } = useLocation()
+  const asked = pathname === ROUTES.SECRETS ? search : ''
+  const openFor = (search: string): SecretDialog => {
+    const missing = namesIn(search)
+    return missing.length > 0 ? { kind: 'add', missing } : undefined
+  }
+  const [{ dialog, answered }, setState] = useState(() => ({ dialog: openFor(asked), answered: asked }))
+  if (answered !== asked) setState({ dialog: openFor(asked) ?? dialog, answered: asked })
+  return [dialog, (dialog: SecretDialog) => setState({ dialog, answered: asked })] as const
+}
+
+export function SecretsTab() {
+  const mayCreate = usePermissions().can('canCreateSecrets')
+  const { companyId, data, error, isLoading, refetch } = useSectionQuery({
+    queryKey: queryKeys.secrets.records,
+    queryFn: async () => (await secretsApi.list()) ?? [],
+  })
+  const [dialog, setDialog] = useSecretDialog()
+  const [failure, setFailure] = useState<string>()
+  /** Fetched one by one, on request, and gone with the section. */
+  const [values, setValues] = useState<ReadonlyMap<string, string>>(new Map())
+  const [revealedId, setRevealedId] = useState<string>()
+  const [deletedId, setDeletedId] = useState<string>()
+
+  const reload = () => outdate(queryKeys.secrets.list(companyId))
+  const forget = (id: string) => {
+    setValues((values) => new Map([...values].filter(([known]) => known !== id)))
+    setRevealedId(undefined)
+  }
+  const fetchValue = async (id: string, otherwise: string): Promise<string | undefined> => {
+    const known = values.get(id)
+    if (known !== undefined) return known
+    try {
+      const { value } = await secretsApi.getValue(id)
+      setValues((values) => new Map(values).set(id, value))
+      return value
+    } catch (error) {
+      setFailure(messageOf(error, otherwise))
+      return undefined
+    }
+  }
+  const remove = async (id: string) => {
+    setDeletedId(id)
+    try {
+      await secretsApi.delete(id)
+      forget(id)
+      await reload()
+    } catch (error) {
+      setFailure(messageOf(error, 'Failed to delete secret'))
+    }
+    setDeletedId(undefined)
+  }
+  const add = () => setDialog({ kind: 'add', missing: [] })
+  const close = () => setDialog(undefined)
+
+  if (isLoading) return <LoadingTab />
+  return (
+    <div className="flex flex-col gap-4">
+      {mayCreate && (
+        <SettingsHeaderActions>
+          <Button variant="primary" icon={<Plus />} onClick={add}>
+            Add secret
+          </Button>
+        </SettingsHeaderActions>
+      )}
+      {failure && (
+        <TabError action={{ label: 'Dismiss', onClick: () => setFailure(undefined) }}>{failure}</TabError>
+      )}
+      {!data && error && (
+        <TabError action={{ label: 'Try again', onClick: () => void refetch() }}>
+          {messageOf(error, 'Failed to load secrets')}
+        </TabError>
+      )}
+      {data?.length === 0 && (
+        <SettingsCard className="flex">
+          <EmptyState
+            icon={<KeyRound />}
+            title="No secrets yet"
+            description="Store environment variables like API keys and credentials securely for your workspace."
+            action={mayCreate && <Button onClick={add}>Add your first secret</Button>}
+          />
+        </SettingsCard>
+      )}
+      {data && data.length > 0 && (
+        <SettingsCard className="overflow-x-auto">
+          <table className={settingsTableClass}>
+            <thead>
+              <tr>
+                <th className="w-[30%]">Name</th>
+                <th>Value</th>
+                <th className="w-26">Created</th>
+                <th className="w-26">Last used</th>
+                <th className="w-21">
+                  <span className="sr-only">Actions</span>
+                </th>
+              </tr>
+            </thead>
+            <tbody>
+              {data.map((secret) => (
+                <SecretRow
+                  key={secret.id}
+                  secret={secret}
+                  name={secret.name}
+                  value={secret.id === revealedId ? values.get(secret.id) : undefined}
+                  isBeingDeleted={secret.id === deletedId}
+                  onReveal={async () => {
+                    const isNew = !values.has(secret.id)
+                    const value = await fetchValue(secret.id, 'Failed to reveal secret')
+                    if (value !== undefined) setRevealedId(secret.id)
+                    // It has just been used.
+                    if (isNew) void reload()
+                  }}
+                  onHide={() => setRevealedId(undefined)}
+                  onRead={() => fetchValue(secret.id, 'Failed to copy secret')}
+                  onOpen={setDialog}
+                />
+              ))}
+            </tbody>
+          </table>
+        </SettingsCard>
+      )}
+
+      {dialog?.kind === 'add' && (
+        <AddSecretsDialog
+          key={dialog.missing.join()}
+          missing={dialog.missing}
+          onCreated={reload}
+          onClose={close}
+        />
+      )}
+      {dialog?.kind === 'edit' && (
+        <EditSecretDialog
+          secret={dialog.secret}
+          onSaved={() => {
+            forget(dialog.secret.id)
+            return reload()
+          }}
+          onClose={close}
+        />
+      )}
+      {dialog?.kind === 'delete' && (
+        <ConfirmDialog
+          open
+          danger
+          title={`Delete ${dialog.secret.name}?`}
+          description="Are you sure you want to delete this secret? This action cannot be undone."
+          confirmLabel="Delete"
+          onConfirm={() => void remove(dialog.secret.id)}
+          onOpenChange={close}
+        />
+      )}
+    </div>
+  )
+}
+
+interface SecretRowProps extends SecretValueProps {
+  secret: Secret
+  isBeingDeleted: boolean
+  onOpen: (dialog: SecretDialog) => void
+}
+
+function SecretRow({ secret, isBeingDeleted, onOpen, ...value }: SecretRowProps) {
+  const { name, created_at, last_used_at } = secret
+  const { can } = usePermissions()
+  return (
+    <tr>
+      <td title={name} className="truncate font-mono text-sm">
+        {name}
+      </td>
+      <td>
+        <SecretValue {...value} />
+      </td>
+      <td title={formatDateTime(created_at)} className="text-muted-foreground">
+        {formatDate(created_at)}
+      </td>
+      <td title={formatDateTime(last_used_at)} className="text-muted-foreground">
+        {formatDate(last_used_at) || 'Never'}
+      </td>
+      <td className="text-right whitespace-nowrap">
+        {can('canEditSecrets') && (
+          <IconButton label={`Edit ${name}`} tooltip="Edit" onClick={() => onOpen({ kind: 'edit', secret })}>
+            <Pencil />
+          </IconButton>
+        )}
+        {can('canDeleteSecrets') && (
+          <IconButton
+            label={`Delete ${name}`}
+            tooltip="Delete"
+            disabled={isBeingDeleted}
+            onClick={() => onOpen({ kind: 'delete', secret })}
+          >
+            {isBeingDeleted ? <Spinner /> : <Trash2 />}
+          </IconButton>
+        )}
+      </td>
+    </tr>
+  )
+}
+
+interface SecretValueProps {
+  name: string
+  /** Only while it is shown. */
+  value: string | undefined
+  onReveal: () => Promise<void>
+  onHide: () => void
+  onRead: () => Promise<string | undefined>
+}
+
+function SecretValue({ name, value, onReveal, onHide, onRead }: SecretValueProps) {
+  const [isFetching, setIsFetching] = useState(false)
+  const [isCopied, copy] = useCopied()
+  const isShown = value !== undefined
+
+  const fetching = async (work: () => Promise<void>) => {
+    setIsFetching(true)
+    await work()
+    setIsFetching(false)
+  }
+  const copyValue = async () => {
+    const text = await onRead()
+    if (text !== undefined) copy(text)
+  }
+  return (
+    <div className="flex items-center gap-0.5">
+      <span
+        title={value}
+        className={cn('min-w-0 flex-1 truncate font-mono text-sm', !isShown && 'text-muted-foreground')}
+      >
+        {value ?? HIDDEN_VALUE}
+      </span>
+      <IconButton
+        size="sm"
+        label={`${isShown ? 'Hide' : 'Show'} ${name}`}
+        tooltip={isShown ? 'Hide' : 'Show'}
+        disabled={isFetching}
+        onClick={() => (isShown ? onHide() : void fetching(onReveal))}
+      >
+        {isFetching ? <Spinner /> : isShown ? <EyeOff /> : <Eye />}
+      </IconButton>
+      <IconButton
+        size="sm"
+        label={`Copy ${name}`}
+        tooltip="Copy to clipboard"
+        disabled={isFetching}
+        onClick={() => void fetching(copyValue)}
+      >
+        {isCopied ? <Check className="text-success" /> : <Copy />}
+      </IconButton>
+    </div>
+  )
+}
