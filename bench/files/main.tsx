@@ -135,7 +135,7 @@ const filesBench = {
         editor.getModel()?.dispose()
         editor.dispose()
       }
-    } else show(<ProjectTextFileEditor projectId="P" filePath="large.ts" viewMode="raw" />)
+    } else show(<ProjectTextFileEditor file={{ projectId: 'P', filePath: 'large.ts' }} viewMode="raw" />)
     await until(() => document.querySelector('.view-line'))
     await painted()
     const time = performance.now() - begun

@@ -21,6 +21,8 @@ export const ARTIFACT_TYPES = {
   INSTRUCTIONS: 'application/vnd.orvel.project-instructions',
 } as const
 
+export type ArtifactType = (typeof ARTIFACT_TYPES)[keyof typeof ARTIFACT_TYPES]
+
 export interface ArtifactLike {
   type: string
   filePath?: string | undefined

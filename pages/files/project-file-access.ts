@@ -2,6 +2,8 @@
  * Reads and writes of project files. A file comes from the copy on this computer where there is one, else from the
  * backend; the main branch of a git project is never written through the backend.
  */
+import { useMemo } from 'react'
+import { useAuth } from '@/core/accounts/auth-provider'
 import { errorStatus } from '@/core/api/errors'
 import { presentPlace, sendFrom } from '@/core/api/request-place'
 import { desktopBridge } from '@/core/desktop/bridge'
@@ -35,6 +37,21 @@ export interface ProjectFileRef {
   fileSystemType?: string | null | undefined
   /** Only the backend's copy counts. */
   preferCloud?: boolean | undefined
+}
+
+/** The file as it is named to everything that shows it: the same record while it is the same file. */
+export function useProjectFileRef({
+  projectId,
+  filePath,
+  sessionId,
+  fileSystemType,
+  preferCloud,
+}: Omit<ProjectFileRef, 'workspaceId'>): ProjectFileRef {
+  const { activeWorkspaceId: workspaceId } = useAuth()
+  return useMemo(
+    () => ({ workspaceId, projectId, filePath, sessionId, fileSystemType, preferCloud }),
+    [workspaceId, projectId, filePath, sessionId, fileSystemType, preferCloud],
+  )
 }
 
 export const isCloudAgentType = (agentType: string | null | undefined): boolean => agentType === 'cloud'

@@ -10,13 +10,13 @@ const AgentChat = lazy(async () => ({ default: (await import('@/conversations/ag
 /** The thread "main" stands for the one that this window had open last in the project. */
 export function ProjectThreadRoute() {
   const { projectId, threadId } = useParams()
-  const { company } = useAuth()
+  const { activeWorkspaceId } = useAuth()
   if (threadId === 'main' && projectId) {
     return (
       <Navigate replace to={projectThreadPath(projectId, resolveThreadId(readLastThreadId(projectId)))} />
     )
   }
-  return <AgentChat key={`${company?.id ?? ''}:${threadId ?? 'default'}`} />
+  return <AgentChat key={`${activeWorkspaceId ?? ''}:${threadId ?? 'default'}`} />
 }
 
 export function LegacyCanvasRedirect() {

@@ -217,7 +217,7 @@ export function ChatComposer({
   dropZoneRef,
   ...props
 }: ChatComposerProps) {
-  const { dbUser, company } = useAuth()
+  const { dbUser, activeWorkspaceId } = useAuth()
   const editor = useRef<HTMLDivElement>(null)
   const fieldRef = useRef<ComposerField | null>(null)
   const field = useCallback(() => fieldRef.current, [])
@@ -232,7 +232,7 @@ export function ChatComposer({
   const editing: ComposerEditing = editingSentMessage ? 'sent' : editingQueuedMessage ? 'queued' : null
   const attachmentsAllowed = enableFileAttachments && editing !== 'sent'
 
-  const files = usePendingFiles(keptFilesKey(dbUser?.id, company?.id, focusKey))
+  const files = usePendingFiles(keptFilesKey(dbUser?.id, activeWorkspaceId, focusKey))
   // A sent message keeps the files that it has: those here wait for the message that was begun before the edit.
   const filesToSend = editing === 'sent' ? NO_FILES : files.files
   const canSend = !inputDisabled && (!isEmpty || filesToSend.length > 0)

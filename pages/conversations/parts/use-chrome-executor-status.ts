@@ -23,8 +23,7 @@ const isSame = (one: ChromeExecutorStatus, other: ChromeExecutorStatus): boolean
   one.error === other.error
 
 export function useChromeExecutorStatus(enabled = true): ChromeExecutorStatus & { refresh: () => void } {
-  const { company } = useAuth()
-  const companyId = company?.id ?? null
+  const { activeWorkspaceId: companyId } = useAuth()
   const isActive = enabled && companyId !== null
   const { sendRaw, isConnected } = useWebSocket()
   const [known, setKnown] = useState({ companyId, status: UNKNOWN })

@@ -8,8 +8,7 @@ import type { GitSessionTarget } from './git/git-session-target'
 
 /** Has the repository on this computer when an agent is to work here. */
 export function useLocalRepository(project: Project | null, isAgentLocal: boolean): void {
-  const { company } = useAuth()
-  const workspaceId = company?.id
+  const { activeWorkspaceId: workspaceId } = useAuth()
   const projectId = project?.id
   const isReady = project?.file_system_type === 'git' && project.git_binding?.provisioning_status === 'ready'
   useEffect(() => {

@@ -1,11 +1,8 @@
+// @vitest-environment happy-dom
 import { expect, it } from 'vitest'
 import { type Artifact, ARTIFACT_TYPES } from '@/core/artifacts'
-import {
-  artifactTypeBadge,
-  effectiveArtifactType,
-  isImageText,
-  isPreviewableArtifact,
-} from './artifact-kinds'
+import { artifactTypeBadge } from './artifact-kind-table'
+import { effectiveArtifactType, isImageText, isPreviewableArtifact } from './artifact-kinds'
 
 const artifact = (fields: Partial<Artifact>): Artifact => ({
   id: 'a',

@@ -1,9 +1,8 @@
-/** Which view an artifact gets, and what its tab says. */
+/** What an artifact is, by its type, its file and what it holds. */
 import type { FileConflict } from '@/chat/engine/message/chat-message'
 import { extractInlineImages, toImageDataUrl } from '@/chat/media/inline-images'
 import { type Artifact, ARTIFACT_TYPES, artifactTypeForPath } from '@/core/artifacts'
 import { isCsvFile, isPdfFile, previewKind } from '@/core/file-types'
-import { lookUp } from '@/core/look-up'
 import { decodePercentEscapes } from '@/core/markup/links'
 
 type With<Member extends keyof Artifact> = Artifact & Required<Pick<Artifact, Member>>
@@ -50,27 +49,6 @@ export const effectiveArtifactType = ({ type, filePath }: Pick<Artifact, 'type' 
   const isNamed = type !== '' && type !== ARTIFACT_TYPES.PLAIN_TEXT
   return isNamed ? type : (ofPath ?? ARTIFACT_TYPES.PLAIN_TEXT)
 }
-
-export const ARTIFACT_TYPE_BADGES: Readonly<Record<string, string>> = {
-  [ARTIFACT_TYPES.HTML]: 'HTML',
-  [ARTIFACT_TYPES.SVG]: 'SVG',
-  [ARTIFACT_TYPES.MARKDOWN]: 'Markdown',
-  [ARTIFACT_TYPES.MARKDOWN_SHORT]: 'Markdown',
-  [ARTIFACT_TYPES.MERMAID]: 'Mermaid',
-  [ARTIFACT_TYPES.REACT]: 'React',
-  [ARTIFACT_TYPES.PLAIN_TEXT]: 'Text',
-  [ARTIFACT_TYPES.CSV]: 'CSV',
-  [ARTIFACT_TYPES.PDF]: 'PDF',
-  [ARTIFACT_TYPES.CODE]: 'Code',
-  [ARTIFACT_TYPES.CONFLICT]: 'Conflict',
-  [ARTIFACT_TYPES.SCHEDULE]: 'Schedule',
-  [ARTIFACT_TYPES.FLOW]: 'Flow',
-  [ARTIFACT_TYPES.PR]: 'PR',
-  [ARTIFACT_TYPES.APP]: 'Artifact',
-}
-
-export const artifactTypeBadge = (type: string): string | undefined =>
-  lookUp(ARTIFACT_TYPE_BADGES, type) ?? (type.startsWith('image/') ? 'Image' : undefined)
 
 /** Paths come from messages too, where they may be written as in an address. */
 export const artifactFileName = (path: string): string =>

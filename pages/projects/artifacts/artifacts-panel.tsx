@@ -1,31 +1,12 @@
-import {
-  CalendarClock,
-  FileText,
-  GitMerge,
-  GitPullRequest,
-  LayoutDashboard,
-  PanelRightClose,
-  ScrollText,
-  Waypoints,
-} from 'lucide-react'
-import type { ReactNode } from 'react'
+import { FileText, PanelRightClose } from 'lucide-react'
 import { useArtifactPanel } from '@/chat/place/artifact-panel'
-import { type Artifact, ARTIFACT_TYPES } from '@/core/artifacts'
-import { lookUp } from '@/core/look-up'
+import type { Artifact } from '@/core/artifacts'
 import { IconButton } from '@/ui/icon-button'
 import { type PanelTab, TabbedPanel } from '../tabbed-panel'
 import { ArtifactBody } from './artifact-body'
-import { artifactTypeBadge, effectiveArtifactType } from './artifact-kinds'
+import { artifactKind, artifactTypeBadge } from './artifact-kind-table'
+import { effectiveArtifactType } from './artifact-kinds'
 import { ARTIFACT_PANEL_MIN_WIDTH, useArtifactPanelWidth } from './artifact-panel-width'
-
-const ICONS: Readonly<Record<string, ReactNode>> = {
-  [ARTIFACT_TYPES.CONFLICT]: <GitMerge className="text-warning" />,
-  [ARTIFACT_TYPES.SCHEDULE]: <CalendarClock />,
-  [ARTIFACT_TYPES.FLOW]: <Waypoints />,
-  [ARTIFACT_TYPES.PR]: <GitPullRequest />,
-  [ARTIFACT_TYPES.APP]: <LayoutDashboard />,
-  [ARTIFACT_TYPES.INSTRUCTIONS]: <ScrollText />,
-}
 
 /** What agents and people have put beside a conversation. */
 export function ArtifactsPanel({ projectId }: { projectId?: string | undefined }) {
@@ -58,9 +39,10 @@ export function ArtifactsPanel({ projectId }: { projectId?: string | undefined }
 function tabOf(artifact: Artifact): PanelTab {
   const { id: key, title } = artifact
   const type = effectiveArtifactType(artifact)
+  const { Icon = FileText, iconClass } = artifactKind(type) ?? {}
   return {
     key,
-    icon: lookUp(ICONS, type) ?? <FileText />,
+    icon: <Icon className={iconClass} />,
     name: title,
     title,
     badge: artifactTypeBadge(type),

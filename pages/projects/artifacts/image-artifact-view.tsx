@@ -1,6 +1,6 @@
 import { Download } from 'lucide-react'
 import { useMemo } from 'react'
-import { useAuth } from '@/core/accounts/auth-provider'
+import type { Artifact } from '@/core/artifacts'
 import { isImageFile } from '@/core/file-types'
 import { buttonClass } from '@/ui/button'
 import { Spinner } from '@/ui/spinner'
@@ -8,10 +8,11 @@ import { useFileRefreshVersion } from '@/files/file-refresh'
 import { fileKeyOf, loadProjectBlob, type ProjectFileRef } from '@/files/project-file-access'
 import { ImagePreview, useAsyncValue, useObjectUrl } from '../previews/preview-states'
 import { artifactFileName, artifactImageSource } from './artifact-kinds'
+import { useArtifactFile } from './use-artifact-file-content'
 
-interface ImageArtifactViewProps extends Partial<Omit<ProjectFileRef, 'workspaceId' | 'fileSystemType'>> {
-  title: string
-  content: string
+interface ImageArtifactViewProps {
+  artifact: Pick<Artifact, 'title' | 'content' | 'filePath' | 'fileSessionId'>
+  projectId?: string | undefined
 }
 
 /** An agent may still be writing the file. */
@@ -22,24 +23,12 @@ async function loadImage(file: ProjectFileRef | undefined): Promise<Blob | undef
   return isTyped || !isImageFile(file.filePath) ? blob : new Blob([blob], { type: 'image/png' })
 }
 
-export function ImageArtifactView({
-  title,
-  content,
-  filePath = '',
-  projectId = '',
-  sessionId,
-  preferCloud,
-}: ImageArtifactViewProps) {
-  const { activeWorkspaceId: workspaceId } = useAuth()
-  const version = useFileRefreshVersion(fileKeyOf({ projectId, filePath, sessionId }))
-  const file = useMemo(
-    // A new version makes a new request.
-    () =>
-      projectId && filePath
-        ? { workspaceId, projectId, filePath, sessionId, preferCloud, version }
-        : undefined,
-    [workspaceId, projectId, filePath, sessionId, preferCloud, version],
-  )
+export function ImageArtifactView({ artifact, projectId }: ImageArtifactViewProps) {
+  const { title, content, filePath = '' } = artifact
+  const known = useArtifactFile(artifact, projectId)
+  const version = useFileRefreshVersion(known ? fileKeyOf(known) : '')
+  // A new version makes a new request.
+  const file = useMemo(() => known && { ...known, version }, [known, version])
   const { value: blob, error } = useAsyncValue(file, loadImage, 'Failed to load image')
   const loaded = useObjectUrl(blob)
   const held = useMemo(() => artifactImageSource(content), [content])

@@ -1,11 +1,15 @@
 import { useEffect, useState } from 'react'
-import { useAuth } from '@/core/accounts/auth-provider'
 import { type Artifact, isImageArtifact } from '@/core/artifacts'
 import { isNeverPreviewable } from '@/core/file-types'
 import { messageOf } from '@/core/message-of'
-import { projectFileCacheKey, projectTextFileCache, relativePath } from '@/files/file-contents'
+import { projectTextFileCache, relativePath } from '@/files/file-contents'
 import { markFileExpected, useFileRefreshVersion, useProjectFileRefreshStore } from '@/files/file-refresh'
-import { openProjectTextFile } from '@/files/project-file-access'
+import {
+  fileKeyOf,
+  openProjectTextFile,
+  type ProjectFileRef,
+  useProjectFileRef,
+} from '@/files/project-file-access'
 import { effectiveArtifactType, isPreviewableArtifact } from './artifact-kinds'
 
 interface Loaded {
@@ -15,39 +19,45 @@ interface Loaded {
   error?: string
 }
 
+/** The project file that an artifact stands for, if it does and its project is known. */
+export function useArtifactFile(
+  { filePath, fileSessionId }: Pick<Artifact, 'filePath' | 'fileSessionId'>,
+  projectId: string | undefined,
+): ProjectFileRef | undefined {
+  const sessionId = fileSessionId?.trim() || undefined
+  const file = useProjectFileRef({
+    projectId: projectId ?? '',
+    filePath: relativePath(filePath ?? ''),
+    sessionId,
+    fileSystemType: sessionId && 'git',
+  })
+  return file.projectId && file.filePath ? file : undefined
+}
+
 /** An artifact that only names a project file, with the file's text. */
-export function useArtifactFileContent(artifact: Artifact, projectId: string | undefined) {
-  const { activeWorkspaceId: workspaceId } = useAuth()
-  const filePath = relativePath(artifact.filePath ?? '')
-  const sessionId = artifact.fileSessionId?.trim() ?? ''
-  const key = projectId && filePath ? projectFileCacheKey(projectId, filePath, sessionId) : ''
+export function useArtifactFileContent(artifact: Artifact, file: ProjectFileRef | undefined) {
+  const key = file ? fileKeyOf(file) : ''
   const current = `${key}|${useFileRefreshVersion(key)}`
   const isNeeded =
-    key !== '' &&
+    file !== undefined &&
     !artifact.content &&
     !isImageArtifact(artifact) &&
     !isPreviewableArtifact(artifact) &&
-    !isNeverPreviewable(filePath)
+    !isNeverPreviewable(file.filePath)
 
   const [latest, setLatest] = useState<Loaded>()
   useEffect(() => {
-    if (!isNeeded || !projectId) return undefined
+    if (!isNeeded) return undefined
     let isCurrent = true
     const keep = (result: Omit<Loaded, 'of'>) => isCurrent && setLatest({ of: current, ...result })
-    openProjectTextFile({
-      workspaceId,
-      projectId,
-      filePath,
-      sessionId,
-      fileSystemType: sessionId ? 'git' : undefined,
-    }).then(
+    openProjectTextFile(file).then(
       (text) => keep({ text }),
       (failure: unknown) => keep({ error: messageOf(failure, 'Failed to load file') }),
     )
     return () => {
       isCurrent = false
     }
-  }, [isNeeded, workspaceId, projectId, filePath, sessionId, current])
+  }, [isNeeded, file, current])
 
   const { text, error } = isNeeded && latest?.of === current ? latest : { text: undefined, error: undefined }
   // What is known already shows at once, not after the next frame.
@@ -59,9 +69,10 @@ export function useArtifactFileContent(artifact: Artifact, projectId: string | u
     error,
     /** Waits for a file that is still being written. */
     retry: () => {
-      if (!key || !projectId) return
-      markFileExpected(projectId, filePath, sessionId)
-      useProjectFileRefreshStore.getState().invalidateFile(projectId, filePath, sessionId)
+      if (!file) return
+      const { projectId, filePath, sessionId } = file
+      markFileExpected(projectId, filePath, sessionId ?? '')
+      useProjectFileRefreshStore.getState().invalidateFile(projectId, filePath, sessionId ?? '')
     },
   }
 }

@@ -18,7 +18,7 @@ import { IconButton } from '@/ui/icon-button'
 import { fileTabKey, type ProjectFileTab } from '@/workspace/file-tabs'
 import { FILE_VIEWER_MAX_WIDTH, FILE_VIEWER_MIN_WIDTH } from '@/workspace/layout-constants'
 import { discardProjectFileDraft, projectFileDrafts } from '@/files/file-drafts'
-import { fileKeyOf } from '@/files/project-file-access'
+import { fileKeyOf, useProjectFileRef } from '@/files/project-file-access'
 import { ProjectFileView } from '../previews/project-file-view'
 import { baseNameOf } from '@/files/project-paths'
 import { type RenderMode, RenderModeToggle } from '../render-mode-toggle'
@@ -247,7 +247,8 @@ function OpenFile({
   fileSystemType,
   onFileSaved,
 }: OpenFileProps) {
-  const { filePath, sessionId, preferCloud } = tab
+  const { filePath, sessionId } = tab
+  const file = useProjectFileRef({ projectId, fileSystemType, ...tab })
   const [saveRequestId, setSaveRequestId] = useState(0)
   const [{ isSaving, error }, setSaveState] = useState(CLEAN)
   const isText = !isPreviewableFile(filePath) && !isNeverPreviewable(filePath)
@@ -286,11 +287,7 @@ function OpenFile({
       </div>
       <div className="min-h-0 flex-1">
         <ProjectFileView
-          projectId={projectId}
-          filePath={filePath}
-          sessionId={sessionId}
-          preferCloud={preferCloud}
-          fileSystemType={fileSystemType}
+          file={file}
           viewMode={viewMode}
           saveRequestId={saveRequestId}
           onSaveStateChange={setSaveState}

@@ -1,6 +1,5 @@
 import { useEffect, useRef, useState, useSyncExternalStore } from 'react'
 import { MarkdownContent } from '@/chat/markup/markdown-content'
-import { useAuth } from '@/core/accounts/auth-provider'
 import { fileExtension, isCsvFile, isRenderedTextFile, isSvgFile, looksBinary } from '@/core/file-types'
 import { editorLanguageForPath } from '@/core/markup/languages'
 import { useLatest } from '@/core/use-latest'
@@ -21,7 +20,8 @@ export interface SaveState {
   isDirty: boolean
 }
 
-export interface ProjectTextFileEditorProps extends Omit<ProjectFileRef, 'workspaceId'> {
+export interface ProjectTextFileEditorProps {
+  file: ProjectFileRef
   /** For files that can be drawn as well as read. */
   viewMode: RenderMode
   /** Saves when it rises. */
@@ -32,21 +32,11 @@ export interface ProjectTextFileEditorProps extends Omit<ProjectFileRef, 'worksp
 
 /** What the user types stays until it is saved or discarded, also while the file isn't shown. */
 export const ProjectTextFileEditor = (props: ProjectTextFileEditorProps) => (
-  <OpenTextFile key={fileKeyOf(props)} {...props} />
+  <OpenTextFile key={fileKeyOf(props.file)} {...props} />
 )
 
-function OpenTextFile({
-  projectId,
-  filePath,
-  sessionId,
-  fileSystemType,
-  preferCloud,
-  viewMode,
-  saveRequestId = 0,
-  ...host
-}: ProjectTextFileEditorProps) {
-  const { activeWorkspaceId: workspaceId } = useAuth()
-  const ref = { workspaceId, projectId, filePath, sessionId, fileSystemType, preferCloud }
+function OpenTextFile({ file: ref, viewMode, saveRequestId = 0, ...host }: ProjectTextFileEditorProps) {
+  const { filePath, sessionId } = ref
   const key = fileKeyOf(ref)
   const version = useFileRefreshVersion(key)
   const latest = useLatest({ ref, ...host })
@@ -55,8 +45,7 @@ function OpenTextFile({
   const state = useSyncExternalStore(file.subscribe, file.getState)
   const { saved, current, isLoading, loadError, isSaving, saveError } = state
   useEffect(() => {
-    const load = () =>
-      void file.load({ workspaceId, projectId, filePath, sessionId, fileSystemType, preferCloud })
+    const load = () => void file.load(ref)
     load()
     // Whoever comes back may have changed the file with another program.
     window.addEventListener('focus', load)
@@ -65,7 +54,7 @@ function OpenTextFile({
       window.removeEventListener('focus', load)
       stop()
     }
-  }, [file, key, workspaceId, projectId, filePath, sessionId, fileSystemType, preferCloud])
+  }, [file, key, ref])
 
   const [save] = useState(() => async () => {
     if (await file.save(latest().ref)) latest().onSaved?.()

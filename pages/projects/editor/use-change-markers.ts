@@ -1,5 +1,5 @@
 import { useEffect, useState } from 'react'
-import { fileKeyOf, type ProjectFileRef, readFileAtHead } from '@/files/project-file-access'
+import { type ProjectFileRef, readFileAtHead } from '@/files/project-file-access'
 import { type ChangeMarker, computeChangeMarkers } from './line-diff'
 
 const NONE: readonly ChangeMarker[] = []
@@ -10,20 +10,16 @@ const withoutMark = (text: string): string => text.replace(/^\uFEFF/, '')
 
 /** The file's text at the last commit of its worktree; undefined for one that is new there. */
 function useHeadText(file: ProjectFileRef, version: number): string | undefined {
-  const { workspaceId, projectId, filePath, sessionId, preferCloud } = file
-  const request = JSON.stringify([workspaceId, fileKeyOf(file), preferCloud, version])
-  const [head, setHead] = useState<{ request: string; text: string | null }>()
+  const [head, setHead] = useState<{ file: ProjectFileRef; version: number; text: string | null }>()
   useEffect(() => {
     let isCurrent = true
-    if (sessionId?.trim())
-      void readFileAtHead({ workspaceId, projectId, filePath, sessionId, preferCloud }).then(
-        (text) => isCurrent && setHead({ request, text }),
-      )
+    if (file.sessionId?.trim())
+      void readFileAtHead(file).then((text) => isCurrent && setHead({ file, version, text }))
     return () => {
       isCurrent = false
     }
-  }, [request, workspaceId, projectId, filePath, sessionId, preferCloud])
-  return head?.request === request ? head.text || undefined : undefined
+  }, [file, version])
+  return head?.file === file && head.version === version ? head.text || undefined : undefined
 }
 
 /** How the text differs from the last commit. None for a file outside of a worktree. */

@@ -1,5 +1,4 @@
-import { useEffect, useState } from 'react'
-import { useAuth } from '@/core/accounts/auth-provider'
+import { useEffect, useMemo, useState } from 'react'
 import { deployment } from '@/core/config'
 import { isPdfFile, mimeTypeForPath, type PreviewKind, previewKind } from '@/core/file-types'
 import { messageOf } from '@/core/message-of'
@@ -23,15 +22,16 @@ import { SpreadsheetPreview } from './spreadsheet-preview'
 import { isStreamableKind, PdfFrame, StreamedFilePreview } from './streamed-file-preview'
 import { ZipPreview } from './zip-preview'
 
-export interface FilePreviewProps extends Omit<ProjectFileRef, 'workspaceId'> {
+export interface FilePreviewProps {
+  file: ProjectFileRef
   /** "application/pdf" shows the file as one, whatever its name says. */
   mediaType?: string | undefined
 }
 
 const PDF = 'application/pdf'
 
-const kindOf = ({ filePath, mediaType }: FilePreviewProps): PreviewKind | null =>
-  mediaType === PDF ? 'pdf' : previewKind(filePath)
+const kindOf = ({ file, mediaType }: FilePreviewProps): PreviewKind | null =>
+  mediaType === PDF ? 'pdf' : previewKind(file.filePath)
 
 interface LoadedFile {
   blob: Blob
@@ -39,48 +39,45 @@ interface LoadedFile {
 }
 
 /** The bytes under the type that the file's name promises, or else a browser would show them as something else. */
-function typed(blob: Blob, { filePath, mediaType }: FilePreviewProps): Blob {
-  const type = mediaType === PDF || isPdfFile(filePath) ? PDF : mimeTypeForPath(filePath)
+function typed(blob: Blob, { file, mediaType }: FilePreviewProps): Blob {
+  const type = mediaType === PDF || isPdfFile(file.filePath) ? PDF : mimeTypeForPath(file.filePath)
   return type && blob.type !== type ? new Blob([blob], { type }) : blob
 }
 
-function useLoadedFile(props: FilePreviewProps, version: number): { file?: LoadedFile; error?: string } {
-  const { activeWorkspaceId: workspaceId } = useAuth()
-  const { projectId, filePath, sessionId, fileSystemType, preferCloud, mediaType } = props
-  const load = JSON.stringify([
-    fileKeyOf(props),
-    fileSystemType,
-    preferCloud,
-    mediaType,
-    workspaceId,
-    version,
-  ])
-  const [shown, setShown] = useState<{ load: string; file?: LoadedFile; error?: string }>()
+interface Load {
+  /** Which file it is of, as what and as of when. */
+  of: object
+  loaded?: LoadedFile
+  error?: string
+}
+
+function useLoadedFile({ file, mediaType }: FilePreviewProps, version: number): Omit<Load, 'of'> {
+  const wanted = useMemo(() => ({ file, mediaType, version }), [file, mediaType, version])
+  const [shown, setShown] = useState<Load>()
 
   useEffect(() => {
     let isCurrent = true
     let url: string | undefined
-    const request = { workspaceId, projectId, filePath, sessionId, fileSystemType, preferCloud }
-    const show = (loaded: Blob) => {
+    const show = (bytes: Blob) => {
       if (!isCurrent) return
-      const blob = typed(loaded, { ...request, mediaType })
+      const blob = typed(bytes, wanted)
       url = URL.createObjectURL(blob)
-      setShown({ load, file: { blob, url } })
+      setShown({ of: wanted, loaded: { blob, url } })
     }
-    const cached = projectBlobCache.get(fileKeyOf(request))
+    const cached = projectBlobCache.get(fileKeyOf(wanted.file))
     if (cached) show(cached)
     else
-      openProjectBlob(request).then(
+      openProjectBlob(wanted.file).then(
         show,
         (failure: unknown) =>
-          isCurrent && setShown({ load, error: messageOf(failure, 'Failed to load file') }),
+          isCurrent && setShown({ of: wanted, error: messageOf(failure, 'Failed to load file') }),
       )
     return () => {
       isCurrent = false
       if (url) URL.revokeObjectURL(url)
     }
-  }, [load, workspaceId, projectId, filePath, sessionId, fileSystemType, preferCloud, mediaType])
-  return shown?.load === load ? shown : {}
+  }, [wanted])
+  return shown?.of === wanted ? shown : {}
 }
 
 const holdSame = async (one: Blob, other: Blob): Promise<boolean> => {
@@ -93,16 +90,15 @@ const holdSame = async (one: Blob, other: Blob): Promise<boolean> => {
 const LARGEST_LOOK = 10 * 1024 * 1024
 
 /** On this computer, another program may have written the file since it was read. */
-function useNewerFile({ projectId, filePath, sessionId, fileSystemType, preferCloud }: FilePreviewProps) {
-  const { activeWorkspaceId: workspaceId } = useAuth()
+function useNewerFile(file: ProjectFileRef) {
   useEffect(() => {
-    if (preferCloud || !canUseLocalProjectFiles()) return undefined
-    const request = { workspaceId, projectId, filePath, sessionId, fileSystemType }
-    const key = fileKeyOf(request)
+    if (file.preferCloud || !canUseLocalProjectFiles()) return undefined
+    const { projectId, filePath, sessionId } = file
+    const key = fileKeyOf(file)
     const look = async () => {
       const known = projectBlobCache.get(key)
       if (!known || known.size > LARGEST_LOOK) return
-      const found = await loadProjectBlob(request).catch(() => known)
+      const found = await loadProjectBlob(file).catch(() => known)
       if (!(await holdSame(known, found)) && projectBlobCache.get(key) === known)
         useProjectFileRefreshStore.getState().invalidateFile(projectId, filePath, sessionId ?? undefined)
     }
@@ -110,20 +106,21 @@ function useNewerFile({ projectId, filePath, sessionId, fileSystemType, preferCl
     comeBack()
     window.addEventListener('focus', comeBack)
     return () => window.removeEventListener('focus', comeBack)
-  }, [workspaceId, projectId, filePath, sessionId, fileSystemType, preferCloud])
+  }, [file])
 }
 
 /** Loads the whole file. */
 export function FilePreview(props: FilePreviewProps) {
-  const version = useFileRefreshVersion(fileKeyOf(props))
-  const { file, error } = useLoadedFile(props, version)
-  useNewerFile(props)
-  if (!file) return <PreviewStatus error={error} />
-  return <FileViewer key={`${props.filePath}|${version}`} {...file} {...props} />
+  const { file } = props
+  const version = useFileRefreshVersion(fileKeyOf(file))
+  const { loaded, error } = useLoadedFile(props, version)
+  useNewerFile(file)
+  if (!loaded) return <PreviewStatus error={error} />
+  return <FileViewer key={`${file.filePath}|${version}`} {...loaded} {...props} />
 }
 
 function FileViewer({ blob, url, ...props }: LoadedFile & FilePreviewProps) {
-  const name = baseNameOf(props.filePath)
+  const name = baseNameOf(props.file.filePath)
   const kind = kindOf(props)
   switch (kind) {
     case 'audio':
@@ -155,8 +152,8 @@ const mayFrame = (url: string) => deployment.fileOrigins.includes(new URL(url, l
 
 /** Shows large recordings and PDF files from their address, and refuses to load other large files. */
 export function CloudFilePreview(props: FilePreviewProps) {
-  const { projectId, filePath } = props
-  const key = fileKeyOf(props)
+  const { projectId, filePath } = props.file
+  const key = fileKeyOf(props.file)
   const version = useFileRefreshVersion(key)
   const kind = kindOf(props)
   const isLoaded = projectBlobCache.has(key)
@@ -181,6 +178,7 @@ export function CloudFilePreview(props: FilePreviewProps) {
 
 /** A file of a kind that has a preview, from wherever it is best read. */
 export function ProjectFilePreview(props: FilePreviewProps) {
-  const isOfCloud = !props.sessionId?.trim() && (props.preferCloud === true || !canUseLocalProjectFiles())
+  const { sessionId, preferCloud } = props.file
+  const isOfCloud = !sessionId?.trim() && (preferCloud === true || !canUseLocalProjectFiles())
   return isOfCloud ? <CloudFilePreview {...props} /> : <FilePreview {...props} />
 }

@@ -5,9 +5,8 @@ import { PreviewUnavailable } from './preview-states'
 
 /** One file of a project, shown by what its name says that it is. */
 export function ProjectFileView(props: ProjectTextFileEditorProps) {
-  const { filePath, projectId, sessionId, fileSystemType, preferCloud } = props
-  if (isNeverPreviewable(filePath)) return <PreviewUnavailable filePath={filePath} />
-  if (isPreviewableFile(filePath))
-    return <ProjectFilePreview {...{ projectId, filePath, sessionId, fileSystemType, preferCloud }} />
+  const { file } = props
+  if (isNeverPreviewable(file.filePath)) return <PreviewUnavailable filePath={file.filePath} />
+  if (isPreviewableFile(file.filePath)) return <ProjectFilePreview file={file} />
   return <ProjectTextFileEditor {...props} />
 }

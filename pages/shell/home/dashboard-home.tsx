@@ -52,7 +52,7 @@ const startSlot = (isStarting: boolean): ChatComposerProps['sendSlot'] =>
 
 /** Where people begin: a first message starts an agent in the project of their choice. */
 export function DashboardHome() {
-  const { company, activeWorkspaceId } = useAuth()
+  const { activeWorkspaceId, company } = useAuth()
   const shell = useLatestShell()
   const projects = useDashboardOutletContext((shell) => shell.projects)
   const isLoadingProjects = useDashboardOutletContext((shell) => shell.isLoadingProjects)
@@ -63,7 +63,7 @@ export function DashboardHome() {
   const project = choices.find(({ id }) => id === chosenId) ?? choices[0]
   const projectId = project?.id ?? null
 
-  const draftKey = newAgentDraftKey(draftScopeId(company?.id, activeWorkspaceId), projectId)
+  const draftKey = newAgentDraftKey(draftScopeId(activeWorkspaceId, company?.id), projectId)
   const [text, setText, clearText] = usePersistedDraft(draftKey)
   const [modelType, setModelType] = usePersistedModelType()
   const [isMakingAgent, setMakingAgent] = useState(false)
