@@ -12,6 +12,7 @@ import {
 } from '@/core/accounts/signing-in-marker'
 import { saveOnboardingResume } from '@/core/onboarding-resume'
 import { ThemeModeProvider } from '@/core/theme/theme-mode'
+import { TooltipProvider } from '@/ui/tooltip'
 import { useShownLocation } from './app-routes-view'
 import { CompanyParamSwitch, RequireAppAccess, RequireAuth } from './guards'
 import { reportedPath } from './route-change-reporter'
@@ -52,7 +53,9 @@ const at = (path: string, facts: Facts, page: React.ReactNode) => (
     <MemoryRouter initialEntries={[path]}>
       <Address />
       <ThemeModeProvider>
-        <Suspense>{page}</Suspense>
+        <TooltipProvider>
+          <Suspense>{page}</Suspense>
+        </TooltipProvider>
       </ThemeModeProvider>
     </MemoryRouter>
   </AuthContext>
