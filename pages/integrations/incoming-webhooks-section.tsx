@@ -1,7 +1,6 @@
 /** The addresses under which other tools post into a channel. */
-import { Check, Copy, Ellipsis, Pause, Play, Plus, Trash2, Webhook } from 'lucide-react'
+import { Ellipsis, Pause, Play, Plus, Trash2, Webhook } from 'lucide-react'
 import { type FormEvent, useId, useState } from 'react'
-import { useCopied } from '@/ui/use-copied'
 import { useWorkspaceQuery } from '@/core/data/workspace-query'
 import { type TopicWebhook, topicWebhooksApi } from '@/core/endpoints/topics'
 import { queryClient } from '@/core/query/query-cache'
@@ -11,6 +10,7 @@ import type { Topic } from '@/core/records'
 import { formatRelativeAge } from '@/core/time-text'
 import { Button } from '@/ui/button'
 import { ConfirmDialog } from '@/ui/confirm-dialog'
+import { CopySnippet } from '@/ui/copy-snippet'
 import { Dialog } from '@/ui/dialog'
 import { Field } from '@/ui/field'
 import { IconButton } from '@/ui/icon-button'
@@ -217,28 +217,5 @@ function AddWebhookDialog({ create, onClose }: { create: TopicWebhooks['create']
         </Field>
       </form>
     </Dialog>
-  )
-}
-
-function CopySnippet({ label, value }: { label: string; value: string }) {
-  const [isCopied, copy] = useCopied()
-  return (
-    <div className="flex items-start gap-2 rounded-lg border border-border bg-surface-sunken p-2">
-      <pre
-        aria-label={label}
-        className="min-w-0 flex-1 py-1 font-mono text-sm wrap-anywhere whitespace-pre-wrap select-all"
-      >
-        {value}
-      </pre>
-      <Button
-        size="sm"
-        variant="ghost"
-        icon={isCopied ? <Check /> : <Copy />}
-        aria-label={isCopied ? 'Copied' : `Copy ${label}`}
-        onClick={() => copy(value)}
-      >
-        {isCopied ? 'Copied' : 'Copy'}
-      </Button>
-    </div>
   )
 }

@@ -153,7 +153,7 @@ const GroupText = ({ name, onName, nameNote, description, onDescription }: Group
     </Field>
     <Field label="Description">
       <TextArea
-        rows={3}
+        className="min-h-19"
         placeholder="Description"
         value={description}
         onChange={({ target }) => onDescription(target.value)}

@@ -21,7 +21,9 @@ import {
 import { AccountTab } from './account-tab'
 import { AppearanceTab } from './appearance-tab'
 import { useAccountForm, useSaving, useWorkspaceForm } from './forms'
+import { HelpTab } from './help-tab'
 import { SettingsHeaderActionsHost } from './header-actions'
+import { McpTab } from './mcp-tab'
 import { MembersTab } from './members-tab'
 import { SecretsTab } from './secrets-tab'
 import { SecurityTab } from './security-tab'
@@ -109,7 +111,9 @@ function SettingsFrame({ section, notifications, className, children }: Settings
     account: <AccountTab form={accountForm} saving={saving} />,
     appearance: <AppearanceTab />,
     security: <SecurityTab />,
+    mcp: <McpTab />,
     notifications,
+    help: <HelpTab />,
     'team-members': <MembersTab />,
     groups: <MembersTab view="groups" />,
     secrets: <SecretsTab />,

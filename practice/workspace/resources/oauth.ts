@@ -16,16 +16,21 @@ const clients: Readonly<Record<string, { name: string; redirects: string[] }>> =
 }
 
 const grants = worldPart((world) => {
-  const grant = {
-    id: stableId('grant desk'),
+  const daysAgo = (days: number) => new Date(world.now().getTime() - days * 86_400_000).toISOString()
+  const add = (client_name: string, scopes: string[], days: number, last_used_at: string | null) => ({
+    id: stableId(`grant ${client_name}`),
     user_id: stableId('user yara'),
-    client_name: 'Desk Assistant',
+    client_name,
     company_name: 'Northwind',
-    scopes: ['orvel:agents'],
-    created_at: isoNow(world),
-    last_used_at: null,
-  }
-  return new Map<string, OAuthGrant & { user_id: string }>([[grant.id, grant]])
+    scopes,
+    created_at: daysAgo(days),
+    last_used_at,
+  })
+  const known = [
+    add('Desk Assistant', ['orvel:agents', 'orvel:approvals'], 64, daysAgo(2)),
+    add('Note Taker', ['orvel:agents'], 5, null),
+  ]
+  return new Map<string, OAuthGrant & { user_id: string }>(known.map((grant) => [grant.id, grant]))
 })
 
 /** Nobody is ever sent to an address that the app hasn't registered. */

@@ -1,0 +1,114 @@
+import { CircleCheck } from 'lucide-react'
+import { useId, useState } from 'react'
+import { supportApi } from '@/core/endpoints/support'
+import { messageOf } from '@/core/message-of'
+import { Button } from '@/ui/button'
+import { Field } from '@/ui/field'
+import { Input, TextArea } from '@/ui/input'
+import { Select, SelectItem } from '@/ui/select'
+import { SettingsCard, SettingsSectionStack } from '@/ui/settings-rows'
+import { EmptyState } from '@/ui/states'
+import { AppUpdateRow } from './app-update-row'
+
+const SUPPORT_CATEGORIES = [
+  { value: 'bug', label: 'Bug report' },
+  { value: 'question', label: 'Question' },
+  { value: 'feature', label: 'Feature request' },
+  { value: 'other', label: 'Other' },
+]
+
+export const HelpTab = () => (
+  <SettingsSectionStack>
+    <AppUpdateRow />
+    <SupportContactForm />
+  </SettingsSectionStack>
+)
+
+function SupportContactForm() {
+  const formId = useId()
+  const [category, setCategory] = useState('question')
+  const [subject, setSubject] = useState('')
+  const [message, setMessage] = useState('')
+  const [status, setStatus] = useState<'writing' | 'sending' | 'sent'>('writing')
+  const [error, setError] = useState<string>()
+
+  const send = async () => {
+    setError(undefined)
+    setStatus('sending')
+    try {
+      await supportApi.sendContact({ category, subject: subject.trim(), message: message.trim() })
+      setStatus('sent')
+    } catch (failure) {
+      setError(messageOf(failure, 'Failed to send message'))
+      setStatus('writing')
+    }
+  }
+  const startAgain = () => {
+    setSubject('')
+    setMessage('')
+    setStatus('writing')
+  }
+
+  if (status === 'sent')
+    return (
+      <SettingsCard className="flex">
+        <EmptyState
+          icon={<CircleCheck className="text-success" />}
+          title="Message sent"
+          description="We'll reply to your email shortly."
+          action={<Button onClick={startAgain}>Send another message</Button>}
+        />
+      </SettingsCard>
+    )
+  return (
+    <form
+      id={formId}
+      className="flex flex-col gap-4"
+      onSubmit={(event) => {
+        event.preventDefault()
+        if (status === 'writing') void send()
+      }}
+    >
+      <SettingsCard className="flex flex-col gap-4 p-4">
+        {error && (
+          <p role="alert" className="rounded-lg bg-danger/10 px-3 py-2 text-danger">
+            {error}
+          </p>
+        )}
+        <div className="grid gap-4 sm:grid-cols-[200px_1fr]">
+          <Field label="Category">
+            <Select value={category} onValueChange={setCategory}>
+              {SUPPORT_CATEGORIES.map(({ value, label }) => (
+                <SelectItem key={value} value={value}>
+                  {label}
+                </SelectItem>
+              ))}
+            </Select>
+          </Field>
+          <Field label="Subject">
+            <Input
+              required
+              maxLength={200}
+              placeholder="Brief summary of your question or issue"
+              value={subject}
+              onChange={({ target }) => setSubject(target.value)}
+            />
+          </Field>
+        </div>
+        <Field label="Message">
+          <TextArea
+            required
+            className="min-h-34"
+            maxLength={5000}
+            placeholder="Describe your issue or question in detail…"
+            value={message}
+            onChange={({ target }) => setMessage(target.value)}
+          />
+        </Field>
+      </SettingsCard>
+      <Button type="submit" variant="primary" busy={status === 'sending'} className="self-end">
+        {status === 'sending' ? 'Sending…' : 'Send message'}
+      </Button>
+    </form>
+  )
+}

@@ -1,0 +1,258 @@
+/** How outside AI apps reach the workspace, and which of them may. */
+import { type ReactNode, useState } from 'react'
+import { useConnectedApps } from '@/auth/outside-apps'
+import { MCP_BASE_URL } from '@/core/config'
+import type { OAuthGrant } from '@/core/endpoints/oauth-consent'
+import { formatDate } from '@/core/time-text'
+import { Button } from '@/ui/button'
+import { CopyButton, CopySnippet } from '@/ui/copy-snippet'
+import { Field } from '@/ui/field'
+import { Input } from '@/ui/input'
+import {
+  SettingsCard,
+  SettingsRow,
+  SettingsRowIcon,
+  SettingsSection,
+  SettingsSectionStack,
+  SettingsSegmentedTabs,
+} from '@/ui/settings-rows'
+import { LoadingTab } from './tab-states'
+
+export const McpTab = () => (
+  <SettingsSectionStack>
+    <ConnectAiAppCard />
+    <ConnectedAppsSection />
+  </SettingsSectionStack>
+)
+
+interface AiAppGuide {
+  value: string
+  label: string
+  steps: readonly { text: ReactNode; snippet?: { label: string; value: string } }[]
+  note?: ReactNode
+}
+
+const Emphasis = ({ children }: { children: ReactNode }) => (
+  <span className="font-medium text-foreground">{children}</span>
+)
+const Code = ({ children }: { children: ReactNode }) => (
+  <code className="rounded-sm bg-muted px-1 font-mono text-xs">{children}</code>
+)
+
+const SIGN_IN_STEP_TEXT = 'sign in to Orvel and choose a workspace.'
+
+const AI_APP_GUIDES: readonly AiAppGuide[] = [
+  {
+    value: 'claude',
+    label: 'Claude',
+    steps: [
+      {
+        text: (
+          <>
+            Open <Emphasis>Settings &gt; Connectors</Emphasis> and select{' '}
+            <Emphasis>Add custom connector</Emphasis>.
+          </>
+        ),
+      },
+      { text: 'Paste the server URL and add the connector.' },
+      { text: `Connect it, then ${SIGN_IN_STEP_TEXT}` },
+    ],
+    note: (
+      <>
+        On Team and Enterprise plans, an owner adds the connector first in{' '}
+        <Emphasis>Admin settings &gt; Connectors</Emphasis>.
+      </>
+    ),
+  },
+  {
+    value: 'chatgpt',
+    label: 'ChatGPT',
+    steps: [
+      {
+        text: (
+          <>
+            On the web, open <Emphasis>Plugins</Emphasis>, select <Emphasis>+</Emphasis>, then{' '}
+            <Emphasis>Add custom MCP server</Emphasis>.
+          </>
+        ),
+      },
+      {
+        text: (
+          <>
+            Name it <Code>Orvel</Code> and paste the server URL.
+          </>
+        ),
+      },
+      { text: `Choose OAuth if asked, then ${SIGN_IN_STEP_TEXT}` },
+    ],
+    note: 'Full MCP support needs a Business, Enterprise or Edu plan.',
+  },
+  {
+    value: 'cursor',
+    label: 'Cursor',
+    steps: [
+      {
+        text: (
+          <>
+            Add this to <Code>~/.cursor/mcp.json</Code>.
+          </>
+        ),
+        snippet: {
+          label: 'Cursor configuration',
+          value: JSON.stringify({ mcpServers: { orvel: { url: MCP_BASE_URL } } }, null, 2),
+        },
+      },
+      {
+        text: (
+          <>
+            Open <Emphasis>Customize</Emphasis> and turn on Orvel.
+          </>
+        ),
+      },
+      { text: `When prompted, ${SIGN_IN_STEP_TEXT}` },
+    ],
+  },
+  {
+    value: 'vscode',
+    label: 'VS Code',
+    steps: [
+      {
+        text: (
+          <>
+            Run <Emphasis>MCP: Add Server</Emphasis> from the Command Palette.
+          </>
+        ),
+      },
+      {
+        text: (
+          <>
+            Choose <Emphasis>HTTP</Emphasis>, paste the server URL, and enter <Code>orvel</Code> as the server
+            ID.
+          </>
+        ),
+      },
+      { text: `When prompted, ${SIGN_IN_STEP_TEXT}` },
+    ],
+  },
+  {
+    value: 'claude-code',
+    label: 'Claude Code',
+    steps: [
+      {
+        text: 'Run this in your terminal.',
+        snippet: {
+          label: 'Claude Code command',
+          value: `claude mcp add --transport http orvel ${MCP_BASE_URL}`,
+        },
+      },
+      {
+        text: (
+          <>
+            In a Claude Code session, run <Code>/mcp</Code>, then {SIGN_IN_STEP_TEXT}
+          </>
+        ),
+      },
+    ],
+  },
+]
+
+function ConnectAiAppCard() {
+  const [app, setApp] = useState(AI_APP_GUIDES[0]!.value)
+  const { steps, note } = AI_APP_GUIDES.find(({ value }) => value === app)!
+  return (
+    <SettingsSection
+      title="Connect an AI app"
+      description="Add Orvel's server to your AI app, then sign in and choose a workspace in your browser."
+    >
+      <SettingsCard>
+        <div className="flex items-end gap-2 border-b p-4">
+          <Field label="Server URL" className="min-w-0 flex-1">
+            <Input
+              readOnly
+              className="font-mono"
+              value={MCP_BASE_URL}
+              onFocus={({ target }) => target.select()}
+            />
+          </Field>
+          <div className="flex h-8 items-center">
+            <CopyButton value={MCP_BASE_URL} label="server URL" />
+          </div>
+        </div>
+        <div className="flex flex-col gap-4 p-4">
+          <SettingsSegmentedTabs label="AI app" value={app} onChange={setApp} options={AI_APP_GUIDES} />
+          <ol className="flex flex-col gap-3">
+            {steps.map(({ text, snippet }, place) => (
+              <li key={place} className="flex gap-3">
+                <span
+                  aria-hidden
+                  className="grid size-5 shrink-0 place-items-center rounded-full bg-selected text-2xs font-semibold tabular-nums"
+                >
+                  {place + 1}
+                </span>
+                <div className="flex min-w-0 flex-1 flex-col gap-2 text-muted-foreground">
+                  <p>{text}</p>
+                  {snippet && <CopySnippet {...snippet} />}
+                </div>
+              </li>
+            ))}
+          </ol>
+          {note && <p className="pl-8 text-sm text-muted-foreground">{note}</p>}
+        </div>
+      </SettingsCard>
+    </SettingsSection>
+  )
+}
+
+function ConnectedAppsSection() {
+  const { apps, isPending, error, disconnect } = useConnectedApps()
+  return (
+    <SettingsSection
+      title="Connected apps"
+      description="AI apps you've connected to a workspace through Orvel's MCP server."
+    >
+      <SettingsCard>
+        {error && apps.length === 0 ? (
+          <p role="alert" className="px-4 py-6 text-center text-danger">
+            {error.message}
+          </p>
+        ) : isPending ? (
+          <LoadingTab />
+        ) : apps.length === 0 ? (
+          <p className="px-4 py-6 text-center text-muted-foreground">
+            No connected apps yet. They'll appear here once you connect one.
+          </p>
+        ) : (
+          apps.map((app) => (
+            <SettingsRow
+              key={app.id}
+              label={app.client_name}
+              description={grantText(app)}
+              lead={
+                <SettingsRowIcon className="font-semibold">
+                  {Array.from(app.client_name.trim())[0]?.toUpperCase()}
+                </SettingsRowIcon>
+              }
+            >
+              <Button disabled={disconnect.isPending} onClick={() => disconnect.mutate(app.id)}>
+                Disconnect
+              </Button>
+            </SettingsRow>
+          ))
+        )}
+      </SettingsCard>
+      <p role="alert" className="text-sm text-danger empty:hidden">
+        {disconnect.error?.message}
+      </p>
+    </SettingsSection>
+  )
+}
+
+const grantText = ({ company_name, scopes, created_at, last_used_at }: OAuthGrant): string =>
+  [
+    company_name,
+    scopes?.includes('orvel:approvals') ? 'Can approve actions' : "Can't approve actions",
+    `Connected ${formatDate(created_at)}`,
+    last_used_at && `Last used ${formatDate(last_used_at)}`,
+  ]
+    .filter(Boolean)
+    .join(' · ')

@@ -1,0 +1,37 @@
+import { Check, Copy } from 'lucide-react'
+import type { ComponentProps } from 'react'
+import { Button } from './button'
+import { useCopied } from './use-copied'
+
+interface CopyButtonProps extends Pick<ComponentProps<typeof Button>, 'variant' | 'size'> {
+  value: string
+  /** What is copied, for screen readers. */
+  label: string
+}
+
+export function CopyButton({ value, label, ...look }: CopyButtonProps) {
+  const [isCopied, copy] = useCopied()
+  return (
+    <Button
+      {...look}
+      icon={isCopied ? <Check /> : <Copy />}
+      aria-label={isCopied ? 'Copied' : `Copy ${label}`}
+      onClick={() => copy(value)}
+    >
+      {isCopied ? 'Copied' : 'Copy'}
+    </Button>
+  )
+}
+
+/** A text to put somewhere else, such as a command. */
+export const CopySnippet = ({ label, value }: { label: string; value: string }) => (
+  <div className="flex items-start gap-2 rounded-lg border border-border bg-surface-sunken p-2">
+    <pre
+      aria-label={label}
+      className="min-w-0 flex-1 py-1 font-mono text-sm wrap-anywhere whitespace-pre-wrap select-all"
+    >
+      {value}
+    </pre>
+    <CopyButton size="sm" variant="ghost" label={label} value={value} />
+  </div>
+)
