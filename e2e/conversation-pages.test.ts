@@ -247,3 +247,34 @@ test('a message is forwarded to people and a conversation at once', async () => 
   // Not all of them may read what it was forwarded from.
   await page.getByText("You don't have access to this message").waitFor()
 })
+
+test('people discuss what an agent has written beside it, and learn why replies are missing', async () => {
+  const { company_id, id: project_id, created_by } = project('Storefront')
+  const thread = addConversation(world, {
+    kind: 'agent',
+    title: 'Prices',
+    company_id,
+    project_id,
+    created_by,
+  })
+  addMessage(world, thread, { role: 'assistant', content: 'The new plan costs 9 a month.' })
+  const page = await app.enter()
+  await page.goto(`/p/${project_id}/${thread.id}`)
+  await page.getByText('The new plan costs').hover()
+  const failing = { '/messages/threads/': 2, [`/messages/${project_id}`]: 1 }
+  for (const [path, times] of Object.entries(failing)) {
+    const order = { method: 'GET', path, times, status: 400, body: { error: 'The store is closed' } }
+    await fetch(`${app.practice.url}/practice/next-calls`, { method: 'POST', body: JSON.stringify(order) })
+  }
+  await page.getByRole('button', { name: 'Discuss this message' }).click()
+  const panel = page.getByRole('complementary', { name: 'Discussion' })
+  await panel.getByText('The store is closed').waitFor()
+  await panel.getByRole('button', { name: 'Try again' }).click()
+  await panel.getByText('Talk it over with your team.').waitFor()
+
+  await panel.getByRole('textbox', { name: /^Reply/ }).click()
+  await page.keyboard.type('Is that too much?')
+  await page.keyboard.press('Enter')
+  await panel.getByText('Is that too much?').waitFor()
+  await expect.poll(() => page.getByRole('button', { name: '1 reply' }).count()).toBe(1)
+})
