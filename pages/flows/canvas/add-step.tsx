@@ -36,7 +36,7 @@ export function AddStepButton({ title, onAdd, className }: AddStepButtonProps) {
         onAdd(...pointOf(event))
       }}
       className={cn(
-        'nodrag nopan pointer-events-auto grid size-5 shrink-0 place-items-center rounded-full border',
+        'nodrag nopan pointer-events-auto relative grid size-5 shrink-0 place-items-center rounded-full border',
         'border-border-control bg-surface-raised text-muted-foreground transition-colors',
         'hover:border-primary hover:bg-primary hover:text-primary-foreground [&_svg]:size-3',
         className,
@@ -116,19 +116,29 @@ export function EdgeEnds({ isHidden = false, hasEntry = true, exitClassName = ''
 
 /** Where a branch has no step yet. */
 export function BranchStubNode({ data: { routerId, branchLabel, title } }: { data: BranchStubData }) {
+  const isAcross = useFlowLayoutDirection() === 'LR'
   const readOnly = useFlowBuilderStore((state) => state.readOnly)
   const append = useFlowBuilderStore((state) => state.openPickerAppend)
   return (
     // oxlint-disable-next-line jsx-a11y/no-static-element-interactions, jsx-a11y/click-events-have-key-events -- keeps clicks beside the button from the canvas
     <div
-      className="flex size-full items-center justify-center gap-1.5"
+      className="relative flex size-full items-center justify-center gap-1.5"
       onClick={(event) => event.stopPropagation()}
       onMouseDown={(event) => event.stopPropagation()}
     >
       <EdgeEnds isHidden />
       <span
+        aria-hidden
+        className={cn(
+          'absolute bg-foreground/24',
+          isAcross
+            ? 'inset-x-0 top-1/2 h-[1.5px] -translate-y-1/2'
+            : 'inset-y-0 left-1/2 w-[1.5px] -translate-x-1/2',
+        )}
+      />
+      <span
         title={title}
-        className="max-w-24 truncate rounded-full border border-dashed border-border-control bg-surface-raised px-2 py-0.5 text-xs text-muted-foreground"
+        className="relative max-w-24 truncate rounded-full border border-dashed border-border-control bg-surface-raised px-2 py-0.5 text-xs text-muted-foreground"
       >
         {title}
       </span>

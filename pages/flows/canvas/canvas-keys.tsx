@@ -1,33 +1,42 @@
+import { useStoreApi } from '@xyflow/react'
 import { type FocusEvent, type KeyboardEvent, type ReactNode, useRef, useState } from 'react'
+import type { Point } from './edge-paths'
 
 const STOPS = '[data-step], [data-add-step]'
 
-const SIDES: Readonly<Record<string, readonly [x: number, y: number]>> = {
-  ArrowLeft: [-1, 0],
-  ArrowRight: [1, 0],
-  ArrowUp: [0, -1],
-  ArrowDown: [0, 1],
+const SIDES: Readonly<Record<string, Point>> = {
+  ArrowLeft: { x: -1, y: 0 },
+  ArrowRight: { x: 1, y: 0 },
+  ArrowUp: { x: 0, y: -1 },
+  ArrowDown: { x: 0, y: 1 },
 }
 
-const middleOf = (element: Element) => {
+const LONGEST_WAIT_MS = 1000
+
+/** A card that comes into view is drawn a little later. */
+export function focusStep(id: string, since = performance.now()): void {
+  const card = document.querySelector<HTMLElement>(`[data-step="${CSS.escape(id)}"]`)
+  if (card) card.focus({ preventScroll: true })
+  else if (performance.now() - since < LONGEST_WAIT_MS) requestAnimationFrame(() => focusStep(id, since))
+}
+
+const middleOf = (element: Element): Point => {
   const { left, top, width, height } = element.getBoundingClientRect()
   return { x: left + width / 2, y: top + height / 2 }
 }
 
 /** What lies next in this direction, and as little aside as possible. */
-function nextOf(from: Element, all: readonly HTMLElement[], [x, y]: readonly [number, number]) {
-  const here = middleOf(from)
-  let nearest: { element: HTMLElement; distance: number } | undefined
-  for (const element of all) {
-    const there = middleOf(element)
+function nearest<Item>(here: Point, side: Point, items: Iterable<Item>, placeOf: (item: Item) => Point) {
+  let found: { item: Item; distance: number } | undefined
+  for (const item of items) {
+    const there = placeOf(item)
     const [dx, dy] = [there.x - here.x, there.y - here.y]
-    const ahead = dx * x + dy * y
-    const aside = Math.abs(dx * y) + Math.abs(dy * x)
+    const ahead = dx * side.x + dy * side.y
+    const aside = Math.abs(dx * side.y) + Math.abs(dy * side.x)
     const distance = ahead + aside * 2
-    if (element !== from && ahead > 1 && distance < (nearest?.distance ?? Infinity))
-      nearest = { element, distance }
+    if (ahead > 1 && distance < (found?.distance ?? Infinity)) found = { item, distance }
   }
-  return nearest?.element
+  return found?.item
 }
 
 interface CanvasKeysProps {
@@ -40,6 +49,7 @@ interface CanvasKeysProps {
 export function CanvasKeys({ onReach, children }: CanvasKeysProps) {
   const canvas = useRef<HTMLDivElement>(null)
   const [isLeftBackwards, setLeftBackwards] = useState(false)
+  const store = useStoreApi()
   const stops = () => [...canvas.current!.querySelectorAll<HTMLElement>(STOPS)]
 
   const enter = ({ target }: FocusEvent<HTMLElement>) => {
@@ -49,9 +59,24 @@ export function CanvasKeys({ onReach, children }: CanvasKeysProps) {
       start?.focus({ preventScroll: true })
       return
     }
-    const step = target.dataset.step ?? target.closest('[data-id]')?.getAttribute('data-id')
+    const step = target.closest('[data-id]')?.getAttribute('data-id')
     if (step && target.matches(':focus-visible')) onReach(step)
   }
+
+  /** Of a large flow only what is in view stands in the document. */
+  const goOutOfView = (from: HTMLElement, side: Point) => {
+    const { nodeLookup } = store.getState()
+    const placeOf = (id: string): Point => {
+      const { internals, width = 0, height = 0 } = nodeLookup.get(id)!
+      return { x: internals.positionAbsolute.x + width / 2, y: internals.positionAbsolute.y + height / 2 }
+    }
+    const here = from.dataset.step
+    const next = here && nearest(placeOf(here), side, nodeLookup.keys(), placeOf)
+    if (!next) return
+    onReach(next)
+    focusStep(next)
+  }
+
   const press = (event: KeyboardEvent<HTMLElement>) => {
     if (event.key === 'Tab') setLeftBackwards(event.shiftKey)
     const side = SIDES[event.key]
@@ -59,7 +84,9 @@ export function CanvasKeys({ onReach, children }: CanvasKeysProps) {
     if (!side || altKey || ctrlKey || metaKey || shiftKey) return
     if (!(target instanceof HTMLElement) || !target.matches(STOPS)) return
     event.preventDefault()
-    nextOf(target, stops(), side)?.focus({ preventScroll: true })
+    const next = nearest(middleOf(target), side, stops(), middleOf)
+    if (next) next.focus({ preventScroll: true })
+    else goOutOfView(target, side)
   }
   return (
     // oxlint-disable-next-line jsx-a11y/no-noninteractive-element-interactions -- the buttons in it take the keys

@@ -3,6 +3,7 @@ import {
   getNodesBounds,
   getViewportForBounds,
   type Node,
+  Position,
   useReactFlow,
   useStore,
   useStoreApi,
@@ -13,24 +14,42 @@ import type { LayoutDirection } from './canvas-sizes'
 const MARGIN = { top: 64, bottom: 64, left: 32, right: 32 }
 const EASE_MS = 200
 const SETTLE_MS = 50
+/** Cards can be read. */
+const READABLE_ZOOM = 0.5
+/** What stands behind a last step, for adding another. */
+const HANDLE_ROOM = 76
 
 /** The whole flow where it can be read; else its beginning. `overlayInset` is covered at the left. */
 export function useFitFlowView(overlayInset: number) {
   const store = useStoreApi()
   const { setViewport } = useReactFlow()
   return useCallback(
-    (duration = EASE_MS) => {
+    (duration = EASE_MS, leastZoom = 0) => {
       const { nodes, width, height, minZoom } = store.getState()
       const visible = nodes.filter(({ hidden }) => !hidden)
       if (visible.length === 0) return
-      const bounds = getNodesBounds(visible)
+      const { x, y, width: across, height: down } = getNodesBounds(visible)
+      const runsAcross = visible[0]!.handles?.[0]?.position === Position.Left
+      const bounds = {
+        x,
+        y,
+        width: across + (runsAcross ? HANDLE_ROOM : 0),
+        height: down + (runsAcross ? 0 : HANDLE_ROOM),
+      }
       const padding = {
         top: `${MARGIN.top}px`,
         bottom: `${MARGIN.bottom}px`,
         left: `${MARGIN.left}px`,
         right: `${MARGIN.right}px`,
       } as const
-      const view = getViewportForBounds(bounds, width - overlayInset, height, minZoom, 1, padding)
+      const view = getViewportForBounds(
+        bounds,
+        width - overlayInset,
+        height,
+        Math.max(minZoom, leastZoom),
+        1,
+        padding,
+      )
       const isCut = bounds.width * view.zoom > width - overlayInset - MARGIN.left - MARGIN.right
       const isCutBelow = bounds.height * view.zoom > height - MARGIN.top - MARGIN.bottom
       void setViewport(
@@ -63,13 +82,13 @@ export function FitViewOnLayoutChange({ layoutDir, overlayInset }: FitViewOnLayo
   useLayoutEffect(() => {
     if (!isReady || fitted.current) return
     fitted.current = layoutDir
-    fit(0)
+    fit(0, READABLE_ZOOM)
   }, [isReady, layoutDir, fit])
   useEffect(() => {
     if (!isReady || fitted.current === layoutDir) return undefined
     const timer = setTimeout(() => {
       fitted.current = layoutDir
-      fit()
+      fit(EASE_MS, READABLE_ZOOM)
     }, SETTLE_MS)
     return () => clearTimeout(timer)
   }, [isReady, layoutDir, fit])

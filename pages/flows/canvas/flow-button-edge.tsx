@@ -17,27 +17,17 @@ const place = (x: number, y: number, anchor = '-50%, -50%') => ({
 })
 
 /** The name of a branch: over its first card, which has more room than the line before it, else on the line. */
-function BranchName({ name, edge, at }: { name: string; edge: EdgeProps<CanvasEdge>; at: Point }) {
-  const isAcross = useFlowLayoutDirection() === 'LR'
-  const { data, targetX, targetY } = edge
-  const isOverCard = isAcross && data?.lane === undefined
-  return (
-    <span
-      title={name}
-      style={
-        isOverCard
-          ? place(targetX + 8, targetY - (data?.rise ?? 0) - 4, '0, -100%')
-          : place(
-              at.x - (isAcross ? 14 : 0),
-              at.y - (isAcross ? 0 : 14),
-              isAcross ? '-100%, -50%' : '-50%, -50%',
-            )
-      }
-      className="absolute max-w-24 truncate rounded-full border border-border bg-surface-raised px-2 text-xs text-muted-foreground"
-    >
-      {name}
-    </span>
-  )
+function placeName({ targetX, targetY, data }: EdgeProps<CanvasEdge>, at: Point, isAcross: boolean) {
+  if (!isAcross) return place(at.x, at.y - 2)
+  return data?.lane === undefined
+    ? place(targetX + 8, targetY - (data?.rise ?? 0) - 4, '0, -100%')
+    : place(at.x - 14, at.y, '-100%, -50%')
+}
+
+function placeButton({ data, label }: EdgeProps<CanvasEdge>, { x, y }: Point, isAcross: boolean) {
+  if (!label) return place(x, y)
+  if (data?.kind !== 'fan') return place(x, y + BELOW_LABEL)
+  return place(x, isAcross ? y : y + 20)
 }
 
 function usePath({ sourceX, sourceY, targetX, targetY, target, data, ...sides }: EdgeProps<CanvasEdge>) {
@@ -66,6 +56,7 @@ function usePath({ sourceX, sourceY, targetX, targetY, target, data, ...sides }:
 export const FlowButtonEdge = memo((edge: EdgeProps<CanvasEdge>) => {
   const { source, target, label, data, style } = edge
   const { path, label: at } = usePath(edge)
+  const isAcross = useFlowLayoutDirection() === 'LR'
   const readOnly = useFlowBuilderStore((state) => state.readOnly)
   const append = useFlowBuilderStore((state) => state.openPickerAppend)
   const splice = useFlowBuilderStore((state) => state.openPickerSplice)
@@ -74,16 +65,21 @@ export const FlowButtonEdge = memo((edge: EdgeProps<CanvasEdge>) => {
   // A branch without a step has its own label and button, and its way on needs none.
   if (isBranchStub(source) || isBranchStub(target) || isJoinEnd(source)) return line
 
-  const isLabelled = typeof label === 'string' && label !== ''
-  const isFan = data?.kind === 'fan'
-  const y = isFan || !isLabelled ? at.y : at.y + BELOW_LABEL
   return (
     <>
       {line}
       <EdgeLabelRenderer>
-        {isFan && isLabelled && <BranchName name={label} edge={edge} at={at} />}
+        {data?.kind === 'fan' && typeof label === 'string' && (
+          <span
+            title={label}
+            style={placeName(edge, at, isAcross)}
+            className="nopan pointer-events-auto absolute max-w-24 truncate rounded-full border border-border bg-surface-raised px-2 text-xs text-muted-foreground"
+          >
+            {label}
+          </span>
+        )}
         {!readOnly && (
-          <div style={place(at.x, y)} className="absolute">
+          <div style={placeButton(edge, at, isAcross)} className="absolute">
             {isJoinEnd(target) ? (
               <AddStepButton title="Add a step on this branch" onAdd={(x, y) => append(source, x, y)} />
             ) : (

@@ -9,7 +9,7 @@ import { edgesFrom } from '../graph/edges'
 import { StepPicker, useStepPickerPosition } from '../picker/step-picker'
 import type { StepTemplate } from '../picker/step-templates'
 import { flowNodeBranches, isBranchingNodeType } from '../steps/step-kinds'
-import { CanvasKeys } from './canvas-keys'
+import { CanvasKeys, focusStep } from './canvas-keys'
 import { LockNotice, RunBanner } from './canvas-notices'
 import { isBranchStub, isJoinEnd, type LayoutDirection } from './canvas-sizes'
 import { FitViewOnLayoutChange, useRevealNode } from './fit-view'
@@ -35,6 +35,8 @@ const nodeTypes: NodeTypes = flowNodeCardTypes
 const edgeTypes = { buttonEdge: FlowButtonEdge }
 const PRIMARY_BUTTON = [0]
 const MIDDLE_BUTTON = [1]
+/** Of a larger flow only the part in view is drawn. */
+const MOST_DRAWN_NODES = 100
 const NO_ATTRIBUTION = { hideAttribution: true }
 
 /** An edge that is drawn from a step with branches belongs to the next branch that is still free. */
@@ -81,11 +83,10 @@ function useNewStep(overlayInset: number) {
   const reveal = useRevealNode(overlayInset)
   useEffect(() => {
     if (!added) return undefined
-    // The card is there when the canvas has drawn itself.
+    // The canvas knows of the step when it has drawn itself.
     const frame = requestAnimationFrame(() => {
-      const card = document.querySelector<HTMLElement>(`[data-step="${CSS.escape(added.id)}"]`)
-      card?.focus({ preventScroll: true })
       reveal(added.id)
+      focusStep(added.id)
       setAdded(null)
     })
     return () => cancelAnimationFrame(frame)
@@ -147,6 +148,7 @@ export function FlowCanvas({
             selectionOnDrag={!isGrabbing}
             panOnDrag={isGrabbing ? PRIMARY_BUTTON : MIDDLE_BUTTON}
             panOnScroll
+            onlyRenderVisibleElements={picture.nodes.length > MOST_DRAWN_NODES}
             minZoom={0.2}
             maxZoom={2}
             nodesFocusable={false}

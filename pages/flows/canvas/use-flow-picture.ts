@@ -63,7 +63,10 @@ function carriedOver(picture: FlowPicture, before: FlowPicture, shown: CanvasNod
     const [old, now] = [laidOut.get(next.id), current.get(next.id)]
     if (!old || !now) return next
     const stays =
-      old.position.x === next.position.x && old.position.y === next.position.y && old.height === next.height
+      old.position.x === next.position.x &&
+      old.position.y === next.position.y &&
+      old.height === next.height &&
+      old.handles?.[0]?.position === next.handles?.[0]?.position
     if (stays && old.type === next.type && isSameData(old.data, next.data)) return now
     const { measured, selected } = now
     return {

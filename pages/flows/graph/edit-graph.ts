@@ -5,7 +5,7 @@ import { isRecord } from '@/core/json-record'
 import { routerCases } from '../steps/kinds/router'
 import { schemaOf } from '../steps/kinds/action'
 import { configOf, flowNodeBranches, isBranchingNodeType } from '../steps/step-kinds'
-import { edgesFrom, leavesFrom } from './edges'
+import { edgesFrom } from './edges'
 import { soundTriggerConfig } from './stored-graph'
 
 /** A step that is to be made, as the picker and the clipboard hold it. */
@@ -49,22 +49,44 @@ export function connect(graph: FlowGraph, from: string, to: string, label?: stri
   return { ...graph, edges: [...graph.edges.filter(stays), edge(from, to, label)] }
 }
 
-/** Lets all branches of a step go on to another one: from the last step of each, or straight from an empty one. */
+/**
+ * Where the flow can go on behind a step: from last steps, and from branches that have none yet. What a loop repeats
+ * ends within the loop.
+ */
+function openEnds(graph: FlowGraph, start: string): Pick<FlowEdge, 'from' | 'label'>[] {
+  const nodes = new Map(graph.nodes.map((node) => [node.id, node]))
+  const seen = new Set<string>()
+  const ends: Pick<FlowEdge, 'from' | 'label'>[] = []
+  const ahead = [start]
+  while (ahead.length > 0) {
+    const id = ahead.pop()!
+    const node = nodes.get(id)
+    if (!node || seen.has(id)) continue
+    seen.add(id)
+    const isRepeated = ({ label }: { label?: string }) => node.type === 'LOOP' && label === 'body'
+    const leaving = edgesFrom(graph, id)
+    const free = flowNodeBranches(node).filter(
+      (branch) => !isRepeated(branch) && !leaving.some(({ label }) => label === branch.label),
+    )
+    ends.push(...free.map(({ label }) => ({ from: id, label })))
+    if (leaving.length === 0 && !isBranchingNodeType(node.type)) ends.push({ from: id })
+    ahead.push(
+      ...leaving
+        .filter((one) => !isRepeated(one))
+        .map(({ to }) => to)
+        .toReversed(),
+    )
+  }
+  return ends
+}
+
+/** Lets all branches of a step go on to another one. Two steps have one edge between them: the last branch keeps it. */
 export function connectAfterBranching(graph: FlowGraph, branchingId: string, id: string): FlowGraph {
   const branching = findNode(graph, branchingId)
-  if (!branching) return graph
-  const leaving = edgesFrom(graph, branchingId)
-  const joined = new Set([id])
-  let result = graph
-  for (const { label } of flowNodeBranches(branching)) {
-    const starts = leaving.filter((one) => one.label === label).map(({ to }) => to)
-    if (starts.length === 0) result = connect(result, branchingId, id, label)
-    for (const leaf of leavesFrom(graph, starts)) {
-      if (!joined.has(leaf)) result = connect(result, leaf, id)
-      joined.add(leaf)
-    }
-  }
-  return result
+  if (!branching || !isBranchingNodeType(branching.type)) return graph
+  return openEnds(graph, branchingId)
+    .filter(({ from }) => from !== id)
+    .reduce((joined, { from, label }) => connect(joined, from, id, label), graph)
 }
 
 export const disconnect = (graph: FlowGraph, from: string, to: string): FlowGraph => ({

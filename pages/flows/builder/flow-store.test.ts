@@ -1,0 +1,153 @@
+// @vitest-environment happy-dom
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
+import { FlowApiError, flowApi, type FlowUpdate } from '@/core/endpoints/flows'
+import { edgesOf, graphOf, step } from '../graph/testing'
+import { flushFlow, useFlowBuilderStore } from './flow-store'
+
+/** Saves that reached the backend, which answers when the test says so. */
+let saves: { flowId: string; flow: FlowUpdate; end: (failure?: unknown) => Promise<void> }[] = []
+
+const store = () => useFlowBuilderStore.getState()
+const names = () => saves.map(({ flowId, flow }) => `${flowId} ${flow.display_name}`)
+const flow = (id: string, display_name = id) => ({
+  id,
+  version: { display_name, trigger: graphOf(['start a']) },
+})
+
+beforeEach(() => {
+  vi.useFakeTimers()
+  saves = []
+  vi.spyOn(flowApi, 'update').mockImplementation(
+    (flowId, flow) =>
+      new Promise((resolve, reject) => {
+        const end = async (failure?: unknown) => {
+          if (failure === undefined) resolve(undefined)
+          else reject(failure)
+          await vi.advanceTimersByTimeAsync(0)
+        }
+        saves.push({ flowId, flow, end })
+      }),
+  )
+})
+afterEach(async () => {
+  for (const { end } of saves) await end()
+  store().reset()
+  vi.useRealTimers()
+})
+
+describe('an edited flow', () => {
+  it('is saved once, a second after the last of several edits', async () => {
+    store().setFlow(flow('f1'))
+    for (const name of ['a', 'ab', 'abc']) {
+      store().setDisplayName(name)
+      await vi.advanceTimersByTimeAsync(900)
+    }
+    expect(saves).toEqual([])
+    await vi.advanceTimersByTimeAsync(100)
+    expect(saves.map(({ flow }) => flow)).toEqual([
+      { display_name: 'abc', trigger: store().graph, valid: true, notes: [] },
+    ])
+    expect(store()).toMatchObject({ isSaving: true, hasDraftChanges: true })
+    await saves[0]!.end()
+    expect(store()).toMatchObject({ isSaving: false, hasDraftChanges: false, saveError: null })
+    expect(store().lastSavedAt).toBe(new Date().toISOString())
+  })
+
+  it('stays unsaved while a newer edit waits, and its saves never overtake each other', async () => {
+    store().setFlow(flow('f2'))
+    store().setDisplayName('old')
+    void store().saveFlow()
+    store().setDisplayName('new')
+    let isDone = false
+    void store()
+      .saveFlow()
+      .then(() => (isDone = true))
+    await vi.advanceTimersByTimeAsync(5000)
+    expect(names()).toEqual(['f2 old'])
+    await saves[0]!.end()
+    expect(store().hasDraftChanges).toBe(true)
+    expect(names()).toEqual(['f2 old', 'f2 new'])
+    expect(isDone).toBe(false)
+    await saves[1]!.end()
+    expect([isDone, store().hasDraftChanges]).toEqual([true, false])
+  })
+
+  it('is sent before its page leaves, and the late answer is nothing to the next one', async () => {
+    store().setFlow(flow('f3'))
+    store().setDisplayName('last words')
+    void store().saveFlow()
+    store().reset()
+    store().setFlow(flow('f4'))
+    store().setDisplayName('other')
+    expect(names()).toEqual(['f3 last words'])
+    await saves[0]!.end(new Error('Offline'))
+    expect(store()).toMatchObject({ displayName: 'other', saveError: null, hasDraftChanges: true })
+    void flushFlow('f3')
+    await vi.advanceTimersByTimeAsync(0)
+    expect(names()).toEqual(['f3 last words', 'f3 last words'])
+  })
+
+  it('says why it could not be saved, until the next try', async () => {
+    store().setFlow(flow('f5'))
+    void store().saveFlow()
+    await saves[0]!.end(new FlowApiError('Not complete', 400, ['A step lacks its URL.']))
+    expect(store()).toMatchObject({
+      isSaving: false,
+      saveError: 'Not complete',
+      saveErrorDetails: ['A step lacks its URL.'],
+    })
+    void store().saveFlow()
+    expect(store()).toMatchObject({ isSaving: true, saveError: null, saveErrorDetails: [] })
+    await saves[1]!.end('Gone')
+    expect(store()).toMatchObject({ saveError: 'Gone', saveErrorDetails: [] })
+  })
+
+  it('is only sent for what was edited before an agent took over', async () => {
+    store().setFlow(flow('f6'))
+    store().setDisplayName('mine')
+    useFlowBuilderStore.setState({ readOnly: true })
+    expect(names()).toEqual(['f6 mine'])
+    store().setDisplayName('not mine')
+    await store().saveFlow()
+    await vi.advanceTimersByTimeAsync(5000)
+    expect(names()).toEqual(['f6 mine'])
+  })
+})
+
+describe('what an agent made of a flow', () => {
+  it('can be taken back, up to thirty times', () => {
+    store().setFlow(flow('f7', 'Mine'))
+    for (let turn = 1; turn <= 31; turn++)
+      store().applyAiResult({
+        graph: { nodes: [step(`s${turn}`)] },
+        displayName: turn === 31 ? ' ' : `${turn}`,
+      })
+    expect(store()).toMatchObject({ displayName: '30', hasDraftChanges: true })
+    expect(store().graph.nodes.map(({ id }) => id)).toEqual(['trigger_node', 's31'])
+    for (let turn = 0; turn < 40; turn++) store().undo()
+    expect([store().displayName, store().canUndo()]).toEqual(['1', false])
+  })
+
+  it('selects a step that is there', () => {
+    store().applyAiResult({ graph: { nodes: [step('a')] }, selectNodeId: 'a' })
+    expect(store().selectedNodeId).toBe('a')
+    store().applyAiResult({ graph: { nodes: [step('b')] }, selectNodeId: 'a' })
+    expect(store().selectedNodeId).toBeNull()
+  })
+})
+
+describe('a copied step', () => {
+  it('is pasted behind another one and shares nothing with it', () => {
+    store().setFlow(flow('f8'))
+    store().updateNodeConfig('a', { list: [1] })
+    store().copyNode('start')
+    expect(store().pasteAfter('a')).toBeNull()
+    store().copyNode('a')
+    const id = store().pasteAfter('start')!
+    expect(edgesOf(store().graph)).toEqual([`start ${id}`, `${id} a`])
+    expect(store().selectedNodeId).toBe(id)
+    const [original, copy] = ['a', id].map((id) => store().graph.nodes.find((node) => node.id === id)!.config)
+    expect(copy).toEqual(original)
+    expect(copy!.list).not.toBe(original!.list)
+  })
+})
