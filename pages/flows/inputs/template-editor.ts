@@ -119,7 +119,6 @@ export class TemplateEditor {
   // Edits
 
   #report(): void {
-    this.saveCaret()
     this.#template = editorToTemplate(this.element).replace(/^\n/, '')
     this.#context().onEdit(this.#template)
   }
@@ -127,6 +126,7 @@ export class TemplateEditor {
   #finish(kind: string | null): void {
     holdLastLine(this.element)
     this.#history.record(kind)
+    this.saveCaret()
     this.#report()
   }
 
@@ -149,7 +149,15 @@ export class TemplateEditor {
 
   /** Takes back the last edit of this field, or makes it again. */
   travel(isForward: boolean): void {
-    if (isForward ? this.#history.redo() : this.#history.undo()) this.#report()
+    document.getSelection()?.removeAllRanges()
+    if (!(isForward ? this.#history.redo() : this.#history.undo())) this.focus()
+    else {
+      // A chip is changed while the focus is elsewhere.
+      if (!this.#ownRange()) this.#caret = null
+      this.saveCaret()
+      this.focus()
+    }
+    this.#report()
   }
 
   /** Puts the nodes in the place of what is selected, and the caret behind them. */
@@ -187,21 +195,29 @@ export class TemplateEditor {
     })
   }
 
+  /** Whoever presses a chip selects it, and would write over it afterwards. */
+  leaveChip(chip: HTMLElement): void {
+    const behind = document.createRange()
+    behind.setStartAfter(chip)
+    behind.collapse(true)
+    this.#caret = behind
+  }
+
   /** Answers the chip that stands there now. */
   replaceChip(chip: HTMLElement, expression: string): HTMLElement {
     const next = createVariableChip(expression, this.#context().getGraph())
-    this.#edit(() => chip.replaceWith(next))
+    this.#history.begin()
+    chip.replaceWith(next)
+    this.leaveChip(next)
+    this.#history.record('chip')
+    this.#report()
     return next
   }
 
   removeChip(chip: HTMLElement): void {
-    this.#edit(() => {
-      const range = document.createRange()
-      range.setStartBefore(chip)
-      range.collapse(true)
-      this.#caret = range
-      chip.remove()
-    })
+    this.leaveChip(chip)
+    this.focus()
+    this.#edit(() => chip.remove())
   }
 
   // Clipboard and drags: templates, as text

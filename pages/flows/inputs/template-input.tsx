@@ -133,11 +133,11 @@ export function TemplateInput({
     if (event.nativeEvent.isComposing || isReadOnly) return
     const focusedChip = chipOfEvent(event)
     if (focusedChip) {
-      if (event.key === 'Enter' || event.key === ' ') setChip(focusedChip)
-      else if (event.key === 'Backspace' || event.key === 'Delete') {
-        editor.current!.removeChip(focusedChip)
-        editor.current!.focus()
-      } else return
+      if (event.key === 'Enter' || event.key === ' ') {
+        editor.current!.leaveChip(focusedChip)
+        setChip(focusedChip)
+      } else if (event.key === 'Backspace' || event.key === 'Delete') editor.current!.removeChip(focusedChip)
+      else return
     } else if (isListOpen && pressInList(event)) {
       event.stopPropagation()
     } else if ((event.ctrlKey || event.metaKey) && event.key.toLowerCase() === 'z') {
@@ -150,6 +150,7 @@ export function TemplateInput({
     const clicked = chipOfEvent(event)
     if (!clicked || isReadOnly) return
     closeList()
+    editor.current!.leaveChip(clicked)
     setChip(clicked)
   }
 
@@ -163,10 +164,16 @@ export function TemplateInput({
   }
 
   return (
-    <div className="flex items-start gap-1">
+    <>
       <Primitive.Root open={isListOpen} onOpenChange={(isOpen) => !isOpen && closeList()}>
         <Primitive.Anchor asChild>
-          <div className="relative min-w-0 flex-1">
+          <div
+            className={cn(
+              controlClass,
+              'relative flex items-start focus-within:border-ring has-aria-invalid:border-danger',
+              isReadOnly && 'bg-surface-sunken text-muted-foreground',
+            )}
+          >
             <div
               ref={element}
               // oxlint-disable-next-line jsx-a11y/prefer-tag-over-role -- no text field holds chips
@@ -190,24 +197,40 @@ export function TemplateInput({
               onClick={openChip}
               onBlur={leave}
               style={multiline ? { minHeight: `${rows * 1.25 + 0.75}rem` } : undefined}
-              className={cn(
-                controlClass,
-                'template-field font-mono text-sm',
-                compact && 'template-field-compact',
-                isReadOnly && 'bg-surface-sunken text-muted-foreground',
-              )}
+              className={cn('template-field', compact && 'template-field-compact')}
             />
             {isEmpty && placeholder && (
               <span
                 aria-hidden
                 className={cn(
-                  'pointer-events-none absolute inset-x-2.5 top-1.5 font-mono text-sm text-faint-foreground',
+                  'template-placeholder',
                   !multiline && 'truncate',
+                  compact && 'template-field-compact',
                 )}
               >
                 {placeholder}
               </span>
             )}
+            <Popover
+              label="Variables"
+              open={isPickerOpen}
+              onOpenChange={setPickerOpen}
+              align="end"
+              returnFocus={goOnWriting}
+              className="w-auto max-w-[calc(100vw-1rem)] overflow-hidden p-0"
+              trigger={
+                <IconButton
+                  label="Insert variable at cursor"
+                  size="sm"
+                  disabled={isReadOnly}
+                  className={cn('mr-0.75 border border-border-strong', compact ? 'mt-0.5' : 'mt-0.75')}
+                >
+                  <Braces />
+                </IconButton>
+              }
+            >
+              <VariablePicker options={variables} onSelect={({ path }) => insert(path)} />
+            </Popover>
           </div>
         </Primitive.Anchor>
         {isListOpen && (
@@ -221,26 +244,6 @@ export function TemplateInput({
           />
         )}
       </Primitive.Root>
-      <Popover
-        label="Variables"
-        open={isPickerOpen}
-        onOpenChange={setPickerOpen}
-        align="end"
-        returnFocus={goOnWriting}
-        className="w-auto max-w-[calc(100vw-1rem)] overflow-hidden p-0"
-        trigger={
-          <IconButton
-            label="Insert variable at cursor"
-            size={compact ? 'md' : 'lg'}
-            disabled={isReadOnly}
-            className="border border-border-control"
-          >
-            <Braces />
-          </IconButton>
-        }
-      >
-        <VariablePicker options={variables} onSelect={({ path }) => insert(path)} />
-      </Popover>
       {chip && (
         <ChipPopover chip={chip} onClose={() => setChip(undefined)} onReturn={goOnWriting}>
           <DateReferenceEditor
@@ -254,7 +257,7 @@ export function TemplateInput({
           />
         </ChipPopover>
       )}
-    </div>
+    </>
   )
 }
 

@@ -91,12 +91,11 @@ export function TestStepPanel({ node, config, source, inputSchema, opaque }: Tes
       {needsValues && (
         <Field label="Test values (JSON)">
           <TextArea
-            rows={4}
             value={values}
             onChange={({ target }) => setValues(target.value)}
             placeholder={JSON.stringify(input ?? {}, null, 2)}
             spellCheck={false}
-            className="font-mono text-sm"
+            className="min-h-23 font-mono text-sm"
           />
         </Field>
       )}
@@ -119,11 +118,10 @@ export function TestStepPanel({ node, config, source, inputSchema, opaque }: Tes
           </Button>
           <Field label="Sample output (JSON)" className="w-full">
             <TextArea
-              rows={4}
               value={sample}
               onChange={({ target }) => setSample(target.value)}
               spellCheck={false}
-              className="font-mono text-sm"
+              className="min-h-23 font-mono text-sm"
             />
           </Field>
           <Button disabled={!sample.trim()} onClick={takeSample}>

@@ -88,6 +88,7 @@ function SuggestionRow({
     if (isActive) row.current!.scrollIntoView({ block: 'nearest' })
   }, [isActive])
   const { label, group, kind } = variable
+  const { label: sourceLabel } = variableSourceStyle(variable)
   return (
     <>
       {isGrouped && isFirst && (
@@ -97,7 +98,7 @@ function SuggestionRow({
         >
           <VariableSourceIcon {...variable} />
           <span className="truncate font-medium text-foreground">{group}</span>
-          <span className="shrink-0">{variableSourceStyle(variable).label}</span>
+          {sourceLabel !== group && <span className="shrink-0">{sourceLabel}</span>}
         </div>
       )}
       <div

@@ -70,13 +70,12 @@ export function HttpConfigPanel({ node }: StepPanelProps) {
           hint="JSON is parsed when valid; otherwise sent as text. Templates work in string values."
         >
           <TextArea
-            rows={5}
             value={body.text}
             onChange={({ target }) => change({ body: body.type(target.value) })}
             onBlur={body.tidy}
             placeholder={'{"key": "{{ steps.n1.output.id }}"} or plain text'}
             spellCheck={false}
-            className="font-mono text-sm"
+            className="min-h-28 font-mono text-sm"
           />
         </Field>
         <Field label="Timeout (seconds)">

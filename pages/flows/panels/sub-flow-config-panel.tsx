@@ -109,7 +109,6 @@ function SubFlowInput({ input, onChange }: SubFlowInputProps) {
       }
     >
       <TextArea
-        rows={5}
         value={text}
         placeholder={'{\n  "ticket_id": "{{ trigger.input.id }}"\n}'}
         spellCheck={false}
@@ -119,7 +118,7 @@ function SubFlowInput({ input, onChange }: SubFlowInputProps) {
           if ('input' in next) onChange(next.input)
         }}
         onBlur={() => 'input' in read && setTyped(undefined)}
-        className="font-mono text-sm"
+        className="min-h-28 font-mono text-sm"
       />
     </Field>
   )

@@ -55,8 +55,8 @@ function TriggerHeader({ config, replace }: { config: FlowTriggerConfig; replace
     <div className="flex items-center gap-3 rounded-lg border border-border p-2.5">
       <TriggerKindIcon type={type} logoUrl={app?.logo_url || undefined} />
       <div className="min-w-0 flex-1">
-        <p className="truncate font-medium">{title}</p>
-        <p className="truncate text-sm text-muted-foreground">{subtitle}</p>
+        <p className="font-medium wrap-anywhere">{title}</p>
+        <p className="text-sm text-muted-foreground">{subtitle}</p>
       </div>
       <Button onClick={replace}>Replace trigger</Button>
     </div>

@@ -1,0 +1,68 @@
+/** Somebody who has never built a flow makes one that reads numbers, has them summed up and tells a channel. */
+import { flows } from '@practice/workspace/flows'
+import type { FlowGraph } from '@/core/flow-graph'
+import { talkTo } from '@practice/workspace/testing'
+import { expect, it } from 'vitest'
+import { sharedWebApp } from './kit/shared-web-app'
+
+const app = await sharedWebApp()
+
+async function newFlow(): Promise<string> {
+  const { call, signIn } = talkTo(app.practice)
+  const { body } = await call('/api/flows', await signIn(app.practice.sampleAccounts[0]!.email), {
+    display_name: 'Numbers',
+  })
+  return body.id
+}
+
+it('builds a flow with the mouse, and writes in it what earlier steps hand on', async () => {
+  const id = await newFlow()
+  const page = await app.enter()
+  await page.goto(`/flows/${id}`)
+  const press = (name: string) => page.getByRole('button', { name, exact: true }).click()
+  const pick = async (field: string, option: string) => {
+    await page.getByRole('combobox', { name: field }).click()
+    await page.getByRole('option', { name: option }).click()
+  }
+  const addStep = async (name: string) => {
+    await page.getByRole('button', { name: 'Add a step' }).last().click()
+    await page.getByRole('dialog').getByRole('button', { name }).first().click()
+    await page
+      .getByRole('textbox', { name: 'Step name' })
+      .and(page.locator(`[value="${name}"]`))
+      .waitFor()
+  }
+
+  await page.getByText('Manual trigger').first().click()
+  await press('Replace trigger')
+  await page.getByRole('button', { name: 'On a schedule' }).click()
+  for (const day of ['Tue', 'Wed', 'Thu', 'Fri']) await press(day)
+  await pick('Project', 'Weekly numbers')
+
+  await addStep('HTTP Request')
+  await page.getByRole('textbox', { name: 'URL' }).click()
+  await page.keyboard.type('https://shop.example/week')
+
+  await addStep('Run Agent')
+  await page.getByRole('textbox', { name: 'Prompt' }).click()
+  await page.keyboard.type('Sum up {{ bod')
+  await page.getByRole('option', { name: 'body' }).first().waitFor()
+  await page.keyboard.press('Enter')
+  await page.keyboard.type('in a line')
+
+  await addStep('Send Message')
+  await pick('Destination', 'Channel')
+  await pick('Channel', 'launch')
+  await page.getByRole('textbox', { name: 'Message' }).click()
+  await page.keyboard.type('@respo')
+  await page.getByRole('option', { name: 'response' }).first().click()
+
+  const stored = () => flows(app.practice.world).get(id)!
+  await expect.poll(() => stored().valid).toBe(true)
+  const { nodes } = stored().trigger as FlowGraph
+  const [trigger, request, agent, message] = nodes.map(({ config }) => config)
+  expect(trigger).toMatchObject({ type: 'recurring', schedule: { cron: '0 9 * * 1' } })
+  expect(request?.url).toBe('https://shop.example/week')
+  expect(agent?.prompt).toBe(`Sum up {{ steps.${nodes[1]!.id}.output.body }}\u00A0in a line`)
+  expect(message?.message).toBe(`{{ steps.${nodes[2]!.id}.output.response }}\u00A0`)
+})
