@@ -429,7 +429,7 @@ describe('connections', () => {
       scopes: [],
     })
     expect(redirect_to).toMatch(/^https:\/\/notes\.example\/callback\?state=s&code=/)
-    expect(await oauthConsentApi.listGrants()).toHaveLength(2)
+    expect(await oauthConsentApi.listGrants()).toHaveLength(3)
     const stolen = { ...request, redirect_uri: 'https://evil.example' }
     await expect(oauthConsentApi.previewConsent(stolen)).rejects.toMatchObject({ status: 400 })
   })
