@@ -1,7 +1,7 @@
 /** The window that rings: it leads into the call, or away from it. */
 import type { JamAnchorType } from '@host/bridge'
 import { Phone, PhoneMissed, PhoneOff } from 'lucide-react'
-import { type ReactNode, useEffect, useRef, useState } from 'react'
+import { type ReactNode, useEffect, useLayoutEffect, useRef, useState } from 'react'
 import { useParams } from 'react-router'
 import { useInterval } from '@/core/clock'
 import { desktopBridge } from '@/core/desktop/bridge'
@@ -138,7 +138,7 @@ interface RingingCardProps {
 function RingingCard({ jam, name, onAccept, onDecline }: RingingCardProps) {
   const caller = callerOf(jam)
   const latestDecline = useLatest(onDecline)
-  useEffect(() => {
+  useLayoutEffect(() => {
     const declineByKey = (event: KeyboardEvent) => {
       if (event.key !== 'Escape') return
       event.preventDefault()

@@ -1,0 +1,114 @@
+// @vitest-environment happy-dom
+import { act, cleanup, screen, waitFor } from '@testing-library/react'
+import { DisconnectReason } from 'livekit-client'
+import { Route, Routes } from 'react-router'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { socketRegistry } from '@/core/realtime/realtime-socket'
+import { ThemeModeProvider } from '@/core/theme/theme-mode'
+import { company, playBackend, showPage, user } from '@/workspace/testing'
+import { JamPopupPage } from './jam-popup-page'
+import type { JamRoom } from './room/jam-room'
+
+type RoomProps = Parameters<typeof JamRoom>[0]
+
+/** What the page has handed to the room that shows. */
+let room: RoomProps | undefined
+vi.mock('./room/jam-room', () => ({
+  JamRoom: (props: RoomProps) => {
+    room = props
+    return 'In the room'
+  },
+}))
+
+const jam = {
+  id: 'j',
+  status: 'active',
+  started_by: 'me',
+  anchor_type: 'topic',
+  anchor_id: 't',
+  participants: [],
+}
+const joined = { 'POST /topics/t/jam': { jam, livekit: { url: '', token: '' } } }
+const nobody = { 'GET /topics/t/jam': null }
+
+beforeEach(() => {
+  vi.spyOn(window, 'close').mockReturnValue()
+  history.replaceState(null, '')
+})
+afterEach(() => {
+  cleanup()
+  socketRegistry.reset()
+  vi.restoreAllMocks()
+  vi.unstubAllGlobals()
+})
+
+const open = () => {
+  const page = (
+    <ThemeModeProvider>
+      <Routes>
+        <Route path="/jam/topics/:topicId" element={<JamPopupPage anchorType="topic" />} />
+      </Routes>
+    </ThemeModeProvider>
+  )
+  return showPage(() => null, { path: '/jam/topics/t', screen: page })
+}
+
+const closePage = () => act(() => void window.dispatchEvent(new Event('pagehide')))
+const ended = { jam_id: 'j', anchor_type: 'topic', anchor_id: 't', status: 'ended' }
+
+test.each<[how: string, exit: () => unknown, left: string[], shown: string | null]>([
+  ['leaves', () => room?.onLeave?.(), ['POST /jams/j/leave'], 'You left the jam'],
+  ['closes the window', () => {}, ['POST /jams/j/leave'], null],
+  ['ends the call', () => room?.onEndCall?.(), ['POST /jams/j/end'], 'You ended the jam for everyone.'],
+  ['sees others end it', () => company('jam_update', ended), [], 'This jam has already ended.'],
+  ['is sent away', () => room?.onDisconnected?.(DisconnectReason.DUPLICATE_IDENTITY), [], null],
+])('who %s leaves once', async (_how, exit, left, shown) => {
+  const { written } = playBackend({ ...joined, ...nobody })
+  open()
+  await screen.findByText('In the room')
+  await act(async () => void exit())
+  if (shown) await screen.findByText(shown)
+  closePage()
+  await waitFor(() => expect(written().slice(1)).toEqual(left))
+})
+
+test('a window in which a call has ended joins again only when it is told to', async () => {
+  const { written } = playBackend({ ...joined, ...nobody })
+  open()
+  await screen.findByText('In the room')
+  act(() => room?.onLeave?.())
+  await screen.findByText('You left the jam')
+  await waitFor(() => expect(window.close).toHaveBeenCalled())
+  cleanup()
+
+  open()
+  const rejoin = await screen.findByRole('button', { name: 'Rejoin' })
+  expect(written()).toHaveLength(2)
+  act(() => rejoin.click())
+  await screen.findByText('In the room')
+  expect(history.state).toEqual({})
+})
+
+test('who is in the call elsewhere is asked first, and stays there when they cancel', async () => {
+  const elsewhere = { ...jam, participants: [{ user_id: 'me' }] }
+  const { written } = playBackend({ ...joined, 'GET /topics/t/jam': elsewhere })
+  open()
+  await screen.findByText("You're already in this meeting.")
+  closePage()
+  act(() => screen.getByRole('button', { name: 'Switch here' }).click())
+  await screen.findByText('In the room')
+  expect(written()).toEqual(['POST /topics/t/jam {"video":false}'])
+})
+
+test('a lost connection can be taken up again', async () => {
+  playBackend({ ...joined, ...nobody })
+  open()
+  await screen.findByText('In the room')
+  act(() => room?.onDisconnected?.(DisconnectReason.UNKNOWN_REASON))
+  act(() => screen.getByRole('button', { name: 'Reconnect' }).click())
+  await screen.findByText('In the room')
+  user('jam_declined', { jam_id: 'other', declined_by: 'b', declined_by_name: 'Ben' })
+  user('jam_declined', { jam_id: 'j', declined_by: 'a', declined_by_name: ' ' })
+  expect(screen.getByText('A teammate declined the jam')).toBeTruthy()
+  expect(screen.queryByText('Ben declined the jam')).toBeNull()
+})
