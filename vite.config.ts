@@ -3,6 +3,7 @@ import react from '@vitejs/plugin-react'
 import { defineConfig, loadEnv, type Plugin, type PreviewServer, type ViteDevServer } from 'vite'
 import { CANVAS_FRAME_HEADERS, CANVAS_FRAME_PATH } from './host/canvas-frame.ts'
 import { canvasScripts } from './scripts/canvas-scripts.ts'
+import { bundledInWorkers, licences } from './scripts/licences.ts'
 
 /** Where the page server passes the calls of the pages and their socket on. */
 const backend = process.env.ORVEL_BACKEND
@@ -65,7 +66,9 @@ export default defineConfig(({ mode }) => {
       ]),
       canvasFrame(),
       canvasScripts(),
+      licences(),
     ],
+    worker: { plugins: () => [bundledInWorkers()] },
     resolve: { tsconfigPaths: true },
     // Bundled with the rest, it would have a development run load every icon there is, one by one.
     optimizeDeps: { exclude: ['lucide-react/dynamic'] },

@@ -31,6 +31,19 @@ it('runs no inline script', async () => {
   expect(ran).not.toBe('taken over')
 })
 
+it.each([
+  'react-router',
+  '@nangohq/frontend',
+  'heic-to',
+  'recharts',
+  'monaco-editor',
+  '@fontsource-variable/inter',
+])('names %s and its licence beside the pages', async (name) => {
+  const page = await app.newPage()
+  const answer = await page.goto('/licences.txt')
+  expect(await answer?.text()).toMatch(new RegExp(`^${name} [\\d.]+ \\(.+\\)$`, 'm'))
+})
+
 it('leads through the sign-in to the page that was asked for, and out again', async () => {
   const page = await app.newPage()
   await page.goto('/select-workspace?invite=abc')

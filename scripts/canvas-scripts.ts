@@ -5,6 +5,7 @@
 import { resolve } from 'node:path'
 import { build } from 'rolldown'
 import type { Plugin } from 'vite'
+import { noteBundled } from './licences.ts'
 
 /** Libraries take what they share from the `require` of the frame. */
 const LIBRARIES: Record<string, string[]> = {
@@ -47,6 +48,7 @@ async function bundleLibrary(name: string) {
     plugins: [{ name: 'entry', load: (id) => (id === ENTRY ? entry : null), resolveId: keepEntry }],
     output: { format: 'cjs', minify: true, codeSplitting: false },
   })
+  noteBundled(output[0].moduleIds)
   return { code: output[0].code, sources: [] }
 }
 
@@ -60,5 +62,6 @@ async function bundleOwn(name: string) {
     tsconfig: resolve('tsconfig.json'),
     output: { format: 'iife', name: 'canvasFrame', minify: true, codeSplitting: false },
   })
+  noteBundled(output[0].moduleIds)
   return { code: output[0].code, sources: output[0].moduleIds.filter((id) => !id.includes('node_modules')) }
 }
