@@ -58,7 +58,7 @@ it('leads through the sign-in to the page that was asked for, and out again', as
   await page.goto('/preferences/notifications')
   await page.waitForURL('**/settings/notifications')
   await page.reload()
-  await page.getByRole('heading', { name: 'Settings' }).waitFor()
+  await page.getByRole('heading', { name: 'Notifications' }).first().waitFor()
   expect(pathOf(page)).toBe('/settings/notifications')
 
   await page.goto('/logout')
