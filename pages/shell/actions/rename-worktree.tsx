@@ -4,7 +4,7 @@ import { desktopBridge } from '@/core/desktop/bridge'
 import { projectsApi } from '@/core/endpoints/projects'
 import { messageOf } from '@/core/message-of'
 import { shownWorkspaceId } from '@/workspace/lists/load-target'
-import { reloadProjectFiles } from '../project-files'
+import { reloadProjectFiles } from '../selected-project-files'
 import { actionState, type WorktreeToRename } from '../action-state'
 
 const FAILURE = 'Failed to rename worktree'
