@@ -27,6 +27,8 @@ export type Move =
   | { kind: 'subagents'; agents: Subagent[] }
   /** Actions that one look at the agent's access holds together. */
   | { kind: 'approvals'; requests: Extract<Request, { kind: 'approval' }>[] }
+  /** Takes the message up anew, with the tools that have been connected meanwhile. */
+  | { kind: 'again' }
   | Request
 
 /** An agent that another one sends out for a part of its work. */
@@ -57,10 +59,13 @@ export type Request =
 
 /** An agent on the user's own machine is told where the practice sites lie. */
 /** What an agent can do by itself, one move after the other. */
-export type SingleMove = Exclude<Move, { kind: 'approvals' }>
+export type SingleMove = Exclude<Move, { kind: 'approvals' | 'again' }>
 
 export const singleMoves = (moves: readonly Move[]): SingleMove[] =>
-  moves.flatMap((move) => (move.kind === 'approvals' ? move.requests : [move]))
+  moves.flatMap((move) => {
+    if (move.kind === 'again') return { kind: 'say', text: 'Good. Ask me once more, and I use it.' }
+    return move.kind === 'approvals' ? move.requests : move
+  })
 
 export function movesFor(message: string, sites?: string): readonly Move[] {
   const atMachine = machineShowcases.find(({ ask }) => asksFor(message, ask))

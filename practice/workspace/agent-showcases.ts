@@ -252,6 +252,18 @@ export const showcases: readonly Showcase[] = [
     ],
   },
   {
+    ask: 'What is open in Linear',
+    shows:
+      'a tool server that you sign in to, and that I then really ask; any that you have connected will do',
+    moves: [
+      ask('Connect Linear?', {
+        connector_ids: ['mcp:linear'],
+        questions: [question('I need Linear for that.', 'single_select', ['Done', 'Not now'])],
+      }),
+      { kind: 'again' },
+    ],
+  },
+  {
     ask: 'Send out helpers',
     shows: 'subagents, each with a conversation of its own',
     moves: [

@@ -7,6 +7,7 @@ import { finishTool } from './agent-files'
 import { hasAgentHost, tellAgentHost } from './agent-hosts'
 import { movesFor } from './agent-script'
 import type { Move, Request } from './agent-script'
+import { say } from './agent-showcases'
 import type { Conversation, MessageStatus, StoredMessage } from './conversation-records'
 import { messagesOf } from './conversations'
 import { beginRequest, decision, endRequest } from './decisions'
@@ -24,6 +25,7 @@ import {
   takeWordsBack,
 } from './turns'
 import type { Run, RunStep } from './turns'
+import { toolServerMoves } from './tool-use'
 import { newId } from './world'
 import type { World } from './world'
 
@@ -61,7 +63,11 @@ export function takeNextTurn(world: World, conversation: Conversation): void {
   const question = nextQuestion(world, conversation)
   if (!question) return
   if (hasAgentHost(world, conversation)) tellAgentHost(world, conversation, 'agent_ping')
-  else beginTurn(world, conversation, question, movesFor(question.content))
+  else beginTurn(world, conversation, question, movesIn(world, conversation, question))
+}
+
+function movesIn(world: World, { company_id }: Conversation, { sender_user_id, content }: StoredMessage) {
+  return toolServerMoves(world, company_id, sender_user_id ?? '', content) ?? movesFor(content)
 }
 
 /** Answers the message with these moves; `steps` are those that the turn has behind it. */
@@ -69,16 +75,20 @@ export function beginTurn(
   world: World,
   conversation: Conversation,
   question: StoredMessage,
-  moves: readonly Move[],
+  moves: readonly Move[] | Promise<readonly Move[]>,
   steps: RunStep[] = [],
 ): void {
   void carryOut(world, openTurn(world, conversation, question, { steps }), moves)
 }
 
-async function carryOut(world: World, run: Run, moves: readonly Move[]): Promise<void> {
+async function carryOut(
+  world: World,
+  run: Run,
+  moves: readonly Move[] | Promise<readonly Move[]>,
+): Promise<void> {
   let status: 'done' | 'stopped' = 'done'
   try {
-    for (const move of moves) if (!(await carryOutMove(world, run, move))) break
+    for (const move of await moves) if (!(await carryOutMove(world, run, move))) break
   } catch (failure) {
     if (!run.stop.signal.aborted) console.error(failure)
     status = 'stopped'
@@ -126,6 +136,18 @@ async function carryOutMove(world: World, run: Run, move: Move): Promise<boolean
       }))
       const outcomes = await Promise.all(begun.map((one) => conclude(world, run, one)))
       return outcomes.some((isAllowed) => isAllowed) || decline(world, run)
+    }
+    case 'again': {
+      const { conversation, question } = run
+      const moves = await toolServerMoves(
+        world,
+        conversation.company_id,
+        question.sender_user_id ?? '',
+        question.content,
+      )
+      for (const next of moves ?? [say('It isn’t connected yet, so I leave it for now.')])
+        if (!(await carryOutMove(world, run, next))) return false
+      return true
     }
     default:
       return (

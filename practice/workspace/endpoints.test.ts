@@ -398,7 +398,7 @@ describe('connections', () => {
       return new URL(response.headers.get('Location')!).searchParams
     }
     const { authorize_url } = await mcpServersApi.startNewOAuth('tasks', config)
-    const back = await comeBack(authorize_url)
+    const back = await comeBack(`${authorize_url}&verdict=yes`)
     const complete = () =>
       mcpServersApi.completeOAuth(back.get('state')!, back.get('code')!, back.get('iss')!)
     as(mina)
@@ -408,6 +408,11 @@ describe('connections', () => {
     await expect(complete()).rejects.toMatchObject({ status: 400 })
     const server = (await mcpServersApi.list()).find((one) => one.name === 'tasks')!
     expect(server.oauth).toMatchObject({ connected: true, source: 'own' })
+    const { tools } = await mcpServersApi.tools(server.id)
+    expect(tools.map(({ name, read_only }) => [name, read_only])).toEqual([
+      ['search_items', true],
+      ['create_item', false],
+    ])
     await mcpServersApi.trust(server)
     expect(
       await mcpServersApi.update({ ...server, config: { ...config, url: 'https://other.example' } }),

@@ -5,26 +5,34 @@ import { Refusal, text } from './call'
 import type { CallContext } from './call'
 import { omit } from './fields'
 import { accountOf, requireCompany } from './people'
+import { withSecretValues } from './resources/keys'
+import type { RemoteConfig, ToolSession } from './tool-client'
 import { isoNow, newId, stableId, worldPart } from './world'
+import type { World } from './world'
 
 export interface McpServer extends Omit<McpServerConfig, 'oauth'> {
   company_id: string
   created_by: string
-  /** Who has signed in, and with whom they share that. */
-  signedIn: Map<string, ShareRecord[]>
+  signIns: Map<string, SignIn>
+}
+
+/** A member's own account at a server. */
+export interface SignIn {
+  session: ToolSession
+  shares: ShareRecord[]
 }
 
 const servers = worldPart((world) => {
   const docs: McpServer = {
     id: stableId('mcp northwind docs'),
     company_id: stableId('workspace northwind'),
-    name: 'product-handbook',
+    name: 'product_handbook',
     config: { transport: 'remote', url: 'https://handbook.northwind.example/mcp' },
     enabled: true,
     trusted: true,
     created_by: stableId('user yara'),
     created_at: isoNow(world),
-    signedIn: new Map(),
+    signIns: new Map(),
   }
   return new Map([[docs.id, docs]])
 })
@@ -62,7 +70,7 @@ export function addMcpServer(context: CallContext, fields: Record<string, unknow
     trusted: false,
     created_by: context.userId,
     created_at: isoNow(context.world),
-    signedIn: new Map(),
+    signIns: new Map(),
   }
   servers(context.world).set(server.id, server)
   return server
@@ -71,23 +79,45 @@ export function addMcpServer(context: CallContext, fields: Record<string, unknow
 export const removeMcpServer = (context: CallContext, server: McpServer): boolean =>
   servers(context.world).delete(server.id)
 
-/** As the caller sees it: an own sign-in counts first, then one that a colleague shares. */
-export function mcpServerRecord({ world, userId }: CallContext, server: McpServer) {
-  const { signedIn } = server
-  const record = omit(server, 'company_id', 'signedIn')
-  if (server.config.transport === 'stdio' || server.config.auth !== 'oauth') return record
-  const isOwn = signedIn.has(userId)
-  const lender = [...signedIn].find(([, shares]) =>
+/** Whose account the person uses there: the own one first, then one that a colleague shares. */
+export function signInFor(world: World, { signIns }: McpServer, userId: string) {
+  const own = signIns.get(userId)
+  if (own) return { ownerId: userId, ...own }
+  const isLent = ({ shares }: SignIn) =>
     shares.some(
       ({ subject_id }) => subject_id === userId || world.groups.get(subject_id)?.user_ids.includes(userId),
-    ),
-  )?.[0]
+    )
+  const lent = [...signIns].find(([, signIn]) => isLent(signIn))
+  return lent && { ownerId: lent[0], ...lent[1] }
+}
+
+/** As the caller sees it. */
+export function mcpServerRecord({ world, userId }: CallContext, server: McpServer) {
+  const record = omit(server, 'company_id', 'signIns')
+  if (server.config.transport === 'stdio' || server.config.auth !== 'oauth') return record
+  const signIn = signInFor(world, server, userId)
+  const isOwn = signIn?.ownerId === userId
   return {
     ...record,
     oauth: {
-      connected: isOwn || lender !== undefined,
+      connected: signIn !== undefined,
       source: isOwn ? 'own' : null,
-      owner_name: !isOwn && lender ? accountOf(world, lender).name : null,
+      owner_id: signIn?.ownerId ?? null,
+      owner_name: signIn && !isOwn ? accountOf(world, signIn.ownerId).name : null,
     },
   }
 }
+
+/** As it goes out: with the values of the secrets that it names. */
+export const filledConfig = (world: World, companyId: string, config: RemoteConfig): RemoteConfig => ({
+  ...config,
+  headers: withSecretValues(world, companyId, config.headers ?? {}),
+})
+
+/** What the person's agents can reach now. */
+export const usableServers = (world: World, companyId: string, userId: string): McpServer[] =>
+  [...servers(world).values()].filter((server) => {
+    const { company_id, enabled, trusted, config } = server
+    if (company_id !== companyId || !enabled || !trusted || config.transport === 'stdio') return false
+    return config.auth !== 'oauth' || signInFor(world, server, userId) !== undefined
+  })

@@ -19,6 +19,7 @@ import {
 } from '../local-turns'
 import { openRemote } from '../repositories'
 import { runSubagents } from '../subagents'
+import { toolServerMoves } from '../tool-use'
 import { findRun, presentRun, takeWordsBack } from '../turns'
 import type { Outcome, Run } from '../turns'
 
@@ -118,8 +119,10 @@ export const agentTurns = [
   ),
 
   /** The gateway to the agent's model. */
-  publicPost('/model/v1/moves', (context) => {
-    requireCredential(context, 'model')
-    return singleMoves(movesFor(text(context.body.message), `http://${context.headers.host}/site`))
+  publicPost('/model/v1/moves', async (context) => {
+    const { companyId, userId } = requireCredential(context, 'model')
+    const message = text(context.body.message)
+    const own = await toolServerMoves(context.world, companyId, userId, message)
+    return singleMoves(own ?? movesFor(message, `http://${context.headers.host}/site`))
   }),
 ]

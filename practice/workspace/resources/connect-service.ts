@@ -1,26 +1,11 @@
+import { outsideHtml, outsidePage } from '@practice/outside-page'
+
 import { publicGet, publicPost, Reply, text } from '../call'
 import { refusal, requireConnectSession, tellVerdict } from '../connect-service'
 import { serviceOf } from '../integrations'
 import { newId } from '../world'
 
-const page = (title: string, body: string) =>
-  new Reply(
-    200,
-    `<!doctype html>
-<html lang="en">
-<meta charset="utf-8">
-<meta name="viewport" content="width=device-width">
-<title>${title}</title>
-<style>
-  :root { color-scheme: light dark; font: 15px/1.5 system-ui, sans-serif }
-  body { max-width: 24rem; margin: 10vh auto; padding: 0 1rem }
-  a { display: block; margin: 0.5rem 0; padding: 0.5rem 0.75rem; border: 1px solid #8884; border-radius: 0.5rem; color: inherit; text-decoration: none }
-</style>
-<h1>${title}</h1>
-${body}
-</html>`,
-    { 'Content-Type': 'text/html; charset=utf-8' },
-  )
+const page = (title: string, body: string) => new Reply(200, outsidePage(title, body), outsideHtml)
 
 export const connectService = [
   publicGet('/connect-service/oauth/connect/:key', ({ world, params, query }) => {

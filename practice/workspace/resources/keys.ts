@@ -6,12 +6,14 @@ import type { CallContext } from '../call'
 import { omit } from '../fields'
 import { requireAdmin, requireCompany } from '../people'
 import { isoNow, newId, stableId, worldPart } from '../world'
+import type { World } from '../world'
 
 interface StoredSecret {
   id: string
   company_id: string
   name: string
   value: string
+  created_by: string
   created_at: string
   last_used_at: string | null
 }
@@ -27,6 +29,7 @@ const secrets = worldPart((world) => {
         company_id: stableId('workspace northwind'),
         name,
         value: `practice-${id.slice(0, 8)}-${name.toLowerCase()}`,
+        created_by: stableId('user yara'),
         created_at: daysAgo(days),
         last_used_at: usedDays === undefined ? null : daysAgo(usedDays),
       },
@@ -39,7 +42,7 @@ const secrets = worldPart((world) => {
   ])
 })
 
-const secretRecord = (secret: StoredSecret) => omit(secret, 'company_id', 'value')
+const secretRecord = (secret: StoredSecret) => omit(secret, 'company_id', 'created_by', 'value')
 
 const secretsOf = (context: CallContext): StoredSecret[] => {
   const companyId = requireCompany(context)
@@ -50,6 +53,29 @@ function requireSecret(context: CallContext): StoredSecret {
   const secret = secretsOf(context).find(({ id }) => id === context.params.id)
   if (!secret) throw new Refusal(404, 'There is no such secret.')
   return secret
+}
+
+/** People may take back what they have made themselves. */
+function requireOwnSecret(context: CallContext): StoredSecret {
+  const secret = requireSecret(context)
+  if (secret.created_by !== context.userId) requireAdmin(context)
+  return secret
+}
+
+/** With the values of the secrets that the texts name. */
+export const withSecretValues = (
+  world: World,
+  companyId: string,
+  texts: Readonly<Record<string, string>>,
+): Record<string, string> => {
+  const values = new Map(
+    [...secrets(world).values()]
+      .filter((one) => one.company_id === companyId)
+      .map((one) => [one.name, one.value]),
+  )
+  const fill = (value: string) =>
+    value.replaceAll(/\$\{(\w+)\}/g, (_, name: string) => values.get(name) ?? '')
+  return Object.fromEntries(Object.entries(texts).map(([name, value]) => [name, fill(value)]))
 }
 
 function requireFreeName(context: CallContext, name: string): void {
@@ -70,6 +96,7 @@ export const keys = [
       company_id: context.companyId,
       name,
       value,
+      created_by: context.userId,
       created_at: isoNow(context.world),
       last_used_at: null,
     }
@@ -86,8 +113,7 @@ export const keys = [
   }),
 
   put('/keys/:id', (context) => {
-    requireAdmin(context)
-    const secret = requireSecret(context)
+    const secret = requireOwnSecret(context)
     const { name, value } = context.body
     if (name !== undefined) {
       requireFreeName(context, text(name).trim())
@@ -98,7 +124,6 @@ export const keys = [
   }),
 
   del('/keys/:id', (context) => {
-    requireAdmin(context)
-    secrets(context.world).delete(requireSecret(context).id)
+    secrets(context.world).delete(requireOwnSecret(context).id)
   }),
 ]

@@ -5,27 +5,80 @@ import { del, get, post, publicGet, put, Refusal, Reply, text } from '../call'
 import type { CallContext } from '../call'
 import {
   addMcpServer,
+  filledConfig,
   mcpServerRecord,
   mcpServersOf,
   readConfig,
   removeMcpServer,
   requireMcpServer,
+  signInFor,
 } from '../mcp-servers'
 import type { McpServer } from '../mcp-servers'
 import { addShare, removeShare } from '../shares'
 import { memberOf } from '../people'
+import { answerOutside, beginToolSignIn, endToolSignIn, listTools } from '../tool-client'
+import type { RemoteConfig, ToolSession } from '../tool-client'
 import { newId, worldPart } from '../world'
+import type { World } from '../world'
+import { withSecretValues } from './keys'
 
 const CALLBACK = '/app/integrations/mcp/callback'
 
-/** Sign-ins under way: the state that goes out, and for whom it must come back. */
-const signIns = worldPart(() => new Map<string, { userId: string; serverId: string }>())
+interface BegunSignIn {
+  userId: string
+  serverId: string
+  session: ToolSession
+}
 
-function startSignIn(context: CallContext, server: McpServer) {
-  const prefix = context.query.get('client') === 'desktop' ? 'desktop.' : ''
-  const state = prefix + newId()
-  signIns(context.world).set(state, { userId: context.userId, serverId: server.id })
-  return { authorize_url: `http://${context.headers.host}/api/mcp-oauth/authorize?state=${state}` }
+/** Sign-ins under way, by the state that goes out and has to come back. */
+const begunSignIns = worldPart(() => new Map<string, BegunSignIn>())
+
+const callbackOf = ({ world }: CallContext): string => world.pagesUrl + CALLBACK
+
+async function startSignIn(context: CallContext, server: McpServer) {
+  const { world, userId, companyId, headers, query } = context
+  if (server.config.transport === 'stdio') throw new Refusal(400, 'Nobody signs in to a local command.')
+  const state = (query.get('client') === 'desktop' ? 'desktop.' : '') + newId()
+  const session = ownClient(world, companyId, server.config)
+  const step = { redirectUrl: callbackOf(context), state }
+  const authorize_url = await beginToolSignIn(world, server.config, session, step, `http://${headers.host}`)
+  begunSignIns(world).set(state, { userId, serverId: server.id, session })
+  return { authorize_url }
+}
+
+/** The workspace may have registered with the service itself. */
+function ownClient(world: World, companyId: string, config: RemoteConfig): ToolSession {
+  const { oauth_client_id: client_id, oauth_client_secret = '' } = config
+  if (!client_id) return {}
+  const { client_secret = '' } = withSecretValues(world, companyId, { client_secret: oauth_client_secret })
+  return { client: { client_id, ...(client_secret && { client_secret }) } }
+}
+
+/** A server whose sign-in can't even begin isn't kept. */
+async function startNewSignIn(context: CallContext) {
+  const server = addMcpServer(context, { ...context.body, enabled: true })
+  try {
+    return await startSignIn(context, server)
+  } catch (failure) {
+    removeMcpServer(context, server)
+    throw failure
+  }
+}
+
+const TOO_FAR = 'An agent lists its tools the first time that it uses them.'
+
+async function toolsOf(context: CallContext, server: McpServer): Promise<McpServerTools> {
+  const { world, userId, companyId } = context
+  const { config } = server
+  if (config.transport === 'stdio') return { tools: [], skills: [], unavailable: TOO_FAR }
+  const signIn = signInFor(world, server, userId)
+  if (config.auth === 'oauth' && !signIn)
+    return { tools: [], skills: [], unavailable: 'Sign in to see the tools.' }
+  try {
+    return await listTools(world, filledConfig(world, companyId, config), signIn?.session)
+  } catch (failure) {
+    return { tools: [], skills: [], unavailable: (failure as Error).message }
+  }
 }
 
 function requireEditable(context: CallContext): McpServer {
@@ -37,9 +90,9 @@ function requireEditable(context: CallContext): McpServer {
 }
 
 function ownShares(context: CallContext) {
-  const shares = requireMcpServer(context).signedIn.get(context.userId)
-  if (!shares) throw new Refusal(409, 'Sign in to this server first.')
-  return shares
+  const signIn = requireMcpServer(context).signIns.get(context.userId)
+  if (!signIn) throw new Refusal(409, 'Sign in to this server first.')
+  return signIn.shares
 }
 
 export const mcpServers = [
@@ -49,20 +102,17 @@ export const mcpServers = [
   post<McpServerConfig>('/mcp-servers', (context) =>
     mcpServerRecord(context, addMcpServer(context, context.body)),
   ),
-  /** A name in the address that nobody answers to fails the test, as it would outside. */
-  post('/mcp-servers/test', ({ body }) => {
+  post('/mcp-servers/test', async ({ world, companyId, body }) => {
     const config = readConfig(body.config)
-    if (config.transport === 'remote' && !URL.canParse(config.url))
-      throw new Refusal(422, 'The server could not be reached at this address.')
-    return { ok: true, tools: 3 }
+    if (config.transport === 'stdio') return { ok: true }
+    const { tools } = await listTools(world, filledConfig(world, companyId, config))
+    return { ok: true, tools: tools.length }
   }),
 
-  get<{ redirect_uri: string }>('/mcp-servers/oauth/redirect-uri', ({ world }) => ({
-    redirect_uri: world.pagesUrl + CALLBACK,
+  get<{ redirect_uri: string }>('/mcp-servers/oauth/redirect-uri', (context) => ({
+    redirect_uri: callbackOf(context),
   })),
-  post<{ authorize_url: string }>('/mcp-servers/oauth/start', (context) =>
-    startSignIn(context, addMcpServer(context, { ...context.body, enabled: true })),
-  ),
+  post<{ authorize_url: string }>('/mcp-servers/oauth/start', startNewSignIn),
 
   put<McpServerConfig>('/mcp-servers/:id', (context) => {
     const server = requireEditable(context)
@@ -87,27 +137,15 @@ export const mcpServers = [
     return mcpServerRecord(context, server)
   }),
 
-  get<McpServerTools>('/mcp-servers/:id/tools', (context) => {
-    const server = requireMcpServer(context)
-    const { oauth } = mcpServerRecord(context, server) as { oauth?: { connected: boolean } }
-    if (oauth && !oauth.connected) return { tools: [], skills: [], unavailable: 'Sign in to see the tools.' }
-    return {
-      tools: [
-        { name: 'search', title: 'Search', description: `Searches ${server.name}.`, read_only: true },
-        { name: 'read_page', title: 'Read page', description: 'Reads one page.', read_only: true },
-        { name: 'add_note', title: 'Add note', description: 'Adds a note to a page.', read_only: false },
-      ],
-      skills: [],
-    }
-  }),
+  get<McpServerTools>('/mcp-servers/:id/tools', (context) => toolsOf(context, requireMcpServer(context))),
 
   post<{ authorize_url: string }>('/mcp-servers/:id/oauth/start', (context) =>
     startSignIn(context, requireMcpServer(context)),
   ),
-  del('/mcp-servers/:id/oauth', (context) => void requireMcpServer(context).signedIn.delete(context.userId)),
+  del('/mcp-servers/:id/oauth', (context) => void requireMcpServer(context).signIns.delete(context.userId)),
   get<ShareRecord[]>(
     '/mcp-servers/:id/oauth/shares',
-    (context) => requireMcpServer(context).signedIn.get(context.userId) ?? [],
+    (context) => requireMcpServer(context).signIns.get(context.userId)?.shares ?? [],
   ),
   post('/mcp-servers/:id/oauth/shares', (context) =>
     addShare(context.world, ownShares(context), context.body.subject_type, context.body.subject_id),
@@ -116,23 +154,23 @@ export const mcpServers = [
     removeShare(ownShares(context), context.params.shareId),
   ),
 
-  /** Stands for the server's own sign-in page, which sends people back at once. */
-  publicGet('/mcp-oauth/authorize', ({ world, query }) => {
-    const back = new URLSearchParams({
-      code: newId(),
-      state: query.get('state') ?? '',
-      iss: 'https://sign-in.example',
-    })
-    return new Reply(302, undefined, { Location: `${world.pagesUrl}${CALLBACK}?${back}` })
+  /** The pages on which people sign in to outside servers, which only the stand-in has. */
+  publicGet('/outside/:host/*path', async ({ world, params, query }) => {
+    const answer = await answerOutside(world)(
+      new Request(`https://${params.host}/${params.path}?${query.toString()}`),
+    )
+    return new Reply(answer.status, await answer.text(), Object.fromEntries(answer.headers))
   }),
-  post('/mcp-oauth/complete', (context) => {
-    const state = text(context.body.state)
-    const signIn = signIns(context.world).get(state)
-    if (!signIn || signIn.userId !== context.userId || !text(context.body.code))
+  post('/mcp-oauth/complete', async (context) => {
+    const { world, userId, body } = context
+    const begun = begunSignIns(world).get(text(body.state))
+    if (!begun || begun.userId !== userId || !text(body.code))
       throw new Refusal(400, 'This sign-in has expired. Start it again.')
-    signIns(context.world).delete(state)
-    const server = requireMcpServer(context, signIn.serverId)
-    server.signedIn.set(context.userId, [])
+    begunSignIns(world).delete(text(body.state))
+    const server = requireMcpServer(context, begun.serverId)
+    if (server.config.transport === 'stdio') throw new Refusal(409, 'The server was changed meanwhile.')
+    await endToolSignIn(world, server.config, begun.session, callbackOf(context), text(body.code))
+    server.signIns.set(userId, { session: begun.session, shares: [] })
     // Whoever signs in to a server wants agents to use it.
     server.trusted = true
     return mcpServerRecord(context, server)
