@@ -1,6 +1,9 @@
 /** Reads the stored messages of a conversation, also ahead, while somebody is about to open it. */
 import { isAbortError } from '@/core/api/errors'
+import { atomRegistry } from '@/core/atom-registry'
 import { type HistoryQuery, messagesApi } from '@/core/endpoints/messages'
+import { socketRegistry, socketStatus } from '@/core/realtime/realtime-socket'
+import type { RealtimeListener } from '@/core/realtime/socket-registry'
 import { toolCallPoliciesOf } from './message/policy'
 import type { HistoryPage, RawHistoryMessage } from './rows/stored-message'
 import { toHistoryPage } from './rows/history-rows'
@@ -20,7 +23,12 @@ export interface HistoryRequest extends ConversationRef {
   skipToolCalls?: boolean
 }
 
-const readAhead = new Map<string, { startedAt: number; page: Promise<HistoryPage> }>()
+interface PageAhead {
+  page: Promise<HistoryPage>
+  forget: () => void
+}
+
+const readAhead = new Map<string, PageAhead>()
 
 const keyOf = ({ threadId, projectId, isTopic }: ConversationRef): string =>
   [isTopic ? 'topic' : 'thread', projectId ?? '', threadId].join(':')
@@ -72,24 +80,44 @@ async function readPage(request: HistoryRequest): Promise<HistoryPage> {
   return { ...history, toolCalls: [...history.toolCalls, ...toolCalls] }
 }
 
-export function prefetchThreadHistory(conversation: ConversationRef, now = Date.now()): void {
+/** Something may have happened there: the workspace tells of a message, or could tell nothing for a while. */
+function followNews({ threadId, projectId }: ConversationRef, onNews: () => void): () => void {
+  const listener: RealtimeListener = (_text, { thread_key, thread_id }) => {
+    if (thread_key === threadId || thread_id === threadId) onNews()
+  }
+  const ends = [
+    atomRegistry.subscribe(socketStatus, onNews),
+    ...(projectId ? ['', projectId] : ['']).map((key) => socketRegistry.subscribe('company', key, listener)),
+  ]
+  return () => {
+    for (const end of ends) end()
+  }
+}
+
+export function prefetchThreadHistory(conversation: ConversationRef): void {
   const key = keyOf(conversation)
-  if (now - (readAhead.get(key)?.startedAt ?? 0) < FRESH_MS) return
-  const entry = { startedAt: now, page: readPage({ ...conversation, page: FIRST_PAGE }) }
+  if (readAhead.has(key)) return
+  const forget = () => {
+    clearTimeout(timer)
+    unfollow()
+    if (readAhead.get(key) === entry) readAhead.delete(key)
+  }
+  const unfollow = followNews(conversation, forget)
+  const timer = setTimeout(forget, FRESH_MS)
+  const entry = { page: readPage({ ...conversation, page: FIRST_PAGE }), forget }
   readAhead.set(key, entry)
   entry.page.catch((error: unknown) => {
-    if (readAhead.get(key) === entry) readAhead.delete(key)
+    forget()
     // The page of the conversation reads it again and tells what is wrong.
     if (!isAbortError(error)) console.warn('[chat] The history could not be read ahead:', error)
   })
 }
 
-/** A page that was read ahead is used once, while it is fresh. */
+/** A page that was read ahead is used once, while nothing has come since. */
 export async function loadThreadHistory(request: HistoryRequest): Promise<HistoryPage> {
   const { page = FIRST_PAGE } = request
-  const key = keyOf(request)
   const isFirst = !page.before && page.limit === FIRST_PAGE.limit
-  const ahead = isFirst ? readAhead.get(key) : undefined
-  if (ahead) readAhead.delete(key)
-  return ahead && Date.now() - ahead.startedAt < FRESH_MS ? ahead.page : readPage({ ...request, page })
+  const ahead = isFirst ? readAhead.get(keyOf(request)) : undefined
+  ahead?.forget()
+  return ahead?.page ?? readPage({ ...request, page })
 }
