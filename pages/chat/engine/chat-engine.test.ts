@@ -744,4 +744,33 @@ describe('the history', () => {
     expect(ids(again)).toEqual([])
     expect(snapshots.getCachedChatSnapshot('key')).toBeUndefined()
   })
+
+  test('loses no message that somebody has changed before it was shown', async () => {
+    const row = {
+      id: uuid(1),
+      role: 'user',
+      content: 'Old',
+      timestamp: 1,
+      status: 'done',
+      sender_user_id: 'b',
+    }
+    const answer = { id: uuid(2), role: 'assistant', content: 'Yes', timestamp: 2, in_reply_to: uuid(1) }
+    backend.connect()
+    backend.rows = [row, answer]
+    backend.latency = () => 50
+    const engine = await open()
+    // Told while the page, which was read before, is on its way.
+    backend.rows = [{ ...row, content: 'New' }, answer]
+    const edit = {
+      message_id: uuid(1),
+      sender_user_id: 'b',
+      content: 'New',
+      edited_at: '2026-05-05T12:00:00Z',
+    }
+    backend.tell({ type: 'message_edited', ...edit })
+    await pass(60)
+    expect(shown(engine).map(({ message }) => message)).toEqual(['Old', 'Yes'])
+    await pass(60)
+    expect(shown(engine).map(({ message }) => message)).toEqual(['New', 'Yes'])
+  })
 })

@@ -71,6 +71,7 @@ export class ConversationHistory {
   private pagesUnderWay = 0
   /** Messages that have changed while a page was under way, with the time: the page doesn't know better. */
   private readonly changedAt = new Map<string, number>()
+  private readonly removedAt = new Map<string, number>()
 
   constructor(
     private readonly core: EngineCore,
@@ -78,9 +79,13 @@ export class ConversationHistory {
     private readonly outgoing: OutgoingMessages,
   ) {}
 
-  /** Somebody has just sent, changed or deleted this message. */
+  /** Somebody has just sent or changed this message. */
   noteChange(id: string): void {
     if (this.pagesUnderWay > 0) this.changedAt.set(id, performance.now())
+  }
+
+  noteRemoval(id: string): void {
+    if (this.pagesUnderWay > 0) this.removedAt.set(id, performance.now())
   }
 
   private async fetchFirstPage(): Promise<HistoryPage> {
@@ -213,11 +218,20 @@ export class ConversationHistory {
 
   /** What has happened to single messages since the page was asked for stays as it is on the screen. */
   private withLaterChanges(page: ChatMessage[], askedAt: number): ChatMessage[] {
-    const later = new Set([...this.changedAt].filter(([, time]) => time >= askedAt).map(([id]) => id))
-    if (this.pagesUnderWay === 0) this.changedAt.clear()
-    if (later.size === 0) return page
+    const since = (times: ReadonlyMap<string, number>) =>
+      new Set([...times].filter(([, time]) => time >= askedAt).map(([id]) => id))
+    const [later, removed] = [since(this.changedAt), since(this.removedAt)]
+    if (this.pagesUnderWay === 0) {
+      this.changedAt.clear()
+      this.removedAt.clear()
+    }
+    if (later.size + removed.size === 0) return page
+    const shownIds = new Set(this.core.messages.map(({ id }) => id))
     const changed = new Map(this.core.messages.filter(({ id }) => later.has(id)).map((row) => [row.id, row]))
-    const isGone = (id: string | undefined) => id !== undefined && later.has(id) && !changed.has(id)
+    const isGone = (id: string | undefined) => id !== undefined && removed.has(id) && !shownIds.has(id)
+    // What has changed before it was shown is known to the backend alone.
+    if (page.some(({ id }) => later.has(id) && !changed.has(id)))
+      queueMicrotask(() => void this.reloadHistory('reconcile'))
     const rows = page
       .filter(({ id, in_reply_to }) => !isGone(id) && !isGone(in_reply_to))
       .map((row) => {

@@ -187,7 +187,7 @@ export class MessageActions {
 
   /** The message, its answers, and the row that was prepared for its answer. */
   removeQueued(messageId: string, assistantId?: string): void {
-    this.history.noteChange(messageId)
+    this.history.noteRemoval(messageId)
     this.core.batch(() => {
       this.core.setMessages((messages) => removeMessageWithReplies(messages, messageId, assistantId))
       this.endEditingOf(messageId)
