@@ -316,6 +316,23 @@ test('what was typed offline is there again for whoever comes back, and still go
   expect(texts(second)).toEqual(['Hello', ''])
 })
 
+test('what had just gone out is known again among messages that come before the session', async () => {
+  backend.connect()
+  const first = await open()
+  backend.onMessage = ({ content }) => void backend.rows.push(stored(Date.now(), { content, status: 'done' }))
+  await first.operations.sendMessage({ content: 'Hello', invokesAgent: false })
+  first.end()
+  const second = await open({ sessionId: null })
+  expect(texts(second)).toEqual(['Hello'])
+  second.setOptions(engineOptions(backend))
+  expect(texts(second)).toEqual(['Hello'])
+  backend.lose()
+  backend.connect()
+  await pass(3000)
+  expect(backend.received).toHaveLength(1)
+  expect(texts(second)).toEqual(['Hello'])
+})
+
 test('what was typed before the application was closed offline goes out in its next run', () => {
   const storage = new Map<string, string>()
   vi.stubGlobal('localStorage', {

@@ -171,7 +171,7 @@ export class ChatEngine {
       if (wanted !== this.sessionId) this.openSession(wanted)
       outgoing.syncInitialMessage()
       history.sync(outgoing.isInitialMessageWaiting)
-      if (isOpened) outgoing.showSentBefore()
+      if (isOpened) outgoing.showSentBefore(history.isNew)
     })
   }
 

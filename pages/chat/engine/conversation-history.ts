@@ -63,6 +63,8 @@ export class ConversationHistory {
   private firstPage: FirstPage | null = null
   /** Makes answers about older pages void that were asked for before the last first page came. */
   private generation = 0
+  /** Stored messages that nothing on the screen told of before the first page came. */
+  private newIds: ReadonlySet<string> = new Set()
   /** The first page was left out while a message was on its way. */
   isMissing = false
   /** When the first page that is shown was asked for. */
@@ -113,6 +115,9 @@ export class ConversationHistory {
     } else if (isInitialMessageWaiting) core.set({ isLoadingHistory: false })
     else if (history.loadKey !== this.loadedKey) void this.loadFirst(history.loadKey)
   }
+
+  /** Whether the message may be one that was typed here and that the page has not known by its id yet. */
+  readonly isNew = (id: string): boolean => this.newIds.has(id)
 
   /** The screen has gone: whoever comes back loads anew. */
   forget(): void {
@@ -265,6 +270,10 @@ export class ConversationHistory {
     const loaded = this.withLaterChanges(stored, askedAt)
     const hasPaged = this.nextBefore !== null || this.isStartReached
     const keepsOlder = hasMore && hasPaged && overlapsList(loaded, core.messages)
+    if (!this.firstPage) {
+      const known = new Set(core.messages.map(({ id }) => id))
+      this.newIds = new Set(loaded.filter(({ id }) => !known.has(id)).map(({ id }) => id))
+    }
 
     core.batch(() => {
       core.setMessages((listed) => {

@@ -6,6 +6,7 @@ import type { ChatMessage, MessageStatus } from './message/chat-message'
 import { type ChatSession, openChatSession } from './chat-session'
 import type { EngineCore } from './engine-core'
 import type { InitialMessage, SendMessageInput } from './engine-contract'
+import { isEchoOf } from './rows/history-merge'
 import { isLocalEcho, isSameText } from './rows/row-changes'
 import { type MessageFrame, type Outbox, outboxOf } from './outbox'
 
@@ -86,15 +87,26 @@ export class OutgoingMessages {
     this.outbox = sessionId ? outboxOf(sessionId, this.core.options.currentUserId) : null
   }
 
-  /** Shows what the user has written here before and what the backend may not have yet. */
-  showSentBefore(): void {
-    const rows = this.outbox?.all.map(({ row }) => row) ?? []
-    this.core.setMessages((messages) => {
-      const isListed = ({ id }: ChatMessage) =>
-        messages.some((message) => message.id === id || message.clientId === id)
-      const missing = rows.filter((row) => !isListed(row))
-      return missing.length > 0 ? [...messages, ...missing] : messages
-    })
+  /**
+   * Shows what the user has written here before and what the backend may not have yet. The stored messages may have
+   * come first: `isNew` tells those that nobody has matched with what was typed.
+   */
+  showSentBefore(isNew: (id: string) => boolean): void {
+    const frames = this.outbox?.all ?? []
+    this.core.setMessages((messages) =>
+      frames.reduce((listed, { row, payload }) => {
+        if (listed.some(({ id, clientId }) => id === row.id || clientId === row.id)) return listed
+        const place = listed.findLastIndex(
+          (message) =>
+            message.isUser &&
+            !message.clientId &&
+            isNew(message.id) &&
+            (isEchoOf(row, message) || isEchoOf({ ...row, message: payload.content }, message)),
+        )
+        const stored = listed[place]
+        return stored ? listed.with(place, { ...stored, clientId: row.id }) : [...listed, row]
+      }, messages),
+    )
   }
 
   private send(rowId: string | undefined, payload: MessageFrame): void {

@@ -168,7 +168,8 @@ export function mergeReconciledHistory(loaded: Rows, listed: Rows): ChatMessage[
 /** How far the clocks of two machines may differ. */
 const CLOCKS_APART = 10 * 60_000
 
-function isEchoOf(echo: ChatMessage, stored: ChatMessage): boolean {
+/** Whether the stored message may be what the page shows as typed here. */
+export function isEchoOf(echo: ChatMessage, stored: ChatMessage): boolean {
   if (stored.timestamp.getTime() < echo.timestamp.getTime() - CLOCKS_APART) return false
   if (echo.senderUserId && stored.senderUserId && echo.senderUserId !== stored.senderUserId) return false
   const text = echo.message
