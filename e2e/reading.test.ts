@@ -135,3 +135,23 @@ it('goes through a conversation by keys, and copies what was written', async () 
   const copied = await page.evaluate(() => navigator.clipboard.readText())
   expect(copied).toMatch(/^Yara Olsen, .+\nMessage 38\..+\n\nOrvel, .+\nMessage 39\.[^👍]+$/u)
 })
+
+it('leaves a reader of older messages alone, until the reader writes', async () => {
+  const { page, open, tell } = await threadOf(40)
+  await open()
+  await page.getByText('Message 39.').waitFor()
+  await area(page).hover()
+  await page.mouse.wheel(0, -900)
+  await page.getByRole('button', { name: 'Scroll to bottom' }).waitFor()
+  const read = 'Message 34.'
+  const before = await topOf(page, read)
+  const message = { role: 'user', sender_user_id: newId(), sender_name: 'Mina Kovacs', status: 'done' }
+  tell('message', { ...message, id: newId(), content: 'News', timestamp: new Date().toISOString() })
+  await expect.poll(() => page.getByText('News', { exact: true }).count()).toBe(1)
+  expect(await topOf(page, read)).toBe(before)
+
+  await page.getByRole('textbox', { name: 'Type your message' }).click()
+  await page.keyboard.type('Thanks')
+  await page.keyboard.press('Enter')
+  await expect.poll(() => distanceToEnd(page)).toBe(0)
+})

@@ -2,6 +2,7 @@ import { type ReactNode, useMemo } from 'react'
 import { useLocation } from 'react-router'
 import { Spinner } from '@/ui/spinner'
 import { FailureState } from '@/ui/states'
+import { isSentHere } from '../engine/rows/row-changes'
 import { useChatEngineState } from '../engine/use-engine'
 import { useEngineDivider } from '../timeline/use-unread-divider'
 import { ChatScrollContainer } from '../timeline/chat-scroll-container'
@@ -69,9 +70,7 @@ export function ConversationMessages({
     <ChatScrollContainer
       scrollKey={state.chatScrollKey}
       placeKey={readState?.threadKey ?? undefined}
-      isProcessing={isProcessing}
-      isStreaming={state.isStreaming}
-      forceScrollToBottom={state.hasPendingToolInteraction}
+      sentMessageKey={messages.findLast(isSentHere)?.clientId}
       suppressAutoScroll={suppressAutoScroll}
       hasOlder={state.hasOlderMessages}
       isLoadingOlder={state.isLoadingOlderMessages}

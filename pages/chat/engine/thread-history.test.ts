@@ -10,9 +10,9 @@ let stored: string[]
 beforeEach(() => {
   backend.connect()
   stored = ['Hello']
-  vi.spyOn(messagesApi, 'listTopic').mockImplementation(
-    async () => ({ messages: stored.map((content) => ({ role: 'user', content })) }) as never,
-  )
+  vi.spyOn(messagesApi, 'listTopic').mockImplementation(async () => ({
+    messages: stored.map((content) => ({ role: 'user', content })),
+  }))
   vi.spyOn(messagesApi, 'listThreadToolCalls').mockResolvedValue([])
 })
 afterEach(() => {

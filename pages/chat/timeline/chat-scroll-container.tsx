@@ -81,10 +81,8 @@ function listenForKeys(area: HTMLElement, keeper: ScrollKeeper): () => void {
 export function ChatScrollContainer({
   scrollKey,
   placeKey,
-  isProcessing = false,
-  isStreaming = false,
-  forceScrollToBottom = false,
   suppressAutoScroll = false,
+  sentMessageKey,
   hasOlder = false,
   isLoadingOlder = false,
   hasOlderFailed = false,
@@ -110,9 +108,7 @@ export function ChatScrollContainer({
       detach()
     }
   }, [keeper])
-  useLayoutEffect(() =>
-    keeper.update({ scrollKey, isProcessing, isStreaming, forceScrollToBottom, suppressAutoScroll }),
-  )
+  useLayoutEffect(() => keeper.update({ scrollKey, suppressAutoScroll, sentMessageKey }))
 
   useLayoutEffect(() => {
     if (!placeKey) return undefined
@@ -133,9 +129,10 @@ export function ChatScrollContainer({
     const view = area.current!
     // It tells where the strip is when it begins, too: after each load, and when the reader leaves the end.
     const observer = new IntersectionObserver(
-      ([entry]) => {
+      (entries) => {
         const isOpenedAtEnd = !isAway && keeper.isFollowing && view.scrollHeight > view.clientHeight
-        if (entry?.isIntersecting && !isOpenedAtEnd) load()?.()
+        // Several moves may be told at once, the latest last.
+        if (entries.at(-1)?.isIntersecting && !isOpenedAtEnd) load()?.()
       },
       { root: view, rootMargin: `${LOAD_AHEAD}px 0px 0px 0px` },
     )

@@ -16,18 +16,15 @@ const REST_MS = 150
 export interface ScrollInputs {
   /** Another one with each change of what the conversation shows. */
   scrollKey: string
-  isProcessing: boolean
-  isStreaming: boolean
-  forceScrollToBottom: boolean
+  /** Another one with each message that the user sends here. */
+  sentMessageKey?: string | undefined
   /** Something else moves the view. */
   suppressAutoScroll: boolean
 }
 
 const isSame = (one: ScrollInputs, other: ScrollInputs): boolean =>
   one.scrollKey === other.scrollKey &&
-  one.isProcessing === other.isProcessing &&
-  one.isStreaming === other.isStreaming &&
-  one.forceScrollToBottom === other.forceScrollToBottom &&
+  one.sentMessageKey === other.sentMessageKey &&
   one.suppressAutoScroll === other.suppressAutoScroll
 
 interface Anchor {
@@ -117,9 +114,20 @@ export class ScrollKeeper {
       this.recordAnchors()
     } else if (this.frozenAtScrollKey !== next.scrollKey) this.frozenAtScrollKey = undefined
 
-    const isActive = next.isProcessing || next.isStreaming || next.forceScrollToBottom
-    if (next.forceScrollToBottom && !before?.forceScrollToBottom) this.follow()
-    else if (this.frozenAtScrollKey === undefined && !isActive) this.shouldFollow = true
+    const hasSent = next.sentMessageKey !== undefined && next.sentMessageKey !== before?.sentMessageKey
+    // Whoever reads older messages stays there, whatever arrives.
+    if (hasSent && before) this.follow()
+    else if (this.frozenAtScrollKey === undefined && this.wasAtEnd) this.shouldFollow = true
+  }
+
+  /** Before what has just come. */
+  private get wasAtEnd(): boolean {
+    const { area, knownHeight } = this
+    return !area || this.distanceTo(Math.min(knownHeight, area.scrollHeight)) < NEAR_END
+  }
+
+  private distanceTo(end: number): number {
+    return end - this.area!.scrollTop - this.area!.clientHeight
   }
 
   private follow(): void {
@@ -170,8 +178,7 @@ export class ScrollKeeper {
       this.restTimer = undefined
       this.keepPlace()
     }, REST_MS)
-    const end = Math.min(this.knownHeight, area.scrollHeight)
-    const isNearEnd = end - area.scrollTop - area.clientHeight < NEAR_END
+    const isNearEnd = this.wasAtEnd
     this.shouldFollow = isNearEnd && !this.isSuppressed
     this.anchors = []
     // What the view shows now is drawn first: the place to keep is among it.

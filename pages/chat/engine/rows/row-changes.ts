@@ -30,6 +30,10 @@ import type { AgentTraceStep, ChatMessage, MessageReaction, MessageStatus } from
 import type { RawHistoryMessage } from './stored-message'
 import { thinkingStepsOf } from './trace-steps'
 
+/** Whether the user has sent the message from this page: it keeps the name that it had then. */
+export const isSentHere = ({ clientId, isUser }: ChatMessage): boolean =>
+  isUser && clientId !== undefined && clientId.startsWith('user-local-')
+
 /** A message of the user's that the backend hasn't named yet. */
 export const isLocalEcho = ({ id, isUser }: ChatMessage): boolean => isUser && id.startsWith('user-local-')
 
