@@ -21,6 +21,7 @@ import {
 import { AccountTab } from './account-tab'
 import { AppearanceTab } from './appearance-tab'
 import { useAccountForm, useSaving, useWorkspaceForm } from './forms'
+import { AuditLogsTab } from './audit-logs-tab'
 import { HelpTab } from './help-tab'
 import { SettingsHeaderActionsHost } from './header-actions'
 import { McpTab } from './mcp-tab'
@@ -117,6 +118,7 @@ function SettingsFrame({ section, notifications, className, children }: Settings
     'team-members': <MembersTab />,
     groups: <MembersTab view="groups" />,
     secrets: <SecretsTab />,
+    'audit-logs': <AuditLogsTab />,
     'workspace-details': <WorkspaceDetailsTab form={workspaceForm} saving={saving} />,
   }
   return (

@@ -1,6 +1,7 @@
 /** Accounts as sign-in hands them out. */
 import type { CurrentUser } from '@/core/records'
 
+import { noteEvent } from './audit'
 import { omit } from './fields'
 import { hashPassword } from './passwords'
 import { memberOf, membershipsOf } from './people'
@@ -51,10 +52,15 @@ export const onboardingStatus = (world: World, { id, onboarding_completed, is_su
 })
 
 /** The answer of every call that signs somebody in. */
-export const signInAnswer = (world: World, account: Account) => ({
-  ...startSession(world, account),
-  user: currentUser(world, account, ''),
-  workspaces: membershipsOf(world, account.id),
-  pending_invites: pendingInvites(world, account.id, account.email),
-  onboarding_status: onboardingStatus(world, account),
-})
+export function signInAnswer(world: World, account: Account) {
+  const workspaces = membershipsOf(world, account.id)
+  for (const { company_id } of workspaces)
+    noteEvent({ world, companyId: company_id, userId: account.id }, 'auth.login')
+  return {
+    ...startSession(world, account),
+    user: currentUser(world, account, ''),
+    workspaces,
+    pending_invites: pendingInvites(world, account.id, account.email),
+    onboarding_status: onboardingStatus(world, account),
+  }
+}

@@ -1,4 +1,5 @@
 /** What happened in a workspace, for its activity log. */
+import type { Conversation } from './conversation-records'
 import { accountOf } from './people'
 import { isoNow, worldPart } from './world'
 import type { World } from './world'
@@ -12,25 +13,63 @@ export interface AuditEntry {
   metadata: Record<string, unknown>
 }
 
+/** By workspace, oldest first: there may be a million of them. */
 const entries = worldPart(() => new Map<string, AuditEntry[]>())
 
-/** Newest first. */
-export const auditEntries = (world: World, companyId: string): readonly AuditEntry[] =>
-  entries(world).get(companyId) ?? []
+/** Newest first: how many there are that match, and those of one page. */
+export function findAuditEntries(
+  world: World,
+  companyId: string,
+  matches: (entry: AuditEntry) => boolean,
+  from = 0,
+  size = Infinity,
+): { hits: AuditEntry[]; total: number } {
+  const found = (entries(world).get(companyId) ?? []).filter(matches)
+  const end = Math.max(0, found.length - from)
+  return { hits: found.slice(Math.max(0, end - size), end).toReversed(), total: found.length }
+}
+
+interface Place {
+  world: World
+  companyId: string
+}
+
+function note(
+  { world, companyId }: Place,
+  entry: Omit<AuditEntry, '@timestamp' | 'ingested_at'>,
+  now: string,
+): void {
+  const known = entries(world).get(companyId) ?? []
+  entries(world).set(companyId, known)
+  known.push({ '@timestamp': now, ingested_at: now, ...entry })
+}
 
 /** Notes that a person did something; `event` is one of the log's dotted names. */
 export function noteEvent(
-  { world, companyId, userId }: { world: World; companyId: string; userId: string },
+  place: Place & { userId: string },
   event: string,
   metadata: Record<string, unknown> = {},
+  now = isoNow(place.world),
+): void {
+  const { world, userId } = place
+  const actor = { type: 'user' as const, id: userId, name: accountOf(world, userId).name }
+  note(place, { event_type: event, actor, metadata }, now)
+}
+
+/** The same for what an agent did in a conversation. */
+export function noteAgentEvent(
+  world: World,
+  conversation: Conversation,
+  event: string,
+  metadata: Record<string, unknown>,
   now = isoNow(world),
 ): void {
-  const entry: AuditEntry = {
-    '@timestamp': now,
-    ingested_at: now,
-    event_type: event,
-    actor: { type: 'user', id: userId, name: accountOf(world, userId).name },
-    metadata,
-  }
-  entries(world).set(companyId, [entry, ...auditEntries(world, companyId)])
+  const { id, company_id, project_id, kind, session_id } = conversation
+  const place = kind === 'topic' ? { topic_id: id } : { project_id, thread_id: id }
+  const actor = { type: 'worker' as const, id: 'orvel', name: 'Orvel' }
+  note(
+    { world, companyId: company_id },
+    { event_type: event, actor, session_id, metadata: { ...metadata, ...place } },
+    now,
+  )
 }

@@ -2,6 +2,7 @@
  * An agent's turns: what it does about one message, as the service keeps it and tells it to the pages. Whose
  * agent that is, and where it runs, makes no difference here.
  */
+import { noteAgentEvent } from './audit'
 import { hasAgentHost, tellAgentHost } from './agent-hosts'
 import { Refusal } from './call'
 import type { Conversation, MessageStatus, StoredMessage, ToolCall } from './conversation-records'
@@ -107,6 +108,7 @@ export function closeTurn(world: World, run: Run, status: 'done' | 'stopped'): v
   setStatus(world, conversation, question, 'done')
   tell(world, run, 'agent_end', { content: reply.content, success: status === 'done' })
   setStatus(world, conversation, reply, status)
+  noteAgentEvent(world, conversation, 'message_sent', { status })
   const { promptTokens, contextLimit, model } = contextUsage(world, conversation)
   const usage = { prompt_tokens: promptTokens, completion_tokens: 0, total_tokens: promptTokens }
   world.announce.toSession(conversation.session_id, {
@@ -226,6 +228,7 @@ export function endTool(
   const duration_ms = world.now().getTime() - (step.started_at ?? world.now().getTime())
   const status = outcome === 'completed' ? 'completed' : 'failed'
   Object.assign(step, { content: result, status, duration_ms })
+  noteAgentEvent(world, run.conversation, 'tool_call', { name: step.name, outcome })
   const toolCall = world.toolCalls.get(step.tool_call_id ?? '')
   if (toolCall && outcome === 'completed')
     changeToolCall(world, toolCall, { status: 'succeeded', result_summary: result })

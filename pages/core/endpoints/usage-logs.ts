@@ -20,7 +20,7 @@ export const usageApi = {
   getStats: (days = 30) => get<UsageStats>(at`/usage/stats`, query({ days })),
 }
 
-export interface AuditFilters {
+export interface AuditSearch {
   event_type?: string
   actor_type?: string
   actor_id?: string
@@ -30,7 +30,7 @@ export interface AuditFilters {
   from?: number
 }
 
-export interface AuditEvent {
+export interface AuditLogEntry {
   '@timestamp'?: string
   ingested_at?: string
   event_type?: string
@@ -39,19 +39,25 @@ export interface AuditEvent {
   metadata?: Record<string, unknown>
 }
 
+/** Whether what happens reaches the log. */
+export interface AuditPipelineStatus {
+  opensearch_configured: boolean
+  healthy: boolean
+  problem?: string
+}
+
 const fileNameOf = (headers: Headers): string =>
   /filename="?([^"]+)/.exec(headers.get('Content-Disposition') ?? '')?.[1] ?? 'orvel-audit.csv'
 
 export const auditLogsApi = {
-  search: ({ event_type, actor_type, actor_id, since, until, size, from }: AuditFilters = {}) =>
-    get<{ hits: AuditEvent[]; total: number }>(
+  search: ({ event_type, actor_type, actor_id, since, until, size, from }: AuditSearch = {}) =>
+    get<{ hits: AuditLogEntry[]; total: number }>(
       at`/logs/search`,
       form({ event_type, actor_type, actor_id, since, until, size, from }),
     ),
-  status: () =>
-    get<{ opensearch_configured: boolean; healthy: boolean; problem?: string }>(at`/logs/_status`),
+  status: () => get<AuditPipelineStatus>(at`/logs/_status`),
   repair: () => post(at`/logs/_repair`),
-  exportCsv: async ({ since, until, event_type, actor_type, size }: AuditFilters = {}): Promise<void> => {
+  exportCsv: async ({ since, until, event_type, actor_type, size }: AuditSearch = {}): Promise<void> => {
     const answer = await apiRequestWithResponse<Blob>({
       path: `/logs/export${form({ since, until, event_type, actor_type, size })}`,
       response: 'blob',

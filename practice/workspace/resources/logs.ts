@@ -1,29 +1,31 @@
 /** The activity log of a workspace: search and export. */
-import type { AuditEvent } from '@/core/endpoints/usage-logs'
+import type { AuditLogEntry } from '@/core/endpoints/usage-logs'
 
-import { auditEntries } from '../audit'
-import type { AuditEntry } from '../audit'
+import { findAuditEntries } from '../audit'
 import { get, post, Reply } from '../call'
 import type { CallContext } from '../call'
 import { requireAdmin } from '../people'
 
 const PAGE_SIZE = 50
 
-function findEntries(context: CallContext): AuditEntry[] {
+function findEntries(context: CallContext, from?: number, size?: number) {
   requireAdmin(context)
   const { world, companyId, query } = context
   const [eventType, actorType, actorId] = ['event_type', 'actor_type', 'actor_id'].map((name) =>
     query.get(name),
   )
-  const since = query.get('since') ?? ''
-  const until = query.get('until') ?? '9999'
-  return auditEntries(world, companyId).filter(
+  const [since, until] = ['since', 'until'].map((name) => Date.parse(query.get(name) ?? ''))
+  return findAuditEntries(
+    world,
+    companyId,
     ({ event_type, actor, '@timestamp': time }) =>
       (!eventType || event_type === eventType) &&
       (!actorType || actor.type === actorType) &&
       (!actorId || actor.id === actorId) &&
-      time >= since &&
-      time <= until,
+      !(since && Date.parse(time) < since) &&
+      !(until && Date.parse(time) > until),
+    from,
+    size,
   )
 }
 
@@ -31,11 +33,9 @@ function findEntries(context: CallContext): AuditEntry[] {
 const cell = (value: string) => `"${value.replace(/^[=+\-@]/, "'$&").replaceAll('"', '""')}"`
 
 export const logs = [
-  get<{ hits: AuditEvent[]; total: number }>('/logs/search', (context) => {
-    const entries = findEntries(context)
-    const from = Number(context.query.get('from') ?? 0)
-    const size = Number(context.query.get('size') ?? PAGE_SIZE)
-    return { hits: entries.slice(from, from + size), total: entries.length }
+  get<{ hits: AuditLogEntry[]; total: number }>('/logs/search', (context) => {
+    const numberOf = (name: string, otherwise: number) => Number(context.query.get(name) ?? otherwise)
+    return findEntries(context, numberOf('from', 0), numberOf('size', PAGE_SIZE))
   }),
 
   get<{ opensearch_configured: boolean; healthy: boolean; problem?: string }>('/logs/_status', () => ({
@@ -46,7 +46,7 @@ export const logs = [
   post('/logs/_repair', () => ({ opensearch_configured: true, healthy: true })),
 
   get('/logs/export', (context) => {
-    const rows = findEntries(context).map((entry) =>
+    const rows = findEntries(context).hits.map((entry) =>
       [
         entry['@timestamp'],
         entry.event_type,

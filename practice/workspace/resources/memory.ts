@@ -152,9 +152,14 @@ export const memory = [
     const group = requireGroup(context)
     if (name !== undefined) group.name = nameOf(context)
     if (description !== undefined) group.description = text(description)
+    noteEvent(context, 'memory_group.updated', { name: group.name })
     return groupRecord(context, group)
   }),
-  del('/memory/groups/:groupId', (context) => void groups(context.world).delete(requireGroup(context).id)),
+  del('/memory/groups/:groupId', (context) => {
+    const { id, name } = requireGroup(context)
+    groups(context.world).delete(id)
+    noteEvent(context, 'memory_group.deleted', { name })
+  }),
 
   put('/memory/groups/:groupId/projects/:projectId', (context) => {
     const group = requireGroup(context)
@@ -164,11 +169,13 @@ export const memory = [
     if (group.project_ids.length >= MOST_PROJECTS)
       throw new Refusal(409, 'A memory system holds at most 25 projects.')
     group.project_ids = [...new Set([...group.project_ids, project.id])]
+    noteEvent(context, 'memory_group.project_added', { name: group.name, project: project.name })
     return groupRecord(context, group)
   }),
   del('/memory/groups/:groupId/projects/:projectId', (context) => {
     const group = requireGroup(context)
     group.project_ids = group.project_ids.filter((id) => id !== context.params.projectId)
+    noteEvent(context, 'memory_group.project_removed', { name: group.name })
     return groupRecord(context, group)
   }),
 ]

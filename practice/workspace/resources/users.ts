@@ -159,6 +159,7 @@ export const users = [
     const group = requireOwnGroup(context)
     const added = texts(context.body.user_ids).filter((id) => memberOf(context.world, context.companyId, id))
     group.user_ids = [...new Set([...group.user_ids, ...added])]
+    noteEvent(context, 'org.group.member_added', { name: group.name, count: added.length })
     return groupRecord(group)
   }),
 
@@ -166,6 +167,7 @@ export const users = [
     const group = requireOwnGroup(context)
     const removed = texts(context.body.user_ids)
     group.user_ids = group.user_ids.filter((id) => !removed.includes(id))
+    noteEvent(context, 'org.group.member_removed', { name: group.name, count: removed.length })
     return groupRecord(group)
   }),
 
@@ -190,6 +192,7 @@ export const users = [
       const others = group.user_ids.filter((id) => id !== member.user_id)
       group.user_ids = chosen.includes(group.id) ? [...others, member.user_id] : others
     }
+    noteEvent(context, 'org.user.groups_assigned', { user_id: member.user_id, count: chosen.length })
     return orgUserRecord(context.world, member)
   }),
 

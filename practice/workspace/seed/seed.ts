@@ -1,6 +1,6 @@
 /** Fills a new world with the sample workspaces. Every time is counted back from the world's present. */
 import { beginTurn } from '../agent'
-import { noteEvent } from '../audit'
+import { noteAgentEvent, noteEvent } from '../audit'
 import { addCompany, addGroup, addMember, addProject, everyoneGroup } from '../companies'
 import type { Conversation, StoredMessage } from '../conversation-records'
 import { addConversation, addMessage, audienceOf, messagesOf } from '../conversations'
@@ -12,7 +12,7 @@ import { recordTurn } from '../turns'
 import type { RunStep } from '../turns'
 import { stableId } from '../world'
 import type { World } from '../world'
-import { activity } from './activity'
+import { activity, DAYS_OF_SIGN_INS, signIns } from './activity'
 import { atWork, people, SAMPLE_PASSWORD, workspaces } from './people'
 import type { PersonKey, WorkspaceKey } from './people'
 import { projects } from './projects'
@@ -201,8 +201,32 @@ export function seedWorld(world: World): void {
 
   function seedActivity() {
     const northwind = companyId('northwind')
-    for (const [minutes, who, event, details] of activity)
-      noteEvent({ world, companyId: northwind, userId: userId(who) }, event, details, minutesAgo(minutes))
+    const noteLater = (minutes: number, who: PersonKey, event: string, details = {}) => ({
+      minutes,
+      note: () =>
+        noteEvent({ world, companyId: northwind, userId: userId(who) }, event, details, minutesAgo(minutes)),
+    })
+    const minutesToday = Math.floor((present % (DAY * 60_000)) / 60_000)
+    const notes = [
+      ...activity.map((entry) => noteLater(...entry)),
+      ...Array.from({ length: DAYS_OF_SIGN_INS }, (_, day) =>
+        signIns.map(([who, minute]) => noteLater((day + 1) * DAY + minutesToday - minute, who, 'auth.login')),
+      ).flat(),
+      ...threads
+        .filter(({ project }) => projects[project].workspace === 'northwind')
+        .flatMap(({ project, title, lines }) =>
+          lines.flatMap(([minutes, who, , steps = []]) => {
+            const thread = world.conversations.get(stableId(`thread ${project} ${title}`))
+            if (who !== 'agent' || !thread) return []
+            const noteStep = (event: string, details: object) => ({
+              minutes,
+              note: () => noteAgentEvent(world, thread, event, { ...details }, minutesAgo(minutes)),
+            })
+            return [...steps.map(({ name }) => noteStep('tool_call', { name })), noteStep('message_sent', {})]
+          }),
+        ),
+    ]
+    for (const { note } of notes.sort((one, other) => other.minutes - one.minutes)) note()
     for (const [placeholder, value] of Object.entries(hiddenData))
       personalData(world).set(`${northwind} ${placeholder}`, value)
     addInvite(world, companyId('lumen'), userId('samir'), people.mina.email)

@@ -1,0 +1,148 @@
+/** How the events of a workspace's activity log read. */
+import type { AuditLogEntry } from '@/core/endpoints/usage-logs'
+import { textValue } from '@/core/json-record'
+import { lookUp } from '@/core/look-up'
+
+type AuditFamily =
+  | 'auth'
+  | 'org'
+  | 'project'
+  | 'agent'
+  | 'thread'
+  | 'topic'
+  | 'message'
+  | 'model'
+  | 'tool'
+  | 'error'
+
+interface AuditEventLabel {
+  label: string
+  /** One of the known families, or the first word of an event that isn't known here. */
+  family: string
+}
+
+const AUDIT_EVENT_TYPES: Readonly<Record<string, { label: string; family: AuditFamily }>> = {
+  'auth.login': { label: 'Signed in', family: 'auth' },
+  'auth.logout': { label: 'Signed out', family: 'auth' },
+  'org.created': { label: 'Created workspace', family: 'org' },
+  'org.user.joined': { label: 'Joined workspace', family: 'org' },
+  'org.user.invited': { label: 'Invited member', family: 'org' },
+  'org.invite.revoked': { label: 'Revoked invite', family: 'org' },
+  'org.user.deactivated': { label: 'Deactivated member', family: 'org' },
+  'org.user.activated': { label: 'Activated member', family: 'org' },
+  'org.user.role_changed': { label: 'Changed member role', family: 'org' },
+  'org.group.created': { label: 'Created group', family: 'org' },
+  'org.group.updated': { label: 'Updated group', family: 'org' },
+  'org.group.deleted': { label: 'Deleted group', family: 'org' },
+  'org.group.member_added': { label: 'Added member to group', family: 'org' },
+  'org.group.member_removed': { label: 'Removed member from group', family: 'org' },
+  'org.user.groups_assigned': { label: 'Assigned groups to member', family: 'org' },
+  'org.role.created': { label: 'Created role', family: 'org' },
+  'org.role.updated': { label: 'Updated role', family: 'org' },
+  'org.role.deleted': { label: 'Deleted role', family: 'org' },
+  'memory_group.created': { label: 'Created memory system', family: 'org' },
+  'memory_group.updated': { label: 'Updated memory system', family: 'org' },
+  'memory_group.deleted': { label: 'Deleted memory system', family: 'org' },
+  'memory_group.project_added': { label: 'Added project to memory system', family: 'org' },
+  'memory_group.project_removed': { label: 'Removed project from memory system', family: 'org' },
+  'project.created': { label: 'Created project', family: 'project' },
+  'project.updated': { label: 'Updated project', family: 'project' },
+  'project.deleted': { label: 'Deleted project', family: 'project' },
+  'project.archived': { label: 'Archived project', family: 'project' },
+  'project.unarchived': { label: 'Unarchived project', family: 'project' },
+  'project.members_updated': { label: 'Updated project members', family: 'project' },
+  'agent.created': { label: 'Created agent', family: 'agent' },
+  'thread.updated': { label: 'Updated thread', family: 'thread' },
+  'thread.deleted': { label: 'Deleted thread', family: 'thread' },
+  'thread.forked': { label: 'Forked thread', family: 'thread' },
+  'thread.members_updated': { label: 'Updated thread members', family: 'thread' },
+  'topic.created': { label: 'Created channel', family: 'topic' },
+  'topic.updated': { label: 'Updated channel', family: 'topic' },
+  'topic.deleted': { label: 'Deleted channel', family: 'topic' },
+  'topic.members_updated': { label: 'Updated channel members', family: 'topic' },
+  message_received: { label: 'Message received', family: 'message' },
+  message_sent: { label: 'Message sent', family: 'message' },
+  llm_input: { label: 'LLM request', family: 'model' },
+  llm_output: { label: 'LLM response', family: 'model' },
+  tool_call: { label: 'Tool call', family: 'tool' },
+  tool_result: { label: 'Tool result', family: 'tool' },
+  error: { label: 'Error', family: 'error' },
+}
+
+export const auditEventTypeOptions = (): { value: string; label: string }[] =>
+  Object.entries(AUDIT_EVENT_TYPES)
+    .map(([value, { label }]) => ({ value, label }))
+    .sort((one, other) => one.label.localeCompare(other.label))
+
+export const ACTOR_TYPE_OPTIONS = [
+  { value: 'user', label: 'Users' },
+  { value: 'worker', label: 'Agents' },
+  { value: 'workflow', label: 'Workflows' },
+  { value: 'system', label: 'System' },
+]
+
+const ACTOR_TYPE_LABELS: Readonly<Record<string, string>> = {
+  user: 'User',
+  worker: 'Agent',
+  workflow: 'Workflow',
+}
+
+export const actorTypeLabel = (type: string | undefined): string =>
+  lookUp(ACTOR_TYPE_LABELS, type ?? '') ?? 'System'
+
+const spaced = (key: string): string => key.replaceAll('_', ' ')
+
+/** Events that came after this version are read out of their keys. */
+export function auditEventLabel(key: string | undefined): AuditEventLabel {
+  if (!key) return { label: 'Unknown event', family: 'other' }
+  const known = lookUp(AUDIT_EVENT_TYPES, key)
+  if (known) return known
+  const [family = '', ...rest] = key.split('.')
+  const first = family.charAt(0).toUpperCase() + family.slice(1)
+  return { label: `${first} ${spaced(rest.join(' '))}`.trim(), family: family || 'other' }
+}
+
+/** Where the thing can be seen that the event is about. */
+export function auditEntryLink({
+  metadata = {},
+}: AuditLogEntry): { href: string; label: string } | undefined {
+  const topicId = textValue(metadata?.topic_id)
+  if (topicId) return { href: `/topics/${encodeURIComponent(topicId)}`, label: 'Open channel' }
+  const projectId = textValue(metadata?.project_id)
+  const threadId = textValue(metadata?.thread_id)
+  if (!projectId || !threadId) return undefined
+  return {
+    href: `/p/${encodeURIComponent(projectId)}/${encodeURIComponent(threadId)}`,
+    label: 'Open agent',
+  }
+}
+
+interface Detail {
+  key: string
+  value: string
+}
+
+const plainText = (value: unknown): string => (typeof value === 'string' ? value : JSON.stringify(value))
+
+/** All that is known of an event, whole. */
+export const auditEntryDetails = (metadata: AuditLogEntry['metadata']): Detail[] =>
+  Object.entries(metadata ?? {})
+    .filter(([, value]) => value !== null && value !== undefined && value !== '')
+    .map(([key, value]) => ({ key: spaced(key), value: plainText(value) }))
+
+const TELLING_KEYS = ['email', 'title', 'role', 'previous_role', 'name', 'agent_type', 'via']
+const UUID = /^[\da-f]{8}-[\da-f]{4}-[\da-f]{4}-[\da-f]{4}-[\da-f]{12}$/i
+const LONGEST_VALUE = 40
+
+const shortened = (text: string): string => (text.length > LONGEST_VALUE ? `${text.slice(0, 37)}…` : text)
+
+/** The two details that tell most. Ids tell nothing. */
+export function auditEntrySummary(metadata: AuditLogEntry['metadata']): Detail[] {
+  const shown = Object.entries(metadata ?? {}).flatMap(([key, value]) =>
+    auditEntryDetails({ [key]: value })
+      .filter((detail) => !UUID.test(detail.value))
+      .map((detail) => ({ name: key, key: detail.key, value: shortened(detail.value) })),
+  )
+  const telling = TELLING_KEYS.flatMap((name) => shown.filter((detail) => detail.name === name))
+  return (telling.length > 0 ? telling : shown).slice(0, 2).map(({ key, value }) => ({ key, value }))
+}

@@ -1,0 +1,65 @@
+import type { ReactNode } from 'react'
+import { SettingsCard } from '@/ui/settings-rows'
+import { Spinner } from '@/ui/spinner'
+import { AuditFilterBar, EMPTY_AUDIT_FILTERS } from './audit-filter-bar'
+import { AuditLogHeader, AuditLogRow } from './audit-log-row'
+import { AuditPipelineBanner } from './audit-pipeline-banner'
+import type { AuditLog, useAuditPipeline } from './use-audit-log'
+
+interface AuditLogListProps {
+  log: AuditLog
+  pipeline: ReturnType<typeof useAuditPipeline>
+  emptyText: string
+  /** Stands between the filters and the events. */
+  children?: ReactNode
+}
+
+/** The filters, the state of the log and its events, as both views show them. */
+export const AuditLogList = ({ log, pipeline, emptyText, children }: AuditLogListProps) => (
+  <>
+    <AuditFilterBar
+      value={log.filters}
+      onChange={log.setFilters}
+      onApply={() => log.load(0)}
+      onClear={() => log.setFilters(EMPTY_AUDIT_FILTERS)}
+      eventTypeOptions={log.eventTypeOptions}
+    />
+    {children}
+    <AuditPipelineBanner
+      status={pipeline.status}
+      loading={pipeline.isChecking}
+      hasResults={log.isLoading || log.rows.length > 0}
+      onRepairComplete={() => {
+        pipeline.check()
+        log.load(0)
+      }}
+    />
+    {log.error && (
+      <p role="alert" className="rounded-lg border border-danger/30 bg-danger/5 px-4 py-3 text-danger">
+        {log.error}
+      </p>
+    )}
+    <SettingsCard className="@container overflow-hidden">
+      <AuditLogHeader />
+      {log.rows.map((entry, place) => (
+        <AuditLogRow
+          key={`${entry['@timestamp'] ?? place}-${place}`}
+          entry={entry}
+          expanded={log.expanded.has(entry)}
+          onToggle={log.toggle}
+        />
+      ))}
+      {log.rows.length === 0 && (
+        <p className="flex items-center justify-center gap-2 px-4 py-10 text-muted-foreground">
+          {log.isLoading ? (
+            <>
+              <Spinner /> Loading…
+            </>
+          ) : (
+            emptyText
+          )}
+        </p>
+      )}
+    </SettingsCard>
+  </>
+)

@@ -1,0 +1,126 @@
+// @vitest-environment happy-dom
+import { cleanup, fireEvent, screen } from '@testing-library/react'
+import { afterEach, expect, it } from 'vitest'
+import type { AuditLogEntry } from '@/core/endpoints/usage-logs'
+import { refuse } from '@/workspace/testing'
+import { auditEntryLink, auditEntrySummary, auditEventLabel, auditEventTypeOptions } from './audit-events'
+import { showSettings } from './testing'
+
+afterEach(cleanup)
+
+it.each([
+  [undefined, 'Unknown event'],
+  ['org.user.role_changed', 'Changed member role'],
+  ['team.seat_added', 'Team seat added'],
+  ['custom_event', 'Custom_event'],
+  ['constructor', 'Constructor'],
+])('the event %s reads: %s', (key, label) => {
+  expect(auditEventLabel(key).label).toBe(label)
+})
+
+const uuid = '0b0f4c66-6f6d-4f0a-8f0e-1c2d3e4f5a6b'
+
+it.each([
+  [{ id: uuid, name: 'Alpha' }, ['Alpha']],
+  [{ count: 3, flag: true, more: 'x' }, ['3', 'true']],
+  [{ more: 'x', role: 'admin', email: 'a@x.example', name: 'Ann' }, ['a@x.example', 'admin']],
+  [{ title: 'x'.repeat(50) }, [`${'x'.repeat(37)}…`]],
+  [{ list: [1], none: null, empty: '' }, ['[1]']],
+])('of %j the summary tells %j', (metadata, values) => {
+  expect(auditEntrySummary(metadata).map(({ value }) => value)).toEqual(values)
+})
+
+it.each([
+  [{ topic_id: ' ', project_id: 'p', thread_id: 't' }, '/p/p/t'],
+  [{ topic_id: 'c', project_id: 'p', thread_id: 't' }, '/topics/c'],
+  [{ topic_id: '../x?y' }, '/topics/..%2Fx%3Fy'],
+  [{ project_id: 'p' }, undefined],
+])('%j leads to %s', (metadata, href) => {
+  expect(auditEntryLink({ metadata })?.href).toBe(href)
+})
+
+it('offers every known event to filter by', () => {
+  expect(auditEventTypeOptions()).toHaveLength(45)
+})
+
+const entry = (name: string, fields: AuditLogEntry = {}): AuditLogEntry => ({
+  '@timestamp': '2025-03-01T10:00:00Z',
+  event_type: 'auth.login',
+  actor: { type: 'user', id: name, name },
+  ...fields,
+})
+const searches = (sent: string[]) =>
+  sent.filter((call) => call.startsWith('GET /logs/search')).map((call) => call.split('?')[1])
+const press = async (name: string) => fireEvent.click(await screen.findByRole('button', { name }))
+const type = (label: string, value: string) =>
+  fireEvent.change(screen.getByLabelText(label), { target: { value } })
+const people = () =>
+  screen
+    .getAllByRole('button', { expanded: false })
+    .flatMap(({ textContent }) => /Ann|Bo|Cy/.exec(textContent) ?? [])
+
+const healthy = { 'GET /logs/_status': { opensearch_configured: true, healthy: true } }
+
+it('searches by whole days, and once while the name of a user is typed', async () => {
+  const { sent } = await showSettings(
+    '/settings/audit-logs',
+    { role: 'admin' },
+    { ...healthy, 'GET /logs/search?size=50&from=0': { hits: [entry('Ann'), entry('Bo')], total: 2 } },
+  )
+  type('From date', '2025-03-01')
+  type('To date', '2025-03-02')
+  await expect
+    .poll(() => searches(sent).at(-1))
+    .toBe('since=2025-03-01T00%3A00%3A00Z&until=2025-03-02T23%3A59%3A59Z&size=50&from=0')
+  await press('Clear')
+  await expect.poll(people).toEqual(['Ann', 'Bo'])
+  const before = searches(sent).length
+  for (const text of ['a', 'an', 'ann']) type('Search users', text)
+  await expect.poll(people).toEqual(['Ann'])
+  expect(searches(sent)).toHaveLength(before + 1)
+  fireEvent.keyDown(screen.getByLabelText('Search users'), { key: 'Enter' })
+  await expect.poll(() => searches(sent)).toHaveLength(before + 2)
+})
+
+it('grows in the settings, without what has slipped onto the next page meanwhile', async () => {
+  const first = Array.from({ length: 50 }, (_, place) => entry(place === 49 ? 'Ann' : `${place}`))
+  let isAway = true
+  const { sent } = await showSettings(
+    '/settings/audit-logs',
+    { role: 'admin' },
+    {
+      ...healthy,
+      'GET /logs/search?size=50&from=0': { hits: first, total: 52 },
+      'GET /logs/search?size=50&from=50': () =>
+        isAway ? refuse(400, { error: 'Away' })() : { hits: [entry('Ann'), entry('Bo')], total: 52 },
+    },
+  )
+  await press('Load more')
+  await screen.findByText('Away')
+  expect(people()).toEqual(['Ann'])
+  isAway = false
+  await press('Load more')
+  await expect.poll(people).toEqual(['Ann', 'Bo'])
+  expect(screen.queryByRole('button', { name: 'Load more' })).toBeNull()
+  expect(searches(sent)).toHaveLength(3)
+})
+
+it('offers to repair what the service says can be repaired', async () => {
+  let problem: string | undefined = 'The index is missing .keyword sub-fields.'
+  const { written } = await showSettings(
+    '/settings/audit-logs',
+    { role: 'admin' },
+    {
+      'GET /logs/_status': () => ({ opensearch_configured: true, healthy: !problem, problem }),
+      'POST /logs/_repair': () => {
+        problem = undefined
+        return {}
+      },
+    },
+  )
+  await screen.findByText('Unhealthy')
+  await press('Repair index')
+  await screen.findByText('Healthy')
+  await screen.findByText('No events yet')
+  expect(written()).toEqual(['POST /logs/_repair'])
+})

@@ -1,0 +1,78 @@
+import { Activity, TriangleAlert, Wrench } from 'lucide-react'
+import { useState } from 'react'
+import { type AuditPipelineStatus, auditLogsApi } from '@/core/endpoints/usage-logs'
+import { messageOf } from '@/core/message-of'
+import { Button } from '@/ui/button'
+import { Spinner } from '@/ui/spinner'
+import { EmptyState } from '@/ui/states'
+
+/** How the service says that its index must be built anew. */
+const CAN_BE_REPAIRED = /missing .keyword sub-fields/i
+
+interface AuditPipelineBannerProps {
+  status: AuditPipelineStatus | undefined
+  loading: boolean
+  hasResults: boolean
+  onRepairComplete: () => void
+}
+
+/** Says when events are being lost, and mends what can be mended from here. */
+export function AuditPipelineBanner({
+  status,
+  loading,
+  hasResults,
+  onRepairComplete,
+}: AuditPipelineBannerProps) {
+  const [isRepairing, setIsRepairing] = useState(false)
+  const [failure, setFailure] = useState<string>()
+
+  if (!status)
+    return (
+      loading && (
+        <p className="flex items-center gap-2 text-sm text-muted-foreground">
+          <Spinner /> Checking pipeline…
+        </p>
+      )
+    )
+  if (status.healthy)
+    return (
+      !hasResults && (
+        <div className="flex rounded-lg border">
+          <EmptyState
+            icon={<Activity />}
+            title="No events yet"
+            description="Workspace actions such as sign-ins, invites, and membership changes will appear here."
+          />
+        </div>
+      )
+    )
+
+  const repair = async () => {
+    setIsRepairing(true)
+    setFailure(undefined)
+    try {
+      await auditLogsApi.repair()
+      onRepairComplete()
+    } catch (error) {
+      setFailure(messageOf(error, 'Failed to repair audit log index.'))
+    }
+    setIsRepairing(false)
+  }
+  return (
+    <div role="alert" className="flex items-start gap-3 rounded-lg border border-danger/30 bg-danger/5 p-4">
+      <TriangleAlert className="mt-0.5 text-danger" />
+      <div className="min-w-0 flex-1">
+        <p className="font-semibold text-danger">Pipeline unhealthy</p>
+        <p className="wrap-anywhere">
+          {status.problem ?? 'OpenSearch is not reachable; events are being lost.'}
+        </p>
+        {failure && <p className="mt-1 text-danger">Repair failed: {failure}</p>}
+      </div>
+      {CAN_BE_REPAIRED.test(status.problem ?? '') && (
+        <Button icon={<Wrench />} busy={isRepairing} onClick={() => void repair()}>
+          {isRepairing ? 'Repairing…' : 'Repair index'}
+        </Button>
+      )}
+    </div>
+  )
+}
