@@ -112,6 +112,9 @@ async function servePages(backend) {
   endings.push(() => server.close())
 }
 
+/** Calls of the practice workspace stay on this machine, which may have no other network. */
+const withLocalCalls = (flags = '') => `${flags} --allow-loopback-in-peer-connection`.trim()
+
 /** Answers what has become of the window. Once it has opened, this script ends with the application. */
 async function startHost({ program, script, env }, practice) {
   const child = spawn(program, [join(root, script)], {
@@ -121,6 +124,7 @@ async function startHost({ program, script, env }, practice) {
       ...process.env,
       ...env,
       ...practice?.agentSettings,
+      ...(practice && { ORVEL_CHROMIUM_FLAGS: withLocalCalls(process.env.ORVEL_CHROMIUM_FLAGS) }),
       ...(isDev ? { ORVEL_DEV: '1' } : {}),
       ORVEL_STARTER: process.pid,
     },

@@ -25,6 +25,9 @@ export interface StoredJam extends Jam {
   /** Everyone who was ever in the call, and those who were called and didn't come. */
   joined: Set<string>
   missed: Set<string>
+  /** Those in it for whom nobody has signed in. */
+  played: Set<string>
+  over: AbortController
   requests: JoinRequest[]
   transcript: JamTranscriptSegment[]
 }
@@ -100,6 +103,8 @@ export function startJam(world: World, anchor: Conversation, userId: string): St
     join_token: newId(),
     joined: new Set(),
     missed: new Set(),
+    played: new Set(),
+    over: new AbortController(),
     requests: [],
     transcript: [],
   }
@@ -145,7 +150,11 @@ export function leaveJam(world: World, jam: StoredJam, userId: string): void {
     jam,
     jam.participants.filter((one) => one.user_id !== userId),
   )
-  if (jam.participants.length === 0) endJam(world, jam, userId)
+  // Played colleagues don't stay among themselves, unless they have begun the call.
+  const goesOn = jam.participants.some(
+    (one) => jam.played.has(jam.started_by) || !jam.played.has(one.user_id),
+  )
+  if (!goesOn) endJam(world, jam, userId)
   else announceJam(world, jam, { left_by: userId })
 }
 
@@ -153,6 +162,7 @@ export function leaveJam(world: World, jam: StoredJam, userId: string): void {
 export function endJam(world: World, jam: StoredJam, userId: string): void {
   if (jam.status !== 'active') return
   jam.status = 'ended'
+  jam.over.abort()
   setParticipants(jam, [])
   mediaRooms(world).close(jam.sfu_room_name)
   announceJam(world, jam, { left_by: userId })

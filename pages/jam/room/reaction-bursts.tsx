@@ -13,7 +13,7 @@ export function JamReactionBursts() {
     <ul
       aria-live="polite"
       aria-relevant="additions"
-      className="pointer-events-none absolute inset-x-0 bottom-4 z-10 flex flex-wrap items-end justify-center gap-3 px-4"
+      className="pointer-events-none absolute inset-x-0 bottom-14 z-10 flex flex-wrap items-end justify-center gap-3 px-4"
     >
       {bursts.map(({ id, emoji, senderIdentity }) => {
         const isOwn = senderIdentity === localParticipant.identity

@@ -24,7 +24,7 @@ export function JamSpotlightTile({ trackRef }: { trackRef: TrackReferenceOrPlace
     else frame.current?.requestFullscreen().catch(reportRefusal)
   }
   return (
-    <div ref={frame} className="group/tile relative min-h-0 flex-1">
+    <div ref={frame} className="group/tile relative grid min-h-0 flex-1">
       <TrackRefContext value={trackRef}>
         <JamParticipantTile />
       </TrackRefContext>

@@ -9,6 +9,7 @@ import type { Jam } from '@/core/records'
 
 import { get, patch, post, publicGet, publicPost, Refusal, Reply, text, texts } from '../call'
 import type { CallContext } from '../call'
+import { keepCompany } from '../call-company'
 import { requireConversation } from '../conversations'
 import {
   activeJams,
@@ -28,7 +29,7 @@ import { omit } from '../fields'
 import { accountOf, memberOf } from '../people'
 import { newId } from '../world'
 
-const recordOf = (jam: StoredJam) => omit(jam, 'joined', 'missed', 'requests', 'transcript')
+const recordOf = (jam: StoredJam) => omit(jam, 'joined', 'missed', 'played', 'over', 'requests', 'transcript')
 
 /** Where the media room is, and a ticket for it. */
 const livekit = ({ world, headers }: CallContext, jam: StoredJam, identity: string, name: string) => ({
@@ -37,6 +38,7 @@ const livekit = ({ world, headers }: CallContext, jam: StoredJam, identity: stri
 })
 
 function join(context: CallContext, jam: StoredJam) {
+  jam.played.delete(context.userId)
   enterJam(context.world, jam, context.userId)
   const { name } = accountOf(context.world, context.userId)
   return { jam: recordOf(jam), livekit: livekit(context, jam, context.userId, name) }
@@ -61,7 +63,11 @@ const anchored = (kind: 'topic' | 'dm') => [
   }),
   post<JamJoinSession>(`/${kind}s/:id/jam`, (context) => {
     const anchor = requireConversation(context, context.params.id, [kind])
-    return join(context, jamIn(context.world, anchor) ?? startJam(context.world, anchor, context.userId))
+    const running = jamIn(context.world, anchor)
+    const jam = running ?? startJam(context.world, anchor, context.userId)
+    const session = join(context, jam)
+    if (!running) void keepCompany(context.world, jam)
+    return session
   }),
 ]
 

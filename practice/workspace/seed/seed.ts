@@ -2,10 +2,11 @@
 import { beginTurn } from '../agent'
 import { noteAgentEvent, noteEvent } from '../audit'
 import { addCompany, addGroup, addMember, addProject, everyoneGroup } from '../companies'
+import { playColleague } from '../call-company'
 import type { Conversation, StoredMessage } from '../conversation-records'
 import { addConversation, addMessage, audienceOf, messagesOf } from '../conversations'
 import { addInvite } from '../invites'
-import { enterJam, startJam } from '../jams'
+import { startJam } from '../jams'
 import { hashPassword } from '../passwords'
 import { personalData } from '../personal-data'
 import { recordTurn } from '../turns'
@@ -159,7 +160,7 @@ export function seedWorld(world: World): void {
       seedMessages(channel, lines, unread)
       const [caller, ...others] = inCall.map(userId)
       const call = caller && startJam(world, channel, caller)
-      if (call) for (const person of [caller, ...others]) enterJam(world, call, person)
+      if (call) for (const person of [caller, ...others]) playColleague(world, call, person)
     }
     for (const { workspace, participants, lines, unread } of directMessages) {
       const name = `${workspace} ${participants.join(' ')}`
