@@ -91,7 +91,7 @@ function IntegrationConnectionRow({ page, record }: { page: IntegrationsPage; re
           <Button
             busy={page.askingId === id}
             disabled={isPending}
-            onClick={() => void page.requestAccess(record)}
+            onClick={() => void page.requestIntegrationAccess(record)}
           >
             {isPending ? 'Pending' : 'Request access'}
           </Button>
@@ -224,7 +224,7 @@ export function ConnectedAppsList({ page }: { page: IntegrationsPage }) {
                   request={request}
                   subject={subjectOf(request)}
                   isDeciding={page.decidingId === request.id}
-                  onDecide={(decision) => void page.decide(request, decision)}
+                  onDecide={(decision) => void page.decideConnectionAccessRequest(request, decision)}
                 />
               ))}
             </ul>

@@ -22,7 +22,7 @@ const openWindow = vi.fn()
 beforeEach(() => {
   popUp.closed = false
   openWindow.mockReturnValue(popUp)
-  window.open = openWindow
+  vi.stubGlobal('open', openWindow)
 })
 afterEach(() => {
   cleanup()

@@ -88,7 +88,7 @@ function useConnection(page: IntegrationsPage, record: IntegrationRecord) {
     void run(step, 'Failed to update tools.', 'tools')
   }
 
-  const rename = (label: string) => {
+  const renameConnection = (label: string) => {
     const step = async () => {
       await integrationsApi.patch(id, { label })
       page.patchRecord(id, (known) => ({ ...known, label }))
@@ -97,7 +97,7 @@ function useConnection(page: IntegrationsPage, record: IntegrationRecord) {
     void run(step, 'Failed to update connection name', 'name')
   }
 
-  const share = (subject_type: ShareRecord['subject_type'], subjectId: string) => {
+  const shareConnection = (subject_type: ShareRecord['subject_type'], subjectId: string) => {
     const subject_id = subjectId.trim()
     if (!subject_id) return
     const step = async () => {
@@ -107,7 +107,7 @@ function useConnection(page: IntegrationsPage, record: IntegrationRecord) {
     void run(step, 'Failed to share.')
   }
 
-  const revokeShare = (shareId: string) => {
+  const revokeConnectionShare = (shareId: string) => {
     const step = async () => {
       await integrationsApi.revokeShare(id, shareId)
       await detail.refetch()
@@ -115,7 +115,7 @@ function useConnection(page: IntegrationsPage, record: IntegrationRecord) {
     void run(step, 'Failed to revoke share.')
   }
 
-  const disconnect = () => {
+  const disconnectConnection = () => {
     const step = async () => {
       await integrationsApi.delete(id)
       page.leave()
@@ -131,10 +131,10 @@ function useConnection(page: IntegrationsPage, record: IntegrationRecord) {
     error: error ?? loadError,
     work,
     setToolsBlocked,
-    rename,
-    share,
-    revokeShare,
-    disconnect,
+    renameConnection,
+    shareConnection,
+    revokeConnectionShare,
+    disconnectConnection,
   }
 }
 
@@ -223,7 +223,7 @@ export function IntegrationConnectionDetail({ page, record: opened }: Integratio
             <NameForm
               label={record.label?.trim() ?? ''}
               isSaving={work === 'name'}
-              onSave={connection.rename}
+              onSave={connection.renameConnection}
             />
             {requests.length > 0 && (
               <Section title="Access requests">
@@ -234,7 +234,10 @@ export function IntegrationConnectionDetail({ page, record: opened }: Integratio
                       request={request}
                       isDeciding={page.decidingId === request.id}
                       onDecide={(decision) =>
-                        void page.decide({ ...request, integration_connection_id: id }, decision)
+                        void page.decideConnectionAccessRequest(
+                          { ...request, integration_connection_id: id },
+                          decision,
+                        )
                       }
                     />
                   ))}
@@ -248,8 +251,8 @@ export function IntegrationConnectionDetail({ page, record: opened }: Integratio
               <ShareRecipientsPicker
                 shares={detail.data?.shares}
                 loading={detail.isLoading}
-                onShare={connection.share}
-                onRevoke={connection.revokeShare}
+                onShare={connection.shareConnection}
+                onRevoke={connection.revokeConnectionShare}
               />
             </Section>
             <DangerZone>
@@ -258,7 +261,7 @@ export function IntegrationConnectionDetail({ page, record: opened }: Integratio
                 description="Removes this connection for you and everyone it's shared with."
                 label="Disconnect"
                 busy={work === 'disconnect'}
-                onClick={connection.disconnect}
+                onClick={connection.disconnectConnection}
               />
             </DangerZone>
           </TabPanel>

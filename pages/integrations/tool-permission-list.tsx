@@ -2,7 +2,7 @@
 import { Ban, Check, ChevronDown, CircleSlash2, Lock, Search } from 'lucide-react'
 import { Collapsible } from 'radix-ui'
 import { type ComponentType, useState } from 'react'
-import { buttonClass } from '@/ui/button'
+import { Button, buttonClass } from '@/ui/button'
 import { cn } from '@/ui/cn'
 import { Input } from '@/ui/input'
 import { Menu, MenuItem, MenuLabel } from '@/ui/menu'
@@ -122,6 +122,8 @@ interface ToolPermissionListProps {
 }
 
 const MOST_WITHOUT_SEARCH = 8
+/** A server may offer thousands. */
+const MOST_AT_ONCE = 200
 
 export function ToolPermissionList({ tools, searchable = true, ...list }: ToolPermissionListProps) {
   const [search, setSearch] = useState('')
@@ -162,6 +164,7 @@ function ToolGroup({
   choices = ALLOWED_BLOCKED_CHOICES,
 }: Omit<ToolPermissionListProps, 'searchable'> & { title: string }) {
   const open = tools.filter(({ locked }) => !locked)
+  const [drawn, setDrawn] = useState(MOST_AT_ONCE)
   return (
     <Collapsible.Root defaultOpen>
       <div className="flex items-center gap-2">
@@ -189,10 +192,15 @@ function ToolGroup({
       </div>
       <Collapsible.Content>
         <ul className="divide-y divide-border">
-          {tools.map((tool) => (
+          {tools.slice(0, drawn).map((tool) => (
             <ToolRow key={tool.id} tool={tool} {...{ onChange, busy, choices }} />
           ))}
         </ul>
+        {tools.length > drawn && (
+          <Button variant="ghost" onClick={() => setDrawn(drawn + MOST_AT_ONCE)}>
+            Show more
+          </Button>
+        )}
       </Collapsible.Content>
     </Collapsible.Root>
   )

@@ -67,7 +67,7 @@ export function useIntegrationConnect({ takenNames, onConnected }: IntegrationCo
     onConnected?.()
   }
 
-  const run = async (key: string, label: string, credentials?: Values, params?: Values) => {
+  const runIntegrationConnect = async (key: string, label: string, credentials?: Values, params?: Values) => {
     setConnecting(key)
     setError(null)
     let authWindow: Window | null = null
@@ -145,7 +145,7 @@ export function useIntegrationConnect({ takenNames, onConnected }: IntegrationCo
       hasConnectionConfig: Object.keys(connection_config ?? {}).length > 0,
       nameTaken: label !== name,
     })
-    if (mode === 'connect') void run(key, label)
+    if (mode === 'connect') void runIntegrationConnect(key, label)
     else if (mode === 'prompt') setAsked({ integration: entry, label })
     else void askWithDetails(entry, label)
   }
@@ -166,7 +166,7 @@ export function useIntegrationConnect({ takenNames, onConnected }: IntegrationCo
         const { unique_key, auth_mode } = asked.integration
         // The connect service tells these two steps from a plain sign-in by their type.
         const type = auth_mode?.toUpperCase() === 'TWO_STEP' && { type: 'TWO_STEP' }
-        void run(unique_key, label, filled({ ...credentials, ...type }), filled(params))
+        void runIntegrationConnect(unique_key, label, filled({ ...credentials, ...type }), filled(params))
       }}
     />
   )

@@ -88,7 +88,7 @@ export function useIntegrationsPage() {
       known.map((record) => (record.id === id ? change(record) : record)),
     )
 
-  const requestAccess = async ({ id, provider }: IntegrationRecord) => {
+  const requestIntegrationAccess = async ({ id, provider }: IntegrationRecord) => {
     setAskingId(id)
     connect.setError(null)
     try {
@@ -101,7 +101,7 @@ export function useIntegrationsPage() {
     setAskingId((asking) => (asking === id ? null : asking))
   }
 
-  const decide = async (
+  const decideConnectionAccessRequest = async (
     { id, integration_connection_id: connectionId }: IntegrationAccessRequest,
     decision: AccessDecision,
   ) => {
@@ -165,9 +165,9 @@ export function useIntegrationsPage() {
 
     patchRecord,
     refresh: mine.refetch,
-    requestAccess,
+    requestIntegrationAccess,
     askingId,
-    decide,
+    decideConnectionAccessRequest,
     decidingId,
   }
 }

@@ -169,8 +169,13 @@ export function useMcpConnections() {
     }
   }
 
+  /** Not every backend answers with the server as it stands now. */
+  const save = async <Saved extends Pick<McpServerConfig, 'id' | 'name' | 'config' | 'enabled'>>(
+    server: Saved,
+  ) => ((await servers.update(server)) as McpServerConfig | null) ?? { trusted: false, ...server }
+
   const ensureEnabledAndTrusted = async (server: McpServerConfig) => {
-    const enabled = server.enabled ? server : await servers.update({ ...server, enabled: true })
+    const enabled = server.enabled ? server : await save({ ...server, enabled: true })
     if (!enabled.trusted) await servers.trust(enabled)
   }
 
@@ -213,7 +218,7 @@ export function useMcpConnections() {
   const createServer = async (name: string, config: Config): Promise<McpServerConfig> => {
     // An attempt that was cut off may have left it behind.
     const known = all.find((server) => server.name === name)
-    return known ? servers.update({ ...known, config }) : servers.create(name, config)
+    return known ? save({ ...known, config }) : servers.create(name, config)
   }
 
   const connectKeyedEntry = (entry: McpCatalogEntry, submission: McpSetupSubmission, skipTest: boolean) => {
@@ -262,9 +267,7 @@ export function useMcpConnections() {
       if (submission?.name) return servers.startNewOAuth(submission.name, config)
       const known = all.find(({ name }) => name === entry.id)
       if (!known) return servers.startNewOAuth(entry.id, config)
-      await ensureEnabledAndTrusted(
-        submission ? await servers.update({ ...known, config, enabled: true }) : known,
-      )
+      await ensureEnabledAndTrusted(submission ? await save({ ...known, config, enabled: true }) : known)
       return servers.startOAuth(known.id)
     })
     // Until the sign-in has begun, what was entered can still be tried again.
@@ -357,9 +360,7 @@ export function useMcpConnections() {
     name: string,
     config: Config,
   ) => {
-    const saved = id
-      ? await servers.update({ id, name, config, enabled })
-      : await servers.create(name, config, true)
+    const saved = id ? await save({ id, name, config, enabled }) : await servers.create(name, config, true)
     await servers.trust(saved)
     return saved
   }

@@ -14,7 +14,11 @@ export interface McpServerTools {
 export const mcpServersApi = {
   list: async (): Promise<McpServerConfig[]> => {
     const servers = await get<McpServerConfig[] | null>(at`/mcp-servers`)
-    return (servers ?? []).map((server) => ({ ...server, name: server.name ?? '' }))
+    return (servers ?? []).map((server) => ({
+      ...server,
+      name: server.name ?? '',
+      config: server.config ?? { transport: 'remote', url: '' },
+    }))
   },
   tools: (serverId: string) => get<McpServerTools>(at`/mcp-servers/${serverId}/tools`),
   create: (name: string, config: Config, enabled = false) =>

@@ -1,5 +1,10 @@
 import { at, clientMarker, del, free, get, post } from './request'
 
+export interface SlackStatus {
+  connected: boolean
+  team_name?: string | null
+}
+
 export interface SlackLinkInfo {
   slack_user_name: string
   slack_team_name: string
@@ -9,7 +14,7 @@ export interface SlackLinkInfo {
 
 export const slackApi = {
   getInstallUrl: () => get<{ install_url: string }>(at`/slack/install`, clientMarker()),
-  getStatus: () => get<{ connected: boolean; team_name?: string | null }>(at`/slack/status`),
+  getStatus: () => get<SlackStatus>(at`/slack/status`),
   disconnect: () => del(at`/slack`),
   completeInstall: (code: string, state: string) => post(at`/slack/oauth/complete`, { code, state }),
   getLink: (token: string) => get<SlackLinkInfo>(at`/slack/link/${free(token)}`),

@@ -1,0 +1,90 @@
+// @vitest-environment happy-dom
+import { cleanup, fireEvent, screen, waitFor } from '@testing-library/react'
+import { Route, Routes } from 'react-router'
+import { afterEach, expect, it, vi } from 'vitest'
+import { PermissionsProvider } from '@/core/permissions'
+import { queryClient } from '@/core/query/query-cache'
+import { playBackend, refuse, showPage } from '@/workspace/testing'
+import { SlackCallback } from './slack-callback'
+import { SlackInstallCard } from './slack-install-card'
+import { SlackLink } from './slack-link'
+import { useSlack } from './use-slack'
+
+afterEach(() => {
+  cleanup()
+  queryClient.removeQueries()
+  vi.unstubAllGlobals()
+})
+
+const text = () => document.body.textContent
+const CALLBACK = '/app/integrations/slack/callback'
+
+it.each([
+  ['?error=access_denied&state=s', "Slack didn't connect: the install was cancelled."],
+  ['?error=invalid_team', "Slack didn't connect: invalid_team."],
+  ['?state=s', 'This page needs the code Slack sends back. Start again from Integrations.'],
+  ['?code=c&state=gone', 'This installation has expired.'],
+])('says why the install at %s did not end', async (query, message) => {
+  const { written } = playBackend({
+    'POST /slack/oauth/complete': refuse(400, { message: 'This installation has expired.' }),
+  })
+  showPage(() => null, { path: CALLBACK + query, screen: <SlackCallback /> })
+  await screen.findByText(message)
+  expect(screen.getByRole('link', { name: 'Back to Integrations' })).toBeTruthy()
+  expect(written()).toHaveLength(query.includes('code') ? 1 : 0)
+})
+
+it('ends an install once, and then shows the integrations', async () => {
+  const { written } = playBackend({ 'POST /slack/oauth/complete': { connected: true } })
+  const page = showPage(() => null, { path: `${CALLBACK}?code=c&state=s`, screen: <SlackCallback /> })
+  await waitFor(() => expect(page.path()).toBe('/app/integrations'))
+  expect(written()).toEqual(['POST /slack/oauth/complete {"code":"c","state":"s"}'])
+})
+
+it('links a Slack user only when asked to, and again after a failure', async () => {
+  let isOpen = false
+  const { written } = playBackend({
+    'GET /slack/link/t%2F1': {
+      slack_user_name: 'yara.o',
+      slack_team_name: '',
+      user_email: 'me@x.example',
+      company_name: 'W',
+    },
+    'POST /slack/link/t%2F1': () => (isOpen ? {} : refuse(500, { message: 'Slack is away.' })()),
+  })
+  const screenAt = (
+    <Routes>
+      <Route path="/app/slack/link/:token" element={<SlackLink />} />
+    </Routes>
+  )
+  showPage(() => null, { path: '/app/slack/link/t%2F1', screen: screenAt })
+  const connect = await screen.findByRole('button', { name: 'Connect' })
+  expect(text()).toContain('Link Slack user yara.o to your Orvel account me@x.example in W? Only continue')
+  expect(written()).toEqual([])
+  fireEvent.click(connect)
+  await screen.findByText('Slack is away.')
+  isOpen = true
+  fireEvent.click(screen.getByRole('button', { name: 'Connect' }))
+  await screen.findByText('Connected. You can go back to Slack.')
+  expect(screen.getByRole('link', { name: 'Close' })).toBeTruthy()
+})
+
+it('is installed from the desktop in the system browser', async () => {
+  const openExternal = vi.fn(() => Promise.resolve())
+  vi.stubGlobal('desktopBridge', { openExternal })
+  playBackend({ 'GET /slack/install?client=desktop': { install_url: 'https://slack.example/install' } })
+  await showPage(useSlack).value().install()
+  expect(openExternal).toHaveBeenCalledWith('https://slack.example/install')
+})
+
+it('is offered to nobody who may not install it', async () => {
+  playBackend({ 'GET /slack/status': { connected: true, team_name: 'Team' } })
+  const card = (
+    <PermissionsProvider>
+      <SlackInstallCard />
+    </PermissionsProvider>
+  )
+  showPage(() => null, { screen: card })
+  await screen.findByText(/Installed in Team\./)
+  expect(screen.queryByRole('button')).toBeNull()
+})
