@@ -75,6 +75,7 @@ export function FlowCodeEditor({ nodeId, value, onChange, height = 240 }: FlowCo
               size="sm"
               icon={<Braces />}
               disabled={variables.length === 0 || isReadOnly}
+              className="ml-auto"
             >
               Insert variable
             </Button>
@@ -128,6 +129,8 @@ function ScriptEditor({ api, inserter, ...props }: ScriptEditorProps) {
       model,
       readOnly: latest().isReadOnly,
       ariaLabel: 'JavaScript',
+      // The page and its canvas leave the keys of text fields alone, and know the other kind for none.
+      editContext: false,
       minimap: { enabled: false },
       fontSize: remScaledPx(12),
       fontFamily: EDITOR_FONT_FAMILY,

@@ -51,11 +51,13 @@ export function RouterConfigPanel({ node }: StepPanelProps) {
           // oxlint-disable-next-line react/no-array-index-key -- two branches may have the same name
           <div key={place} className="flex flex-col gap-2 rounded-lg border border-border p-2.5">
             <div className="flex items-center gap-1">
-              <BranchNameInput
-                value={textOf(branch.name)}
-                placeholder={`Branch ${place + 1}`}
-                onCommit={(name) => changeCase(place, { name })}
-              />
+              <div className="min-w-0 flex-1">
+                <BranchNameInput
+                  value={textOf(branch.name)}
+                  placeholder={`Branch ${place + 1}`}
+                  onCommit={(name) => changeCase(place, { name })}
+                />
+              </div>
               <IconButton
                 label="Remove branch"
                 disabled={cases.length <= 1}
@@ -64,7 +66,7 @@ export function RouterConfigPanel({ node }: StepPanelProps) {
                 <Trash2 />
               </IconButton>
             </div>
-            <div className="flex items-start gap-2">
+            <div className="flex items-center gap-2">
               <div className="w-28 shrink-0">
                 <Select
                   label="Operator"

@@ -43,7 +43,7 @@ export function SubFlowConfigPanel({ node }: StepPanelProps) {
         }
       >
         <Select
-          value={chosenId}
+          value={isMissing ? undefined : chosenId}
           disabled={isLoading}
           placeholder={isLoading ? 'Loading flows…' : 'Select a flow'}
           onValueChange={(flow_id) =>

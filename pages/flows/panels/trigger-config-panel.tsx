@@ -52,10 +52,10 @@ function TriggerHeader({ config, replace }: { config: FlowTriggerConfig; replace
     eventLabel: integrationTriggerLabel(apps, provider, name),
   })
   return (
-    <div className="flex items-center gap-3 rounded-lg border border-border p-2.5">
+    <div className="flex flex-wrap items-center gap-3 rounded-lg border border-border p-2.5">
       <TriggerKindIcon type={type} logoUrl={app?.logo_url || undefined} />
-      <div className="min-w-0 flex-1">
-        <p className="font-medium wrap-anywhere">{title}</p>
+      <div className="min-w-28 flex-1">
+        <p className="font-medium wrap-break-word">{title}</p>
         <p className="text-sm text-muted-foreground">{subtitle}</p>
       </div>
       <Button onClick={replace}>Replace trigger</Button>

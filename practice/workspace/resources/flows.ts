@@ -109,22 +109,26 @@ function testStep(context: CallContext): FlowStepTest {
   if (sample === undefined && !isRead && confirmed !== true)
     throw new Refusal(409, 'This tool may change something. Run it anyway?', { code: 'confirm_required' })
   const pages = [{ id: 'p1', title: 'Returns and exchanges' }]
-  const output = sample ?? (tool.output_source === 'text' ? 'Two rows.' : { pages, asked: input })
-  return {
-    output,
-    output_schema: tool.output_schema,
-    output_source: sample === undefined ? (tool.output_source ?? 'sampled') : 'sampled',
-    output_errors: [],
-    ...(poll !== undefined && {
+  const data = tool.output_source === 'text' ? 'Two rows.' : { pages, asked: input }
+  if (poll !== undefined) {
+    return {
+      output: { data: sample ?? data },
       trigger: {
         detected_records: 'pages',
         lists: ['pages'],
         fields: ['id', 'title'],
         suggested_id: ['id'],
+        record_schema: { type: 'object', properties: { id: { type: 'string' }, title: { type: 'string' } } },
         text_only: tool.output_source === 'text',
         confirmed_read: isRead || confirmed === true,
       },
-    }),
+    }
+  }
+  return {
+    output: sample ?? data,
+    output_schema: tool.output_schema,
+    output_source: sample === undefined ? (tool.output_source ?? 'sampled') : 'sampled',
+    output_errors: [],
   }
 }
 

@@ -128,7 +128,7 @@ export const samples: readonly FlowSeed[] = [
           'AI',
           'What do they want?',
           {
-            prompt: 'Is this a refund, an exchange or something else? {{ trigger.output.body }}',
+            prompt: 'Is this a refund, an exchange or something else? {{ trigger.input.body }}',
             input_mode: 'auto',
             output_kind: 'structured',
             output_schema: textFields('wish', 'order'),
@@ -165,7 +165,7 @@ export const samples: readonly FlowSeed[] = [
             action_ref: { provider: 'google-mail', name: 'send_message' },
             connection_id: connection('northwind', 'google-mail'),
             input: {
-              to: '{{ trigger.output.from }}',
+              to: '{{ trigger.input.from }}',
               subject: 'Your exchange',
               body: 'Put the label on the parcel, and send it back.',
             },
@@ -178,7 +178,7 @@ export const samples: readonly FlowSeed[] = [
           {
             destination: 'topic',
             topic_id: channel('northwind', 'support'),
-            message: 'Who can answer this? {{ trigger.output.subject }}',
+            message: 'Who can answer this? {{ trigger.input.subject }}',
           },
         ],
       ],
