@@ -4,6 +4,7 @@ import { Button } from '@/ui/button'
 import { cn } from '@/ui/cn'
 import { PanelResizeRail } from '@/ui/panel-resize-rail'
 import { Spinner } from '@/ui/spinner'
+import { FailureState } from '@/ui/states'
 import { headerTitleClass } from '@/ui/text-styles'
 import { SidePanelPortal, TopBar } from '@/workspace/layout-slots'
 import { usePanelPlace } from '@/workspace/panel-place'
@@ -73,9 +74,11 @@ function SaveButton() {
 }
 
 function FlowBuilder({ flowId }: { flowId: string }) {
-  const { isLoading } = useOpenedFlow(flowId)
+  const { isShown, hasFailed, retry } = useOpenedFlow(flowId)
   useBuilderKeys()
-  if (isLoading)
+  // Whatever was built on a flow that isn't there would be lost.
+  if (hasFailed) return <FailureState title="Couldn't load the flow" onRetry={retry} />
+  if (!isShown)
     return (
       <output className="m-auto flex items-center gap-2 text-muted-foreground">
         <Spinner />

@@ -9,7 +9,7 @@ const lookups = new Map<string, Promise<string | undefined>>()
 async function lookUpName(id: string): Promise<string | undefined> {
   let name: string | undefined
   try {
-    name = textValue((await flowApi.get(id)).version?.display_name)
+    name = textValue((await flowApi.get(id))?.version?.display_name)
   } catch {
     // A flow that can't be read has no name here; its id stands for it.
   }

@@ -1,26 +1,48 @@
 import { useEffect } from 'react'
-import { flowApi } from '@/core/endpoints/flows'
+import { deepEqual } from '@/chat/engine/rows/deep-equal'
+import { flowApi, type FlowRecord } from '@/core/endpoints/flows'
+import type { FlowGraph } from '@/core/flow-graph'
 import { queryClient } from '@/core/query/query-cache'
 import { queryKeys } from '@/core/query/query-keys'
 import { useCachedQuery } from '@/core/query/use-cached-query'
+import { openGraph } from '../graph/stored-graph'
 import { flushFlow, useFlowBuilderStore } from './flow-store'
+
+interface OpenedFlow {
+  flow: FlowRecord
+  /** What the builder showed when the backend was asked. */
+  shown: FlowGraph
+}
+
+async function readFlow(flowId: string): Promise<OpenedFlow> {
+  await flushFlow(flowId)
+  const { graph: shown } = useFlowBuilderStore.getState()
+  const flow = await flowApi.get(flowId)
+  if (!flow) throw new Error('There is no such flow.')
+  return { flow, shown }
+}
+
+function takeIn({ flow, shown }: OpenedFlow): void {
+  const { flowId, displayName, graph, readOnly, hasDraftChanges, setFlow } = useFlowBuilderStore.getState()
+  if (flowId === flow.id) {
+    // What somebody edits, or an agent, wins over the copy of the backend, and so does what was saved since.
+    if (readOnly || hasDraftChanges || graph !== shown) return
+    const isKnown =
+      flow.version?.display_name === displayName && deepEqual(openGraph(flow.version.trigger), graph)
+    if (isKnown) return
+  }
+  setFlow(flow)
+}
 
 /** Takes a flow into the builder for as long as the page shows it. What is left unsaved goes out when it leaves. */
 export function useOpenedFlow(flowId: string) {
-  const { data: flow, isLoading } = useCachedQuery({
+  const { data, isError, refetch } = useCachedQuery({
     queryKey: queryKeys.flows.opened(flowId),
-    queryFn: async () => {
-      await flushFlow(flowId)
-      return flowApi.get(flowId)
-    },
+    queryFn: () => readFlow(flowId),
   })
-
   useEffect(() => {
-    if (!flow) return
-    const { flowId: shownId, readOnly, hasDraftChanges, setFlow } = useFlowBuilderStore.getState()
-    // What somebody edits, or an agent, wins over the copy of the backend.
-    if (shownId !== flow.id || !(readOnly || hasDraftChanges)) setFlow(flow)
-  }, [flow])
+    if (data) takeIn(data)
+  }, [data])
 
   useEffect(
     () => () => {
@@ -33,5 +55,5 @@ export function useOpenedFlow(flowId: string) {
   )
 
   const isShown = useFlowBuilderStore((state) => state.flowId === flowId)
-  return { isLoading: isLoading || (flow !== undefined && !isShown) }
+  return { isShown, hasFailed: isError && !isShown, retry: () => void refetch() }
 }

@@ -54,8 +54,8 @@ export function CanvasKeys({ onReach, children }: CanvasKeysProps) {
 
   const enter = ({ target }: FocusEvent<HTMLElement>) => {
     if (target === canvas.current && target.matches(':focus-visible')) {
-      const all = stops()
-      const start = all.find((stop) => stop.getAttribute('aria-pressed') === 'true') ?? all[0]
+      const cards = stops().filter(({ dataset }) => dataset.step !== undefined)
+      const start = cards.find((card) => card.getAttribute('aria-pressed') === 'true') ?? cards[0]
       start?.focus({ preventScroll: true })
       return
     }

@@ -145,7 +145,7 @@ export function nodeCardChrome(status: StepRunState = 'idle', isSelected = false
 /** The frame of every card. */
 export const flowNodeCardClass = (chrome: string, className?: string): string =>
   cn(
-    'relative flex h-full w-60 flex-col rounded-xl bg-card text-card-foreground shadow-raised transition-shadow',
+    'relative flex h-full w-60 flex-col rounded-xl bg-card text-card-foreground shadow-[shadow:var(--shadow-raised)] transition-shadow',
     chrome,
     className,
   )

@@ -7,8 +7,9 @@ import {
   useReactFlow,
   useStore,
   useStoreApi,
+  type Viewport,
 } from '@xyflow/react'
-import { useCallback, useEffect, useLayoutEffect, useRef } from 'react'
+import { useCallback, useLayoutEffect, useRef } from 'react'
 import type { LayoutDirection } from './canvas-sizes'
 
 const MARGIN = { top: 64, bottom: 64, left: 32, right: 32 }
@@ -19,7 +20,7 @@ const READABLE_ZOOM = 0.5
 /** What stands behind a last step, for adding another. */
 const HANDLE_ROOM = 76
 
-/** The whole flow where it can be read; else its beginning. `overlayInset` is covered at the left. */
+/** The whole flow where it can be read; else its beginning. `overlayInset` is covered at the left. Gives what it shows. */
 export function useFitFlowView(overlayInset: number) {
   const store = useStoreApi()
   const { setViewport } = useReactFlow()
@@ -27,7 +28,7 @@ export function useFitFlowView(overlayInset: number) {
     (duration = EASE_MS, leastZoom = 0) => {
       const { nodes, width, height, minZoom } = store.getState()
       const visible = nodes.filter(({ hidden }) => !hidden)
-      if (visible.length === 0) return
+      if (visible.length === 0) return undefined
       const { x, y, width: across, height: down } = getNodesBounds(visible)
       const runsAcross = visible[0]!.handles?.[0]?.position === Position.Left
       const bounds = {
@@ -52,46 +53,51 @@ export function useFitFlowView(overlayInset: number) {
       )
       const isCut = bounds.width * view.zoom > width - overlayInset - MARGIN.left - MARGIN.right
       const isCutBelow = bounds.height * view.zoom > height - MARGIN.top - MARGIN.bottom
-      void setViewport(
-        {
-          zoom: view.zoom,
-          x: (isCut ? MARGIN.left - bounds.x * view.zoom : view.x) + overlayInset,
-          y: isCutBelow && !isCut ? MARGIN.top - bounds.y * view.zoom : view.y,
-        },
-        { duration },
-      )
+      const shown = {
+        zoom: view.zoom,
+        x: (isCut ? MARGIN.left - bounds.x * view.zoom : view.x) + overlayInset,
+        y: isCutBelow && !isCut ? MARGIN.top - bounds.y * view.zoom : view.y,
+      }
+      void setViewport(shown, { duration })
+      return shown
     },
     [overlayInset, setViewport, store],
   )
 }
 
-const isMeasured = ({ hidden, measured, width }: Node): boolean => Boolean(hidden || measured?.width || width)
+const hasSize = ({ hidden, measured, width }: Node): boolean => Boolean(hidden || measured?.width || width)
 
 interface FitViewOnLayoutChangeProps {
   layoutDir: LayoutDirection
   overlayInset: number
 }
 
-/** Shows the flow anew when it begins to run another way. */
+const isSameView = (one: Viewport, other: Viewport): boolean =>
+  Math.abs(one.x - other.x) + Math.abs(one.y - other.y) < 1 && Math.abs(one.zoom - other.zoom) < 0.001
+
+/** Shows the flow anew when it begins to run another way, and as long as nobody has moved it, when its room changes. */
 export function FitViewOnLayoutChange({ layoutDir, overlayInset }: FitViewOnLayoutChangeProps) {
   const fit = useFitFlowView(overlayInset)
-  const fitted = useRef<LayoutDirection>(undefined)
-  const isReady = useStore(
-    ({ nodes, width, height }) => width > 0 && height > 0 && nodes.length > 0 && nodes.every(isMeasured),
-  )
+  const { getViewport } = useReactFlow()
+  const fitted = useRef<{ direction: LayoutDirection; view: Viewport | undefined }>(undefined)
+  const isMeasured = useStore(({ nodes }) => nodes.length > 0 && nodes.every(hasSize))
+  /** Empty until it is known. */
+  const room = useStore(({ width, height }) => (width > 0 && height > 0 ? `${width} ${height}` : ''))
   useLayoutEffect(() => {
-    if (!isReady || fitted.current) return
-    fitted.current = layoutDir
-    fit(0, READABLE_ZOOM)
-  }, [isReady, layoutDir, fit])
-  useEffect(() => {
-    if (!isReady || fitted.current === layoutDir) return undefined
-    const timer = setTimeout(() => {
-      fitted.current = layoutDir
-      fit(EASE_MS, READABLE_ZOOM)
-    }, SETTLE_MS)
+    if (!isMeasured || !room) return undefined
+    const last = fitted.current
+    const isTurned = last?.direction !== layoutDir
+    if (!isTurned && last.view && !isSameView(last.view, getViewport())) return undefined
+    const show = (duration: number) => {
+      fitted.current = { direction: layoutDir, view: fit(duration, READABLE_ZOOM) }
+    }
+    if (!last) {
+      show(0)
+      return undefined
+    }
+    const timer = setTimeout(() => show(isTurned ? EASE_MS : 0), SETTLE_MS)
     return () => clearTimeout(timer)
-  }, [isReady, layoutDir, fit])
+  }, [isMeasured, room, layoutDir, fit, getViewport])
   return null
 }
 

@@ -118,6 +118,18 @@ function CategorySteps({
 
 const NO_APPS: FlowActionProvider[] = []
 
+/** Whoever opened the picker by key and picks nothing goes on where they were. */
+function useFocusReturn() {
+  const [opener] = useState(() => document.activeElement)
+  useEffect(
+    () => () => {
+      if (document.activeElement === document.body && opener instanceof HTMLElement)
+        opener.focus({ preventScroll: true })
+    },
+    [opener],
+  )
+}
+
 /** Closes at Escape and at a press beside the panel, but not at the press that has opened it. */
 function useClosing(onClose: () => void) {
   const panel = useRef<HTMLDivElement>(null)
@@ -156,6 +168,7 @@ export function StepPicker({ left, top, onPick, onClose }: StepPickerProps) {
   const [search, setSearch] = useState('')
   const [category, setCategory] = useState<StepCategoryId>(DEFAULT_STEP_CATEGORY)
   const panel = useClosing(onClose)
+  useFocusReturn()
   const isSearching = search.trim() !== ''
   const found = isSearching ? findSteps(templates, search) : []
 

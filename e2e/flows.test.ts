@@ -1,0 +1,66 @@
+/** Building a flow: by key and by pointer, and without ever saving by hand. */
+import type { FlowGraph } from '@/core/flow-graph'
+import { flows } from '@practice/workspace/flows'
+import { stableId } from '@practice/workspace/world'
+import type { Page } from 'playwright-core'
+import { expect, test } from 'vitest'
+import { sharedWebApp } from './kit/shared-web-app'
+
+const app = await sharedWebApp()
+const DIGEST = stableId('flow Monday digest')
+
+/** The steps as the backend has them, in the order in which they follow each other. */
+function savedSteps(): string[] {
+  const { nodes, edges } = flows(app.practice.world).get(DIGEST)!.trigger as FlowGraph
+  const names: string[] = []
+  for (let id: string | undefined = nodes[0]!.id; id; id = edges.find(({ from }) => from === id)?.to)
+    names.push(nodes.find((node) => node.id === id)!.name)
+  return names
+}
+
+async function openDigest(page: Page) {
+  await page.goto(`/flows/${DIGEST}`)
+  await page.getByRole('button', { name: 'Every Monday' }).waitFor()
+}
+
+test('steps are put in by key alone, and what was typed last outlives leaving the page', async () => {
+  const page = await app.enter()
+  await openDigest(page)
+  await page.getByRole('button', { name: 'Save' }).focus()
+  const reached = () => page.evaluate(() => document.activeElement?.closest('button')?.textContent ?? '')
+  while (!(await reached()).includes('Every Monday')) await page.keyboard.press('Shift+Tab')
+  await page.keyboard.press('ArrowRight')
+  await page.keyboard.press('Enter')
+  await page.getByRole('dialog', { name: 'Add a step' }).waitFor()
+  await page.keyboard.type('web fet')
+  await page.keyboard.press('Enter')
+  await expect.poll(reached).toContain('Web Fetch')
+
+  await page.getByRole('textbox', { name: 'Step name' }).fill('Read the news')
+  await page.getByRole('link', { name: 'Flows', exact: true }).first().click()
+  await expect
+    .poll(savedSteps)
+    .toEqual(['Every Monday', 'Read the news', 'Read the numbers', 'Sum them up', 'Tell the channel'])
+  await page.goBack()
+  await page.getByRole('button', { name: 'Read the news' }).waitFor()
+})
+
+test('a flow that could not be saved says why, and is saved with the next edit', async () => {
+  const page = await app.enter()
+  await openDigest(page)
+  await page.route(`**/api/flows/${DIGEST}`, (route) =>
+    route.request().method() === 'PUT'
+      ? route.fulfill({ status: 409, json: { error: 'Somebody archived this flow', details: ['Ask Mina.'] } })
+      : route.continue(),
+  )
+  await page.getByRole('button', { name: 'Sum them up' }).click({ button: 'right' })
+  await page.getByRole('menuitem', { name: 'Delete' }).click()
+  const banner = page.getByRole('alert').filter({ hasText: 'Somebody archived this flow' })
+  await banner.getByText('Ask Mina.').waitFor()
+  await page.unrouteAll()
+  await page.getByRole('button', { name: 'Rename flow' }).click()
+  await page.keyboard.type('Digest')
+  await banner.waitFor({ state: 'hidden' })
+  await expect.poll(savedSteps).not.toContain('Sum them up')
+  await page.getByText('Saved', { exact: true }).waitFor()
+})
