@@ -15,8 +15,8 @@ import {
 } from './audit-events'
 
 const columnsClass = cn(
-  'grid grid-cols-[8.75rem_minmax(0,9rem)_minmax(0,1fr)] items-center gap-3 px-4',
-  '@2xl:grid-cols-[8.75rem_minmax(0,9rem)_minmax(0,14rem)_minmax(0,1fr)]',
+  'grid grid-cols-[9.25rem_minmax(0,9rem)_minmax(0,1fr)] items-center gap-3 px-4',
+  '@2xl:grid-cols-[9.25rem_minmax(0,9rem)_minmax(0,14rem)_minmax(0,1fr)]',
 )
 const wideOnlyClass = 'hidden @2xl:block'
 

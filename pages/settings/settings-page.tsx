@@ -29,6 +29,7 @@ import { MembersTab } from './members-tab'
 import { SecretsTab } from './secrets-tab'
 import { SecurityTab } from './security-tab'
 import { LoadingTab } from './tab-states'
+import { UsageTab } from './usage-tab'
 import { WorkspaceDetailsTab } from './workspace-details-tab'
 
 const FIRST_SECTION = 'account'
@@ -118,6 +119,7 @@ function SettingsFrame({ section, notifications, className, children }: Settings
     'team-members': <MembersTab />,
     groups: <MembersTab view="groups" />,
     secrets: <SecretsTab />,
+    usage: <UsageTab />,
     'audit-logs': <AuditLogsTab />,
     'workspace-details': <WorkspaceDetailsTab form={workspaceForm} saving={saving} />,
   }

@@ -133,6 +133,7 @@ export const queryKeys = {
     list: (workspace: Id) => ['secrets', workspace],
     records: (workspace: Id) => ['secrets', workspace, 'records'],
   },
+  usage: { stats: (workspace: Id, days: string) => ['usage', workspace, days] },
   audit: { pipeline: (workspace: Id) => ['audit', workspace, 'pipeline'] },
   approvals: { tasks: (workspace: Id) => ['approvals', workspace, 'tasks'] },
   agent: { activeHosts: (workspace: Id) => ['agent', workspace, 'active-hosts'] },

@@ -1,0 +1,210 @@
+/** How many tokens of AI models the workspace has consumed: when, for whom and on which models. */
+import { RefreshCw } from 'lucide-react'
+import { useState } from 'react'
+import { type UsageStats, usageApi } from '@/core/endpoints/usage-logs'
+import { messageOf } from '@/core/message-of'
+import { queryKeys } from '@/core/query/query-keys'
+import { avatarLook } from '@/core/theme/avatar-color'
+import { Button } from '@/ui/button'
+import { cn } from '@/ui/cn'
+import { Select, SelectItem } from '@/ui/select'
+import {
+  SettingsCard,
+  SettingsSection,
+  SettingsSectionStack,
+  SettingsStatGrid,
+  SettingsStatTile,
+  settingsTableClass,
+} from '@/ui/settings-rows'
+import { GrowingRows } from './growing-rows'
+import { SettingsHeaderActions } from './header-actions'
+import { LoadingTab, TabError } from './tab-states'
+import { UsageBarChart } from './usage-bar-chart'
+import {
+  formatTokenCount,
+  soundUsage,
+  usageByMember,
+  usageByTier,
+  usageDayLabel,
+  type UsageShare,
+} from './usage-figures'
+import { useSectionQuery } from './use-section-query'
+
+const USAGE_PERIODS = [
+  { value: '7', label: 'Last 7 days' },
+  { value: '30', label: 'Last 30 days' },
+  { value: '90', label: 'Last 90 days' },
+]
+
+/** The figures of the last period that was read stay until those of the next are there, or can't be read. */
+function useUsage(period: string) {
+  const { data, error, isFetching, refetch } = useSectionQuery({
+    queryKey: (companyId) => queryKeys.usage.stats(companyId, period),
+    queryFn: async () => soundUsage(await usageApi.getStats(Number(period))),
+  })
+  const known = error ? undefined : data
+  const [held, setHeld] = useState<UsageStats>()
+  if ((known || error) && held !== known) setHeld(known)
+  return { stats: known ?? (error ? undefined : held), error: isFetching ? null : error, isFetching, refetch }
+}
+
+export function UsageTab() {
+  const [period, setPeriod] = useState('30')
+  const { stats, error, isFetching, refetch } = useUsage(period)
+  return (
+    <>
+      <SettingsHeaderActions>
+        <Select label="Period" value={period} onValueChange={setPeriod} className="w-36">
+          {USAGE_PERIODS.map(({ value, label }) => (
+            <SelectItem key={value} value={value}>
+              {label}
+            </SelectItem>
+          ))}
+        </Select>
+        <Button
+          aria-label="Refresh usage"
+          title="Refresh usage"
+          className="h-8 px-2"
+          icon={<RefreshCw />}
+          busy={isFetching}
+          onClick={() => void refetch()}
+        />
+      </SettingsHeaderActions>
+      {isFetching && !stats ? (
+        <LoadingTab />
+      ) : (
+        <SettingsSectionStack>
+          {error && <TabError>{messageOf(error, 'Failed to load usage')}</TabError>}
+          <UsageFigures stats={stats ?? soundUsage(null)} />
+        </SettingsSectionStack>
+      )}
+    </>
+  )
+}
+
+function UsageFigures({ stats }: { stats: UsageStats }) {
+  const { overview, daily } = stats
+  const members = usageByMember(stats)
+  const tiers = usageByTier(stats)
+  const inAndOut = ({ tokens_in, tokens_out }: typeof overview | (typeof daily)[number], sign: string) =>
+    `${formatTokenCount(tokens_in)} in ${sign} ${formatTokenCount(tokens_out)} out`
+  return (
+    <>
+      <SettingsCard>
+        <SettingsStatGrid>
+          <SettingsStatTile
+            label="Total tokens"
+            value={formatTokenCount(overview.total_tokens)}
+            hint={inAndOut(overview, '·')}
+          />
+          <SettingsStatTile
+            label="API requests"
+            value={overview.request_count.toLocaleString()}
+            hint="Across the workspace"
+          />
+          <SettingsStatTile
+            label="Active members"
+            value={members.filter(({ initials }) => initials).length.toLocaleString()}
+            hint="Members with attributed usage"
+          />
+        </SettingsStatGrid>
+      </SettingsCard>
+      <SettingsSection
+        title="Token usage trend"
+        description="Total tokens consumed per day across the workspace"
+      >
+        <SettingsCard>
+          <UsageBarChart
+            items={daily.map((day) => ({
+              label: usageDayLabel(day.date),
+              value: day.total_tokens,
+              note: inAndOut(day, '/'),
+            }))}
+            format={formatTokenCount}
+            emptyText="No usage recorded for this period yet"
+            summary="Total tokens consumed per day"
+          />
+        </SettingsCard>
+      </SettingsSection>
+      <SettingsSection
+        title="Usage by member"
+        description="Token consumption attributed to workspace members and internal services"
+      >
+        <UsageShareTable
+          heading="Member"
+          rows={members}
+          emptyText="No member usage recorded yet. Usage will appear here once token events include user attribution."
+        />
+      </SettingsSection>
+      <SettingsSection title="Usage by model" description="Token consumption grouped by model routing tier">
+        <UsageShareTable heading="Model" rows={tiers} emptyText="No model usage recorded for this period" />
+      </SettingsSection>
+    </>
+  )
+}
+
+const ShareBar = ({ share }: { share: number }) => (
+  <div className="h-1.5 overflow-hidden rounded-full bg-selected">
+    <div className="h-full rounded-full bg-primary" style={{ width: `${Math.max(SMALLEST_BAR, share)}%` }} />
+  </div>
+)
+
+interface UsageShareTableProps {
+  heading: string
+  rows: readonly UsageShare[]
+  emptyText: string
+}
+
+/** So that a small share can be seen too. */
+const SMALLEST_BAR = 2
+
+const UsageShareTable = ({ heading, rows, emptyText }: UsageShareTableProps) => (
+  <SettingsCard className="overflow-x-auto">
+    {rows.length === 0 ? (
+      <p className="px-4 py-8 text-center text-muted-foreground">{emptyText}</p>
+    ) : (
+      <table className={cn(settingsTableClass, 'min-w-[26rem]')}>
+        <thead>
+          <tr>
+            <th>{heading}</th>
+            <th className="w-1/4">
+              <span className="sr-only">Share of tokens</span>
+            </th>
+            <th className="w-24 text-right">Tokens</th>
+            <th className="w-20 text-right">Share</th>
+          </tr>
+        </thead>
+        <tbody>
+          <GrowingRows rows={rows}>
+            {({ id, name, detail, tokens, share, initials }) => (
+              <tr key={id}>
+                <td>
+                  <div className="flex items-center gap-3">
+                    {initials && (
+                      <span
+                        aria-hidden
+                        style={avatarLook(id)}
+                        className="grid size-8 shrink-0 place-items-center rounded-full text-2xs font-semibold"
+                      >
+                        {initials}
+                      </span>
+                    )}
+                    <div className="min-w-0">
+                      <p className="truncate font-medium">{name}</p>
+                      <p className="truncate text-sm text-muted-foreground">{detail}</p>
+                    </div>
+                  </div>
+                </td>
+                <td>
+                  <ShareBar share={share} />
+                </td>
+                <td className="text-right tabular-nums">{formatTokenCount(tokens)}</td>
+                <td className="text-right text-muted-foreground tabular-nums">{share.toFixed(1)}%</td>
+              </tr>
+            )}
+          </GrowingRows>
+        </tbody>
+      </table>
+    )}
+  </SettingsCard>
+)
