@@ -1,0 +1,174 @@
+// @vitest-environment happy-dom
+import { cleanup, fireEvent, screen, waitFor } from '@testing-library/react'
+import { afterEach, describe, expect, it } from 'vitest'
+import type { FlowActionSchema, FlowNode } from '@/core/flow-graph'
+import { playBackend, refuse, showPage } from '@/workspace/testing'
+import { useFlowBuilderStore } from '../builder/flow-store'
+import type { StepPanelProps } from '../steps/step-kind'
+import { ActionConfigPanel } from './action-config-panel'
+import { AiConfigPanel } from './ai-config-panel'
+import { HttpConfigPanel } from './http-config-panel'
+import { SubFlowConfigPanel } from './sub-flow-config-panel'
+import { TriggerConfigPanel } from './trigger-config-panel'
+
+afterEach(cleanup)
+
+const stepNow = (): FlowNode => useFlowBuilderStore.getState().graph.nodes.at(-1)!
+const configNow = () => stepNow().config
+
+/** Shows the settings of a step that follows the trigger, as the builder does. */
+function showStep(
+  Panel: (props: StepPanelProps) => React.ReactNode,
+  step: Pick<FlowNode, 'type' | 'config'>,
+  schema?: Omit<FlowActionSchema, 'action_ref'>,
+) {
+  const node = { id: 'step', name: 'Step', ...step }
+  const start = { id: 'start', type: 'TRIGGER', name: 'Start', config: {} }
+  const action_schemas = schema ? { step: { action_ref: { provider: 'mcp-x', name: 'do' }, ...schema } } : {}
+  useFlowBuilderStore.getState().setFlow({
+    id: 'f',
+    version: {
+      trigger: { nodes: step.type === 'TRIGGER' ? [node] : [start, node], edges: [], action_schemas },
+    },
+  })
+  const Shown = () => <Panel node={useFlowBuilderStore((state) => state.graph.nodes.at(-1)!)} />
+  showPage(() => null, { screen: <Shown /> })
+}
+
+const type = (field: HTMLElement, ...texts: string[]) => {
+  for (const value of texts) fireEvent.change(field, { target: { value } })
+}
+
+describe('what is being typed', () => {
+  it('takes no header from a row whose name it passes through', () => {
+    playBackend()
+    showStep(HttpConfigPanel, { type: 'HTTP', config: { headers: { Accept: 'text/html' } } })
+    fireEvent.click(screen.getByRole('button', { name: 'Add' }))
+    const [, second] = screen.getAllByLabelText('Header name')
+    type(second!, 'Acc', 'Accept', 'Accept-Encoding')
+    expect(configNow().headers).toEqual({ Accept: 'text/html', 'Accept-Encoding': '' })
+    type(second!, '')
+    expect(screen.getAllByLabelText('Header name')).toHaveLength(2)
+    type(second!, 'Accept')
+    expect(configNow().headers).toHaveProperty('Accept', 'text/html')
+    fireEvent.blur(second!)
+    expect(configNow().headers).toEqual({ Accept: '' })
+  })
+
+  it('takes no nested fields from a field whose name it empties or passes through', () => {
+    playBackend()
+    const owner = { type: 'object', properties: { id: { type: 'string' } } }
+    const output_schema = { type: 'object', properties: { own: { type: 'string' }, owner } }
+    showStep(AiConfigPanel, { type: 'AI', config: { output_kind: 'structured', output_schema } })
+    const name = screen.getAllByLabelText('Field name')[1]!
+    type(name, '', 'own', 'owned')
+    expect(configNow().output_schema).toEqual({
+      type: 'object',
+      properties: { own: { type: 'string' }, owned: owner },
+    })
+    type(name, ' ')
+    fireEvent.keyDown(name, { key: 'Enter' })
+    expect(configNow().output_schema).toEqual({ type: 'object', properties: { own: { type: 'string' } } })
+  })
+
+  it('stays as it is while it means what is stored', () => {
+    playBackend()
+    showStep(HttpConfigPanel, { type: 'HTTP', config: { body: '' } })
+    const body = screen.getByLabelText<HTMLTextAreaElement>('Body')
+    type(body, '1.0')
+    expect([body.value, configNow().body]).toEqual(['1.0', 1])
+    type(body, '{"a":1}')
+    expect([body.value, configNow().body]).toEqual(['{"a":1}', { a: 1 }])
+    fireEvent.blur(body)
+    expect(body.value).toBe('{\n  "a": 1\n}')
+    const long = '{"id": 12345678901234567890, "text": "123"}'
+    type(body, long)
+    expect(configNow().body).toBe(long)
+    type(body, ' plain ')
+    expect(configNow().body).toBe(' plain ')
+  })
+
+  it('is not stored while it is no input for another flow', async () => {
+    playBackend({ 'GET /flows': [{ id: 'f' }, { id: 'g', version: { display_name: ' ' } }] })
+    showStep(SubFlowConfigPanel, { type: 'SUB_FLOW', config: { flow_id: 'gone', input: { a: 1 } } })
+    await screen.findByText('gone')
+    const input = screen.getByLabelText<HTMLTextAreaElement>('Input (JSON)')
+    type(input, '[1]')
+    expect(screen.getByRole('alert').textContent).toBe('Input must be a JSON object')
+    type(input, '{')
+    expect(screen.getByRole('alert').textContent).toBe('Invalid JSON')
+    expect(configNow().input).toEqual({ a: 1 })
+    type(input, '')
+    expect([screen.queryByRole('alert'), configNow().input]).toEqual([null, {}])
+  })
+})
+
+describe('the test of a tool', () => {
+  const tool = {
+    type: 'ACTION',
+    config: { action_ref: { provider: 'mcp-x', name: 'do' }, connection_id: 'c', input: { n: 1 } },
+  }
+  const input_schema = { type: 'object', properties: { n: { type: 'integer' } } }
+
+  it('asks before the tool may change something, and keeps the shape of what it answers', async () => {
+    const answers = [
+      refuse(409, { error: 'Sure?', code: 'confirm_required' })(),
+      Response.json({ output: { x: 1 }, output_schema: { type: 'object' }, output_source: 'sampled' }),
+    ]
+    const backend = playBackend({ 'POST /flows/f/test-step': () => answers.shift()! })
+    showStep(ActionConfigPanel, tool, { input_schema, opaque: true })
+    fireEvent.click(screen.getByRole('button', { name: 'Test step' }))
+    fireEvent.click(await screen.findByRole('button', { name: 'Run it anyway' }))
+    await waitFor(() =>
+      expect(useFlowBuilderStore.getState().graph.action_schemas.step).toEqual({
+        action_ref: { provider: 'mcp-x', name: 'do' },
+        input_schema,
+        output_schema: { type: 'object' },
+        output_source: 'sampled',
+        opaque: true,
+      }),
+    )
+    const tests = backend.sent.filter((call) => call.startsWith('POST '))
+    const requests = tests.map((call) => JSON.parse(call.slice(call.indexOf('{'))))
+    const request = { provider: 'mcp-x', name: 'do', connection_id: 'c', input: { n: 1 } }
+    expect(requests).toEqual([
+      { ...request, confirmed: false },
+      { ...request, confirmed: true },
+    ])
+  })
+
+  it('needs values in place of references', () => {
+    playBackend()
+    showStep(ActionConfigPanel, { ...tool, config: { ...tool.config, input: { n: '{{ input }}' } } })
+    fireEvent.click(screen.getByRole('button', { name: 'Test step' }))
+    expect(screen.getByRole('alert').textContent).toBe('Test values must be valid JSON.')
+  })
+})
+
+it('forgets that a polled tool only reads once it is asked for something else', async () => {
+  const trigger_ref = { provider: 'mcp-x', name: 'list' }
+  const input_schema = { type: 'object', properties: { count: { type: 'integer' } } }
+  const answer = new TransformStream<Uint8Array>()
+  playBackend({
+    'GET /flow-integration-triggers': [{ provider: 'mcp-x', triggers: [{ id: 'list', input_schema }] }],
+    'GET /flows/f': { id: 'f' },
+    'POST /flows/f/test-step': () => new Response(answer.readable),
+  })
+  showStep(TriggerConfigPanel, {
+    type: 'TRIGGER',
+    config: { type: 'integration', trigger_ref, connection_id: 'c', filters: { count: 1 } },
+  })
+  fireEvent.click(await screen.findByRole('button', { name: 'Test trigger' }))
+  type(screen.getByLabelText('count'), '2')
+  const writer = answer.writable.getWriter()
+  const trigger = { confirmed_read: true, detected_records: 'rows', record_schema: {} }
+  void writer.write(new TextEncoder().encode(JSON.stringify({ output: { data: [] }, trigger })))
+  void writer.close()
+  await waitFor(() =>
+    expect(configNow()).toMatchObject({
+      filters: { count: 2, __mcp_poll: { records: 'rows' } },
+      output_schema: {},
+    }),
+  )
+  expect(configNow().filters).not.toHaveProperty('__mcp_poll.confirmed_read')
+})
