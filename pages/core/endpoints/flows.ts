@@ -45,7 +45,7 @@ export interface FlowWebhookInfo {
 }
 
 /** What the test of a polled tool says about the records that it found. */
-export interface FlowTriggerAnalysis {
+export interface TriggerTestAnalysis {
   problem?: string | null
   detected_records?: string | null
   confirmed_read?: boolean | null
@@ -57,15 +57,15 @@ export interface FlowTriggerAnalysis {
   volatile?: string[] | null
 }
 
-export interface FlowStepTest {
+export interface TestStepResult {
   output?: unknown
   output_schema?: unknown
   output_source?: FlowActionSchema['output_source']
   output_errors?: string[] | null
-  trigger?: FlowTriggerAnalysis | null
+  trigger?: TriggerTestAnalysis | null
 }
 
-export interface FlowStepTestRequest {
+export interface TestStepRequest {
   provider: string
   name: string
   /** Empty when there is none. */
@@ -139,8 +139,8 @@ export const flowApi = explaining({
   update: (flowId: string, flow: FlowUpdate) => put(at`/flows/${flowId}`, flow),
   delete: (flowId: string) => del(at`/flows/${flowId}`),
   listVersions: (flowId: string) => list(get<unknown[]>(at`/flows/${flowId}/versions`)),
-  testStep: (flowId: string, test: FlowStepTestRequest) =>
-    post<FlowStepTest | undefined>(at`/flows/${flowId}/test-step`, test),
+  testStep: (flowId: string, test: TestStepRequest) =>
+    post<TestStepResult | undefined>(at`/flows/${flowId}/test-step`, test),
   execute: (flowId: string, input?: Record<string, unknown>) =>
     post<{ run_id: string }>(at`/flows/${flowId}/execute`, { input }),
 

@@ -6,11 +6,11 @@ import { IconButton } from '@/ui/icon-button'
 import { Input } from '@/ui/input'
 import { Select, SelectItem } from '@/ui/select'
 import {
-  FIELD_TYPES,
+  OUTPUT_FIELD_TYPES,
   type FieldType,
-  ITEM_TYPES,
+  OUTPUT_ITEM_TYPES,
   type ItemType,
-  newSchemaField,
+  newOutputField,
   type SchemaField,
 } from '../variables/schema-fields'
 import { NoFields } from './schema-fields-view'
@@ -61,7 +61,7 @@ export function OutputStructureEditor({ fields, onChange, label, depth = 0 }: Ou
               onValueChange={(type) => replace(place, withType(field, type))}
               className="w-24"
             >
-              {FIELD_TYPES.map((type) => (
+              {OUTPUT_FIELD_TYPES.map((type) => (
                 <SelectItem key={type} value={type}>
                   {type}
                 </SelectItem>
@@ -75,7 +75,7 @@ export function OutputStructureEditor({ fields, onChange, label, depth = 0 }: Ou
                 placeholder="item type"
                 className="w-26"
               >
-                {ITEM_TYPES.map((type) => (
+                {OUTPUT_ITEM_TYPES.map((type) => (
                   <SelectItem key={type} value={type}>
                     {`${type}[]`}
                   </SelectItem>
@@ -132,7 +132,7 @@ export function OutputStructureEditor({ fields, onChange, label, depth = 0 }: Ou
       <Button
         variant="ghost"
         icon={<Plus />}
-        onClick={() => onChange([...fields, newSchemaField(fields)])}
+        onClick={() => onChange([...fields, newOutputField(fields)])}
         className="self-start"
       >
         Add field

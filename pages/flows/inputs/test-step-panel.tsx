@@ -1,5 +1,5 @@
 import { useState } from 'react'
-import { FlowApiError, flowApi, type FlowStepTest, type FlowStepTestRequest } from '@/core/endpoints/flows'
+import { FlowApiError, flowApi, type TestStepResult, type TestStepRequest } from '@/core/endpoints/flows'
 import type { FlowActionSchema, FlowNode } from '@/core/flow-graph'
 import { isRecord, type JsonRecord } from '@/core/json-record'
 import { lookUp } from '@/core/look-up'
@@ -25,7 +25,7 @@ interface TestStepPanelProps {
   opaque: boolean
 }
 
-type Try = Pick<FlowStepTestRequest, 'input' | 'confirmed' | 'sample'>
+type Try = Pick<TestStepRequest, 'input' | 'confirmed' | 'sample'>
 
 const parse = (text: string): { value: unknown } | undefined => {
   try {
@@ -51,7 +51,7 @@ export function TestStepPanel({ node, config, source, inputSchema, opaque }: Tes
   const connectionId = textOf(connection_id)
   const needsValues = inputUsesVariables(input)
 
-  const test = useCachedMutation<FlowStepTest | undefined, Try>({
+  const test = useCachedMutation<TestStepResult | undefined, Try>({
     mutationFn: (values) =>
       flowApi.testStep(flowId!, { provider, name, connection_id: connectionId, ...values }),
     onSuccess(answer) {

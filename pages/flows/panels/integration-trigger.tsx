@@ -15,7 +15,7 @@ import { SchemaFieldsView } from '../inputs/schema-fields-view'
 import { useConnectedTriggers } from '../steps/connected-apps'
 import { isMcpProvider } from '../steps/mcp-provider'
 import { schemaProperties } from '../variables/schema-fields'
-import { McpPollTrigger } from './mcp-poll-trigger'
+import { McpPollTriggerConfig } from './mcp-poll-trigger'
 import { PanelNote } from './panel-parts'
 import { TriggerPollError } from './trigger-poll-error'
 
@@ -29,7 +29,7 @@ interface IntegrationTriggerProps {
 
 const ANY_CONNECTION = 'any'
 
-export function IntegrationTrigger({ nodeId, config, change, replace }: IntegrationTriggerProps) {
+export function IntegrationTriggerConfig({ nodeId, config, change, replace }: IntegrationTriggerProps) {
   const { data: apps = [], isLoading, isError } = useConnectedTriggers()
   const { trigger_ref, connection_id, filters = {} } = config
   const app = apps.find(({ provider }) => provider === trigger_ref?.provider)
@@ -75,7 +75,7 @@ export function IntegrationTrigger({ nodeId, config, change, replace }: Integrat
   }
   if (isMcpProvider(app.provider))
     return (
-      <McpPollTrigger
+      <McpPollTriggerConfig
         key={`${app.provider}/${event.id}`}
         nodeId={nodeId}
         config={config}

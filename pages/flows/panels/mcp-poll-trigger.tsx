@@ -3,9 +3,9 @@ import { useRef, useState } from 'react'
 import {
   FlowApiError,
   flowApi,
-  type FlowStepTest,
-  type FlowStepTestRequest,
-  type FlowTriggerAnalysis,
+  type TestStepResult,
+  type TestStepRequest,
+  type TriggerTestAnalysis,
 } from '@/core/endpoints/flows'
 import type { FlowTriggerConfig } from '@/core/flow-graph'
 import { isRecord } from '@/core/json-record'
@@ -46,17 +46,17 @@ interface Look {
 const AUTOMATIC = 'automatic'
 
 /** A tool that is asked every few minutes: with which values, and what in its answer is news. */
-export function McpPollTrigger({ nodeId, config, inputSchema, change }: McpPollTriggerProps) {
+export function McpPollTriggerConfig({ nodeId, config, inputSchema, change }: McpPollTriggerProps) {
   const flowId = useFlowBuilderStore((state) => state.flowId)
   const { trigger_ref = {}, connection_id, filters, output_schema } = config
   const { args, poll } = splitMcpPollSettings(filters)
   const sample = useRef<unknown>(undefined)
-  const [analysis, setAnalysis] = useState<FlowTriggerAnalysis>()
+  const [analysis, setAnalysis] = useState<TriggerTestAnalysis>()
 
-  const look = useCachedMutation<FlowStepTest | undefined, Look>({
+  const look = useCachedMutation<TestStepResult | undefined, Look>({
     mutationFn({ poll, args, live }) {
       const { records, id } = poll
-      const test: Omit<FlowStepTestRequest, 'provider' | 'name' | 'connection_id'> = live
+      const test: Omit<TestStepRequest, 'provider' | 'name' | 'connection_id'> = live
         ? { input: args, poll: { records, id }, ...live }
         : { sample: sample.current, poll: { ...poll } }
       const { provider = '', name = '' } = trigger_ref
@@ -156,7 +156,7 @@ const isSameTool = (one: FlowTriggerConfig, other: FlowTriggerConfig): boolean =
   JSON.stringify([other.trigger_ref, other.connection_id])
 
 interface RecordChoicesProps {
-  analysis: FlowTriggerAnalysis
+  analysis: TriggerTestAnalysis
   poll: McpPollSettings
   onChange: (changes: McpPollSettings) => void
 }

@@ -15,12 +15,12 @@ const DEFAULT_RECURRING_CRON = '0 9 * * 1-5'
 
 const TIME_ZONES = COMMON_TIME_ZONES.map(({ zone }) => zone)
 
-interface RecurringTriggerProps {
+interface RecurringTriggerConfigProps {
   config: FlowTriggerConfig
   change: (changes: Partial<FlowTriggerConfig>) => void
 }
 
-export function RecurringTrigger({ config, change }: RecurringTriggerProps) {
+export function RecurringTriggerConfig({ config, change }: RecurringTriggerConfigProps) {
   const { schedule = {}, input_schema } = config
   const { projects, isLoading } = useProjects()
   // Kept here, so that the values of a mode that was left can be gone back to.

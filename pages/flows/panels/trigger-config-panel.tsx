@@ -8,9 +8,9 @@ import { useConnectedTriggers } from '../steps/connected-apps'
 import type { StepPanelProps } from '../steps/step-kind'
 import { describeTrigger, integrationTriggerLabel } from '../triggers/trigger-kinds'
 import { schemaFieldList, schemaFromFieldList } from '../variables/schema-fields'
-import { IntegrationTrigger } from './integration-trigger'
+import { IntegrationTriggerConfig } from './integration-trigger'
 import { Code, PanelForm, PanelNote, PanelSection, useStepConfig } from './panel-parts'
-import { RecurringTrigger } from './recurring-trigger'
+import { RecurringTriggerConfig } from './recurring-trigger'
 import { WebhookTrigger } from './webhook-trigger'
 
 /** What starts the flow, and what its runs are given. */
@@ -28,9 +28,9 @@ export function TriggerConfigPanel({ node }: StepPanelProps) {
       </PanelNote>
       <TriggerHeader config={config} replace={replace} />
       {type === 'webhook' && <WebhookTrigger />}
-      {type === 'recurring' && <RecurringTrigger config={config} change={change} />}
+      {type === 'recurring' && <RecurringTriggerConfig config={config} change={change} />}
       {type === 'integration' ? (
-        <IntegrationTrigger nodeId={node.id} config={config} change={change} replace={replace} />
+        <IntegrationTriggerConfig nodeId={node.id} config={config} change={change} replace={replace} />
       ) : (
         <PanelSection title="Input data">
           <OutputStructureEditor

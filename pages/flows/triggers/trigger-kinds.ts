@@ -1,5 +1,5 @@
 /** What starts a flow: how each kind is named, chosen and switched on. */
-import type { FlowTriggerAnalysis, FlowTriggerProvider } from '@/core/endpoints/flows'
+import type { TriggerTestAnalysis, FlowTriggerProvider } from '@/core/endpoints/flows'
 import type { FlowTriggerConfig, FlowTriggerType } from '@/core/flow-graph'
 import { isRecord, type JsonRecord, textValue } from '@/core/json-record'
 import { isFlowTriggerType } from '../graph/stored-graph'
@@ -162,7 +162,7 @@ export const withMcpPollSettings = (args: JsonRecord, poll: McpPollSettings): Re
 
 export function mcpPollTriggerHint(
   poll: McpPollSettings,
-  analysis: Pick<FlowTriggerAnalysis, 'text_only'> | null | undefined,
+  analysis: Pick<TriggerTestAnalysis, 'text_only'> | null | undefined,
 ): string {
   if (analysis?.text_only) return 'Fires when the text this tool returns changes.'
   return poll.id?.length

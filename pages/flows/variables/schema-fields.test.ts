@@ -1,6 +1,6 @@
 import { describe, expect, it } from 'vitest'
 import {
-  newSchemaField,
+  newOutputField,
   resolveSchemaRef,
   schemaFieldList,
   schemaFieldPaths,
@@ -117,11 +117,11 @@ describe('a structure that people put together', () => {
 
   it('leaves out fields without a name, and numbers new ones without gaps', () => {
     const fields = [' a ', '', 'field_1', 'field_3'].map((name) => ({
-      ...newSchemaField([]),
+      ...newOutputField([]),
       name,
       required: true,
     }))
     expect(schemaFromFieldList(fields).required).toEqual(['a', 'field_1', 'field_3'])
-    expect(newSchemaField(fields).name).toBe('field_2')
+    expect(newOutputField(fields).name).toBe('field_2')
   })
 })

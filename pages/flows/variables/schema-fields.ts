@@ -99,11 +99,19 @@ export function schemaFieldPaths(schema: unknown, prefix = '', root: unknown = s
   return found
 }
 
-export const FIELD_TYPES = ['string', 'number', 'integer', 'boolean', 'object', 'array', 'any'] as const
-export const ITEM_TYPES = ['string', 'number', 'integer', 'boolean', 'object', 'any'] as const
+export const OUTPUT_FIELD_TYPES = [
+  'string',
+  'number',
+  'integer',
+  'boolean',
+  'object',
+  'array',
+  'any',
+] as const
+export const OUTPUT_ITEM_TYPES = ['string', 'number', 'integer', 'boolean', 'object', 'any'] as const
 
-export type FieldType = (typeof FIELD_TYPES)[number]
-export type ItemType = (typeof ITEM_TYPES)[number]
+export type FieldType = (typeof OUTPUT_FIELD_TYPES)[number]
+export type ItemType = (typeof OUTPUT_ITEM_TYPES)[number]
 
 /** A field of a structure that people put together. */
 export interface SchemaField {
@@ -150,11 +158,11 @@ export function propertySchemaToField(name: string, schema: unknown, required: b
   const { type, items, description } = schema
   const field = { name, required, ...(isFilledText(description) && { description }) }
   if (isObjectSchema(schema)) return { ...field, type: 'object', children: schemaFieldList(schema) }
-  if (type !== 'array') return { ...field, type: isOneOf(FIELD_TYPES, type) ? type : 'any' }
+  if (type !== 'array') return { ...field, type: isOneOf(OUTPUT_FIELD_TYPES, type) ? type : 'any' }
   if (isRecord(items) && (items['type'] === 'object' || isRecord(items['properties'])))
     return { ...field, type, itemType: 'object', children: schemaFieldList(items) }
   const itemType = isRecord(items) ? items['type'] : undefined
-  return { ...field, type, itemType: isOneOf(ITEM_TYPES, itemType) ? itemType : 'any' }
+  return { ...field, type, itemType: isOneOf(OUTPUT_ITEM_TYPES, itemType) ? itemType : 'any' }
 }
 
 const schemaOfItems = ({ itemType = 'string', children = [] }: SchemaField): JsonRecord => {
@@ -186,7 +194,7 @@ export function schemaFromFieldList(fields: readonly SchemaField[]): JsonRecord 
   }
 }
 
-export function newSchemaField(fields: readonly SchemaField[]): SchemaField {
+export function newOutputField(fields: readonly SchemaField[]): SchemaField {
   const names = new Set(fields.map(({ name }) => name))
   let number = 1
   while (names.has(`field_${number}`)) number++

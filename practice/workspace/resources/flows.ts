@@ -2,7 +2,7 @@ import type {
   FlowActionProvider,
   FlowRecord,
   FlowRun,
-  FlowStepTest,
+  TestStepResult,
   FlowTriggerProvider,
   FlowWebhookInfo,
 } from '@/core/endpoints/flows'
@@ -99,7 +99,7 @@ const contains = (name: string, search: string | null): boolean =>
   name.replaceAll('_', ' ').includes((search ?? '').trim().toLowerCase())
 
 /** Answers as the tool would, and refuses what might change something until the caller has agreed. */
-function testStep(context: CallContext): FlowStepTest {
+function testStep(context: CallContext): TestStepResult {
   requireFlow(context)
   const { provider, name, input, confirmed, sample, poll } = context.body
   const tools = text(provider).startsWith('mcp-') ? handbookTools : flowActionsOf(text(provider))
@@ -139,7 +139,7 @@ export const flows = [
   put<FlowRecord>('/flows/:id', saveFlow),
   del('/flows/:id', (context) => void storedFlows(context.world).delete(requireFlow(context).id)),
   get<unknown[]>('/flows/:id/versions', (context) => requireFlow(context).versions),
-  post<FlowStepTest>('/flows/:id/test-step', testStep),
+  post<TestStepResult>('/flows/:id/test-step', testStep),
   post<{ run_id: string }>('/flows/:id/execute', (context) => ({
     run_id: startRun(context, requireFlow(context)).id,
   })),
