@@ -7,6 +7,7 @@ import { askWith, policyWith, showCard } from './testing'
 
 afterEach(() => {
   cleanup()
+  localStorage.clear()
   vi.restoreAllMocks()
 })
 
@@ -46,6 +47,18 @@ describe('questions', () => {
     await screen.findByText('Thank you')
     expect(written()).toEqual([`${RESPOND} {"answers":["Good",["Press","Team"],"Because"]}`])
     expect(card.records()).toEqual(['executing 2', 'completed 3'])
+  })
+
+  it('keep what was typed while their card is out of the page, until they are answered', async () => {
+    playBackend({ [RESPOND]: DONE })
+    show(THREE.questions[2]!)
+    fireEvent.change(screen.getByRole('textbox'), { target: { value: 'Because of the' } })
+    cleanup()
+    show(THREE.questions[2]!)
+    expect(screen.getByRole<HTMLTextAreaElement>('textbox').value).toBe('Because of the')
+    press('Submit')
+    await screen.findByText('Answered.')
+    expect(Object.keys(localStorage).filter((key) => key.includes('answers'))).toEqual([])
   })
 
   it('that stand alone are answered in both forms', async () => {

@@ -14,7 +14,6 @@ import { AskCardShell, longTextClass } from './ask-card-shell'
 import { type MentionOptions, renderMentionTokens } from './ask-mentions'
 import {
   type AskAnswer,
-  type AskAnswerState,
   type AskQuestion,
   NO_ANSWER,
   parseAskPayload,
@@ -22,6 +21,7 @@ import {
   validateAskAnswer,
 } from './ask-payloads'
 import { AskQuestionInputs } from './ask-question-inputs'
+import { useAnswersForgotten, useKeptAnswers } from './kept-answers'
 import { useFailure } from './use-failure'
 import { usePolicyAnnouncement } from './use-policy-announcement'
 
@@ -61,7 +61,9 @@ interface OutcomeProps extends MentionOptions {
 }
 
 /** What came of it, whichever card asked. */
-function Outcome({ policy: { status, result_summary }, questions, ...mentions }: OutcomeProps) {
+function Outcome({ policy, questions, ...mentions }: OutcomeProps) {
+  const { status, result_summary } = policy
+  useAnswersForgotten(policy.tool_call_id)
   const pairs = useMemo(
     () => parseAskResultSummary(result_summary, questions) ?? [],
     [result_summary, questions],
@@ -157,7 +159,7 @@ function Questions({
   ...mentions
 }: AskCardProps & { questions: readonly AskQuestion[] }) {
   const formId = useId()
-  const [answers, setAnswers] = useState<Readonly<Record<number, AskAnswerState>>>({})
+  const [answers, setAnswers] = useKeptAnswers(policy.tool_call_id)
   const [wantedStep, setStep] = useState(0)
   const [isSubmitting, setSubmitting] = useState(false)
   /** Of the shown answer, and of sending them all. */

@@ -1,0 +1,50 @@
+import { useEffect, useState } from 'react'
+import { useAuth } from '@/core/accounts/auth-provider'
+import { userKeyOf } from '@/core/accounts/user-key'
+import { isRecord } from '@/core/json-record'
+import { readStoredRecord, writeStored, writeStoredValue } from '@/core/page-storage'
+import { conversationDraftKey } from '@/core/stores/drafts'
+import type { AskAnswerState } from './ask-payloads'
+
+/** By the place of the question. */
+export type Answers = Readonly<Record<number, AskAnswerState>>
+
+const isText = (value: unknown): value is string => typeof value === 'string'
+
+const answerOf = (stored: unknown): AskAnswerState => {
+  const { selected, customText, textAnswer }: Record<string, unknown> = isRecord(stored) ? stored : {}
+  return {
+    selected: Array.isArray(selected) ? selected.filter(isText) : [],
+    customText: isText(customText) ? customText : '',
+    textAnswer: isText(textAnswer) ? textAnswer : '',
+  }
+}
+
+const useAnswersKey = (toolCallId: string): string | null =>
+  conversationDraftKey(userKeyOf(useAuth().dbUser), 'answers', toolCallId)
+
+/** What is being answered stays while its card is out of the page: further down, in another conversation, reloaded. */
+export function useKeptAnswers(toolCallId: string): [Answers, (answers: Answers) => void] {
+  const key = useAnswersKey(toolCallId)
+  const [answers, setAnswers] = useState<Answers>(() =>
+    Object.fromEntries(
+      Object.entries(key ? readStoredRecord('localStorage', key) : {}).map(([place, answer]) => [
+        Number(place),
+        answerOf(answer),
+      ]),
+    ),
+  )
+  const change = (next: Answers) => {
+    setAnswers(next)
+    if (key) writeStoredValue('localStorage', key, next)
+  }
+  return [answers, change]
+}
+
+/** Once the agent has its answer. */
+export function useAnswersForgotten(toolCallId: string): void {
+  const key = useAnswersKey(toolCallId)
+  useEffect(() => {
+    if (key) writeStored('localStorage', key, null)
+  }, [key])
+}
