@@ -69,6 +69,7 @@ function SearchPalette({ companyId, onClose }: { companyId: string | null; onClo
     onClose()
     if (path) void navigate(path)
   }
+  const openMessage = async (hit: MessageHit) => leaveFor(await messagePath(hit, searchedText))
   const openUser = async ({ id }: UserHit) => {
     remember()
     try {
@@ -107,7 +108,7 @@ function SearchPalette({ companyId, onClose }: { companyId: string | null; onClo
                 results={results}
                 lookups={{ users, groups, channels }}
                 onOpenThread={(hit) => leaveFor(threadPath(hit))}
-                onOpenMessage={(hit: MessageHit) => leaveFor(messagePath(hit, searchedText))}
+                onOpenMessage={(hit) => void openMessage(hit)}
                 onOpenUser={(hit) => void openUser(hit)}
               />
             )}

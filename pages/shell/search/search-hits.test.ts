@@ -1,4 +1,9 @@
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
+import { authState } from '@/core/accounts/auth-state'
+import { threadsApi } from '@/core/endpoints/threads'
+import { queryClient } from '@/core/query/query-cache'
+import { queryKeys } from '@/core/query/query-keys'
+import type { AgentThread } from '@/core/records'
 import { messagePath, messageTexts, threadPath, threadTexts, userTexts } from './search-hits'
 
 const LONG = 'word '.repeat(20)
@@ -45,9 +50,20 @@ test('hits lead to their conversations', () => {
     thread({ project_id: 'p' }),
     thread({}),
   ]).toEqual(['/topics/t', '/p/p/t', '/threads/t'])
-  expect(messagePath({ id: 'm', source: { thread_id: 't' } }, 'new logo')).toBe(
-    '/threads/t?messageId=m&q=new%20logo',
-  )
-  expect(messagePath({ id: 'm', source: { thread_id: 't' } }, '')).toBe('/threads/t?messageId=m')
-  expect(messagePath({ id: 'm', source: {} }, 'x')).toBeNull()
+})
+
+test('a found message opens the page that its conversation has', async () => {
+  authState.setState({ activeWorkspaceId: 'W' })
+  queryClient.setQueryData(queryKeys.discuss.topics('W'), [{ id: 'channel' }])
+  queryClient.setQueryData(queryKeys.discuss.dms('W'), [{ id: 'dm' }])
+  vi.spyOn(threadsApi, 'get').mockImplementation(async (id) => {
+    if (id === 'gone') throw new Error('There is no such thread.')
+    return { id, thread_type: 'agent', project_id: 'p' } as AgentThread
+  })
+  const path = (thread_id: string | null, text = '') => messagePath({ id: 'm', source: { thread_id } }, text)
+  expect(await path('channel', 'new logo')).toBe('/topics/channel?messageId=m&q=new%20logo')
+  expect(await path('dm')).toBe('/dms/dm?messageId=m')
+  expect(await path('thread')).toBe('/p/p/thread?messageId=m')
+  expect(await path('gone')).toBe('/threads/gone?messageId=m')
+  expect(await path(null, 'x')).toBeNull()
 })

@@ -2,7 +2,12 @@
 import type { MessageHit, SearchHit, ThreadHit, UserHit } from '@/core/endpoints/search'
 import type { MentionLookups } from '@/core/markup/mention-labels'
 import { markupToPlainText } from '@/core/markup/plain-text'
+import { authState } from '@/core/accounts/auth-state'
+import { threadsApi } from '@/core/endpoints/threads'
 import { projectThreadPath } from '@/core/paths'
+import { queryClient } from '@/core/query/query-cache'
+import type { QueryKey } from '@/core/query/query-engine'
+import { queryKeys } from '@/core/query/query-keys'
 
 const MOST_CHARACTERS = 80
 
@@ -54,9 +59,28 @@ export const threadPath = (hit: ThreadHit): string => {
   return project_id ? projectThreadPath(project_id, hit.id) : `/threads/${hit.id}`
 }
 
-/** Opens the thread at the message, with the searched text at hand. None for a message without a thread. */
-export const messagePath = ({ id, source }: MessageHit, text: string): string | null => {
+/** The page of a conversation, of which a hit names the id alone. */
+async function pathOfConversation(id: string): Promise<string> {
+  const company = authState.getState().activeWorkspaceId
+  const isListed = (key: QueryKey) =>
+    queryClient.getQueryData<{ id: string }[]>(key)?.some((one) => one.id === id) ?? false
+  if (isListed(queryKeys.discuss.topics(company))) return `/topics/${id}`
+  if (isListed(queryKeys.discuss.dms(company))) return `/dms/${id}`
+  try {
+    const { thread_type, project_id } = await queryClient.fetchQuery({
+      queryKey: queryKeys.projects.thread(company, id),
+      queryFn: () => threadsApi.get(id),
+    })
+    return threadPath({ id, source: { thread_type, project_id } })
+  } catch {
+    // Its page says why it can't be opened.
+    return `/threads/${id}`
+  }
+}
+
+/** Opens the conversation at the message, with the searched text at hand. None for a message without one. */
+export async function messagePath({ id, source }: MessageHit, text: string): Promise<string | null> {
   if (!source.thread_id) return null
   const found = text ? `&q=${encodeURIComponent(text)}` : ''
-  return `/threads/${source.thread_id}?messageId=${id}${found}`
+  return `${await pathOfConversation(source.thread_id)}?messageId=${id}${found}`
 }
