@@ -37,7 +37,7 @@ test('answers in pieces, then as one message; a second question waits its turn',
 })
 
 test('waits for an approval, goes on with it, and takes a refusal', async () => {
-  const { window, say, yara, world } = await openThread('Numbers for week 14')
+  const { window, say, yara, world, thread } = await openThread('Numbers for week 14')
   for (const [decision, status] of [
     ['allow', 'succeeded'],
     ['reject', 'denied'],
@@ -46,9 +46,12 @@ test('waits for an approval, goes on with it, and takes a refusal', async () => 
     const { tool_call_id } = await window.next('thread_pending_approval', ({ pending }) => pending)
     const toolCall = world.toolCalls.get(tool_call_id)!
     expect(toolCall.status).toBe('waiting_approval')
+    const read = world.messages.get(thread.id)!.findLast(({ role }) => role === 'assistant')!.content
     decideToolCall(world, toolCall, yara.userId, decision)
     await window.next('thread_pending_approval', ({ pending }) => !pending)
-    await window.next('message', (frame) => frame.data.role === 'assistant')
+    const answer = await window.next('message', (frame) => frame.data.role === 'assistant')
+    expect(read).not.toBe('')
+    expect(answer.data.content.startsWith(`${read}\n\n`)).toBe(true)
     expect(toolCall.status).toBe(status)
     expect(() => decideToolCall(world, toolCall, yara.userId, decision)).toThrow('already')
   }

@@ -3,7 +3,7 @@ import type { Request } from './agent-script'
 import { Refusal } from './call'
 import type { Conversation, ToolCall } from './conversation-records'
 import { toolSettings } from './tool-settings'
-import { beginTool, changeToolCall, endTool, isAnybodyAsked, lastWords, setStatus, tell } from './turns'
+import { beginTool, changeToolCall, endTool, isAnybodyAsked, keepWords, setStatus, tell } from './turns'
 import type { Run, RunStep } from './turns'
 import { isoNow, worldPart } from './world'
 import type { World } from './world'
@@ -80,7 +80,7 @@ export function beginRequest(
   world.toolCalls.set(toolCall.tool_call_id, toolCall)
   if (request.kind === 'client') giveChromeTime(world, run, toolCall)
   else {
-    run.reply.content = lastWords(run)
+    keepWords(run)
     setStatus(world, run.conversation, run.reply, 'paused')
   }
   changeToolCall(world, toolCall, {})

@@ -29,6 +29,8 @@ export interface Run {
   reply: StoredMessage
   steps: RunStep[]
   stop: AbortController
+  /** Words that people had before them while the agent waited for a decision. */
+  read?: Set<RunStep>
   /** A local agent works on it. */
   isLocal: boolean
 }
@@ -103,7 +105,7 @@ export function recordTurn(
 
 export function closeTurn(world: World, run: Run, status: 'done' | 'stopped'): void {
   const { conversation, question, reply } = run
-  reply.content = lastWords(run)
+  reply.content = answerOf(run)
   reply.timestamp = isoNow(world)
   setStatus(world, conversation, question, 'done')
   tell(world, run, 'agent_end', { content: reply.content, success: status === 'done' })
@@ -161,6 +163,22 @@ export function contextUsage(world: World, conversation: Conversation) {
 
 export const lastWords = ({ steps }: Run): string =>
   steps.findLast(({ type }) => type === 'message')?.content ?? ''
+
+/** The agent waits for somebody, who reads what it has said. */
+export function keepWords(run: Run): void {
+  const words = run.steps.findLast(({ type }) => type === 'message')
+  if (words) (run.read ??= new Set()).add(words)
+  run.reply.content = answerOf(run)
+}
+
+/** Its last words, behind those that somebody has decided by. */
+function answerOf({ steps, read }: Run): string {
+  const last = steps.findLast(({ type }) => type === 'message')
+  return steps
+    .filter((step) => step === last || read?.has(step))
+    .map(({ content }) => content)
+    .join('\n\n')
+}
 
 // The steps of a turn
 

@@ -42,10 +42,11 @@ export function newNarrationSuffix(text: string, narration: string, isPiece = fa
   return trimmed.startsWith(narration) ? trimmed.slice(narration.length).trimStart() : trimmed
 }
 
-/** With the blanks around it when all of it is new, since more may follow. */
+/** With the blanks at its end, since more may follow. */
 const newPartOf = (trace: Trace, text: string, isPiece: boolean): string => {
   const suffix = newNarrationSuffix(text, narrationOf(trace), isPiece)
-  return suffix === text.trim() ? text : suffix
+  if (suffix === text.trim()) return text
+  return suffix && suffix + text.slice(text.trimEnd().length)
 }
 
 export function narrationNotInTrace(trace: Trace, text: string): string {

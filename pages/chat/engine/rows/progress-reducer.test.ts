@@ -62,6 +62,14 @@ test('what is said before a tool becomes a step, and what is said after it is th
   ])
 })
 
+test('an answer that goes on behind what was said before a tool keeps the blanks between its words', () => {
+  const asked = fold([question(), answer({ message: 'I ask first.' })], tool(), result())
+  const again = asked.map((row) => (row.isUser ? row : { ...row, message: 'I ask first.' }))
+  let rows = again
+  for (const piece of ['\n\nDone: ', 'the preview ', 'is up.']) rows = fold(rows, said(piece))
+  expect(rows[1]!.message).toBe('Done: the preview is up.')
+})
+
 test('a short piece is kept, though an earlier text ends like it', () => {
   const rows = fold([question()], said('It is a word'), tool(), result(), said('d'), said('oor'))
   expect(rows[1]!.message).toBe('door')
