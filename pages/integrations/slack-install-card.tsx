@@ -1,5 +1,6 @@
 /** Brings the workspace's agents into Slack. */
 import { useEffect, useState } from 'react'
+import { isDesktopApp } from '@/core/desktop/bridge'
 import { messageOf } from '@/core/message-of'
 import { useCan } from '@/core/permissions'
 import { Badge } from '@/ui/badge'
@@ -36,11 +37,12 @@ export function SlackInstallCard() {
   const [isWorking, setWorking] = useState(false)
   const [error, setError] = useState<string | null>(null)
 
-  // Slack's own page takes over; whoever comes back without having finished there can start again.
+  // Slack's own page takes over: in the system's browser, or in place of this one. Whoever comes back can start again.
   useEffect(() => {
-    const comeBack = ({ persisted }: PageTransitionEvent) => persisted && setWorking(false)
-    window.addEventListener('pageshow', comeBack)
-    return () => window.removeEventListener('pageshow', comeBack)
+    const comeBack = () => setWorking(false)
+    const signal = isDesktopApp() ? 'focus' : 'pageshow'
+    window.addEventListener(signal, comeBack)
+    return () => window.removeEventListener(signal, comeBack)
   }, [])
 
   const start = async () => {

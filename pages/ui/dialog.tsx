@@ -93,7 +93,7 @@ export function Dialog({
       onEscape={onEscape}
       className={widths[size]}
     >
-      <header className="flex items-center gap-3 pt-4 pr-14 pb-3 pl-5">
+      <header className="flex items-start gap-3 pt-4 pr-14 pb-3 pl-5">
         {lead}
         <div className="min-w-0 flex-1">
           <Primitive.Title className="text-md font-semibold">{title}</Primitive.Title>

@@ -33,6 +33,7 @@ const PAGES: Readonly<Record<string, string>> = {
 
 /** The first segment of a path names these, whatever follows. */
 const SECTIONS: Readonly<Record<string, string>> = {
+  app: 'Integrations',
   notifications: 'Notifications',
   canvas: 'Canvas',
   browsers: 'Browsers',

@@ -1,0 +1,36 @@
+/** A sign-in to a tool server that begins in the application and goes through the system's browser. */
+import { afterAll, beforeAll, expect, it } from 'vitest'
+import { type Desktop, startDesktop } from './kit/desktop'
+import { signInToDesktop } from './kit/sign-in'
+import { startWebApp, type WebApp } from './kit/web-app'
+
+let desktop: Desktop
+let web: WebApp
+beforeAll(async () => {
+  desktop = await startDesktop()
+  web = await startWebApp(desktop.practice)
+})
+afterAll(async () => {
+  await web?.stop()
+  await desktop?.stop()
+})
+
+it('comes back from the system browser with the connection', async () => {
+  const { page, practice } = desktop
+  await signInToDesktop(desktop, practice.sampleAccounts[0]!)
+  await page.getByRole('button', { name: 'Northwind' }).click()
+  await page.getByRole('link', { name: 'Integrations' }).click()
+  await page.getByLabel('Search apps').fill('Todoist')
+  const row = page.getByRole('listitem').filter({ hasText: 'Todoist' })
+  await row.getByRole('button', { name: 'Connect', exact: true }).click()
+  const openedUrl = async () => (await desktop.look()).openedUrls.at(-1)
+  await expect.poll(openedUrl).toContain('authorize')
+
+  const browser = await web.newPage()
+  await browser.goto((await openedUrl())!)
+  await browser.getByRole('link', { name: 'Allow', exact: true }).click()
+  await browser.getByText('Opening the Orvel app').waitFor()
+  const { pathname, search } = new URL(browser.url())
+  await desktop.startAgain(`orvel://oauth${pathname}${search}`)
+  await row.getByText('Connected', { exact: true }).waitFor()
+})
