@@ -73,7 +73,7 @@ it('goes back and forward among its own pages, and lists the latest', async () =
     'support',
   ])
   await recent.getByText('finance').click()
-  await page.getByRole('banner').getByText('finance').waitFor()
+  await page.getByRole('banner').getByRole('heading', { name: 'finance' }).waitFor()
 })
 
 it('leaves a workspace by its home, without asking the next one for anything of the last', async () => {
