@@ -1,3 +1,67 @@
-import { PageToCome } from '@/ui/page-to-come'
+/** Where the link of a call leads: into the call, or to its door. */
+import { Link2Off, LoaderCircle, PhoneOff } from 'lucide-react'
+import { Navigate, useParams } from 'react-router'
+import { useAuth } from '@/core/accounts/auth-provider'
+import { jamsApi } from '@/core/endpoints/jams'
+import { PageMeta, withTitleSuffix } from '@/core/page-meta'
+import { queryKeys } from '@/core/query/query-keys'
+import { useCachedQuery } from '@/core/query/use-cached-query'
+import { jamPopupRoute } from './call-windows'
+import { JamPageShell } from './jam-page-shell'
+import { JamGuestJoin } from './link/jam-guest-join'
+import { JamMemberJoin } from './link/jam-member-join'
 
-export const JamLinkPage = () => <PageToCome name="Join a call" />
+export function JamLinkPage() {
+  const { token = '' } = useParams()
+  const { isAuthenticated, isLoading } = useAuth()
+  return (
+    <>
+      <PageMeta title={withTitleSuffix('Join a jam')} noindex />
+      {isLoading ? (
+        <OpeningJam />
+      ) : isAuthenticated ? (
+        <MemberLink token={token} />
+      ) : (
+        <JamGuestJoin token={token} />
+      )}
+    </>
+  )
+}
+
+const OpeningJam = () => (
+  <JamPageShell
+    tone="waiting"
+    icon={<LoaderCircle className="animate-spin motion-reduce:animate-none" />}
+    title="Opening jam…"
+    description="Checking this invite link."
+  />
+)
+
+function MemberLink({ token }: { token: string }) {
+  const { data: link, isLoading } = useCachedQuery({
+    queryKey: queryKeys.jams.link(token),
+    queryFn: () => jamsApi.resolveLink(token),
+    enabled: token !== '',
+  })
+  if (isLoading) return <OpeningJam />
+  if (!link)
+    return (
+      <JamPageShell
+        tone="danger"
+        icon={<Link2Off />}
+        title="Link not found"
+        description="This jam link is invalid or is not available in your workspace."
+      />
+    )
+  if (link.status !== 'active')
+    return (
+      <JamPageShell
+        tone="neutral"
+        icon={<PhoneOff />}
+        title="Jam ended"
+        description="This jam has already ended."
+      />
+    )
+  if (!link.is_member) return <JamMemberJoin jamId={link.jam_id} />
+  return <Navigate replace to={jamPopupRoute(link.anchor_type === 'dm' ? 'dm' : 'topic', link.anchor_id)} />
+}

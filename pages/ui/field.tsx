@@ -3,6 +3,8 @@ import { cn } from './cn'
 
 interface FieldProps {
   label: string
+  /** The control's id, where something outside knows it. */
+  id?: string
   /** Keeps the label for screen readers alone, where the place explains the field to the eye. */
   hideLabel?: boolean
   /** Stands at the end of the label's line, such as a link that helps. */
@@ -27,8 +29,9 @@ const FieldContext = createContext<FieldControl | null>(null)
 /** What ties a control to the field around it; nothing outside a field. */
 export const useFieldControl = (): Partial<FieldControl> => useContext(FieldContext) ?? {}
 
-export function Field({ label, hideLabel, aside, hint, error, className, children }: FieldProps) {
-  const id = useId()
+export function Field({ label, id: given, hideLabel, aside, hint, error, className, children }: FieldProps) {
+  const own = useId()
+  const id = given ?? own
   const note = error || hint
   const control: FieldControl = {
     id,

@@ -30,6 +30,14 @@ export class Colleague extends Participant {
       height: 270,
     })
     this.published.push({ owner: this, info, cid: info.sid, kind: 'video', media: this.picture })
+    const sound = new TrackInfo({
+      sid: newSid('TR'),
+      type: TrackType.AUDIO,
+      source: TrackSource.MICROPHONE,
+      mimeType: 'audio/opus',
+    })
+    const silence = new MediaStreamTrack({ kind: 'audio' })
+    this.published.push({ owner: this, info: sound, cid: sound.sid, kind: 'audio', media: silence })
   }
 
   /** The film runs while somebody can see it. */
@@ -42,6 +50,12 @@ export class Colleague extends Participant {
   override close(): void {
     clearInterval(this.projector)
     this.projector = undefined
+  }
+
+  /** Seems to speak. What they say is in the captions alone. */
+  speak(milliseconds: number): void {
+    this.room.speaks(this, true)
+    setTimeout(() => this.room.speaks(this, false), milliseconds).unref()
   }
 
   /** Returns each reaction in kind. */

@@ -136,7 +136,7 @@ export function enterJam(world: World, jam: StoredJam, userId: string): void {
   const { name, profile_image_url } = accountOf(world, userId)
   const others = jam.participants.filter((one) => one.user_id !== userId)
   const role = userId === jam.started_by ? 'host' : 'participant'
-  const member = { user_id: userId, name, profile_image_url, role, audio_enabled: false }
+  const member = { user_id: userId, name, profile_image_url, role, audio_enabled: jam.played.has(userId) }
   setParticipants(jam, [...others, member])
   jam.joined.add(userId)
   jam.missed.delete(userId)

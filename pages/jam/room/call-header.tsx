@@ -1,6 +1,7 @@
 import { useParticipants } from '@livekit/components-react'
 import { Users } from 'lucide-react'
 import { cn } from '@/ui/cn'
+import { JamJoinRequestQueue } from './join-request-queue'
 import { isNonAgentParticipant } from './participants'
 import { JamSpeakingBadge } from './speaking-badge'
 
@@ -10,9 +11,11 @@ interface JamCallHeaderProps {
   participantCount: number
   /** The window has no title bar of its own, but the system's buttons in its corner. */
   macPopupChrome: boolean
+  /** The call that the user has started, and so lets people into. */
+  hostOf?: string | undefined
 }
 
-export function JamCallHeader({ topicTitle, participantCount, macPopupChrome }: JamCallHeaderProps) {
+export function JamCallHeader({ topicTitle, participantCount, macPopupChrome, hostOf }: JamCallHeaderProps) {
   const count = useParticipants().filter(isNonAgentParticipant).length || participantCount
   return (
     <header
@@ -25,6 +28,7 @@ export function JamCallHeader({ topicTitle, participantCount, macPopupChrome }: 
         {topicTitle ? `Jam · ${topicTitle}` : 'Jam'}
       </h1>
       <div className="flex shrink-0 items-center gap-3 [-webkit-app-region:no-drag]">
+        {hostOf && <JamJoinRequestQueue jamId={hostOf} />}
         <JamSpeakingBadge />
         <span
           title={`${count} in the call`}

@@ -7,6 +7,8 @@ import {
 } from '@livekit/components-react'
 import { Track } from 'livekit-client'
 import {
+  Captions,
+  CaptionsOff,
   Check,
   Link,
   Mic,
@@ -22,14 +24,16 @@ import { useState } from 'react'
 import { ConfirmDialog } from '@/ui/confirm-dialog'
 import { useCopied } from '@/ui/use-copied'
 import { cn } from '@/ui/cn'
+import { useJamCaptions } from './captions'
 import { ControlButton, controlClass } from './control-button'
 import { JamDevicePicker } from './device-picker'
+import { JamInviteControl } from './invite-dialog'
 import type { CallActions } from './jam-room'
 import { MediaControl } from './media-control'
 import { JamReactionPicker } from './reaction-picker'
 
 /** Everything that the user can do in a call, in one row. */
-export const JamControlBar = ({ onLeave, isHost, onEndCall, shareUrl }: CallActions) => (
+export const JamControlBar = ({ onLeave, isHost, onEndCall, shareUrl, invite }: CallActions) => (
   <div
     role="toolbar"
     aria-label="Call controls"
@@ -38,8 +42,10 @@ export const JamControlBar = ({ onLeave, isHost, onEndCall, shareUrl }: CallActi
     <div className="mx-auto flex items-center gap-1">
       <MediaControls />
       <ScreenShareControl />
+      <JamCaptionsToggle />
       <JamReactionPicker />
       <SpeakerControl />
+      {invite && <JamInviteControl target={invite} />}
       {shareUrl && <CopyLinkControl url={shareUrl} />}
       {onLeave && (
         <ControlButton
@@ -97,6 +103,20 @@ function ScreenShareControl() {
       disabled={pending}
       // Who closes the browser's own question has decided not to share.
       onClick={() => void toggle().catch(() => {})}
+    />
+  )
+}
+
+function JamCaptionsToggle() {
+  const { enabled, setEnabled } = useJamCaptions()
+  return (
+    <ControlButton
+      icon={enabled ? <Captions /> : <CaptionsOff />}
+      label={enabled ? 'CC on' : 'CC off'}
+      tooltip={enabled ? 'Hide closed captions' : 'Show closed captions'}
+      tone={enabled ? 'active' : 'neutral'}
+      aria-pressed={enabled}
+      onClick={() => setEnabled(!enabled)}
     />
   )
 }

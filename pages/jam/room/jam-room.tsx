@@ -9,13 +9,15 @@ import type { DisconnectReason } from 'livekit-client'
 import { useCallback, useMemo } from 'react'
 import { isDesktopApp, isMacDesktopApp } from '@/core/desktop/bridge'
 import type { JamJoinSession } from '@/core/endpoints/jams'
-import type { JamParticipant } from '@/core/records'
+import type { Jam, JamParticipant } from '@/core/records'
 import { useLatest } from '@/core/use-latest'
 import { cn } from '@/ui/cn'
 import { JamCallHeader } from './call-header'
+import { JamCaptionsProvider } from './captions'
 import { JamControlBar } from './control-bar'
 import { JamEnableAudioButton } from './enable-audio-button'
 import { JamErrorBar } from './error-bar'
+import type { InviteTarget } from './invite-dialog'
 import { JamNoiseSuppressionProvider } from './noise-suppression'
 import { JamParticipantDirectoryProvider } from './participant-directory'
 import { JamPopupCallLayout } from './popup-call-layout'
@@ -23,6 +25,7 @@ import { JamReactionsProvider } from './reactions'
 import { jamRoomOptions } from './room-options'
 import { JamScreenSharePicker } from './screen-share-picker'
 import { JamSelfViewProvider } from './self-view'
+import { JamShareLinkCard } from './share-link-card'
 import { JamStage } from './stage'
 
 /** What the controls of a call can do beside the media. */
@@ -33,9 +36,11 @@ export interface CallActions {
   /** Ends the call for everyone. */
   onEndCall?: (() => void) | undefined
   shareUrl?: string | undefined
+  /** None for a guest. */
+  invite?: InviteTarget | undefined
 }
 
-interface JamRoomProps extends Omit<CallActions, 'shareUrl'> {
+interface JamRoomProps extends Omit<CallActions, 'shareUrl' | 'invite'> {
   join: JamJoinSession
   /** Who is in the call now; who was in it at the time of joining unless given. */
   participants?: readonly JamParticipant[]
@@ -65,7 +70,7 @@ export function JamRoom({
   const isPopup = variant === 'popup'
   const roster = participants ?? jam.participants ?? NOBODY
   const shareUrl = jam.join_token ? `${location.origin}/j/${jam.join_token}` : undefined
-  const actions: CallActions = { ...given, shareUrl }
+  const actions: CallActions = { ...given, shareUrl, invite: inviteTarget(jam, roster) }
 
   const audio = useMicrophoneChoice()
   // The media kit connects anew for a new callback.
@@ -79,45 +84,62 @@ export function JamRoom({
         isPopup ? 'h-full' : 'overflow-hidden rounded-xl border',
       )}
     >
+      {given.isHost && shareUrl && <JamShareLinkCard jamId={jam.id} shareUrl={shareUrl} />}
       <JamParticipantDirectoryProvider roster={roster}>
-        <LiveKitRoom
-          serverUrl={livekit.url}
-          token={livekit.token}
-          options={jamRoomOptions}
-          audio={audio}
-          video={false}
-          onDisconnected={tellDisconnected}
-          onError={reportRoomError}
-          className="flex min-h-0 flex-1 flex-col"
-        >
-          <JamSelfViewProvider>
-            <JamNoiseSuppressionProvider>
-              <JamReactionsProvider>
-                <JamCallHeader
-                  topicTitle={topicTitle}
-                  participantCount={roster.length}
-                  macPopupChrome={isPopup && isMacDesktopApp()}
-                />
-                <RoomAudioRenderer />
-                {isPopup && !isDesktopApp() ? (
-                  <JamPopupCallLayout {...actions} error={error} />
-                ) : (
-                  <>
-                    <JamStage />
-                    {error && <JamErrorBar error={error} />}
-                    <JamControlBar {...actions} />
-                  </>
-                )}
-                <JamEnableAudioButton />
-              </JamReactionsProvider>
-            </JamNoiseSuppressionProvider>
-          </JamSelfViewProvider>
-        </LiveKitRoom>
+        <JamCaptionsProvider jamId={jam.id} companyId={jam.company_id}>
+          <LiveKitRoom
+            serverUrl={livekit.url}
+            token={livekit.token}
+            options={jamRoomOptions}
+            audio={audio}
+            video={false}
+            onDisconnected={tellDisconnected}
+            onError={reportRoomError}
+            className="flex min-h-0 flex-1 flex-col"
+          >
+            <JamSelfViewProvider>
+              <JamNoiseSuppressionProvider>
+                <JamReactionsProvider>
+                  <JamCallHeader
+                    topicTitle={topicTitle}
+                    participantCount={roster.length}
+                    hostOf={given.isHost ? jam.id : undefined}
+                    macPopupChrome={isPopup && isMacDesktopApp()}
+                  />
+                  <RoomAudioRenderer />
+                  {isPopup && !isDesktopApp() ? (
+                    <JamPopupCallLayout {...actions} error={error} />
+                  ) : (
+                    <>
+                      <JamStage />
+                      {error && <JamErrorBar error={error} />}
+                      <JamControlBar {...actions} />
+                    </>
+                  )}
+                  <JamEnableAudioButton />
+                </JamReactionsProvider>
+              </JamNoiseSuppressionProvider>
+            </JamSelfViewProvider>
+          </LiveKitRoom>
+        </JamCaptionsProvider>
       </JamParticipantDirectoryProvider>
       <JamScreenSharePicker />
     </div>
   )
 }
+
+const inviteTarget = (
+  { id, anchor_type, anchor_id }: Jam,
+  roster: readonly JamParticipant[],
+): InviteTarget | undefined =>
+  anchor_type === 'dm' || anchor_type === 'topic'
+    ? {
+        jamId: id,
+        anchorType: anchor_type,
+        anchorId: anchor_id,
+        participantIds: roster.map(({ user_id }) => user_id),
+      }
+    : undefined
 
 /** How the microphone is when the user joins: off, or the one that they have chosen before. */
 function useMicrophoneChoice() {

@@ -2,6 +2,7 @@ import type { TrackReferenceOrPlaceholder } from '@livekit/components-react'
 import { describe, expect, it, test } from 'vitest'
 import type { CurrentUser } from '@/core/records'
 import { callerInitials, callerOf } from '../caller'
+import { type CaptionLine, mergeCaption, speakerLabel, toCaptionLine } from './caption-lines'
 import { loudnessOf, suppressedShare } from './noise-level'
 import { buildJamDirectory } from './participant-directory'
 import { buildPopOutTiles } from './pop-out-tiles'
@@ -30,6 +31,35 @@ describe('a reaction', () => {
     ['ann@x.example', ''],
     ['Ann ann@x.example Bell', 'Ann Bell'],
   ])('of %s names %s', (name, short) => expect(shortName(name)).toBe(short))
+})
+
+describe('captions', () => {
+  const said = (participant_user_id: string, text: string, id = text, is_final = true) =>
+    toCaptionLine({ id, participant_user_id, text, is_final })
+  const texts = (...lines: CaptionLine[]) =>
+    lines.reduce<readonly CaptionLine[]>(mergeCaption, []).map(({ userId, text }) => [userId, text])
+
+  it('join what one person says, and keep four lines', () => {
+    expect(
+      texts(said('A', 'one'), said('A', 'two'), said('B', 'three'), said('A', ' '), said('A', 'four')),
+    ).toEqual([
+      ['A', 'one two'],
+      ['B', 'three'],
+      ['A', 'four'],
+    ])
+    expect(texts(...['A', 'B', 'C', 'D', 'E', 'F'].map((id) => said(id, id)))).toHaveLength(4)
+  })
+
+  it('let a sentence grow without losing the one before', () => {
+    const growing = [said('A', 'Go', '2', false), said('A', 'Good', '2', false), said('A', 'Good day.', '2')]
+    expect(texts(said('A', 'Hello.', '1'), ...growing)).toEqual([['A', 'Hello. Good day.']])
+  })
+
+  test.each([
+    ['Ann ann@x.example', 'Ann'],
+    ['ann@x.example', 'ann'],
+    ['', 'Participant'],
+  ])('name "%s" as %s', (name, label) => expect(speakerLabel(name)).toBe(label))
 })
 
 test('whoever began to share last is seen, and then the one before', () => {

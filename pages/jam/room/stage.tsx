@@ -13,6 +13,7 @@ import { type RefObject, useEffect, useRef, useState } from 'react'
 import { DrawnImage } from '@/ui/drawn-image'
 import { IconButton } from '@/ui/icon-button'
 import { Spinner } from '@/ui/spinner'
+import { JamCaptionsBar } from './captions-bar'
 import { JamParticipantTile } from './participant-tile'
 import { isNonAgentParticipant } from './participants'
 import { JamReactionBursts } from './reaction-bursts'
@@ -51,6 +52,7 @@ export function JamStage() {
       ) : (
         <EmptyStage />
       )}
+      <JamCaptionsBar />
       <JamReactionBursts />
       {self && <JamSelfViewOverlay trackRef={self} />}
     </div>

@@ -1,5 +1,5 @@
 import type { OrgUser } from '@/core/records'
-import { orgUserDisplayName } from '@/ui/members'
+import { orgUserDisplayName } from './members'
 
 /** The people whose name or address holds the text: who is online first, and the user themselves last. */
 export function findRecipients(

@@ -1,0 +1,244 @@
+import { Ban, DoorOpen, TriangleAlert } from 'lucide-react'
+import { useEffect, useState } from 'react'
+import { useAsyncInterval } from '@/core/clock'
+import { deployment } from '@/core/config'
+import { type JamJoinSession, jamsApi } from '@/core/endpoints/jams'
+import { textValue } from '@/core/json-record'
+import { readStoredRecord, writeStoredValue } from '@/core/page-storage'
+import type { Jam } from '@/core/records'
+import { Button } from '@/ui/button'
+import { Field } from '@/ui/field'
+import { Input } from '@/ui/input'
+import { JamPageShell } from '../jam-page-shell'
+import { JamRoom } from '../room/jam-room'
+import { JamDevicePreview } from './device-preview'
+import { InLobby, type JoinStep, stepAfter } from './lobby'
+
+const STORAGE_KEY = 'orvel_jam_guest'
+const LOOK_MS = 3000
+
+const isEmail = (text: string): boolean => /^[^\s@]+@[^\s@]+\.[^\s@]+$/.test(text)
+
+/** A guest learns nothing of the call but how to reach its media room. */
+const guestSession = (token: string, jamId: string, livekit: JamJoinSession['livekit']): JamJoinSession => ({
+  jam: {
+    id: jamId,
+    status: 'active',
+    sfu_provider: 'livekit',
+    participants: [],
+    participant_count: 0,
+    join_token: token,
+    company_id: '',
+    anchor_type: '' as Jam['anchor_type'],
+    anchor_id: '',
+    started_by: '',
+    started_at: '',
+    sfu_room_name: '',
+    created_at: '',
+  },
+  livekit,
+})
+
+const screens = {
+  asking: {
+    icon: <DoorOpen />,
+    title: 'Join the jam',
+    description: "Enter your details and we'll ask the host to let you in.",
+    submit: 'Request to join',
+  },
+  left: {
+    icon: <DoorOpen />,
+    title: 'You left the jam',
+    description: 'You can rejoin if you need to.',
+    submit: 'Ask again',
+  },
+  error: {
+    tone: 'danger',
+    icon: <TriangleAlert />,
+    title: "Couldn't join",
+    description: 'This jam may have ended. Please try again.',
+    submit: 'Ask again',
+  },
+} as const
+
+/** For somebody without an account, who gives a name and an address. */
+export function JamGuestJoin({ token }: { token: string }) {
+  const [stored] = useState(() => readStoredRecord('localStorage', STORAGE_KEY))
+  const [typedName, setName] = useState(textValue(stored.name) ?? '')
+  const [typedEmail, setEmail] = useState(textValue(stored.email) ?? '')
+  const [step, setStep] = useState<JoinStep>('asking')
+  const [requestId, setRequestId] = useState('')
+  const [session, setSession] = useState<JamJoinSession | null>(null)
+  const [name, email] = [typedName.trim(), typedEmail.trim()]
+
+  const ask = async () => {
+    setStep('requesting')
+    try {
+      const { request_id, status } = await jamsApi.guestRequestJoin(token, name, email)
+      setRequestId(request_id)
+      setStep(status === 'admitted' ? 'joining' : 'waiting')
+    } catch {
+      setStep('error')
+    }
+  }
+  const submit = () => {
+    writeStoredValue('localStorage', STORAGE_KEY, { name, email })
+    void ask()
+  }
+
+  useAsyncInterval(
+    async () => {
+      const { status } = await jamsApi.guestGetRequest(token, requestId)
+      setStep((step) => (step === 'waiting' ? stepAfter(status) : step))
+    },
+    LOOK_MS,
+    { enabled: step === 'waiting' && requestId !== '' },
+  )
+
+  const isJoining = step === 'joining'
+  useEffect(() => {
+    if (!isJoining) return undefined
+    let isCurrent = true
+    jamsApi.guestMintToken(token, requestId).then(
+      ({ jam_id, livekit }) => {
+        if (!isCurrent) return
+        setSession(guestSession(token, jam_id, livekit))
+        setStep('joined')
+      },
+      () => isCurrent && setStep('error'),
+    )
+    return () => {
+      isCurrent = false
+    }
+  }, [isJoining, token, requestId])
+
+  const preview = <JamDevicePreview name={name} />
+  if (step === 'joined')
+    return (
+      session && (
+        <div className="flex h-dvh">
+          <JamRoom
+            variant="popup"
+            join={session}
+            participants={session.jam.participants}
+            topicTitle="Jam"
+            onLeave={() => {
+              setSession(null)
+              setStep('left')
+            }}
+          />
+        </div>
+      )
+    )
+  if (step === 'waiting' || step === 'joining')
+    return (
+      <InLobby
+        title="Waiting to be admitted"
+        description="The host has been notified — you'll join automatically once they let you in."
+        aside={preview}
+      />
+    )
+  if (step === 'denied')
+    return (
+      <JamPageShell
+        tone="danger"
+        icon={<Ban />}
+        title="Request declined"
+        description="The host didn't admit you to this jam."
+      >
+        <Button
+          variant="ghost"
+          className="text-primary"
+          onClick={() => (name && email ? void ask() : setStep('asking'))}
+        >
+          Request again
+        </Button>
+      </JamPageShell>
+    )
+  const isRequesting = step === 'requesting'
+  const { submit: submitLabel, ...texts } = screens[isRequesting ? 'asking' : step]
+  return (
+    <JamPageShell {...texts} aside={preview}>
+      <GuestForm
+        name={typedName}
+        email={typedEmail}
+        onName={setName}
+        onEmail={setEmail}
+        canSubmit={name !== '' && isEmail(email)}
+        isBusy={isRequesting}
+        submitLabel={submitLabel}
+        onSubmit={submit}
+      />
+    </JamPageShell>
+  )
+}
+
+interface GuestFormProps {
+  name: string
+  email: string
+  onName: (name: string) => void
+  onEmail: (email: string) => void
+  canSubmit: boolean
+  isBusy: boolean
+  submitLabel: string
+  onSubmit: () => void
+}
+
+function GuestForm({
+  name,
+  email,
+  onName,
+  onEmail,
+  canSubmit,
+  isBusy,
+  submitLabel,
+  onSubmit,
+}: GuestFormProps) {
+  const [wasLeft, setLeft] = useState(false)
+  const typed = email.trim()
+  return (
+    <form
+      noValidate
+      className="flex flex-col gap-4 text-left"
+      onSubmit={(event) => {
+        event.preventDefault()
+        if (canSubmit && !isBusy) onSubmit()
+      }}
+    >
+      <Field label="Name" id="guest-name">
+        <Input
+          required
+          autoComplete="name"
+          placeholder="Your name"
+          value={name}
+          onChange={(event) => onName(event.target.value)}
+        />
+      </Field>
+      <Field
+        label="Email"
+        id="guest-email"
+        error={wasLeft && typed && !isEmail(typed) ? 'Enter a valid email address.' : undefined}
+      >
+        <Input
+          type="email"
+          required
+          autoComplete="email"
+          placeholder={deployment.exampleEmail}
+          value={email}
+          onChange={(event) => onEmail(event.target.value)}
+          onBlur={() => setLeft(true)}
+        />
+      </Field>
+      <Button
+        type="submit"
+        variant="primary"
+        size="lg"
+        className="w-full"
+        disabled={!canSubmit}
+        busy={isBusy}
+      >
+        {submitLabel}
+      </Button>
+    </form>
+  )
+}

@@ -1,0 +1,48 @@
+import { Check, Copy, X } from 'lucide-react'
+import { useState } from 'react'
+import { readStored, writeStored } from '@/core/page-storage'
+import { Button } from '@/ui/button'
+import { IconButton } from '@/ui/icon-button'
+import { Input } from '@/ui/input'
+import { useCopied } from '@/ui/use-copied'
+
+const dismissalKey = (jamId: string) => `orvel_jam_invite_dismissed:${jamId}`
+
+/** Offers the call's link to whoever has started it, until they put it away. */
+export function JamShareLinkCard({ jamId, shareUrl }: { jamId: string; shareUrl: string }) {
+  const [isDismissed, setDismissed] = useState(() => readStored('localStorage', dismissalKey(jamId)) === '1')
+  const [isCopied, copy] = useCopied()
+  if (isDismissed) return null
+  const dismiss = () => {
+    writeStored('localStorage', dismissalKey(jamId), '1')
+    setDismissed(true)
+  }
+  return (
+    <section
+      aria-label="Share this jam"
+      className="absolute right-4 bottom-20 z-30 w-80 max-w-[calc(100%-2rem)] rounded-xl bg-surface-raised p-4 shadow-overlay"
+    >
+      <h2 className="font-semibold">Share this jam</h2>
+      <p className="mt-0.5 text-sm text-muted-foreground">Anyone with the link can ask to join.</p>
+      <IconButton label="Dismiss" size="sm" className="absolute top-3 right-3" onClick={dismiss}>
+        <X />
+      </IconButton>
+      <div className="mt-3 flex items-center gap-2 [&>div]:min-w-0 [&>div]:flex-1">
+        <Input
+          readOnly
+          aria-label="Link to this jam"
+          value={shareUrl}
+          onFocus={(event) => event.currentTarget.select()}
+        />
+        <Button
+          size="lg"
+          className="h-8"
+          icon={isCopied ? <Check /> : <Copy />}
+          onClick={() => copy(shareUrl)}
+        >
+          {isCopied ? 'Copied' : 'Copy'}
+        </Button>
+      </div>
+    </section>
+  )
+}

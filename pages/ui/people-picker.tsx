@@ -1,0 +1,161 @@
+import { Check, X } from 'lucide-react'
+import { type KeyboardEvent, useRef, useState } from 'react'
+import { useOnlineUserIds } from '@/core/realtime/presence'
+import type { OrgUser } from '@/core/records'
+import { UserAvatar } from './avatar'
+import { Button } from './button'
+import { cn } from './cn'
+import { Command, CommandEmpty, CommandInput, CommandItem, CommandList } from './command'
+import { orgUserDisplayName, orgUserImageUrl } from './members'
+import { findRecipients } from './recipients'
+import { Spinner } from './spinner'
+
+interface PeoplePickerProps {
+  users: readonly OrgUser[]
+  isLoading: boolean
+  /** Marked as such, where they can be picked too. */
+  currentUserId?: string | undefined
+  /** What the button does with those who are picked, as in "Message". */
+  verb: string
+  /** Stands in the list when nobody is left to pick. */
+  nobodyLeft?: string
+  busy: boolean
+  error?: string | undefined
+  onSubmit: (users: readonly OrgUser[]) => void
+}
+
+/** Picks people by name or address, from the keyboard alone if one likes. */
+export function PeoplePicker({
+  users,
+  isLoading,
+  currentUserId,
+  verb,
+  nobodyLeft,
+  busy,
+  error,
+  onSubmit,
+}: PeoplePickerProps) {
+  const onlineIds = useOnlineUserIds()
+  const [search, setSearch] = useState('')
+  const [picked, setPicked] = useState<readonly OrgUser[]>([])
+  const field = useRef<HTMLInputElement>(null)
+
+  const toggle = (user: OrgUser) => {
+    const others = picked.filter(({ id }) => id !== user.id)
+    setPicked(others.length < picked.length ? others : [...picked, user])
+    setSearch('')
+    field.current?.focus()
+  }
+
+  const submit = () => {
+    if (picked.length > 0 && !busy) onSubmit(picked)
+  }
+
+  const press = (event: KeyboardEvent) => {
+    const isReady = search.trim() === '' && picked.length > 0
+    if (event.key === 'Enter' && (event.metaKey || event.ctrlKey || isReady)) {
+      event.preventDefault()
+      submit()
+    } else if (event.key === 'Backspace' && search === '') setPicked(picked.slice(0, -1))
+  }
+
+  return (
+    <Command label="Search people" loop={false}>
+      <CommandInput
+        ref={field}
+        value={search}
+        onValueChange={setSearch}
+        onKeyDown={press}
+        placeholder={picked.length === 0 ? 'Name or email' : undefined}
+        leading={
+          <>
+            <span className="text-muted-foreground">To:</span>
+            {picked.map((user) => (
+              <PickedPerson key={user.id} name={orgUserDisplayName(user)} onRemove={() => toggle(user)} />
+            ))}
+          </>
+        }
+      />
+      <CommandList className="max-h-72">
+        {isLoading ? (
+          <Spinner label="Loading people" className="mx-auto my-6 text-muted-foreground" />
+        ) : (
+          <CommandEmpty>{(search.trim() === '' && nobodyLeft) || 'No one matches that'}</CommandEmpty>
+        )}
+        {findRecipients(users, search, { currentUserId, onlineIds }).map((user) => {
+          const name = orgUserDisplayName(user)
+          return (
+            <CommandItem
+              key={user.id}
+              value={user.id}
+              onSelect={() => toggle(user)}
+              icon={
+                <UserAvatar
+                  size="sm"
+                  label={name}
+                  userId={user.id}
+                  imageUrl={orgUserImageUrl(user)}
+                  online={onlineIds.has(user.id)}
+                />
+              }
+              trailing={<PickMark isPicked={picked.some(({ id }) => id === user.id)} />}
+            >
+              <span className="block truncate">
+                {name}
+                {user.id === currentUserId && ' (me)'}
+              </span>
+              {user.name?.trim() && (
+                <span className="block truncate text-xs text-muted-foreground">{user.email}</span>
+              )}
+            </CommandItem>
+          )
+        })}
+      </CommandList>
+      {(picked.length > 0 || error) && (
+        <div className="flex flex-col gap-2 border-t border-border p-2">
+          {error && (
+            <p role="alert" className="px-1 text-sm text-danger">
+              {error}
+            </p>
+          )}
+          {picked.length > 0 && (
+            <Button variant="primary" busy={busy} onClick={submit}>
+              {picked.length === 1
+                ? `${verb} ${orgUserDisplayName(picked[0])}`
+                : `${verb} ${picked.length} people`}
+            </Button>
+          )}
+        </div>
+      )}
+    </Command>
+  )
+}
+
+function PickedPerson({ name, onRemove }: { name: string; onRemove: () => void }) {
+  return (
+    <span className="flex min-w-0 items-center gap-0.5 rounded-md bg-selected pl-1.5">
+      <span className="truncate">{name}</span>
+      <button
+        type="button"
+        aria-label={`Remove ${name}`}
+        onClick={onRemove}
+        className="grid size-5 shrink-0 place-items-center rounded-md text-muted-foreground hover:text-foreground"
+      >
+        <X className="size-3" />
+      </button>
+    </span>
+  )
+}
+
+function PickMark({ isPicked }: { isPicked: boolean }) {
+  return (
+    <span
+      className={cn(
+        'grid size-4 place-items-center rounded-full border',
+        isPicked ? 'border-primary bg-primary text-primary-foreground' : 'border-border-control',
+      )}
+    >
+      {isPicked && <Check className="size-3" aria-label="Picked" />}
+    </span>
+  )
+}
