@@ -6,7 +6,6 @@ import { useAuth } from '@/core/accounts/auth-provider'
 import { ROUTES } from '@/core/paths'
 import { usePermissions } from '@/core/permissions'
 import { PageHeader } from '@/ui/page-header'
-import { PanelToCome } from '@/ui/page-to-come'
 import { narrowPageContentClass, pagePaddingClass } from '@/ui/page-layout'
 import { Tab, TabList, Tabs } from '@/ui/tabs'
 import { headerTitleClass } from '@/ui/text-styles'
@@ -26,6 +25,7 @@ import { HelpTab } from './help-tab'
 import { SettingsHeaderActionsHost } from './header-actions'
 import { McpTab } from './mcp-tab'
 import { MembersTab } from './members-tab'
+import { MemorySystemsTab } from './memory-systems-tab'
 import { SecretsTab } from './secrets-tab'
 import { SecurityTab } from './security-tab'
 import { LoadingTab } from './tab-states'
@@ -119,6 +119,7 @@ function SettingsFrame({ section, notifications, className, children }: Settings
     'team-members': <MembersTab />,
     groups: <MembersTab view="groups" />,
     secrets: <SecretsTab />,
+    'memory-groups': <MemorySystemsTab />,
     usage: <UsageTab />,
     'audit-logs': <AuditLogsTab />,
     'workspace-details': <WorkspaceDetailsTab form={workspaceForm} saving={saving} />,
@@ -134,7 +135,7 @@ function SettingsFrame({ section, notifications, className, children }: Settings
         {children}
       </div>
       <SettingsHeaderActionsHost value={actionsSlot}>
-        <Suspense fallback={<LoadingTab />}>{bodies[id] ?? <PanelToCome name={label} />}</Suspense>
+        <Suspense fallback={<LoadingTab />}>{bodies[id]}</Suspense>
       </SettingsHeaderActionsHost>
     </div>
   )

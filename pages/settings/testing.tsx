@@ -5,6 +5,7 @@ import { AuthContext, type AuthContextValue } from '@/core/accounts/auth-provide
 import { authState } from '@/core/accounts/auth-state'
 import { AtomRegistryProvider } from '@/core/atom-registry'
 import { PermissionsProvider } from '@/core/permissions'
+import { queryClient } from '@/core/query/query-cache'
 import type { Company, CurrentUser } from '@/core/records'
 import { ColorThemeProvider } from '@/core/theme/color-theme'
 import { SpacingThemeProvider } from '@/core/theme/spacing-theme'
@@ -25,6 +26,7 @@ export async function showSettings(
   viewer: Viewer = {},
   answers: Parameters<typeof playBackend>[0] = {},
 ) {
+  queryClient.removeQueries()
   const backend = playBackend(answers)
   const refreshed: string[] = []
   const state = {

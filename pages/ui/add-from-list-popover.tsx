@@ -1,6 +1,7 @@
 import { Plus } from 'lucide-react'
 import { useState } from 'react'
 import { Button } from './button'
+import { cn } from './cn'
 import { Command, CommandEmpty, CommandInput, CommandItem, CommandList } from './command'
 import { Popover } from './popover'
 
@@ -10,6 +11,8 @@ interface AddFromListPopoverProps {
   emptyText: string
   options: readonly { id: string; name: string }[]
   disabled?: boolean
+  /** A small button at the end of a line, in place of one that is as wide as what stands below. */
+  compact?: boolean
   onSelect: (id: string) => void
 }
 
@@ -20,6 +23,7 @@ export function AddFromListPopover({
   emptyText,
   options,
   disabled,
+  compact = false,
   onSelect,
 }: AddFromListPopoverProps) {
   const [open, setOpen] = useState(false)
@@ -29,9 +33,14 @@ export function AddFromListPopover({
       label={label}
       open={open}
       onOpenChange={setOpen}
-      className="p-0"
+      align={compact ? 'end' : 'start'}
+      className={cn('p-0', compact ? 'w-[16rem]' : 'w-(--radix-popover-trigger-width)')}
       trigger={
-        <Button icon={<Plus />} disabled={disabled}>
+        <Button
+          icon={<Plus />}
+          disabled={disabled}
+          className={cn(!compact && 'h-8 w-full justify-start text-muted-foreground')}
+        >
           {label}
         </Button>
       }

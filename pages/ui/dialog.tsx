@@ -64,6 +64,8 @@ interface DialogProps extends Pick<
   /** Stands before the title: a logo. */
   lead?: ReactNode
   description?: ReactNode
+  /** Stands at the end of the title: what else can be done with the thing. */
+  action?: ReactNode
   size?: keyof typeof widths
   /** The buttons at the end, the one that goes on last. */
   footer?: ReactNode
@@ -77,6 +79,7 @@ export function Dialog({
   title,
   lead,
   description,
+  action,
   size = 'md',
   footer,
   flush,
@@ -103,6 +106,7 @@ export function Dialog({
             </Primitive.Description>
           )}
         </div>
+        {action}
       </header>
       <div
         className={cn(

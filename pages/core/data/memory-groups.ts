@@ -1,17 +1,19 @@
 /** Projects whose agents search each other's memory. */
 import { useWorkspaceQuery } from './workspace-query'
-import { memoryGroupsApi } from '@/core/endpoints/memory'
-import { queryClient } from '@/core/query/query-cache'
+import { type MemoryGroupText, memoryGroupsApi } from '@/core/endpoints/memory'
+import { outdate } from '@/core/query/other-windows'
 import { queryKeys } from '@/core/query/query-keys'
 import { useCachedMutation } from '@/core/query/use-cached-mutation'
+
+const NO_GROUPS: never[] = []
 
 export function useMemoryGroups() {
   const query = useWorkspaceQuery({
     queryKey: queryKeys.memory.groups,
     queryFn: async () =>
-      (await memoryGroupsApi.list()).map((group) => ({ ...group, projects: group.projects ?? [] })),
+      ((await memoryGroupsApi.list()) ?? []).map((group) => ({ ...group, projects: group.projects ?? [] })),
   })
-  return { ...query, groups: query.data ?? [] }
+  return { ...query, groups: query.data ?? NO_GROUPS }
 }
 
 interface Membership {
@@ -19,10 +21,17 @@ interface Membership {
   projectId: string
 }
 
+/** Nothing changes in the lists before the service has it. */
 export function useMemoryGroupMutations() {
   const { queryKey } = useMemoryGroups()
-  const onSuccess = () => queryClient.invalidateQueries({ queryKey })
+  const onSuccess = () => outdate(queryKey)
   return {
+    create: useCachedMutation({ mutationFn: memoryGroupsApi.create, onSuccess }),
+    update: useCachedMutation({
+      mutationFn: ({ id, data }: { id: string; data: MemoryGroupText }) => memoryGroupsApi.update(id, data),
+      onSuccess,
+    }),
+    remove: useCachedMutation({ mutationFn: memoryGroupsApi.delete, onSuccess }),
     addProject: useCachedMutation({
       mutationFn: ({ groupId, projectId }: Membership) => memoryGroupsApi.addProject(groupId, projectId),
       onSuccess,

@@ -1,0 +1,132 @@
+/** Memory systems: projects whose agents search each other's memory. */
+import { Network, Plus } from 'lucide-react'
+import { useCallback, useState } from 'react'
+import { useMemoryGroups } from '@/core/data/memory-groups'
+import type { MemoryGroup } from '@/core/endpoints/memory'
+import { messageOf } from '@/core/message-of'
+import { formatDate } from '@/core/time-text'
+import { Button } from '@/ui/button'
+import { SettingsCard, SettingsChip, settingsTableClass } from '@/ui/settings-rows'
+import { Skeleton } from '@/ui/skeleton'
+import { EmptyState } from '@/ui/states'
+import { GrowingRows } from './growing-rows'
+import { SettingsHeaderActions } from './header-actions'
+import { MemoryGroupDetailsDialog } from './memory-group-details-dialog'
+import { MemoryGroupEditorDialog } from './memory-group-editor-dialog'
+import { TabError } from './tab-states'
+
+const MOST_CHIPS = 3
+
+export function MemorySystemsTab() {
+  const { groups, data, error, isLoading, refetch } = useMemoryGroups()
+  const [selectedId, setSelectedId] = useState<string>()
+  const [edited, setEdited] = useState<MemoryGroup | 'new'>()
+  const closeDetails = useCallback(() => setSelectedId(undefined), [])
+  /** As the list has it now: a system that has left the list closes its details. */
+  const selected = groups.find(({ id }) => id === selectedId)
+  const add = (
+    <Button variant="primary" icon={<Plus />} onClick={() => setEdited('new')}>
+      New memory system
+    </Button>
+  )
+
+  return (
+    <div className="flex flex-col gap-4">
+      {groups.length > 0 && <SettingsHeaderActions>{add}</SettingsHeaderActions>}
+      <p className="text-muted-foreground">
+        Agents in a project also search the memory of the other projects in its memory systems. New memory is
+        still saved only to the project it came from.
+      </p>
+      {isLoading && (
+        <div aria-busy className="flex flex-col gap-2">
+          {['a', 'b', 'c'].map((row) => (
+            <Skeleton key={row} className="h-13 rounded-lg" />
+          ))}
+        </div>
+      )}
+      {!data && error && (
+        <TabError action={{ label: 'Try again', onClick: () => void refetch() }}>
+          {messageOf(error, 'Failed to load memory systems')}
+        </TabError>
+      )}
+      {data?.length === 0 && (
+        <SettingsCard className="flex">
+          <EmptyState
+            icon={<Network />}
+            title="No memory systems yet"
+            description="Create a memory system and add related projects, so their agents can use what the others have learned."
+            action={add}
+          />
+        </SettingsCard>
+      )}
+      {groups.length > 0 && (
+        <SettingsCard className="overflow-x-auto">
+          <table className={settingsTableClass}>
+            <thead>
+              <tr>
+                <th className="w-2/5">Name</th>
+                <th>Projects</th>
+                <th className="w-28">Created</th>
+              </tr>
+            </thead>
+            <tbody>
+              <GrowingRows rows={groups}>
+                {(group) => (
+                  <tr key={group.id} className="relative hover:bg-hover">
+                    <td>
+                      <button
+                        type="button"
+                        onClick={() => setSelectedId(group.id)}
+                        // It takes the clicks of the whole row.
+                        className="block max-w-full truncate text-left font-medium after:absolute after:inset-0"
+                      >
+                        {group.name}
+                      </button>
+                      {group.description && (
+                        <p className="truncate text-sm text-muted-foreground">{group.description}</p>
+                      )}
+                    </td>
+                    <td>
+                      <MemoryGroupProjectChips group={group} />
+                    </td>
+                    <td className="text-muted-foreground">{formatDate(group.created_at)}</td>
+                  </tr>
+                )}
+              </GrowingRows>
+            </tbody>
+          </table>
+        </SettingsCard>
+      )}
+
+      {selected && (
+        <MemoryGroupDetailsDialog
+          group={selected}
+          onEdit={() => setEdited(selected)}
+          onClose={closeDetails}
+        />
+      )}
+      {edited && (
+        <MemoryGroupEditorDialog
+          group={edited === 'new' ? undefined : edited}
+          onCreated={setSelectedId}
+          onClose={() => setEdited(undefined)}
+        />
+      )}
+    </div>
+  )
+}
+
+/** The projects that the viewer can see, and how many more there are. */
+function MemoryGroupProjectChips({ group: { projects, project_count } }: { group: MemoryGroup }) {
+  if (project_count === 0) return <span className="text-muted-foreground">No projects</span>
+  const shown = projects.slice(0, MOST_CHIPS)
+  const more = project_count - shown.length
+  return (
+    <div className="flex items-center gap-1 overflow-hidden">
+      {shown.map(({ id, name }) => (
+        <SettingsChip key={id}>{name}</SettingsChip>
+      ))}
+      {more > 0 && <span className="text-sm text-muted-foreground tabular-nums">+{more}</span>}
+    </div>
+  )
+}
