@@ -17,6 +17,14 @@ export const useRowButton = (): { tabIndex?: -1 } => (useContext(IsInRowList) ? 
 /** Marks an element whose buttons are one row of a `RowList`. */
 export const rowMark = { 'data-list-row': '' }
 
+/** For a search above its results: the arrow down leads to the first row of them. */
+export function enterFirstRow(event: KeyboardEvent<HTMLElement>, results: Element | null | undefined): void {
+  const first = results?.querySelector<HTMLElement>('[data-list-row] button')
+  if (event.key !== 'ArrowDown' || !first) return
+  event.preventDefault()
+  first.focus()
+}
+
 const STEPS: Readonly<Record<string, (at: number, last: number) => number>> = {
   ArrowUp: (at) => at - 1,
   ArrowDown: (at) => at + 1,

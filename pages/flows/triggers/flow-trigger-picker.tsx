@@ -1,6 +1,6 @@
 import { Plug, Plus, Search, X, Zap } from 'lucide-react'
 import { Dialog } from 'radix-ui'
-import { type ReactNode, useMemo, useState } from 'react'
+import { type KeyboardEvent, type ReactNode, useMemo, useState } from 'react'
 import { Link } from 'react-router'
 import { ROUTES } from '@/core/paths'
 import { IntegrationLogo } from '@/integrations/integration-logo'
@@ -8,7 +8,7 @@ import { Badge } from '@/ui/badge'
 import { buttonClass } from '@/ui/button'
 import { useDialogFocus } from '@/ui/dialog-focus'
 import { IconButton } from '@/ui/icon-button'
-import { RowList, rowMark } from '@/ui/row-list'
+import { enterFirstRow, RowList, rowMark } from '@/ui/row-list'
 import { Skeleton } from '@/ui/skeleton'
 import { EmptyState } from '@/ui/states'
 import { Tab, TabList, TabPanel, Tabs } from '@/ui/tabs'
@@ -73,6 +73,13 @@ function TriggerChooser({ onPick, ...appChoice }: AppChoice & OnPick) {
   const [tab, setTab] = useState<'builtin' | 'integrations'>('builtin')
   const { data, isLoading } = useConnectedTriggers()
   const apps = useMemo(() => (data ?? []).map(integrationTriggerGroup), [data])
+  const found = useMemo(() => (search.trim() ? findTriggers(apps, search) : undefined), [apps, search])
+  const press = (event: KeyboardEvent<HTMLElement>) => {
+    const builtin = found?.builtins[0]
+    const first = builtin ? { kind: builtin.kind } : found?.events[0]?.pick
+    if (event.key === 'Enter' && first) onPick(first)
+    enterFirstRow(event, event.currentTarget.closest('[role="dialog"]'))
+  }
   return (
     <>
       <div className="flex h-12 shrink-0 items-center gap-2.5 border-b border-border pr-2.5 pl-4">
@@ -82,6 +89,7 @@ function TriggerChooser({ onPick, ...appChoice }: AppChoice & OnPick) {
           onChange={({ target }) => setSearch(target.value)}
           placeholder="Search triggers…"
           aria-label="Search triggers"
+          onKeyDown={press}
           className="min-w-0 flex-1 bg-transparent text-md outline-none"
         />
         <Dialog.Close asChild>
@@ -90,8 +98,8 @@ function TriggerChooser({ onPick, ...appChoice }: AppChoice & OnPick) {
           </IconButton>
         </Dialog.Close>
       </div>
-      {search.trim() ? (
-        <FoundTriggers apps={apps} search={search} onPick={onPick} />
+      {found ? (
+        <FoundTriggers {...found} search={search} onPick={onPick} />
       ) : (
         <Tabs value={tab} onValueChange={setTab} className="flex-1">
           <TabList label="Triggers" className="border-b border-border px-3 py-2">
@@ -190,8 +198,9 @@ function IntegrationEventRow({
   )
 }
 
-function FoundTriggers({ apps, search, onPick }: { apps: readonly AppEvents[]; search: string } & OnPick) {
-  const { builtins, events } = useMemo(() => findTriggers(apps, search), [apps, search])
+type FoundTriggersProps = ReturnType<typeof findTriggers> & { search: string } & OnPick
+
+function FoundTriggers({ builtins, events, search, onPick }: FoundTriggersProps) {
   const { drawn, onScroll } = useGrowingList(events.length)
   if (builtins.length + events.length === 0)
     return <EmptyState title={`No triggers match “${search.trim()}”. Try the app or event name.`} />

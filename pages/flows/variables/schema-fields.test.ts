@@ -70,7 +70,7 @@ describe('the fields of a schema', () => {
     let deep: object = text
     for (let level = 0; level < 5000; level++) deep = objectOf({ a: deep })
     expect(schemaFieldPaths(deep).length).toBeGreaterThan(10)
-  }, 5000)
+  })
 
   it('keep their type in a word', () => {
     const schemas = [

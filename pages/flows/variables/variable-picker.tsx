@@ -1,9 +1,9 @@
 import { Search } from 'lucide-react'
-import { useMemo, useState } from 'react'
+import { useMemo, useRef, useState } from 'react'
 import { Badge } from '@/ui/badge'
 import { cn } from '@/ui/cn'
 import { Input } from '@/ui/input'
-import { RowList, rowMark } from '@/ui/row-list'
+import { enterFirstRow, RowList, rowMark } from '@/ui/row-list'
 import { useGrowingList } from '@/ui/use-growing-list'
 import { type FlowVariable, groupVariables, type VariableGroup } from './variable-catalog'
 import { VariableSourceIcon, variableSourceStyle } from './variable-source'
@@ -43,6 +43,7 @@ export function VariablePicker({ options, mode = 'template', onSelect, className
   const query = search.trim().toLowerCase()
   const groups = useMemo(() => groupVariables(options), [options])
   const shown = useMemo(() => filterGroups(groups, query), [groups, query])
+  const results = useRef<HTMLDivElement>(null)
   const chosen = shown.find(({ key }) => key === chosenKey) ?? shown[0]
   return (
     <div className={cn('flex h-88 w-md max-w-full flex-col', className)}>
@@ -53,10 +54,14 @@ export function VariablePicker({ options, mode = 'template', onSelect, className
           icon={<Search />}
           placeholder="Search steps or fields…"
           aria-label="Search steps or fields"
+          onKeyDown={(event) => {
+            if (event.key === 'Enter' && query && chosen) onSelect(chosen.options[0]!)
+            enterFirstRow(event, results.current)
+          }}
         />
       </div>
       {chosen ? (
-        <div className="flex min-h-0 flex-1">
+        <div ref={results} className="flex min-h-0 flex-1">
           <RowList
             aria-label="Sources"
             className="w-46 shrink-0 overflow-y-auto border-r border-border p-1 outline-none"
