@@ -141,7 +141,7 @@ export const AccessRequestRow = ({ request, subject, isDeciding, onDecide }: Acc
   <li className="flex items-center gap-2 py-2">
     <span className="min-w-0 flex-1">
       <span className="block truncate font-medium">
-        {request.requester_name?.trim() || request.requester_id.slice(0, 8)}
+        {request.requester_name?.trim() || (request.requester_id ?? '').slice(0, 8)}
       </span>
       {subject && <span className="block truncate text-sm text-muted-foreground">{subject}</span>}
     </span>

@@ -8,12 +8,12 @@ import { Button, buttonClass } from '@/ui/button'
 import { Dialog } from '@/ui/dialog'
 import { Field } from '@/ui/field'
 import { Input } from '@/ui/input'
-import { PasswordInput } from '@/ui/password-input'
 import { Select, SelectItem } from '@/ui/select'
 import { IntegrationLogo } from './integration-logo'
-import type { McpCatalogEntry, McpCatalogSetup, McpSetupField } from './mcp-catalog'
+import type { McpCatalogEntry, McpCatalogSetup } from './mcp-catalog'
 import { buildMcpServerConfig, humanizeEnvLabel, SECRET_NAME_PATTERN } from './mcp-config'
 import { MCP_NAME_PATTERN } from './mcp-draft'
+import { type SecretEntry, SecretControl, type SecretField, UNTOUCHED_SECRET } from './mcp-secret-control'
 import { DEFAULT_MCP_INSTANCE, mcpInstanceName } from '@/core/integrations/mcp-names'
 
 interface NamedSecret {
@@ -31,21 +31,6 @@ export interface McpSetupSubmission {
   /** Of a further connection. */
   name?: string
 }
-
-type SecretField = Extract<McpSetupField, { type: 'secret' }>
-
-/** What the user has done with a secret's field. */
-interface SecretEntry {
-  /** The existing secret to use; empty for a new one. Absent until the user has chosen. */
-  choice?: string
-  /** Of the new secret, once the user has named it. */
-  name?: string
-  value: string
-  replace: boolean
-}
-
-const NEW_SECRET_CHOICE = '__new_secret__'
-const UNTOUCHED: SecretEntry = { value: '', replace: false }
 
 const sentencesOf = (help: string): string[] => help.split(/(?<=\.)\s+(?=[A-Z])/)
 
@@ -109,7 +94,7 @@ export function McpCatalogSetupDialog({
 
   /** The user's word, else what the form proposes: a new connection of the same service gets secrets of its own. */
   const secretOf = ({ key, secretName }: SecretField) => {
-    const entered = entries[key] ?? UNTOUCHED
+    const entered = entries[key] ?? UNTOUCHED_SECRET
     const suffix = instance ? `_${instance.slice(id.length + 1).toUpperCase()}` : ''
     const isKnown = !askName && secretNames.includes(secretName)
     return {
@@ -242,7 +227,7 @@ export function McpCatalogSetupDialog({
                 onChange={(change) =>
                   setEntries((known) => ({
                     ...known,
-                    [field.key]: { ...(known[field.key] ?? UNTOUCHED), ...change },
+                    [field.key]: { ...(known[field.key] ?? UNTOUCHED_SECRET), ...change },
                   }))
                 }
               />
@@ -334,96 +319,3 @@ const ChoiceControl = ({
     ))}
   </Select>
 )
-
-interface SecretControlProps {
-  field: SecretField
-  caption: string
-  entry: Required<SecretEntry>
-  secretNames: readonly string[]
-  isFirst: boolean
-  onChange: (change: Partial<SecretEntry>) => void
-}
-
-const takeFocus = (input: HTMLInputElement | null) => input?.focus()
-
-const LinkButton = ({ onClick, children }: { onClick: () => void; children: string }) => (
-  <button type="button" onClick={onClick} className="text-foreground underline underline-offset-2">
-    {children}
-  </button>
-)
-
-function SecretControl({ field, caption, entry, secretNames, isFirst, onChange }: SecretControlProps) {
-  const { choice, name, value, replace } = entry
-  const isNew = choice === ''
-  const ValueInput = field.plain ? Input : PasswordInput
-  const chooser = secretNames.length > 0 && (
-    <Select
-      variant="ghost"
-      label={`Secret for ${caption}`}
-      className="-my-1.5 -mr-2 max-w-56 font-normal"
-      value={choice || NEW_SECRET_CHOICE}
-      onValueChange={(next) => onChange({ choice: next === NEW_SECRET_CHOICE ? '' : next, replace: false })}
-    >
-      <SelectItem value={NEW_SECRET_CHOICE}>New secret</SelectItem>
-      {secretNames.map((known) => (
-        <SelectItem key={known} value={known}>
-          {`Use ${known}`}
-        </SelectItem>
-      ))}
-    </Select>
-  )
-  const existing = <code className="font-mono wrap-anywhere">{choice}</code>
-  if (!isNew && !replace) {
-    return (
-      <div className="flex flex-col gap-1.5 text-sm">
-        <div className="flex items-baseline justify-between gap-2">
-          <span className="font-medium">{caption}</span>
-          {chooser}
-        </div>
-        <p className="text-muted-foreground">
-          Uses the secret {existing}.{' '}
-          <LinkButton onClick={() => onChange({ replace: true, value: '' })}>Replace its value</LinkButton>
-        </p>
-      </div>
-    )
-  }
-  const placeholder = field.placeholder ?? `Paste your ${caption}`
-  return (
-    <Field
-      label={caption}
-      aside={chooser}
-      hint={
-        isNew ? (
-          <span className="flex items-baseline gap-1.5">
-            Saved as
-            <input
-              aria-label={`Secret name for ${caption}`}
-              title="Rename the secret"
-              spellCheck={false}
-              maxLength={128}
-              value={name}
-              onChange={({ target }) => onChange({ name: target.value })}
-              className="field-sizing-content max-w-full min-w-[8ch] rounded-sm border-b border-dashed border-border-control bg-transparent font-mono text-xs text-foreground"
-            />
-          </span>
-        ) : (
-          <>
-            Replaces {existing} for every connection that uses it.{' '}
-            <LinkButton onClick={() => onChange({ replace: false, value: '' })}>
-              Keep the current value
-            </LinkButton>
-          </>
-        )
-      }
-    >
-      <ValueInput
-        ref={replace ? takeFocus : null}
-        data-autofocus={isFirst || undefined}
-        autoComplete="off"
-        placeholder={isNew ? placeholder : `Paste the new ${caption}`}
-        value={value}
-        onChange={({ target }) => onChange({ value: target.value })}
-      />
-    </Field>
-  )
-}

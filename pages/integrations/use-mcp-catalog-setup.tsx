@@ -1,0 +1,125 @@
+/** From a row of the catalogue to a connected tool server, by way of a form where the row needs one. */
+import { useState } from 'react'
+import { errorStatus } from '@/core/api/errors'
+import { messageOf } from '@/core/message-of'
+import type { McpServerConfig } from '@/core/records'
+import { type McpCatalogEntry, mcpCatalog } from './mcp-catalog'
+import { McpCatalogSetupDialog, type McpSetupSubmission } from './mcp-catalog-setup-dialog'
+import { buildMcpServerConfig } from './mcp-config'
+import { isCatalogEntryConnected, isKeyedCatalogEntry, needsCatalogSetup } from './mcp-status'
+import { type McpOperations, useNamedSecrets } from './use-mcp-operations'
+
+type Config = McpServerConfig['config']
+
+interface SetupRequest {
+  entry: McpCatalogEntry
+  /** For a further connection: the names that it can't have. */
+  askName?: { taken: readonly string[] }
+}
+
+export function useMcpCatalogSetup(operations: McpOperations, canManage: boolean) {
+  const { servers, all, busy, error, testFailed, clearFailure, work, save, signIn, test } = operations
+  const { ensureEnabledAndTrusted } = operations
+  const [request, setRequest] = useState<SetupRequest>()
+  const { secrets, secretNames } = useNamedSecrets(request !== undefined, busy)
+
+  const createSecrets = async (submission: McpSetupSubmission, created: string[]) => {
+    for (const secret of submission.newSecrets ?? []) {
+      try {
+        created.push((await secrets.create(secret)).id)
+      } catch (failure) {
+        if (errorStatus(failure) !== 409) throw failure
+        throw new Error(`A secret named ${secret.name} already exists. Choose it from the list instead.`, {
+          cause: failure,
+        })
+      }
+    }
+    for (const secret of submission.replacedSecrets ?? []) await secrets.replace(secret)
+  }
+
+  const createServer = async (name: string, config: Config): Promise<McpServerConfig> => {
+    // An attempt that was cut off may have left it behind.
+    const known = all.find((server) => server.name === name)
+    return known ? save({ ...known, config }) : servers.create(name, config)
+  }
+
+  const setUp = async (entry: McpCatalogEntry, submission: McpSetupSubmission, skipTest: boolean) => {
+    const config = buildMcpServerConfig(entry, submission.fields ?? {})
+    const name = submission.name ?? entry.id
+    const created: string[] = []
+    try {
+      await createSecrets(submission, created)
+      if (!skipTest && submission.fields) await test(name, config)
+      return await createServer(name, config)
+    } catch (failure) {
+      await Promise.allSettled(created.map(secrets.remove))
+      throw failure
+    }
+  }
+
+  const connectKeyedEntry = (entry: McpCatalogEntry, submission: McpSetupSubmission, skipTest: boolean) => {
+    clearFailure()
+    return work(`Could not connect ${entry.name}.`, async () => {
+      try {
+        await ensureEnabledAndTrusted(await setUp(entry, submission, skipTest))
+      } catch (failure) {
+        // This advice is for servers that are set up by hand.
+        const advice = ' If it uses sign-in, set Authentication to OAuth.'
+        throw new Error(messageOf(failure, '').replace(advice, ''), { cause: failure })
+      }
+      setRequest(undefined)
+    })
+  }
+
+  const connectCatalogEntry = async (
+    entry: McpCatalogEntry,
+    submission?: McpSetupSubmission,
+    skipTest = false,
+  ) => {
+    if (isKeyedCatalogEntry(entry)) {
+      if (submission || !entry.setup) await connectKeyedEntry(entry, submission ?? { url: '' }, skipTest)
+      return
+    }
+    clearFailure()
+    const hasBegun = await signIn(async () => {
+      const config: Config = submission?.fields
+        ? buildMcpServerConfig(entry, submission.fields)
+        : { transport: 'remote', url: submission?.url || entry.url, auth: 'oauth' }
+      if (submission?.name) return servers.startNewOAuth(submission.name, config)
+      const known = all.find(({ name }) => name === entry.id)
+      if (!known) return servers.startNewOAuth(entry.id, config)
+      await ensureEnabledAndTrusted(submission ? await save({ ...known, config, enabled: true }) : known)
+      return servers.startOAuth(known.id)
+    })
+    // Until then what was entered can be tried again.
+    if (hasBegun) setRequest(undefined)
+  }
+
+  /** `server` is the visible one that bears the row's id. */
+  const openCatalogEntry = (entry: McpCatalogEntry, server: McpServerConfig | undefined) => {
+    clearFailure()
+    const isKeyed = isKeyedCatalogEntry(entry)
+    const isOwn = server?.oauth?.source === 'own' || (isKeyed && isCatalogEntryConnected(entry, server))
+    if (canManage && isOwn) {
+      const taken = [...all.map(({ name }) => name), ...mcpCatalog.map(({ id }) => id)]
+      setRequest({ entry, askName: { taken } })
+    } else if (needsCatalogSetup(entry, server)) {
+      setRequest({ entry })
+    } else if (server && isKeyed) {
+      void work(`Could not connect ${entry.name}.`, () => ensureEnabledAndTrusted(server))
+    } else {
+      void connectCatalogEntry(entry)
+    }
+  }
+
+  const dialog = request && (
+    <McpCatalogSetupDialog
+      key={`${request.entry.id} ${request.askName ? 'name' : 'setup'}`}
+      {...request}
+      {...{ secretNames, busy, error, testFailed }}
+      onClose={() => setRequest(undefined)}
+      onSubmit={(submission, skipTest) => void connectCatalogEntry(request.entry, submission, skipTest)}
+    />
+  )
+  return { openCatalogEntry, dialog }
+}
