@@ -15,6 +15,7 @@ import { Choices } from './choices'
 import { Composers } from './composer'
 import { Controls } from './controls'
 import { Feedback } from './feedback'
+import { Flows } from './flows'
 import { Look } from './look'
 import { Overlays } from './overlays'
 import { People } from './people'
@@ -44,6 +45,7 @@ createRoot(document.getElementById('root')!).render(
                 <Answers />
                 <Composers />
                 <BrowserPieces />
+                <Flows />
               </main>
               <Toaster />
             </TooltipProvider>

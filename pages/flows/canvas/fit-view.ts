@@ -10,6 +10,7 @@ import {
   type Viewport,
 } from '@xyflow/react'
 import { useCallback, useLayoutEffect, useRef } from 'react'
+import { useFlowBuilderStore } from '../builder/flow-store'
 import type { LayoutDirection } from './canvas-sizes'
 
 const MARGIN = { top: 64, bottom: 64, left: 32, right: 32 }
@@ -79,25 +80,31 @@ const isSameView = (one: Viewport, other: Viewport): boolean =>
 export function FitViewOnLayoutChange({ layoutDir, overlayInset }: FitViewOnLayoutChangeProps) {
   const fit = useFitFlowView(overlayInset)
   const { getViewport } = useReactFlow()
-  const fitted = useRef<{ direction: LayoutDirection; view: Viewport | undefined }>(undefined)
+  const flowId = useFlowBuilderStore((state) => state.flowId)
+  const fitted = useRef<{
+    flowId: string | null
+    direction: LayoutDirection
+    view: Viewport | undefined
+  }>(undefined)
   const isMeasured = useStore(({ nodes }) => nodes.length > 0 && nodes.every(hasSize))
   /** Empty until it is known. */
   const room = useStore(({ width, height }) => (width > 0 && height > 0 ? `${width} ${height}` : ''))
   useLayoutEffect(() => {
     if (!isMeasured || !room) return undefined
-    const last = fitted.current
+    const last = fitted.current?.flowId === flowId ? fitted.current : undefined
     const isTurned = last?.direction !== layoutDir
     if (!isTurned && last.view && !isSameView(last.view, getViewport())) return undefined
     const show = (duration: number) => {
-      fitted.current = { direction: layoutDir, view: fit(duration, READABLE_ZOOM) }
+      fitted.current = { flowId, direction: layoutDir, view: fit(duration, READABLE_ZOOM) }
     }
-    if (!last) {
+    if (!fitted.current) {
       show(0)
       return undefined
     }
-    const timer = setTimeout(() => show(isTurned ? EASE_MS : 0), SETTLE_MS)
+    // The canvas has the cards of another flow or layout a little later.
+    const timer = setTimeout(() => show(last && isTurned ? EASE_MS : 0), SETTLE_MS)
     return () => clearTimeout(timer)
-  }, [isMeasured, room, layoutDir, fit, getViewport])
+  }, [isMeasured, room, flowId, layoutDir, fit, getViewport])
   return null
 }
 

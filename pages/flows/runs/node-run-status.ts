@@ -106,10 +106,11 @@ export function nodeRunStatuses(
   const byName = new Map(
     results.filter(({ node_id }) => !ids.has(node_id ?? '')).map((result) => [result.step_name, result]),
   )
-  for (const { id, name } of nodes) {
+  for (const { id, name, type } of nodes) {
     const result = byId.get(id) ?? byName.get(name)
     const status = stepRunStatus(result, name, run)
-    if (status === 'idle') continue
+    // What has started the run was reached, whether the run tells of it or not.
+    if (status === 'idle' || (status === 'skipped' && type === 'TRIGGER')) continue
     const error = errorOf(result, status)
     const responsePreview = status === 'failed' ? undefined : runOutputPreview(result?.output)
     statuses.set(id, { status, ...(error && { error }), ...(responsePreview && { responsePreview }) })
