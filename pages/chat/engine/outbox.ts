@@ -62,11 +62,11 @@ export class Outbox {
 
   add(row: ChatMessage, payload: MessageFrame, epoch: number | undefined): void {
     this.frames.set(row.id, { row, payload, epoch })
-    this.store()
+    this.changeStored((others) => [...others, { row, payload }], row.id)
   }
 
   delete(rowId: string | undefined): void {
-    if (rowId !== undefined && this.frames.delete(rowId)) this.store()
+    if (rowId !== undefined && this.frames.delete(rowId)) this.changeStored((others) => others, rowId)
   }
 
   /** The session is confirmed: what waited for it has just gone out. */
@@ -82,9 +82,11 @@ export class Outbox {
     return frame.payload
   }
 
-  private store(): void {
+  /** Other windows of the conversation keep theirs in the same place. */
+  private changeStored(change: (others: readonly unknown[]) => readonly unknown[], rowId: string): void {
     if (!this.storageKey) return
-    const frames = [...this.frames.values()].map(({ row, payload }) => ({ row, payload }))
+    const isOther = (frame: unknown) => readFrame(frame)?.row.id !== rowId
+    const frames = change(readStoredList('localStorage', this.storageKey).filter(isOther))
     writeStored('localStorage', this.storageKey, frames.length > 0 ? JSON.stringify(frames) : null)
   }
 }

@@ -75,6 +75,19 @@ test('a text begun without a key moves to the new one, but never from one conver
   expect([result.current[0], localStorage.getItem(KEY)]).toEqual(['for the other', 'early'])
 })
 
+test('a text goes on where another window of the conversation has left it', () => {
+  const { result } = compose(KEY)
+  const elsewhere = (key: string, newValue: string | null) =>
+    act(() => void window.dispatchEvent(new StorageEvent('storage', { key, newValue })))
+  elsewhere(KEY, 'A long thought')
+  elsewhere(OTHER, 'Something else')
+  expect(result.current[0]).toBe('A long thought')
+  act(() => result.current[1]('A long thought.'))
+  expect(localStorage.getItem(KEY)).toBe('A long thought.')
+  elsewhere(KEY, null)
+  expect(result.current[0]).toBe('')
+})
+
 test('a disabled composer stores nothing', () => {
   const { result } = compose(KEY, true)
   act(() => result.current[1]('hidden'))

@@ -90,6 +90,16 @@ export function usePersistedDraft(
     if (draft.key !== null && !disabled) storeDraft(draft.key, draft.text)
   }, [draft, disabled])
 
+  // What is written in another window of the conversation goes on here.
+  useEffect(() => {
+    const listening = new AbortController()
+    const follow = ({ key: changed, newValue }: StorageEvent) => {
+      if (key !== null && changed === key && !disabled) setDraft({ key, text: newValue ?? '' })
+    }
+    window.addEventListener('storage', follow, listening)
+    return () => listening.abort()
+  }, [key, disabled])
+
   const setText = useCallback(
     (text: string) => setDraft((draft) => (draft.text === text ? draft : { ...draft, text })),
     [],
