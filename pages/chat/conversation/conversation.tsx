@@ -3,7 +3,7 @@
  *
  *   const conversation = useConversation({ threadId, projectId, sessionId, workerId: 'main', workerName: 'Orvel', cacheName })
  *   const send = (text: string, files: File[]) => sendConversationMessage(conversation, { text, files, invokesAgent: true })
- *   <Conversation {...{ conversation }} onSend={send} composer={{ placeholderConnected: 'Reply…' }} />
+ *   <Conversation conversation={conversation} onSend={send} composer={{ placeholderConnected: 'Reply…' }} />
  *
  * It fills an element with the attribute `data-chat-composer-root` that is positioned and lays out a column.
  */
