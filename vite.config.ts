@@ -77,7 +77,11 @@ export default defineConfig(({ mode }) => {
       strictPort: true,
       // A real service is asked by its own name; the practice workspace answers under the page server's.
       proxy: backend
-        ? { '/api': { target: backend, ws: true, changeOrigin: Boolean(process.env.ORVEL_API_BASE) } }
+        ? {
+            '/api': { target: backend, ws: true, changeOrigin: Boolean(process.env.ORVEL_API_BASE) },
+            // The notification inbox of the practice workspace.
+            '/socket.io': { target: backend, ws: true },
+          }
         : undefined,
     },
     build: { outDir: '../dist', emptyOutDir: true, target: 'es2023', chunkSizeWarningLimit: 4000 },

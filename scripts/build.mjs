@@ -90,6 +90,9 @@ export function pagesSettings() {
         VITE_ORVEL_OIDC_CLIENT_ID: 'orvel',
         VITE_ORVEL_GOOGLE_IDP_ID: 'practice-google',
         VITE_ORVEL_MICROSOFT_IDP_ID: 'practice-microsoft',
+        VITE_ORVEL_INBOX_APP_ID: 'Qw7pLrz3NcYb',
+        VITE_ORVEL_INBOX_API_URL: 'http://localhost:3001/api/inbox',
+        VITE_ORVEL_INBOX_SOCKET_URL: 'http://localhost:3001',
       }
   return { ...practice, ...Object.fromEntries(given) }
 }

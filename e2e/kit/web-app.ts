@@ -13,9 +13,10 @@ const PAGES_URL = 'http://localhost:3001'
 
 export const startWebApp = async (given?: PracticeWorkspace) => {
   const practice = given ?? (await startPracticeWorkspace({ agentPace: 0 }))
+  const service = { target: practice.url, ws: true }
   const server = await preview({
     logLevel: 'silent',
-    preview: { port: 0, strictPort: true, proxy: { '/api': { target: practice.url, ws: true } } },
+    preview: { port: 0, strictPort: true, proxy: { '/api': service, '/socket.io': service } },
   })
   const { port } = server.httpServer.address() as AddressInfo
   const browser = await chromium.launch({

@@ -23,6 +23,9 @@ declare global {
     readonly VITE_ORVEL_FILE_ORIGINS?: string
     readonly VITE_ORVEL_DOCS_URL?: string
     readonly VITE_ORVEL_CONNECT_HOST?: string
+    readonly VITE_ORVEL_INBOX_APP_ID?: string
+    readonly VITE_ORVEL_INBOX_API_URL?: string
+    readonly VITE_ORVEL_INBOX_SOCKET_URL?: string
   }
 }
 
@@ -63,6 +66,10 @@ export const deployment = {
   errorReportsDsn: build.VITE_ORVEL_ERROR_REPORTS_DSN ?? '',
   /** The connect service, where people let outside services in. */
   connectHost: withoutSlash(build.VITE_ORVEL_CONNECT_HOST || `${LOCAL_ORIGIN}/api/connect-service`),
+  /** The notification inbox: how this application is known there, and where it is asked and heard. */
+  inboxAppId: build.VITE_ORVEL_INBOX_APP_ID ?? '',
+  inboxApiUrl: withoutSlash(build.VITE_ORVEL_INBOX_API_URL ?? ''),
+  inboxSocketUrl: withoutSlash(build.VITE_ORVEL_INBOX_SOCKET_URL ?? ''),
   /** The documentation site; without one a short guide of the pages' own. */
   docsUrl:
     build.VITE_ORVEL_DOCS_URL || `${withoutSlash(build.VITE_ORVEL_WEB_ORIGIN || LOCAL_ORIGIN)}/guide.html`,

@@ -4,6 +4,7 @@ import { text } from './call'
 import { UNNAMED_THREAD } from './conversation-records'
 import type { Conversation, StoredMessage } from './conversation-records'
 import { addMessage, audienceOf, messagesOf, renameConversation } from './conversations'
+import { notifyOfMessage } from './news'
 import { worldPart } from './world'
 import type { Frame, World } from './world'
 
@@ -40,6 +41,7 @@ function receiveMessage(world: World, conversation: Conversation, userId: string
   })
   taken(world).set(request, message)
   tellWhoIsMissing(world, conversation, message)
+  notifyOfMessage(world, conversation, message)
   if (conversation.title === UNNAMED_THREAD && content.trim())
     renameConversation(world, conversation, titleOf(content))
   if (isForAgent) takeNextTurn(world, conversation)

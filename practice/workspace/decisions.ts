@@ -2,6 +2,7 @@
 import type { Request } from './agent-script'
 import { Refusal } from './call'
 import type { Conversation, ToolCall } from './conversation-records'
+import { notifyOfToolCall } from './news'
 import { toolSettings } from './tool-settings'
 import { beginTool, changeToolCall, endTool, isAnybodyAsked, keepWords, setStatus, tell } from './turns'
 import type { Run, RunStep } from './turns'
@@ -84,6 +85,7 @@ export function beginRequest(
     setStatus(world, run.conversation, run.reply, 'paused')
   }
   changeToolCall(world, toolCall, {})
+  notifyOfToolCall(world, run.conversation, toolCall)
   return { step, isAsked: true }
 }
 

@@ -43,7 +43,7 @@ const crossOrigin = {
   'Access-Control-Allow-Origin': '*',
   'Access-Control-Allow-Methods': 'GET, POST, PUT, PATCH, DELETE',
   'Access-Control-Allow-Headers':
-    'Authorization, Content-Type, X-Timezone, X-Orvel-Company-Id, X-Step-Up-Token',
+    'Authorization, Content-Type, X-Timezone, X-Orvel-Company-Id, X-Step-Up-Token, Novu-API-Version, Novu-Client-Version',
   'Access-Control-Expose-Headers': 'Content-Disposition, X-Search-Degraded',
   'Access-Control-Max-Age': '600',
 }

@@ -4,6 +4,7 @@ import type { IntegrationConnection, ShareRecord } from '@/core/records'
 
 import { Refusal, text } from './call'
 import type { CallContext } from './call'
+import { notifyOfAccess } from './news'
 import { accountOf, memberOf, requireCompany } from './people'
 import { connections as samples, services } from './seed/services'
 import type { ServiceAction } from './seed/services'
@@ -20,7 +21,9 @@ export interface Connection extends IntegrationConnection {
   requests: IntegrationAccessRequest[]
 }
 
-const connections = worldPart((world) => new Map(samples.map((sample) => seedConnection(world, sample))))
+export const connections = worldPart(
+  (world) => new Map(samples.map((sample) => seedConnection(world, sample))),
+)
 
 function seedConnection(world: World, sample: (typeof samples)[number]): [string, Connection] {
   const { workspace, provider, label, owner, sharedWith = [], askedBy = [] } = sample
@@ -112,5 +115,6 @@ export function askForAccess(world: World, connection: Connection, userId: strin
     status: 'pending',
   }
   connection.requests.push(request)
+  notifyOfAccess(world, connection, request)
   return request
 }

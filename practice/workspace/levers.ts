@@ -9,6 +9,7 @@ import { expireCredentials } from './agent-credentials'
 import { Refusal, Reply, text } from './call'
 import { readPayload } from './exchange'
 import type { Hub } from './hub'
+import { inboxes } from './inboxes'
 import { transcribe } from './jams'
 import { accountByEmail } from './people'
 import { endAllSessions, expireTokens, setTokenLifetime } from './tokens'
@@ -122,7 +123,17 @@ export function createLevers({ hub, world, reset }: Machine): Levers {
       does: '{ email, text }: says a sentence in the call that the account is in. Its transcript grows.',
       pull: (body) => transcribe(world(), userId(body.email), text(body.text)),
     },
-    'POST /practice/drop-sockets': { does: 'Breaks off every socket.', pull: () => hub.drop() },
+    'POST /practice/drop-sockets': {
+      does: 'Breaks off every socket.',
+      pull() {
+        hub.drop()
+        inboxes(world()).dropSockets()
+      },
+    },
+    'POST /practice/end-inbox-sessions': {
+      does: 'Ends what the pages and the desktop host read the notifications with. They have to begin anew.',
+      pull: () => inboxes(world()).endSessions(),
+    },
     'POST /practice/silence-sockets': {
       does: '{ silent = true }: keeps the sockets open, but neither speaks nor listens on them.',
       pull: ({ silent }) => hub.setSilent(silent !== false),

@@ -12,6 +12,7 @@ import { failureReply, readPayload, writeReply } from './exchange'
 import { endConnectService, waitForVerdict } from './connect-service'
 import { createGitRemotes } from './git-remotes'
 import { createHub } from './hub'
+import { INBOX_SOCKET_PATH, inboxes } from './inboxes'
 import { mediaRooms } from './jams'
 import { createLevers } from './levers'
 import { memberOf } from './people'
@@ -71,6 +72,7 @@ export async function startPracticeWorkspace(options: PracticeOptions = {}): Pro
       hub.drop()
       endAllRuns(world)
       mediaRooms(world).closeAll()
+      inboxes(world).close()
       world = newWorld()
     },
   })
@@ -107,6 +109,7 @@ export async function startPracticeWorkspace(options: PracticeOptions = {}): Pro
   server.on('upgrade', (request, socket, head) => {
     if (request.url?.startsWith('/api/ws')) hub.upgrade(request, socket, head)
     else if (request.url?.startsWith('/api/connect-service/')) waitForVerdict(world, request, socket, head)
+    else if (request.url?.startsWith(INBOX_SOCKET_PATH)) inboxes(world).upgrade(request, socket, head)
     else if (request.url?.startsWith('/api/media/')) mediaRooms(world).upgrade(request, socket, head)
     else socket.destroy()
   })
@@ -135,6 +138,7 @@ export async function startPracticeWorkspace(options: PracticeOptions = {}): Pro
       endConnectService(world)
       endAllRuns(world)
       mediaRooms(world).closeAll()
+      inboxes(world).close()
       gitRemotes?.close()
       server.closeAllConnections()
       await new Promise((resolve) => server.close(resolve))

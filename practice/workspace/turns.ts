@@ -7,6 +7,7 @@ import { hasAgentHost, tellAgentHost } from './agent-hosts'
 import { Refusal } from './call'
 import type { Conversation, MessageStatus, StoredMessage, ToolCall } from './conversation-records'
 import { addMessage, announceMessage, audienceOf, messagesOf } from './conversations'
+import { notifyOfRun } from './news'
 import { isoNow, newId, worldPart } from './world'
 import type { Frame, World } from './world'
 
@@ -121,6 +122,7 @@ export function closeTurn(world: World, run: Run, status: 'done' | 'stopped'): v
     context_limit: contextLimit,
   })
   if (status === 'done') announceMessage(world, conversation, reply)
+  notifyOfRun(world, conversation, question, reply)
 }
 
 /** Stops the turn that answers the message, or asks the local agent that works on it to stop. */

@@ -21,6 +21,7 @@ import {
   usableConnections,
 } from '../integrations'
 import type { Connection } from '../integrations'
+import { notifyOfAccess } from '../news'
 import { accountOf, memberOf } from '../people'
 import { addShare, removeShare } from '../shares'
 import { isoNow } from '../world'
@@ -118,12 +119,16 @@ export const integrations = [
     return askForAccess(context.world, connection, context.userId)
   }),
   post<IntegrationAccessRequest>('/integrations/:id/access-requests/:requestId/decide', (context) => {
-    const { requests, shares } = requireManagedConnection(context)
+    const connection = requireManagedConnection(context)
+    const { requests, shares } = connection
     const request = requests.find((one) => one.id === context.params.requestId)
     if (!request) throw new Refusal(404, 'There is no such request.')
     if (request.status !== 'pending') throw new Refusal(409, 'This request has already been decided.')
     request.status = context.body.decision === 'approve' ? 'approved' : 'denied'
-    if (request.status === 'approved') addShare(context.world, shares, 'user', request.requester_id)
+    if (request.status === 'approved') {
+      addShare(context.world, shares, 'user', request.requester_id)
+      notifyOfAccess(context.world, connection, request)
+    }
     return request
   }),
 

@@ -26,6 +26,7 @@ import {
 } from '../jams'
 import type { JoinRequest, StoredJam } from '../jams'
 import { omit } from '../fields'
+import { notifyOfJam } from '../news'
 import { accountOf, memberOf } from '../people'
 import { newId } from '../world'
 
@@ -56,6 +57,9 @@ function requireOpenJam(context: CallContext): StoredJam {
   return jam
 }
 
+const absentees = ({ world, userId }: CallContext, jam: StoredJam) =>
+  anchorAudience(world, jam).filter((id) => id !== userId)
+
 const anchored = (kind: 'topic' | 'dm') => [
   get<Jam | null>(`/${kind}s/:id/jam`, (context) => {
     const jam = jamIn(context.world, requireConversation(context, context.params.id, [kind]))
@@ -66,7 +70,11 @@ const anchored = (kind: 'topic' | 'dm') => [
     const running = jamIn(context.world, anchor)
     const jam = running ?? startJam(context.world, anchor, context.userId)
     const session = join(context, jam)
-    if (!running) void keepCompany(context.world, jam)
+    if (!running) {
+      // In a direct message it rings, and whoever misses it hears of it then.
+      if (kind === 'topic') notifyOfJam(context.world, jam, absentees(context, jam))
+      void keepCompany(context.world, jam)
+    }
     return session
   }),
 ]
@@ -127,7 +135,12 @@ export const jams = [
     }
     world.announce.toUser(company_id, started_by, frame)
   }),
-  post('/jams/:id/missed', (context) => void requireJam(context).missed.add(context.userId)),
+  post('/jams/:id/missed', (context) => {
+    const jam = requireJam(context)
+    const hasHeard = jam.anchor_type === 'topic' || jam.missed.has(context.userId)
+    jam.missed.add(context.userId)
+    if (!hasHeard) notifyOfJam(context.world, jam, [context.userId])
+  }),
   post('/jams/:id/ring', (context) => {
     const { world, companyId, userId, body } = context
     const { id: jam_id, anchor_type, anchor_id, started_at } = requireOpenJam(context)

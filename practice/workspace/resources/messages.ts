@@ -7,6 +7,7 @@ import { toggleReaction } from '../chat-frames'
 import type { Conversation, StoredMessage } from '../conversation-records'
 import { addMessage, audienceOf, messagesOf, requireConversation, requireMessage } from '../conversations'
 import { historyPage } from '../history'
+import { notifyOfMessage } from '../news'
 import { subagentsOf } from '../subagents'
 import { runSteps, setStatus, stopRun } from '../turns'
 import { isoNow } from '../world'
@@ -63,13 +64,14 @@ function forwardTo(context: CallContext, destination: unknown): { thread_id: str
   const { message, conversation: source } = requireMessage(context)
   try {
     const target = requireConversation(context, thread_id)
-    addMessage(world, target, {
+    const forwarded = addMessage(world, target, {
       role: 'user',
       content: text(body.note).trim(),
       sender_user_id: userId,
       sender_name: world.accounts.get(userId)?.name,
       forward: forwardRecord(context, message, source, audienceOf(world, target)),
     })
+    notifyOfMessage(world, target, forwarded)
     return { thread_id }
   } catch (failure) {
     if (failure instanceof Refusal) return { thread_id, error: failure.message }

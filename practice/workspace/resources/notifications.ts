@@ -1,32 +1,70 @@
-import { createHmac } from 'node:crypto'
+import type { InboxItemDetails } from '@/core/endpoints/notifications'
 
-import { get, Refusal } from '../call'
+import { get, publicGet, publicPatch, publicPost, Refusal, text } from '../call'
+import type { CallContext } from '../call'
 import { requireConversation } from '../conversations'
+import { inboxes, subscriberOf } from '../inboxes'
+import { matterOf, toolCallDetails } from '../news'
 import { requireCompany } from '../people'
+
+/** The inbox service has sessions of its own. */
+const inboxOf = ({ world, headers }: CallContext) => {
+  const service = inboxes(world)
+  return { service, subscriber: service.requireSubscriber(headers.authorization) }
+}
+
+const preferenceCalls = ['/inbox/v1/inbox/preferences', '/inbox/v1/inbox/preferences/:id'].map((path) =>
+  publicPatch(path, (context) => {
+    const { service, subscriber } = inboxOf(context)
+    const channels = context.body as Record<string, boolean>
+    return { data: service.setChannels(subscriber, context.params.id, channels) }
+  }),
+)
 
 export const notifications = [
   /** How the pages introduce themselves to the notification inbox. */
-  get<{ subscriber_id: string; subscriber_hash: string; [member: string]: unknown }>(
-    '/notifications/session',
-    (context) => {
-      const subscriber_id = `${requireCompany(context)}:${context.userId}`
-      const subscriber_hash = createHmac('sha256', 'practice inbox').update(subscriber_id).digest('hex')
-      return { subscriber_id, subscriber_hash }
-    },
-  ),
+  get<{ subscriber_id: string; subscriber_hash: string }>('/notifications/session', (context) => {
+    const subscriber_id = subscriberOf(requireCompany(context), context.userId)
+    return { subscriber_id, subscriber_hash: inboxes(context.world).hashOf(subscriber_id) }
+  }),
 
-  /** What a notification about a tool call is about, as it stands now. */
-  get<Record<string, unknown>>('/notifications/:id', (context) => {
+  /** What a notification is about, as it stands now; one about a tool call can be asked for by that. */
+  get<InboxItemDetails>('/notifications/:id', (context) => {
+    const { id = '' } = context.params
+    if (id !== '_') return matterOf(context, id)
     const toolCall = context.world.toolCalls.get(context.query.get('tool_call_id') ?? '')
     if (!toolCall) throw new Refusal(404, 'There is no such notification.')
-    const { id, project_id, session_id, title } = requireConversation(context, toolCall.conversation_id)
-    return {
-      notification_id: context.params.id,
-      kind: toolCall.kind === 'ask' ? 'ask' : 'approval',
-      workflow_key: 'approval-requested',
-      thread_id: id,
-      payload: { tool_call_id: toolCall.tool_call_id, session_id, project_id, thread_title: title },
-      snapshot: toolCall,
-    }
+    return toolCallDetails(requireConversation(context, toolCall.conversation_id), toolCall)
   }),
+
+  publicPost('/inbox/v1/inbox/session', ({ world, body }) => {
+    const { subscriberId } = (body.subscriber ?? {}) as { subscriberId?: unknown }
+    return { data: inboxes(world).openSession(text(subscriberId), text(body.subscriberHash)) }
+  }),
+  publicGet('/inbox/v1/inbox/notifications', (context) => {
+    const { service, subscriber } = inboxOf(context)
+    const { query } = context
+    const read = query.get('read')
+    const filter = read === null ? {} : { read: read === 'true' }
+    return service.list(subscriber, filter, query.get('after'), Number(query.get('limit')) || 10)
+  }),
+  publicGet('/inbox/v1/inbox/notifications/count', (context) => {
+    const { service, subscriber } = inboxOf(context)
+    const filters = JSON.parse(context.query.get('filters') ?? '[{}]') as { read?: boolean }[]
+    // Each filter goes back unchanged: by it the client knows its count again.
+    return { data: filters.map((filter) => ({ count: service.count(subscriber, filter), filter })) }
+  }),
+  publicPost('/inbox/v1/inbox/notifications/read', (context) => {
+    const { service, subscriber } = inboxOf(context)
+    return { data: service.read(subscriber) }
+  }),
+  publicPatch('/inbox/v1/inbox/notifications/:id/read', (context) => {
+    const { service, subscriber } = inboxOf(context)
+    return { data: service.read(subscriber, context.params.id) }
+  }),
+  publicGet('/inbox/v1/inbox/preferences', (context) => {
+    const { service, subscriber } = inboxOf(context)
+    return { data: service.preferences(subscriber) }
+  }),
+  ...preferenceCalls,
 ]

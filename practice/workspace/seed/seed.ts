@@ -5,9 +5,11 @@ import { addCompany, addGroup, addMember, addProject, everyoneGroup } from '../c
 import { playColleague } from '../call-company'
 import type { Conversation, StoredMessage } from '../conversation-records'
 import { addConversation, addMessage, audienceOf, messagesOf } from '../conversations'
+import { connections } from '../integrations'
 import { addInvite } from '../invites'
 import { startJam } from '../jams'
 import { hashPassword } from '../passwords'
+import { notifyOfJam, notifyOfMessage, notifyOfRun } from '../news'
 import { personalData } from '../personal-data'
 import { recordTurn } from '../turns'
 import type { RunStep } from '../turns'
@@ -122,6 +124,12 @@ export function seedWorld(world: World): void {
     const readUntil = messagesOf(world, conversation).at(-1 - unread)?.timestamp
     for (const reader of audienceOf(world, conversation)) conversation.read_at[reader] = minutesAgo(0)
     conversation.read_at[userId(VIEWER)] = readUntil ?? ''
+    const messages = messagesOf(world, conversation)
+    for (const message of messages) {
+      const asked = messages.find(({ id }) => id === message.in_reply_to)
+      if (asked) notifyOfRun(world, conversation, asked, message)
+      else notifyOfMessage(world, conversation, message)
+    }
   }
 
   function seedThreads() {
@@ -160,7 +168,10 @@ export function seedWorld(world: World): void {
       seedMessages(channel, lines, unread)
       const [caller, ...others] = inCall.map(userId)
       const call = caller && startJam(world, channel, caller)
-      if (call) for (const person of [caller, ...others]) playColleague(world, call, person)
+      if (call) {
+        for (const person of [caller, ...others]) playColleague(world, call, person)
+        notifyOfJam(world, call, [userId(VIEWER)])
+      }
     }
     for (const { workspace, participants, lines, unread } of directMessages) {
       const name = `${workspace} ${participants.join(' ')}`
@@ -240,4 +251,6 @@ export function seedWorld(world: World): void {
   seedTalks()
   seedWaitingThread()
   seedActivity()
+  // With what people ask of their owners.
+  connections(world)
 }

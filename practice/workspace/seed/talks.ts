@@ -1,6 +1,9 @@
 /** Channels and direct messages. Times are minutes ago. */
+import { stableId } from '../world'
 import type { PersonKey, WorkspaceKey } from './people'
 import type { Line } from './threads'
+
+const mention = (person: PersonKey): string => `<<user:${stableId(`user ${person}`)}>>`
 
 const HOUR = 60
 const DAY = 24 * HOUR
@@ -28,7 +31,7 @@ export const channels: readonly ChannelSeed[] = [
       [DAY - 6, 'jonas', 'The size chart, and the pictures of the green parka.'],
       [52, 'ines', 'The pictures of the parka are in the shared folder now.'],
       [47, 'jonas', 'Thanks! They are on the test shop.'],
-      [23, 'mina', 'The newsletter is ready to go out on Thursday at nine.'],
+      [23, 'mina', `${mention('yara')} The newsletter is ready to go out on Thursday at nine.`],
       [12, 'teo', 'The size chart is done too. Could somebody read it once?'],
       [8, 'ines', 'Reading it now.'],
     ],
