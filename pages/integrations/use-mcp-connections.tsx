@@ -53,10 +53,15 @@ export function useMcpConnections() {
     }
   }
 
+  /** How many servers came from each row. */
+  const counts = useMemo(() => {
+    const counts = new Map<McpCatalogEntry | undefined, number>()
+    for (const entry of list.map(matchMcpCatalogEntry)) counts.set(entry, (counts.get(entry) ?? 0) + 1)
+    return counts
+  }, [list])
   const displayName = (server: McpServerConfig): string => {
     const entry = matchMcpCatalogEntry(server)
-    const hasTwin = list.some((other) => other.id !== server.id && matchMcpCatalogEntry(other) === entry)
-    return entry && server.name === entry.id && hasTwin
+    return entry && server.name === entry.id && counts.get(entry)! > 1
       ? `${entry.name} (default)`
       : mcpConnectionName(server)
   }
