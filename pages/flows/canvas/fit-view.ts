@@ -97,10 +97,7 @@ export function FitViewOnLayoutChange({ layoutDir, overlayInset }: FitViewOnLayo
     const show = (duration: number) => {
       fitted.current = { flowId, direction: layoutDir, view: fit(duration, READABLE_ZOOM) }
     }
-    if (!fitted.current) {
-      show(0)
-      return undefined
-    }
+    if (!fitted.current) show(0)
     // The canvas has the cards of another flow or layout a little later.
     const timer = setTimeout(() => show(last && isTurned ? EASE_MS : 0), SETTLE_MS)
     return () => clearTimeout(timer)

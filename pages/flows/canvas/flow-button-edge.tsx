@@ -73,7 +73,7 @@ export const FlowButtonEdge = memo((edge: EdgeProps<CanvasEdge>) => {
           <span
             title={label}
             style={placeName(edge, at, isAcross)}
-            className="nopan pointer-events-auto absolute max-w-24 truncate rounded-full border border-border bg-surface-raised px-2 text-xs text-muted-foreground"
+            className="nopan pointer-events-auto absolute max-w-32 truncate rounded-full border border-border bg-surface-raised px-2 text-xs text-muted-foreground"
           >
             {label}
           </span>

@@ -142,6 +142,8 @@ export function FlowCanvas({
             edgeTypes={edgeTypes}
             onConnect={connectByHand}
             onPaneClick={clear}
+            // The Delete key would take the step whose settings show, not those in the frame.
+            onSelectionStart={clear}
             nodesDraggable={!isGrabbing}
             nodesConnectable={!readOnly}
             elementsSelectable={mode === 'select'}
