@@ -1,3 +1,4 @@
+import { readFileSync } from 'node:fs'
 import tailwindcss from '@tailwindcss/vite'
 import react from '@vitejs/plugin-react'
 import { defineConfig, loadEnv, type Plugin, type PreviewServer, type ViteDevServer } from 'vite'
@@ -50,6 +51,36 @@ const pagePolicy = (conversionTagUrl = '', framed: (string | undefined)[] = []):
   },
 })
 
+/**
+ * What finds the person in a camera's picture loads these while it runs, by their plain names. Its model is
+ * `public/mediapipe/models/`: MediaPipe's selfie segmentation for wide pictures (Apache 2.0), with a note on scaling.
+ */
+const segmenterRuntime = (): Plugin => {
+  const folder = new URL('node_modules/@mediapipe/tasks-vision/wasm/', import.meta.url)
+  const types = {
+    'vision_wasm_internal.js': 'text/javascript',
+    'vision_wasm_internal.wasm': 'application/wasm',
+  }
+  return {
+    name: 'segmenter-runtime',
+    configureServer({ middlewares }) {
+      for (const [name, type] of Object.entries(types))
+        middlewares.use(`/mediapipe/wasm/${name}`, (_request, response) => {
+          response.setHeader('Content-Type', type)
+          response.end(readFileSync(new URL(name, folder)))
+        })
+    },
+    generateBundle() {
+      for (const name of Object.keys(types))
+        this.emitFile({
+          type: 'asset',
+          fileName: `mediapipe/wasm/${name}`,
+          source: readFileSync(new URL(name, folder)),
+        })
+    },
+  }
+}
+
 export default defineConfig(({ mode }) => {
   const deployment = loadEnv(mode, 'pages')
   return {
@@ -57,6 +88,7 @@ export default defineConfig(({ mode }) => {
     publicDir: '../public',
     plugins: [
       react(),
+      segmenterRuntime(),
       tailwindcss(),
       pageDocument(deployment.VITE_ORVEL_WEB_ORIGIN || 'http://localhost:3001'),
       pagePolicy(deployment.VITE_ORVEL_CONVERSION_TAG_URL, [

@@ -51,11 +51,23 @@ const showMode = (dark: boolean) => {
 const isCallWindow = (): boolean => isCallPath(location.hash.slice(1) || location.pathname)
 
 const ThemeModeContext = createContext<ThemeModeValue | null>(null)
+const DarkWindowContext = createContext<((isDark: boolean) => void) | null>(null)
+
+/** Keeps the window dark while a screen shows, whatever mode the user has chosen. */
+export function useDarkWindow(isWanted: boolean): void {
+  const keepDark = useProvided(DarkWindowContext, 'useDarkWindow must be used within a ThemeModeProvider')
+  useLayoutEffect(() => {
+    if (!isWanted) return undefined
+    keepDark(true)
+    return () => keepDark(isCallWindow())
+  }, [isWanted, keepDark])
+}
 
 export function ThemeModeProvider({ children }: { children: ReactNode }) {
   const [theme, setMode] = useState(() => asMode(readStored('localStorage', STORAGE_KEY)))
   const systemIsDark = useSyncExternalStore(onSystemScheme, () => systemScheme().matches)
-  const dark = theme === 'dark' || (theme === 'system' && systemIsDark) || isCallWindow()
+  const [isKeptDark, keepDark] = useState(isCallWindow)
+  const dark = isKeptDark || theme === 'dark' || (theme === 'system' && systemIsDark)
 
   useLayoutEffect(() => showMode(dark), [dark])
 
@@ -78,7 +90,11 @@ export function ThemeModeProvider({ children }: { children: ReactNode }) {
     }),
     [theme, dark],
   )
-  return <ThemeModeContext value={value}>{children}</ThemeModeContext>
+  return (
+    <DarkWindowContext value={keepDark}>
+      <ThemeModeContext value={value}>{children}</ThemeModeContext>
+    </DarkWindowContext>
+  )
 }
 
 export const useThemeMode = (): ThemeModeValue =>

@@ -15,6 +15,7 @@ import {
   MicOff,
   MonitorUp,
   PhoneOff,
+  PictureInPicture2,
   Video,
   VideoOff,
   Volume2,
@@ -24,6 +25,7 @@ import { useState } from 'react'
 import { ConfirmDialog } from '@/ui/confirm-dialog'
 import { useCopied } from '@/ui/use-copied'
 import { cn } from '@/ui/cn'
+import { JamBackgroundsButton } from '../backgrounds/background-effects-dialog'
 import { useJamCaptions } from './captions'
 import { ControlButton, controlClass } from './control-button'
 import { JamDevicePicker } from './device-picker'
@@ -32,8 +34,22 @@ import type { CallActions } from './jam-room'
 import { MediaControl } from './media-control'
 import { JamReactionPicker } from './reaction-picker'
 
+interface JamControlBarProps extends CallActions {
+  /** Opens the small window over other work, or closes it. */
+  onPopOut?: () => void
+  isPipActive?: boolean
+}
+
 /** Everything that the user can do in a call, in one row. */
-export const JamControlBar = ({ onLeave, isHost, onEndCall, shareUrl, invite }: CallActions) => (
+export const JamControlBar = ({
+  onLeave,
+  isHost,
+  onEndCall,
+  shareUrl,
+  invite,
+  onPopOut,
+  isPipActive = false,
+}: JamControlBarProps) => (
   <div
     role="toolbar"
     aria-label="Call controls"
@@ -45,6 +61,16 @@ export const JamControlBar = ({ onLeave, isHost, onEndCall, shareUrl, invite }: 
       <JamCaptionsToggle />
       <JamReactionPicker />
       <SpeakerControl />
+      {onPopOut && (
+        <ControlButton
+          icon={<PictureInPicture2 />}
+          label={isPipActive ? 'Bring back' : 'Pop out'}
+          tone={isPipActive ? 'active' : 'neutral'}
+          aria-pressed={isPipActive}
+          onClick={onPopOut}
+        />
+      )}
+      <JamBackgroundsButton />
       {invite && <JamInviteControl target={invite} />}
       {shareUrl && <CopyLinkControl url={shareUrl} />}
       {onLeave && (

@@ -10,8 +10,12 @@ import { useCallback, useMemo } from 'react'
 import { isDesktopApp, isMacDesktopApp } from '@/core/desktop/bridge'
 import type { JamJoinSession } from '@/core/endpoints/jams'
 import type { Jam, JamParticipant } from '@/core/records'
+import { useDarkWindow } from '@/core/theme/theme-mode'
 import { useLatest } from '@/core/use-latest'
 import { cn } from '@/ui/cn'
+import { JamBackgroundEffectsProvider } from '../backgrounds/background-effects'
+import { JamBackgroundEffectsDialog } from '../backgrounds/background-effects-dialog'
+import { JamDesktopMiniSync } from '../pip/desktop-mini-sync'
 import { JamCallHeader } from './call-header'
 import { JamCaptionsProvider } from './captions'
 import { JamControlBar } from './control-bar'
@@ -68,6 +72,7 @@ export function JamRoom({
   ...given
 }: JamRoomProps) {
   const isPopup = variant === 'popup'
+  useDarkWindow(isPopup)
   const roster = participants ?? jam.participants ?? NOBODY
   const shareUrl = jam.join_token ? `${location.origin}/j/${jam.join_token}` : undefined
   const actions: CallActions = { ...given, shareUrl, invite: inviteTarget(jam, roster) }
@@ -98,27 +103,31 @@ export function JamRoom({
             className="flex min-h-0 flex-1 flex-col"
           >
             <JamSelfViewProvider>
-              <JamNoiseSuppressionProvider>
-                <JamReactionsProvider>
-                  <JamCallHeader
-                    topicTitle={topicTitle}
-                    participantCount={roster.length}
-                    hostOf={given.isHost ? jam.id : undefined}
-                    macPopupChrome={isPopup && isMacDesktopApp()}
-                  />
-                  <RoomAudioRenderer />
-                  {isPopup && !isDesktopApp() ? (
-                    <JamPopupCallLayout {...actions} error={error} />
-                  ) : (
-                    <>
-                      <JamStage />
-                      {error && <JamErrorBar error={error} />}
-                      <JamControlBar {...actions} />
-                    </>
-                  )}
-                  <JamEnableAudioButton />
-                </JamReactionsProvider>
-              </JamNoiseSuppressionProvider>
+              <JamBackgroundEffectsProvider>
+                <JamNoiseSuppressionProvider>
+                  <JamReactionsProvider>
+                    <JamCallHeader
+                      topicTitle={topicTitle}
+                      participantCount={roster.length}
+                      hostOf={given.isHost ? jam.id : undefined}
+                      macPopupChrome={isPopup && isMacDesktopApp()}
+                    />
+                    <RoomAudioRenderer />
+                    {isPopup && !isDesktopApp() ? (
+                      <JamPopupCallLayout {...actions} roster={roster} error={error} />
+                    ) : (
+                      <>
+                        <JamStage />
+                        {error && <JamErrorBar error={error} />}
+                        <JamControlBar {...actions} />
+                        {isPopup && <JamDesktopMiniSync roster={roster} onLeave={given.onLeave} />}
+                      </>
+                    )}
+                    <JamEnableAudioButton />
+                  </JamReactionsProvider>
+                </JamNoiseSuppressionProvider>
+                <JamBackgroundEffectsDialog />
+              </JamBackgroundEffectsProvider>
             </JamSelfViewProvider>
           </LiveKitRoom>
         </JamCaptionsProvider>

@@ -1,0 +1,126 @@
+import type { BackgroundSelection } from '@host/bridge-records'
+import { useLocalParticipant } from '@livekit/components-react'
+import { LocalVideoTrack } from 'livekit-client'
+import { createContext, type ReactNode, useCallback, useEffect, useMemo, useRef, useState } from 'react'
+import { useProvided } from '@/core/provided'
+import {
+  applyBackground,
+  isBackgroundSupported,
+  prewarmBackgroundSegmenter,
+  releasePicture,
+  selectionToProcessorOptions,
+} from './background-processor'
+import { loadBackgroundSelection, saveBackgroundSelection } from './background-selection'
+import {
+  addCustomBackgroundImage,
+  type CustomBackgroundImage,
+  listCustomBackgroundImages,
+} from './custom-backgrounds'
+
+const RETRY_MS = 300
+
+interface BackgroundEffects {
+  isSupported: boolean
+  selection: BackgroundSelection
+  setSelection: (selection: BackgroundSelection) => void
+  isDialogOpen: boolean
+  openDialog: () => void
+  closeDialog: () => void
+  error: string | null
+  localVideoTrack: LocalVideoTrack | undefined
+  customImages: readonly CustomBackgroundImage[]
+  addCustomImage: (file: File) => Promise<CustomBackgroundImage>
+}
+
+const BackgroundEffectsContext = createContext<BackgroundEffects | null>(null)
+
+export const useJamBackgroundEffects = (): BackgroundEffects =>
+  useProvided(
+    BackgroundEffectsContext,
+    'useJamBackgroundEffects must be used within JamBackgroundEffectsProvider',
+  )
+
+export function JamBackgroundEffectsProvider({ children }: { children: ReactNode }) {
+  const [isSupported] = useState(isBackgroundSupported)
+  const [selection, select] = useState(loadBackgroundSelection)
+  const [isDialogOpen, setDialogOpen] = useState(false)
+  const [customImages, setCustomImages] = useState<readonly CustomBackgroundImage[]>([])
+  const { cameraTrack } = useLocalParticipant()
+  const localVideoTrack = cameraTrack?.track instanceof LocalVideoTrack ? cameraTrack.track : undefined
+  const error = useBackground(isSupported ? localVideoTrack : undefined, selection)
+
+  useEffect(() => void listCustomBackgroundImages().then(setCustomImages), [])
+
+  const setSelection = useCallback((selection: BackgroundSelection) => {
+    saveBackgroundSelection(selection)
+    select(selection)
+  }, [])
+  const addCustomImage = useCallback(async (file: File) => {
+    const image = await addCustomBackgroundImage(file)
+    setCustomImages((images) => [...images, image])
+    return image
+  }, [])
+
+  const value = useMemo<BackgroundEffects>(
+    () => ({
+      isSupported,
+      selection,
+      setSelection,
+      isDialogOpen,
+      openDialog: () => {
+        setDialogOpen(true)
+        if (isSupported) void prewarmBackgroundSegmenter()
+      },
+      closeDialog: () => setDialogOpen(false),
+      error,
+      localVideoTrack,
+      customImages,
+      addCustomImage,
+    }),
+    [
+      isSupported,
+      selection,
+      setSelection,
+      isDialogOpen,
+      error,
+      localVideoTrack,
+      customImages,
+      addCustomImage,
+    ],
+  )
+  return <BackgroundEffectsContext value={value}>{children}</BackgroundEffectsContext>
+}
+
+/** Keeps the chosen effect on the camera. Answers why it can't be had; the camera itself stays on. */
+function useBackground(track: LocalVideoTrack | undefined, selection: BackgroundSelection): string | null {
+  const [error, setError] = useState<string | null>(null)
+  /** One change after the other, so that the choice made last is what stays. */
+  const work = useRef<Promise<void>>(Promise.resolve())
+  useEffect(() => {
+    if (!track) return undefined
+    let isCurrent = true
+    const apply = async () => {
+      const options = isCurrent ? await selectionToProcessorOptions(selection) : undefined
+      if (!isCurrent || !options) return
+      try {
+        await applyBackground(track, options).catch(async (failure: unknown) => {
+          console.warn('[JamBackgroundEffects] first attempt failed, retrying once', failure)
+          await new Promise((resolve) => setTimeout(resolve, RETRY_MS))
+          await applyBackground(track, options)
+        })
+        if (isCurrent) setError(null)
+      } catch (failure) {
+        console.error('[JamBackgroundEffects] failed to apply effect', failure)
+        if (isCurrent) setError("Couldn't apply that effect — your camera is still on.")
+        // A track that has ended took its effect along.
+        await track.stopProcessor().catch(() => {})
+      }
+    }
+    work.current = work.current.then(apply)
+    return () => {
+      isCurrent = false
+    }
+  }, [track, selection])
+  useEffect(() => releasePicture, [])
+  return error
+}
