@@ -1,6 +1,6 @@
 /** The addresses under which other tools post into a channel. */
-import { Ellipsis, Pause, Play, Plus, Trash2, Webhook } from 'lucide-react'
-import { type FormEvent, useId, useState } from 'react'
+import { Ellipsis, Pause, Pencil, Play, Plus, Trash2, Webhook } from 'lucide-react'
+import { useState } from 'react'
 import { useWorkspaceQuery } from '@/core/data/workspace-query'
 import { type TopicWebhook, topicWebhooksApi } from '@/core/endpoints/topics'
 import { queryClient } from '@/core/query/query-cache'
@@ -9,37 +9,39 @@ import { useCachedMutation } from '@/core/query/use-cached-mutation'
 import type { Topic } from '@/core/records'
 import { formatRelativeAge } from '@/core/time-text'
 import { Button } from '@/ui/button'
+import { cn } from '@/ui/cn'
 import { ConfirmDialog } from '@/ui/confirm-dialog'
-import { CopySnippet } from '@/ui/copy-snippet'
-import { Dialog } from '@/ui/dialog'
-import { Field } from '@/ui/field'
 import { IconButton } from '@/ui/icon-button'
-import { Input } from '@/ui/input'
 import { Menu, MenuItem, MenuSeparator } from '@/ui/menu'
 import { ListSkeleton } from '@/ui/skeleton'
-import { EmptyState, FailureState } from '@/ui/states'
+import { EmptyState } from '@/ui/states'
+import { AddWebhookDialog, EditWebhookDialog } from './webhook-dialogs'
+import type { WebhookSettings } from './webhook-settings'
 
 type Target = Pick<Topic, 'id'>
 
-function useTopicWebhooks(target: Target) {
-  const { data, error, refetch, companyId } = useWorkspaceQuery({
+interface WebhookUpdate {
+  id: string
+  settings: Partial<WebhookSettings>
+}
+
+export function useTopicWebhooks(target: Target) {
+  const { data, companyId, ...query } = useWorkspaceQuery({
     queryKey: (company) => queryKeys.discuss.webhooks(company, target.id),
     queryFn: () => topicWebhooksApi.list(target),
+    enabled: target.id !== '',
   })
   const readAgain = () =>
     queryClient.invalidateQueries({ queryKey: queryKeys.discuss.allWebhooks(companyId) })
   return {
-    webhooks: data,
-    error,
-    refetch,
+    ...query,
+    webhooks: data ?? [],
     create: useCachedMutation({
-      mutationFn: (name: string) =>
-        topicWebhooksApi.create(target, { name, icon_emoji: '', icon_url: '', notify_members: false }),
+      mutationFn: (settings: Omit<WebhookSettings, 'enabled'>) => topicWebhooksApi.create(target, settings),
       onSuccess: readAgain,
     }),
-    setEnabled: useCachedMutation({
-      mutationFn: ({ id, enabled }: { id: string; enabled: boolean }) =>
-        topicWebhooksApi.update(target, id, { enabled }),
+    update: useCachedMutation({
+      mutationFn: ({ id, settings }: WebhookUpdate) => topicWebhooksApi.update(target, id, settings),
       onSuccess: readAgain,
     }),
     remove: useCachedMutation({
@@ -49,13 +51,12 @@ function useTopicWebhooks(target: Target) {
   }
 }
 
-type TopicWebhooks = ReturnType<typeof useTopicWebhooks>
-
 const isPaused = ({ enabled }: TopicWebhook): boolean => enabled === false
 
 export function IncomingWebhooksSection({ target }: { target: Target }) {
-  const { webhooks, error, refetch, create, setEnabled, remove } = useTopicWebhooks(target)
+  const { webhooks, isLoading, create, update, remove } = useTopicWebhooks(target)
   const [isAdding, setIsAdding] = useState(false)
+  const [edited, setEdited] = useState<TopicWebhook | null>(null)
   const [removed, setRemoved] = useState<TopicWebhook | null>(null)
   const add = (label: string) => (
     <Button size="sm" icon={<Plus />} onClick={() => setIsAdding(true)}>
@@ -69,64 +70,63 @@ export function IncomingWebhooksSection({ target }: { target: Target }) {
           <h2 className="font-medium">Incoming webhooks</h2>
           <p className="text-sm text-muted-foreground">Let other tools post to this channel.</p>
         </div>
-        {webhooks && webhooks.length > 0 && add('Add')}
+        {webhooks.length > 0 && add('Add')}
       </header>
-      {!webhooks && !error && <ListSkeleton label="Loading webhooks" rows={2} />}
-      {!webhooks && error && (
-        <FailureState
-          title="Couldn't load the webhooks"
-          description={error.message}
-          onRetry={() => void refetch()}
-        />
+      {isLoading ? (
+        <ListSkeleton label="Loading webhooks" rows={2} />
+      ) : (
+        webhooks.length === 0 && (
+          <div className="mt-3 rounded-xl border border-dashed">
+            <EmptyState
+              icon={<Webhook />}
+              title="No webhooks yet"
+              description="Get a URL that CI, monitoring, or any tool with Slack-style webhooks can post messages to."
+              action={add('Add webhook')}
+            />
+          </div>
+        )
       )}
-      {webhooks?.length === 0 && (
-        <EmptyState
-          icon={<Webhook />}
-          title="No webhooks yet"
-          description="Get a URL that CI, monitoring, or any tool with Slack-style webhooks can post messages to."
-          action={add('Add webhook')}
-        />
-      )}
-      <ul>
-        {webhooks?.map((webhook) => (
-          <li key={webhook.id} className="flex items-center gap-2 py-1.5">
-            <span className="min-w-0 flex-1">
-              <span className="block truncate">{webhook.name}</span>
-              <UsageLine webhook={webhook} />
-            </span>
-            <Menu
-              align="end"
-              trigger={
-                <IconButton size="sm" label={`More actions for ${webhook.name}`}>
-                  <Ellipsis />
-                </IconButton>
-              }
-            >
-              <MenuItem
-                icon={isPaused(webhook) ? <Play /> : <Pause />}
-                onSelect={() => setEnabled.mutate({ id: webhook.id, enabled: isPaused(webhook) })}
-              >
-                {isPaused(webhook) ? 'Resume' : 'Pause'}
-              </MenuItem>
-              <MenuSeparator />
-              <MenuItem danger icon={<Trash2 />} onSelect={() => setRemoved(webhook)}>
-                Delete
-              </MenuItem>
-            </Menu>
-          </li>
+      <ul className="-mx-2 mt-2 empty:hidden">
+        {webhooks.map((webhook) => (
+          <WebhookRow
+            key={webhook.id}
+            webhook={webhook}
+            onEdit={() => setEdited(webhook)}
+            onRemove={() => setRemoved(webhook)}
+            onToggle={() => update.mutate({ id: webhook.id, settings: { enabled: isPaused(webhook) } })}
+          />
         ))}
       </ul>
-      {setEnabled.error && (
+      {update.error && !edited && (
         <p role="alert" className="text-sm text-danger">
-          {setEnabled.error.message}
+          {update.error.message}
         </p>
       )}
       {isAdding && (
         <AddWebhookDialog
-          create={create}
+          isBusy={create.isPending}
+          error={create.error?.message}
+          url={create.data?.url}
+          onCreate={create.mutate}
           onClose={() => {
             setIsAdding(false)
+            // Nobody may see the address again.
             create.reset()
+          }}
+        />
+      )}
+      {edited && (
+        <EditWebhookDialog
+          key={edited.id}
+          webhook={edited}
+          isBusy={update.isPending}
+          error={update.error?.message}
+          onSave={(settings) =>
+            update.mutate({ id: edited.id, settings }, { onSuccess: () => setEdited(null) })
+          }
+          onClose={() => {
+            setEdited(null)
+            update.reset()
           }}
         />
       )}
@@ -145,77 +145,74 @@ export function IncomingWebhooksSection({ target }: { target: Target }) {
   )
 }
 
-function UsageLine({ webhook }: { webhook: TopicWebhook }) {
+interface WebhookRowProps {
+  webhook: TopicWebhook
+  onEdit: () => void
+  onRemove: () => void
+  onToggle: () => void
+}
+
+function WebhookRow({ webhook, onEdit, onRemove, onToggle }: WebhookRowProps) {
+  const { name } = webhook
+  return (
+    <li className="flex items-center gap-1 rounded-lg pr-1 hover:bg-hover">
+      <button
+        type="button"
+        aria-label={`Edit webhook ${name}`}
+        className="flex min-w-0 flex-1 items-center gap-2.5 rounded-lg px-2 py-1.5 text-left"
+        onClick={onEdit}
+      >
+        <WebhookAvatar webhook={webhook} />
+        <span className="min-w-0 flex-1">
+          <span className="block truncate">{name}</span>
+          <WebhookUsageLine webhook={webhook} />
+        </span>
+      </button>
+      <Menu
+        align="end"
+        trigger={
+          <IconButton size="sm" label={`More actions for ${name}`}>
+            <Ellipsis />
+          </IconButton>
+        }
+      >
+        <MenuItem icon={<Pencil />} onSelect={onEdit}>
+          Edit
+        </MenuItem>
+        <MenuItem icon={isPaused(webhook) ? <Play /> : <Pause />} onSelect={onToggle}>
+          {isPaused(webhook) ? 'Resume' : 'Pause'}
+        </MenuItem>
+        <MenuSeparator />
+        <MenuItem danger icon={<Trash2 />} onSelect={onRemove}>
+          Delete
+        </MenuItem>
+      </Menu>
+    </li>
+  )
+}
+
+const WebhookAvatar = ({ webhook }: { webhook: TopicWebhook }) => (
+  <span
+    className={cn(
+      'grid size-6 shrink-0 place-items-center overflow-hidden rounded-full bg-muted text-muted-foreground',
+      isPaused(webhook) && 'opacity-50',
+    )}
+  >
+    {webhook.icon_emoji ||
+      (webhook.icon_url ? (
+        <img src={webhook.icon_url} alt="" referrerPolicy="no-referrer" className="size-full object-cover" />
+      ) : (
+        <Webhook className="size-3.5" />
+      ))}
+  </span>
+)
+
+function WebhookUsageLine({ webhook }: { webhook: TopicWebhook }) {
   const age = formatRelativeAge(webhook.last_used_at)
   return (
     <span title={age?.full} className="block text-sm text-muted-foreground">
       {isPaused(webhook) && <span className="text-warning">Paused · </span>}
       {age ? `Last used ${age.compact} ago` : 'Never used'}
     </span>
-  )
-}
-
-/** Shows the new address, which nobody can see again after this. */
-function AddWebhookDialog({ create, onClose }: { create: TopicWebhooks['create']; onClose: () => void }) {
-  const formId = useId()
-  const [name, setName] = useState('')
-  const url = create.data?.url
-  if (typeof url === 'string')
-    return (
-      <Dialog
-        open
-        onOpenChange={onClose}
-        title="Webhook created"
-        description="Copy the URL now. It won't be shown again; anyone with it can post here."
-        footer={
-          <Button variant="primary" onClick={onClose}>
-            Done
-          </Button>
-        }
-      >
-        <CopySnippet label="Webhook URL" value={url} />
-        <p className="mt-4 mb-1 text-sm font-medium">Try it</p>
-        <CopySnippet
-          label="curl example"
-          value={`curl -X POST -H 'Content-Type: application/json' -d '{"text":"Hello from a webhook"}' ${url}`}
-        />
-      </Dialog>
-    )
-  const submit = (event: FormEvent) => {
-    event.preventDefault()
-    if (name.trim() && !create.isPending) create.mutate(name.trim())
-  }
-  return (
-    <Dialog
-      open
-      onOpenChange={onClose}
-      title="Add incoming webhook"
-      description="Messages posted to the URL appear in this channel under this name."
-      footer={
-        <>
-          <Button onClick={onClose}>Cancel</Button>
-          <Button
-            type="submit"
-            form={formId}
-            variant="primary"
-            busy={create.isPending}
-            disabled={!name.trim()}
-          >
-            Create webhook
-          </Button>
-        </>
-      }
-    >
-      <form id={formId} onSubmit={submit}>
-        <Field label="Name" error={create.error?.message}>
-          <Input
-            maxLength={80}
-            placeholder="e.g. GitHub Actions"
-            value={name}
-            onChange={({ target }) => setName(target.value)}
-          />
-        </Field>
-      </form>
-    </Dialog>
   )
 }

@@ -15,7 +15,7 @@ import { orgUserDisplayName, orgUsersInGroup } from '@/ui/members'
 import { SettingsChip } from '@/ui/settings-rows'
 import { Spinner } from '@/ui/spinner'
 import type { DirectoryChanges } from './directory-changes'
-import { FormDialog } from './form-dialog'
+import { FormDialog } from '@/ui/form-dialog'
 import { isEveryone } from './groups-table'
 
 interface GroupDialogProps {

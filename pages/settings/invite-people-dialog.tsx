@@ -10,7 +10,7 @@ import { IconButton } from '@/ui/icon-button'
 import { Input } from '@/ui/input'
 import { SettingsNotice } from '@/ui/settings-rows'
 import { useCopied } from '@/ui/use-copied'
-import { FormDialog } from './form-dialog'
+import { FormDialog } from '@/ui/form-dialog'
 
 interface InvitePeopleDialogProps {
   onInvited: () => Promise<unknown>

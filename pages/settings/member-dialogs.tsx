@@ -13,7 +13,7 @@ import { ConfirmDialog } from '@/ui/confirm-dialog'
 import { orgUserDisplayName } from '@/ui/members'
 import { SettingsCard, SettingsRow } from '@/ui/settings-rows'
 import type { DirectoryChanges } from './directory-changes'
-import { FormDialog } from './form-dialog'
+import { FormDialog } from '@/ui/form-dialog'
 
 interface MemberDialogProps {
   user: OrgUser

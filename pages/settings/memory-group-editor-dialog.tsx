@@ -4,7 +4,7 @@ import type { MemoryGroup } from '@/core/endpoints/memory'
 import { messageOf } from '@/core/message-of'
 import { Field } from '@/ui/field'
 import { Input, TextArea } from '@/ui/input'
-import { FormDialog } from './form-dialog'
+import { FormDialog } from '@/ui/form-dialog'
 
 interface MemoryGroupEditorDialogProps {
   /** None for a new one. */

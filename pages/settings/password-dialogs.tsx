@@ -6,7 +6,7 @@ import { securityApi } from '@/core/endpoints/account'
 import { messageOf } from '@/core/message-of'
 import { Field } from '@/ui/field'
 import { PasswordInput } from '@/ui/password-input'
-import { FormDialog } from './form-dialog'
+import { FormDialog } from '@/ui/form-dialog'
 
 interface ConfirmPasswordDialogProps {
   onConfirmed: (stepUpToken: string) => void

@@ -7,7 +7,7 @@ import { Field } from '@/ui/field'
 import { Input } from '@/ui/input'
 import { PasswordInput } from '@/ui/password-input'
 import { SettingsNotice } from '@/ui/settings-rows'
-import { FormDialog } from './form-dialog'
+import { FormDialog } from '@/ui/form-dialog'
 
 interface Row extends SecretValue {
   key: number

@@ -19,7 +19,7 @@ import {
   SettingsSectionStack,
 } from '@/ui/settings-rows'
 import { ChangePasswordDialog, ConfirmPasswordDialog } from './password-dialogs'
-import { FormDialog } from './form-dialog'
+import { FormDialog } from '@/ui/form-dialog'
 import { LoadingTab, TabError } from './tab-states'
 import { useSectionQuery } from './use-section-query'
 

@@ -1,6 +1,6 @@
 /** The files of a skill: a small tree around its root file, whose head carries the skill's name. */
 
-const ROOT_FILE = 'SKILL.md'
+export const ROOT_FILE = 'SKILL.md'
 
 export type SkillFileNode =
   | { type: 'dir'; name: string; path: string; children: SkillFileNode[] }

@@ -15,8 +15,8 @@ export async function listSkillsWithFallback(): Promise<WorkspaceSkillList> {
 }
 
 /** The built-in skills until the workspace's list has arrived. */
-export function useWorkspaceSkills({ enabled = true } = {}): readonly WorkspaceSkill[] {
-  const { data } = useWorkspaceQuery({
+export function useWorkspaceSkillList({ enabled = true } = {}) {
+  const { data, isFetching } = useWorkspaceQuery({
     queryKey: queryKeys.skills.list,
     queryFn: listSkillsWithFallback,
     enabled,
@@ -24,5 +24,8 @@ export function useWorkspaceSkills({ enabled = true } = {}): readonly WorkspaceS
     initialData: bundledSkillsCatalog,
     initialDataUpdatedAt: 0,
   })
-  return data?.items ?? bundledSkillsCatalog.items
+  return { skills: data?.items ?? bundledSkillsCatalog.items, isFetching }
 }
+
+export const useWorkspaceSkills = (options?: { enabled?: boolean }): readonly WorkspaceSkill[] =>
+  useWorkspaceSkillList(options).skills

@@ -1,3 +1,193 @@
-import { PageToCome } from '@/ui/page-to-come'
+import { Ellipsis, GitFork, Pencil, Plus, Search, Trash2 } from 'lucide-react'
+import { type ReactNode, useState } from 'react'
+import { Link, useNavigate } from 'react-router'
+import { usePermissions } from '@/core/permissions'
+import type { WorkspaceSkill } from '@/core/records'
+import { formatSkillCategory, formatSkillName, skillDetailPath, skillEditPath } from '@/core/skill-paths'
+import { Button } from '@/ui/button'
+import { IconButton } from '@/ui/icon-button'
+import { Input } from '@/ui/input'
+import { Menu, MenuItem } from '@/ui/menu'
+import { PageHeader } from '@/ui/page-header'
+import { pageContentClass, pagePaddingClass } from '@/ui/page-layout'
+import { SettingsCard, settingsTableClass } from '@/ui/settings-rows'
+import { CreateSkillDialog, DeleteSkillDialog, ForkSkillDialog } from './skill-dialogs'
+import { findSkills, isBuiltInSkill } from './skill-library'
+import { useWorkspaceSkillList } from './skills-list'
 
-export const Skills = () => <PageToCome name="Skills" />
+/** What the workspace's agents know how to do. */
+export function Skills() {
+  const { canAny } = usePermissions()
+  const canManage = canAny('isOrgMember', 'isSuperAdmin')
+  const navigate = useNavigate()
+  const { skills, isFetching } = useWorkspaceSkillList()
+  const [search, setSearch] = useState('')
+  const [isCreating, setIsCreating] = useState(false)
+  const [forked, setForked] = useState<WorkspaceSkill | null>(null)
+  const [deleted, setDeleted] = useState<WorkspaceSkill | null>(null)
+  const { custom, builtIn } = findSkills(skills, search)
+  const isSearching = search.trim() !== ''
+  const table = (rows: readonly WorkspaceSkill[]) => (
+    <SkillsTable
+      skills={rows}
+      canManage={canManage}
+      onFork={setForked}
+      onEdit={({ slug }) => void navigate(skillEditPath(slug))}
+      onDelete={setDeleted}
+    />
+  )
+  return (
+    <div className={pagePaddingClass}>
+      <div className={pageContentClass}>
+        <PageHeader
+          title="Skills"
+          description={
+            <>
+              Agent skills available in this workspace. Click a row to open the skill.
+              {isFetching && skills.length > 0 && <span className="block">Refreshing skills…</span>}
+            </>
+          }
+          actions={
+            <>
+              <div className="w-full sm:w-64">
+                <Input
+                  icon={<Search />}
+                  aria-label="Search skills"
+                  placeholder="Search skills"
+                  value={search}
+                  onChange={({ target }) => setSearch(target.value)}
+                />
+              </div>
+              {canManage && (
+                <Button variant="primary" icon={<Plus />} onClick={() => setIsCreating(true)}>
+                  New skill
+                </Button>
+              )}
+            </>
+          }
+        />
+        <Section title="Your skills" skills={custom}>
+          {custom.length > 0
+            ? table(custom)
+            : isSearching
+              ? 'No custom skills match your search.'
+              : 'No custom skills yet. Create one or fork a built-in.'}
+        </Section>
+        <Section title="Built-in skills" skills={builtIn}>
+          {builtIn.length > 0
+            ? table(builtIn)
+            : isSearching
+              ? 'No built-in skills match your search.'
+              : 'No built-in skills available.'}
+        </Section>
+      </div>
+      <CreateSkillDialog open={isCreating} onOpenChange={setIsCreating} existingSkills={skills} />
+      <ForkSkillDialog skill={forked} onClose={() => setForked(null)} existingSkills={skills} />
+      <DeleteSkillDialog skill={deleted} onClose={() => setDeleted(null)} />
+    </div>
+  )
+}
+
+interface SectionProps {
+  title: string
+  skills: readonly WorkspaceSkill[]
+  children: ReactNode
+}
+
+const Section = ({ title, skills, children }: SectionProps) => (
+  <section className="flex flex-col gap-2">
+    <header className="flex items-baseline gap-2">
+      <h2 className="text-sm font-semibold">{title}</h2>
+      <span className="text-sm text-muted-foreground">
+        {skills.length} {skills.length === 1 ? 'skill' : 'skills'}
+      </span>
+    </header>
+    <SettingsCard className="overflow-x-auto">
+      {typeof children === 'string' ? (
+        <p className="px-4 py-8 text-center text-muted-foreground">{children}</p>
+      ) : (
+        children
+      )}
+    </SettingsCard>
+  </section>
+)
+
+interface SkillsTableProps {
+  skills: readonly WorkspaceSkill[]
+  canManage: boolean
+  onFork: (skill: WorkspaceSkill) => void
+  onEdit: (skill: WorkspaceSkill) => void
+  onDelete: (skill: WorkspaceSkill) => void
+}
+
+const SkillsTable = ({ skills, canManage, onFork, onEdit, onDelete }: SkillsTableProps) => (
+  <table className={settingsTableClass}>
+    <thead>
+      <tr>
+        <th className="w-44">Name</th>
+        <th className="w-28">Category</th>
+        <th className="w-52 max-xl:hidden">Slug</th>
+        <th className="w-20">Version</th>
+        <th>Description</th>
+        {canManage && (
+          <th className="w-14">
+            <span className="sr-only">Actions</span>
+          </th>
+        )}
+      </tr>
+    </thead>
+    <tbody>
+      {skills.map((skill) => {
+        const { slug, name, category, version, description } = skill
+        return (
+          <tr key={slug} className="relative transition-colors hover:bg-hover">
+            <td>
+              {/* Its area covers the whole row. */}
+              <Link
+                to={skillDetailPath(slug)}
+                className="block truncate font-medium after:absolute after:inset-0 focus-visible:outline-none focus-visible:after:outline-2 focus-visible:after:-outline-offset-2 focus-visible:after:outline-ring"
+              >
+                {formatSkillName(name)}
+              </Link>
+            </td>
+            <td className="truncate text-muted-foreground">
+              {category ? formatSkillCategory(category) : '—'}
+            </td>
+            <td className="truncate font-mono text-xs text-muted-foreground max-xl:hidden">{slug}</td>
+            <td className="text-muted-foreground">{version ? `v${version}` : '—'}</td>
+            <td>
+              <p className="line-clamp-2 text-sm text-muted-foreground">{description || '—'}</p>
+            </td>
+            {canManage && (
+              <td className="text-right">
+                <Menu
+                  align="end"
+                  trigger={
+                    <IconButton label="Skill actions" className="relative z-1">
+                      <Ellipsis />
+                    </IconButton>
+                  }
+                >
+                  {isBuiltInSkill(skill) ? (
+                    <MenuItem icon={<GitFork />} onSelect={() => onFork(skill)}>
+                      Fork
+                    </MenuItem>
+                  ) : (
+                    <>
+                      <MenuItem icon={<Pencil />} onSelect={() => onEdit(skill)}>
+                        Edit
+                      </MenuItem>
+                      <MenuItem danger icon={<Trash2 />} onSelect={() => onDelete(skill)}>
+                        Delete
+                      </MenuItem>
+                    </>
+                  )}
+                </Menu>
+              </td>
+            )}
+          </tr>
+        )
+      })}
+    </tbody>
+  </table>
+)

@@ -12,6 +12,7 @@ import type { Conversation, MessageStatus, StoredMessage } from './conversation-
 import { messagesOf } from './conversations'
 import { beginRequest, decision, endRequest } from './decisions'
 import { runSubagents } from './subagents'
+import { skillMoves } from './skill-use'
 import {
   addThought,
   addWords,
@@ -67,7 +68,11 @@ export function takeNextTurn(world: World, conversation: Conversation): void {
 }
 
 function movesIn(world: World, { company_id }: Conversation, { sender_user_id, content }: StoredMessage) {
-  return toolServerMoves(world, company_id, sender_user_id ?? '', content) ?? movesFor(content)
+  return (
+    toolServerMoves(world, company_id, sender_user_id ?? '', content) ??
+    skillMoves(world, company_id, content) ??
+    movesFor(content)
+  )
 }
 
 /** Answers the message with these moves; `steps` are those that the turn has behind it. */

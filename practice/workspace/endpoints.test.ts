@@ -260,7 +260,7 @@ describe('channels', () => {
 
     const { url } = await topicWebhooksApi.create(topic, { name: 'Scale' })
     const post = (text: string) =>
-      fetch(String(url), {
+      fetch(url, {
         method: 'POST',
         headers: { 'Content-Type': 'application/json' },
         body: JSON.stringify({ text }),
@@ -270,7 +270,7 @@ describe('channels', () => {
       { content: '4.2 kg', sender_name: 'Scale' },
     ])
     const [webhook] = await topicWebhooksApi.list(topic)
-    expect(JSON.stringify(webhook)).not.toContain(String(url).split('/').at(-1))
+    expect(JSON.stringify(webhook)).not.toContain(url.split('/').at(-1))
     await topicWebhooksApi.update(topic, webhook!.id, { enabled: false })
     expect((await post('4.3 kg')).status).toBe(404)
 

@@ -34,17 +34,23 @@ type TopicRef = Pick<Topic, 'id'>
 export interface TopicWebhook {
   id: string
   name: string
+  icon_emoji?: string | null
+  icon_url?: string | null
+  notify_members?: boolean
   /** False while its address takes no posts. */
   enabled?: boolean
   last_used_at?: string | null
-  [member: string]: unknown
+  /** The end of its address, which shows in full only once. */
+  secret_suffix?: string
+  created_by_name?: string | null
+  thread_id?: string | null
 }
 
 export const topicWebhooksApi = {
   list: async (topic: TopicRef) =>
     (await get<{ webhooks: TopicWebhook[] }>(at`/topics/${topic.id}/webhooks`)).webhooks,
   create: (topic: TopicRef, webhook: Record<string, unknown>) =>
-    post<Record<string, unknown>>(at`/topics/${topic.id}/webhooks`, webhook),
+    post<TopicWebhook & { url: string }>(at`/topics/${topic.id}/webhooks`, webhook),
   update: async (topic: TopicRef, webhookId: string, settings: Record<string, unknown>) =>
     (await patch<{ webhook: TopicWebhook }>(at`/topics/${topic.id}/webhooks/${webhookId}`, settings)).webhook,
   remove: (topic: TopicRef, webhookId: string) => del(at`/topics/${topic.id}/webhooks/${webhookId}`),

@@ -7,6 +7,7 @@ import { omit } from '../fields'
 import { requireCompany } from '../people'
 import { builtIn, custom } from '../seed/skills'
 import { isoNow, stableId, worldPart } from '../world'
+import type { World } from '../world'
 
 interface StoredSkill extends WorkspaceSkill {
   /** None for the built-in ones, which every workspace has. */
@@ -51,6 +52,13 @@ const skills = worldPart((world) => {
 const skillsOf = (context: CallContext): StoredSkill[] => {
   const companyId = requireCompany(context)
   return skills(context.world).filter((skill) => skill.company_id === null || skill.company_id === companyId)
+}
+
+/** What a skill of the workspace tells agents to do. */
+export function skillText(world: World, companyId: string, slug: string): string | undefined {
+  const isKnown = ({ company_id }: StoredSkill) => company_id === null || company_id === companyId
+  const skill = skills(world).find((one) => one.slug === slug && isKnown(one))
+  return skill && contentOf(skill)
 }
 
 function requireSkill(context: CallContext): StoredSkill {

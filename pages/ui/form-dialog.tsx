@@ -1,6 +1,6 @@
 import { type ComponentProps, type ReactNode, useId } from 'react'
-import { Button } from '@/ui/button'
-import { Dialog } from '@/ui/dialog'
+import { Button } from './button'
+import { Dialog } from './dialog'
 
 interface FormDialogProps extends Pick<
   ComponentProps<typeof Dialog>,
@@ -12,6 +12,8 @@ interface FormDialogProps extends Pick<
   submitIcon?: ReactNode
   isBusy: boolean
   canSubmit?: boolean
+  /** The browser refuses what its fields' types don't allow, and says so. */
+  validates?: boolean
   /** Why it could not be sent. */
   error?: string | undefined
   onSubmit: () => void
@@ -26,6 +28,7 @@ export function FormDialog({
   submitIcon,
   isBusy,
   canSubmit = true,
+  validates = false,
   error,
   onSubmit,
   onClose,
@@ -58,7 +61,7 @@ export function FormDialog({
     >
       <form
         id={formId}
-        noValidate
+        noValidate={!validates}
         className="flex flex-col gap-4"
         onSubmit={(event) => {
           event.preventDefault()

@@ -1,0 +1,103 @@
+// @vitest-environment happy-dom
+import { act, cleanup, waitFor } from '@testing-library/react'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { workspaceSkillsApi } from '@/core/endpoints/skills'
+import { queryClient } from '@/core/query/query-cache'
+import { showPage } from '@/workspace/testing'
+import { changedSkillFiles, openSkillChanges, validateNewSkillFilePath } from './skill-changes'
+import { useSkillEditing } from './use-skill-editing'
+
+/** What the service holds. */
+let stored: Record<string, string>
+const filesOf = (contents: Record<string, string>) =>
+  Object.entries(contents).map(([path, content]) => ({ path, content }))
+
+beforeEach(() => {
+  stored = { 'SKILL.md': 'one', 'notes.md': 'notes' }
+  vi.spyOn(workspaceSkillsApi, 'getFiles').mockImplementation(async () => ({
+    files: filesOf(stored),
+    editable: true,
+  }))
+})
+afterEach(() => {
+  cleanup()
+  void queryClient.resetQueries()
+  localStorage.clear()
+  vi.restoreAllMocks()
+})
+
+async function open() {
+  const { value, unmount } = showPage(() => useSkillEditing('custom/a'))
+  await waitFor(() => expect(value().files).not.toEqual([]))
+  return {
+    skill: value,
+    texts: () => Object.fromEntries(value().files.map(({ path, content }) => [path, content])),
+    change: (path: string, content: string | null) => act(() => value().change(path, content)),
+    unmount,
+  }
+}
+
+test('what is typed while a save runs stays, and is still to be saved', async () => {
+  const { skill, texts, change } = await open()
+  let arrive = () => {}
+  const arrived = new Promise<void>((resolve) => (arrive = resolve))
+  vi.spyOn(workspaceSkillsApi, 'update').mockImplementation(async (_slug, changes) => {
+    await arrived
+    if ('files' in changes)
+      stored = Object.fromEntries(changes.files.map(({ path, content }) => [path, content]))
+    return { slug: 'custom/a', name: 'a' }
+  })
+  change('SKILL.md', 'two')
+  change('notes.md', null)
+  let saving: Promise<void> | undefined
+  act(() => void (saving = skill().saveAll()))
+  // Back to what the service had: by the end of the save, that is a change.
+  change('SKILL.md', 'one')
+  arrive()
+  await act(() => saving)
+  expect(stored).toEqual({ 'SKILL.md': 'two' })
+  expect(texts()).toEqual({ 'SKILL.md': 'one' })
+  expect([...skill().changedPaths]).toEqual(['SKILL.md'])
+  await act(() => skill().saveAll())
+  expect([stored, skill().changedPaths.size, skill().save.hasSaved]).toEqual([{ 'SKILL.md': 'one' }, 0, true])
+})
+
+test('unsaved words outlast the page, a late answer and a refused save', async () => {
+  const first = await open()
+  first.change('SKILL.md', 'mine')
+  first.unmount()
+  void queryClient.resetQueries()
+  stored = { 'SKILL.md': 'theirs', 'notes.md': 'their notes' }
+  const { skill, texts } = await open()
+  expect(texts()).toEqual({ 'SKILL.md': 'mine', 'notes.md': 'their notes' })
+  vi.spyOn(workspaceSkillsApi, 'update').mockRejectedValue(new Error('The service is resting'))
+  await act(() => skill().saveAll())
+  expect([texts()['SKILL.md'], skill().save.error]).toEqual(['mine', 'The service is resting'])
+  act(() => skill().discard())
+  expect(texts()['SKILL.md']).toBe('theirs')
+})
+
+test('a new file that is deleted again, or a text typed back, is no change', () => {
+  const saved = filesOf({ 'SKILL.md': 'one' })
+  const changes = new Map([
+    ['new.md', null],
+    ['SKILL.md', 'one'],
+    ['constructor', ''],
+  ])
+  const left = openSkillChanges(changes, saved)
+  expect([...left.keys()]).toEqual(['constructor'])
+  expect(changedSkillFiles(saved, left).map(({ path }) => path)).toEqual(['SKILL.md', 'constructor'])
+})
+
+test.each([
+  [' ', 'Enter a file path'],
+  ['/abs.md', 'Invalid path'],
+  ['notes..md', 'Invalid path'],
+  ['a\\b.md', 'Invalid path'],
+  ['a//b.md', 'Invalid path'],
+  ['a/', 'Invalid path'],
+  [' SKILL.md', 'A file with that path already exists'],
+  ['skill.md', undefined],
+])('the path %j is answered with %j', (path, fault) =>
+  expect(validateNewSkillFilePath(path, [{ path: 'SKILL.md' }])).toBe(fault),
+)

@@ -1,0 +1,217 @@
+import { GitFork, Plus } from 'lucide-react'
+import { type ReactNode, useId, useState } from 'react'
+import { useNavigate } from 'react-router'
+import { useAuth } from '@/core/accounts/auth-provider'
+import { trackEvent } from '@/core/analytics'
+import { type NewSkill, workspaceSkillsApi } from '@/core/endpoints/skills'
+import { messageOf } from '@/core/message-of'
+import { outdate } from '@/core/query/other-windows'
+import { queryKeys } from '@/core/query/query-keys'
+import type { WorkspaceSkill } from '@/core/records'
+import { skillDetailPath } from '@/core/skill-paths'
+import { ConfirmDialog } from '@/ui/confirm-dialog'
+import { Field } from '@/ui/field'
+import { FormDialog } from '@/ui/form-dialog'
+import { Input, TextArea } from '@/ui/input'
+import { skillCategorySuggestions } from './skill-library'
+
+interface NewSkillOptions {
+  add: (skill: NewSkill) => Promise<WorkspaceSkill>
+  unexplained: string
+  onAdded: (skill: WorkspaceSkill) => void
+}
+
+/** Adds a skill, and opens it once the list has it. */
+function useNewSkill({ add, unexplained, onAdded }: NewSkillOptions) {
+  const { activeWorkspaceId } = useAuth()
+  const navigate = useNavigate()
+  const [isBusy, setIsBusy] = useState(false)
+  const [error, setError] = useState<string>()
+  const submit = async ({ name, category, ...others }: NewSkill & { category: string }) => {
+    const skill = { ...others, name: name.trim(), ...(category.trim() && { category: category.trim() }) }
+    if (!skill.name) return setError('Name is required')
+    if (skill.description === '') return setError('Description is required')
+    setError(undefined)
+    setIsBusy(true)
+    try {
+      const added = await add(skill)
+      await outdate(queryKeys.skills.list(activeWorkspaceId))
+      onAdded(added)
+      void navigate(skillDetailPath(added.slug))
+    } catch (failure) {
+      setError(messageOf(failure, unexplained))
+    }
+    return setIsBusy(false)
+  }
+  return { isBusy, error, submit }
+}
+
+interface NameFieldsProps {
+  name: string
+  onName: (name: string) => void
+  placeholder: string
+  category: string
+  onCategory: (category: string) => void
+  existingSkills: readonly WorkspaceSkill[]
+}
+
+function NameFields({ name, onName, placeholder, category, onCategory, existingSkills }: NameFieldsProps) {
+  const listId = useId()
+  return (
+    <>
+      <Field label="Name" hint="Used as the skill identifier (letters, numbers, and hyphens).">
+        <Input value={name} placeholder={placeholder} onChange={({ target }) => onName(target.value)} />
+      </Field>
+      <Field label="Category">
+        <Input
+          list={listId}
+          value={category}
+          placeholder="custom"
+          onChange={({ target }) => onCategory(target.value)}
+        />
+      </Field>
+      <datalist id={listId}>
+        {skillCategorySuggestions(existingSkills).map((suggestion) => (
+          <option key={suggestion}>{suggestion}</option>
+        ))}
+      </datalist>
+    </>
+  )
+}
+
+interface CreateSkillDialogProps {
+  open: boolean
+  onOpenChange: (open: boolean) => void
+  existingSkills: readonly WorkspaceSkill[]
+}
+
+const EMPTY = { name: '', category: 'custom', description: '' }
+
+/** What was typed stays until it has become a skill, also while the dialog is closed. */
+export function CreateSkillDialog({ open, onOpenChange, existingSkills }: CreateSkillDialogProps) {
+  const [form, setForm] = useState(EMPTY)
+  const { isBusy, error, submit } = useNewSkill({
+    add: workspaceSkillsApi.create,
+    unexplained: 'Failed to create skill',
+    onAdded: () => {
+      trackEvent('skill_created')
+      onOpenChange(false)
+      setForm(EMPTY)
+    },
+  })
+  if (!open) return null
+  return (
+    <FormDialog
+      title="Create skill"
+      description="Add a new agent skill to this workspace. A SKILL.md file will be created under the workspace skills directory."
+      submitLabel="Create skill"
+      submitIcon={<Plus />}
+      isBusy={isBusy}
+      error={error}
+      onSubmit={() => void submit({ ...form, description: form.description.trim() })}
+      onClose={() => onOpenChange(false)}
+    >
+      <NameFields
+        name={form.name}
+        onName={(name) => setForm({ ...form, name })}
+        placeholder="e.g. competitor-analysis"
+        category={form.category}
+        onCategory={(category) => setForm({ ...form, category })}
+        existingSkills={existingSkills}
+      />
+      <Field
+        label="Description"
+        hint="Describes when agents should use this skill (shown in the skills table)."
+      >
+        <TextArea
+          rows={4}
+          className="min-h-24"
+          value={form.description}
+          placeholder="When the user wants help with… Also use when the user mentions…"
+          onChange={({ target }) => setForm({ ...form, description: target.value })}
+        />
+      </Field>
+    </FormDialog>
+  )
+}
+
+const Slug = ({ children }: { children: ReactNode }) => <code className="font-mono text-sm">{children}</code>
+
+interface SkillDialogProps {
+  skill: WorkspaceSkill | null
+  onClose: () => void
+}
+
+type ForkSkillDialogProps = SkillDialogProps & Pick<CreateSkillDialogProps, 'existingSkills'>
+
+export const ForkSkillDialog = ({ skill, ...others }: ForkSkillDialogProps) =>
+  skill && <ForkForm key={skill.slug} skill={skill} {...others} />
+
+function ForkForm({ skill, onClose, existingSkills }: ForkSkillDialogProps & { skill: WorkspaceSkill }) {
+  const [name, setName] = useState(`${skill.name}-copy`)
+  const [category, setCategory] = useState(skill.category || 'custom')
+  const { isBusy, error, submit } = useNewSkill({
+    add: (copy) => workspaceSkillsApi.fork(skill.slug, copy),
+    unexplained: 'Failed to fork skill',
+    onAdded: ({ slug }) => {
+      trackEvent('skill_forked', { slug })
+      onClose()
+    },
+  })
+  return (
+    <FormDialog
+      title="Fork skill"
+      description={
+        <>
+          Create an editable workspace copy of <Slug>{skill.slug}</Slug>. The forked skill can be customized
+          without affecting the built-in.
+        </>
+      }
+      submitLabel="Fork skill"
+      submitIcon={<GitFork />}
+      isBusy={isBusy}
+      error={error}
+      onSubmit={() => void submit({ name, category })}
+      onClose={onClose}
+    >
+      <NameFields
+        name={name}
+        onName={setName}
+        placeholder="e.g. cro-copy"
+        category={category}
+        onCategory={setCategory}
+        existingSkills={existingSkills}
+      />
+    </FormDialog>
+  )
+}
+
+export function DeleteSkillDialog({
+  skill,
+  onClose,
+  onDeleted,
+}: SkillDialogProps & { onDeleted?: () => void }) {
+  const { activeWorkspaceId } = useAuth()
+  if (!skill) return null
+  return (
+    <ConfirmDialog
+      open
+      onOpenChange={onClose}
+      title="Delete skill"
+      description={
+        <>
+          Are you sure you want to delete <Slug>{skill.slug}</Slug>? This removes its SKILL.md from the
+          workspace and cannot be undone.
+        </>
+      }
+      confirmLabel="Delete skill"
+      danger
+      unexplained="Failed to delete skill"
+      onConfirm={async () => {
+        await workspaceSkillsApi.remove(skill.slug)
+        await outdate(queryKeys.skills.list(activeWorkspaceId))
+        onDeleted?.()
+      }}
+    />
+  )
+}
