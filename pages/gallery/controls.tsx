@@ -1,12 +1,15 @@
 import { ArrowUp, Ellipsis, PanelRight, Plus, Search } from 'lucide-react'
+import { useState } from 'react'
 import { Button } from '@/ui/button'
 import { Field } from '@/ui/field'
 import { IconButton } from '@/ui/icon-button'
 import { Input, TextArea } from '@/ui/input'
+import { NumberInput } from '@/ui/number-input'
 import { PasswordInput } from '@/ui/password-input'
 import { Chapter, Specimen } from './specimen'
 
 export function Controls() {
+  const [seconds, setSeconds] = useState(30)
   return (
     <Chapter title="Controls">
       <Specimen name="Button">
@@ -69,6 +72,11 @@ export function Controls() {
         </Field>
         <Field label="Disabled" className="w-64">
           <Input disabled defaultValue="Set by your owner" />
+        </Field>
+      </Specimen>
+      <Specimen name="NumberInput">
+        <Field label="Timeout (seconds)" className="w-64">
+          <NumberInput value={seconds} onValueChange={(typed) => setSeconds(typed || 30)} />
         </Field>
       </Specimen>
       <Specimen name="PasswordInput">

@@ -1,10 +1,15 @@
-import { useEffect } from 'react'
+import { useEffect, useState } from 'react'
 import { AuthContext, type AuthContextValue } from '@/core/accounts/auth-provider'
 import type { FlowRun, FlowStepResult } from '@/core/endpoints/flows'
 import { queryClient } from '@/core/query/query-cache'
 import { queryKeys } from '@/core/query/query-keys'
+import { DEFAULT_SCHEDULE_TIMING } from '@/core/schedule-timing'
 import { useFlowBuilderStore } from '@/flows/builder/flow-store'
 import { FlowCanvasRoot } from '@/flows/canvas/flow-canvas'
+import { TemplateInput } from '@/flows/inputs/template-input'
+import { FlowArmSwitch } from '@/flows/triggers/flow-arm-switch'
+import { ScheduleTimingBuilder } from '@/schedules/schedule-timing-builder'
+import { Field } from '@/ui/field'
 import { Chapter, Specimen } from './specimen'
 
 /** Without a workspace nothing is asked of a backend. */
@@ -56,7 +61,14 @@ const run: FlowRun = {
   ],
 }
 
+const SAMPLE_TEMPLATE =
+  'The parcel is late since {{ steps.read.output.headers.sent_at.add(2d).tz("Europe/Paris").date() }}. ' +
+  'Write to {{ trigger.input.customers.2.name }}, and end with {{ random.hex(16) }}.'
+
 export function Flows() {
+  const [template, setTemplate] = useState(SAMPLE_TEMPLATE)
+  const [timing, setTiming] = useState(DEFAULT_SCHEDULE_TIMING)
+  const [isArmed, setArmed] = useState(true)
   useEffect(() => {
     const { setFlow, setLastRunResult, selectNode, reset } = useFlowBuilderStore.getState()
     setFlow({ id: 'sample', version: { display_name: 'Late orders', trigger } })
@@ -72,6 +84,35 @@ export function Flows() {
             <FlowCanvasRoot onAiPanelToggle={() => {}} />
           </AuthContext>
         </div>
+      </Specimen>
+      <Specimen name="TemplateInput">
+        <AuthContext value={nobody}>
+          <Field label="Prompt" className="w-96">
+            <TemplateInput nodeId="write" value={template} onChange={setTemplate} multiline />
+          </Field>
+        </AuthContext>
+      </Specimen>
+      <Specimen name="ScheduleTimingBuilder">
+        <div className="w-96">
+          <ScheduleTimingBuilder
+            value={timing}
+            onChange={setTiming}
+            timezone="Europe/Berlin"
+            onTimezoneChange={() => {}}
+            timezones={['UTC']}
+          />
+        </div>
+      </Specimen>
+      <Specimen name="FlowArmSwitch">
+        <FlowArmSwitch checked={isArmed} disabled={false} pending={false} onCheckedChange={setArmed} />
+        <FlowArmSwitch checked disabled={false} pending onCheckedChange={setArmed} />
+        <FlowArmSwitch
+          checked={false}
+          disabled
+          pending={false}
+          disabledHint="Pick an integration event first"
+          onCheckedChange={setArmed}
+        />
       </Specimen>
     </Chapter>
   )

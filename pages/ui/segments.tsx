@@ -37,7 +37,7 @@ export function Segments<Value extends string>({
           className={cn(
             'h-6 flex-1 rounded-md px-2.5 text-sm font-medium whitespace-nowrap text-muted-foreground transition-colors select-none',
             'hover:text-foreground disabled:opacity-50',
-            'data-[state=on]:bg-surface-main data-[state=on]:text-foreground data-[state=on]:shadow-raised forced-colors:data-[state=on]:border',
+            'data-[state=on]:bg-surface-raised data-[state=on]:text-foreground data-[state=on]:shadow-raised forced-colors:data-[state=on]:border',
           )}
         >
           {option.label}

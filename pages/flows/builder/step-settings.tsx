@@ -54,6 +54,7 @@ export function StepSettings() {
     selectedNodeId === null ? undefined : findNode(graph, selectedNodeId),
   )
   const remove = useFlowBuilderStore((state) => state.removeNode)
+  const isReadOnly = useFlowBuilderStore((state) => state.readOnly)
   if (!node)
     return (
       <p className="m-auto max-w-60 p-6 text-center text-sm text-muted-foreground">
@@ -62,7 +63,8 @@ export function StepSettings() {
     )
   const { Panel } = stepKind(node.type)
   return (
-    <div key={node.id} className="flex flex-col gap-4 p-4">
+    // What is changed while an agent works would be neither saved nor kept.
+    <fieldset key={node.id} disabled={isReadOnly} className="flex min-w-0 flex-col gap-4 p-4">
       <FlowStepHeader node={node} />
       <StepMessages node={node} />
       {Panel && (
@@ -80,6 +82,6 @@ export function StepSettings() {
           Delete step
         </Button>
       )}
-    </div>
+    </fieldset>
   )
 }

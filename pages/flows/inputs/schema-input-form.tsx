@@ -1,4 +1,4 @@
-import { useId, useState } from 'react'
+import { useId, useMemo, useState } from 'react'
 import { isFilledText, isRecord, type JsonRecord } from '@/core/json-record'
 import { Button } from '@/ui/button'
 import { Switch } from '@/ui/choice'
@@ -30,12 +30,12 @@ export const SchemaInputForm = ({ schema, ...form }: SchemaInputFormProps) =>
     <NoFields>This action has no inputs.</NoFields>
   )
 
-const STEP = 50
+const STEP = 30
 
 function SchemaInputRows({ schema, value, onChange, ...place }: SchemaInputFormProps & { depth: number }) {
   const [most, setMost] = useState(STEP)
-  const required = requiredNames(schema)
-  const properties = schemaProperties(schema)
+  const required = useMemo(() => requiredNames(schema), [schema])
+  const properties = useMemo(() => schemaProperties(schema), [schema])
   return (
     <div className="flex flex-col gap-4">
       {properties.slice(0, most).map(([name, property]) => (

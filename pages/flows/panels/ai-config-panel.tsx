@@ -1,3 +1,4 @@
+import { useMemo } from 'react'
 import type { FlowGraph, FlowNode } from '@/core/flow-graph'
 import { Badge } from '@/ui/badge'
 import { Field } from '@/ui/field'
@@ -123,7 +124,7 @@ const upstreamActionNode = (graph: FlowGraph, id: string): FlowNode | undefined 
 function SuggestedFields({ node }: StepPanelProps) {
   const action = useFlowBuilderStore((state) => upstreamActionNode(state.graph, node.id))
   const schema = useFlowBuilderStore((state) => action && schemaOf(state.graph, action.id)?.output_schema)
-  const names = schemaProperties(schema).map(([name]) => name)
+  const names = useMemo(() => schemaProperties(schema).map(([name]) => name), [schema])
   return (
     <div className="flex flex-col gap-2 rounded-lg bg-surface-sunken px-3 py-2.5 text-sm text-muted-foreground">
       {action ? (
