@@ -120,6 +120,18 @@ export const STANDALONE_SECTION_PATHS = [
 export const projectThreadPath = (projectId: string, threadId: string): string =>
   `/p/${projectId}/${threadId}`
 
+interface FlowRunsOptions {
+  /** Opens this run. */
+  runId?: string
+}
+
+/** With options, even empty ones, the builder opens at the flow's runs. */
+export function flowBuilderPath(flowId: string, runs?: FlowRunsOptions): string {
+  const path = `${ROUTES.FLOWS}/${encodeURIComponent(flowId)}`
+  if (!runs) return path
+  return `${path}?panel=history${runs.runId ? `&run=${encodeURIComponent(runs.runId)}` : ''}`
+}
+
 export const canvasPath = (canvasId: string): string => `/canvas/${encodeURIComponent(canvasId)}`
 
 /** The `company` parameter makes the page open in that workspace, whichever one is active. */

@@ -1,3 +1,210 @@
-import { PageToCome } from '@/ui/page-to-come'
+import { Plus, Search, Workflow } from 'lucide-react'
+import { useMemo, useState } from 'react'
+import { useNavigate } from 'react-router'
+import { useAuth } from '@/core/accounts/auth-provider'
+import { useWorkspaceQuery } from '@/core/data/workspace-query'
+import { flowApi } from '@/core/endpoints/flows'
+import { schedulesApi } from '@/core/endpoints/schedules'
+import { messageOf } from '@/core/message-of'
+import { flowBuilderPath } from '@/core/paths'
+import { queryClient } from '@/core/query/query-cache'
+import { queryKeys } from '@/core/query/query-keys'
+import { useCachedMutation } from '@/core/query/use-cached-mutation'
+import { Button } from '@/ui/button'
+import { cn } from '@/ui/cn'
+import { ConfirmDialog } from '@/ui/confirm-dialog'
+import { Input } from '@/ui/input'
+import { PageHeader } from '@/ui/page-header'
+import { pageContentClass, pagePaddingClass } from '@/ui/page-layout'
+import { Skeleton } from '@/ui/skeleton'
+import { EmptyState } from '@/ui/states'
+import { Tab, TabList, Tabs } from '@/ui/tabs'
+import { FlowListRow } from './list/flow-list-row'
+import { filterFlows, type FlowFilter, type ListedFlow, listFlow } from './list/listed-flow'
+import { type RunNotice, RunToast } from './list/run-toast'
+import { useConnectedTriggers } from './steps/connected-apps'
 
-export const Flows = () => <PageToCome name="Flows" />
+const REFETCH_MS = 30_000
+
+function useListedFlows() {
+  const list = useWorkspaceQuery({
+    queryKey: queryKeys.flows.all,
+    queryFn: () => flowApi.list(),
+    refetchInterval: REFETCH_MS,
+    staleTime: 0,
+  })
+  const { data: schedules } = useWorkspaceQuery({
+    queryKey: queryKeys.schedules.all,
+    queryFn: () => schedulesApi.list(),
+    refetchInterval: REFETCH_MS,
+  })
+  const flows = useMemo(
+    () => (list.data ?? []).map((flow) => listFlow(flow, schedules ?? [])),
+    [list.data, schedules],
+  )
+  const refresh = () => queryClient.invalidateQueries({ queryKey: list.queryKey, exact: true })
+  return { flows, isLoading: list.isLoading, companyId: list.companyId ?? '', refresh }
+}
+
+/** The automations of the workspace. */
+export function Flows() {
+  const { activeWorkspace } = useAuth()
+  const navigate = useNavigate()
+  const { flows, isLoading, companyId, refresh } = useListedFlows()
+  const { data: apps } = useConnectedTriggers()
+  const [filter, setFilter] = useState<FlowFilter>('all')
+  const [search, setSearch] = useState('')
+  const [notice, setNotice] = useState<RunNotice | null>(null)
+  const [deleted, setDeleted] = useState<ListedFlow | null>(null)
+
+  const create = useCachedMutation({
+    mutationFn: () => flowApi.create('Untitled Flow'),
+    onSuccess: ({ id }) => {
+      void refresh()
+      void navigate(flowBuilderPath(id))
+    },
+  })
+  const start = useCachedMutation({
+    mutationFn: (flowId: string) => flowApi.execute(flowId),
+    onSuccess: ({ run_id }, flowId) => {
+      setNotice({ flowId, runId: run_id })
+      void queryClient.invalidateQueries({ queryKey: queryKeys.flows.runs(companyId, flowId) })
+      void refresh()
+    },
+    onError: (error) => setNotice({ failure: messageOf(error, 'Could not start the run') }),
+  })
+
+  const newFlowButton = (label: string) => (
+    <Button variant="primary" icon={<Plus />} busy={create.isPending} onClick={() => create.mutate()}>
+      {label}
+    </Button>
+  )
+  const shown = filterFlows(flows, { filter, search })
+  const active = flows.filter(({ isActive }) => isActive).length
+  const hasFlows = flows.length > 0
+  return (
+    <div className={cn('@container', pagePaddingClass)}>
+      <div className={pageContentClass}>
+        <PageHeader
+          title="Flows"
+          description="Webhook and integration flows listen once turned on. Manual flows run when you start them; flows with an “On a schedule” trigger run on their own."
+          actions={hasFlows && newFlowButton('New flow')}
+        />
+        {hasFlows && (
+          <div className="flex flex-wrap items-center justify-between gap-3">
+            <Tabs value={filter} onValueChange={setFilter}>
+              <TabList label="Flows">
+                <FilterTab value="all" label="All" count={flows.length} />
+                <FilterTab value="active" label="Active" count={active} />
+                <FilterTab value="inactive" label="Inactive" count={flows.length - active} />
+              </TabList>
+            </Tabs>
+            <div className="w-full sm:w-64">
+              <Input
+                icon={<Search />}
+                aria-label="Search flows"
+                placeholder="Search flows"
+                value={search}
+                onChange={({ target }) => setSearch(target.value)}
+              />
+            </div>
+          </div>
+        )}
+        {isLoading ? (
+          <FlowsListSkeleton />
+        ) : !hasFlows ? (
+          <div className="rounded-xl border border-dashed py-6">
+            <EmptyState
+              icon={<Workflow />}
+              title="No flows yet"
+              description="Create an automation flow with triggers, actions, loops and branches."
+              action={newFlowButton('Create flow')}
+            />
+          </div>
+        ) : shown.length === 0 ? (
+          <EmptyState
+            icon={<Search />}
+            title="No matching flows"
+            action={
+              <Button
+                onClick={() => {
+                  setSearch('')
+                  setFilter('all')
+                }}
+              >
+                Clear filters
+              </Button>
+            }
+          />
+        ) : (
+          <table
+            aria-label="Flows"
+            className={cn(
+              'w-full table-fixed text-left text-sm',
+              '[&_th]:h-8 [&_th]:border-b [&_th]:text-xs [&_th]:font-medium [&_th]:text-muted-foreground',
+              '[&_td]:h-14 [&_td]:border-b [&_:is(td,th)]:pr-4 [&_:is(td,th):last-child]:pr-0',
+            )}
+          >
+            <thead>
+              <tr>
+                <th>Flow</th>
+                <th className="w-42 @max-3xl:w-35">Status</th>
+                <th className="w-34 @max-3xl:hidden">Recent runs</th>
+                <th className="w-20 @max-3xl:hidden">Updated</th>
+                <th className="w-25">
+                  <span className="sr-only">Actions</span>
+                </th>
+              </tr>
+            </thead>
+            <tbody>
+              {shown.map((listed) => (
+                <FlowListRow
+                  key={listed.flow.id}
+                  listed={listed}
+                  companyId={companyId}
+                  apps={apps}
+                  isStarting={start.isPending && start.variables === listed.flow.id}
+                  onRun={() => start.mutate(listed.flow.id)}
+                  onDelete={() => setDeleted(listed)}
+                />
+              ))}
+            </tbody>
+          </table>
+        )}
+      </div>
+      <ConfirmDialog
+        open={deleted !== null}
+        onOpenChange={() => setDeleted(null)}
+        title={`Delete "${deleted?.name}"?`}
+        description={`The flow stops running and is removed for everyone in ${activeWorkspace?.company.name || 'this workspace'}. This can't be undone.`}
+        confirmLabel="Delete flow"
+        danger
+        onConfirm={async () => {
+          if (!deleted) return
+          try {
+            await flowApi.delete(deleted.flow.id)
+          } catch {
+            throw new Error('Could not delete the flow. Try again.')
+          }
+          void refresh()
+        }}
+      />
+      <RunToast notice={notice} onGone={() => setNotice(null)} />
+    </div>
+  )
+}
+
+const FilterTab = ({ value, label, count }: { value: FlowFilter; label: string; count: number }) => (
+  <Tab value={value}>
+    {label} <span className="text-muted-foreground tabular-nums">{count}</span>
+  </Tab>
+)
+
+const FlowsListSkeleton = () => (
+  <div className="flex flex-col gap-3">
+    <output className="sr-only">Loading flows</output>
+    {['first', 'second', 'third', 'fourth'].map((row) => (
+      <Skeleton key={row} className="h-12 rounded-lg" />
+    ))}
+  </div>
+)

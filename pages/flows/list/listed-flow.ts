@@ -1,0 +1,67 @@
+/** What the list of flows says of each, by its record and the workspace's schedules. */
+import type { FlowRecord, FlowTriggerProvider } from '@/core/endpoints/flows'
+import type { FlowTriggerConfig } from '@/core/flow-graph'
+import type { Schedule } from '@/core/records'
+import { flowTriggerConfig, normalizeFlowGraph } from '../graph/stored-graph'
+import { describeTrigger, integrationTriggerLabel, isTriggerArmed } from '../triggers/trigger-kinds'
+
+export interface ListedFlow {
+  flow: FlowRecord
+  name: string
+  trigger: FlowTriggerConfig | undefined
+  /** The first that runs it, on or off. */
+  schedule: Schedule | undefined
+  /** The first that does so now. */
+  enabledSchedule: Schedule | undefined
+  isActive: boolean
+}
+
+export const flowNameOf = ({ version }: FlowRecord): string => version?.display_name || 'Untitled Flow'
+
+export const flowSchedulesOf = (flowId: string, schedules: readonly Schedule[]): Schedule[] =>
+  schedules.filter(({ schedule_type, flow_id }) => schedule_type === 'flow' && flow_id === flowId)
+
+export function listFlow(flow: FlowRecord, schedules: readonly Schedule[]): ListedFlow {
+  const trigger = flowTriggerConfig(normalizeFlowGraph(flow.version?.trigger))
+  const own = flowSchedulesOf(flow.id, schedules)
+  const enabledSchedule = own.find(({ enabled }) => enabled)
+  return {
+    flow,
+    name: flowNameOf(flow),
+    trigger,
+    schedule: own[0],
+    enabledSchedule,
+    isActive: isTriggerArmed({
+      cfg: trigger,
+      webhookEnabled: flow.webhook_enabled,
+      triggerSubscriptionEnabled: flow.trigger_subscription_enabled,
+      scheduled: enabledSchedule !== undefined,
+    }),
+  }
+}
+
+export type FlowFilter = 'all' | 'active' | 'inactive'
+
+export function filterFlows(
+  flows: readonly ListedFlow[],
+  { filter, search }: { filter: FlowFilter; search: string },
+): ListedFlow[] {
+  const words = search.trim().toLowerCase()
+  return flows.filter(
+    ({ name, isActive }) =>
+      (filter === 'all' || isActive === (filter === 'active')) && name.toLowerCase().includes(words),
+  )
+}
+
+/** What starts the flow, in a line. */
+export function triggerLine(
+  trigger: FlowTriggerConfig | undefined,
+  apps: readonly FlowTriggerProvider[] | undefined,
+): string {
+  const { provider, name } = trigger?.trigger_ref ?? {}
+  const { type, title, subtitle } = describeTrigger(trigger, {
+    providerLabel: apps?.find((app) => app.provider === provider)?.provider_label?.trim(),
+    eventLabel: integrationTriggerLabel(apps, provider, name),
+  })
+  return type === 'integration' ? `${subtitle} · ${name ? title : 'No event picked'}` : title
+}
