@@ -17,12 +17,13 @@ it('connects a tool server by signing in to it, and an agent looks something up 
   const page = await app.enter()
   await page.getByRole('link', { name: 'Integrations' }).click()
   const signIn = page.waitForEvent('popup')
-  await connect(page, 'Todoist')
+  const row = await connect(page, 'Todoist')
   const popUp = await signIn
   const closed = popUp.waitForEvent('close')
   await popUp.getByRole('link', { name: 'Allow', exact: true }).click()
   await closed
-  await page.getByTitle('Todoist', { exact: true }).click()
+  await row.getByText('Connected', { exact: true }).waitFor()
+  await row.getByRole('button', { name: /Todoist/ }).click()
   await page.getByText('Create item').waitFor()
   expect(await page.getByRole('dialog').textContent()).toContain('Connected')
   await page.keyboard.press('Escape')
