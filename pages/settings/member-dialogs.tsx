@@ -139,6 +139,7 @@ export function TransferOwnershipDialog({ user, changes, onClose }: MemberDialog
       title="Transfer ownership?"
       description={`${orgUserDisplayName(user)} will become the workspace owner. You'll become an admin. Only the new owner can transfer it back.`}
       confirmLabel="Transfer"
+      busyLabel="Transferring…"
       unexplained="Failed to transfer ownership"
       onConfirm={transfer}
     />

@@ -39,9 +39,9 @@ export function MembersTable({ users, query, changes, onOpen }: DirectoryListPro
         <thead>
           <tr>
             <th>Name</th>
-            <th className="w-32">Role</th>
-            <th className="w-44">Groups</th>
-            <th className="w-28">Joined</th>
+            <th className="w-30">Role</th>
+            <th className="w-40">Groups</th>
+            <th className="w-26">Joined</th>
             <th className="w-14">
               <span className="sr-only">Actions</span>
             </th>

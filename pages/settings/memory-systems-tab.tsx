@@ -72,7 +72,7 @@ export function MemorySystemsTab() {
             <tbody>
               <GrowingRows rows={groups}>
                 {(group) => (
-                  <tr key={group.id} className="relative hover:bg-hover">
+                  <tr key={group.id} className="relative [&:hover>td]:bg-muted">
                     <td>
                       <button
                         type="button"

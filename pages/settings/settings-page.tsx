@@ -127,11 +127,14 @@ function SettingsFrame({ section, notifications, className, children }: Settings
   return (
     <div key={id} ref={showFromTop} className={className}>
       <div className="mb-6 flex flex-col gap-4">
-        <PageHeader
-          title={label}
-          description={description}
-          actions={<div ref={setActionsSlot} className="flex flex-wrap items-center gap-2" />}
-        />
+        {/* In a dialog, clear of the button that closes it. */}
+        <div className={children ? 'pr-10' : undefined}>
+          <PageHeader
+            title={label}
+            description={description}
+            actions={<div ref={setActionsSlot} className="flex flex-wrap items-center gap-2" />}
+          />
+        </div>
         {children}
       </div>
       <SettingsHeaderActionsHost value={actionsSlot}>

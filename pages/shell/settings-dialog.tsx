@@ -14,7 +14,7 @@ interface SettingsDialogProps {
 
 /** The settings over whatever page shows. */
 export const SettingsDialog = (props: SettingsDialogProps) => (
-  <BareDialog {...props} title="Settings" className="h-[92vh] max-w-320">
+  <BareDialog {...props} focusesFields={false} title="Settings" className="h-[92vh] max-w-320">
     <PageBoundary loading={null}>
       <SettingsPage notifications={<NotificationsTab />} />
     </PageBoundary>

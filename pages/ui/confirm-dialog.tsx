@@ -10,6 +10,8 @@ interface QuestionProps {
   description: ReactNode
   /** The verb of the act, such as "Delete". */
   confirmLabel: string
+  /** What the button says meanwhile. */
+  busyLabel?: string
   danger?: boolean
   /** What to say of a failure that doesn't explain itself. */
   unexplained?: string
@@ -39,6 +41,7 @@ function Question({
   title,
   description,
   confirmLabel,
+  busyLabel = confirmLabel,
   danger,
   unexplained = "That didn't work. Please try again.",
   onConfirm,
@@ -76,7 +79,7 @@ function Question({
           <Button disabled={busy}>Cancel</Button>
         </Primitive.Cancel>
         <Button variant={danger ? 'danger' : 'primary'} busy={busy} onClick={() => void confirm()}>
-          {confirmLabel}
+          {busy ? busyLabel : confirmLabel}
         </Button>
       </div>
     </Primitive.Content>

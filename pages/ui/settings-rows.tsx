@@ -173,6 +173,8 @@ export const settingsTableClass = cn(
   'w-full min-w-[40rem] table-fixed text-left',
   '[&_th]:h-9 [&_th]:text-xs [&_th]:font-medium [&_th]:text-muted-foreground [&_tr]:border-b [&_tbody_tr:last-child]:border-b-0',
   '[&_td]:h-[3.25rem] [&_:is(td,th)]:px-2 [&_:is(td,th):first-child]:pl-4 [&_:is(td,th):last-child]:pr-4',
+  // What can be done with a row stays in reach.
+  '[&_:is(td,th):last-child]:sticky [&_:is(td,th):last-child]:right-0 [&_:is(td,th):last-child]:bg-surface-raised',
 )
 
 export type SaveStatus = 'idle' | 'saving' | 'saved'
