@@ -64,5 +64,5 @@ it('changes the password, and the account goes on in this window', async () => {
   await page.getByText('Password changed successfully.').waitFor()
   await open(page, 'Secrets')
   await page.getByRole('button', { name: 'Show PAYMENTS_API_KEY' }).click()
-  await page.getByText(/^practice-.*payments_api_key$/).waitFor()
+  expect(await page.getByText(/^practice-/).textContent()).toMatch(/payments_api_key$/)
 })

@@ -1,6 +1,6 @@
 import { type ReactNode, useCallback, useState } from 'react'
 
-const STEP = 100
+const STEP = 40
 
 interface GrowingRowsProps<Row> {
   rows: readonly Row[]

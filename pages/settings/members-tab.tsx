@@ -1,6 +1,6 @@
 /** The people of the workspace, and the groups that they form. */
 import { Plus, Search } from 'lucide-react'
-import { useCallback, useState } from 'react'
+import { useCallback, useDeferredValue, useState } from 'react'
 import { useOrgDirectory } from '@/core/data/shared-lists'
 import { usePermissions } from '@/core/permissions'
 import type { OrgGroup, OrgUser } from '@/core/records'
@@ -33,7 +33,9 @@ export function MembersTab({ view = 'users' }: { view?: 'users' | 'groups' }) {
   const isGroups = view === 'groups'
   const count = isGroups ? groups.length : users.length
   const noun = isGroups ? 'group' : 'member'
-  const list = { users, groups, query: search.trim().toLowerCase(), changes, onOpen: setDialog }
+  // The text follows the keys at once, and the list as soon as it can.
+  const query = useDeferredValue(search.trim().toLowerCase())
+  const list = { users, groups, query, changes, onOpen: setDialog }
   const isLoading = directory.isLoading || invitations.isLoading
   const unread = directory.isError ? 'Failed to load users' : invitations.error
 

@@ -31,7 +31,12 @@ export interface DirectoryListProps {
   onOpen: (dialog: DirectoryDialog) => void
 }
 
-export function MembersTable({ users, query, changes, onOpen }: DirectoryListProps) {
+export const MembersTable = memo(function MembersTable({
+  users,
+  query,
+  changes,
+  onOpen,
+}: DirectoryListProps) {
   const found = users.filter(({ name, email }) => `${name ?? ''} ${email}`.toLowerCase().includes(query))
   return (
     <SettingsCard className="overflow-x-auto">
@@ -60,7 +65,7 @@ export function MembersTable({ users, query, changes, onOpen }: DirectoryListPro
       )}
     </SettingsCard>
   )
-}
+})
 
 type MemberProps = Pick<DirectoryListProps, 'changes' | 'onOpen'> & { user: OrgUser }
 
