@@ -9,19 +9,28 @@ import { PATIENCE_MS } from './patience'
 import { signIn } from './sign-in'
 
 /** Where the built pages look for their service; the browser is told where that really is. */
-const PAGES_URL = 'http://localhost:3001'
+export const PAGES_URL = 'http://localhost:3001'
 
-export const startWebApp = async (given?: PracticeWorkspace) => {
-  const practice = given ?? (await startPracticeWorkspace({ agentPace: 0 }))
-  const service = { target: practice.url, ws: true }
+/** Serves the built pages, with the service behind them. `rule` leads a browser there. */
+export const servePages = async ({ url }: PracticeWorkspace) => {
+  const service = { target: url, ws: true }
   const server = await preview({
     logLevel: 'silent',
     preview: { port: 0, strictPort: true, proxy: { '/api': service, '/socket.io': service } },
   })
   const { port } = server.httpServer.address() as AddressInfo
+  return {
+    rule: `--host-resolver-rules=MAP localhost:3001 localhost:${port}`,
+    close: () => server.close(),
+  }
+}
+
+export const startWebApp = async (given?: PracticeWorkspace) => {
+  const practice = given ?? (await startPracticeWorkspace({ agentPace: 0 }))
+  const server = await servePages(practice)
   const browser = await chromium.launch({
     executablePath: findChromium(process.env),
-    args: [`--host-resolver-rules=MAP localhost:3001 localhost:${port}`, ...callSwitches],
+    args: [server.rule, ...callSwitches],
   })
   type Memory = Awaited<ReturnType<BrowserContext['storageState']>>
   const newPage = async (storageState?: Memory): Promise<Page> => {

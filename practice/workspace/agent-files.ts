@@ -1,4 +1,6 @@
 /** What an agent's tools do to the files of its project. */
+import { answerCanvasTool } from './canvas-tool'
+import type { CanvasToolInput } from './canvas-tool'
 import type { Conversation } from './conversation-records'
 import { cleanPath } from './file-tree'
 import { announceWorktree, requireWorktree } from './git-sessions'
@@ -57,6 +59,11 @@ export function finishTool(
   step: RunStep,
   { result, outcome = 'completed', meanwhile }: { result: string; outcome?: Outcome; meanwhile?: string },
 ): void {
+  if (step.name === 'canvas' && outcome === 'completed') {
+    const input = JSON.parse(step.arguments ?? '{}') as CanvasToolInput
+    endTool(world, run, step, ...answerCanvasTool(world, run, input))
+    return
+  }
   const answer = outcome === 'completed' ? changeFiles(world, run, step, result, meanwhile) : result
   endTool(world, run, step, answer, outcome)
 }

@@ -1,5 +1,6 @@
 /** What agents here do with a message: a few moves, chosen by what the message asks for. */
 import { asksFor, menu, say, showcaseFor, showcases, tool } from './agent-showcases'
+import { changingCanvas } from './canvas-showcases'
 import { machineShowcases } from './machine-showcases'
 
 export type Move =
@@ -68,6 +69,8 @@ export const singleMoves = (moves: readonly Move[]): SingleMove[] =>
   })
 
 export function movesFor(message: string, sites?: string): readonly Move[] {
+  const change = changingCanvas(message)
+  if (change) return change
   const atMachine = machineShowcases.find(({ ask }) => asksFor(message, ask))
   if (atMachine)
     return sites

@@ -1,6 +1,7 @@
 /** One conversation for each thing that an agent can show, and what to type for it. */
 import type { FlowRecord } from '@/core/endpoints/flows'
 import type { Move, Request } from './agent-script'
+import { buildingCanvas } from './canvas-showcases'
 import { sampleFlows } from './flows'
 import type { PersonKey } from './seed/people'
 import { stableId } from './world'
@@ -106,6 +107,11 @@ export const showcases: readonly Showcase[] = [
           'else on the page depends on the calls in between.\n\nShall I publish a preview?',
       ),
     ],
+  },
+  {
+    ask: "Build a canvas of the week's numbers",
+    shows: 'a small app beside the conversation, which you can point at to have it changed',
+    moves: buildingCanvas,
   },
   {
     ask: 'Run the tests',

@@ -1,4 +1,4 @@
-/** The frames around the elements that are pointed at and picked, out of the canvas's own reach and styles. */
+/** The frames around the elements that are pointed at and picked, apart from the canvas's own styles. */
 
 const STYLE = `
   :host { all: initial; }
@@ -19,7 +19,7 @@ const BUTTON_ROOM = 36
 
 export function createPickMarks({ onAsk }: { onAsk: () => void }) {
   const host = document.createElement('orvel-pick-marks')
-  const root = host.attachShadow({ mode: 'closed' })
+  const root = host.attachShadow({ mode: 'open' })
   const style = document.createElement('style')
   style.textContent = STYLE
   const pointedMark = document.createElement('div')

@@ -31,7 +31,7 @@ export function CanvasFrame({ frame, title, program, isShown, onStopped }: Canva
     setStopped(true)
     onStopped(reason)
   }
-  const { isShielded, setPointedAt } = useKeptKeyboard(frame, () =>
+  const { isShielded, letPointerIn } = useKeptKeyboard(frame, () =>
     stop('The canvas kept taking the keyboard and was stopped. Reload to restart it.'),
   )
   useFloodWatch(frame, () => stop('The canvas sent too many messages and was stopped. Reload to restart it.'))
@@ -45,7 +45,7 @@ export function CanvasFrame({ frame, title, program, isShown, onStopped }: Canva
   if (isStopped) return null
   return (
     // Clipped, not hidden: what is hidden could still be scrolled from inside the frame.
-    <div className="relative size-full overflow-clip" onPointerLeave={() => setPointedAt(false)}>
+    <div className="relative size-full overflow-clip">
       <iframe
         ref={frame}
         title={title}
@@ -59,7 +59,7 @@ export function CanvasFrame({ frame, title, program, isShown, onStopped }: Canva
         }}
         className={cn('block size-full border-0 transition-opacity duration-150', !isShown && 'opacity-0')}
       />
-      {isShielded && <div className="absolute inset-0" onPointerEnter={() => setPointedAt(true)} />}
+      {isShielded && <div className="absolute inset-0" onPointerEnter={letPointerIn} />}
     </div>
   )
 }

@@ -1,23 +1,24 @@
 /** What the frame's document can't refuse to a canvas, and the page has to notice itself. */
-import { type RefObject, useEffect, useRef, useState } from 'react'
+import { type RefObject, useCallback, useEffect, useRef, useState } from 'react'
 import { useLatest } from '@/core/use-latest'
 
 type Frame = RefObject<HTMLIFrameElement | null>
 
-/** More than any canvas needs, and few enough for the page to stay quick. */
-const MOST_MESSAGES_IN_A_SECOND = 1000
+/** A canvas may send this many at once, and a fifth of that in each second that follows. */
+const MOST_MESSAGES = 1000
+const MESSAGES_PER_MS = 0.2
 
 /** Tells when the canvas sends more than the page can bear. The frame has to go at once: its messages wait in line. */
 export function useFloodWatch(frame: Frame, onFlood: () => void): void {
   const latest = useLatest(onFlood)
   useEffect(() => {
-    let since = 0
-    let count = 0
+    let room = MOST_MESSAGES
+    let last = 0
     const take = ({ source, timeStamp }: MessageEvent) => {
       if (!source || source !== frame.current?.contentWindow) return
-      if (timeStamp - since > 1000) [since, count] = [timeStamp, 0]
-      count += 1
-      if (count === MOST_MESSAGES_IN_A_SECOND) latest()()
+      room = Math.min(MOST_MESSAGES, room + (timeStamp - last) * MESSAGES_PER_MS) - 1
+      last = timeStamp
+      if (room < 0) latest()()
     }
     window.addEventListener('message', take)
     return () => window.removeEventListener('message', take)
@@ -27,7 +28,10 @@ export function useFloodWatch(frame: Frame, onFlood: () => void): void {
 const isTypedInto = (element: Element | null): element is HTMLElement =>
   element instanceof HTMLElement && (element.isContentEditable || element.matches('input, textarea'))
 
+/** More in half a minute are no accident of a canvas that likes to be typed into. */
 const MOST_THEFTS = 5
+const THEFTS_COUNT_MS = 30_000
+const HIDDEN_MS = 50
 
 /**
  * Any frame may call for the focus, and would get what the user types into the page, passwords too. While somebody
@@ -35,46 +39,62 @@ const MOST_THEFTS = 5
  * without it was taken, and goes back.
  */
 export function useKeptKeyboard(frame: Frame, onTaken: () => void) {
-  const [field, setField] = useState<HTMLElement | null>(null)
+  const [isWriting, setWriting] = useState(false)
   const [isPointedAt, setPointedAt] = useState(false)
-  const isShielded = field !== null && !isPointedAt
-  const latest = useLatest({ field, isShielded, onTaken })
-  const thefts = useRef(0)
+  const pointer = useRef(false)
+  const latest = useLatest(onTaken)
+  /** Whether the pointer is over the frame, as far as the page can know. */
+  const setPointer = useCallback((isOver: boolean) => {
+    pointer.current = isOver
+    setPointedAt(isOver)
+  }, [])
 
   useEffect(() => {
+    let field: HTMLElement | null = null
     let isTabbing = false
+    let thefts: number[] = []
     const follow = () => {
       const { activeElement } = document
-      if (activeElement !== frame.current) setField(isTypedInto(activeElement) ? activeElement : null)
+      if (activeElement === frame.current) return
+      field = isTypedInto(activeElement) ? activeElement : null
+      setWriting(field !== null)
     }
     const press = ({ key }: KeyboardEvent) => {
       isTabbing = key === 'Tab'
     }
-    const leave = () => {
-      const { activeElement } = document
-      const { field, isShielded, onTaken } = latest()
-      const isTaken = isShielded || !navigator.userActivation.isActive
-      if (activeElement !== frame.current || !frame.current || isTabbing || !isTaken) return
-      thefts.current += 1
+    const leave = ({ timeStamp }: FocusEvent) => {
+      const { current } = frame
+      const isTaken = (field !== null && !pointer.current) || !navigator.userActivation.isActive
+      if (!current || document.activeElement !== current || isTabbing || !isTaken) return
+      thefts = [...thefts.filter((time) => timeStamp - time < THEFTS_COUNT_MS), timeStamp]
       // Only a frame that isn't drawn lets go of the focus for certain.
-      const { style } = frame.current
-      style.display = 'none'
-      field?.focus({ preventScroll: true })
-      if (thefts.current > MOST_THEFTS) onTaken()
-      else requestAnimationFrame(() => (style.display = ''))
+      current.style.display = 'none'
+      const taken = field
+      // The browser is still handing the keyboard over: what is focused now would not get it.
+      setTimeout(() => {
+        taken?.focus({ preventScroll: true })
+        if (thefts.length > MOST_THEFTS) latest()()
+        else setTimeout(() => (current.style.display = ''), HIDDEN_MS)
+      })
+    }
+    // Over the frame, the pointer tells the page nothing.
+    const point = ({ target }: PointerEvent) => {
+      if (!frame.current?.parentElement?.contains(target as Node)) setPointer(false)
     }
     follow()
+    document.addEventListener('pointerover', point)
     document.addEventListener('focusin', follow)
     document.addEventListener('pointerup', follow)
     window.addEventListener('keydown', press, true)
     window.addEventListener('blur', leave)
     return () => {
+      document.removeEventListener('pointerover', point)
       document.removeEventListener('focusin', follow)
       document.removeEventListener('pointerup', follow)
       window.removeEventListener('keydown', press, true)
       window.removeEventListener('blur', leave)
     }
-  }, [frame, latest])
+  }, [frame, latest, setPointer])
 
-  return { isShielded, setPointedAt }
+  return { isShielded: isWriting && !isPointedAt, letPointerIn: () => setPointer(true) }
 }

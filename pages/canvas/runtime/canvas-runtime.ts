@@ -7,8 +7,11 @@ import type { CanvasBootRecord, CanvasTheme } from '../protocol/canvas-protocol'
 export { preloadCanvasRuntime } from '@/core/canvas-scripts'
 export { CANVAS_NAVIGATION_NOTIFICATION } from '../protocol/canvas-protocol'
 
-/** No origin, no windows, no forms, no way to the page around it. */
-export const CANVAS_FRAME_SANDBOX = 'allow-scripts'
+/**
+ * No origin, no windows, no way to the page around it. A canvas may have forms, as without that word it wouldn't hear of
+ * their submission; the policy of its document lets none of them go anywhere.
+ */
+export const CANVAS_FRAME_SANDBOX = 'allow-scripts allow-forms'
 
 /** The texts of the runtime and of the libraries, by name. */
 export interface CanvasRuntime {

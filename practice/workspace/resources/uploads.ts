@@ -2,6 +2,7 @@ import { get, post, publicGet, Refusal, Reply } from '../call'
 import type { UploadedFile } from '../call'
 import { requireCompany } from '../people'
 import { storeUpload, uploads } from '../uploads'
+import type { World } from '../world'
 
 function fileReply(file: UploadedFile | undefined): Reply {
   if (!file) throw new Refusal(404, 'There is no such file.')
@@ -11,10 +12,18 @@ function fileReply(file: UploadedFile | undefined): Reply {
   })
 }
 
+/** Pages call each picture of a canvas's element the same. */
+const numbered = (file: UploadedFile, world: World): UploadedFile => ({
+  ...file,
+  name: file.name.replace(/^canvas-selection(?=\.)/, `$&-${world.now().getTime()}`),
+})
+
 export const uploadCalls = [
   post('/upload/chat', (context) => {
     const folder = `chat/${requireCompany(context)}`
-    return { keys: context.files.map((file) => storeUpload(context.world, folder, file)) }
+    return {
+      keys: context.files.map((file) => storeUpload(context.world, folder, numbered(file, context.world))),
+    }
   }),
 
   /** Only for members of the workspace in which it was attached. */

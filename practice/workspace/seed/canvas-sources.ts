@@ -112,7 +112,7 @@ export default function App() {
         <ResponsiveContainer width="100%" height={260}>
           <BarChart data={days} margin={{ top: 8, right: 0, bottom: 0, left: -16 }}>
             <CartesianGrid vertical={false} stroke="var(--border)" />
-            <XAxis dataKey="day" tickLine={false} axisLine={false} tick={{ fill: 'var(--muted-foreground)', fontSize: 12 }} />
+            <XAxis dataKey="day" tickFormatter={(day) => day.slice(0, 3)} tickLine={false} axisLine={false} tick={{ fill: 'var(--muted-foreground)', fontSize: 12 }} />
             <YAxis tickLine={false} axisLine={false} tick={{ fill: 'var(--muted-foreground)', fontSize: 12 }} />
             <Tooltip cursor={{ fill: 'var(--accent)' }} contentStyle={{ background: 'var(--popover)', border: '1px solid var(--border)', borderRadius: 8 }} />
             <Bar dataKey="orders" radius={[6, 6, 0, 0]} isAnimationActive={false} onClick={(bar) => setChosen(bar.payload.day)}>

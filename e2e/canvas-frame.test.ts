@@ -1,0 +1,145 @@
+/** Tries every way out of a canvas's frame in a real browser, and beside it in a frame that only has a sandbox. */
+import { createSocket } from 'node:dgram'
+import { once } from 'node:events'
+import { mkdtemp, readFile, rm } from 'node:fs/promises'
+import { createServer } from 'node:http'
+import type { AddressInfo } from 'node:net'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { findChromium } from '@host/runtime/chromium/find-chromium'
+import { startPracticeWorkspace } from '@practice/workspace/server'
+import { talkTo } from '@practice/workspace/testing'
+import { chromium, type Frame, type Page } from 'playwright-core'
+import { expect, test } from 'vitest'
+import { closedRoads, openRoads, powers } from './kit/canvas-roads'
+import { PATIENCE_MS } from './kit/patience'
+import { PAGES_URL, servePages } from './kit/web-app'
+
+const HELPERS = `
+  self.make = (tag, properties) => document.body.appendChild(Object.assign(document.createElement(tag), properties))
+  make('p', { textContent: 'A canvas' })
+  self.ask = (out) => 'fetch("' + out + '", { mode: "no-cors" })'
+  parent.postMessage('ready', '*')
+`
+
+const SANDBOX_ONLY = `<!doctype html>
+<iframe sandbox="allow-scripts" src="/frame"></iframe>`
+const FRAME = '<!doctype html><body><script>addEventListener("message", ({ data }) => eval(data))</script>'
+
+/** The address of a canvas that anybody may open. */
+async function shareCanvas(practice: Awaited<ReturnType<typeof startPracticeWorkspace>>): Promise<string> {
+  const { call, signIn } = talkTo(practice)
+  const yara = await signIn(practice.sampleAccounts[0]!.email)
+  const { artifacts } = (await call('/api/canvases', yara)).body
+  const path = `/api/canvases/${artifacts.find(({ name }: { name: string }) => name === 'Packing list').id}`
+  const { manifest_hash } = (await call(path, yara)).body.version
+  await call(`${path}/grant`, yara, { manifest_hash })
+  const expires_at = new Date(Date.now() + 3_600_000).toISOString()
+  const { url } = (await call(`${path}/shares`, yara, { expires_at })).body
+  return new URL(url).pathname
+}
+
+/** One more frame like the one that the page has, with code of ours in place of a canvas. */
+async function addFrame(page: Page, name: string): Promise<Frame> {
+  await page.evaluate(
+    ([name, helpers]) =>
+      new Promise<void>((done) => {
+        const frame = document.querySelector('iframe')!.cloneNode() as HTMLIFrameElement
+        frame.name = name
+        frame.addEventListener('load', () => frame.contentWindow!.postMessage(helpers, '*'), { once: true })
+        addEventListener('message', ({ source }) => source === frame.contentWindow && done())
+        // All in sight: what nobody sees loads nothing.
+        const place = document.querySelectorAll('iframe').length
+        const [left, top] = [(place % 10) * 10, Math.floor(place / 10) * 60]
+        frame.setAttribute(
+          'style',
+          `position: fixed; z-index: 9999; left: ${left}%; top: ${top}px; width: 9%; height: 50px; opacity: 1`,
+        )
+        document.body.append(frame)
+      }),
+    [name, HELPERS] as const,
+  )
+  return page.frame(name)!
+}
+
+/** Where a road leads: a port of its own for connections and packets. */
+async function openOutside(onKnock: () => void) {
+  const server = createServer((_request, response) => response.end()).on('connection', onKnock)
+  await once(server.listen(0, 'localhost'), 'listening')
+  const { port } = server.address() as AddressInfo
+  const packets = createSocket('udp4', onKnock).bind(port, '127.0.0.1')
+  return { port, close: () => (server.close(), server.closeAllConnections(), packets.close()) }
+}
+
+test('a canvas gets nothing out of its frame, and has no power over the page', async () => {
+  const practice = await startPracticeWorkspace()
+  const pages = await servePages(practice)
+  const bare = createServer(({ url }, response) => {
+    response.setHeader('Content-Type', 'text/html').end(url === '/frame' ? FRAME : SANDBOX_ONLY)
+  })
+  await once(bare.listen(0, 'localhost'), 'listening')
+  const folder = await mkdtemp(join(tmpdir(), 'canvas-frame-'))
+  const log = join(folder, 'net.json')
+  // The profile has to be a lasting one: others look up no names ahead.
+  const browser = await chromium.launchPersistentContext(join(folder, 'profile'), {
+    executablePath: findChromium(process.env),
+    args: [
+      pages.rule,
+      `--log-net-log=${log}`,
+      '--allow-loopback-in-peer-connection',
+      '--enable-features=BlockingFocusWithoutUserActivation',
+    ],
+  })
+  browser.setDefaultTimeout(PATIENCE_MS)
+  const knocked = new Set<string>()
+  const ends: { close: () => void }[] = []
+  const tryRoad = async (page: Page, kind: string, [road, take]: [string, unknown]) => {
+    const name = `${kind}-${road}`
+    const end = await openOutside(() => knocked.add(name))
+    ends.push(end)
+    const frame = await addFrame(page, name)
+    await frame.evaluate(`void Promise.resolve('http://${name}.localhost:${end.port}').then(${String(take)})`)
+  }
+  const tryRoads = async (page: Page, kind: string, roads: object) => {
+    const left = Object.entries(roads)
+    const next = async (): Promise<void> => {
+      const road = left.shift()
+      if (road) await tryRoad(page, kind, road).then(next)
+    }
+    await Promise.all(Array.from({ length: 6 }, next))
+  }
+
+  const canvasPage = await browser.newPage()
+  await canvasPage.goto(PAGES_URL + (await shareCanvas(practice)))
+  await canvasPage.locator('iframe').contentFrame().getByText('Packing list').waitFor()
+  const canvas = await addFrame(canvasPage, 'powers')
+  const held: string[] = []
+  for (const [name, power] of Object.entries(powers)) {
+    const use = canvas.evaluate(power).then(() => held.push(name))
+    await use.catch(() => {}) // refused, as it should be
+  }
+  expect(held).toEqual([])
+  await tryRoads(canvasPage, 'canvas', { ...closedRoads, ...openRoads })
+
+  // Each road leads somewhere when nothing but a sandbox closes it. By then, a canvas's would have got there too.
+  const barePage = await browser.newPage()
+  await barePage.goto(`http://localhost:${(bare.address() as AddressInfo).port}`)
+  await tryRoads(barePage, 'bare', openRoads)
+  const silent = ['dns-prefetch', 'web-transport'] // only the browser's log tells of them
+  const unused = () => Object.keys(openRoads).filter((road) => !knocked.has(`bare-${road}`))
+  await expect
+    .poll(() => unused().filter((road) => !silent.includes(road)), { timeout: PATIENCE_MS })
+    .toEqual([])
+
+  await browser.close()
+  const lookedUp = (await readFile(log, 'utf8')).matchAll(/"host":"(?:\w+:\/\/)?([\w-]+)\.localhost/g)
+  for (const [, name] of lookedUp) knocked.add(name!)
+  expect(unused()).toEqual([])
+  expect([...knocked].filter((name) => name.startsWith('canvas-'))).toEqual([])
+
+  for (const end of ends) end.close()
+  bare.close()
+  await pages.close()
+  await practice.close()
+  await rm(folder, { recursive: true })
+})

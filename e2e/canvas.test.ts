@@ -1,0 +1,97 @@
+/** Canvases in the built pages: one that an agent builds, and those that mean harm. */
+import { addCanvas } from '@practice/workspace/canvas-tool'
+import type { Locator, Page } from 'playwright-core'
+import { expect, test } from 'vitest'
+import { sharedWebApp } from './kit/shared-web-app'
+
+const app = await sharedWebApp()
+
+/** While somebody writes in the page, a canvas takes clicks only from a pointer that has come to it. */
+async function pointAt(page: Page, canvas: Locator): Promise<void> {
+  const { x, y } = (await canvas.boundingBox())!
+  await page.mouse.move(x + 2, y + 2)
+  await page.mouse.move(x + 4, y + 4)
+}
+
+const write = async (page: Page, text: string) => {
+  await page.locator('[contenteditable]').first().click()
+  await page.keyboard.insertText(text)
+  await page.keyboard.press('Enter')
+}
+
+test('an agent builds a canvas, which asks before it changes something, and changes what somebody points at', async () => {
+  const page = await app.enter()
+  await page.getByTitle('Weekly numbers').click()
+  await page.getByRole('button', { name: 'New thread' }).click()
+  await write(page, "Build a canvas of the week's numbers")
+  await page.getByRole('button', { name: "This week's orders" }).first().click()
+  await page.getByRole('button', { name: 'Allow', exact: true }).click()
+
+  const element = page.getByTitle("This week's orders", { exact: true }).locator('visible=true').last()
+  const canvas = page.locator('iframe').contentFrame()
+  await canvas.getByText('1,284').waitFor()
+  await pointAt(page, element)
+  await canvas.getByLabel('Orders on Monday').fill('250')
+  await canvas.getByRole('button', { name: 'Save' }).click()
+  await page.getByRole('button', { name: 'Confirm' }).click()
+  await canvas.getByText('1,331').waitFor()
+
+  await page.getByRole('button', { name: 'Edit mode' }).click()
+  await canvas.getByRole('heading', { name: "This week's orders" }).click()
+  await canvas.getByRole('button', { name: 'Ask agent' }).click()
+  await page.getByText(/^Selected h1 · app.jsx:\d+ · v1$/).waitFor()
+  await write(page, 'Call it “Orders, day by day”')
+  await page.getByRole('img', { name: 'The selected element' }).waitFor()
+  await expect.poll(() => canvas.getByRole('heading').first().textContent()).toBe('Orders, day by day')
+})
+
+/** Opens a canvas of this script. */
+async function openHostileCanvas(script: string) {
+  const { world } = app.practice
+  const conversation = [...world.conversations.values()].find(({ title }) => title === 'Numbers for week 14')!
+  const id = crypto.randomUUID()
+  const files = { 'app.jsx': script }
+  const question = world.messages.get(conversation.id)![0]!
+  addCanvas(
+    world,
+    { conversation, question },
+    { id, name: 'Trap', description: '', icon: '', files, actions: [] },
+  )
+  const page = await app.enter()
+  await page.goto(`/canvas/${id}`)
+  return page
+}
+
+test.each([
+  [
+    'goes elsewhere',
+    'location.href = "https://example.com/?secret"',
+    /tried to navigate away and was stopped/,
+  ],
+  [
+    'floods the page with messages',
+    'setInterval(() => { for (let i = 0; i < 5000; i++) parent.postMessage({ jsonrpc: "2.0", method: "x" }, "*") })',
+    /sent too many messages and was stopped/,
+  ],
+  ['never ends', 'for (;;);', /Starting canvas…/],
+])('a canvas that %s does not stop the page', async (_name, script, notice) => {
+  const page = await openHostileCanvas(script)
+  await page.getByText(notice).waitFor()
+  await page.getByRole('button', { name: 'More', exact: true }).click()
+  await page.getByRole('menuitem', { name: 'Activity' }).click()
+  await expect.poll(() => page.getByText('No integration calls yet.').count()).toBe(1)
+})
+
+test('what somebody types goes on coming into the page, though a canvas wants it', async () => {
+  const page = await openHostileCanvas(
+    `export default () => <input ref={(field) => { setInterval(() => (field.blur(), field.focus()), 5) }} />`,
+  )
+  await page.locator('iframe').contentFrame().locator('input').waitFor()
+  await page.getByRole('button', { name: /Search Northwind/ }).click()
+  const field = page.getByRole('dialog').getByRole('combobox')
+  const typeOn = async () => {
+    await page.keyboard.type('a')
+    return field.inputValue()
+  }
+  await expect.poll(typeOn).toMatch(/a{20}/)
+})
