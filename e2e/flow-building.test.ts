@@ -66,3 +66,37 @@ it('builds a flow with the mouse, and writes in it what earlier steps hand on', 
   expect(agent?.prompt).toBe(`Sum up {{ steps.${nodes[1]!.id}.output.body }}\u00A0in a line`)
   expect(message?.message).toBe(`{{ steps.${nodes[2]!.id}.output.response }}\u00A0`)
 })
+
+it('keeps chips and the caret while a text is written around them', async () => {
+  const page = await app.enter()
+  const flow = [...flows(app.practice.world).values()].find(
+    ({ display_name }) => display_name === 'Monday digest',
+  )!
+  await page.goto(`/flows/${flow.id}`)
+  await page.getByText('Sum them up').first().click()
+  const prompt = page.getByRole('textbox', { name: 'Prompt' })
+  const { keyboard } = page
+  const stored = () => (flow.trigger as FlowGraph).nodes.find(({ id }) => id === 'summary')!.config.prompt
+  const before = stored()
+  const reference = (chain = '') => `{{ steps.numbers.output.body${chain} }}`
+
+  await prompt.focus()
+  await keyboard.press('ControlOrMeta+a')
+  await keyboard.type('On {{ body')
+  await page.getByRole('option').first().waitFor()
+  await keyboard.press('Tab')
+  await keyboard.press('Backspace')
+  await keyboard.press('Enter')
+  await keyboard.type('{{ nothing')
+  await expect.poll(stored).toBe(`On ${reference()}\n{{ nothing`)
+
+  await prompt.getByRole('button').click()
+  await page.getByRole('button', { name: 'Format as date' }).click()
+  await page.getByLabel('Shift by').fill('-2')
+  await keyboard.press('Escape')
+  await keyboard.type(': ')
+  await expect.poll(stored).toBe(`On ${reference('.sub(2d)')}: \n{{ nothing`)
+
+  for (let edit = 0; edit < 12; edit++) await keyboard.press('ControlOrMeta+z')
+  await expect.poll(stored).toBe(before)
+})

@@ -23,9 +23,6 @@ export interface TemplateEditorContext {
   onEdit: (template: string) => void
 }
 
-const isTyping = (inputType: string): boolean =>
-  inputType === 'insertText' || inputType === 'insertCompositionText'
-
 export class TemplateEditor {
   readonly element: HTMLElement
   readonly #context: () => TemplateEditorContext
@@ -46,10 +43,13 @@ export class TemplateEditor {
       listener: (event: HTMLElementEventMap[Name]) => void,
     ) => element.addEventListener(name, listener, { signal: this.#listening.signal })
     listen('beforeinput', (event) => this.#beforeInput(event))
-    listen('input', ({ inputType }) => {
+    listen('input', ({ inputType, isComposing }) => {
       const isDeletion = inputType.startsWith('deleteContent')
-      this.#finish(isTyping(inputType) ? 'typing' : isDeletion ? inputType : null)
+      // An input method loses its place when anything else changes meanwhile.
+      if (isComposing) this.#report()
+      else this.#finish(inputType === 'insertText' ? 'typing' : isDeletion ? inputType : null)
     })
+    listen('compositionend', () => this.#finish('typing'))
     listen('paste', (event) => this.#take(event, event.clipboardData))
     listen('drop', (event) => this.#take(event, event.dataTransfer))
     // Dropped elsewhere, a chip would be nothing but its words.
@@ -144,7 +144,7 @@ export class TemplateEditor {
     } else if (inputType === 'insertParagraph' || inputType === 'insertLineBreak') {
       event.preventDefault()
       if (this.#isMultiline) this.insertText('\n')
-    } else this.#history.begin()
+    } else if (!event.isComposing) this.#history.begin()
   }
 
   /** Takes back the last edit of this field, or makes it again. */

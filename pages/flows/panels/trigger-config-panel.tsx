@@ -54,7 +54,7 @@ function TriggerHeader({ config, replace }: { config: FlowTriggerConfig; replace
   return (
     <div className="flex flex-wrap items-center gap-3 rounded-lg border border-border p-2.5">
       <TriggerKindIcon type={type} logoUrl={app?.logo_url || undefined} />
-      <div className="min-w-28 flex-1">
+      <div className="min-w-0 flex-auto">
         <p className="font-medium wrap-break-word">{title}</p>
         <p className="text-sm text-muted-foreground">{subtitle}</p>
       </div>
