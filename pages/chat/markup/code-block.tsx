@@ -1,93 +1,108 @@
-import type { ElementContent } from 'hast'
-import { memo, type ReactNode, useState, useSyncExternalStore } from 'react'
+import { memo, useEffect, useReducer, useState } from 'react'
+import { colourCode, knownColours } from './code-colours'
 import { CodeFrame } from './code-frame'
-import type { Highlighter } from './highlighter'
+import { type CodeToken, splitTokens } from './code-tokens'
 
-/** Longer code stays in one colour: nobody reads it here, and colouring it would hold up the page. */
-const MOST_COLOURED = 100_000
+const Tokens = memo(({ tokens }: { tokens: readonly CodeToken[] }) =>
+  tokens.map(([text, look], index) =>
+    look ? (
+      <span key={index} className={look}>
+        {text}
+      </span>
+    ) : (
+      text
+    ),
+  ),
+)
 
-let loaded: Highlighter | null = null
-let loading: Promise<void> | null = null
-const waiting = new Set<() => void>()
+/** The colours of code that grows. Lines that leave nothing open, such as a comment, are coloured once. */
+class GrowingColours {
+  /** Each holds one or more lines, and is drawn once. */
+  settled: { text: string; tokens: CodeToken[] }[] = []
+  private settledText = ''
+  private open: { text: string; tokens: readonly CodeToken[] } = { text: '', tokens: [] }
+  private wanted = ''
+  private isRunning = false
 
-function subscribe(onLoaded: () => void): () => void {
-  waiting.add(onLoaded)
-  loading ??= import('./highlighter')
-    .then(({ makeHighlighter }) => makeHighlighter())
-    .then(
-      async (highlighter) => {
-        loaded = highlighter
-        // Learning the first words of a language takes long, and all blocks at once would hold up the page.
-        for (const tell of waiting) {
-          tell()
-          await new Promise((resolve) => setTimeout(resolve))
-        }
-      },
-      () => {
-        // Code reads well in one colour; the next block tries again.
-        loading = null
-      },
-    )
-  return () => waiting.delete(onLoaded)
-}
+  constructor(
+    private readonly language: string,
+    private readonly onChange: () => void,
+  ) {}
 
-const draw = (node: ElementContent, index: number): ReactNode => {
-  if (node.type === 'text') return node.value
-  if (node.type !== 'element') return null
-  return (
-    <span key={index} className={(node.properties.className as string[]).join(' ')}>
-      {node.children.map(draw)}
-    </span>
-  )
-}
+  /** What follows the settled lines, as far as it is coloured yet. */
+  openTokens(code: string): CodeToken[] {
+    const rest = code.slice(this.settledText.length)
+    const { text, tokens } = this.open
+    const isKnown = text !== '' && rest.startsWith(text)
+    return isKnown ? [...tokens, [rest.slice(text.length), '']] : [[rest, '']]
+  }
 
-const highlight = (highlighter: Highlighter | null, language: string, code: string): ElementContent[] =>
-  highlighter?.registered(language) && code.length <= MOST_COLOURED
-    ? (highlighter.highlight(language, code).children as ElementContent[])
-    : [{ type: 'text', value: code }]
-
-const lengthOf = (node: ElementContent): number => {
-  if (node.type === 'text') return node.value.length
-  return node.type === 'element' ? node.children.reduce((sum, child) => sum + lengthOf(child), 0) : 0
-}
-
-/** Colours code that grows, each line once: a line that leaves nothing open, such as a comment, has settled. */
-function lineColourer() {
-  let settled = ''
-  let lines: ReactNode[] = []
-  return (highlighter: Highlighter | null, language: string, code: string): ReactNode => {
-    if (!code.startsWith(settled)) {
-      settled = ''
-      lines = []
+  follow(code: string): void {
+    if (!code.startsWith(this.settledText)) {
+      this.settled = []
+      this.settledText = ''
     }
-    let open = highlight(highlighter, language, code.slice(settled.length))
-    const place = open.findLastIndex((node) => node.type === 'text' && node.value.includes('\n'))
-    const node = open[place]
-    if (highlighter && node?.type === 'text') {
-      const start = node.value.lastIndexOf('\n') + 1
-      const line = [...open.slice(0, place), { ...node, value: node.value.slice(0, start) }]
-      open = [{ ...node, value: node.value.slice(start) }, ...open.slice(place + 1)]
-      settled = code.slice(0, code.length - open.reduce((sum, child) => sum + lengthOf(child), 0))
-      lines = [...lines, <div key={lines.length}>{line.map(draw)}</div>]
+    this.wanted = code
+    if (!this.isRunning) void this.run()
+  }
+
+  private async run(): Promise<void> {
+    this.isRunning = true
+    while (this.wanted !== this.settledText + this.open.text) {
+      const before = this.settledText
+      const text = this.wanted.slice(before.length)
+      const colours = await colourCode(this.language, text, { isGrowing: true })
+      // Another text has taken the place meanwhile.
+      if (!this.wanted.startsWith(before + text) || before !== this.settledText) continue
+      const [settled, open] = splitTokens(colours?.tokens ?? [[text, '']], colours?.settled ?? 0)
+      if (settled.length > 0) {
+        const lines = text.slice(0, colours!.settled)
+        this.settled = [...this.settled, { text: lines, tokens: settled }]
+        this.settledText += lines
+      }
+      this.open = { text: text.slice(colours?.settled ?? 0), tokens: open }
+      this.onChange()
     }
-    return [...lines, <div key={lines.length}>{open.map(draw)}</div>]
+    this.isRunning = false
   }
 }
 
 interface ColouredProps {
   language: string
   code: string
-  growing: boolean | undefined
 }
 
-const Coloured = memo(({ language, code, growing }: ColouredProps) => {
-  const highlighter = useSyncExternalStore(subscribe, () => loaded)
-  // What has grown keeps its lines when it is complete: nothing is coloured twice, and nothing changes.
-  const [colourLines] = useState(() => (growing ? lineColourer() : null))
-  return colourLines
-    ? colourLines(highlighter, language, code)
-    : highlight(highlighter, language, code).map(draw)
-})
+function Growing({ language, code }: ColouredProps) {
+  const [, redraw] = useReducer((count: number) => count + 1, 0)
+  const [colours] = useState(() => new GrowingColours(language, redraw))
+  useEffect(() => colours.follow(code), [colours, code])
+  return (
+    <>
+      {colours.settled.map(({ tokens }, index) => (
+        <div key={index}>
+          <Tokens tokens={tokens} />
+        </div>
+      ))}
+      <div>
+        <Tokens tokens={colours.openTokens(code)} />
+      </div>
+    </>
+  )
+}
+
+function Complete({ language, code }: ColouredProps) {
+  const [colours, setColours] = useState(() => ({ code, tokens: knownColours(language, code)?.tokens }))
+  useEffect(() => {
+    let isCurrent = true
+    void colourCode(language, code).then((answer) => {
+      if (isCurrent && answer) setColours({ code, tokens: answer.tokens })
+    })
+    return () => {
+      isCurrent = false
+    }
+  }, [language, code])
+  return colours.code === code && colours.tokens ? <Tokens tokens={colours.tokens} /> : code
+}
 
 interface CodeBlockProps {
   language: string
@@ -98,11 +113,13 @@ interface CodeBlockProps {
 
 export const CodeBlock = memo(function CodeBlock({ language, children: code, growing }: CodeBlockProps) {
   const name = language.toLowerCase()
+  // What has grown keeps its lines when it is complete: nothing is coloured twice, and nothing changes.
+  const [Coloured] = useState(() => (growing ? Growing : Complete))
   return (
     <CodeFrame label={name} source={code}>
       <pre className="overflow-x-auto p-3 font-mono text-xs/relaxed">
         <code className="code">
-          <Coloured language={name} code={code} growing={growing} />
+          <Coloured language={name} code={code} />
         </code>
       </pre>
     </CodeFrame>

@@ -23,8 +23,33 @@ export function definitionsOf(text: string, isGrowing: boolean): string {
   return lines.join('\n')
 }
 
-export const withDefinitions = (text: string, definitions: string): string =>
-  definitions && text.includes('[') ? `${text}\n\n${definitions}` : text
+const LABEL = /\[(\^?[^[\]\n]+)\]/g
+
+const normalized = (label: string): string => label.trim().replace(/\s+/g, ' ').toLowerCase()
+
+/** All pieces of a text come with the same definitions, one after the other. */
+let latest = { definitions: '', lines: new Map<string, string>() }
+
+function linesByLabel(definitions: string): ReadonlyMap<string, string> {
+  if (latest.definitions !== definitions) {
+    const lines = new Map<string, string>()
+    for (const line of definitions.split('\n')) {
+      const label = normalized(line.slice(1, line.indexOf(']:')))
+      if (!lines.has(label)) lines.set(label, line)
+    }
+    latest = { definitions, lines }
+  }
+  return latest.lines
+}
+
+/** The piece with what its own references refer to. */
+export function withDefinitions(text: string, definitions: string): string {
+  if (!definitions || !text.includes('[')) return text
+  const lines = linesByLabel(definitions)
+  const needed = new Set(Array.from(text.matchAll(LABEL), ([, label]) => lines.get(normalized(label!))))
+  needed.delete(undefined)
+  return needed.size > 0 ? `${text}\n\n${[...needed].join('\n')}` : text
+}
 
 export const remarkFootnotes = () => (tree: Root) => {
   visit(tree, (node, index, parent: Parents | undefined) => {
