@@ -18,13 +18,16 @@ interface StoredWidthOptions {
   max: number
   /** Makes a width of what is stored; null when nothing is. */
   parse: (stored: string | null) => number
+  /** The edge that is dragged. */
+  edge?: 'left' | 'right'
 }
 
 /**
- * The width of a panel at the right, which outlasts a restart, and the handlers for its left edge. In a narrow window
+ * The width of a panel, which outlasts a restart, and the handlers for the edge between it and the page. In a narrow window
  * the panel gives way to the page beside it, and takes its width back when there is room.
  */
-export function useStoredWidth({ storageKey, min, max, parse }: StoredWidthOptions) {
+export function useStoredWidth({ storageKey, min, max, parse, edge = 'left' }: StoredWidthOptions) {
+  const direction = edge === 'right' ? 1 : -1
   const [wanted, setWanted] = useState(() => parse(readStored('localStorage', storageKey)))
   /** While the edge is being dragged. */
   const [startWidth, setStartWidth] = useState<number | null>(null)
@@ -35,7 +38,7 @@ export function useStoredWidth({ storageKey, min, max, parse }: StoredWidthOptio
 
   const store = (next: number) => writeStored('localStorage', storageKey, String(next))
   const onPointerDown = usePanelResize({
-    direction: -1,
+    direction,
     min,
     max: widest,
     getWidth: () => width,
@@ -48,8 +51,8 @@ export function useStoredWidth({ storageKey, min, max, parse }: StoredWidthOptio
   })
   const onKeyDown = (event: KeyboardEvent) => {
     const target = {
-      ArrowLeft: width + RESIZE_KEY_STEP,
-      ArrowRight: width - RESIZE_KEY_STEP,
+      ArrowLeft: width - direction * RESIZE_KEY_STEP,
+      ArrowRight: width + direction * RESIZE_KEY_STEP,
       Home: min,
       End: widest,
     }[event.key]

@@ -128,6 +128,7 @@ export const queryKeys = {
     aiThread: (workspace: Id, flow: Id) => ['flows', workspace, flow, 'ai-thread'],
     /** The copy that the builder begins with: nothing that happens to the lists may replace what is edited there. */
     opened: (flow: Id) => ['flow', flow],
+    webhook: (flow: Id) => ['flow-webhook', flow],
   },
   secrets: {
     list: (workspace: Id) => ['secrets', workspace],

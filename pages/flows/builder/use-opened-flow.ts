@@ -55,5 +55,5 @@ export function useOpenedFlow(flowId: string) {
   )
 
   const isShown = useFlowBuilderStore((state) => state.flowId === flowId)
-  return { isShown, hasFailed: isError && !isShown, retry: () => void refetch() }
+  return { flow: data?.flow, isShown, hasFailed: isError && !isShown, retry: () => void refetch() }
 }

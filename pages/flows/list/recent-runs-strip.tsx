@@ -6,13 +6,7 @@ import { queryKeys } from '@/core/query/query-keys'
 import { cn } from '@/ui/cn'
 import { Popover } from '@/ui/popover'
 import { StepRunStatusIcon } from '../canvas/card-parts'
-import {
-  failedStepName,
-  formatRunDuration,
-  formatRunStart,
-  runStatusKey,
-  runStepCountLabel,
-} from '../runs/run-text'
+import { formatRunDuration, formatRunStart, runOutcome, runStatusKey } from '../runs/run-text'
 
 const BARS = 10
 const ROWS = 5
@@ -81,15 +75,11 @@ export function RecentRunsStrip({ flow: { id, run_count } }: { flow: FlowRecord 
   )
 }
 
-/** Where it failed, or how long it was. */
-function outcomeOf(run: FlowRun): string {
-  if (run.status === 'FAILED') {
-    const step = failedStepName(run)
-    return step ? `Failed at ${step}` : 'Failed'
-  }
-  if (run.status === 'RUNNING') return 'Running'
-  return [runStepCountLabel(run), formatRunDuration(run)].filter(Boolean).join(' · ')
-}
+/** A finished one also says how long it took. */
+const outcomeOf = (run: FlowRun): string =>
+  run.status === 'FAILED'
+    ? runOutcome(run)
+    : [runOutcome(run), formatRunDuration(run)].filter(Boolean).join(' · ')
 
 function RecentRunRow({ flowId, run }: { flowId: string; run: FlowRun }) {
   return (

@@ -3,6 +3,7 @@ import { useState } from 'react'
 import { flowApi } from '@/core/endpoints/flows'
 import { messageOf } from '@/core/message-of'
 import { queryClient } from '@/core/query/query-cache'
+import { queryKeys } from '@/core/query/query-keys'
 import { useCachedMutation } from '@/core/query/use-cached-mutation'
 import { useCachedQuery } from '@/core/query/use-cached-query'
 import { Button } from '@/ui/button'
@@ -37,7 +38,7 @@ export function WebhookTrigger() {
 }
 
 function WebhookAddress({ flowId }: { flowId: string }) {
-  const queryKey = ['flow-webhook', flowId]
+  const queryKey = queryKeys.flows.webhook(flowId)
   const { data: webhook, isLoading } = useCachedQuery({ queryKey, queryFn: () => flowApi.getWebhook(flowId) })
   const [url, setUrl] = useState('')
   const options = { onSettled: () => queryClient.invalidateQueries({ queryKey }) }

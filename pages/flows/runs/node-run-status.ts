@@ -92,13 +92,17 @@ function errorOf(result: FlowStepResult | undefined, status: StepRunState): stri
   return error && clipPreviewText(error)
 }
 
-/** A step that ran several times shows its last run. Steps that the run hasn't come to are left out. */
-export function nodeRunStatuses(
+interface StepInRun {
+  status: StepRunState
+  result: FlowStepResult | undefined
+}
+
+/** What the run says of each step, by its id. A step that ran several times shows its last run. */
+export function stepResults(
   nodes: readonly FlowNode[],
   run: FlowRun | null | undefined,
-): ReadonlyMap<string, NodeRunStatus> {
-  const statuses = new Map<string, NodeRunStatus>()
-  if (!run) return statuses
+): ReadonlyMap<string, StepInRun> {
+  if (!run) return new Map()
   const results = run.output ?? []
   const byId = new Map(results.flatMap((result) => (result.node_id ? [[result.node_id, result]] : [])))
   // What is known to be another step's doesn't speak for one of the same name.
@@ -106,11 +110,26 @@ export function nodeRunStatuses(
   const byName = new Map(
     results.filter(({ node_id }) => !ids.has(node_id ?? '')).map((result) => [result.step_name, result]),
   )
-  for (const { id, name, type } of nodes) {
-    const result = byId.get(id) ?? byName.get(name)
-    const status = stepRunStatus(result, name, run)
-    // What has started the run was reached, whether the run tells of it or not.
-    if (status === 'idle' || (status === 'skipped' && type === 'TRIGGER')) continue
+  return new Map(
+    nodes.map(({ id, name, type }) => {
+      const result = byId.get(id) ?? byName.get(name)
+      const status = stepRunStatus(result, name, run)
+      // What has started the run was reached, whether the run tells of it or not.
+      const isStart = type === 'TRIGGER' && (status === 'skipped' || status === 'idle')
+      return [id, { status: isStart ? 'success' : status, result }]
+    }),
+  )
+}
+
+/** For the cards of the canvas. Steps that say nothing of themselves are left out. */
+export function nodeRunStatuses(
+  nodes: readonly FlowNode[],
+  run: FlowRun | null | undefined,
+): ReadonlyMap<string, NodeRunStatus> {
+  const statuses = new Map<string, NodeRunStatus>()
+  const triggers = new Set(nodes.filter(({ type }) => type === 'TRIGGER').map(({ id }) => id))
+  for (const [id, { status, result }] of stepResults(nodes, run)) {
+    if (status === 'idle' || (!result && triggers.has(id))) continue
     const error = errorOf(result, status)
     const responsePreview = status === 'failed' ? undefined : runOutputPreview(result?.output)
     statuses.set(id, { status, ...(error && { error }), ...(responsePreview && { responsePreview }) })

@@ -38,3 +38,28 @@ export function runStepCountLabel({ output }: Pick<FlowRun, 'output'>): string {
 
 export const failedStepName = ({ status, output }: Pick<FlowRun, 'status' | 'output'>): string | null =>
   (status === 'FAILED' && output?.find(({ success }) => success === false)?.step_name) || null
+
+/** Where it failed, else how much it did. */
+export function runOutcome(run: FlowRun): string {
+  if (run.status === 'RUNNING') return 'Running'
+  if (run.status !== 'FAILED') return runStepCountLabel(run)
+  const step = failedStepName(run)
+  return step ? `Failed at ${step}` : 'Failed'
+}
+
+interface RunDay {
+  day: string
+  runs: FlowRun[]
+}
+
+/** In the order of the list: a day that comes back later begins anew. */
+export function groupRunsByDay(runs: readonly FlowRun[]): RunDay[] {
+  const days: RunDay[] = []
+  for (const run of runs) {
+    const day = runDayLabel(run)
+    const last = days.at(-1)
+    if (last?.day === day) last.runs.push(run)
+    else days.push({ day, runs: [run] })
+  }
+  return days
+}

@@ -1,0 +1,152 @@
+import { useEffect, useState } from 'react'
+import { useWorkspaceQuery } from '@/core/data/workspace-query'
+import { flowApi, type FlowRun } from '@/core/endpoints/flows'
+import { queryKeys } from '@/core/query/query-keys'
+import { formatTime } from '@/core/time-text'
+import { Button } from '@/ui/button'
+import { cn } from '@/ui/cn'
+import { Tab, TabList, Tabs } from '@/ui/tabs'
+import { useGrowingList } from '@/ui/use-growing-list'
+import { useFlowBuilderStore } from '../builder/flow-store'
+import { StepRunStatusIcon } from '../canvas/card-parts'
+import { formatRunDuration, groupRunsByDay, runOutcome, runStatusKey } from './run-text'
+import { RunError, RunStepResultRow } from './step-rows'
+
+const REFETCH_MS = 60_000
+
+interface FlowRunHistoryProps {
+  flowId: string
+  /** The one that the page has started last, and that it follows by itself. */
+  activeRunId: string | null
+  onRunAgain: () => void
+  runDisabled: boolean
+}
+
+/** The runs of the flow by day. The chosen one shows on the canvas too. */
+export function FlowRunHistory({ flowId, activeRunId, onRunAgain, runDisabled }: FlowRunHistoryProps) {
+  const { data, isLoading } = useWorkspaceQuery({
+    queryKey: (company) => queryKeys.flows.runs(company, flowId),
+    queryFn: () => flowApi.listRuns(flowId),
+    refetchInterval: REFETCH_MS,
+  })
+  const shown = useFlowBuilderStore((state) => state.lastRunResult)
+  const show = useFlowBuilderStore((state) => state.setLastRunResult)
+  const [filter, setFilter] = useState<'all' | 'failed'>('all')
+  const runs = data ?? []
+  const failed = runs.filter(({ status }) => status === 'FAILED')
+  const listed = filter === 'all' ? runs : failed
+  const { drawn, onScroll } = useGrowingList(listed.length)
+
+  // Nobody else asks how a run goes on that was started elsewhere.
+  const newer =
+    shown?.status === 'RUNNING' && shown.id !== activeRunId
+      ? data?.find((run) => run.id === shown.id)
+      : undefined
+  useEffect(() => {
+    if (newer) show(newer)
+  }, [newer, show])
+
+  if (isLoading) return <Note>Loading runs...</Note>
+  if (runs.length === 0) return <Note>No runs yet. Run the flow to see history here.</Note>
+  const select = (run: FlowRun) => show(run.id === shown?.id && run.id !== activeRunId ? null : run)
+  return (
+    <div className="flex h-full flex-col">
+      <header className="flex items-center justify-between gap-2 py-2 pr-3 pl-5">
+        <h3 className="text-sm font-medium">Recent runs</h3>
+        <Tabs value={filter} onValueChange={setFilter}>
+          <TabList label="Recent runs">
+            <FilterTab value="all" label="All" count={runs.length} />
+            <FilterTab value="failed" label="Failed" count={failed.length} />
+          </TabList>
+        </Tabs>
+      </header>
+      <div className="min-h-0 flex-1 overflow-y-auto px-3 pb-3" onScroll={onScroll}>
+        {listed.length === 0 && <Note>No failed runs.</Note>}
+        {groupRunsByDay(listed.slice(0, drawn)).map(({ day, runs }) => (
+          <section key={runs[0]!.id}>
+            <h4 className="px-2 pt-3 pb-1 text-xs font-medium text-muted-foreground">{day}</h4>
+            <ul>
+              {runs.map((run) => (
+                <RunHistoryRow
+                  key={run.id}
+                  run={run}
+                  selected={run.id === shown?.id}
+                  onSelect={() => select(run)}
+                  onRunAgain={onRunAgain}
+                  runDisabled={runDisabled}
+                />
+              ))}
+            </ul>
+          </section>
+        ))}
+      </div>
+    </div>
+  )
+}
+
+const Note = ({ children }: { children: string }) => (
+  <p className="m-auto max-w-60 p-6 text-center text-sm text-muted-foreground">{children}</p>
+)
+
+const FilterTab = ({ value, label, count }: { value: string; label: string; count: number }) => (
+  <Tab value={value} className="h-6 px-2 text-xs">
+    {label} <span className="text-muted-foreground tabular-nums">{count}</span>
+  </Tab>
+)
+
+interface RunHistoryRowProps extends Pick<FlowRunHistoryProps, 'onRunAgain' | 'runDisabled'> {
+  run: FlowRun
+  selected: boolean
+  onSelect: () => void
+}
+
+function RunHistoryRow({ run, selected, onSelect, onRunAgain, runDisabled }: RunHistoryRowProps) {
+  const steps = run.output ?? []
+  return (
+    <li className={cn('rounded-lg', selected && 'border bg-surface-raised')}>
+      <button
+        type="button"
+        aria-expanded={selected}
+        onClick={onSelect}
+        className="flex w-full items-start gap-2 rounded-lg p-2 text-left text-sm hover:bg-hover"
+      >
+        <span className="flex h-5 items-center">
+          <StepRunStatusIcon status={runStatusKey(run.status)} />
+        </span>
+        <span className="min-w-0 flex-1">
+          <span className="flex justify-between gap-2">
+            <span className="font-medium tabular-nums">{formatTime(run.started_at)}</span>
+            <span className="text-xs text-muted-foreground tabular-nums">{formatRunDuration(run)}</span>
+          </span>
+          <span
+            className={cn(
+              'block truncate text-xs',
+              run.status === 'FAILED' ? 'text-danger' : 'text-muted-foreground',
+            )}
+          >
+            {runOutcome(run)}
+          </span>
+        </span>
+      </button>
+      {selected && (
+        <div className="flex flex-col gap-2 border-t p-2">
+          {run.error && <RunError>{run.error}</RunError>}
+          {steps.length === 0 && !run.error && (
+            <p className="px-2 text-xs text-muted-foreground">No step results recorded.</p>
+          )}
+          <ul>
+            {steps.map((result, place) => (
+              <RunStepResultRow key={`${result.node_id ?? result.step_name} ${place}`} result={result} />
+            ))}
+          </ul>
+          <footer className="flex items-center justify-between gap-2 pl-2 text-xs text-muted-foreground">
+            Showing on canvas
+            <Button size="sm" disabled={runDisabled} onClick={onRunAgain}>
+              Run again
+            </Button>
+          </footer>
+        </div>
+      )}
+    </li>
+  )
+}

@@ -1,0 +1,33 @@
+import { useMemo } from 'react'
+import { useFlowBuilderStore } from '../builder/flow-store'
+import { StepRunStatusIcon } from '../canvas/card-parts'
+import { stepResults } from './node-run-status'
+import { runStatusKey, runStatusLabel } from './run-text'
+import { RunStepRow } from './step-rows'
+
+/** The run that the builder shows, along the steps of the flow. */
+export function FlowRunResults() {
+  const run = useFlowBuilderStore((state) => state.lastRunResult)
+  const nodes = useFlowBuilderStore((state) => state.graph.nodes)
+  const results = useMemo(() => stepResults(nodes, run), [nodes, run])
+  if (!run)
+    return (
+      <p className="m-auto max-w-60 p-6 text-center text-sm text-muted-foreground">
+        Run the flow to see per-step results here.
+      </p>
+    )
+  return (
+    <div className="flex flex-col gap-2 p-3">
+      <header className="flex items-center gap-2 px-2 text-sm">
+        <StepRunStatusIcon status={runStatusKey(run.status)} />
+        <span className="flex-1 font-medium">{runStatusLabel(run.status)}</span>
+        <span className="text-xs text-muted-foreground tabular-nums">{nodes.length} steps</span>
+      </header>
+      <ul>
+        {nodes.map(({ id, name }, place) => (
+          <RunStepRow key={id} name={name} {...results.get(id)!} isLast={place === nodes.length - 1} />
+        ))}
+      </ul>
+    </div>
+  )
+}
