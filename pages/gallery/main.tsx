@@ -20,6 +20,7 @@ import { Look } from './look'
 import { Overlays } from './overlays'
 import { People } from './people'
 import { Rows } from './rows'
+import { Settings } from './settings'
 import { Switchboard } from './switchboard'
 import { Texts } from './texts'
 
@@ -37,6 +38,7 @@ createRoot(document.getElementById('root')!).render(
                 <Choices />
                 <Overlays />
                 <Rows />
+                <Settings />
                 <People />
                 <Feedback />
                 <Texts />

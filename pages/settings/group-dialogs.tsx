@@ -14,6 +14,7 @@ import { Input, TextArea } from '@/ui/input'
 import { orgUserDisplayName, orgUsersInGroup } from '@/ui/members'
 import { SettingsChip } from '@/ui/settings-rows'
 import { Spinner } from '@/ui/spinner'
+import { useGrowingList } from '@/ui/use-growing-list'
 import type { DirectoryChanges } from './directory-changes'
 import { FormDialog } from '@/ui/form-dialog'
 import { isEveryone } from './groups-table'
@@ -80,8 +81,9 @@ export function EditGroupDialog({ group, users, changes, onClose }: GroupDialogP
 
   const save = async () => {
     const text = { name: name.trim(), description: description.trim() || undefined }
-    const added = memberIds.filter((id) => !before.includes(id))
-    const removed = before.filter((id) => !memberIds.includes(id))
+    const [earlier, chosen] = [new Set(before), new Set(memberIds)]
+    const added = memberIds.filter((id) => !earlier.has(id))
+    const removed = before.filter((id) => !chosen.has(id))
     setIsBusy(true)
     const isSaved = await changes.attempt(async () => {
       if (text.name !== group.name || text.description !== (group.description || undefined))
@@ -113,22 +115,28 @@ export function EditGroupDialog({ group, users, changes, onClose }: GroupDialogP
         onDescription={setDescription}
       />
       {isEveryone(group) ? (
-        <section>
-          <h3 className="text-sm font-medium">Members</h3>
-          <p className="mt-1 mb-2 text-sm text-muted-foreground">
-            Every workspace member belongs to the default Everyone group automatically — it can't be edited
-            here.
-          </p>
-          <div className="flex max-h-40 flex-wrap gap-1 overflow-y-auto">
-            {users.map((user) => (
-              <SettingsChip key={user.id}>{orgUserDisplayName(user)}</SettingsChip>
-            ))}
-          </div>
-        </section>
+        <EveryoneSection users={users} />
       ) : (
         <PeopleField label="Members" users={users} chosen={memberIds} onChange={setMemberIds} />
       )}
     </FormDialog>
+  )
+}
+
+function EveryoneSection({ users }: { users: readonly OrgUser[] }) {
+  const { drawn, onScroll } = useGrowingList(users.length)
+  return (
+    <section>
+      <h3 className="text-sm font-medium">Members</h3>
+      <p className="mt-1 mb-2 text-sm text-muted-foreground">
+        Every workspace member belongs to the default Everyone group automatically — it can't be edited here.
+      </p>
+      <div onScroll={onScroll} className="flex max-h-40 flex-wrap gap-1 overflow-y-auto">
+        {users.slice(0, drawn).map((user) => (
+          <SettingsChip key={user.id}>{orgUserDisplayName(user)}</SettingsChip>
+        ))}
+      </div>
+    </section>
   )
 }
 

@@ -64,6 +64,7 @@ export function AccessField({
   const input = useRef<HTMLInputElement>(null)
   const [activeIndex, setActiveIndex] = useState(-1)
   const { drawn, drawUpTo, onScroll } = useGrowingList(options.length)
+  const chips = useGrowingList(tokens.length)
   const isFloating = open !== undefined
   const isShown = open ?? true
   const active = options[activeIndex]
@@ -171,6 +172,7 @@ export function AccessField({
               input.current?.focus()
               onOpenChange?.(true)
             }}
+            onScroll={chips.onScroll}
             className={cn(
               controlClass,
               'flex max-h-28 min-h-8 cursor-text flex-wrap items-center gap-1 overflow-y-auto p-1',
@@ -178,7 +180,7 @@ export function AccessField({
             )}
           >
             {fixedToken}
-            {tokens.map((token) => (
+            {tokens.slice(0, chips.drawn).map((token) => (
               <span
                 key={token.key}
                 className="flex h-6 max-w-full min-w-0 items-center gap-1 rounded-md bg-selected pl-0.5 text-sm"
