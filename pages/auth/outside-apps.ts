@@ -44,7 +44,12 @@ export function useOAuthConsent(params: OAuthConsentParams, enabled: boolean) {
 
 export function useConnectedApps() {
   const queryKey = queryKeys.oauth.grants()
-  const { data: apps = [], ...query } = useCachedQuery({ queryKey, queryFn: oauthConsentApi.listGrants })
+  const { data: apps = [], ...query } = useCachedQuery({
+    queryKey,
+    queryFn: oauthConsentApi.listGrants,
+    // They are let in elsewhere: whoever comes back from there finds them here.
+    staleTime: 0,
+  })
   const disconnect = useCachedMutation({
     mutationFn: (grantId: string) => oauthConsentApi.revokeGrant(grantId),
     onSuccess: () => queryClient.invalidateQueries({ queryKey }),
