@@ -29,6 +29,12 @@ const FieldContext = createContext<FieldControl | null>(null)
 /** What ties a control to the field around it; nothing outside a field. */
 export const useFieldControl = (): Partial<FieldControl> => useContext(FieldContext) ?? {}
 
+/** Browsers lead from a label to controls of their own alone. */
+function focusEditable(id: string): void {
+  const control = document.getElementById(id)
+  if (control?.isContentEditable) control.focus()
+}
+
 export function Field({ label, id: given, hideLabel, aside, hint, error, className, children }: FieldProps) {
   const own = useId()
   const id = given ?? own
@@ -43,7 +49,8 @@ export function Field({ label, id: given, hideLabel, aside, hint, error, classNa
   return (
     <div className={cn('flex flex-col gap-1.5', className)}>
       <div className={cn('flex items-baseline justify-between text-sm', hideLabel && 'sr-only')}>
-        <label id={`${id}-label`} htmlFor={id} className="font-medium">
+        {/* oxlint-disable-next-line jsx-a11y/no-noninteractive-element-interactions, jsx-a11y/click-events-have-key-events -- whoever uses keys comes to the control itself */}
+        <label id={`${id}-label`} htmlFor={id} onClick={() => focusEditable(id)} className="font-medium">
           {label}
         </label>
         {aside}

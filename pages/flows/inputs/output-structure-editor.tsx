@@ -47,7 +47,7 @@ export function OutputStructureEditor({ fields, onChange, label, depth = 0 }: Ou
       {label && <p className="text-sm font-medium">{label}</p>}
       {fields.length === 0 && <NoFields>No fields defined.</NoFields>}
       {fields.map((field, place) => (
-        // oxlint-disable-next-line react/no-array-index-key -- a field's name changes while it is written
+        // By its place: its name changes while it is written.
         <div key={place} className="flex flex-col gap-2 rounded-lg border border-border p-2.5">
           <FieldNameInput
             name={field.name}

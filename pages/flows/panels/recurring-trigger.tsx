@@ -23,6 +23,7 @@ interface RecurringTriggerConfigProps {
 export function RecurringTriggerConfig({ config, change }: RecurringTriggerConfigProps) {
   const { schedule = {}, input_schema } = config
   const { projects, isLoading } = useProjects()
+  const places = projects.filter(({ file_system_type }) => file_system_type !== 'git')
   // Kept here, so that the values of a mode that was left can be gone back to.
   const [timing, setTiming] = useState(() => parseCronToTiming(schedule.cron || DEFAULT_RECURRING_CRON))
   const fields = triggerInputFields(input_schema)
@@ -48,13 +49,12 @@ export function RecurringTriggerConfig({ config, change }: RecurringTriggerConfi
           onValueChange={(project_id) => changeSchedule({ project_id })}
           placeholder={isLoading ? 'Loading projects…' : 'Select a project'}
         >
-          {projects
-            .filter(({ file_system_type }) => file_system_type !== 'git')
-            .map(({ id, name }) => (
-              <SelectItem key={id} value={id}>
-                {name}
-              </SelectItem>
-            ))}
+          {places.map(({ id, name }) => (
+            <SelectItem key={id} value={id}>
+              {name}
+            </SelectItem>
+          ))}
+          {places.length === 0 && <p className="px-2 py-1 text-muted-foreground">No projects found</p>}
         </Select>
       </Field>
       {fields.length > 0 && (

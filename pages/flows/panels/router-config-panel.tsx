@@ -48,7 +48,7 @@ export function RouterConfigPanel({ node }: StepPanelProps) {
         }
       >
         {cases.map((branch, place) => (
-          // oxlint-disable-next-line react/no-array-index-key -- two branches may have the same name
+          // By its place: two branches may have the same name.
           <div key={place} className="flex flex-col gap-2 rounded-lg border border-border p-2.5">
             <div className="flex items-center gap-1">
               <div className="min-w-0 flex-1">
