@@ -21,7 +21,7 @@ export interface DesktopOptions {
 export async function startDesktop({ args, env, home }: DesktopOptions = {}): Promise<Desktop> {
   const practice = await startPracticeWorkspace({ agentPace: 0 })
   // The built pages know their service as port 3001 of this machine.
-  const flags = `--host-resolver-rules=MAP localhost:3001 127.0.0.1:${practice.port}`
+  const flags = `--host-resolver-rules=MAP localhost:3001 127.0.0.1:${practice.port} --allow-loopback-in-peer-connection`
   try {
     const host = await launchHost({
       script: resolve('build/host.js'),

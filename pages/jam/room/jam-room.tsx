@@ -7,6 +7,7 @@ import {
 } from '@livekit/components-react'
 import type { DisconnectReason } from 'livekit-client'
 import { useCallback, useMemo } from 'react'
+import { linkOrigin } from '@/chat/place/message-links'
 import { isDesktopApp, isMacDesktopApp } from '@/core/desktop/bridge'
 import type { JamJoinSession } from '@/core/endpoints/jams'
 import type { Jam, JamParticipant } from '@/core/records'
@@ -74,7 +75,7 @@ export function JamRoom({
   const isPopup = variant === 'popup'
   useDarkWindow(isPopup)
   const roster = participants ?? jam.participants ?? NOBODY
-  const shareUrl = jam.join_token ? `${location.origin}/j/${jam.join_token}` : undefined
+  const shareUrl = jam.join_token ? `${linkOrigin()}/j/${jam.join_token}` : undefined
   const actions: CallActions = { ...given, shareUrl, invite: inviteTarget(jam, roster) }
 
   const audio = useMicrophoneChoice()
