@@ -10,6 +10,7 @@ import { Refusal, Reply, text } from './call'
 import { readPayload } from './exchange'
 import type { Hub } from './hub'
 import { inboxes } from './inboxes'
+import { callSomebody } from './call-company'
 import { transcribe } from './jams'
 import { accountByEmail } from './people'
 import { endAllSessions, expireTokens, setTokenLifetime } from './tokens'
@@ -118,6 +119,10 @@ export function createLevers({ hub, world, reset }: Machine): Levers {
         if (!frame) throw new Refusal(400, 'Which frame?')
         hub.push(frame as Frame, email === undefined ? undefined : userId(email))
       },
+    },
+    'POST /practice/call': {
+      does: '{ email, from }: has somebody call the account, in the direct message of the two.',
+      pull: (body) => callSomebody(world(), userId(body.from), userId(body.email)),
     },
     'POST /practice/speak': {
       does: '{ email, text }: says a sentence in the call that the account is in. Its transcript grows.',
