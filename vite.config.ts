@@ -2,7 +2,7 @@ import { readFileSync } from 'node:fs'
 import tailwindcss from '@tailwindcss/vite'
 import react from '@vitejs/plugin-react'
 import { defineConfig, loadEnv, type Plugin, type PreviewServer, type ViteDevServer } from 'vite'
-import { CANVAS_FRAME_HEADERS, CANVAS_FRAME_PATH } from './host/canvas-frame.ts'
+import { SEALED_FRAME_HEADERS, SEALED_FRAME_PATHS } from './host/sealed-frames.ts'
 import { canvasScripts } from './scripts/canvas-scripts.ts'
 import { bundledInWorkers, licences } from './scripts/licences.ts'
 
@@ -15,14 +15,15 @@ const pageDocument = (webOrigin: string): Plugin => ({
   transformIndexHtml: (html) => html.replaceAll('%WEB_ORIGIN%', webOrigin),
 })
 
-const canvasFrame = (): Plugin => {
+const sealedFrames = (): Plugin => {
   const sendHeaders = ({ middlewares }: ViteDevServer | PreviewServer) => {
-    middlewares.use(CANVAS_FRAME_PATH, (_request, response, next) => {
-      for (const [name, value] of Object.entries(CANVAS_FRAME_HEADERS)) response.setHeader(name, value)
-      next()
-    })
+    for (const path of SEALED_FRAME_PATHS)
+      middlewares.use(path, (_request, response, next) => {
+        for (const [name, value] of Object.entries(SEALED_FRAME_HEADERS)) response.setHeader(name, value)
+        next()
+      })
   }
-  return { name: 'canvas-frame', configureServer: sendHeaders, configurePreviewServer: sendHeaders }
+  return { name: 'sealed-frames', configureServer: sendHeaders, configurePreviewServer: sendHeaders }
 }
 
 /**
@@ -96,7 +97,7 @@ export default defineConfig(({ mode }) => {
         deployment.VITE_ORVEL_FILE_ORIGINS,
         deployment.VITE_ORVEL_OIDC_AUTHORITY && new URL(deployment.VITE_ORVEL_OIDC_AUTHORITY).origin,
       ]),
-      canvasFrame(),
+      sealedFrames(),
       canvasScripts(),
       licences(),
     ],

@@ -24,15 +24,25 @@ async function openThread(answer: string) {
   return { page, projectId: project.id, panel: page.getByRole('complementary', { name: 'Artifacts' }) }
 }
 
-test('a page of an agent runs, apart from the application', async () => {
+test('a page of an agent runs apart from the application, and calls nobody unasked', async () => {
   const { page, panel } = await openThread(
     'Ready.\n\n<<artifact:p title="Numbers" type="text/html">>\n<p id="out"></p><script>' +
       'try { out.textContent = "read " + localStorage.length } catch { out.textContent = "kept out" }' +
-      '</script>\n<</artifact>>',
+      'new Image().src = "https://outside.example/?read"</script>\n<</artifact>>',
   )
+  const called: string[] = []
+  await page.route('https://outside.example/*', (route) => {
+    called.push(route.request().url())
+    return route.abort()
+  })
   await page.getByRole('button', { name: 'Numbers', exact: true }).last().click()
   const output = panel.getByTitle('Numbers', { exact: true }).contentFrame().locator('#out')
   await expect.poll(() => output.textContent()).toBe('kept out')
+  const allow = panel.getByRole('button', { name: 'Load them' })
+  await allow.waitFor()
+  expect(called).toEqual([])
+  await allow.click()
+  await expect.poll(() => called).toEqual(['https://outside.example/?read'])
 })
 
 test('two versions of a file become one', async () => {

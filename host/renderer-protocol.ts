@@ -1,10 +1,10 @@
 /** The application's own pages: their address, the files behind it, and how windows load them. */
 import { isAbsolute, join, relative, resolve } from 'node:path'
 
-import { CANVAS_FRAME_HEADERS, CANVAS_FRAME_PATH } from './canvas-frame'
 import type { Host } from './host'
 import { loggedSite } from './main-log'
 import type { DesktopRuntime, DesktopWindow, Page } from './runtime/runtime'
+import { SEALED_FRAME_HEADERS, SEALED_FRAME_PATHS } from './sealed-frames'
 
 export const RENDERER_SCHEME = 'orvel'
 export const RENDERER_HOST = 'localhost'
@@ -52,7 +52,7 @@ function decoded(path: string): string | null {
 
 export function registerRendererProtocol({ scheme, facts }: DesktopRuntime): void {
   const distRoot = join(facts.appRoot, 'dist')
-  const canvasFrame = join(distRoot, CANVAS_FRAME_PATH)
+  const sealedFrames = SEALED_FRAME_PATHS.map((path) => join(distRoot, path))
   const notFound = () => new Response('Not found', { status: 404, headers: { 'Content-Type': 'text/plain' } })
 
   scheme.handle(RENDERER_SCHEME, async (request) => {
@@ -60,7 +60,7 @@ export function registerRendererProtocol({ scheme, facts }: DesktopRuntime): voi
     if (!file) return notFound()
     try {
       const response = await scheme.fetchFile(file)
-      return file === canvasFrame ? withHeaders(response, CANVAS_FRAME_HEADERS) : response
+      return sealedFrames.includes(file) ? withHeaders(response, SEALED_FRAME_HEADERS) : response
     } catch (error) {
       console.error('[renderer] protocol fetch failed', file, error)
       return notFound()

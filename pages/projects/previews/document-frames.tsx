@@ -1,5 +1,12 @@
-import { type CSSProperties, useMemo, useRef, useState } from 'react'
-import { buildHtmlPreviewDocument, normalizeSvgMarkup, svgPreviewDocument } from './preview-documents'
+import { type CSSProperties, useEffect, useMemo, useRef, useState } from 'react'
+import { SEALED_PREVIEW_PATH } from '@host/sealed-frames'
+import { Button } from '@/ui/button'
+import {
+  ASKS_FOR_OTHERS,
+  buildHtmlPreviewDocument,
+  normalizeSvgMarkup,
+  svgPreviewDocument,
+} from './preview-documents'
 import { PreviewNote } from './preview-states'
 
 interface FrameProps {
@@ -25,12 +32,17 @@ const StillFrame = ({ document, title, style }: FrameProps & { document: string 
  * Runs the document's scripts, apart from the application. A frame that is given its document inline inherits the
  * page's policy, which refuses them; so it loads a page that writes what it is sent.
  */
-function LiveFrame({ document, title, style }: FrameProps & { document: string }) {
+function LiveFrame({
+  document,
+  title,
+  style,
+  src = '/preview-frame.html',
+}: FrameProps & { document: string; src?: string }) {
   const isSent = useRef(false)
   return (
     <iframe
       title={title}
-      src="/preview-frame.html"
+      src={src}
       sandbox="allow-scripts"
       referrerPolicy="no-referrer"
       onLoad={({ currentTarget }) => {
@@ -72,6 +84,48 @@ export function HtmlPreviewFrame({
     // Pages count on a light ground unless they say otherwise.
     <div className="size-full bg-white [color-scheme:light]">
       <Frame key={version} document={document} title={title} style={style} />
+    </div>
+  )
+}
+
+/**
+ * A page that opens by itself. It calls no server before the reader lets it: whoever wrote it may want to send out what
+ * it has read.
+ */
+export function SealedHtmlPreview({
+  content,
+  title = 'HTML preview',
+}: Pick<HtmlPreviewFrameProps, 'content' | 'title'>) {
+  const [isOpen, setIsOpen] = useState(false)
+  const [asksForOthers, setAsksForOthers] = useState(false)
+  const document = useMemo(() => buildHtmlPreviewDocument(content, true), [content])
+  const version = useVersionOf(document)
+  const place = useRef<HTMLDivElement>(null)
+  useEffect(() => {
+    const hear = ({ source, data }: MessageEvent) => {
+      const frame = place.current?.querySelector('iframe')
+      if (data === ASKS_FOR_OTHERS && frame && source === frame.contentWindow) setAsksForOthers(true)
+    }
+    window.addEventListener('message', hear)
+    return () => window.removeEventListener('message', hear)
+  }, [])
+  if (isOpen) return <HtmlPreviewFrame content={content} title={title} allowScripts />
+  if (document === undefined) return <PreviewNote>Empty HTML document</PreviewNote>
+  return (
+    <div className="flex size-full flex-col">
+      {asksForOthers && (
+        <output className="flex flex-wrap items-center gap-2 border-b px-3 py-1.5 text-sm">
+          <span className="min-w-40 flex-1 text-muted-foreground">
+            Parts of this page lie on other sites. Loading them tells these sites that you read it.
+          </span>
+          <Button size="sm" onClick={() => setIsOpen(true)}>
+            Load them
+          </Button>
+        </output>
+      )}
+      <div ref={place} className="min-h-0 flex-1 bg-white [color-scheme:light]">
+        <LiveFrame key={version} document={document} title={title} src={SEALED_PREVIEW_PATH} />
+      </div>
     </div>
   )
 }

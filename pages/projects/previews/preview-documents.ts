@@ -16,11 +16,31 @@ const POLICY: Readonly<Record<string, string>> = {
   'form-action': "'none'",
 }
 
-export const PREVIEW_CONTENT_SECURITY_POLICY = Object.entries(POLICY)
-  .map(([directive, sources]) => `${directive} ${sources}`)
-  .join('; ')
+const textOf = (policy: Readonly<Record<string, string>>): string =>
+  Object.entries(policy)
+    .map(([directive, sources]) => `${directive} ${sources}`)
+    .join('; ')
 
-const POLICY_TAG = `<meta http-equiv="Content-Security-Policy" content="${PREVIEW_CONTENT_SECURITY_POLICY}">`
+export const PREVIEW_CONTENT_SECURITY_POLICY = textOf(POLICY)
+
+/** Without any server. */
+const SEALED_POLICY = textOf(
+  Object.fromEntries(
+    Object.entries(POLICY).map(([directive, sources]) => [
+      directive,
+      sources.replace(/ ?\b(https?|wss?):/g, '').trim() || "'none'",
+    ]),
+  ),
+)
+
+export const ASKS_FOR_OTHERS = 'orvel-preview-asks-for-others'
+
+/** Tells the page around it that something of the document lies elsewhere. */
+const REPORT = `<script>addEventListener('securitypolicyviolation', () => parent.postMessage('${ASKS_FOR_OTHERS}', '*'), { once: true })</script>`
+
+const headOf = (isSealed: boolean): string =>
+  `<meta http-equiv="Content-Security-Policy" content="${isSealed ? SEALED_POLICY : PREVIEW_CONTENT_SECURITY_POLICY}">` +
+  (isSealed ? REPORT : '')
 
 const fragmentDocument = (fragment: string): string => `<!doctype html>
 <html>
@@ -43,14 +63,20 @@ const insertAfter = (text: string, tag: RegExp, addition: string): string | unde
 
 const startTag = (name: string): RegExp => new RegExp(String.raw`<${name}(?:\s[^>]*)?>`, 'i')
 
-/** Undefined for a text that holds nothing. A document without a head or an "html" tag gets no policy. */
-export function buildHtmlPreviewDocument(content: string): string | undefined {
+/**
+ * Undefined for a text that holds nothing. A document without a head or an "html" tag gets no policy. A sealed one
+ * calls no server.
+ */
+export function buildHtmlPreviewDocument(content: string, isSealed = false): string | undefined {
+  const head = headOf(isSealed)
   const text = content.trim()
   if (!text) return undefined
   const whole = /^(?:<!doctype html|<html[\s>])/i.test(text) ? text : fragmentDocument(text)
+  // First of all, as the parser reads it: no comment, nor an unusual head, may keep the policy from counting.
+  if (isSealed) return whole.replace(/^(<!doctype[^>]*>)?/i, `$&${head}`)
   return (
-    insertAfter(whole, startTag('head'), POLICY_TAG) ??
-    insertAfter(whole, startTag('html'), `<head>${POLICY_TAG}</head>`) ??
+    insertAfter(whole, startTag('head'), head) ??
+    insertAfter(whole, startTag('html'), `<head>${head}</head>`) ??
     whole
   )
 }
