@@ -132,6 +132,7 @@ function whenReady(host: Host): void {
   setupAppUpdater(host)
   installAppMenu(host)
   host.novuBackground = createNovuBackground({
+    runtime,
     onUnreadCount: (count) => setUnreadBadge(host, count),
     onNotificationClick: (notificationId) => openInboxNotification(host, notificationId),
     getIcon: () => getAppIcon(runtime),

@@ -1,30 +1,26 @@
-import { createContext, useCallback, useContext } from 'react'
+/** What other screens ask of the notification inbox. */
+import { useCallback } from 'react'
 import { useAuth } from '@/core/accounts/auth-provider'
 import { queryClient } from '@/core/query/query-cache'
 import { queryKeys } from '@/core/query/query-keys'
+import { useInboxStore } from './inbox-store'
 
-export interface InboxNotification {
-  id: string
+export const useUnreadCount = (): number => useInboxStore(({ unreadCount }) => unreadCount)
+
+/** A notification that stays unread is no reason to hold anybody up. */
+export async function markNotificationRead(id: string): Promise<void> {
+  try {
+    await useInboxStore.getState().read(id)
+  } catch (error) {
+    console.error('[notifications] failed to mark as read:', error)
+  }
 }
 
-interface Inbox {
-  unreadCount: number
-  /** What still needs the user. */
-  needs: readonly InboxNotification[]
-}
-
-/** Empty until a provider has opened the user's inbox. */
-export const InboxContext = createContext<Inbox>({ unreadCount: 0, needs: [] })
-
-export const useUnreadCount = (): number => useContext(InboxContext).unreadCount
-
-export const useInboxSections = () => ({ needs: useContext(InboxContext).needs })
-
-/** Has the inbox read its notifications anew. */
-export function useInvalidateNotifications(): () => void {
+/** Has the inbox ask anew how the things stand that its notifications tell of. */
+export function useInvalidateNotifications(): () => Promise<void> {
   const { activeWorkspaceId } = useAuth()
   return useCallback(
-    () => void queryClient.invalidateQueries({ queryKey: queryKeys.notifications.all(activeWorkspaceId) }),
+    () => queryClient.invalidateQueries({ queryKey: queryKeys.notifications.all(activeWorkspaceId) }),
     [activeWorkspaceId],
   )
 }

@@ -1,5 +1,219 @@
-import { PanelToCome } from '@/ui/page-to-come'
+import { ArrowRight, BellOff, CheckCheck, CloudOff, Settings2 } from 'lucide-react'
+import { type ReactNode, useState } from 'react'
+import { Link } from 'react-router'
+import { ROUTES } from '@/core/paths'
+import { useCachedMutation } from '@/core/query/use-cached-mutation'
+import { Button } from '@/ui/button'
+import { cn } from '@/ui/cn'
+import { IconLink } from '@/ui/icon-button'
+import { PageHeader } from '@/ui/page-header'
+import { EmptyState } from '@/ui/states'
+import { Tab, TabList, TabPanel, Tabs } from '@/ui/tabs'
+import { tellFailure } from '@/ui/tell-failure'
+import { settingsPath } from '@/workspace/settings-sections'
+import { InboxRow, InboxRowSkeleton, type InboxVariant } from './inbox-row'
+import { type InboxSections, useInboxSections } from './inbox-sections'
+import { useInboxStore } from './inbox-store'
+import type { InboxNotification } from './notification-body'
+import { useNotificationUiStore } from './notification-ui'
+import { useNotificationNames } from './use-notification-names'
 
-export const NotificationsList = (_props: { variant: 'page' | 'popover' }) => (
-  <PanelToCome name="Notifications" />
+const MOST_PLACEHOLDERS = 3
+
+type Filter = 'all' | 'unread'
+type List = readonly InboxNotification[]
+
+/** By the local day. */
+function splitTodayEarlier(list: List): { today: List; earlier: List } {
+  const midnight = new Date().setHours(0, 0, 0, 0)
+  const isToday = ({ createdAt }: InboxNotification) => Date.parse(createdAt ?? '') >= midnight
+  return { today: list.filter(isToday), earlier: list.filter((one) => !isToday(one)) }
+}
+
+const closeInbox = () => useNotificationUiStore.getState().setInboxOpen(false)
+
+function HeaderActions({ unreadCount }: { unreadCount: number }) {
+  const readAll = useCachedMutation({
+    mutationFn: () => useInboxStore.getState().readAll(),
+    onError: (error) => tellFailure("Couldn't mark everything as read", error),
+  })
+  return (
+    <>
+      {unreadCount > 0 && (
+        <Button
+          size="sm"
+          variant="ghost"
+          icon={<CheckCheck />}
+          busy={readAll.isPending}
+          onClick={() => readAll.mutate(undefined)}
+        >
+          Mark all read
+        </Button>
+      )}
+      <IconLink label="Notification preferences" to={settingsPath('notifications')} onClick={closeInbox}>
+        <Settings2 />
+      </IconLink>
+    </>
+  )
+}
+
+interface SectionProps {
+  title: string
+  count?: number
+  variant: InboxVariant
+  children: ReactNode
+}
+
+const Section = ({ title, count = 0, variant, children }: SectionProps) => (
+  <section aria-label={title} className="flex flex-col gap-2">
+    <h2
+      className={cn(
+        'flex items-center gap-1.5 text-xs font-semibold text-muted-foreground',
+        variant === 'popover' && 'px-4 pt-3',
+      )}
+    >
+      {title}
+      {count > 0 && (
+        <span className="rounded-full bg-primary-soft px-1.5 text-primary tabular-nums">{count}</span>
+      )}
+    </h2>
+    <ul
+      className={cn(
+        'divide-y divide-border',
+        variant === 'page' && 'overflow-hidden rounded-lg border bg-surface-raised',
+      )}
+    >
+      {children}
+    </ul>
+  </section>
 )
+
+function Sections({
+  inbox,
+  filter,
+  variant,
+}: {
+  inbox: InboxSections
+  filter: Filter
+  variant: InboxVariant
+}) {
+  const names = useNotificationNames()
+  const isOff = useInboxStore(({ status }) => status === 'off')
+  const { isLoading, needs, updates, details, checkingCount } = inbox
+  const shown = filter === 'unread' ? updates.filter(({ isRead }) => !isRead) : updates
+  const rows = (list: List) =>
+    list.map((one) => (
+      <InboxRow
+        key={one.id}
+        notification={one}
+        details={details.get(one.id)}
+        names={names}
+        variant={variant}
+      />
+    ))
+  const placeholders = (count: number) =>
+    Array.from({ length: Math.min(count, MOST_PLACEHOLDERS) }, (_, place) => <InboxRowSkeleton key={place} />)
+
+  if (isLoading)
+    return (
+      <ul aria-busy aria-label="Loading notifications">
+        {placeholders(MOST_PLACEHOLDERS)}
+      </ul>
+    )
+  if (needs.length + shown.length + checkingCount === 0)
+    return isOff ? (
+      <EmptyState
+        icon={<CloudOff />}
+        title="Notifications can't be reached"
+        description="They come back by themselves as soon as their service answers."
+      />
+    ) : (
+      <EmptyInbox isFiltered={filter === 'unread' && updates.length > 0} />
+    )
+  const { today, earlier } = splitTodayEarlier(shown)
+  const groups = variant === 'popover' ? { Updates: shown } : { Today: today, Earlier: earlier }
+  return (
+    <>
+      {needs.length + checkingCount > 0 && (
+        <Section title="Needs you" count={needs.length} variant={variant}>
+          {rows(needs)}
+          {placeholders(checkingCount)}
+        </Section>
+      )}
+      {Object.entries(groups).map(
+        ([title, list]) =>
+          list.length > 0 && (
+            <Section key={title} title={title} variant={variant}>
+              {rows(list)}
+            </Section>
+          ),
+      )}
+    </>
+  )
+}
+
+const EmptyInbox = ({ isFiltered }: { isFiltered: boolean }) => (
+  <EmptyState
+    icon={<BellOff />}
+    title={isFiltered ? 'No unread notifications' : 'All caught up'}
+    description={
+      isFiltered
+        ? "Switch to All to see what you've already read."
+        : 'Mentions, messages, approvals, agent runs, and jam invites appear here.'
+    }
+  />
+)
+
+function LoadOlder() {
+  const hasMore = useInboxStore((inbox) => inbox.hasMore)
+  const { mutate, isPending } = useCachedMutation({ mutationFn: () => useInboxStore.getState().fetchMore() })
+  if (!hasMore) return null
+  return (
+    <Button className="self-center" busy={isPending} onClick={() => mutate(undefined)}>
+      Load older
+    </Button>
+  )
+}
+
+export function NotificationsList({ variant }: { variant: InboxVariant }) {
+  const inbox = useInboxSections({ previews: true })
+  const [filter, setFilter] = useState<Filter>('all')
+  const { unreadCount } = inbox
+  const tabs = (
+    <TabList label="Notifications">
+      <Tab value="all">All</Tab>
+      <Tab value="unread">{unreadCount > 0 ? `Unread ${unreadCount}` : 'Unread'}</Tab>
+    </TabList>
+  )
+  if (variant === 'page')
+    return (
+      <Tabs value={filter} onValueChange={setFilter} className="gap-5">
+        <PageHeader title="Notifications" actions={<HeaderActions unreadCount={unreadCount} />} />
+        {tabs}
+        <TabPanel value={filter} className="flex flex-col gap-6">
+          <Sections inbox={inbox} filter={filter} variant={variant} />
+          <LoadOlder />
+        </TabPanel>
+      </Tabs>
+    )
+  return (
+    <Tabs value={filter} onValueChange={setFilter} className="max-h-[inherit]">
+      <header className="flex items-center gap-1 border-b px-4 py-2">
+        <h2 className="flex-1 font-semibold">Notifications</h2>
+        <HeaderActions unreadCount={unreadCount} />
+      </header>
+      <div className="px-2 pt-2">{tabs}</div>
+      <TabPanel value={filter} className="overflow-y-auto">
+        <Sections inbox={inbox} filter={filter} variant={variant} />
+      </TabPanel>
+      <Link
+        to={ROUTES.NOTIFICATIONS}
+        onClick={closeInbox}
+        className="flex items-center justify-center gap-1.5 border-t px-4 py-2.5 text-sm font-medium text-muted-foreground hover:bg-hover hover:text-foreground"
+      >
+        View all activity
+        <ArrowRight className="size-3.5" />
+      </Link>
+    </Tabs>
+  )
+}

@@ -1,3 +1,20 @@
-import { PageToCome } from '@/ui/page-to-come'
+import { useEffect } from 'react'
+import { useParams } from 'react-router'
+import { pagePaddingClass } from '@/ui/page-layout'
+import { useNotificationUiStore } from './notification-ui'
+import { NotificationsList } from './notifications-list'
 
-export const Notifications = () => <PageToCome name="Notifications" />
+/** The inbox as a page of its own. A notification named in the address opens over it. */
+export function Notifications() {
+  const { notificationId } = useParams()
+  useEffect(() => {
+    if (notificationId) useNotificationUiStore.getState().openDetail(notificationId)
+  }, [notificationId])
+  return (
+    <div className={pagePaddingClass}>
+      <div className="mx-auto flex w-full max-w-[48rem] flex-col">
+        <NotificationsList variant="page" />
+      </div>
+    </div>
+  )
+}

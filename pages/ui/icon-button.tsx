@@ -58,6 +58,7 @@ export function IconButton({
 
 interface IconLinkProps extends Pick<IconButtonProps, 'label' | 'size' | 'className' | 'children'> {
   to: string
+  onClick?: () => void
 }
 
 /** Leads to a page, and stands among icon buttons. */

@@ -1,23 +1,35 @@
 import { Novu } from '@novu/js'
 import { expect, it, onTestFinished } from 'vitest'
 
+import { InboxFeed } from '@/notifications/inbox-feed'
+import { useInboxStore } from '@/notifications/inbox-store'
+
+import { inboxes } from './inboxes'
 import { startWorkspace } from './testing'
 import type { Person } from './testing'
 
 type Workspace = Awaited<ReturnType<typeof startWorkspace>>
 
-/** The inbox client, opened as the pages and the desktop host open it. */
-async function openInbox({ url, call }: Workspace, person: Person) {
-  const { body } = await call('/api/notifications/session', person)
-  const client = new Novu({
+interface Session {
+  subscriber_id: string
+  subscriber_hash: string
+}
+
+/** The inbox client as the pages open it. */
+const openClient = ({ url }: Workspace, { subscriber_id, subscriber_hash }: Session) =>
+  new Novu({
     applicationIdentifier: 'Qw7pLrz3NcYb',
-    subscriberId: body.subscriber_id,
-    subscriberHash: body.subscriber_hash,
+    subscriberId: subscriber_id,
+    subscriberHash: subscriber_hash,
     apiUrl: `${url}/api/inbox`,
     socketUrl: url,
     socketOptions: { socketType: 'self-hosted' },
     useCache: false,
   })
+
+async function openInbox(workspace: Workspace, person: Person) {
+  const { body } = await workspace.call('/api/notifications/session', person)
+  const client = openClient(workspace, body)
   onTestFinished(() => void client.socket.disconnect())
   const list = async () => (await client.notifications.list({ limit: 50 })).data!.notifications
   return { client, list }
@@ -79,4 +91,52 @@ it('leaves out what people have turned off', async () => {
   page.send({ type: 'message', channel: 'chat', session_id: dm.session_id, content: 'Tuesday?' })
   await page.next('message')
   expect(await list()).toHaveLength(before)
+})
+
+it('is followed by the pages through a lost connection and an ended session', async () => {
+  const workspace = await startWorkspace()
+  const yara = await workspace.signIn('yara@northwind.example')
+  const { body } = await workspace.call('/api/notifications/session', yara)
+  const service = inboxes(workspace.world)
+  const notify = (subject: string) =>
+    service.notify(body.subscriber_id, {
+      workflow: 'run-completed',
+      subject,
+      body: {},
+      transactionId: subject,
+    })
+  const feed = new InboxFeed(() => openClient(workspace, body))
+  onTestFinished(() => feed.close())
+  const shown = () => {
+    const { notifications, unreadCount } = useInboxStore.getState()
+    return {
+      newest: notifications[0]?.subject,
+      unreadCount,
+      ids: new Set(notifications.map(({ id }) => id)).size,
+    }
+  }
+  feed.open()
+  await expect.poll(() => useInboxStore.getState().status).toBe('ready')
+  const { unreadCount, ids } = shown()
+  notify('one')
+  await expect.poll(shown).toEqual({ newest: 'one', unreadCount: unreadCount + 1, ids: ids + 1 })
+
+  service.dropSockets()
+  notify('missed')
+  await expect.poll(shown).toEqual({ newest: 'missed', unreadCount: unreadCount + 2, ids: ids + 2 })
+
+  service.endSessions()
+  service.dropSockets()
+  notify('later')
+  await expect.poll(shown).toEqual({ newest: 'later', unreadCount: unreadCount + 3, ids: ids + 3 })
+
+  await useInboxStore.getState().readAll()
+  await expect.poll(shown).toMatchObject({ unreadCount: 0 })
+  // Read on another device.
+  notify('elsewhere')
+  await expect.poll(shown).toMatchObject({ newest: 'elsewhere', unreadCount: 1 })
+  service.read(body.subscriber_id)
+  await expect.poll(() => useInboxStore.getState().notifications.every(({ isRead }) => isRead)).toBe(true)
+  feed.close()
+  expect(useInboxStore.getState()).toMatchObject({ status: 'loading', notifications: [], unreadCount: 0 })
 })

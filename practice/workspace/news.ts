@@ -10,6 +10,7 @@ import { audienceOf } from './conversations'
 import { inboxes, subscriberOf } from './inboxes'
 import type { Workflow } from './inboxes'
 import { accountOf, requireCompany } from './people'
+import { services } from './seed/services'
 import { newId, worldPart } from './world'
 import type { World } from './world'
 
@@ -159,8 +160,14 @@ function questionKind({ arguments_canonical }: ToolCall): string | undefined {
   return questions && (questions[0]?.kind ?? 'text')
 }
 
+/** "create_issue" as "Create issue". */
+const readable = (action: string): string =>
+  (action.charAt(0).toUpperCase() + action.slice(1)).replaceAll('_', ' ')
+
 export function notifyOfToolCall(world: World, conversation: Conversation, toolCall: ToolCall): void {
   const { tool_call_id, kind, requested_by_user_id, integration_provider, summary } = toolCall
+  const service = services.find(({ unique_key }) => unique_key === integration_provider)
+  const action = toolCall.integration_action_name
   if (!requested_by_user_id || kind === 'client_tool') return
   notify(world, conversation.company_id, requested_by_user_id, {
     workflow: 'approval-requested',
@@ -168,8 +175,9 @@ export function notifyOfToolCall(world: World, conversation: Conversation, toolC
       kind: 'approval',
       tool_call_id,
       tool_name: (kind === 'ask' && questionKind(toolCall)) || undefined,
-      action_name: summary,
+      action_name: action ? readable(action) : summary,
       provider: integration_provider,
+      connection_label: service?.display_name,
       thread_title: conversation.title,
       session_id: conversation.session_id,
     },

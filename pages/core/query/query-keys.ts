@@ -151,6 +151,9 @@ export const queryKeys = {
   notifications: {
     all: (workspace: Id) => ['notifications', workspace],
     details: (workspace: Id, ids: readonly string[]) => ['notifications', workspace, 'details', ids],
+    item: (workspace: Id, notification: Id) => ['notifications', workspace, 'item', notification],
+    /** How the user is known to the inbox service. It stays when the notifications are read anew. */
+    session: (workspace: Id, user: Id) => ['inbox-session', workspace, user],
   },
   jams: {
     active: (workspace: Id) => ['jams', workspace, 'active'],

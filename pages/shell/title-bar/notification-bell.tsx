@@ -1,6 +1,7 @@
 import { Bell } from 'lucide-react'
 import { lazy, Suspense } from 'react'
-import { useInboxSections, useInvalidateNotifications } from '@/notifications/inbox'
+import { useInvalidateNotifications } from '@/notifications/inbox'
+import { useInboxSections } from '@/notifications/inbox-sections'
 import { useNotificationUiStore } from '@/notifications/notification-ui'
 import { IconButton } from '@/ui/icon-button'
 import { Popover } from '@/ui/popover'
@@ -31,7 +32,7 @@ export function NotificationBell({ active, hasUnread }: NotificationBellProps) {
       open={inboxOpen}
       onOpenChange={(open) => {
         setInboxOpen(open)
-        if (open) invalidate()
+        if (open) void invalidate()
       }}
       sideOffset={8}
       className="max-h-[min(42rem,calc(100vh-4rem))] w-[min(27.5rem,calc(100vw-1rem))] p-0"

@@ -4,7 +4,10 @@ import type { ReactNode } from 'react'
 import { afterEach, expect, it, vi } from 'vitest'
 import type { AppUpdaterState } from '@host/bridge'
 import { AuthContext, type AuthContextValue } from '@/core/accounts/auth-provider'
-import { InboxContext } from '@/notifications/inbox'
+import { AtomRegistryProvider } from '@/core/atom-registry'
+import { queryClient } from '@/core/query/query-cache'
+import { queryKeys } from '@/core/query/query-keys'
+import { useInboxStore } from '@/notifications/inbox-store'
 import { TooltipProvider } from '@/ui/tooltip'
 import { NotificationBell } from './notification-bell'
 import { UpdateAvailablePill } from './update-available-pill'
@@ -15,9 +18,11 @@ afterEach(() => {
 })
 
 const wrapper = ({ children }: { children: ReactNode }) => (
-  <AuthContext value={{ activeWorkspaceId: 'w' } as AuthContextValue}>
-    <TooltipProvider>{children}</TooltipProvider>
-  </AuthContext>
+  <AtomRegistryProvider>
+    <AuthContext value={{ activeWorkspaceId: 'w' } as AuthContextValue}>
+      <TooltipProvider>{children}</TooltipProvider>
+    </AuthContext>
+  </AtomRegistryProvider>
 )
 
 it.each([
@@ -25,13 +30,12 @@ it.each([
   [0, true, 'Notifications, unread', ''],
   [0, false, 'Notifications', ''],
 ])('the bell tells that %i need the user', (count, hasUnread, name, badge) => {
-  const needs = Array.from({ length: count }, (_, n) => ({ id: `${n}` }))
-  render(
-    <InboxContext value={{ unreadCount: 0, needs }}>
-      <NotificationBell active={false} hasUnread={hasUnread} />
-    </InboxContext>,
-    { wrapper },
-  )
+  const ids = Array.from({ length: count }, (_, n) => `${n}`)
+  const body = JSON.stringify({ v: 1, kind: 'jam_started' })
+  useInboxStore.setState({ notifications: ids.map((id) => ({ id, body, isRead: true })) })
+  const details = new Map(ids.map((id) => [id, { kind: 'jam', jam: { status: 'active' } }]))
+  queryClient.setQueryData(queryKeys.notifications.details('w', ids), details)
+  render(<NotificationBell active={false} hasUnread={hasUnread} />, { wrapper })
   expect(screen.getByRole('button', { name }).textContent).toBe(badge)
 })
 

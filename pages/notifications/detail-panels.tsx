@@ -1,0 +1,261 @@
+/** What the details of a notification show, by its kind. */
+import { Plug } from 'lucide-react'
+import type { ReactNode } from 'react'
+import type { InboxItemDetails } from '@/core/endpoints/notifications'
+import type { ToolCallPolicy } from '@/core/records'
+import { formatDateTime } from '@/core/time-text'
+import { AskCard } from '@/chat/cards/ask-card'
+import { IntegrationLogo } from '@/integrations/integration-logo'
+import { useIntegrationLogos } from '@/integrations/use-integration-logos'
+import { Badge } from '@/ui/badge'
+import { cn } from '@/ui/cn'
+import { AccessStatusBadge } from './detail-badges'
+import {
+  boxClass,
+  LoadingBars,
+  Panel,
+  PersonLine,
+  PreviewText,
+  scrollingBoxClass,
+  usePerson,
+  UserChip,
+} from './detail-parts'
+import {
+  accessStatus,
+  buildStatusText,
+  formatArguments,
+  isMention,
+  resolveConnectionName,
+  runStatus,
+  showConnectionId,
+  stripParserMarkers,
+  targetOf,
+} from './detail-texts'
+import { isJamItem, isWaiting } from './inbox-item'
+import type { InboxNotification } from './notification-body'
+import { useNotificationNames } from './use-notification-names'
+
+interface PanelProps {
+  details: InboxItemDetails
+  error?: string | null
+}
+
+const Cell = ({ label, children }: { label: string; children: ReactNode }) => (
+  <div className="min-w-0 px-3 py-2.5">
+    <dt className="text-xs text-muted-foreground">{label}</dt>
+    <dd className="mt-0.5 min-w-0 wrap-anywhere">{children}</dd>
+  </div>
+)
+
+function ToolCallSummary({ snapshot, payload }: Pick<InboxItemDetails, 'snapshot' | 'payload'>) {
+  const { getLogo } = useIntegrationLogos()
+  const provider = snapshot?.integration_provider || payload?.provider
+  const action = snapshot?.integration_action_name || payload?.action_name
+  const record = {
+    connection_label: snapshot?.connection_label || payload?.connection_label,
+    connection_id: snapshot?.connection_id || payload?.connection_id,
+    integration_provider: provider,
+  }
+  return (
+    <dl className="grid divide-y rounded-lg border bg-surface-raised sm:grid-cols-3 sm:divide-x sm:divide-y-0">
+      <Cell label="Connection">
+        <span className="flex min-w-0 items-center gap-2">
+          <IntegrationLogo src={getLogo(provider, record.connection_id)} fallback={<Plug />} size="xs" />
+          <span className="truncate">{resolveConnectionName(record) || '—'}</span>
+        </span>
+        {showConnectionId(record) && (
+          <span className="mt-1 block truncate font-mono text-xs text-muted-foreground">
+            {record.connection_id}
+          </span>
+        )}
+      </Cell>
+      <Cell label="Action">
+        <span className="font-mono text-sm">{[provider, action].filter(Boolean).join('.') || '—'}</span>
+      </Cell>
+      <Cell label="Requested by">
+        {snapshot?.requested_by_user_id ? <UserChip userId={snapshot.requested_by_user_id} /> : '—'}
+      </Cell>
+    </dl>
+  )
+}
+
+const ArgumentsBlock = ({ raw }: { raw: unknown }) => {
+  const text = formatArguments(raw)
+  return (
+    text && (
+      <div className="flex flex-col gap-1.5">
+        <h4 className="text-xs text-muted-foreground">Arguments</h4>
+        <pre className={cn(scrollingBoxClass, 'font-mono text-xs wrap-anywhere whitespace-pre-wrap')}>
+          {text}
+        </pre>
+      </div>
+    )
+  )
+}
+
+function ToolCallApprovalPanel({ details: { snapshot, payload }, error }: PanelProps) {
+  if (!snapshot && !payload)
+    return <Panel title="Tool call details" description="This tool call's details couldn't be loaded." />
+  const isDecided = snapshot && !isWaiting(snapshot.status)
+  return (
+    <Panel title="Tool call details" error={error}>
+      <ToolCallSummary snapshot={snapshot} payload={payload} />
+      <ArgumentsBlock raw={snapshot?.arguments_canonical ?? payload?.arguments} />
+      {isDecided && (
+        <p className="text-sm text-muted-foreground">
+          {buildStatusText(snapshot.status || 'unknown', snapshot.error_message)}
+        </p>
+      )}
+    </Panel>
+  )
+}
+
+interface AskPanelProps extends PanelProps {
+  onToolCallUpdated: (snapshot: ToolCallPolicy) => void
+}
+
+function AskPanel({ details: { snapshot }, onToolCallUpdated }: AskPanelProps) {
+  const { users } = useNotificationNames()
+  if (!snapshot) return <p className="text-muted-foreground">This ask's details couldn't be loaded.</p>
+  return (
+    <Panel title="Agent needs your input" description="Answer below to continue the run">
+      <AskCard
+        policy={snapshot}
+        onToolCallUpdated={onToolCallUpdated}
+        showStatusBadge={false}
+        embedded
+        orgUsers={users}
+      />
+    </Panel>
+  )
+}
+
+function placeText({ payload }: InboxItemDetails): string | null {
+  const title = payload?.thread_title
+  if (payload?.target_type === 'dm') return 'in a direct message'
+  if (title) return `in ${title}`
+  return payload?.target_type === 'topic' ? 'in a channel' : null
+}
+
+function MessageNotificationPanel({ details }: PanelProps) {
+  const { payload } = details
+  const person = usePerson(payload?.actor_user_id)
+  const name = person.known || payload?.actor_display_name || person.name
+  const isMentioned = isMention(details)
+  return (
+    <Panel title={isMentioned ? 'Mention' : 'Message'}>
+      <div className="flex items-center justify-between gap-3">
+        <PersonLine person={{ ...person, name }}>{placeText(details)}</PersonLine>
+        {isMentioned && <Badge tone="primary">@mentioned you</Badge>}
+      </div>
+      {payload?.content_preview ? (
+        <PreviewText text={payload.content_preview} className={scrollingBoxClass} />
+      ) : (
+        <p className="text-muted-foreground">
+          No preview available — open the conversation to read the full message.
+        </p>
+      )}
+    </Panel>
+  )
+}
+
+function RunResultPanel({ details }: PanelProps) {
+  const { run, payload } = details
+  const hasFailed = runStatus(details) === 'stopped'
+  const started = formatDateTime(run?.started_at || payload?.started_at)
+  const preview = run?.content_preview || payload?.content_preview
+  return (
+    <>
+      <p className={hasFailed ? 'text-danger' : undefined}>
+        {hasFailed ? 'The agent run stopped with an error.' : 'The agent finished this run successfully.'}
+        {started && ` Started ${started}.`}
+      </p>
+      {preview && (
+        <Panel title="Result">
+          <PreviewText text={preview} className={scrollingBoxClass} />
+        </Panel>
+      )}
+    </>
+  )
+}
+
+const ACCESS_TEXTS: Readonly<Record<string, string>> = {
+  approved: 'Access has been granted. The requester can use this connection.',
+  denied: 'This request was denied.',
+}
+
+function AccessRequestPanel({ details, error }: PanelProps) {
+  const { access_request: request, payload } = details
+  const { getLogo } = useIntegrationLogos()
+  const label = request?.connection_label || payload?.connection_label
+  const provider = request?.provider || payload?.provider
+  const status = accessStatus(details)
+  const requesterId = request?.requester_id || payload?.actor_user_id
+  const person = usePerson(requesterId, request?.requester_name, payload?.actor_display_name)
+  return (
+    <Panel title="Access request" error={error}>
+      <div className={cn(boxClass, 'flex items-center gap-3')}>
+        <IntegrationLogo src={getLogo(provider)} fallback={<Plug />} size="sm" />
+        <div className="min-w-0 flex-1">
+          <p className="truncate font-medium">{label || provider || 'Integration'}</p>
+          {label && provider && <p className="truncate text-sm text-muted-foreground">{provider}</p>}
+        </div>
+        <AccessStatusBadge status={status} />
+      </div>
+      <PersonLine person={person}>Requester</PersonLine>
+      {status !== 'pending' && (
+        <p className="text-sm text-muted-foreground">{ACCESS_TEXTS[status] ?? `Request status: ${status}`}</p>
+      )}
+    </Panel>
+  )
+}
+
+function JamStartedPanel({ details, error }: PanelProps) {
+  const { payload, jam } = details
+  const person = usePerson(payload?.actor_user_id)
+  const host = person.known || payload?.actor_display_name || person.name
+  const place =
+    payload?.thread_title || (targetOf(details).type === 'dm' ? 'a direct message' : 'a conversation')
+  const isLive = jam?.status === 'active'
+  return (
+    <Panel title={isLive ? 'Live jam' : 'Jam ended'} error={error}>
+      <div className={boxClass}>
+        <p className="font-medium">{host} started a jam</p>
+        <p className="text-muted-foreground">
+          {isLive
+            ? `Join the live session in ${place}.`
+            : `This jam has ended. Open ${place} to start a new one if needed.`}
+        </p>
+      </div>
+      <PersonLine person={{ ...person, name: host }}>Hosted by {host}</PersonLine>
+    </Panel>
+  )
+}
+
+function NotificationBodyDetails({ body }: Pick<InboxNotification, 'body'>) {
+  const text = stripParserMarkers(body ?? '')
+  return (
+    text && (
+      <Panel title="Details">
+        <PreviewText text={text} />
+      </Panel>
+    )
+  )
+}
+
+interface DetailBodyProps extends AskPanelProps {
+  notification: InboxNotification
+  isLoading: boolean
+}
+
+export function DetailBody({ notification, isLoading, ...panel }: DetailBodyProps) {
+  const { details } = panel
+  if (isLoading) return <LoadingBars />
+  if (details.kind === 'approval') return <ToolCallApprovalPanel {...panel} />
+  if (details.kind === 'ask') return <AskPanel {...panel} />
+  if (details.kind === 'message') return <MessageNotificationPanel {...panel} />
+  if (details.kind === 'run') return <RunResultPanel {...panel} />
+  if (details.kind === 'integration_access') return <AccessRequestPanel {...panel} />
+  if (isJamItem(details)) return <JamStartedPanel {...panel} />
+  return <NotificationBodyDetails body={notification.body} />
+}

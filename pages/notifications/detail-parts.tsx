@@ -1,0 +1,101 @@
+/** The small pieces of which the details of notifications are made. */
+import type { ReactNode } from 'react'
+import { cutPartialMention } from '@/core/markup/mentions'
+import { renderMentionTokens } from '@/chat/cards/ask-mentions'
+import { useIntegrationConnections } from '@/integrations/use-integration-connections'
+import { useIntegrationLogos } from '@/integrations/use-integration-logos'
+import { UserAvatar } from '@/ui/avatar'
+import { cn } from '@/ui/cn'
+import { findOrgUser, orgUserDisplayName, orgUserImageUrl } from '@/ui/members'
+import { Skeleton } from '@/ui/skeleton'
+import { stripMarkdown } from '@/ui/strip-markdown'
+import { useNotificationNames } from './use-notification-names'
+
+type Text = string | null | undefined
+
+export const shortId = (id: string): string => id.slice(0, 8)
+
+/** A person of the workspace; somebody who isn't in it any more by the beginning of their id. */
+export function UserChip({ userId }: { userId: string }) {
+  const user = findOrgUser(useNotificationNames().users ?? [], userId)
+  const name = orgUserDisplayName(user, shortId(userId))
+  return (
+    <span title={userId} className="inline-flex max-w-full items-center gap-1.5 align-middle">
+      <UserAvatar size="2xs" label={name} userId={userId} imageUrl={orgUserImageUrl(user)} />
+      <span className={cn('truncate', !user && 'font-mono text-xs text-muted-foreground')}>{name}</span>
+    </span>
+  )
+}
+
+/** Who did it, under the first name that is known of them. */
+export function usePerson(userId: Text, ...names: Text[]) {
+  const user = findOrgUser(useNotificationNames().users ?? [], userId)
+  const known = orgUserDisplayName(user, '')
+  const name = [...names, known].find(Boolean) || (userId ? shortId(userId) : 'Someone')
+  return { known, name, userId: user?.id ?? userId, imageUrl: orgUserImageUrl(user) }
+}
+
+export const PersonLine = ({
+  person,
+  children,
+}: {
+  person: ReturnType<typeof usePerson>
+  children?: ReactNode
+}) => (
+  <div className="flex items-center gap-2.5">
+    <UserAvatar size="sm" label={person.name} userId={person.userId} imageUrl={person.imageUrl} />
+    <div className="min-w-0">
+      <p className="truncate font-medium">{person.name}</p>
+      {children && <p className="truncate text-sm text-muted-foreground">{children}</p>}
+    </div>
+  </div>
+)
+
+/** What somebody wrote, with its mentions as chips; it may have been cut off anywhere. */
+export function PreviewText({ text, className }: { text: string; className?: string }) {
+  const names = useNotificationNames()
+  const { connections } = useIntegrationConnections()
+  const { getLogo } = useIntegrationLogos()
+  return (
+    <div className={cn('leading-relaxed wrap-anywhere whitespace-pre-wrap', className)}>
+      {renderMentionTokens(stripMarkdown(cutPartialMention(text)), {
+        orgUsers: names.users,
+        integrationConnections: connections,
+        connectionLogoLookup: getLogo,
+      })}
+    </div>
+  )
+}
+
+interface PanelProps {
+  title: string
+  description?: string
+  /** Why the last attempt to act failed. */
+  error?: Text
+  children?: ReactNode
+}
+
+export const Panel = ({ title, description, error, children }: PanelProps) => (
+  <section aria-label={title} className="flex flex-col gap-3">
+    <div>
+      <h3 className="text-sm font-semibold">{title}</h3>
+      {description && <p className="text-sm text-muted-foreground">{description}</p>}
+    </div>
+    {children}
+    {error && (
+      <p role="alert" className="text-sm wrap-anywhere text-danger">
+        {error}
+      </p>
+    )}
+  </section>
+)
+
+export const boxClass = 'rounded-lg border bg-surface-raised p-3'
+export const scrollingBoxClass = `${boxClass} max-h-60 overflow-y-auto`
+
+export const LoadingBars = () => (
+  <div aria-busy className="flex flex-col gap-3">
+    <Skeleton className="h-4 w-2/5" />
+    <Skeleton className="h-16" />
+  </div>
+)

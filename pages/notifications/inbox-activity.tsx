@@ -1,0 +1,45 @@
+import { useCompanyEvents } from '@/core/realtime/company-events'
+import { useAuth } from '@/core/accounts/auth-provider'
+import { useInvalidateNotifications } from './inbox'
+import { useInboxStore } from './inbox-store'
+import { IncomingNotificationToast } from './incoming-notification-toast'
+import { notificationToolCallId, parseNotificationBody } from './notification-body'
+import { useNewNotificationWatcher } from './use-new-notification-watcher'
+import { useNotificationOrgUsers } from './use-notification-names'
+
+const listed = () => useInboxStore.getState().notifications
+
+/** What was decided in its conversation, or ended there, no longer waits in the inbox. */
+function useSettledElsewhere(): void {
+  const { activeWorkspaceId } = useAuth()
+  const invalidate = useInvalidateNotifications()
+  useCompanyEvents({
+    companyId: activeWorkspaceId,
+    onThreadPendingApproval: ({ tool_call_id: id }) => {
+      if (id && listed().some((one) => notificationToolCallId(one) === id)) void invalidate()
+    },
+    onJamUpdate: ({ anchor_id, status }) => {
+      const tellsOfIt = (body: ReturnType<typeof parseNotificationBody>) =>
+        body?.kind === 'jam_started' && body.target_id === anchor_id
+      if (status !== 'active' && listed().some((one) => tellsOfIt(parseNotificationBody(one))))
+        void invalidate()
+    },
+  })
+}
+
+/** Tells the user what comes in. */
+export function InboxActivity() {
+  const { users, loaded } = useNotificationOrgUsers()
+  const { incoming, openNotification, dismissIncoming } = useNewNotificationWatcher(users, loaded)
+  useSettledElsewhere()
+  return (
+    incoming && (
+      <IncomingNotificationToast
+        key={incoming.notificationId}
+        {...incoming}
+        onOpen={() => openNotification(incoming.notificationId)}
+        onDismiss={dismissIncoming}
+      />
+    )
+  )
+}

@@ -1,0 +1,217 @@
+/**
+ * Keeps the inbox store true over every kind of connection. The service's client tells live events; what happened while
+ * its socket was away is asked for, and where its session has ended a new client takes over.
+ */
+import type { Notification } from '@novu/js'
+import { type InboxClient, useInboxStore } from './inbox-store'
+import { dedupeNotifications, type InboxNotification } from './notification-body'
+
+const PAGE = 50
+const FIRST_RETRY_MS = 2000
+const LONGEST_RETRY_MS = 60_000
+
+type List = readonly InboxNotification[]
+type Change = (list: List) => List
+
+const statusOf = (error: unknown): unknown => (error as { status?: unknown } | undefined)?.status
+const isRefused = (error: unknown) => [401, 403].includes(Number(statusOf(error)))
+
+const toRecord = (notification: Notification): InboxNotification => {
+  const { id, transactionId, subject, body, isRead, createdAt, data } = notification
+  return { id, transactionId, subject, body, isRead, createdAt, data }
+}
+
+const markedRead = (isMeant: (id: string) => boolean): Change => {
+  return (list) => list.map((one) => (one.isRead || !isMeant(one.id) ? one : { ...one, isRead: true }))
+}
+
+/** What is unchanged stays the same object: its body is read once, and its row isn't drawn again. */
+function keepKnown(list: List, known: List): List {
+  const before = new Map(known.map((one) => [one.id, one]))
+  return list.map((one) => {
+    const old = before.get(one.id)
+    return old && old.isRead === one.isRead && old.body === one.body ? old : one
+  })
+}
+
+/** Runs one at a time. Asked again meanwhile, it runs once more. */
+function oneAtATime(work: () => Promise<void>): () => Promise<void> {
+  let running: Promise<void> | null = null
+  let isWanted = false
+  const run = async () => {
+    try {
+      while (isWanted) {
+        isWanted = false
+        await work()
+      }
+    } finally {
+      running = null
+    }
+  }
+  return () => {
+    isWanted = true
+    return (running ??= run())
+  }
+}
+
+export class InboxFeed {
+  #client: InboxClient | null = null
+  #ends: (() => void)[] = []
+  #retry: ReturnType<typeof setTimeout> | undefined
+  #failures = 0
+  /** What changes while a list is on its way: the answer may not know it yet. */
+  #awaited = new Set<Change[]>()
+
+  constructor(
+    private readonly openClient: () => InboxClient,
+    /** The service doesn't know the user any longer: the workspace has to introduce them again. */
+    private readonly onRefused: () => void = () => {},
+  ) {}
+
+  open(): void {
+    const client = this.openClient()
+    this.#client = client
+    const isCurrent = () => this.#client === client
+    const refresh = oneAtATime(() => this.#refresh(client))
+    const recount = oneAtATime(async () => {
+      const { data } = await client.notifications.count({ read: false })
+      if (!data || !isCurrent() || data.count === useInboxStore.getState().unreadCount) return
+      // Something was read or came elsewhere.
+      useInboxStore.setState({ unreadCount: data.count })
+      void refresh()
+    })
+    const renewIfEnded = ({ error }: { error?: unknown }) => {
+      if (isRefused(error) && isCurrent()) this.#renew()
+    }
+    this.#ends = [
+      client.on('session.initialize.resolved', ({ error }) => {
+        if (!error) void refresh()
+        else {
+          console.error('[novu] the inbox could not be opened', error)
+          if (useInboxStore.getState().status === 'loading') useInboxStore.setState({ status: 'off' })
+          if (isRefused(error)) this.onRefused()
+          this.#renew()
+        }
+      }),
+      client.on('notifications.list.resolved', renewIfEnded),
+      client.on('notifications.count.resolved', renewIfEnded),
+      // What came while the socket was away isn't sent again. A failure doesn't say whether the session has ended; a
+      // count does.
+      client.on('socket.connect.resolved', ({ error }) => void (error ? recount() : refresh())),
+      client.on('notifications.notification_received', ({ result }) => {
+        this.#receive(toRecord(result))
+        void recount()
+      }),
+      client.on('notifications.unread_count_changed', () => void recount()),
+    ]
+    useInboxStore.setState({
+      client,
+      refresh: () => void refresh(),
+      fetchMore: oneAtATime(() => this.#fetchMore(client)),
+      read: (id) => this.#read(client, id),
+      readAll: () => this.#readAll(client),
+    })
+  }
+
+  /** Leaves nothing of this user behind. */
+  close(): void {
+    this.#leave()
+    useInboxStore.setState(useInboxStore.getInitialState(), true)
+  }
+
+  #leave() {
+    clearTimeout(this.#retry)
+    for (const end of this.#ends.splice(0)) end()
+    // Without this its socket would stay open, and be heard by nobody.
+    void this.#client?.socket.disconnect()
+    this.#client = null
+    this.#awaited.clear()
+  }
+
+  /** The client never renews its session by itself. What is known stays in view meanwhile. */
+  #renew() {
+    this.#leave()
+    const wait = Math.min(LONGEST_RETRY_MS, FIRST_RETRY_MS * 2 ** this.#failures++)
+    this.#retry = setTimeout(() => this.open(), wait)
+  }
+
+  #apply(change: Change) {
+    for (const changes of this.#awaited) changes.push(change)
+    useInboxStore.setState(({ notifications }) => ({ notifications: change(notifications) }))
+  }
+
+  #receive(notification: InboxNotification) {
+    const isIn = (list: List) => list.some(({ id }) => id === notification.id)
+    const isNew = !isIn(useInboxStore.getState().notifications)
+    this.#apply((list) => (isIn(list) ? list : [notification, ...list]))
+    if (isNew && !notification.isRead)
+      useInboxStore.setState(({ unreadCount }) => ({ unreadCount: unreadCount + 1 }))
+  }
+
+  /** Asks for a page; answers nothing when it failed, or when this client has been given up. */
+  async #list(client: InboxClient, after?: string) {
+    const changes: Change[] = []
+    this.#awaited.add(changes)
+    const { data } = await client.notifications.list({ limit: PAGE, ...(after && { after }) })
+    this.#awaited.delete(changes)
+    if (!data || this.#client !== client) return null
+    const page = data.notifications.map(toRecord)
+    return {
+      hasMore: data.hasMore,
+      page,
+      settle: (list: List) => changes.reduce((now, change) => change(now), list),
+    }
+  }
+
+  async #refresh(client: InboxClient) {
+    const [answer, { data }] = await Promise.all([
+      this.#list(client),
+      client.notifications.count({ read: false }),
+    ])
+    if (this.#client !== client) return
+    if (!answer) {
+      if (useInboxStore.getState().status === 'loading') useInboxStore.setState({ status: 'off' })
+      return
+    }
+    this.#failures = 0
+    const { notifications: known, hasMore: hadMore, unreadCount } = useInboxStore.getState()
+    // Older pages stay, where they still follow on the latest one.
+    const last = known.findIndex(({ id }) => id === answer.page.at(-1)?.id)
+    const older = answer.hasMore && last >= 0 ? known.slice(last + 1) : []
+    useInboxStore.setState({
+      status: 'ready',
+      notifications: keepKnown(answer.settle(dedupeNotifications([...answer.page, ...older])), known),
+      hasMore: older.length > 0 ? hadMore : answer.hasMore,
+      unreadCount: data?.count ?? unreadCount,
+    })
+  }
+
+  async #fetchMore(client: InboxClient) {
+    const last = useInboxStore.getState().notifications.at(-1)
+    const answer = last && (await this.#list(client, last.id))
+    const { notifications } = useInboxStore.getState()
+    if (!answer || notifications.at(-1)?.id !== last.id) return
+    useInboxStore.setState({
+      notifications: dedupeNotifications([...notifications, ...answer.settle(answer.page)]),
+      hasMore: answer.hasMore,
+    })
+  }
+
+  async #read(client: InboxClient, id: string) {
+    const { error } = await client.notifications.read({ notificationId: id })
+    if (error) throw error
+    if (this.#client !== client) return
+    const isUnread = useInboxStore.getState().notifications.some((one) => one.id === id && !one.isRead)
+    this.#apply(markedRead((one) => one === id))
+    if (isUnread) useInboxStore.setState(({ unreadCount }) => ({ unreadCount: Math.max(0, unreadCount - 1) }))
+  }
+
+  async #readAll(client: InboxClient) {
+    const known = new Set(useInboxStore.getState().notifications.map(({ id }) => id))
+    const { error } = await client.notifications.readAll()
+    if (error) throw error
+    if (this.#client !== client) return
+    this.#apply(markedRead((id) => known.has(id)))
+    useInboxStore.getState().refresh()
+  }
+}

@@ -1,0 +1,59 @@
+/** How the thing that a notification is about stands, by its details. */
+import type { InboxItemDetails } from '@/core/endpoints/notifications'
+import { isRecord } from '@/core/json-record'
+
+const WAITING: ReadonlySet<unknown> = new Set(['paused', 'waiting_approval'])
+
+/** The tool call waits for a decision. */
+export const isWaiting = (status?: string | null): boolean => WAITING.has(status)
+
+export const isJamItem = ({ kind, workflow_key }: InboxItemDetails): boolean =>
+  kind === 'jam' || workflow_key === 'jam-started'
+
+/** Whether it still waits for the viewer. */
+export function isInboxItemActionable(details?: InboxItemDetails | null): boolean {
+  if (!details) return false
+  const { kind, workflow_key, jam, access_request, snapshot } = details
+  if (isJamItem(details)) return jam?.status === 'active'
+  if (kind === 'integration_access')
+    return workflow_key !== 'integration-access-approved' && access_request?.status === 'pending'
+  if (kind !== 'approval' && kind !== 'ask') return false
+  return isWaiting(snapshot?.status) && (snapshot?.viewer_actions?.length ?? 0) > 0
+}
+
+/** What has become of it. */
+export function inboxItemResolutionLabel(details?: InboxItemDetails | null): string | null {
+  if (!details || isInboxItemActionable(details)) return null
+  const { kind, access_request, snapshot } = details
+  if (kind === 'jam') return 'Ended'
+  if (kind === 'integration_access')
+    return { approved: 'Approved', denied: 'Denied' }[access_request?.status ?? ''] ?? null
+  const isAsk = kind === 'ask'
+  switch (snapshot?.status) {
+    case 'completed':
+    case 'succeeded':
+      return isAsk ? 'Answered' : 'Approved'
+    case 'denied':
+      return isAsk ? 'Dismissed' : 'Denied'
+    case 'failed':
+      return 'Failed'
+    default:
+      return null
+  }
+}
+
+/** The first of a tool call's arguments, which may come as a record or as its JSON text. */
+export function firstArgumentLabel(given: unknown): string | null {
+  let value = given
+  if (typeof given === 'string')
+    try {
+      value = JSON.parse(given)
+    } catch {
+      // It is no JSON, so it speaks for itself.
+      return given.trim() || null
+    }
+  const [entry] = isRecord(value) ? Object.entries(value) : []
+  if (!entry) return null
+  const [name, argument] = entry
+  return `${name}: ${typeof argument === 'string' ? argument : JSON.stringify(argument)}`
+}

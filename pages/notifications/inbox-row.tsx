@@ -1,0 +1,175 @@
+import { useState } from 'react'
+import { useNavigate } from 'react-router'
+import { useNow } from '@/core/clock'
+import type { InboxItemDetails } from '@/core/endpoints/notifications'
+import { formatRelativeAge } from '@/core/time-text'
+import { openJamPopup } from '@/jam/call-windows'
+import { Button } from '@/ui/button'
+import { cn } from '@/ui/cn'
+import { Skeleton } from '@/ui/skeleton'
+import { markNotificationRead } from './inbox'
+import { firstArgumentLabel, inboxItemResolutionLabel, isInboxItemActionable, isJamItem } from './inbox-item'
+import { InboxRowIcon } from './inbox-row-icon'
+import { inboxRowText } from './inbox-row-text'
+import { type InboxNotification, isRunFailedNotification } from './notification-body'
+import { notificationMessagePath } from './notification-routes'
+import type { Names } from './notification-texts'
+import { useNotificationUiStore } from './notification-ui'
+import { type InboxDecision, useInboxDecision } from './use-inbox-decision'
+
+const MINUTE = 60_000
+
+export type InboxVariant = 'page' | 'popover'
+
+interface InboxRowProps {
+  notification: InboxNotification
+  details: InboxItemDetails | undefined
+  names: Names
+  variant: InboxVariant
+}
+
+const readIfUnread = ({ id, isRead }: InboxNotification) => {
+  if (!isRead) void markNotificationRead(id)
+}
+
+/** Goes to the message that a notification tells of, or shows its details. */
+function useOpenRow(notification: InboxNotification, variant: InboxVariant): () => void {
+  const navigate = useNavigate()
+  return () => {
+    const { setInboxOpen, openDetail } = useNotificationUiStore.getState()
+    const path = notificationMessagePath(notification)
+    if (!path) {
+      openDetail(notification.id, variant === 'popover')
+      return
+    }
+    readIfUnread(notification)
+    setInboxOpen(false)
+    void navigate(path)
+  }
+}
+
+/** One notification, with what the user can do about it while it waits for them. */
+export function InboxRow({ notification, details, names, variant }: InboxRowProps) {
+  const { title, line } = inboxRowText(notification, details, names)
+  const isActionable = isInboxItemActionable(details)
+  const second = [inboxItemResolutionLabel(details), line].filter(Boolean).join(' · ')
+  const parameters =
+    isActionable && firstArgumentLabel(details?.snapshot?.arguments_canonical ?? details?.payload?.arguments)
+  const age = formatRelativeAge(notification.createdAt, useNow(MINUTE))
+  const open = useOpenRow(notification, variant)
+  const { isRead } = notification
+  return (
+    <li className="relative flex flex-col gap-2 px-4 py-3 transition-colors has-[>button:hover]:bg-hover">
+      <button
+        type="button"
+        onClick={open}
+        // All of the row can be pressed, but for the buttons in it.
+        className="flex min-w-0 items-start gap-3 text-left outline-none after:absolute after:inset-0 focus-visible:after:outline-2 focus-visible:after:-outline-offset-2 focus-visible:after:outline-ring"
+      >
+        <InboxRowIcon notification={notification} names={names} />
+        <span className="min-w-0 flex-1">
+          <span className="flex items-center gap-2">
+            <span className={cn('min-w-0 flex-1 truncate', isRead ? 'font-medium' : 'font-semibold')}>
+              {title}
+            </span>
+            {!isRead && (
+              <span className="size-2 shrink-0 rounded-full bg-primary">
+                <span className="sr-only">Unread</span>
+              </span>
+            )}
+            <time
+              dateTime={notification.createdAt}
+              title={age?.full}
+              className="shrink-0 text-xs text-muted-foreground tabular-nums"
+            >
+              {age?.compact}
+            </time>
+          </span>
+          {second && (
+            <span
+              className={cn(
+                'block text-sm',
+                isRunFailedNotification(notification) ? 'text-danger' : 'text-muted-foreground',
+                variant === 'popover' ? 'truncate' : 'line-clamp-4 wrap-anywhere',
+              )}
+            >
+              {second}
+            </span>
+          )}
+          {parameters && (
+            <span className="mt-1 block truncate font-mono text-xs text-muted-foreground">{parameters}</span>
+          )}
+        </span>
+      </button>
+      {isActionable && details && (
+        <RowActions notification={notification} details={details} onAnswer={open} />
+      )}
+    </li>
+  )
+}
+
+interface RowActionsProps {
+  notification: InboxNotification
+  details: InboxItemDetails
+  onAnswer: () => void
+}
+
+function RowActions({ notification, details, onAnswer }: RowActionsProps) {
+  const { mutate, isPending, variables, error } = useInboxDecision(notification.id, details)
+  const [isJamRefused, setJamRefused] = useState(false)
+  const { kind, payload, snapshot } = details
+  const may = (action: string) =>
+    kind === 'integration_access' || (kind === 'approval' && snapshot?.viewer_actions.includes(action))
+
+  const join = () => {
+    const { target_type: type, target_id: id } = payload ?? {}
+    if ((type !== 'topic' && type !== 'dm') || !id) return
+    const isOpen = openJamPopup(type, id) !== null
+    setJamRefused(!isOpen)
+    if (isOpen) readIfUnread(notification)
+  }
+
+  const decision = (which: InboxDecision, text: string) => (
+    <Button
+      size="sm"
+      variant={which === 'approve' ? 'primary' : 'secondary'}
+      busy={isPending && variables === which}
+      disabled={isPending && variables !== which}
+      onClick={() => mutate(which)}
+    >
+      {text}
+    </Button>
+  )
+  return (
+    <div className="relative flex flex-wrap items-center gap-2 pl-12">
+      {kind === 'ask' && (
+        <Button size="sm" variant="primary" onClick={onAnswer}>
+          Answer
+        </Button>
+      )}
+      {isJamItem(details) && (
+        <Button size="sm" variant="primary" onClick={join}>
+          Join jam
+        </Button>
+      )}
+      {may('allow') && decision('approve', 'Approve')}
+      {may('reject') && decision('deny', 'Deny')}
+      {(error || isJamRefused) && (
+        <p role="alert" className="text-sm text-danger">
+          {error ? "Couldn't save that. Try again." : 'Allow pop-ups to join jams.'}
+        </p>
+      )}
+    </div>
+  )
+}
+
+/** Holds the place of a notification that is still on its way. */
+export const InboxRowSkeleton = () => (
+  <li className="flex items-center gap-3 px-4 py-3">
+    <Skeleton className="size-9 rounded-full" />
+    <div className="flex flex-1 flex-col gap-2">
+      <Skeleton className="h-3 w-2/5" />
+      <Skeleton className="h-2.5 w-4/5" />
+    </div>
+  </li>
+)

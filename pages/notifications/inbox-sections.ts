@@ -1,0 +1,90 @@
+/** The inbox as people need it: what waits for them first, then what has happened. */
+import { useMemo, useState } from 'react'
+import { type InboxItemDetails, notificationsApi } from '@/core/endpoints/notifications'
+import { useWorkspaceQuery } from '@/core/data/workspace-query'
+import { queryKeys } from '@/core/query/query-keys'
+import { isInboxItemActionable } from './inbox-item'
+import { useInboxStore } from './inbox-store'
+import {
+  dedupeNotifications,
+  type InboxNotification,
+  isActionCandidate,
+  isRunNotification,
+  notificationToolCallId,
+} from './notification-body'
+
+type List = readonly InboxNotification[]
+type Details = ReadonlyMap<string, InboxItemDetails>
+
+const NO_DETAILS: Details = new Map()
+
+/** Each is a request of its own, so only so many of the newest are looked at. */
+const MOST_DETAILS = 15
+
+/** How the thing stands that a notification tells of; nothing when the workspace can't know which one it is. */
+export async function fetchDetails(notification: InboxNotification): Promise<InboxItemDetails | null> {
+  const { transactionId } = notification
+  if (transactionId) return notificationsApi.getApprovalDetails(transactionId)
+  const toolCallId = notificationToolCallId(notification)
+  return toolCallId ? notificationsApi.getApprovalDetails('_', { toolCallId }) : null
+}
+
+async function fetchAllDetails(items: List): Promise<Details> {
+  const answers = await Promise.allSettled(items.map(fetchDetails))
+  const known = answers.map((answer) => (answer.status === 'fulfilled' ? answer.value : null))
+  return new Map(items.flatMap(({ id }, place) => (known[place] ? [[id, known[place]] as const] : [])))
+}
+
+function useInboxDetails(group: List) {
+  const items = group.slice(0, MOST_DETAILS)
+  const ids = items.map(({ id }) => id)
+  const { data, isLoading } = useWorkspaceQuery({
+    queryKey: (workspace) => queryKeys.notifications.details(workspace, ids),
+    queryFn: () => fetchAllDetails(items),
+    enabled: items.length > 0,
+  })
+  // What is known stays in use while it is asked for with one more.
+  const [latest, setLatest] = useState(NO_DETAILS)
+  if (data && data !== latest) setLatest(data)
+  return { details: data ?? latest, isLoading }
+}
+
+export interface InboxSections {
+  isLoading: boolean
+  needs: List
+  updates: List
+  details: Details
+  /** How many may still turn out to need the user. */
+  checkingCount: number
+  unreadCount: number
+}
+
+const NONE: List = []
+
+/** `previews`: with the details of agents' runs, which say how they ended. */
+export function useInboxSections({ previews = false } = {}): InboxSections {
+  const status = useInboxStore((inbox) => inbox.status)
+  const notifications = useInboxStore((inbox) => inbox.notifications)
+  const groups = useMemo(() => {
+    const list = dedupeNotifications(notifications)
+    return { list, candidates: list.filter(isActionCandidate), runs: list.filter(isRunNotification) }
+  }, [notifications])
+  const candidates = useInboxDetails(groups.candidates)
+  const runs = useInboxDetails(previews ? groups.runs : NONE)
+
+  return useMemo(() => {
+    const { list } = groups
+    const details = new Map([...runs.details, ...candidates.details])
+    const needs = list.filter(({ id }) => isInboxItemActionable(details.get(id)))
+    const checking = candidates.isLoading ? groups.candidates.filter(({ id }) => !details.has(id)) : NONE
+    const above = new Set([...needs, ...checking])
+    return {
+      isLoading: status === 'loading',
+      needs,
+      updates: list.filter((one) => !above.has(one)),
+      details,
+      checkingCount: checking.length,
+      unreadCount: list.filter(({ isRead }) => !isRead).length,
+    }
+  }, [status, groups, runs.details, candidates.details, candidates.isLoading])
+}

@@ -1,0 +1,30 @@
+import { integrationsApi } from '@/core/endpoints/integrations'
+import { messagesApi } from '@/core/endpoints/messages'
+import type { InboxItemDetails } from '@/core/endpoints/notifications'
+import { useCachedMutation } from '@/core/query/use-cached-mutation'
+import { markNotificationRead, useInvalidateNotifications } from './inbox'
+
+export type InboxDecision = 'approve' | 'deny'
+
+async function decide(details: InboxItemDetails | undefined, decision: InboxDecision): Promise<void> {
+  const { kind, access_request: request, snapshot } = details ?? {}
+  if (kind === 'integration_access' && request?.id && request.integration_id)
+    await integrationsApi.decideAccessRequest(request.integration_id, request.id, decision)
+  else if (snapshot?.tool_call_id)
+    await (decision === 'approve' ? messagesApi.approveToolCall : messagesApi.denyToolCall)(
+      snapshot.tool_call_id,
+    )
+  else throw new Error('Nobody knows what this notification asks for.')
+}
+
+/** Decides in place what a notification asks for. It goes on until the inbox knows what has become of it. */
+export function useInboxDecision(notificationId: string, details: InboxItemDetails | undefined) {
+  const invalidate = useInvalidateNotifications()
+  return useCachedMutation({
+    mutationFn: (decision: InboxDecision) => decide(details, decision),
+    onSuccess: () => {
+      void markNotificationRead(notificationId)
+      return invalidate()
+    },
+  })
+}

@@ -1,0 +1,97 @@
+/** Raises what is new in the inbox where the user sees it: in the page, on the desktop, or on both. */
+import { useCallback, useEffect, useRef, useState, useSyncExternalStore } from 'react'
+import { useAuth } from '@/core/accounts/auth-provider'
+import { isDesktopApp } from '@/core/desktop/bridge'
+import type { OrgUser } from '@/core/records'
+import { useLatest } from '@/core/use-latest'
+import { useOpenChatSessions } from '@/chat/engine/open-chat-sessions'
+import { markNotificationRead } from './inbox'
+import { useInboxStore } from './inbox-store'
+import { isPageVisible, showNativeNotification, useNotificationClick } from './native-notification'
+import { createNewNotifications } from './new-notifications'
+import {
+  concernsSession,
+  type InboxNotification,
+  needsActorResolution,
+  notificationsForOpenSessions,
+} from './notification-body'
+import { buildNativeNotificationContent, type NativeNotificationContent } from './notification-texts'
+import { useNotificationNames } from './use-notification-names'
+import { useOpenNotification } from './use-open-notification'
+
+export interface IncomingNotification extends NativeNotificationContent {
+  notificationId: string
+}
+
+/** Whether the user looks at this page. */
+const isPageActive = () => isPageVisible() && document.hasFocus()
+
+function followPage(onChange: () => void): () => void {
+  const listening = new AbortController()
+  document.addEventListener('visibilitychange', onChange, listening)
+  window.addEventListener('focus', onChange, listening)
+  window.addEventListener('blur', onChange, listening)
+  return () => listening.abort()
+}
+
+/** Marks as read what the user reads in its conversation. */
+function useAutoRead(): void {
+  const isActive = useSyncExternalStore(followPage, isPageActive)
+  const notifications = useInboxStore((inbox) => inbox.notifications)
+  const openSessions = useOpenChatSessions(({ ids }) => ids)
+  const marked = useRef(new Set<string>())
+  useEffect(() => {
+    if (!isActive) return
+    for (const { id } of notificationsForOpenSessions(notifications, openSessions)) {
+      if (marked.current.has(id)) continue
+      marked.current.add(id)
+      void markNotificationRead(id)
+    }
+  }, [isActive, notifications, openSessions])
+}
+
+export function useNewNotificationWatcher(users: readonly OrgUser[], areUsersLoaded: boolean) {
+  const { company } = useAuth()
+  const names = useNotificationNames()
+  const open = useOpenNotification()
+  const [incoming, setIncoming] = useState<IncomingNotification | null>(null)
+  const dismissIncoming = useCallback(() => setIncoming(null), [])
+  const openNotification = useCallback(
+    (id?: string) => {
+      setIncoming(null)
+      open(id)
+    },
+    [open],
+  )
+  useNotificationClick(openNotification)
+  useAutoRead()
+
+  const latest = useLatest((notification: InboxNotification) => {
+    // The user is reading it.
+    if (isPageActive() && concernsSession(notification, useOpenChatSessions.getState().ids)) return
+    const content = buildNativeNotificationContent(notification, {
+      ...names,
+      workspaceName: company?.name,
+      orgUsers: users.length > 0 ? users : names.users,
+    })
+    if (isPageVisible()) setIncoming({ ...content, notificationId: notification.id })
+    // The desktop host notifies while no page shows.
+    else if (isDesktopApp()) return
+    if (!isPageActive()) showNativeNotification(content, () => openNotification(notification.id))
+  })
+
+  const { status, notifications } = useInboxStore()
+  const [findNew] = useState(createNewNotifications)
+  /** They name nobody before the people of the workspace are known. */
+  const held = useRef<InboxNotification[]>([])
+  useEffect(() => {
+    const fresh = status === 'ready' ? findNew(notifications) : []
+    const waiting = [...held.current.splice(0), ...fresh]
+    for (const notification of waiting) {
+      if (!areUsersLoaded && needsActorResolution(notification)) held.current.push(notification)
+      else latest()(notification)
+    }
+  }, [status, notifications, findNew, areUsersLoaded, latest])
+
+  return { incoming, openNotification, dismissIncoming }
+}
