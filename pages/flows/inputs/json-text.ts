@@ -6,6 +6,9 @@ function hasLongNumber(json: string): boolean {
   return numbers.some((digits) => !Number.isSafeInteger(Number(digits)))
 }
 
+/** A setting that holds something else than text was written by an agent, or long ago. */
+export const textOf = (value: unknown): string => (typeof value === 'string' ? value : '')
+
 export interface ReadJson {
   value: unknown
 }

@@ -49,6 +49,7 @@ export class TemplateEditor {
       if (isComposing) this.#report()
       else this.#finish(inputType === 'insertText' ? 'typing' : isDeletion ? inputType : null)
     })
+    listen('compositionstart', () => this.#history.begin())
     listen('compositionend', () => this.#finish('typing'))
     listen('paste', (event) => this.#take(event, event.clipboardData))
     listen('drop', (event) => this.#take(event, event.dataTransfer))
@@ -150,14 +151,11 @@ export class TemplateEditor {
   /** Takes back the last edit of this field, or makes it again. */
   travel(isForward: boolean): void {
     document.getSelection()?.removeAllRanges()
-    if (!(isForward ? this.#history.redo() : this.#history.undo())) this.focus()
-    else {
-      // A chip is changed while the focus is elsewhere.
-      if (!this.#ownRange()) this.#caret = null
-      this.saveCaret()
-      this.focus()
-    }
-    this.#report()
+    const hasChanged = isForward ? this.#history.redo() : this.#history.undo()
+    // A chip is changed while the focus is elsewhere, and leaves no caret to go back to.
+    if (hasChanged) this.#caret = this.#ownRange()?.cloneRange() ?? null
+    this.focus()
+    if (hasChanged) this.#report()
   }
 
   /** Puts the nodes in the place of what is selected, and the caret behind them. */

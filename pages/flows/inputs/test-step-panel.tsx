@@ -9,6 +9,7 @@ import { Button } from '@/ui/button'
 import { Field } from '@/ui/field'
 import { TextArea } from '@/ui/input'
 import { useFlowBuilderStore } from '../builder/flow-store'
+import { textOf } from './json-text'
 import { inputUsesVariables } from '../variables/template-text'
 
 const OUTPUT_SOURCE_TEXTS = {
@@ -35,8 +36,6 @@ const parse = (text: string): { value: unknown } | undefined => {
     return undefined
   }
 }
-
-const textOf = (value: unknown): string => (typeof value === 'string' ? value : '')
 
 /** Runs a tool once, to see what it answers and to learn which fields later steps can read. */
 export function TestStepPanel({ node, config, source, inputSchema, opaque }: TestStepPanelProps) {

@@ -1,4 +1,5 @@
 import { isRecord, type JsonRecord } from '@/core/json-record'
+import { textOf } from '../inputs/json-text'
 import { IntegrationLogo } from '@/integrations/integration-logo'
 import { useFlowBuilderStore } from '../builder/flow-store'
 import { SchemaFieldsView } from '../inputs/schema-fields-view'
@@ -8,7 +9,7 @@ import { useConnectedAction } from '../inputs/use-connected-action'
 import { schemaOf } from '../steps/kinds/action'
 import { isMcpProvider } from '../steps/mcp-provider'
 import type { StepPanelProps } from '../steps/step-kind'
-import { PanelForm, PanelSection, textOf, useStepConfig } from './panel-parts'
+import { PanelForm, PanelSection, useStepConfig } from './panel-parts'
 
 const NO_INPUTS = { type: 'object', properties: {} }
 

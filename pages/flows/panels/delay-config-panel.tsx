@@ -1,10 +1,11 @@
 import { Field } from '@/ui/field'
 import { NumberInput } from '@/ui/number-input'
 import { Select, SelectItem } from '@/ui/select'
+import { textOf } from '../inputs/json-text'
 import { TemplateInput } from '../inputs/template-input'
 import type { StepPanelProps } from '../steps/step-kind'
 import { isTemplate } from '../variables/template-text'
-import { numberOf, PanelForm, PanelNote, StepOutputs, textOf, useStepConfig } from './panel-parts'
+import { numberOf, PanelForm, PanelNote, StepOutputs, useStepConfig } from './panel-parts'
 
 const DELAY_UNITS = [
   ['seconds', 'Seconds'],

@@ -5,20 +5,11 @@ import { IconButton } from '@/ui/icon-button'
 import { Input, TextArea } from '@/ui/input'
 import { NumberInput } from '@/ui/number-input'
 import { Select, SelectItem } from '@/ui/select'
-import { readJson, writeText } from '../inputs/json-text'
+import { readJson, textOf, writeText } from '../inputs/json-text'
 import { TemplateInput } from '../inputs/template-input'
 import { useTypedText } from '../inputs/use-typed-text'
 import type { StepPanelProps } from '../steps/step-kind'
-import {
-  Code,
-  numberOf,
-  PanelForm,
-  PanelNote,
-  PanelSection,
-  StepOutputs,
-  textOf,
-  useStepConfig,
-} from './panel-parts'
+import { Code, numberOf, PanelForm, PanelNote, PanelSection, StepOutputs, useStepConfig } from './panel-parts'
 import { useHeaderRows } from './use-header-rows'
 
 const HTTP_METHODS = ['GET', 'POST', 'PUT', 'PATCH', 'DELETE', 'HEAD']

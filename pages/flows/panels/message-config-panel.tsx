@@ -10,11 +10,11 @@ import { Button } from '@/ui/button'
 import { Field } from '@/ui/field'
 import { Input } from '@/ui/input'
 import { Select, SelectItem } from '@/ui/select'
-import { writeText } from '../inputs/json-text'
+import { textOf, writeText } from '../inputs/json-text'
 import { TemplateInput } from '../inputs/template-input'
 import type { StepPanelProps } from '../steps/step-kind'
 import { isTemplate } from '../variables/template-text'
-import { PanelForm, PanelNote, StepOutputs, textOf, useStepConfig } from './panel-parts'
+import { PanelForm, PanelNote, StepOutputs, useStepConfig } from './panel-parts'
 import { type ComboboxItem, SearchableCombobox } from './searchable-combobox'
 
 const MESSAGE_DESTINATIONS = [

@@ -14,9 +14,6 @@ export const useStepConfig = (
   (patch) => useFlowBuilderStore.getState().updateNodeConfig(node.id, patch),
 ]
 
-/** A setting that holds something else than text was written by an agent, or long ago. */
-export const textOf = (value: unknown): string => (typeof value === 'string' ? value : '')
-
 export const numberOf = (value: unknown, otherwise: number): number => numericValue(value) ?? otherwise
 
 /** One below the other, with a line before each group that begins with a `PanelSection`. */

@@ -6,11 +6,11 @@ import { Field } from '@/ui/field'
 import { IconButton } from '@/ui/icon-button'
 import { Input } from '@/ui/input'
 import { Select, SelectItem } from '@/ui/select'
-import { writeText } from '../inputs/json-text'
+import { textOf, writeText } from '../inputs/json-text'
 import { TemplateInput } from '../inputs/template-input'
 import { routerCases } from '../steps/kinds/router'
 import type { StepPanelProps } from '../steps/step-kind'
-import { PanelForm, PanelNote, PanelSection, textOf, useStepConfig } from './panel-parts'
+import { PanelForm, PanelNote, PanelSection, useStepConfig } from './panel-parts'
 
 const ROUTER_OPERATORS = ['==', '!=', 'contains', 'starts_with', 'ends_with', '>', '<', '>=', '<=']
 

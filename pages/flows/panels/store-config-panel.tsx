@@ -1,9 +1,9 @@
 import { Field } from '@/ui/field'
 import { Input } from '@/ui/input'
 import { TemplateInput } from '../inputs/template-input'
-import { writeText } from '../inputs/json-text'
+import { textOf, writeText } from '../inputs/json-text'
 import type { StepPanelProps } from '../steps/step-kind'
-import { Code, PanelForm, PanelNote, StepOutputs, textOf, useStepConfig } from './panel-parts'
+import { Code, PanelForm, PanelNote, StepOutputs, useStepConfig } from './panel-parts'
 
 export function StoreConfigPanel({ node }: StepPanelProps) {
   const [config, change] = useStepConfig(node)

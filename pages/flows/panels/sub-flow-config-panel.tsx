@@ -1,5 +1,6 @@
 import { useState } from 'react'
 import { useWorkspaceQuery } from '@/core/data/workspace-query'
+import { textOf } from '../inputs/json-text'
 import { flowApi, type FlowRecord } from '@/core/endpoints/flows'
 import { isRecord, textValue } from '@/core/json-record'
 import { queryKeys } from '@/core/query/query-keys'
@@ -9,7 +10,7 @@ import { NumberInput } from '@/ui/number-input'
 import { Select, SelectItem } from '@/ui/select'
 import { useFlowBuilderStore } from '../builder/flow-store'
 import type { StepPanelProps } from '../steps/step-kind'
-import { Code, numberOf, PanelForm, PanelNote, StepOutputs, textOf, useStepConfig } from './panel-parts'
+import { Code, numberOf, PanelForm, PanelNote, StepOutputs, useStepConfig } from './panel-parts'
 
 const USUAL_TIMEOUT = 600
 

@@ -1,9 +1,10 @@
 import { Field } from '@/ui/field'
 import { NumberInput } from '@/ui/number-input'
 import { Select, SelectItem } from '@/ui/select'
+import { textOf } from '../inputs/json-text'
 import { TemplateInput } from '../inputs/template-input'
 import type { StepPanelProps } from '../steps/step-kind'
-import { Code, numberOf, PanelForm, PanelNote, StepOutputs, textOf, useStepConfig } from './panel-parts'
+import { Code, numberOf, PanelForm, PanelNote, StepOutputs, useStepConfig } from './panel-parts'
 
 const WEB_SEARCH_CATEGORIES = [
   'general',
