@@ -18,10 +18,10 @@ interface Files {
   write: (path: string, content: string) => void
 }
 
-/** None in a project without a repository. A thread may go on in the worktree of another. */
+/** None in a project without a repository, or for a run that nobody goes on with. A thread may use the worktree of another. */
 export function worktreeOfThread(world: World, thread: Conversation): Worktree | null {
   const project = world.projects.get(thread.project_id ?? '')
-  if (project?.file_system_type !== 'git') return null
+  if (project?.file_system_type !== 'git' || thread.kind === 'run') return null
   return requireWorktree(world, project, thread.reuse_git_session_id ?? thread.session_id)
 }
 

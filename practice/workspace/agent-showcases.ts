@@ -2,7 +2,7 @@
 import type { FlowRecord } from '@/core/endpoints/flows'
 import type { Move, Request } from './agent-script'
 import { buildingCanvas } from './canvas-showcases'
-import { sampleFlows } from './flows'
+import { sampleFlows } from './seed/flows'
 import type { PersonKey } from './seed/people'
 import { stableId } from './world'
 

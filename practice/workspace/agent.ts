@@ -83,10 +83,11 @@ export function beginTurn(
   moves: readonly Move[] | Promise<readonly Move[]>,
   steps: RunStep[] = [],
 ): void {
-  void carryOut(world, openTurn(world, conversation, question, { steps }), moves)
+  void answerWith(world, openTurn(world, conversation, question, { steps }), moves)
 }
 
-async function carryOut(
+/** Goes through the moves of a turn that has been opened, and ends it. */
+export async function answerWith(
   world: World,
   run: Run,
   moves: readonly Move[] | Promise<readonly Move[]>,

@@ -9,7 +9,8 @@ export interface Conversation {
   company_id: string
   /** The chat session on the socket. */
   session_id: string
-  kind: 'agent' | 'topic' | 'dm' | 'discussion'
+  /** A "run" is what an agent does by itself at a set time. It stands in no list. */
+  kind: 'agent' | 'topic' | 'dm' | 'discussion' | 'run'
   title: string
   description: string | null
   /** Agent threads and discussions belong to a project, whose members see them. */

@@ -111,6 +111,7 @@ export function announceMessage(world: World, conversation: Conversation, messag
 }
 
 export function announceActivity(world: World, conversation: Conversation, message: StoredMessage): void {
+  if (conversation.kind === 'run') return
   const frame = {
     type: 'thread_activity',
     thread_key: conversation.id,
@@ -154,7 +155,7 @@ export const threadRecord = (conversation: Conversation): AgentThread & { archiv
   ...pick(conversation, 'id', 'title', 'session_id', 'agent_type', 'reuse_git_session_id'),
   ...pick(conversation, 'created_by', 'created_at', 'updated_at', 'last_message_at', 'archived_at'),
   project_id: conversation.project_id ?? '',
-  thread_type: conversation.kind,
+  thread_type: conversation.kind === 'run' ? 'agent' : conversation.kind,
 })
 
 export const topicRecord = (conversation: Conversation): Topic & Record<string, unknown> => ({

@@ -1,33 +1,28 @@
-/**
- * The automations of a workspace and their runs. Nothing ticks here: how far a run has come follows from the time
- * that has passed since it began.
- */
+/** The automations of a workspace, and the runs that they have behind them. */
 import type { FlowRecord, FlowRun, FlowStepResult } from '@/core/endpoints/flows'
-import type { FlowGraph, FlowNode } from '@/core/flow-graph'
+import type { FlowGraph, FlowNode, FlowTriggerConfig } from '@/core/flow-graph'
 
 import { Refusal } from './call'
 import type { CallContext } from './call'
 import { requireCompany } from './people'
-import { samples } from './seed/flows'
+import { schedules } from './schedules'
+import { flowIdOf, samples } from './seed/flows'
 import type { FlowSeed } from './seed/flows'
 import { isoNow, newId, stableId, worldPart } from './world'
 import type { World } from './world'
 
-interface StoredRun {
-  id: string
-  startedAt: number
-  /** The steps on its way, in order. */
-  steps: FlowNode[]
-  input: unknown
-  failsAt?: string | undefined
-  error?: string | undefined
-  stoppedAt?: number
+export interface StoredRun extends FlowRun {
+  output: FlowStepResult[]
+  /** Ends one that goes on. */
+  stop: AbortController
 }
 
 export interface StoredFlow {
   id: string
   company_id: string
+  created_by: string
   display_name: string
+  /** Its graph; none before the first save. */
   trigger: unknown
   valid: boolean
   updated_at: string
@@ -48,32 +43,24 @@ const MINUTE = 60_000
 
 export const flows = worldPart((world) => new Map(samples.map((sample) => seedFlow(world, sample))))
 
-const idOf = (name: string): string => stableId(`flow ${name}`)
-
 function seedFlow(world: World, sample: FlowSeed): [string, StoredFlow] {
   const now = world.now().getTime()
   const flow: StoredFlow = {
-    ...newFlow(stableId(`workspace ${sample.workspace}`), sample.name),
-    id: idOf(sample.name),
+    ...newFlow(stableId(`workspace ${sample.workspace}`), stableId(`user ${sample.owner}`), sample.name),
+    id: flowIdOf(sample.name),
     trigger: sample.graph,
     valid: true,
     updated_at: new Date(now - sample.minutesAgo * MINUTE).toISOString(),
     isSubscribed: sample.isArmed ?? false,
   }
-  flow.runs = sample.runs.map(({ minutesAgo, failsAt, error }) => ({
-    id: newId(),
-    startedAt: now - minutesAgo * MINUTE,
-    steps: wayThrough(sample.graph),
-    input: {},
-    failsAt,
-    error,
-  }))
+  flow.runs = sample.runs.map((run) => pastRun(sample.graph, now - run.minutesAgo * MINUTE, run))
   return [flow.id, flow]
 }
 
-const newFlow = (company_id: string, display_name: string): StoredFlow => ({
+const newFlow = (company_id: string, created_by: string, display_name: string): StoredFlow => ({
   id: newId(),
   company_id,
+  created_by,
   display_name,
   trigger: null,
   valid: false,
@@ -87,7 +74,7 @@ const newFlow = (company_id: string, display_name: string): StoredFlow => ({
 })
 
 export function addFlow(context: CallContext, name: string): StoredFlow {
-  const flow = newFlow(requireCompany(context), name.trim() || 'Untitled Flow')
+  const flow = newFlow(requireCompany(context), context.userId, name.trim() || 'Untitled Flow')
   flow.updated_at = isoNow(context.world)
   flows(context.world).set(flow.id, flow)
   return flow
@@ -130,76 +117,82 @@ function wayThrough({ nodes, edges }: FlowGraph): FlowNode[] {
   return [...way].filter(({ type }) => type !== 'TRIGGER')
 }
 
-export function startRun(context: CallContext, flow: StoredFlow): StoredRun {
-  if (!flow.valid)
-    throw new Refusal(400, 'This flow is not complete.', { details: ['A step needs its settings.'] })
-  const steps = wayThrough(flow.trigger as FlowGraph)
-  const startedAt = context.world.now().getTime()
-  const run: StoredRun = { id: newId(), startedAt, steps, input: context.body.input ?? {} }
-  flow.runs.unshift(run)
-  announceRun(context.world, flow)
-  return run
+/** What a step might have handed on. */
+const pastOutputs: Readonly<Record<string, unknown>> = {
+  HTTP: { status_code: 200, headers: {}, body: { orders: 1284, returns: 31 }, response_time_ms: 212 },
+  AI: { response: '1,284 orders, up 6 %. Returns of the rain jacket doubled.' },
+  ROUTER: { branch: 'Refund' },
 }
 
-export function stopRun(context: CallContext, flow: StoredFlow, run: StoredRun): void {
-  run.stoppedAt ??= context.world.now().getTime()
-  announceRun(context.world, flow)
-}
-
-const announceRun = (world: World, { company_id, id }: StoredFlow): void =>
-  world.announce.toCompany(company_id, { type: 'run_updated', kind: 'flow', parent_id: id })
-
-/** What a step of this kind might hand on. */
-function sampleOutput({ type, config }: FlowNode, run: StoredRun): unknown {
-  switch (type) {
-    case 'HTTP':
-      return { status_code: 200, body: { orders: 1284, returns: 31 }, headers: {}, response_time_ms: 212 }
-    case 'AI':
-      return { response: '1,284 orders, up 6 %. Returns of the rain jacket doubled.' }
-    case 'ROUTER':
-      return { branch: (config.cases as { name: string }[])[0]?.name ?? 'default' }
-    case 'CODE':
-      return run.input
-    case 'MESSAGE':
-      return { session_id: newId(), message_id: newId(), destination: config.destination }
-    default:
-      return { status: 'done' }
-  }
-}
-
-export function runRecord(world: World, run: StoredRun): FlowRun {
-  const { id, startedAt, steps, failsAt, stoppedAt } = run
-  const failing = steps.findIndex(({ name }) => name === failsAt)
-  const reached = failing < 0 ? steps.length : failing + 1
-  const end = Math.min(stoppedAt ?? Infinity, startedAt + reached * STEP_MS)
-  const now = world.now().getTime()
-  const done = Math.min(reached, Math.floor((Math.min(now, end) - startedAt) / STEP_MS))
-  const isOver = now >= end
-  const isFailed = isOver && (failing >= 0 || done < reached)
+function pastRun(
+  graph: FlowGraph,
+  startedAt: number,
+  { failsAt, error }: FlowSeed['runs'][number],
+): StoredRun {
+  const way = wayThrough(graph)
+  const failing = way.findIndex(({ name }) => name === failsAt)
+  const steps = failing < 0 ? way : way.slice(0, failing + 1)
   return {
-    id,
-    status: isFailed ? 'FAILED' : isOver ? 'SUCCESS' : 'RUNNING',
+    id: newId(),
+    status: failing < 0 ? 'SUCCESS' : 'FAILED',
     started_at: new Date(startedAt).toISOString(),
-    finished_at: isOver ? new Date(end).toISOString() : null,
-    current_step: isOver ? null : steps[done]!.name,
-    error: isFailed ? (run.error ?? 'The run was stopped.') : null,
-    output: steps.slice(0, done).map((step, place): FlowStepResult => {
-      const isFailure = place === failing
-      return {
-        step_name: step.name,
-        node_id: step.id,
-        success: !isFailure,
-        output: isFailure ? null : sampleOutput(step, run),
-        error: isFailure ? run.error : null,
-      }
-    }),
+    finished_at: new Date(startedAt + steps.length * STEP_MS).toISOString(),
+    error: error ?? null,
+    output: steps.map(({ id, name, type }, place) => ({
+      step_name: name,
+      node_id: id,
+      success: place !== failing,
+      output: place === failing ? null : (pastOutputs[type] ?? { status: 'done' }),
+      error: place === failing ? error : null,
+    })),
+    stop: new AbortController(),
   }
 }
 
-const sampleRecord = (name: string): FlowRecord => ({ id: idOf(name), version: { display_name: name } })
+/** Takes over a new name and graph, and lets a schedule run what is to run by the clock. */
+export function changeFlow(
+  world: World,
+  flow: StoredFlow,
+  change: { display_name: string; trigger: FlowGraph; valid: boolean },
+): void {
+  const { display_name, trigger, updated_at } = flow
+  flow.versions.unshift({ display_name, trigger, created_at: updated_at })
+  Object.assign(flow, change, { updated_at: isoNow(world) })
+  keepSchedule(world, flow)
+}
 
-/** Those that conversations and agents speak of. */
-export const sampleFlows = {
-  digest: sampleRecord('Monday digest'),
-  returns: sampleRecord('Answer returns'),
+export function deleteFlow(world: World, flow: StoredFlow): void {
+  for (const { stop } of flow.runs) stop.abort()
+  flows(world).delete(flow.id)
+  for (const schedule of schedulesOfFlow(world, flow)) schedules(world).delete(schedule.id)
+}
+
+const schedulesOfFlow = (world: World, { id }: StoredFlow) =>
+  [...schedules(world).values()].filter(({ flow_id }) => flow_id === id)
+
+function keepSchedule(world: World, flow: StoredFlow): void {
+  const trigger = (flow.trigger as FlowGraph).nodes.find(({ type }) => type === 'TRIGGER')
+  const { type, schedule } = (trigger?.config ?? {}) as FlowTriggerConfig
+  const [known] = schedulesOfFlow(world, flow)
+  if (type === 'recurring' && schedule?.cron && schedule.project_id) {
+    const id = known?.id ?? newId()
+    schedules(world).set(id, {
+      id,
+      company_id: flow.company_id,
+      created_by: flow.created_by,
+      schedule_type: 'flow',
+      flow_id: flow.id,
+      enabled: true,
+      runs: [],
+      carriedOutUntil: world.now().getTime(),
+      ...known,
+      name: flow.display_name,
+      project_id: schedule.project_id,
+      cron_expression: schedule.cron,
+      timezone: schedule.timezone ?? 'UTC',
+    })
+  } else if (known) schedules(world).delete(known.id)
+  else return
+  const frame = { type: 'run_updated', kind: 'schedule', parent_id: known?.id ?? flow.id }
+  world.announce.toCompany(flow.company_id, frame)
 }

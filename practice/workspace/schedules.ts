@@ -1,10 +1,7 @@
-/**
- * Schedules and their runs. Nothing ticks here: whoever looks at a schedule finds the runs that its time table
- * has called for since the last look.
- */
+/** Schedules, and the runs that they have behind them. */
 import type { Schedule, ScheduleRun } from '@/core/records'
 
-import { nextFiring } from './cron'
+import { flowIdOf } from './seed/flows'
 import { samples } from './seed/schedules'
 import type { RunSeed } from './seed/schedules'
 import type { RunStep } from './turns'
@@ -27,14 +24,15 @@ export interface StoredSchedule extends Schedule {
 export const schedules = worldPart((world) => new Map(samples.map((sample) => seedSchedule(world, sample))))
 
 function seedSchedule(world: World, sample: (typeof samples)[number]): [string, StoredSchedule] {
-  const { workspace, project, owner, runs, ...fields } = sample
+  const { workspace, project, owner, flow, runs, ...fields } = sample
   const now = world.now().getTime()
   const schedule: StoredSchedule = {
     id: stableId(`schedule ${sample.name}`),
     company_id: stableId(`workspace ${workspace}`),
     project_id: stableId(`project ${project}`),
     created_by: stableId(`user ${owner}`),
-    schedule_type: 'prompt',
+    schedule_type: flow ? 'flow' : 'prompt',
+    flow_id: flow ? flowIdOf(flow) : null,
     enabled: true,
     ...fields,
     runs: [],
@@ -44,7 +42,11 @@ function seedSchedule(world: World, sample: (typeof samples)[number]): [string, 
   return [schedule.id, schedule]
 }
 
-function newRun(schedule: StoredSchedule, startedAt: number, run: Omit<RunSeed, 'minutesAgo'>): StoredRun {
+export function newRun(
+  schedule: StoredSchedule,
+  startedAt: number,
+  run: Omit<RunSeed, 'minutesAgo'>,
+): StoredRun {
   const { seconds, result, error, steps = [] } = run
   return {
     id: newId(),
@@ -67,22 +69,4 @@ function newRun(schedule: StoredSchedule, startedAt: number, run: Omit<RunSeed, 
       ...(result ? [{ type: 'message' as const, content: result }] : []),
     ],
   }
-}
-
-const MOST_MISSED_RUNS = 20
-
-/** Carries out what was due, and gives the runs, newest first. */
-export function runsOf(world: World, schedule: StoredSchedule): StoredRun[] {
-  const now = world.now().getTime()
-  const { cron_expression, timezone, name } = schedule
-  const due: number[] = []
-  let time = schedule.enabled ? nextFiring(cron_expression, timezone, schedule.carriedOutUntil) : null
-  while (time !== null && time <= now && due.length < MOST_MISSED_RUNS) {
-    due.push(time)
-    time = nextFiring(cron_expression, timezone, time)
-  }
-  schedule.carriedOutUntil = now
-  const result = `“${name}” ran as planned. There was nothing unusual to report.`
-  for (const startedAt of due) schedule.runs.unshift(newRun(schedule, startedAt, { seconds: 8, result }))
-  return schedule.runs
 }

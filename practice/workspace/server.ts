@@ -10,6 +10,7 @@ import { answerSite } from '@practice/site/pages'
 import { Refusal, Reply } from './call'
 import { failureReply, readPayload, writeReply } from './exchange'
 import { endConnectService, waitForVerdict } from './connect-service'
+import { endFlowRuns } from './flow-runs'
 import { createGitRemotes } from './git-remotes'
 import { createHub } from './hub'
 import { INBOX_SOCKET_PATH, inboxes } from './inboxes'
@@ -20,6 +21,7 @@ import { resources } from './resources'
 import { createRouter } from './router'
 import { people, SAMPLE_PASSWORD } from './seed/people'
 import { seedWorld } from './seed/seed'
+import { keepTime } from './timetable'
 import { userIdOfToken } from './tokens'
 import { endAllRuns } from './turns'
 import { createWorld } from './world'
@@ -52,6 +54,8 @@ export interface PracticeWorkspace {
 
 const route = createRouter(resources)
 
+const CLOCK_MS = 1000
+
 export async function startPracticeWorkspace(options: PracticeOptions = {}): Promise<PracticeWorkspace> {
   const { port = 0, now = () => new Date(), agentPace = 1, log = () => {} } = options
   const { pagesUrl = 'http://localhost:3001' } = options
@@ -71,6 +75,7 @@ export async function startPracticeWorkspace(options: PracticeOptions = {}): Pro
     reset() {
       hub.drop()
       endAllRuns(world)
+      endFlowRuns(world)
       mediaRooms(world).closeAll()
       inboxes(world).close()
       world = newWorld()
@@ -117,6 +122,7 @@ export async function startPracticeWorkspace(options: PracticeOptions = {}): Pro
     server.once('error', reject)
     server.listen(port, '127.0.0.1', resolve)
   })
+  const clock = setInterval(() => keepTime(world), CLOCK_MS).unref()
   const bound = (server.address() as AddressInfo).port
 
   return {
@@ -135,8 +141,10 @@ export async function startPracticeWorkspace(options: PracticeOptions = {}): Pro
     },
     async close() {
       hub.close()
+      clearInterval(clock)
       endConnectService(world)
       endAllRuns(world)
+      endFlowRuns(world)
       mediaRooms(world).closeAll()
       inboxes(world).close()
       gitRemotes?.close()

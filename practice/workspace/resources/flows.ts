@@ -7,47 +7,44 @@ import type {
   FlowWebhookInfo,
 } from '@/core/endpoints/flows'
 
-import { del, get, post, put, Refusal, text } from '../call'
+import type { FlowGraph } from '@/core/flow-graph'
+
+import { del, get, post, publicPost, put, Refusal, text } from '../call'
 import type { CallContext } from '../call'
 import { addConversation, threadRecord } from '../conversations'
+import { runRecord, startRun } from '../flow-runs'
 import {
   addFlow,
+  changeFlow,
+  deleteFlow,
   flowRecord,
   flows as storedFlows,
   flowsOf,
   requireFlow,
-  runRecord,
-  startRun,
-  stopRun,
 } from '../flows'
 import type { StoredFlow } from '../flows'
 import { serviceOf, usableConnections } from '../integrations'
 import { mcpServersOf } from '../mcp-servers'
 import { flowActionsOf, flowEvents, handbookTools } from '../seed/flow-apps'
-import { isoNow, newId, stableId } from '../world'
+import { newId, stableId } from '../world'
 
 function saveFlow(context: CallContext): FlowRecord {
   const { body, world } = context
   const flow = requireFlow(context)
   if (typeof body.trigger !== 'object' || body.trigger === null)
     throw new Refusal(400, 'The flow could not be saved.', { details: ['It has no graph.'] })
-  flow.versions.unshift({
-    display_name: flow.display_name,
-    trigger: flow.trigger,
-    created_at: flow.updated_at,
+  changeFlow(world, flow, {
+    display_name: text(body.display_name),
+    trigger: body.trigger as FlowGraph,
+    valid: body.valid === true,
   })
-  flow.display_name = text(body.display_name)
-  flow.trigger = body.trigger
-  flow.valid = body.valid === true
-  flow.updated_at = isoNow(world)
   return flowRecord(flow)
 }
 
 function requireRun(context: CallContext) {
-  const flow = requireFlow(context)
-  const run = flow.runs.find(({ id }) => id === context.params.runId)
+  const run = requireFlow(context).runs.find(({ id }) => id === context.params.runId)
   if (!run) throw new Refusal(404, 'There is no such run.')
-  return { flow, run }
+  return run
 }
 
 function newSecret({ headers }: CallContext, flow: StoredFlow): { url: string } {
@@ -137,21 +134,16 @@ export const flows = [
   post<FlowRecord>('/flows', (context) => flowRecord(addFlow(context, text(context.body.display_name)))),
   get<FlowRecord>('/flows/:id', (context) => flowRecord(requireFlow(context))),
   put<FlowRecord>('/flows/:id', saveFlow),
-  del('/flows/:id', (context) => void storedFlows(context.world).delete(requireFlow(context).id)),
+  del('/flows/:id', (context) => deleteFlow(context.world, requireFlow(context))),
   get<unknown[]>('/flows/:id/versions', (context) => requireFlow(context).versions),
   post<TestStepResult>('/flows/:id/test-step', testStep),
   post<{ run_id: string }>('/flows/:id/execute', (context) => ({
-    run_id: startRun(context, requireFlow(context)).id,
+    run_id: startRun(context.world, requireFlow(context), context.body.input).run.id,
   })),
 
-  get<FlowRun[]>('/flows/:id/runs', (context) =>
-    requireFlow(context).runs.map((run) => runRecord(context.world, run)),
-  ),
-  get<FlowRun>('/flows/:id/runs/:runId', (context) => runRecord(context.world, requireRun(context).run)),
-  del('/flows/:id/runs/:runId', (context) => {
-    const { flow, run } = requireRun(context)
-    stopRun(context, flow, run)
-  }),
+  get<FlowRun[]>('/flows/:id/runs', (context) => requireFlow(context).runs.map(runRecord)),
+  get<FlowRun>('/flows/:id/runs/:runId', (context) => runRecord(requireRun(context))),
+  del('/flows/:id/runs/:runId', (context) => requireRun(context).stop.abort()),
   post('/flows/:id/ai/thread', aiThread),
 
   get<FlowWebhookInfo>('/flows/:id/webhook', (context) => {
@@ -167,6 +159,14 @@ export const flows = [
   post<{ url: string }>('/flows/:id/webhook/rotate', (context) => newSecret(context, requireFlow(context))),
   del('/flows/:id/webhook/secret', (context) => {
     Object.assign(requireFlow(context), { webhookSecret: null, isWebhookOn: false })
+  }),
+  /** The address is all that a caller needs to know. */
+  publicPost<{ run_id: string }>('/webhooks/flows/:secret', ({ world, params, body }) => {
+    const flow = [...storedFlows(world).values()].find(
+      ({ webhookSecret, isWebhookOn }) => isWebhookOn && webhookSecret === params.secret,
+    )
+    if (!flow) throw new Refusal(404, 'This address starts nothing.')
+    return { run_id: startRun(world, flow, body).run.id }
   }),
   put('/flows/:id/trigger-subscription', (context) => {
     requireFlow(context).isSubscribed = context.body.enabled === true

@@ -7,8 +7,9 @@ import type { CallContext } from '../call'
 import { nextFiring } from '../cron'
 import { omit } from '../fields'
 import { projectUserIds, requireCompany, requireProject } from '../people'
-import { runsOf, schedules } from '../schedules'
+import { schedules } from '../schedules'
 import type { StoredRun, StoredSchedule } from '../schedules'
+import { runsOf } from '../timetable'
 import { newId } from '../world'
 
 /** Those of the projects that the caller is in. */

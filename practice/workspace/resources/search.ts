@@ -53,6 +53,7 @@ export const search = [
     const conversations = [...world.conversations.values()].filter(
       (one) =>
         one.company_id === companyId &&
+        one.kind !== 'run' &&
         audienceOf(world, one).includes(userId) &&
         (!threadType || one.kind === threadType) &&
         (!projectId || one.project_id === projectId),

@@ -9,7 +9,9 @@ export const unread = [
     const { world, userId } = context
     const companyId = requireCompany(context)
     return [...world.conversations.values()]
-      .filter(({ company_id, archived_at }) => company_id === companyId && !archived_at)
+      .filter(
+        ({ company_id, kind, archived_at }) => company_id === companyId && kind !== 'run' && !archived_at,
+      )
       .filter((one) => audienceOf(world, one).includes(userId))
       .map((one) => ({
         thread_key: one.id,

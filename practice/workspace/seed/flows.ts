@@ -1,9 +1,20 @@
 /** Automations of the sample workspaces, each with another way of starting and of going on. */
+import type { FlowRecord } from '@/core/endpoints/flows'
 import type { FlowActionSchema, FlowEdge, FlowGraph, FlowNode } from '@/core/flow-graph'
 
 import { stableId } from '../world'
 import { flowAppAction } from './flow-apps'
 import type { PersonKey, WorkspaceKey } from './people'
+
+export const flowIdOf = (name: string): string => stableId(`flow ${name}`)
+
+const sampleRecord = (name: string): FlowRecord => ({ id: flowIdOf(name), version: { display_name: name } })
+
+/** Those that conversations and agents speak of. */
+export const sampleFlows = {
+  digest: sampleRecord('Monday digest'),
+  returns: sampleRecord('Answer returns'),
+}
 
 export interface FlowSeed {
   workspace: WorkspaceKey

@@ -19,10 +19,12 @@ interface ScheduleSeed {
   owner: PersonKey
   name: string
   description: string
-  message: string
+  message?: string
   cron_expression: string
   timezone: string
   enabled?: boolean
+  /** The flow that it runs, in place of a prompt. */
+  flow?: string
   runs: RunSeed[]
 }
 
@@ -54,6 +56,17 @@ export const samples: readonly ScheduleSeed[] = [
         result: '1,211 orders, up 2 %. The wool hats are sold out.',
       },
     ],
+  },
+  {
+    workspace: 'northwind',
+    project: 'numbers',
+    owner: 'yara',
+    name: 'Monday digest',
+    description: '',
+    flow: 'Monday digest',
+    cron_expression: '0 8 * * 1',
+    timezone: 'Europe/Berlin',
+    runs: [{ minutesAgo: 2 * DAY, seconds: 3, result: '3 steps' }],
   },
   {
     workspace: 'northwind',
