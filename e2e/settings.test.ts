@@ -26,6 +26,9 @@ it('shows what is set in one window in the others at once', async () => {
 
   await open(page, 'Account')
   await page.getByLabel('Display name').fill('Yara O.')
+  // A look at another section takes nothing away.
+  await open(page, 'Security')
+  await open(page, 'Account')
   await page.getByRole('button', { name: 'Save changes' }).click()
   await expect.poll(() => other.getByLabel('Display name').inputValue()).toBe('Yara O.')
 

@@ -78,7 +78,7 @@ export function MemorySystemsTab() {
                         type="button"
                         onClick={() => setSelectedId(group.id)}
                         // It takes the clicks of the whole row.
-                        className="block max-w-full truncate text-left font-medium after:absolute after:inset-0"
+                        className="block max-w-full truncate text-left font-medium after:absolute after:inset-0 after:z-1"
                       >
                         {group.name}
                       </button>

@@ -77,7 +77,7 @@ export function SecurityTab() {
         }
       >
         <SettingsCard>
-          {passkeys.length === 0 && <SettingsRow label="No passkeys yet" />}
+          {passkeys.length === 0 && <SettingsRow label={overview.data ? 'No passkeys yet' : '—'} />}
           {passkeys.map(({ id, name }) => (
             <SettingsRow
               key={id}
