@@ -74,12 +74,15 @@ export async function longestFlowTask(): Promise<number> {
   try {
     const page = await openFlow(app, LARGE)
     await page.mouse.move(500, 600)
-    return await longestTask(page, async () => {
+    const move = async () => {
       for (let turn = 0; turn < 60; turn++) {
         await page.mouse.wheel(turn < 30 ? 400 : -400, 0)
         await page.evaluate(() => new Promise(requestAnimationFrame))
       }
-    })
+    }
+    // The first time compiles the code.
+    await move()
+    return await longestTask(page, move)
   } finally {
     await app.stop()
   }

@@ -18,8 +18,8 @@ const isSamePlace = (a: Point, b: Point): boolean => Math.abs(a.x - b.x) < 0.5 &
 
 /** `length` pixels from one point on the way to another. */
 function onTheWay(from: Point, to: Point, length: number): Point {
-  const share = length / distance(from, to)
-  return { x: from.x + (to.x - from.x) * share, y: from.y + (to.y - from.y) * share }
+  const whole = distance(from, to)
+  return { x: from.x + ((to.x - from.x) * length) / whole, y: from.y + ((to.y - from.y) * length) / whole }
 }
 
 const at = ({ x, y }: Point): string => `${x},${y}`

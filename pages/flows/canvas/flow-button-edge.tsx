@@ -8,7 +8,8 @@ import type { CanvasEdge } from './layout-flow-graph'
 import { useFlowLayoutDirection } from './layout-direction'
 
 const CURVATURE = 0.25
-const STROKE = { stroke: 'color-mix(in srgb, var(--foreground) 24%, transparent)', strokeWidth: 1.5 }
+/** Opaque, so that lines which run together are as strong as one. */
+const STROKE = { stroke: 'color-mix(in srgb, var(--foreground) 24%, var(--background))', strokeWidth: 1.5 }
 /** Keeps the button clear of the label above it. */
 const BELOW_LABEL = 14
 

@@ -83,6 +83,13 @@ describe('branches', () => {
     expect(nodes.map(({ type }) => type)).not.toContain('joinEnd')
   })
 
+  it('keep clear of an empty one further in', () => {
+    const [outer, inner] = [router('o', 'X'), router('i', 'A')]
+    const graph = graphOf(['o i X', 'i a A', 'a m', 'i m default', 'o b default', 'b m'], outer, inner)
+    const lane = draw(graph).edges.find(({ data }) => data?.lane !== undefined)!.data!.lane!
+    expect(placesOf(graph).b![1]! - lane).toBeGreaterThan(28 + 18)
+  })
+
   it('of a loop never meet', () => {
     const { nodes } = draw(graphOf(['start l'], step('l', 'LOOP')))
     expect(nodes.slice(2).map(({ data }) => data.title)).toEqual(['Body', 'Done'])

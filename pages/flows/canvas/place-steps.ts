@@ -153,7 +153,11 @@ function arrange<Way extends WayToPlace>(
     if (head) {
       hold(head, { ahead: headAhead, aside })
       if (!way.isRepeated) ends.push(head.ends)
-    } else if (forward.length > 1) step.lanes.push([way, aside])
+    } else if (forward.length > 1) {
+      step.lanes.push([way, aside])
+      reach.before = Math.max(reach.before, LINE.before - aside)
+      reach.after = Math.max(reach.after, LINE.after + aside)
+    }
   }
   for (const inner of step.within) {
     if (inner.incoming === 1) continue
