@@ -45,6 +45,8 @@ export function startHost(runtime: DesktopRuntime, { env, commandLine, preload }
   if (!app.isReady()) {
     // Calls never negotiate H.265.
     app.appendSwitch('disable-features', 'WebRtcAllowH265Send,WebRtcAllowH265Receive')
+    // A frame that isn't allowed to can't take the keyboard from the page around it.
+    app.appendSwitch('enable-features', 'BlockingFocusWithoutUserActivation')
   }
   const host = createHost({ runtime, env, preload })
   if (!app.requestSingleInstanceLock()) {

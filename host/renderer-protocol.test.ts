@@ -58,6 +58,7 @@ test('the pages get their files and a 404 for everything else', async () => {
   const appRoot = mkdtempSync(join(tmpdir(), 'orvel-pages-'))
   mkdirSync(join(appRoot, 'dist'))
   writeFileSync(join(appRoot, 'dist', 'index.html'), 'the page')
+  writeFileSync(join(appRoot, 'dist', 'canvas-frame.html'), 'the frame')
   writeFileSync(join(appRoot, 'secret.txt'), 'a secret')
   const log = vi.spyOn(console, 'error').mockReturnValue()
   const runtime = new TestRuntime({ facts: { appRoot } })
@@ -69,6 +70,9 @@ test('the pages get their files and a 404 for everything else', async () => {
 
   expect(await get('/')).toEqual([200, 'the page'])
   expect(await get('/foo%2f..%2f..%2fsecret.txt')).toEqual([404, 'Not found'])
+  const allowlistOf = async (path: string) =>
+    (await runtime.scheme.request(`orvel://localhost${path}`)).headers.get('Connection-Allowlist')
+  expect([await allowlistOf('/canvas-frame.html'), await allowlistOf('/')]).toEqual(['()', null])
   expect(log).not.toHaveBeenCalled()
   expect(await get('/assets/missing.js')).toEqual([404, 'Not found'])
   expect(log.mock.lastCall?.[0]).toBe('[renderer] protocol fetch failed')

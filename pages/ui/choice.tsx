@@ -106,6 +106,8 @@ interface RadioGroupProps<Value extends string> {
   onValueChange: (value: Value) => void
   /** For a group outside a field. */
   label?: string
+  /** Under which a form sends the choice. */
+  name?: string
   /** `Radio`s. */
   children: ReactNode
 }

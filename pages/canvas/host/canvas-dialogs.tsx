@@ -116,6 +116,7 @@ export function ConnectionBindingDialog({ prompt }: PromptProps<ConnectionReques
     >
       <RadioGroup
         label="Connection"
+        name="canvas-binding"
         value={chosen}
         onValueChange={(id) => prompt && setChoice({ prompt, id })}
       >

@@ -1,5 +1,6 @@
 import { useEffect } from 'react'
 import { CanvasIcon } from '@/ui/canvas-icon'
+import { preloadCanvasRuntime } from '@/core/canvas-scripts'
 import { useCanvas } from '@/core/data/canvases'
 import { shortId } from '@/core/markup/mention-labels'
 import { queryClient } from '@/core/query/query-cache'
@@ -30,6 +31,8 @@ export function CanvasChip({ canvasId, autoOpen = false }: { canvasId: string; a
     <button
       type="button"
       title={name ? `${name} · Click to open` : id}
+      onPointerEnter={preloadCanvasRuntime}
+      onFocus={preloadCanvasRuntime}
       onClick={() => isUsable && openCanvasArtifact(id, { title: name })}
       className={linkChipClass}
     >

@@ -2,6 +2,7 @@ import { useLocation, useNavigate } from 'react-router'
 import { setCanvasDragData } from '@/chat/media/drag-data'
 import { ArtifactPanelStore, openCanvasArtifact } from '@/chat/place/artifact-panel'
 import { CanvasIcon } from '@/ui/canvas-icon'
+import { preloadCanvasRuntime } from '@/core/canvas-scripts'
 import { useProjectCanvases } from '@/core/data/canvases'
 import { artifactThreadKey } from '@/core/artifacts'
 import { canvasPath, projectThreadPath } from '@/core/paths'
@@ -57,6 +58,7 @@ export function ProjectCanvasList({ projectId }: { projectId: string }) {
             }
             title={description || name}
             icon={<CanvasIcon icon={icon} className="size-4" />}
+            onPointerOver={preloadCanvasRuntime}
             onClick={() => open(canvas)}
           >
             {name}
