@@ -14,7 +14,11 @@ export async function withBenchPage<Result>(
   measure: (page: Page) => Promise<Result>,
 ): Promise<Result> {
   const outDir = mkdtempSync(join(tmpdir(), 'orvel-bench-'))
-  const config = { root: `bench/${name}`, configFile: resolve('vite.config.ts') }
+  const config = {
+    root: `bench/${name}`,
+    configFile: resolve('vite.config.ts'),
+    publicDir: resolve('public'),
+  }
   await build({
     ...config,
     logLevel: 'error',

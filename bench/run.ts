@@ -3,6 +3,7 @@ import { agentClickRatio } from './agent-click'
 import { agentEventRatio } from './agent-events'
 import { answerStreamRatio, longestAnswerTask } from './answer-stream'
 import { queryCacheRatio } from './cache'
+import { canvasOpeningRatio } from './canvas'
 import { longConversationOpeningRatio, longestScrollingFrame } from './conversation'
 import { longDraftRatio, mentionMenuRatio } from './composer'
 import { largeFileRatio, lineDiffRatio, longestTreeTask } from './files'
@@ -50,6 +51,7 @@ const measures: [what: string, limit: number, measure: () => Promise<number>][] 
   ['Layout of a flow of 500 steps, by a well-known one', 1.5, flowLayoutRatio],
   ['Longest task while such a flow is moved, in ms', 50, longestFlowTask],
   ['Key press in a field of such a flow, by one of 5 steps', 1.5, flowTypingRatio],
+  ['First picture of a canvas, by a bare frame with the same', 1.5, canvasOpeningRatio],
   ['Script of a signed-out start, in kB', 230, async () => (await signedOutScriptSize()) / 1000],
 ]
 
