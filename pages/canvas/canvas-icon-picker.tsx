@@ -45,7 +45,7 @@ export function CanvasIconPicker({ icon, className, onChange }: CanvasIconPicker
   )
 }
 
-const tabHeight = 'h-84'
+const tabHeight = 'h-84 flex-none'
 
 function Choices({ icon, onPick }: { icon: string; onPick: (icon: string) => void }) {
   const [tab, setTab] = useState<'icons' | 'emoji'>('icons')

@@ -21,13 +21,15 @@ export function CanvasShareResultView({ created }: { created: CanvasShareCreated
         hint={`Expires ${formatShareTime(share.expires_at)}. Copy it now: for safety the link can't be shown again. If you lose it, turn it off and create a new one.`}
       >
         <div className="flex gap-2">
-          <Input
-            readOnly
-            value={url}
-            aria-label="Share link"
-            aria-labelledby={undefined}
-            onFocus={({ target }) => target.select()}
-          />
+          <div className="min-w-0 flex-1">
+            <Input
+              readOnly
+              value={url}
+              aria-label="Share link"
+              aria-labelledby={undefined}
+              onFocus={({ target }) => target.select()}
+            />
+          </div>
           <Button className="h-8" icon={isCopied ? <Check /> : <Copy />} onClick={() => copy(url)}>
             {isCopied ? 'Copied' : 'Copy'}
           </Button>
