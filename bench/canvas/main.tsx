@@ -70,6 +70,7 @@ async function openBareFrame(): Promise<number> {
       require('react-dom/client').createRoot(place).render(require('react').createElement(exports.default)))
     parent.postMessage({ method: 'ui/notifications/initialized' }, '*')
   </script>`
+  // oxlint-disable-next-line react/iframe-missing-sandbox -- the next line gives it one
   const frame = window.document.createElement('iframe')
   frame.setAttribute('sandbox', 'allow-scripts')
   frame.className = 'block h-screen w-full'
