@@ -134,7 +134,7 @@ export function FlowCanvas({
   const centred = 'pointer-events-none absolute inset-x-0 z-5 flex justify-center *:pointer-events-auto'
   return (
     <FlowLayoutDirectionProvider value={direction}>
-      <div className={cn('flow-canvas relative size-full', isGrabbing && 'is-grabbing')}>
+      <div className="flow-canvas relative size-full">
         <CanvasKeys onReach={reveal}>
           <ReactFlow<CanvasNode, CanvasEdge>
             {...picture}
