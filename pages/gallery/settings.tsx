@@ -1,7 +1,7 @@
 import { Bell, KeyRound, Link } from 'lucide-react'
 import { useState } from 'react'
-import { UsageBarChart } from '@/settings/usage-bar-chart'
-import { formatTokenCount } from '@/settings/usage-figures'
+import { UsageBarChart } from '@/settings/usage/usage-bar-chart'
+import { formatTokenCount } from '@/settings/usage/usage-figures'
 import { Button } from '@/ui/button'
 import { CopySnippet } from '@/ui/copy-snippet'
 import {

@@ -3,8 +3,8 @@ import { formatDateTime } from '@/core/time-text'
 import { Button } from '@/ui/button'
 import { PageHeader } from '@/ui/page-header'
 import { pageContentClass, pagePaddingClass } from '@/ui/page-layout'
-import { AuditLogList } from './audit-log-list'
-import { useAuditLog, useAuditPipeline } from './use-audit-log'
+import { AuditLogList } from './audit/audit-log-list'
+import { useAuditLog, useAuditPipeline } from './audit/use-audit-log'
 
 const TAG = '[Logging]'
 

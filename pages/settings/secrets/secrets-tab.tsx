@@ -17,10 +17,10 @@ import { SettingsCard, settingsTableClass } from '@/ui/settings-rows'
 import { Spinner } from '@/ui/spinner'
 import { EmptyState } from '@/ui/states'
 import { useCopied } from '@/ui/use-copied'
-import { SettingsHeaderActions } from './header-actions'
+import { SettingsHeaderActions } from '../header-actions'
 import { AddSecretsDialog, EditSecretDialog } from './secret-dialogs'
-import { LoadingTab, TabError } from './tab-states'
-import { useSectionQuery } from './use-section-query'
+import { LoadingTab, TabError } from '../tab-states'
+import { useSectionQuery } from '../use-section-query'
 
 /** The same for every value, so that it tells nothing of its length. */
 const HIDDEN_VALUE = '•'.repeat(16)

@@ -9,7 +9,7 @@ import { formatDateTime, userTimeZone } from '@/core/time-text'
 import { Button } from '@/ui/button'
 import { cn } from '@/ui/cn'
 import { SettingsCard, SettingsRow, SettingsRowIcon, SettingsSection } from '@/ui/settings-rows'
-import { useSectionQuery } from './use-section-query'
+import { useSectionQuery } from '../use-section-query'
 
 const DAY = 86_400_000
 

@@ -9,12 +9,12 @@ import { Input } from '@/ui/input'
 import { useDirectoryChanges } from './directory-changes'
 import { CreateGroupDialog, DeleteGroupDialog, EditGroupDialog } from './group-dialogs'
 import { GroupsTable } from './groups-table'
-import { SettingsHeaderActions } from './header-actions'
+import { SettingsHeaderActions } from '../header-actions'
 import { InvitePeopleDialog } from './invite-people-dialog'
 import { EditMemberDialog, TransferOwnershipDialog } from './member-dialogs'
 import { MembersTable } from './members-table'
 import { PendingInvitationsList, usePendingInvitations } from './pending-invitations'
-import { LoadingTab, TabError } from './tab-states'
+import { LoadingTab, TabError } from '../tab-states'
 
 export type DirectoryDialog =
   | { kind: 'invite people' | 'create group' }

@@ -2,7 +2,7 @@
 import { cleanup, fireEvent, screen } from '@testing-library/react'
 import { afterEach, expect, it } from 'vitest'
 import { refuse } from '@/workspace/testing'
-import { showSettings } from './testing'
+import { showSettings } from '../testing'
 import {
   formatTokenCount,
   soundUsage,

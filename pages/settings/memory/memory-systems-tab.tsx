@@ -9,11 +9,11 @@ import { Button } from '@/ui/button'
 import { SettingsCard, SettingsChip, settingsTableClass } from '@/ui/settings-rows'
 import { Skeleton } from '@/ui/skeleton'
 import { EmptyState } from '@/ui/states'
-import { GrowingRows } from './growing-rows'
-import { SettingsHeaderActions } from './header-actions'
+import { GrowingRows } from '../growing-rows'
+import { SettingsHeaderActions } from '../header-actions'
 import { MemoryGroupDetailsDialog } from './memory-group-details-dialog'
 import { MemoryGroupEditorDialog } from './memory-group-editor-dialog'
-import { TabError } from './tab-states'
+import { TabError } from '../tab-states'
 
 const MOST_CHIPS = 3
 

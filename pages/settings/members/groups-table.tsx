@@ -6,7 +6,7 @@ import { IconButton } from '@/ui/icon-button'
 import { Menu, MenuItem } from '@/ui/menu'
 import { SettingsCard, settingsTableClass } from '@/ui/settings-rows'
 import { EmptyState } from '@/ui/states'
-import { GrowingRows } from './growing-rows'
+import { GrowingRows } from '../growing-rows'
 import type { DirectoryListProps } from './members-table'
 
 /** Holds every member by itself. */

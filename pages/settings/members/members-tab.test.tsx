@@ -4,7 +4,7 @@ import { afterEach, expect, it } from 'vitest'
 import { refuse } from '@/workspace/testing'
 import { deletionText } from './group-dialogs'
 import { inviteExpiryLabel } from './pending-invitations'
-import { showSettings } from './testing'
+import { showSettings } from '../testing'
 
 afterEach(cleanup)
 

@@ -3,7 +3,7 @@ import type { AppUpdaterState } from '@host/bridge'
 import { Button } from '@/ui/button'
 import { cn } from '@/ui/cn'
 import { SettingsCard, SettingsRow } from '@/ui/settings-rows'
-import { useAppUpdater } from './use-app-updater'
+import { useAppUpdater } from '../use-app-updater'
 
 export function lastCheckedText(
   lastCheckedAt: number | null | undefined,

@@ -20,8 +20,8 @@ import {
 } from '@/ui/settings-rows'
 import { ChangePasswordDialog, ConfirmPasswordDialog } from './password-dialogs'
 import { FormDialog } from '@/ui/form-dialog'
-import { LoadingTab, TabError } from './tab-states'
-import { useSectionQuery } from './use-section-query'
+import { LoadingTab, TabError } from '../tab-states'
+import { useSectionQuery } from '../use-section-query'
 
 const NO_PASSKEYS: Awaited<ReturnType<typeof securityApi.getOverview>>['passkeys'] = []
 

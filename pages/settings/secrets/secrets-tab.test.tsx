@@ -4,7 +4,7 @@ import { afterEach, expect, it, vi } from 'vitest'
 import { queryClient } from '@/core/query/query-cache'
 import { queryKeys } from '@/core/query/query-keys'
 import { refuse } from '@/workspace/testing'
-import { showSettings } from './testing'
+import { showSettings } from '../testing'
 
 afterEach(cleanup)
 

@@ -17,7 +17,7 @@ import { SettingsCard, SettingsChip, settingsTableClass } from '@/ui/settings-ro
 import { Spinner } from '@/ui/spinner'
 import { Tooltip } from '@/ui/tooltip'
 import type { DirectoryChanges } from './directory-changes'
-import { GrowingRows } from './growing-rows'
+import { GrowingRows } from '../growing-rows'
 import type { DirectoryDialog } from './members-tab'
 
 const REINVITED_SHOWN_MS = 2000

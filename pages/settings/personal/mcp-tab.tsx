@@ -16,7 +16,7 @@ import {
   SettingsSectionStack,
   SettingsSegmentedTabs,
 } from '@/ui/settings-rows'
-import { LoadingTab } from './tab-states'
+import { LoadingTab } from '../tab-states'
 
 export const McpTab = () => (
   <SettingsSectionStack>

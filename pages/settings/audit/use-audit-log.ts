@@ -11,7 +11,7 @@ import { messageOf } from '@/core/message-of'
 import { queryKeys } from '@/core/query/query-keys'
 import { auditEventTypeOptions } from './audit-events'
 import { type AuditFilters, EMPTY_AUDIT_FILTERS } from './audit-filter-bar'
-import { useRefusal } from './use-section-query'
+import { useRefusal } from '../use-section-query'
 
 const AUDIT_PAGE_SIZE = 50
 

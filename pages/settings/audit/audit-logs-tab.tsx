@@ -3,7 +3,7 @@ import { formatDateTime } from '@/core/time-text'
 import { Button } from '@/ui/button'
 import { cn } from '@/ui/cn'
 import { AuditLogList } from './audit-log-list'
-import { SettingsHeaderActions } from './header-actions'
+import { SettingsHeaderActions } from '../header-actions'
 import { useAuditLog, useAuditPipeline } from './use-audit-log'
 
 const TAG = '[AuditLogsTab]'

@@ -3,7 +3,7 @@ import { cleanup, fireEvent, screen, waitFor } from '@testing-library/react'
 import { afterEach, expect, it } from 'vitest'
 import type { MemoryGroup } from '@/core/endpoints/memory'
 import { refuse } from '@/workspace/testing'
-import { showSettings } from './testing'
+import { showSettings } from '../testing'
 
 afterEach(cleanup)
 

@@ -4,7 +4,7 @@ import { afterEach, expect, it } from 'vitest'
 import type { AuditLogEntry } from '@/core/endpoints/usage-logs'
 import { refuse } from '@/workspace/testing'
 import { auditEntryLink, auditEntrySummary, auditEventLabel, auditEventTypeOptions } from './audit-events'
-import { showSettings } from './testing'
+import { showSettings } from '../testing'
 
 afterEach(cleanup)
 

@@ -16,9 +16,9 @@ import {
   SettingsStatTile,
   settingsTableClass,
 } from '@/ui/settings-rows'
-import { GrowingRows } from './growing-rows'
-import { SettingsHeaderActions } from './header-actions'
-import { LoadingTab, TabError } from './tab-states'
+import { GrowingRows } from '../growing-rows'
+import { SettingsHeaderActions } from '../header-actions'
+import { LoadingTab, TabError } from '../tab-states'
 import { UsageBarChart } from './usage-bar-chart'
 import {
   formatTokenCount,
@@ -28,7 +28,7 @@ import {
   usageDayLabel,
   type UsageShare,
 } from './usage-figures'
-import { useSectionQuery } from './use-section-query'
+import { useSectionQuery } from '../use-section-query'
 
 const USAGE_PERIODS = [
   { value: '7', label: 'Last 7 days' },

@@ -3,7 +3,7 @@ import { cleanup, fireEvent, screen, waitFor } from '@testing-library/react'
 import { afterEach, expect, it, vi } from 'vitest'
 import { getCustomAuthSessions } from '@/core/accounts/sessions'
 import { refuse } from '@/workspace/testing'
-import { showSettings } from './testing'
+import { showSettings } from '../testing'
 
 afterEach(cleanup)
 

@@ -4,7 +4,7 @@ import { afterEach, expect, it, vi } from 'vitest'
 import type { AppUpdaterState } from '@host/bridge'
 import { refuse } from '@/workspace/testing'
 import { updateStatusText } from './app-update-row'
-import { showSettings } from './testing'
+import { showSettings } from '../testing'
 
 afterEach(() => {
   cleanup()

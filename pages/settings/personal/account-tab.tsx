@@ -13,9 +13,9 @@ import {
   SettingsSectionStack,
   SettingsValueText,
 } from '@/ui/settings-rows'
-import { type Saving, useAccountRefresh, useDraft } from './forms'
-import type { useAccountForm } from './forms'
-import { usePictureButtons } from './picture-buttons'
+import { type Saving, useAccountRefresh, useDraft } from '../forms'
+import type { useAccountForm } from '../forms'
+import { usePictureButtons } from '../picture-buttons'
 
 interface AccountTabProps {
   form: ReturnType<typeof useAccountForm>
