@@ -11,6 +11,7 @@ import { flowLayoutRatio, flowTypingRatio, longestFlowTask } from './flows'
 import { frameRoutingRatio } from './frames'
 import { guestKeyRatio, guestScrollingRatio } from './guest-view'
 import { bridgeRequestRatio, coldStartRatio } from './host'
+import { callTileRatio } from './call-tiles'
 import { readPageRatio } from './read-page'
 import { longestBurstTask, shellFrameRatio } from './shell-frames'
 import { sidebarDragRatio } from './sidebar-drag'
@@ -52,6 +53,7 @@ const measures: [what: string, limit: number, measure: () => Promise<number>][] 
   ['Longest task while such a flow is moved, in ms', 50, longestFlowTask],
   ['Key press in a field of such a flow, by one of 5 steps', 1.5, flowTypingRatio],
   ['First picture of a canvas, by a bare frame with the same', 1.5, canvasOpeningRatio],
+  ['Nine tiles of a call, by nine bare videos of the same streams', 1.3, callTileRatio],
   ['Script of a signed-out start, in kB', 230, async () => (await signedOutScriptSize()) / 1000],
 ]
 
