@@ -50,12 +50,16 @@ const numberOf = (field: string): number => (/^\d+$/.test(field) ? Number(field)
 const formatTimeOfDay = (hour: number, minute: number): string =>
   [clamp(hour, 0, 23), clamp(minute, 0, 59)].map((part) => String(part).padStart(2, '0')).join(':')
 
+/** None for a field with a part that can't be shown: it would be lost with the next save. */
 const parseWeekdayField = (field: string): number[] => {
-  if (field === '*') return [...ALL_WEEKDAYS]
-  const ranges = field.split(',').map((piece) => piece.split('-').map(numberOf))
-  return ALL_WEEKDAYS.filter((day) =>
-    ranges.some(([first = Number.NaN, last = first]) => first <= day && day <= last),
-  )
+  if (field === '*' || field === '0-7') return [...ALL_WEEKDAYS]
+  const ranges = field.split(',').map((piece) => {
+    const [first = Number.NaN, last = first, ...rest] = piece.split('-').map(numberOf)
+    return first <= last && last <= 6 && rest.length === 0 ? { first, last } : null
+  })
+  return ranges.includes(null)
+    ? []
+    : ALL_WEEKDAYS.filter((day) => ranges.some((range) => range!.first <= day && day <= range!.last))
 }
 
 /** The hour and the minute; nine o'clock for a text that names none. */

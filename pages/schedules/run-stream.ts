@@ -37,8 +37,11 @@ export class RunStream {
     onAfterFlush: ({ type }) => type === 'done' && this.finish(),
   }))
 
-  /** The end is told in several ways, and often in all of them: it counts once. */
-  constructor(private readonly onFinished: () => void) {}
+  /**
+   * The end is told in several ways, and often in all of them: it counts once. `onFinished` answers whether the run has
+   * ended in the backend's eyes too; otherwise the next word of the end counts again.
+   */
+  constructor(private readonly onFinished: () => Promise<boolean>) {}
 
   getMessages = (): readonly ChatMessage[] => this.messages
 
@@ -55,7 +58,9 @@ export class RunStream {
   private finish(): void {
     if (this.isFinished) return
     this.isFinished = true
-    this.onFinished()
+    void this.onFinished().then((isFinished) => {
+      this.isFinished = isFinished
+    })
   }
 
   /** What waits is applied before any other change. */
@@ -94,7 +99,7 @@ export class RunStream {
 }
 
 /** Listens while there is a session to listen on. */
-export function useScheduleRunStream(sessionKey: string | null, onRunFinished: () => void) {
+export function useScheduleRunStream(sessionKey: string | null, onRunFinished: () => Promise<boolean>) {
   const latest = useLatest(onRunFinished)
   const [stream] = useState(() => new RunStream(() => latest()()))
   const messages = useSyncExternalStore(stream.subscribe, stream.getMessages)

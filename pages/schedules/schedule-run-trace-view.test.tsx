@@ -72,3 +72,15 @@ it.each<[string, Partial<ScheduleRun>, string, string]>([
   await vi.waitFor(() => expect(screen.getAllByText(text).length).toBeGreaterThan(0))
   screen.getByRole('heading', { name: heading })
 })
+
+it('looks again when the backend was behind with the end', async () => {
+  connect()
+  open(running)
+  await screen.findByText('Waiting for agent output…')
+  hear({ type: 'message_status', message_id: 'M', status: 'done' })
+  await vi.waitFor(() => expect(getRun).toHaveBeenCalledTimes(2))
+  getRun.mockResolvedValue({ ...running, status: 'completed', result: 'Done at last' })
+  await act(async () => {})
+  hear({ type: 'message_status', message_id: 'M', status: 'done' })
+  await screen.findByText('Done at last')
+})

@@ -90,7 +90,10 @@ export function ScheduleRunTraceView({
   })
   const run = data?.run ?? listed
   const isLive = data?.run.status === 'running'
-  const live = useScheduleRunStream(isLive ? (run.session_key ?? null) : null, () => void refetch())
+  const live = useScheduleRunStream(
+    isLive ? (run.session_key ?? null) : null,
+    async () => (await refetch()).data?.run.status !== 'running',
+  )
 
   // The end may have been told while nobody could hear it. The list of runs learns of it all the same.
   const heard = `${live.reconnectEpoch}|${listed.status}`

@@ -1,3 +1,214 @@
-import { PageToCome } from '@/ui/page-to-come'
+import { CalendarClock, Plus } from 'lucide-react'
+import { useState } from 'react'
+import { useAuth } from '@/core/accounts/auth-provider'
+import { trackEvent } from '@/core/analytics'
+import { useProjects } from '@/core/data/shared-lists'
+import { useWorkspaceQuery } from '@/core/data/workspace-query'
+import { schedulesApi } from '@/core/endpoints/schedules'
+import { messageOf } from '@/core/message-of'
+import { queryClient } from '@/core/query/query-cache'
+import { queryKeys } from '@/core/query/query-keys'
+import { useCachedMutation } from '@/core/query/use-cached-mutation'
+import type { Schedule, ScheduleRun } from '@/core/records'
+import { Button } from '@/ui/button'
+import { cn } from '@/ui/cn'
+import { ConfirmDialog } from '@/ui/confirm-dialog'
+import { PageHeader } from '@/ui/page-header'
+import { pageContentClass, pagePaddingClass } from '@/ui/page-layout'
+import { Skeleton } from '@/ui/skeleton'
+import { EmptyState } from '@/ui/states'
+import { Tooltip } from '@/ui/tooltip'
+import { ScheduleDialog, type ScheduleForm } from './schedule-dialog'
+import { scheduleColumnsClass, ScheduleRow } from './schedule-row'
+import { ScheduleRunPanel } from './schedule-run-panel'
 
-export const Schedules = () => <PageToCome name="Schedules" />
+/** What runs by itself in the workspace, and when. */
+export function Schedules() {
+  const { activeWorkspaceId } = useAuth()
+  if (activeWorkspaceId === null)
+    return (
+      <EmptyState
+        icon={<CalendarClock />}
+        title="No organization"
+        description="You need to be part of an organization to manage schedules."
+      />
+    )
+  return <WorkspaceSchedules key={activeWorkspaceId} companyId={activeWorkspaceId} />
+}
+
+function useScheduleChanges(companyId: string, onSaved: () => void) {
+  const refresh = () => queryClient.invalidateQueries({ queryKey: queryKeys.schedules.all(companyId) })
+  const save = useCachedMutation({
+    mutationFn: ({ schedule, form }: { schedule: Schedule | undefined; form: ScheduleForm }) => {
+      const body = {
+        ...form,
+        schedule_type: 'prompt',
+        name: form.name.trim(),
+        description: form.description.trim(),
+      } as const
+      return schedule ? schedulesApi.update(schedule.id, body) : schedulesApi.create(body)
+    },
+    onSuccess(_saved, { schedule, form }) {
+      if (!schedule) trackEvent('schedule_created', { has_project: form.project_id !== '' })
+      onSaved()
+      void refresh()
+    },
+  })
+  const toggle = useCachedMutation({
+    mutationFn: ({ id, enabled }: Schedule) => schedulesApi.update(id, { enabled: !enabled }),
+    onSuccess(_saved, { enabled }) {
+      trackEvent('schedule_enabled_toggled', { enabled: !enabled })
+      return refresh()
+    },
+  })
+  const remove = async (schedule: Schedule) => {
+    await schedulesApi.delete(schedule.id)
+    trackEvent('schedule_deleted')
+    void refresh()
+  }
+  return { save, toggle, remove }
+}
+
+function WorkspaceSchedules({ companyId }: { companyId: string }) {
+  const { projects } = useProjects()
+  const { data, isLoading } = useWorkspaceQuery({
+    queryKey: queryKeys.schedules.all,
+    queryFn: () => schedulesApi.list(),
+  })
+  const schedules = data ?? []
+  const [edited, setEdited] = useState<{ schedule?: Schedule } | null>(null)
+  const [deleted, setDeleted] = useState<Schedule | null>(null)
+  const [expandedId, setExpandedId] = useState<string | null>(null)
+  const [selected, setSelected] = useState<{ scheduleId: string; run: ScheduleRun } | null>(null)
+  const { save, toggle, remove } = useScheduleChanges(companyId, () => setEdited(null))
+
+  const edit = (schedule?: Schedule) => {
+    save.reset()
+    setEdited({ ...(schedule && { schedule }) })
+  }
+  const hasProjects = projects.length > 0
+  const newButton = (
+    <Button variant="primary" icon={<Plus />} disabled={!hasProjects} onClick={() => edit()}>
+      New schedule
+    </Button>
+  )
+  const shownSchedule = schedules.find(({ id }) => id === selected?.scheduleId)
+  const toggleFailure =
+    toggle.error &&
+    messageOf(
+      toggle.error,
+      `Couldn't ${toggle.variables?.enabled ? 'pause' : 'resume'} the schedule. Try again.`,
+    )
+  return (
+    <div className="relative flex min-h-0 flex-1 overflow-hidden">
+      <div className={cn('@container min-w-0 flex-1 overflow-y-auto', pagePaddingClass)}>
+        <div className={pageContentClass}>
+          <PageHeader
+            title="Schedules"
+            description="Run prompts automatically, on a repeating schedule. Flows schedule themselves from their trigger."
+            actions={
+              hasProjects ? (
+                newButton
+              ) : (
+                <Tooltip label="Create a project first">
+                  <span>{newButton}</span>
+                </Tooltip>
+              )
+            }
+          />
+          {toggleFailure && (
+            <p role="alert" className="text-danger">
+              {toggleFailure}
+            </p>
+          )}
+          {isLoading ? (
+            <SchedulesSkeleton />
+          ) : schedules.length === 0 ? (
+            <div className="rounded-xl border border-dashed py-6">
+              <EmptyState
+                icon={<CalendarClock />}
+                title="No schedules yet"
+                description={
+                  hasProjects
+                    ? 'Schedules run a prompt for you at set times, like a briefing every weekday at 9.'
+                    : 'Schedules run inside a project. Create a project first, then come back here.'
+                }
+                action={hasProjects && newButton}
+              />
+            </div>
+          ) : (
+            <div className="overflow-hidden rounded-xl border bg-surface-raised">
+              <div
+                aria-hidden
+                className={cn(
+                  'hidden h-9 items-center border-b px-4 text-xs font-medium text-muted-foreground @3xl:grid',
+                  scheduleColumnsClass,
+                )}
+              >
+                {['Name', 'Project', 'Repeats', 'Last run', 'Active'].map((column) => (
+                  <span key={column} className="last:text-right">
+                    {column}
+                  </span>
+                ))}
+              </div>
+              <ul aria-label="Schedules">
+                {schedules.map((schedule) => (
+                  <ScheduleRow
+                    key={schedule.id}
+                    schedule={schedule}
+                    isExpanded={schedule.id === expandedId}
+                    onExpandedChange={(isExpanded) => setExpandedId(isExpanded ? schedule.id : null)}
+                    onEdit={() => edit(schedule)}
+                    onToggle={() => toggle.mutate(schedule)}
+                    onDelete={() => setDeleted(schedule)}
+                    isToggling={toggle.isPending}
+                    selectedRunId={selected?.run.id}
+                    onSelectRun={(run) => setSelected({ scheduleId: schedule.id, run })}
+                  />
+                ))}
+              </ul>
+            </div>
+          )}
+        </div>
+      </div>
+      {selected && shownSchedule && (
+        <ScheduleRunPanel
+          scheduleId={shownSchedule.id}
+          scheduleName={shownSchedule.name}
+          run={selected.run}
+          onClose={() => setSelected(null)}
+        />
+      )}
+      <ScheduleDialog
+        open={edited !== null}
+        onOpenChange={() => setEdited(null)}
+        schedule={edited?.schedule}
+        projects={projects}
+        onSave={(form) => save.mutate({ schedule: edited?.schedule, form })}
+        isSaving={save.isPending}
+        error={save.error && messageOf(save.error, "Couldn't save the schedule. Try again.")}
+      />
+      <ConfirmDialog
+        open={deleted !== null}
+        onOpenChange={() => setDeleted(null)}
+        title={`Delete "${deleted?.name}"?`}
+        description="It will stop running and its run history will be removed. This can't be undone."
+        confirmLabel="Delete"
+        danger
+        unexplained="Couldn't delete the schedule. Try again."
+        onConfirm={async () => {
+          if (deleted) await remove(deleted)
+        }}
+      />
+    </div>
+  )
+}
+
+const SchedulesSkeleton = () => (
+  <div className="flex flex-col gap-4 rounded-xl border p-4">
+    <output className="sr-only">Loading schedules</output>
+    {['first', 'second', 'third', 'fourth'].map((row) => (
+      <Skeleton key={row} className="h-7" />
+    ))}
+  </div>
+)

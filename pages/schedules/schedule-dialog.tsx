@@ -1,0 +1,251 @@
+import { Check } from 'lucide-react'
+import { type FormEvent, useId, useState } from 'react'
+import { COMMON_TIME_ZONES, detectTimeZone } from '@/core/api/time-zone'
+import type { Project, Schedule } from '@/core/records'
+import { isTimingValid, parseCronToTiming, timingToCron } from '@/core/schedule-timing'
+import { Button } from '@/ui/button'
+import { Switch } from '@/ui/choice'
+import { cn } from '@/ui/cn'
+import { Dialog } from '@/ui/dialog'
+import { Field } from '@/ui/field'
+import { Input, TextArea } from '@/ui/input'
+import { Select, SelectItem } from '@/ui/select'
+import { ScheduleTimingBuilder } from './schedule-timing-builder'
+
+export type ScheduleForm = Record<
+  'project_id' | 'name' | 'description' | 'cron_expression' | 'timezone' | 'message',
+  string
+> & { enabled: boolean }
+
+const newForm = (): ScheduleForm => ({
+  project_id: '',
+  name: '',
+  description: '',
+  cron_expression: '0 9 * * *',
+  timezone: detectTimeZone(),
+  message: '',
+  enabled: true,
+})
+
+const formOf = ({ cron_expression, timezone, enabled, name, ...schedule }: Schedule): ScheduleForm => ({
+  project_id: schedule.project_id ?? '',
+  name,
+  description: schedule.description ?? '',
+  cron_expression,
+  timezone,
+  message: schedule.message ?? '',
+  enabled,
+})
+
+const SCHEDULE_DIALOG_STEPS = [
+  {
+    id: 'task',
+    label: 'What to run',
+    hint: 'Tell the agent what to do. It gets this prompt on every run.',
+  },
+  { id: 'timing', label: 'When it runs', hint: 'Choose when the agent runs it.' },
+] as const
+
+type StepId = (typeof SCHEDULE_DIALOG_STEPS)[number]['id']
+
+const TIME_ZONES = COMMON_TIME_ZONES.map(({ zone }) => zone)
+
+interface ScheduleDialogProps {
+  open: boolean
+  onOpenChange: (open: boolean) => void
+  /** The one that is edited; none for a new one. */
+  schedule?: Schedule | undefined
+  projects: readonly Pick<Project, 'id' | 'name'>[]
+  onSave: (form: ScheduleForm) => void
+  isSaving: boolean
+  error: string | null
+}
+
+/** Begins anew each time that it opens. */
+export const ScheduleDialog = ({ open, ...props }: ScheduleDialogProps) =>
+  open && <OpenScheduleDialog key={props.schedule?.id} {...props} />
+
+function OpenScheduleDialog({
+  onOpenChange,
+  schedule,
+  projects,
+  onSave,
+  isSaving,
+  error,
+}: Omit<ScheduleDialogProps, 'open'>) {
+  const formId = useId()
+  const [step, setStep] = useState<StepId>('task')
+  const [form, setForm] = useState(() => (schedule ? formOf(schedule) : newForm()))
+  const [timing, setTiming] = useState(() => parseCronToTiming(form.cron_expression))
+  const change = (changes: Partial<ScheduleForm>) => setForm({ ...form, ...changes })
+
+  const project = projects.find(({ id }) => id === form.project_id)
+  const isTaskComplete = Boolean(project && form.name.trim() && form.message.trim())
+  const canSave = isTaskComplete && isTimingValid(timing)
+  const submit = (event: FormEvent) => {
+    event.preventDefault()
+    if (step === 'task' && isTaskComplete) setStep('timing')
+    if (step === 'timing' && canSave && !isSaving) onSave({ ...form, cron_expression: timingToCron(timing) })
+  }
+  return (
+    <Dialog
+      open
+      onOpenChange={onOpenChange}
+      title={schedule ? 'Edit schedule' : 'New schedule'}
+      description={SCHEDULE_DIALOG_STEPS.find(({ id }) => id === step)!.hint}
+      footer={
+        step === 'task' ? (
+          <>
+            <Button disabled={isSaving} onClick={() => onOpenChange(false)}>
+              Cancel
+            </Button>
+            <Button key="continue" type="submit" form={formId} variant="primary" disabled={!isTaskComplete}>
+              Continue
+            </Button>
+          </>
+        ) : (
+          <>
+            <div className="mr-auto">
+              <Switch checked={form.enabled} onCheckedChange={(enabled) => change({ enabled })}>
+                Active
+                <span className="sr-only"> Turn off to save the schedule without running it.</span>
+              </Switch>
+            </div>
+            <Button disabled={isSaving} onClick={() => setStep('task')}>
+              Back
+            </Button>
+            <Button
+              key="save"
+              type="submit"
+              form={formId}
+              variant="primary"
+              busy={isSaving}
+              disabled={!canSave}
+            >
+              {schedule ? 'Save changes' : 'Create schedule'}
+            </Button>
+          </>
+        )
+      }
+    >
+      <form id={formId} onSubmit={submit} className="flex flex-col gap-4">
+        <StepBar step={step} onStepChange={setStep} isTaskComplete={isTaskComplete} />
+        {step === 'task' ? (
+          <TaskFields form={form} change={change} projects={projects} projectId={project?.id} />
+        ) : (
+          <>
+            <div className="rounded-lg bg-muted px-3 py-2">
+              <p className="truncate font-medium">{form.name.trim()}</p>
+              <p className="line-clamp-2 text-sm text-muted-foreground">
+                {[project?.name, form.message.trim()].filter(Boolean).join(' · ')}
+              </p>
+            </div>
+            <ScheduleTimingBuilder
+              value={timing}
+              onChange={setTiming}
+              timezone={form.timezone}
+              onTimezoneChange={(timezone) => change({ timezone })}
+              timezones={TIME_ZONES}
+            />
+            {error && (
+              <p role="alert" className="text-danger">
+                {error}
+              </p>
+            )}
+          </>
+        )}
+      </form>
+    </Dialog>
+  )
+}
+
+interface StepBarProps {
+  step: StepId
+  onStepChange: (step: StepId) => void
+  isTaskComplete: boolean
+}
+
+const StepBar = ({ step, onStepChange, isTaskComplete }: StepBarProps) => (
+  <ol className="flex gap-2">
+    {SCHEDULE_DIALOG_STEPS.map(({ id, label }, place) => {
+      const isCurrent = id === step
+      return (
+        <li key={id} className="flex-1">
+          <button
+            type="button"
+            aria-current={isCurrent ? 'step' : undefined}
+            disabled={id === 'timing' && !isTaskComplete}
+            onClick={() => onStepChange(id)}
+            className={cn(
+              'flex w-full items-center gap-2 border-t-2 py-1.5 text-left text-sm font-medium disabled:opacity-50',
+              isCurrent
+                ? 'border-primary text-foreground'
+                : 'border-border text-muted-foreground enabled:hover:text-foreground',
+            )}
+          >
+            <span
+              className={cn(
+                'grid size-5 place-items-center rounded-full text-xs tabular-nums',
+                isCurrent ? 'bg-primary text-primary-foreground' : 'bg-selected',
+              )}
+            >
+              {id === 'task' && step === 'timing' ? <Check className="size-3" /> : place + 1}
+            </span>
+            {label}
+          </button>
+        </li>
+      )
+    })}
+  </ol>
+)
+
+interface TaskFieldsProps {
+  form: ScheduleForm
+  change: (changes: Partial<ScheduleForm>) => void
+  projects: ScheduleDialogProps['projects']
+  projectId: string | undefined
+}
+
+const TaskFields = ({ form, change, projects, projectId }: TaskFieldsProps) => (
+  <>
+    <Field label="Prompt">
+      <TextArea
+        data-autofocus
+        rows={4}
+        value={form.message}
+        onChange={({ target }) => change({ message: target.value })}
+        placeholder="Give me a morning briefing with today's priorities…"
+        className="min-h-24"
+      />
+    </Field>
+    <div className="grid gap-4 sm:grid-cols-2">
+      <Field label="Name">
+        <Input
+          value={form.name}
+          onChange={({ target }) => change({ name: target.value })}
+          placeholder="Morning briefing"
+        />
+      </Field>
+      <Field label="Project">
+        <Select
+          value={projectId}
+          onValueChange={(project_id) => change({ project_id })}
+          placeholder="Select a project"
+        >
+          {projects.map(({ id, name }) => (
+            <SelectItem key={id} value={id}>
+              {name}
+            </SelectItem>
+          ))}
+        </Select>
+      </Field>
+    </div>
+    <Field label="Description" aside={<span className="text-muted-foreground">(optional)</span>}>
+      <Input
+        value={form.description}
+        onChange={({ target }) => change({ description: target.value })}
+        placeholder="Daily summary for the team"
+      />
+    </Field>
+  </>
+)

@@ -1,0 +1,83 @@
+// @vitest-environment happy-dom
+import { cleanup, fireEvent, screen, within } from '@testing-library/react'
+import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { schedulesApi } from '@/core/endpoints/schedules'
+import { queryClient } from '@/core/query/query-cache'
+import type { Schedule } from '@/core/records'
+import { showPage } from '@/workspace/testing'
+import { Schedules } from './schedules'
+
+const briefing: Schedule = {
+  id: 'S',
+  schedule_type: 'prompt',
+  name: 'Briefing',
+  message: 'What is new?',
+  project_id: 'P',
+  cron_expression: '0 9 1,15 * *',
+  timezone: 'Asia/Kathmandu',
+  enabled: true,
+}
+const list = vi.spyOn(schedulesApi, 'list')
+const create = vi.spyOn(schedulesApi, 'create')
+const update = vi.spyOn(schedulesApi, 'update')
+
+const open = (schedules: Schedule[], projects = [{ id: 'P', name: 'Shop' }]) => {
+  list.mockResolvedValue(schedules)
+  showPage(() => null, { projects, screen: <Schedules /> })
+}
+const press = (name: string) => fireEvent.click(screen.getByRole('button', { name }))
+const type = (label: string, value: string) =>
+  fireEvent.change(screen.getByLabelText(label), { target: { value } })
+
+beforeEach(() => {
+  queryClient.removeQueries()
+  create.mockReset()
+  update.mockReset()
+})
+afterEach(cleanup)
+
+it('keeps a time table that it cannot show, and all that was typed when saving fails', async () => {
+  open([briefing])
+  fireEvent.keyDown(await screen.findByRole('button', { name: 'Actions for Briefing' }), { key: 'Enter' })
+  fireEvent.click(await screen.findByRole('menuitem', { name: 'Edit' }))
+  type('Name', '  ')
+  expect(screen.getByRole('button', { name: 'Continue' })).toHaveProperty('disabled', true)
+  type('Name', ' Morning ')
+  press('Continue')
+  update.mockRejectedValueOnce(new Error('')).mockResolvedValue(briefing)
+  press('Save changes')
+  await screen.findByText("Couldn't save the schedule. Try again.")
+  press('Save changes')
+  await vi.waitFor(() => expect(screen.queryByRole('dialog')).toBeNull())
+  expect(update).toHaveBeenLastCalledWith('S', {
+    schedule_type: 'prompt',
+    project_id: 'P',
+    name: 'Morning',
+    description: '',
+    message: 'What is new?',
+    cron_expression: '0 9 1,15 * *',
+    timezone: 'Asia/Kathmandu',
+    enabled: true,
+  })
+})
+
+it('leaves the switch as it was when a schedule could not be paused', async () => {
+  open([briefing, { ...briefing, id: 'T', name: 'Flow', schedule_type: 'flow', flow_id: 'F' }])
+  update.mockRejectedValue(new Error(''))
+  fireEvent.click(await screen.findByRole('switch', { name: 'Briefing is active' }))
+  await screen.findByText("Couldn't pause the schedule. Try again.")
+  expect(update).toHaveBeenCalledWith('S', { enabled: false })
+  screen.getByRole('switch', { name: 'Briefing is active' })
+  fireEvent.keyDown(screen.getByRole('button', { name: 'Actions for Flow' }), { key: 'Enter' })
+  const menu = within(await screen.findByRole('menu'))
+  expect(menu.getAllByRole('menuitem').map(({ textContent }) => textContent)).toEqual([
+    'Edit in flow',
+    'Delete',
+  ])
+})
+
+it('asks for a project first', async () => {
+  open([], [])
+  await screen.findByText('Schedules run inside a project. Create a project first, then come back here.')
+  expect(screen.getByRole('button', { name: 'New schedule' })).toHaveProperty('disabled', true)
+})
