@@ -12,15 +12,16 @@ export function useDirectoryChanges() {
     /** Resolves when the lists show what has changed, in every window. */
     const refresh = () =>
       outdate(queryKeys.org.users(activeWorkspaceId), queryKeys.org.groups(activeWorkspaceId))
-    /** Answers whether it worked. */
-    const attempt = async (work: () => Promise<unknown>, otherwise: string): Promise<boolean> => {
+    /** Answers why it failed, if it did: a dialog that covers the list says so too. */
+    const attempt = async (work: () => Promise<unknown>, otherwise: string): Promise<string | undefined> => {
       setFailure(undefined)
       try {
         await work()
-        return true
+        return undefined
       } catch (error) {
-        setFailure(messageOf(error, otherwise))
-        return false
+        const failure = messageOf(error, otherwise)
+        setFailure(failure)
+        return failure
       }
     }
     return { refresh, attempt }

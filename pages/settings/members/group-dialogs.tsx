@@ -30,15 +30,17 @@ export function CreateGroupDialog({ users, changes, onClose }: GroupDialogProps)
   const [description, setDescription] = useState('')
   const [memberIds, setMemberIds] = useState<readonly string[]>([])
   const [isBusy, setIsBusy] = useState(false)
+  const [error, setError] = useState<string>()
 
   const create = async () => {
     setIsBusy(true)
     let groupId = ''
-    const isCreated = await changes.attempt(async () => {
+    const failure = await changes.attempt(async () => {
       const text = { name: name.trim(), description: description.trim() || undefined }
       groupId = (await usersApi.createGroup(text)).id
     }, 'Failed to create group')
-    if (isCreated) {
+    setError(failure)
+    if (!failure) {
       if (memberIds.length > 0)
         await changes.attempt(
           () => usersApi.addGroupMembers(groupId, [...memberIds]),
@@ -56,6 +58,7 @@ export function CreateGroupDialog({ users, changes, onClose }: GroupDialogProps)
       submitLabel="Create group"
       busyLabel="Creating..."
       isBusy={isBusy}
+      error={error}
       canSubmit={name.trim() !== ''}
       onSubmit={() => void create()}
       onClose={onClose}
@@ -78,6 +81,7 @@ export function EditGroupDialog({ group, users, changes, onClose }: GroupDialogP
   const [before] = useState(() => orgUsersInGroup(users, group.id).map(({ id }) => id))
   const [memberIds, setMemberIds] = useState<readonly string[]>(before)
   const [isBusy, setIsBusy] = useState(false)
+  const [error, setError] = useState<string>()
 
   const save = async () => {
     const text = { name: name.trim(), description: description.trim() || undefined }
@@ -85,7 +89,7 @@ export function EditGroupDialog({ group, users, changes, onClose }: GroupDialogP
     const added = memberIds.filter((id) => !earlier.has(id))
     const removed = before.filter((id) => !chosen.has(id))
     setIsBusy(true)
-    const isSaved = await changes.attempt(async () => {
+    const failure = await changes.attempt(async () => {
       if (text.name !== group.name || text.description !== (group.description || undefined))
         await usersApi.updateGroup(group.id, text)
       if (added.length > 0) await usersApi.addGroupMembers(group.id, added)
@@ -94,7 +98,8 @@ export function EditGroupDialog({ group, users, changes, onClose }: GroupDialogP
     // Also after a failure: the steps before it have been done.
     await changes.refresh()
     setIsBusy(false)
-    if (isSaved) onClose()
+    setError(failure)
+    if (!failure) onClose()
   }
   return (
     <FormDialog
@@ -103,6 +108,7 @@ export function EditGroupDialog({ group, users, changes, onClose }: GroupDialogP
       submitLabel="Save changes"
       busyLabel="Saving..."
       isBusy={isBusy}
+      error={error}
       canSubmit={name.trim() !== ''}
       onSubmit={() => void save()}
       onClose={onClose}

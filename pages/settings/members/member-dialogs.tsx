@@ -30,17 +30,19 @@ export function EditMemberDialog({
   const { dbUser } = useAuth()
   const [chosen, setChosen] = useState<readonly string[]>(() => user.groups.map(({ id }) => id))
   const [work, setWork] = useState<'groups' | 'status'>()
+  const [error, setError] = useState<string>()
   const mayDeactivate =
     usePermissions().can('canManageUsers') && user.id !== dbUser?.id && !isOwnerRole(user.role)
 
   const run = async (kind: 'groups' | 'status', send: () => Promise<unknown>, otherwise: string) => {
     setWork(kind)
-    const isDone = await changes.attempt(async () => {
+    const failure = await changes.attempt(async () => {
       await send()
       await changes.refresh()
     }, otherwise)
     setWork(undefined)
-    if (isDone) onClose()
+    setError(failure)
+    if (!failure) onClose()
   }
 
   return (
@@ -58,6 +60,7 @@ export function EditMemberDialog({
       submitLabel="Save changes"
       busyLabel="Saving..."
       isBusy={work === 'groups'}
+      error={error}
       canSubmit={work !== 'status'}
       onSubmit={() =>
         void run('groups', () => usersApi.assignGroups(user.id, [...chosen]), 'Failed to save assignments')

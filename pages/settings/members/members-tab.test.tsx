@@ -134,12 +134,18 @@ async function openGroup(name: string, action: string, answers = {}) {
 }
 
 it('changes of a group only what was edited', async () => {
-  const { written } = await openGroup('Shop', 'Edit group')
+  let isAway = true
+  const { written } = await openGroup('Shop', 'Edit group', {
+    'POST /users/groups/S/members': () => (isAway ? refuse(400, { error: 'Away' })() : {}),
+  })
   fireEvent.click(screen.getByRole('option', { name: /^A.*Ann/ }))
   fireEvent.click(screen.getByRole('option', { name: /^C.*Cy/ }))
   press('Save changes')
+  await within(screen.getByRole('dialog')).findByText('Away')
+  isAway = false
+  press('Save changes')
   await waitFor(() => expect(screen.queryByRole('dialog')).toBeNull())
-  expect(written()).toEqual([
+  expect(written().slice(1)).toEqual([
     'POST /users/groups/S/members {"user_ids":["Cy"]}',
     'DELETE /users/groups/S/members {"user_ids":["Ann"]}',
   ])

@@ -183,7 +183,8 @@ function MemberMenu({ user, label, changes, onOpen }: MemberProps & { label: str
 
   const reinvite = async () => {
     setIsBusy(true)
-    setIsReinvited(await changes.attempt(() => usersApi.reinvite(user.id), 'Failed to resend invite'))
+    const failure = await changes.attempt(() => usersApi.reinvite(user.id), 'Failed to resend invite')
+    setIsReinvited(!failure)
     setIsBusy(false)
   }
   return (
