@@ -88,10 +88,12 @@ function LocalAttachment({ url }: { url: string }) {
 /** A picture of another site tells that site who reads: it waits until the reader asks for it. */
 function UrlAttachment({ url, isImage }: { url: string; isImage: boolean }) {
   const { isShown, host, show } = useOutsidePicture(url)
+  const [hasFailed, setHasFailed] = useState(false)
   const name = fileNameFromUrl(url)
   const download = <DownloadLink url={url} />
-  if (isImage && isShown) return <ImagePreview src={url} alt={name} actions={download} />
-  if (!isImage) return <FileCard name={name} actions={download} />
+  if (isImage && isShown && !hasFailed)
+    return <ImagePreview src={url} alt={name} onError={() => setHasFailed(true)} actions={download} />
+  if (!isImage || hasFailed) return <FileCard name={name} actions={download} />
   return (
     <FileCard
       name={name}
@@ -141,6 +143,7 @@ function StoredAttachment({ mediaKey }: { mediaKey: string }) {
   const isImage = isLocal || isImageKey(mediaKey)
   const { url, error } = useStoredImage(mediaKey, isImage)
   const [saving, setSaving] = useState<Saving>({ state: 'idle' })
+  const [isNoPicture, setIsNoPicture] = useState(false)
   const name = fileNameFromUrl(mediaKey)
   const canSave = Boolean(projectId) && !isLocal
 
@@ -179,9 +182,12 @@ function StoredAttachment({ mediaKey }: { mediaKey: string }) {
     </>
   )
   let attachment = <FileCard name={name} actions={actions} {...drag} />
-  if (isImage) {
+  if (isImage && !isNoPicture) {
     if (error) attachment = <BorderedLine>Failed to load image: {error}</BorderedLine>
-    else if (url) attachment = <ImagePreview src={url} alt={name} actions={actions} {...drag} />
+    else if (url)
+      attachment = (
+        <ImagePreview src={url} alt={name} onError={() => setIsNoPicture(true)} actions={actions} {...drag} />
+      )
     else attachment = <BorderedLine>Loading image…</BorderedLine>
   }
   return (

@@ -64,6 +64,7 @@ test.each([
   ['a/100%.PNG?v=2', '100%.PNG', true],
   ['a/Invoice #42.pdf', 'Invoice #42.pdf', false],
   ['a/', 'file', false],
+  ['a/photo%E2%80%AEgpj.exe', 'photogpj.exe', false],
   ['data:image/png;base64,AA/B', 'image.png', false],
 ])('%s is called %s', (key, name, isImage) => {
   expect([fileNameFromUrl(key), isImageKey(key)]).toEqual([name, isImage])

@@ -1,4 +1,5 @@
 /** How a mention reads, from the lists of the workspace that the caller has at hand. */
+import { withoutDirectionMarks } from './direction-marks'
 import { lookUp } from '../look-up'
 import { ROUTES } from '../paths'
 import { browserTabLabel, chromeTabLabel, parseBrowserTabRef } from './browser-tabs'
@@ -72,7 +73,7 @@ const userLabel = (id: string, users: NonNullable<MentionLookups['users']>): str
 
 const fileLabel = (path: string): string => {
   const name = path.split('/').findLast((segment) => segment !== '') ?? ''
-  return `@${name}${path.endsWith('/') ? '/' : ''}`
+  return `@${withoutDirectionMarks(name)}${path.endsWith('/') ? '/' : ''}`
 }
 
 const nameOf = (records: readonly { id: string; name?: Text }[], id: string): string | undefined =>
