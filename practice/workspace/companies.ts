@@ -73,6 +73,7 @@ export function addMember(
     is_personal: true,
     created_by: userId,
     created_at: member.created_at,
+    updated_at: isoNow(world),
     user_ids: [userId],
   })
   return member

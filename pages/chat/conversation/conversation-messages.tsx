@@ -1,3 +1,4 @@
+import { useRetry } from '@/core/use-retry'
 import { type ReactNode, useMemo } from 'react'
 import { useLocation } from 'react-router'
 import { Spinner } from '@/ui/spinner'
@@ -56,13 +57,16 @@ export function ConversationMessages({
       loadOlder: loadOlderMessages,
     },
   })
+  const hasFailed = state.historyError !== null && messages.length === 0
+  const reload = () => engine.operations.reloadHistory('load')
+  useRetry(hasFailed, reload)
   if (isLoadingHistory && messages.length === 0) return <LoadingNotice text="Loading messages..." />
-  if (state.historyError && messages.length === 0)
+  if (hasFailed)
     return (
       <FailureState
         title="Couldn't load the messages"
         description={state.historyError}
-        onRetry={() => void engine.operations.reloadHistory('load')}
+        onRetry={() => void reload()}
       />
     )
   if (emptyState && messages.length === 0 && !isProcessing) return emptyState

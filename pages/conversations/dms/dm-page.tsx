@@ -19,7 +19,6 @@ import { sendConversationMessage } from '@/chat/conversation/send-message'
 import { useArtifactSlot } from '../parts/use-artifact-slot'
 import { useArtifactsOfNextRun } from '../parts/use-run-end'
 import { ConversationUnavailable } from '@/chat/conversation/conversation-unavailable'
-import { conversationErrorReason } from '@/chat/place/message-links'
 import { RenameThreadDialog } from '../rename-thread-dialog'
 import { DmHeader } from './dm-header'
 import { tellDmRenamed, useDm } from './use-dm'
@@ -86,7 +85,7 @@ export function DmPage({ dmId }: { dmId: string }) {
 
   if (!dm) {
     return error ? (
-      <ConversationUnavailable reason={conversationErrorReason(error) ?? 'missing'} />
+      <ConversationUnavailable error={error} />
     ) : (
       <LoadingNotice text="Loading conversation..." />
     )

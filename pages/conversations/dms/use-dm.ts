@@ -4,6 +4,7 @@ import { dmsApi } from '@/core/endpoints/dms'
 import { queryClient } from '@/core/query/query-cache'
 import { queryKeys } from '@/core/query/query-keys'
 import type { DmConversation } from '@/core/records'
+import { conversationErrorReason } from '@/chat/place/message-links'
 import { useRetryWhenConnected } from '../parts/follow-others'
 
 interface DmNames {
@@ -48,5 +49,11 @@ export function useDm(dmId: string) {
     window.addEventListener(RENAMED, listen)
     return () => window.removeEventListener(RENAMED, listen)
   })
-  return { dm: data ?? (error ? null : (listed ?? null)), error, isLoading, rename, refetch }
+  return {
+    dm: data ?? (conversationErrorReason(error) ? null : (listed ?? null)),
+    error,
+    isLoading,
+    rename,
+    refetch,
+  }
 }

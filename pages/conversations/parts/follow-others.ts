@@ -1,7 +1,9 @@
 import { useEffect, useRef } from 'react'
 import type { CompanyEvents } from '@/core/realtime/event-frames'
+import { useRetry } from '@/core/use-retry'
 import { useWebSocket } from '@/core/realtime/web-socket-provider'
 import type { ChatEngine } from '@/chat/engine/chat-engine'
+import { conversationErrorReason } from '@/chat/place/message-links'
 
 /** Somebody has written in a conversation: its page reads the message, unless it has it already. */
 export function reloadForOthers(
@@ -16,13 +18,15 @@ export function reloadForOthers(
   void engine.operations.reloadHistory('load')
 }
 
-/** Reads a record that could not be read again, as soon as the connection is back. */
-export function useRetryWhenConnected({ isError, refetch }: { isError: boolean; refetch: () => unknown }) {
+/** Reads a record that could not be read again, as soon as the connection is back. One that isn't there stays away. */
+export function useRetryWhenConnected({ error, refetch }: { error: Error | null; refetch: () => unknown }) {
   const { reconnectEpoch } = useWebSocket()
+  const mayCome = error !== null && conversationErrorReason(error) === null
   const seenEpoch = useRef(reconnectEpoch)
   useEffect(() => {
     if (seenEpoch.current === reconnectEpoch) return
     seenEpoch.current = reconnectEpoch
-    if (isError) void refetch()
-  }, [reconnectEpoch, isError, refetch])
+    if (mayCome) void refetch()
+  }, [reconnectEpoch, mayCome, refetch])
+  useRetry(mayCome, refetch)
 }

@@ -45,7 +45,7 @@ export function AgentThreadPage({ projectId, threadId }: { projectId: string; th
   const { pathname } = useLocation()
   const { activeWorkspaceId: companyId, dbUser } = useAuth()
   const project = useThreadProject(projectId)
-  const { thread, reason } = useAgentThread(projectId, threadId)
+  const { thread, error } = useAgentThread(projectId, threadId)
   const shell = useLatestShell()
   const [modelType, setModelType] = usePersistedModelType()
   const { online: isChromeOnline } = useChromeExecutorStatus()
@@ -165,7 +165,7 @@ export function AgentThreadPage({ projectId, threadId }: { projectId: string; th
       ...options,
     })
 
-  if (reason) return <ConversationUnavailable reason={reason} />
+  if (error) return <ConversationUnavailable error={error} />
   return (
     <div ref={pane} data-chat-composer-root className="relative flex min-h-0 flex-1 flex-col bg-surface-main">
       <AgentThreadHeader

@@ -7,10 +7,10 @@ import { projectsApi } from '@/core/endpoints/projects'
 import { threadsApi } from '@/core/endpoints/threads'
 import { queryClient } from '@/core/query/query-cache'
 import { queryKeys } from '@/core/query/query-keys'
+import { useRetryWhenConnected } from '../parts/follow-others'
 import type { AgentThread, Project } from '@/core/records'
 import { useDashboardOutletContext } from '@/workspace/outlet-context'
 import { openDiscussionThread } from '@/chat/place/discussions'
-import { type ConversationErrorReason, conversationErrorReason } from '@/chat/place/message-links'
 
 /** None while it isn't known. Without it the page goes on as for a project without a repository. */
 export function useThreadProject(projectId: string | null | undefined): Project | null {
@@ -42,24 +42,26 @@ export function useDiscussionRedirect(
 
 interface OpenedThread {
   thread: AgentThread | null
-  /** Why the thread can't be opened. */
-  reason: ConversationErrorReason | null
+  /** Why the thread can't be opened, or not yet. */
+  error: Error | null
 }
 
 export function useAgentThread(projectId: string, threadId: string): OpenedThread {
   const listed = useDashboardOutletContext(({ projectAgentsByProjectId }) =>
     projectAgentsByProjectId[projectId]?.find(({ id }) => id === threadId),
   )
-  const { data, error } = useWorkspaceQuery({
+  const query = useWorkspaceQuery({
     queryKey: (company) => queryKeys.projects.thread(company, threadId),
     queryFn: () => threadsApi.get(threadId),
     enabled: !listed,
     retry: false,
   })
+  const { data, error } = query
+  useRetryWhenConnected(query)
   const isDiscussion = useDiscussionRedirect(listed ? undefined : data)
-  if (listed) return { thread: listed, reason: null }
-  if (error && !data) return { thread: null, reason: conversationErrorReason(error) }
-  return { thread: isDiscussion ? null : (data ?? null), reason: null }
+  if (listed) return { thread: listed, error: null }
+  if (error && !data) return { thread: null, error }
+  return { thread: isDiscussion ? null : (data ?? null), error: null }
 }
 
 /** Everywhere the thread is named. */

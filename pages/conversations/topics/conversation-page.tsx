@@ -27,7 +27,6 @@ import { useArtifactsOfNextRun } from '../parts/use-run-end'
 import { useChromeExecutorStatus } from '../parts/use-chrome-executor-status'
 import { ArtifactPanelStore, useArtifactPanel } from '@/chat/place/artifact-panel'
 import { ConversationUnavailable } from '@/chat/conversation/conversation-unavailable'
-import { conversationErrorReason } from '@/chat/place/message-links'
 import { useThreadProject } from '../threads/thread-records'
 import { ChannelSettingsPanel } from './channel-settings-panel'
 import { ConversationHeader } from './conversation-header'
@@ -116,11 +115,7 @@ export function ConversationPage({ kind, id }: ConversationPageProps) {
   const areArtifactsOpen = useArtifactPanel((state) => state.panelOpen)
 
   if (!record) {
-    return error ? (
-      <ConversationUnavailable reason={conversationErrorReason(error) ?? 'missing'} />
-    ) : (
-      <LoadingNotice text="Loading thread..." />
-    )
+    return error ? <ConversationUnavailable error={error} /> : <LoadingNotice text="Loading thread..." />
   }
   const { title } = record
   return (

@@ -4,6 +4,7 @@ import { topicsApi } from '@/core/endpoints/topics'
 import { queryClient } from '@/core/query/query-cache'
 import { queryKeys } from '@/core/query/query-keys'
 import type { AgentThread, Topic } from '@/core/records'
+import { conversationErrorReason } from '@/chat/place/message-links'
 import { useRetryWhenConnected } from '../parts/follow-others'
 import { useDiscussionRedirect } from '../threads/thread-records'
 
@@ -28,6 +29,6 @@ export function useConversationRecord(kind: 'topic' | 'thread', id: string) {
   const listed = isTopic
     ? queryClient.getQueryData<Topic[]>(queryKeys.discuss.topics(companyId))?.find((topic) => topic.id === id)
     : undefined
-  const record = data ?? (error ? null : (listed ?? null))
+  const record = data ?? (conversationErrorReason(error) ? null : (listed ?? null))
   return { record: isDiscussion ? null : record, error, isLoading: query.isLoading }
 }
