@@ -37,6 +37,7 @@ test('an agent builds a canvas, which asks before it changes something, and chan
   await canvas.getByText('1,331').waitFor()
 
   await page.getByRole('button', { name: 'Edit mode' }).click()
+  await canvas.locator('orvel-pick-marks').waitFor({ state: 'attached' })
   await canvas.getByRole('heading', { name: "This week's orders" }).click()
   await canvas.getByRole('button', { name: 'Ask agent' }).click()
   await page.getByText(/^Selected h1 · app.jsx:\d+ · v1$/).waitFor()
