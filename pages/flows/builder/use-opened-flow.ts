@@ -46,8 +46,10 @@ export function useOpenedFlow(flowId: string) {
 
   useEffect(
     () => () => {
-      const { hasDraftChanges, saveFlow, reset } = useFlowBuilderStore.getState()
+      const { hasDraftChanges, saveFlow, closePicker, reset } = useFlowBuilderStore.getState()
       if (hasDraftChanges) void saveFlow()
+      // It would put a step of the next flow behind one of this.
+      closePicker()
       reset()
       queryClient.removeQueries({ queryKey: queryKeys.flows.opened(flowId) })
     },

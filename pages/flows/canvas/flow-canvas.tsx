@@ -150,6 +150,8 @@ export function FlowCanvas({
             selectionOnDrag={!isGrabbing}
             panOnDrag={isGrabbing ? PRIMARY_BUTTON : MIDDLE_BUTTON}
             panOnScroll
+            zoomOnDoubleClick={false}
+            selectNodesOnDrag={false}
             onlyRenderVisibleElements={picture.nodes.length > MOST_DRAWN_NODES}
             minZoom={0.2}
             maxZoom={2}
