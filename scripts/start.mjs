@@ -113,7 +113,9 @@ async function servePages(backend) {
 }
 
 /** Calls of the practice workspace stay on this machine, which may have no other network. */
-const withLocalCalls = (flags = '') => `${flags} --allow-loopback-in-peer-connection`.trim()
+function withLocalCalls(flags = '') {
+  return `${flags} --allow-loopback-in-peer-connection`.trim()
+}
 
 /** Answers what has become of the window. Once it has opened, this script ends with the application. */
 async function startHost({ program, script, env }, practice) {

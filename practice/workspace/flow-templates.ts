@@ -2,8 +2,8 @@
 import { randomBytes, randomInt } from 'node:crypto'
 
 import dayjs from 'dayjs'
-import timezone from 'dayjs/plugin/timezone'
-import utc from 'dayjs/plugin/utc'
+import timezone from 'dayjs/plugin/timezone.js'
+import utc from 'dayjs/plugin/utc.js'
 
 import { newId } from './world'
 
