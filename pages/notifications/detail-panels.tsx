@@ -7,6 +7,7 @@ import { formatDateTime } from '@/core/time-text'
 import { AskCard } from '@/chat/cards/ask-card'
 import { IntegrationLogo } from '@/integrations/integration-logo'
 import { useIntegrationLogos } from '@/integrations/use-integration-logos'
+import { UserAvatar } from '@/ui/avatar'
 import { Badge } from '@/ui/badge'
 import { cn } from '@/ui/cn'
 import { AccessStatusBadge } from './detail-badges'
@@ -227,7 +228,10 @@ function JamStartedPanel({ details, error }: PanelProps) {
             : `This jam has ended. Open ${place} to start a new one if needed.`}
         </p>
       </div>
-      <PersonLine person={{ ...person, name: host }}>Hosted by {host}</PersonLine>
+      <p className="flex items-center gap-2 text-sm text-muted-foreground">
+        <UserAvatar size="2xs" label={host} userId={person.userId} imageUrl={person.imageUrl} />
+        Hosted by {host}
+      </p>
     </Panel>
   )
 }

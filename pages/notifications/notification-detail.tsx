@@ -111,15 +111,22 @@ function DetailHeader({ notification, details, place }: DetailHeaderProps) {
         <h2 className="min-w-0 text-lg font-semibold wrap-anywhere">{subject}</h2>
         <DetailBadge details={details} />
       </div>
-      <p className="flex flex-wrap items-center gap-x-1.5 text-sm text-muted-foreground [&>*+*]:before:mr-1.5 [&>*+*]:before:content-['·']">
-        {where && <span className="min-w-0 truncate">{where}</span>}
+      <p className="flex flex-wrap items-center gap-x-1.5 text-sm text-muted-foreground">
+        {where && (
+          <>
+            <span className="min-w-0 truncate">{where}</span>
+            <span aria-hidden>·</span>
+          </>
+        )}
         <time dateTime={when} title={when}>
           {formatDateTime(when)}
         </time>
         {actor && (
-          <span className="inline-flex min-w-0 items-center gap-1.5">
-            {isFromSomebody ? 'from' : 'requested by'} <UserChip userId={actor} />
-          </span>
+          <>
+            <span aria-hidden>·</span>
+            {isFromSomebody ? 'from' : 'requested by'}
+            <UserChip userId={actor} />
+          </>
         )}
       </p>
     </header>

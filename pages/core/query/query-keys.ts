@@ -152,6 +152,7 @@ export const queryKeys = {
     all: (workspace: Id) => ['notifications', workspace],
     details: (workspace: Id, ids: readonly string[]) => ['notifications', workspace, 'details', ids],
     item: (workspace: Id, notification: Id) => ['notifications', workspace, 'item', notification],
+    preferences: (workspace: Id) => ['notification-preferences', workspace],
     /** How the user is known to the inbox service. It stays when the notifications are read anew. */
     session: (workspace: Id, user: Id) => ['inbox-session', workspace, user],
   },

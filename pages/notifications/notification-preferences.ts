@@ -1,0 +1,60 @@
+/** By which ways the user wants to be told of what, as the inbox service keeps it. */
+import type { Preference } from '@novu/js'
+import { useEffect } from 'react'
+import { useWorkspaceQuery } from '@/core/data/workspace-query'
+import { queryClient } from '@/core/query/query-cache'
+import { queryKeys } from '@/core/query/query-keys'
+import { useCachedMutation } from '@/core/query/use-cached-mutation'
+import { useInboxStore } from './inbox-store'
+
+export type Channels = Preference['channels']
+
+export interface NotificationPreference extends Pick<Preference, 'channels' | 'workflow'> {
+  /** "global" or "template": of one kind of notification. */
+  level: string
+  update: (channels: Channels) => ReturnType<Preference['update']>
+}
+
+async function listPreferences(): Promise<readonly NotificationPreference[]> {
+  const { data, error } = (await useInboxStore.getState().client?.preferences.list()) ?? {}
+  if (error) throw error
+  return (data ?? []).map((preference) => {
+    const { level, channels, workflow } = preference
+    return { level, channels, workflow, update: (next) => preference.update({ channels: next }) }
+  })
+}
+
+export function useNotificationPreferences() {
+  const client = useInboxStore((inbox) => inbox.client)
+  const isOff = useInboxStore(({ status }) => status === 'off')
+  const { data, error, isLoading, refetch } = useWorkspaceQuery({
+    queryKey: queryKeys.notifications.preferences,
+    queryFn: listPreferences,
+    enabled: client !== null,
+    staleTime: 0,
+  })
+  // A connection that had to begin anew may bring others.
+  useEffect(() => {
+    if (client) void refetch()
+  }, [client, refetch])
+  return {
+    preferences: data,
+    error,
+    isLoading: isLoading || (client === null && !isOff),
+    retry: () => void refetch(),
+  }
+}
+
+/** Changes the channels of one preference. It goes on until the service's own word is back. */
+export function useChannelsChange(preference: NotificationPreference | undefined) {
+  return useCachedMutation({
+    mutationFn: async (channels: Channels) => {
+      if (!preference) throw new Error('There is nothing to change.')
+      const { error } = await preference.update(channels)
+      if (error) throw error
+    },
+    onSuccess: () =>
+      // The global channels hold for every kind of notification.
+      queryClient.invalidateQueries({ queryKey: ['notification-preferences'] }),
+  })
+}
