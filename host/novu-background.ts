@@ -54,6 +54,9 @@ const LONGEST_RETRY_MS = 60_000
 const isRefused = (error: unknown): boolean =>
   [401, 403].includes(Number((error as { status?: unknown } | undefined)?.status))
 
+/** The client's errors hold whole sockets. */
+const reasonOf = (error: unknown): unknown => (error instanceof Error ? error.message : error)
+
 const timeOf = ({ createdAt }: InboxItem): number => Date.parse(createdAt) || Infinity
 
 export function decideBackgroundOsShow(
@@ -140,7 +143,7 @@ export function createNovuBackground({
     } else if (data) {
       const missed = data.notifications.filter((one) => !one.isRead && timeOf(one) >= own.beginning!)
       for (const one of missed.toReversed()) take(own, asNotification(one)!)
-    } else console.warn('[novu-background] baseline list failed', error)
+    } else console.warn('[novu-background] baseline list failed', reasonOf(error))
     own.baselineReady = true
     for (const notification of own.pendingBeforeBaseline.splice(0)) take(own, notification)
   }
@@ -149,7 +152,7 @@ export function createNovuBackground({
     const counting = ++own.countings
     const answer = await client.notifications.count({ read: false })
     if (own.client !== client || own.countings !== counting) return
-    if (answer.error) console.warn('[novu-background] initial count failed', answer.error)
+    if (answer.error) console.warn('[novu-background] initial count failed', reasonOf(answer.error))
     else setUnreadCount(extractUnreadCount(answer) ?? 0)
   }
 
@@ -190,7 +193,7 @@ export function createNovuBackground({
     own.ends = [
       client.on('session.initialize.resolved', ({ error }) => {
         if (error) {
-          console.warn('[novu-background] session initialize failed', error)
+          if (own.failures === 0) console.warn('[novu-background] session initialize failed', reasonOf(error))
           renew(own)
         } else {
           console.log('[novu-background] session initialized')
@@ -205,7 +208,7 @@ export function createNovuBackground({
           isSocketFailureLogged = false
           void readLatest(own, client)
         } else if (!isSocketFailureLogged) {
-          console.warn('[novu-background] socket connect failed', error)
+          console.warn('[novu-background] socket connect failed', reasonOf(error))
           isSocketFailureLogged = true
         }
         // After a failure too: it doesn't say whether the session has ended, and a refused count does.

@@ -18,15 +18,25 @@ export interface DesktopOptions {
   home?: string
 }
 
+/** The built pages, and what they hand to the host, know their services as port 3001 of this machine. */
+const redirected = (port: number) => `
+  import { Socket } from 'node:net'
+  const { connect } = Socket.prototype
+  Socket.prototype.connect = function (...call) {
+    const [to] = [call[0]].flat()
+    if (Number(to?.port) === 3001) Object.assign(to, { host: '127.0.0.1', port: ${port} })
+    return connect.apply(this, call)
+  }`
+
 export async function startDesktop({ args, env, home }: DesktopOptions = {}): Promise<Desktop> {
   const practice = await startPracticeWorkspace({ agentPace: 0 })
-  // The built pages know their service as port 3001 of this machine.
   const flags = `--host-resolver-rules=MAP localhost:3001 127.0.0.1:${practice.port} --allow-loopback-in-peer-connection`
   try {
     const host = await launchHost({
       script: resolve('build/host.js'),
       args,
       home,
+      nodeArgs: ['--import', `data:text/javascript,${encodeURIComponent(redirected(practice.port))}`],
       env: {
         ORVEL_API_BASE: practice.url,
         ORVEL_UPDATE_FEED_URL: '',

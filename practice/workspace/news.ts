@@ -94,6 +94,7 @@ export function notifyOfMessage(world: World, conversation: Conversation, messag
     }
     notify(world, conversation.company_id, userId, {
       workflow,
+      subject: conversation.title || told.actor_display_name,
       body: { kind: isMention ? 'topic_mention' : 'thread_message', message_id, ...told },
       details: () => ({ kind: 'message', workflow_key: workflow, payload: told }),
       at,

@@ -1,0 +1,192 @@
+// @vitest-environment happy-dom
+import { act, cleanup, fireEvent, screen, within } from '@testing-library/react'
+import type { ReactElement } from 'react'
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
+import { useOpenChatSessions } from '@/chat/engine/open-chat-sessions'
+import { queryClient } from '@/core/query/query-cache'
+import { playBackend, showPage } from '@/workspace/testing'
+import { InboxActivity } from './inbox-activity'
+import { useInboxStore } from './inbox-store'
+import type { InboxNotification } from './notification-body'
+import { NotificationDetail } from './notification-detail'
+import { NotificationsList } from './notifications-list'
+
+const NOW = Date.now()
+
+const notification = (id: string, body: object, minutesAgo = 0): InboxNotification => ({
+  id,
+  transactionId: `t-${id}`,
+  body: JSON.stringify({ v: 1, ...body }),
+  isRead: false,
+  createdAt: new Date(NOW - minutesAgo * 60_000).toISOString(),
+})
+const message = (id: string, minutesAgo?: number) =>
+  notification(id, { kind: 'thread_message', actor_display_name: 'Mina', content_preview: id }, minutesAgo)
+
+const fill = (...notifications: InboxNotification[]) =>
+  act(async () => useInboxStore.setState({ status: 'ready', notifications }))
+
+const show = (element: ReactElement) => act(async () => showPage(() => null, { screen: element }))
+
+beforeEach(() => {
+  vi.spyOn(console, 'info').mockImplementation(() => {})
+  vi.spyOn(console, 'warn').mockImplementation(() => {})
+  queryClient.removeQueries()
+  useInboxStore.setState(useInboxStore.getInitialState(), true)
+})
+afterEach(() => {
+  cleanup()
+  vi.restoreAllMocks()
+  vi.unstubAllGlobals()
+})
+
+describe('what has just come', () => {
+  const shown: string[] = []
+  class PlayedNotification extends EventTarget {
+    static permission = 'granted'
+    constructor(title: string, { body }: { body: string }) {
+      super()
+      shown.push(`${title}: ${body}`)
+    }
+  }
+  const look = (isVisible: boolean, isFocused: boolean) => {
+    vi.spyOn(document, 'hidden', 'get').mockReturnValue(!isVisible)
+    vi.spyOn(document, 'hasFocus').mockReturnValue(isFocused)
+  }
+  beforeEach(() => {
+    shown.length = 0
+    playBackend()
+    vi.stubGlobal('Notification', PlayedNotification)
+  })
+  const toast = () => screen.queryByRole('button', { name: /^New message/ })?.textContent
+
+  it.each([
+    { isVisible: true, isFocused: true, toasts: true, notifies: false },
+    { isVisible: true, isFocused: false, toasts: true, notifies: true },
+    { isVisible: false, isFocused: false, toasts: false, notifies: true },
+    { isVisible: false, isFocused: false, isDesktop: true, toasts: false, notifies: false },
+  ])('shows where the user sees it: $isVisible, $isFocused, $isDesktop', async (place) => {
+    if (place.isDesktop) vi.stubGlobal('desktopBridge', { platform: 'linux' })
+    look(place.isVisible, place.isFocused)
+    await show(<InboxActivity />)
+    await fill(message('old', 5))
+    expect([toast(), shown]).toEqual([undefined, []])
+    await fill(message('new'), message('old', 5), message('ancient', 9))
+    expect(toast()).toBe(place.toasts ? 'New messageMina: new' : undefined)
+    expect(shown).toEqual(place.notifies ? ['Workspace: New message\nMina: new'] : [])
+  })
+
+  it('leaves out what the user is reading, and marks it read once', async () => {
+    const read = vi.fn(async () => {})
+    look(true, true)
+    await show(<InboxActivity />)
+    await fill()
+    const close = useOpenChatSessions.getState().open('s1')
+    useInboxStore.setState({ read })
+    const own = notification('own', { kind: 'thread_message', session_id: 's1', content_preview: 'Hi' })
+    await fill(own)
+    await fill(message('new'), own)
+    expect(toast()).toBe('New messageMina: new')
+    expect(read.mock.calls).toEqual([['own']])
+    close()
+  })
+})
+
+describe('the list', () => {
+  const approval = (id: string) =>
+    notification(id, {
+      kind: 'approval',
+      tool_call_id: `call-${id}`,
+      action_name: `Publish ${id}`,
+      thread_title: 'Shop',
+    })
+  const details = (id: string, status: string, viewer_actions: string[]) => ({
+    kind: 'approval',
+    snapshot: { tool_call_id: `call-${id}`, status, viewer_actions, revision: 1 },
+  })
+
+  it('puts what needs the user first, and moves it on once they have decided', async () => {
+    const ids = Array.from({ length: 20 }, (_, place) => `${place}`)
+    const states = new Map(ids.map((id) => [id, details(id, 'paused', ['allow', 'reject'])]))
+    states.set('1', details('1', 'paused', ['reject']))
+    const backend = playBackend({
+      ...Object.fromEntries(ids.map((id) => [`GET /notifications/t-${id}`, () => states.get(id)!])),
+      'POST /tool-calls/call-0/approve': () => {
+        states.set('0', details('0', 'completed', []))
+        return {}
+      },
+      'POST /tool-calls/call-2/deny': () => Response.json({ error: 'No' }, { status: 500 }),
+    })
+    await fill(...ids.map(approval))
+    await show(<NotificationsList variant="page" />)
+    const section = (name: string) => within(screen.getByRole('region', { name }))
+    const rowsOf = (name: string) => section(name).getAllByRole('listitem')
+    expect([rowsOf('Needs you').length, rowsOf('Today').length]).toEqual([15, 5])
+    expect(rowsOf('Needs you')[0]!.textContent).toContain('Run Publish 0?')
+    expect(within(rowsOf('Needs you')[1]!).queryByRole('button', { name: 'Approve' })).toBeNull()
+
+    const press = (row: number, name: string) =>
+      act(async () => fireEvent.click(within(rowsOf('Needs you')[row]!).getByRole('button', { name })))
+    await press(2, 'Deny')
+    expect(rowsOf('Needs you')[2]!.textContent).toContain("Couldn't save that. Try again.")
+    await press(0, 'Approve')
+    expect(backend.written()).toContain('POST /tool-calls/call-0/approve')
+    expect([rowsOf('Needs you').length, rowsOf('Today')[0]!.textContent]).toEqual([
+      14,
+      expect.stringContaining('Approved · Shop'),
+    ])
+  })
+
+  it('tells an empty inbox from one without unread notifications', async () => {
+    playBackend()
+    await fill({ ...message('read'), isRead: true })
+    await show(<NotificationsList variant="popover" />)
+    await act(async () => fireEvent.mouseDown(screen.getByRole('tab', { name: 'Unread' }), { button: 0 }))
+    expect(screen.getByText('No unread notifications')).toBeTruthy()
+    await fill()
+    expect(screen.getByText('All caught up')).toBeTruthy()
+  })
+})
+
+describe('the details', () => {
+  it('keep a decision that the service has answered, whatever older details say', async () => {
+    const call = { tool_call_id: 'c', integration_action_name: 'publish' }
+    const waiting = {
+      ...call,
+      status: 'waiting_approval',
+      viewer_actions: ['allow', 'allow_always'],
+      revision: 1,
+    }
+    playBackend({
+      'GET /notifications/t-a': { kind: 'approval', snapshot: waiting },
+      'POST /tool-calls/c/allow-always': {
+        snapshot: {
+          ...call,
+          status: 'failed',
+          error_message: 'Out of space',
+          viewer_actions: [],
+          revision: 3,
+        },
+      },
+    })
+    await fill(notification('a', { kind: 'approval', tool_call_id: 'c' }))
+    await show(<NotificationDetail notificationId="a" onLeave={() => {}} />)
+    expect(screen.getByText('Awaiting review')).toBeTruthy()
+    expect(screen.queryByRole('button', { name: 'Deny' })).toBeNull()
+    await act(async () => fireEvent.click(screen.getByRole('button', { name: 'Allow always' })))
+    expect(screen.getByText('Execution failed')).toBeTruthy()
+    expect(screen.getAllByText('Out of space')).toHaveLength(2)
+    expect(screen.queryByRole('button', { name: 'Approve' })).toBeNull()
+  })
+
+  it('say so when the notification is not in the inbox, and show the text of one without details', async () => {
+    playBackend({ 'GET /notifications/t-a': () => Response.json({ error: 'Gone' }, { status: 404 }) })
+    await fill({ ...message('a'), subject: 'Hello', body: 'Session: x\nSee **this**' })
+    await show(<NotificationDetail notificationId="a" onLeave={() => {}} />)
+    expect(screen.getByRole('heading', { name: 'Hello' })).toBeTruthy()
+    expect(screen.getByText(/See this/)).toBeTruthy()
+    cleanup()
+    await show(<NotificationDetail notificationId="older" onLeave={() => {}} />)
+    expect(screen.getByText('Notification unavailable')).toBeTruthy()
+  })
+})
