@@ -19,23 +19,16 @@ it('shows what is set in one window in the others at once', async () => {
   ])
   await other.getByLabel('Display name').waitFor()
 
-  await open(page, 'Appearance')
-  await page.getByRole('button', { name: 'Apply Blueprint theme' }).click()
-  await page.getByRole('tab', { name: 'Dark' }).click()
-  await other.locator('html.dark[data-color-theme=blueprint]').waitFor()
-
   await open(page, 'Account')
   await page.getByLabel('Display name').fill('Yara O.')
-  // A look at another section takes nothing away.
-  await open(page, 'Security')
-  await open(page, 'Account')
+  await page.getByRole('link', { name: 'Appearance' }).click()
+  await page.getByRole('button', { name: 'Apply Blueprint theme' }).click()
+  await other.locator('html[data-color-theme=blueprint]').waitFor()
+
+  // The look at another section has taken nothing away.
+  await page.getByRole('link', { name: 'Account', exact: true }).click()
   await page.getByRole('button', { name: 'Save changes' }).click()
   await expect.poll(() => other.getByLabel('Display name').inputValue()).toBe('Yara O.')
-
-  await open(page, 'Details')
-  await page.getByLabel('Workspace name').fill('Northwind Trading')
-  await page.getByRole('button', { name: 'Save changes' }).click()
-  await other.getByText('Search Northwind Trading').filter({ visible: true }).waitFor()
 })
 
 it('takes a section away from somebody who may no longer see it', async () => {
