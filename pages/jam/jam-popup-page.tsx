@@ -29,6 +29,9 @@ const ENDED_BY_ROOM = new Set<DisconnectReason | undefined>([
   DisconnectReason.DUPLICATE_IDENTITY,
 ])
 
+/** How long a window may take to close. */
+const CLOSING_MS = 1000
+
 const LEFT: ClosedCall = {
   kind: 'left',
   title: 'You left the jam',
@@ -85,6 +88,7 @@ function CallWindow({ kind, id }: CallWindowProps) {
   }
   const startAgain = () => {
     showClosed(null)
+    setSentAway(null)
     isOver.current = false
     join()
   }
@@ -106,8 +110,20 @@ function CallWindow({ kind, id }: CallWindowProps) {
     if (ENDED_BY_ROOM.has(reason)) {
       isOver.current = true
       window.close()
+      setSentAway(reason === DisconnectReason.DUPLICATE_IDENTITY ? LEFT : ENDED_BY_OTHERS)
     } else setStep('lost')
   }
+
+  /** Shows only where a browser doesn't let the page close its window. */
+  const [sentAway, setSentAway] = useState<ClosedCall | null>(null)
+  useEffect(() => {
+    if (!sentAway) return undefined
+    const timer = setTimeout(() => {
+      writeClosedCall(sentAway)
+      setClosed(sentAway)
+    }, CLOSING_MS)
+    return () => clearTimeout(timer)
+  }, [sentAway])
 
   const hasBegun = useRef(closed !== null)
   const begin = useLatest(async () => {
