@@ -5,6 +5,7 @@ import { Button } from '@/ui/button'
 import { Spinner } from '@/ui/spinner'
 import { FailureState } from '@/ui/states'
 import { TopBar } from '@/workspace/layout-slots'
+import { AiPanelPlace, useAiPanel } from './ai-builder/ai-panel-place'
 import { BuilderArmSwitch } from './builder/builder-arm-switch'
 import { useFlowBuilderStore } from './builder/flow-store'
 import { FlowSaveStateBadge, FlowTitle } from './builder/flow-title'
@@ -39,6 +40,7 @@ function FlowBuilder({ flowId }: { flowId: string }) {
     },
   })
   const [tab, setTab] = useFlowPanelTab(runs.isRunning)
+  const aiPanel = useAiPanel()
 
   // Whatever was built on a flow that isn't there would be lost.
   if (hasFailed) return <FailureState title="Couldn't load the flow" onRetry={retry} />
@@ -71,8 +73,13 @@ function FlowBuilder({ flowId }: { flowId: string }) {
       {runs.dialog}
       <SaveErrorBanner />
       <div className="relative flex min-h-0 flex-1">
-        <div className="min-w-0 flex-1">
-          <FlowCanvasRoot />
+        <div ref={aiPanel.roomRef} className="relative min-w-0 flex-1">
+          <FlowCanvasRoot
+            aiPanelOpen={aiPanel.isOpen}
+            onAiPanelToggle={aiPanel.toggle}
+            overlayInset={aiPanel.inset}
+          />
+          <AiPanelPlace flowId={flowId} panel={aiPanel} />
         </div>
         <PropertiesPanel
           tab={tab}

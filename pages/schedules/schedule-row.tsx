@@ -14,7 +14,7 @@ import { ScheduleRunList } from './schedule-run-list'
 
 /** The columns of a list that is wide enough for them. */
 export const scheduleColumnsClass =
-  '@3xl:grid-cols-[minmax(0,1fr)_8.5rem_minmax(0,17rem)_8rem_2.75rem_1.75rem] @3xl:gap-x-4'
+  '@4xl:grid-cols-[minmax(0,1fr)_8.5rem_minmax(0,17rem)_8rem_2.75rem_1.75rem] @4xl:gap-x-4'
 
 interface ScheduleRowProps {
   schedule: Schedule
@@ -72,15 +72,15 @@ export function ScheduleRow({
             </button>
             <Badge>{schedule.schedule_type === 'flow' ? 'Flow' : 'Prompt'}</Badge>
           </div>
-          <p className="truncate pl-6 text-xs text-muted-foreground @3xl:hidden">
+          <p className="truncate pl-6 text-xs text-muted-foreground @4xl:hidden">
             {[project, timing, ran && `Last ${ran}`].filter(Boolean).join(' · ')}
           </p>
         </div>
-        <span className="hidden truncate text-muted-foreground @3xl:block">{project || '—'}</span>
-        <span title={timing} className="hidden truncate text-muted-foreground @3xl:block">
+        <span className="hidden truncate text-muted-foreground @4xl:block">{project || '—'}</span>
+        <span title={timing} className="hidden truncate text-muted-foreground @4xl:block">
           {timing.charAt(0).toUpperCase() + timing.slice(1)}
         </span>
-        <span className="hidden truncate text-muted-foreground @3xl:block">{ran || 'Never'}</span>
+        <span className="hidden truncate text-muted-foreground @4xl:block">{ran || 'Never'}</span>
         <span className="relative z-1 justify-self-end">
           <Switch checked={enabled} disabled={isToggling} onCheckedChange={onToggle}>
             <span className="sr-only">

@@ -141,7 +141,7 @@ function WorkspaceSchedules({ companyId }: { companyId: string }) {
               <div
                 aria-hidden
                 className={cn(
-                  'hidden h-9 items-center border-b px-4 text-xs font-medium text-muted-foreground @3xl:grid',
+                  'hidden h-9 items-center border-b px-4 text-xs font-medium text-muted-foreground @4xl:grid',
                   scheduleColumnsClass,
                 )}
               >

@@ -3,6 +3,8 @@ import { answerCanvasTool } from './canvas-tool'
 import type { CanvasToolInput } from './canvas-tool'
 import type { Conversation } from './conversation-records'
 import { cleanPath } from './file-tree'
+import { answerFlowTool } from './flow-tool'
+import type { FlowToolInput } from './flow-tool'
 import { announceWorktree, requireWorktree } from './git-sessions'
 import type { Worktree } from './git-sessions'
 import { fileStore, writeFile } from './project-files'
@@ -62,6 +64,11 @@ export function finishTool(
   if (step.name === 'canvas' && outcome === 'completed') {
     const input = JSON.parse(step.arguments ?? '{}') as CanvasToolInput
     endTool(world, run, step, ...answerCanvasTool(world, run, input))
+    return
+  }
+  const flowInput = step.name === 'flows' && (JSON.parse(step.arguments ?? '{}') as FlowToolInput)
+  if (flowInput && flowInput.change && outcome === 'completed') {
+    endTool(world, run, step, ...answerFlowTool(world, run, flowInput))
     return
   }
   const answer = outcome === 'completed' ? changeFiles(world, run, step, result, meanwhile) : result

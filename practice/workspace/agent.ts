@@ -11,6 +11,7 @@ import { say } from './agent-showcases'
 import type { Conversation, MessageStatus, StoredMessage } from './conversation-records'
 import { messagesOf } from './conversations'
 import { beginRequest, decision, endRequest } from './decisions'
+import { flowMoves } from './flow-building'
 import { runSubagents } from './subagents'
 import { skillMoves } from './skill-use'
 import {
@@ -67,8 +68,10 @@ export function takeNextTurn(world: World, conversation: Conversation): void {
   else beginTurn(world, conversation, question, movesIn(world, conversation, question))
 }
 
-function movesIn(world: World, { company_id }: Conversation, { sender_user_id, content }: StoredMessage) {
+function movesIn(world: World, conversation: Conversation, { sender_user_id, content }: StoredMessage) {
+  const { company_id } = conversation
   return (
+    flowMoves(world, conversation, content) ??
     toolServerMoves(world, company_id, sender_user_id ?? '', content) ??
     skillMoves(world, company_id, content) ??
     movesFor(content)

@@ -168,11 +168,11 @@ async function sendMessage(context: StepContext) {
   })
   if (isForAgent) takeNextTurn(world, conversation)
   return {
+    destination: config.destination,
     session_id: conversation.session_id,
     message_id: message.id,
     thread_id: conversation.id,
     project_id: conversation.project_id,
-    destination: config.destination,
     agent_queued: isForAgent,
   }
 }

@@ -174,6 +174,9 @@ const saverOf = flowSavers({
 /** Sends what was left unsaved of a flow. To be awaited before it is read again: the answer would lack that. */
 export const flushFlow = (flowId: string): Promise<boolean> => saverOf(flowId).flush()
 
+/** Nothing of what was left unsaved of a flow is sent any more. */
+export const forgetFlowDraft = (flowId: string): void => saverOf(flowId).discard()
+
 export const useFlowBuilderStore = createAtomStore<FlowBuilderStore>()((set, get) => {
   const markFlowDraft = () => {
     const { readOnly, flowId, displayName, graph } = get()

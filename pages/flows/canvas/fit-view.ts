@@ -76,13 +76,15 @@ interface FitViewOnLayoutChangeProps {
 const isSameView = (one: Viewport, other: Viewport): boolean =>
   Math.abs(one.x - other.x) + Math.abs(one.y - other.y) < 1 && Math.abs(one.zoom - other.zoom) < 0.001
 
-/** Shows the flow anew when it begins to run another way, and as long as nobody has moved it, when its room changes. */
+/** Shows the flow anew when it begins to run another way or an agent has changed it, and as long as nobody has moved it, when its room changes. */
 export function FitViewOnLayoutChange({ layoutDir, overlayInset }: FitViewOnLayoutChangeProps) {
   const fit = useFitFlowView(overlayInset)
   const { getViewport } = useReactFlow()
   const flowId = useFlowBuilderStore((state) => state.flowId)
+  const agentEdits = useFlowBuilderStore((state) => state.past.length)
   const fitted = useRef<{
     flowId: string | null
+    agentEdits: number
     direction: LayoutDirection
     view: Viewport | undefined
   }>(undefined)
@@ -92,16 +94,16 @@ export function FitViewOnLayoutChange({ layoutDir, overlayInset }: FitViewOnLayo
   useLayoutEffect(() => {
     if (!isMeasured || !room) return undefined
     const last = fitted.current?.flowId === flowId ? fitted.current : undefined
-    const isTurned = last?.direction !== layoutDir
+    const isTurned = last?.direction !== layoutDir || last.agentEdits !== agentEdits
     if (!isTurned && last.view && !isSameView(last.view, getViewport())) return undefined
     const show = (duration: number) => {
-      fitted.current = { flowId, direction: layoutDir, view: fit(duration, READABLE_ZOOM) }
+      fitted.current = { flowId, agentEdits, direction: layoutDir, view: fit(duration, READABLE_ZOOM) }
     }
     if (!fitted.current) show(0)
     // The canvas has the cards of another flow or layout a little later.
     const timer = setTimeout(() => show(last && isTurned ? EASE_MS : 0), SETTLE_MS)
     return () => clearTimeout(timer)
-  }, [isMeasured, room, flowId, layoutDir, fit, getViewport])
+  }, [isMeasured, room, flowId, agentEdits, layoutDir, fit, getViewport])
   return null
 }
 

@@ -1,0 +1,78 @@
+import { useCallback, useState } from 'react'
+import { readStored, writeStored } from '@/core/page-storage'
+import { PanelResizeRail } from '@/ui/panel-resize-rail'
+import { useStoredWidth } from '@/workspace/use-stored-width'
+import { panelWidthParser } from '../builder/panel-width'
+import { FlowAiBuilderPanel } from './flow-ai-builder-panel'
+
+const OPEN_KEY = 'flow-builder-ai-panel-open'
+const MIN_WIDTH = 280
+const MAX_WIDTH = 560
+const parseWidth = panelWidthParser({ min: MIN_WIDTH, max: MAX_WIDTH, usual: 320 })
+/** Between the panel and the edges of the canvas. */
+const GAP = 12
+/** With less beside the panel, the canvas lies under it instead. */
+const LEAST_CANVAS_WIDTH = 340
+
+/** The panel over the left side of the canvas: where it is, and how much of the canvas it leaves. */
+export function useAiPanel() {
+  const [isOpen, setOpen] = useState(() => (readStored('localStorage', OPEN_KEY) ?? '1') === '1')
+  // It stays when it is closed: the agent goes on, and its lock with it.
+  const [wasOpened, setWasOpened] = useState(isOpen)
+  const change = (next: boolean) => {
+    setOpen(next)
+    if (next) setWasOpened(true)
+    writeStored('localStorage', OPEN_KEY, next ? '1' : '0')
+  }
+  const resize = useStoredWidth({
+    storageKey: 'flow-builder-ai-panel-width',
+    min: MIN_WIDTH,
+    max: MAX_WIDTH,
+    parse: parseWidth,
+    edge: 'right',
+  })
+  const [roomWidth, setRoomWidth] = useState(Infinity)
+  const roomRef = useCallback((room: HTMLElement | null) => {
+    if (!room) return undefined
+    const observer = new ResizeObserver(() => setRoomWidth(room.clientWidth))
+    observer.observe(room)
+    return () => observer.disconnect()
+  }, [])
+  const covered = resize.width + 2 * GAP
+  return {
+    isOpen,
+    wasOpened,
+    resize,
+    /** For the element that holds the canvas and the panel. */
+    roomRef,
+    inset: isOpen && roomWidth - covered >= LEAST_CANVAS_WIDTH ? covered : 0,
+    toggle: () => change(!isOpen),
+    close: () => change(false),
+  }
+}
+
+interface AiPanelPlaceProps {
+  flowId: string
+  panel: ReturnType<typeof useAiPanel>
+}
+
+export function AiPanelPlace({ flowId, panel: { isOpen, wasOpened, resize, close } }: AiPanelPlaceProps) {
+  if (!wasOpened) return null
+  return (
+    <div
+      hidden={!isOpen}
+      style={{ width: resize.width, inset: `${GAP}px auto ${GAP}px ${GAP}px` }}
+      className="absolute z-10 max-w-[calc(100%-1.5rem)]"
+    >
+      <FlowAiBuilderPanel flowId={flowId} onClose={close} />
+      <PanelResizeRail
+        {...resize}
+        side="right"
+        name="AI panel"
+        title="Drag to resize AI panel"
+        offset={0}
+        min={MIN_WIDTH}
+      />
+    </div>
+  )
+}
