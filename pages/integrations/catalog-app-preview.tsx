@@ -33,7 +33,7 @@ export function CatalogAppPreview({ page, entry }: CatalogAppPreviewProps) {
           <ToolPermissionList
             tools={data.map((action) => ({
               id: action.id,
-              name: formatToolName(action.name),
+              name: formatToolName(action.name || action.id),
               description: action.description,
               access: action.permission as ToolAccess | undefined,
               value: false,

@@ -45,7 +45,9 @@ export function catalogueItems(
     })),
   ]
   const { compare } = new Intl.Collator()
-  return items.sort((a, b) => compare(a.name, b.name))
+  // A service may be listed twice.
+  const byKey = new Map(items.map((item) => [item.key, item]))
+  return [...byKey.values()].sort((a, b) => compare(a.name, b.name))
 }
 
 /** `query` is trimmed and in lower case. */

@@ -58,12 +58,13 @@ function AddedByMeta({ page, userId, name, isViewer, extra }: AddedByMetaProps) 
 }
 
 function IntegrationConnectionRow({ page, record }: { page: IntegrationsPage; record: IntegrationRecord }) {
-  const { id, provider, relationship, owner, access_request_status, disabled_action_ids = [] } = record
+  const { id, provider, relationship, owner, access_request_status, disabled_action_ids } = record
   const service = page.serviceOf(provider)
   const name = service?.display_name || provider
   const label = record.label?.trim()
   const isOpen = relationship !== 'none'
   const requestCount = page.requestCountOf(id)
+  const blockedCount = disabled_action_ids?.length ?? 0
   const isPending = access_request_status === 'pending'
   return (
     <AppListRow
@@ -77,9 +78,7 @@ function IntegrationConnectionRow({ page, record }: { page: IntegrationsPage; re
           isViewer={relationship === 'owner'}
           extra={
             isOpen &&
-            disabled_action_ids.length > 0 && (
-              <span className="shrink-0">{`${counted(disabled_action_ids.length, 'tool')} blocked`}</span>
-            )
+            blockedCount > 0 && <span className="shrink-0">{`${counted(blockedCount, 'tool')} blocked`}</span>
           }
         />
       }

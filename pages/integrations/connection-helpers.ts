@@ -127,8 +127,8 @@ export const groupToolsByAccess = <Tool extends { access?: string | null | undef
 const isAcronym = (word: string): boolean => /^[A-Z\d]{2,}$/.test(word)
 
 /** "searchHTMLDocs" reads "Search HTML docs". */
-export const formatToolName = (name: string): string =>
-  name
+export const formatToolName = (name: string | null | undefined): string =>
+  (name ?? '')
     .trim()
     .replaceAll(/([A-Z]+)([A-Z][a-z])/g, '$1 $2')
     .replaceAll(/([a-z\d])([A-Z])/g, '$1 $2')

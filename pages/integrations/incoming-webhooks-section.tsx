@@ -38,7 +38,8 @@ export function useTopicWebhooks(target: Target) {
     webhooks: data ?? [],
     create: useCachedMutation({
       mutationFn: (settings: Omit<WebhookSettings, 'enabled'>) => topicWebhooksApi.create(target, settings),
-      onSuccess: readAgain,
+      // Its address shows at once: nobody sees it again.
+      onSuccess: () => void readAgain(),
     }),
     update: useCachedMutation({
       mutationFn: ({ id, settings }: WebhookUpdate) => topicWebhooksApi.update(target, id, settings),

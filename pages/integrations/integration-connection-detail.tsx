@@ -34,7 +34,7 @@ type Work = 'tools' | 'name' | 'disconnect'
 
 /** With the changed tools blocked or allowed, and nothing else touched. */
 const withBlocked = (
-  known: readonly string[] | undefined,
+  known: readonly string[] | null | undefined,
   ids: readonly string[],
   isBlocked: boolean,
 ): string[] => {
@@ -181,7 +181,7 @@ export function IntegrationConnectionDetail({ page, record: opened }: Integratio
         <ToolPermissionList
           tools={detail.data.tools.map((tool) => ({
             id: tool.integration_action_id,
-            name: formatToolName(tool.name),
+            name: formatToolName(tool.name || tool.integration_action_id),
             description: tool.description,
             access: tool.permission as ToolAccess | undefined,
             value: tool.disabled,

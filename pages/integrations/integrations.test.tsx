@@ -88,6 +88,7 @@ const DETAIL = {
   tools: [
     { ...TOOL, integration_action_id: 'a', name: 'send_mail', disabled: true },
     { ...TOOL, integration_action_id: 'b', name: 'delete_mail', disabled: false },
+    { ...TOOL, integration_action_id: 'nameless', name: null, disabled: false },
   ],
   disabled_action_ids: ['a'],
   shares: [],
@@ -119,7 +120,7 @@ it('sends only the tools that change, and goes back to the list when a connectio
 
 it('lets others ask for a connection, and shows what is shared without its settings', async () => {
   const { written } = show({
-    'GET /integrations': [record('Theirs', 'none'), record('Ours', 'shared')],
+    'GET /integrations': [record('Theirs', 'none'), record('Ours', 'shared', { disabled_action_ids: null })],
     'GET /integrations/Ours': DETAIL,
   })
   fireEvent.click(await screen.findByRole('button', { name: 'View all connected apps' }))

@@ -3,6 +3,7 @@ import { act, cleanup, fireEvent, screen, waitFor } from '@testing-library/react
 import { useLayoutEffect } from 'react'
 import { afterEach, expect, it, vi } from 'vitest'
 import { completeMcpOAuth } from '@/core/data/mcp'
+import { mcpServersApi } from '@/core/endpoints/mcp-servers'
 import { PermissionsProvider } from '@/core/permissions'
 import { queryClient } from '@/core/query/query-cache'
 import type { McpServerConfig } from '@/core/records'
@@ -152,6 +153,19 @@ it('waits in the editor for a sign-in, which can be begun again with what was ty
   await waitFor(() => expect(written().at(-1)).toBe('POST /mcp-servers/crm-id/oauth/start'))
   await settled()
   list = [server('crm', { oauth: { connected: true, source: 'own' } })]
+  await completeMcpOAuth('state', 'code', '')
+  await waitFor(() => expect(screen.queryByRole('dialog')).toBeNull())
+})
+
+it('notices a sign-in that ends sooner than the servers are read again', async () => {
+  openPopUp()
+  await show({ 'POST /mcp-servers/oauth/start': { authorize_url: 'https://sign-in.example/' } })
+  act(() => mcp.addConnection())
+  type('Name', 'crm')
+  type('Server URL', 'https://crm.example/mcp')
+  const list = vi.spyOn(mcpServersApi, 'list').mockReturnValue(new Promise(() => {}))
+  press('Connect')
+  await waitFor(() => expect(list).toHaveBeenCalled())
   await completeMcpOAuth('state', 'code', '')
   await waitFor(() => expect(screen.queryByRole('dialog')).toBeNull())
 })

@@ -69,12 +69,14 @@ it('links a Slack user only when asked to, and again after a failure', async () 
   expect(screen.getByRole('link', { name: 'Close' })).toBeTruthy()
 })
 
-it('is installed from the desktop in the system browser', async () => {
+const INSTALL_URL = 'https://slack.example/install'
+
+it.each([{ install_url: INSTALL_URL }, INSTALL_URL])('opens %j in the system browser', async (answer) => {
   const openExternal = vi.fn(() => Promise.resolve())
   vi.stubGlobal('desktopBridge', { openExternal })
-  playBackend({ 'GET /slack/install?client=desktop': { install_url: 'https://slack.example/install' } })
+  playBackend({ 'GET /slack/install?client=desktop': answer })
   await showPage(useSlack).value().install()
-  expect(openExternal).toHaveBeenCalledWith('https://slack.example/install')
+  expect(openExternal).toHaveBeenCalledWith(INSTALL_URL)
 })
 
 it('is offered to nobody who may not install it', async () => {

@@ -64,7 +64,7 @@ export function useIntegrationsPage() {
 
   const connect = useIntegrationConnect({
     takenNames: [
-      ...records.map(({ label, provider }) => label || provider),
+      ...records.map(({ label, provider }) => label || provider || ''),
       ...mcp.list.map(({ name }) => name),
     ],
     onConnected: () => void mine.refetch(),

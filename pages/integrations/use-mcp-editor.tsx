@@ -90,14 +90,16 @@ export function useMcpEditor(operations: McpOperations) {
       await testAndSave(known, server, true)
       return
     }
+    // From now on: whoever is signed in there already comes back at once.
+    setSigningIn(true)
     const hasBegun = await signIn(async () => {
       if (!known) return servers.startNewOAuth(name, config)
       const { id } = await saveAndTrust(known, server)
       return servers.startOAuth(id)
     })
-    if (!hasBegun) return
-    setSigningIn(true)
-    if (!edited.id) setBegun(name)
+    // An earlier sign-in may still go on.
+    if (!hasBegun) setSigningIn(signingIn)
+    else if (!edited.id) setBegun(name)
   }
 
   const takenNames = all.filter(({ id, name }) => id !== draft?.id && name !== begun).map(({ name }) => name)

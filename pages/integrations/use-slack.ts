@@ -13,9 +13,10 @@ export function useSlack() {
     queryFn: slackApi.getStatus,
   })
   const install = async () => {
-    const { install_url } = await slackApi.getInstallUrl()
-    if (isDesktopApp()) await openInSystemBrowser(install_url)
-    else window.location.assign(install_url)
+    const url = await slackApi.getInstallUrl()
+    if (!URL.canParse(url)) throw new Error('Failed to start Slack install')
+    if (isDesktopApp()) await openInSystemBrowser(url)
+    else window.location.assign(url)
   }
   const disconnect = async () => {
     await slackApi.disconnect()

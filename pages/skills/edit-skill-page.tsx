@@ -41,7 +41,7 @@ function Editing({ slug }: { slug: string | undefined }) {
         <Spinner /> Loading skill files...
       </div>
     )
-  if (!slug || skill.failure)
+  if (!slug || !skill.isRead)
     return (
       <div className={`${narrowPageContentClass} flex flex-col gap-5`}>
         <Button

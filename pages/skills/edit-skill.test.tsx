@@ -77,6 +77,12 @@ test('unsaved words outlast the page, a late answer and a refused save', async (
   expect(texts()['SKILL.md']).toBe('theirs')
 })
 
+test('a skill of which the service answers nothing is no empty one to write into', async () => {
+  vi.mocked(workspaceSkillsApi.getFiles).mockResolvedValue(null)
+  const { value } = showPage(() => useSkillEditing('custom/a'))
+  await waitFor(() => expect(value()).toMatchObject({ isLoading: false, isRead: false }))
+})
+
 test('a new file that is deleted again, or a text typed back, is no change', () => {
   const saved = filesOf({ 'SKILL.md': 'one' })
   const changes = new Map([

@@ -2,7 +2,7 @@
 import type { WorkspaceSkill } from '@/core/records'
 
 /** Nobody in the workspace can change those; they can only be forked. */
-export const isBuiltInSkill = ({ source = 'builtin' }: WorkspaceSkill): boolean => source === 'builtin'
+export const isBuiltInSkill = ({ source }: WorkspaceSkill): boolean => (source ?? 'builtin') === 'builtin'
 
 const byName = (a: WorkspaceSkill, b: WorkspaceSkill): number => a.name.localeCompare(b.name)
 

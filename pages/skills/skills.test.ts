@@ -1,4 +1,5 @@
-import { expect, it } from 'vitest'
+// @vitest-environment happy-dom
+import { expect, it, vi } from 'vitest'
 import {
   findSkillBySlug,
   formatSkillName,
@@ -7,8 +8,11 @@ import {
   skillSlugFromParams,
   skillSlugFromPath,
 } from '@/core/skill-paths'
+import { playBackend } from '@/workspace/testing'
 import { bundledSkillsCatalog } from './built-in-skills'
 import { buildSkillFileTree, type SkillFileNode, skillNameFromFrontMatter } from './skill-files'
+import { findSkills } from './skill-library'
+import { listSkillsWithFallback } from './skills-list'
 
 it('finds its way between slugs and paths', () => {
   expect(skillEditPath('marketing/ads')).toBe('/skills/marketing/ads/edit')
@@ -54,6 +58,20 @@ it('orders the files of a skill', () => {
     'references/b.md',
     'notes.md',
   ])
+})
+
+it('lists skills of which the service tells little more than the slug', async () => {
+  playBackend({
+    'GET /workspace-skills': {
+      items: [
+        { slug: 'custom/notes', name: null, source: 'custom' },
+        { slug: 'ads', source: null },
+      ],
+    },
+  })
+  const { custom, builtIn } = findSkills((await listSkillsWithFallback()).items, '')
+  expect([custom, builtIn].map((found) => found.map(({ name }) => name))).toEqual([['notes'], ['ads']])
+  vi.unstubAllGlobals()
 })
 
 it('has built-in skills that explain themselves and point only at each other', () => {

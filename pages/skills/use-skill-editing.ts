@@ -60,9 +60,10 @@ export function useSkillEditing(slug: string | undefined) {
   }
 
   return {
-    isLoading: slug !== undefined && !data && !error,
-    /** None of them could be read. */
-    failure: data ? undefined : error,
+    isLoading: slug !== undefined && data === undefined && !error,
+    /** Some of what was read can be shown, whatever a later reading came to. */
+    isRead: Boolean(data),
+    failure: error,
     isEditable: data?.editable !== false,
     saved,
     files,

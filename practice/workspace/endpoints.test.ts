@@ -420,7 +420,7 @@ describe('connections', () => {
       trusted: false,
     })
 
-    const { install_url } = await slackApi.getInstallUrl()
+    const install_url = await slackApi.getInstallUrl()
     const installed = await comeBack(install_url)
     await slackApi.completeInstall(installed.get('code')!, installed.get('state')!)
     expect(await slackApi.getStatus()).toMatchObject({ connected: true })

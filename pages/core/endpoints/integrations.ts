@@ -8,7 +8,7 @@ export interface IntegrationRecord {
   relationship: 'owner' | 'admin' | 'shared' | 'shared_via_group' | 'none'
   owner?: { id: string; name?: string | null } | null
   access_request_status?: string | null
-  disabled_action_ids?: string[]
+  disabled_action_ids?: string[] | null
 }
 
 export interface IntegrationDetail {

@@ -1,9 +1,14 @@
 import type { WorkspaceSkill } from '../records'
-import { at, del, free, get, listBelow, post, put } from './request'
+import { at, del, free, get, listBelow, post, put, type Sparse } from './request'
 
 export interface WorkspaceSkillFile {
   path: string
   content: string
+}
+
+interface SkillFiles {
+  files: WorkspaceSkillFile[]
+  editable: boolean
 }
 
 export interface NewSkill {
@@ -16,7 +21,14 @@ export interface NewSkill {
 export type SkillChanges = { files: WorkspaceSkillFile[] } | { description: string; content: string }
 
 export const workspaceSkillsApi = {
-  list: () => get<WorkspaceSkill[]>(at`/workspace-skills`).then(listBelow('items')),
+  list: async () => {
+    const { items, ...facts } = listBelow('items')(await get<WorkspaceSkill[] | null>(at`/workspace-skills`))
+    // One without a name is called by the end of its slug.
+    return {
+      ...facts,
+      items: items.map((skill) => ({ ...skill, name: skill.name || skill.slug.split('/').at(-1)! })),
+    }
+  },
   create: (skill: NewSkill) => post<WorkspaceSkill>(at`/workspace-skills`, skill),
   fork: (slug: string, copy: Pick<NewSkill, 'name' | 'category'>) =>
     post<WorkspaceSkill>(at`/workspace-skills/${free(slug)}/fork`, copy),
@@ -24,6 +36,13 @@ export const workspaceSkillsApi = {
     put<WorkspaceSkill>(at`/workspace-skills/${free(slug)}`, changes),
   remove: (slug: string) => del(at`/workspace-skills/${free(slug)}`),
   getContent: (slug: string) => get<{ content: string }>(at`/workspace-skills/${free(slug)}/content`),
-  getFiles: (slug: string) =>
-    get<{ files: WorkspaceSkillFile[]; editable: boolean }>(at`/workspace-skills/${free(slug)}/files`),
+  getFiles: async (slug: string) => {
+    const answer = await get<Sparse<SkillFiles> | null>(at`/workspace-skills/${free(slug)}/files`)
+    return (
+      answer && {
+        editable: answer.editable !== false,
+        files: (answer.files ?? []).map(({ path, content }) => ({ path, content: content ?? '' })),
+      }
+    )
+  },
 }

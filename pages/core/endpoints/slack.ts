@@ -13,7 +13,11 @@ export interface SlackLinkInfo {
 }
 
 export const slackApi = {
-  getInstallUrl: () => get<{ install_url: string }>(at`/slack/install`, clientMarker()),
+  getInstallUrl: async () => {
+    // Some services answer the bare address.
+    const answer = await get<{ install_url: string } | string>(at`/slack/install`, clientMarker())
+    return typeof answer === 'string' ? answer : answer.install_url
+  },
   getStatus: () => get<SlackStatus>(at`/slack/status`),
   disconnect: () => del(at`/slack`),
   completeInstall: (code: string, state: string) => post(at`/slack/oauth/complete`, { code, state }),

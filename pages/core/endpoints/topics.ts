@@ -1,6 +1,6 @@
 import type { Topic, TopicNotificationPref } from '../records'
 import { soundTopic } from '../sound-records'
-import { at, del, get, patch, post, put } from './request'
+import { at, del, get, listBelow, patch, post, put } from './request'
 
 export interface NewTopic {
   title: string
@@ -48,10 +48,10 @@ export interface TopicWebhook {
 
 export const topicWebhooksApi = {
   list: async (topic: TopicRef) =>
-    (await get<{ webhooks: TopicWebhook[] }>(at`/topics/${topic.id}/webhooks`)).webhooks,
+    listBelow('webhooks')(await get<TopicWebhook[] | null>(at`/topics/${topic.id}/webhooks`)).webhooks,
   create: (topic: TopicRef, webhook: Record<string, unknown>) =>
     post<TopicWebhook & { url: string }>(at`/topics/${topic.id}/webhooks`, webhook),
-  update: async (topic: TopicRef, webhookId: string, settings: Record<string, unknown>) =>
-    (await patch<{ webhook: TopicWebhook }>(at`/topics/${topic.id}/webhooks/${webhookId}`, settings)).webhook,
+  update: (topic: TopicRef, webhookId: string, settings: Record<string, unknown>) =>
+    patch<{ webhook: TopicWebhook }>(at`/topics/${topic.id}/webhooks/${webhookId}`, settings),
   remove: (topic: TopicRef, webhookId: string) => del(at`/topics/${topic.id}/webhooks/${webhookId}`),
 }
