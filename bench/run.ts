@@ -1,4 +1,7 @@
-/** Compares speeds side by side in one run. Nothing fails by a slow machine: the ratios are for reading. */
+/**
+ * Compares speeds side by side in one run, on a quiet machine. Ends with an error when a figure is over its limit.
+ * A word names the measures to take, as in `npm run bench -- flow`.
+ */
 import { agentClickRatio } from './agent-click'
 import { agentEventRatio } from './agent-events'
 import { answerStreamRatio, longestAnswerTask } from './answer-stream'
@@ -61,5 +64,10 @@ const wanted = process.argv[2]?.toLowerCase() ?? ''
 for (const [what, limit, measure] of measures) {
   if (!what.toLowerCase().includes(wanted)) continue
   const measured = await measure()
-  console.log(`${what.padEnd(60)} ${measured.toFixed(2).padStart(7)}  (at most ${limit})`)
+  // Not a number is no good figure either.
+  const isGood = measured <= limit
+  if (!isGood) process.exitCode = 1
+  console.log(
+    `${isGood ? ' ' : '✗'} ${what.padEnd(62)} ${measured.toFixed(2).padStart(7)}  (at most ${limit})`,
+  )
 }
