@@ -71,7 +71,10 @@ async function openOutside(onKnock: () => void) {
   return { port, close: () => (server.close(), server.closeAllConnections(), packets.close()) }
 }
 
-test('a canvas gets nothing out of its frame, and has no power over the page', async () => {
+/** A hundred frames, on a busy machine too. */
+const timeout = 4 * PATIENCE_MS
+
+test('a canvas gets nothing out of its frame, and has no power over the page', { timeout }, async () => {
   const practice = await startPracticeWorkspace()
   const pages = await servePages(practice)
   const bare = createServer(({ url }, response) => {

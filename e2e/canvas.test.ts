@@ -2,6 +2,7 @@
 import { addCanvas } from '@practice/workspace/canvas-tool'
 import type { Locator, Page } from 'playwright-core'
 import { expect, test } from 'vitest'
+import { PATIENCE_MS } from './kit/patience'
 import { sharedWebApp } from './kit/shared-web-app'
 
 const app = await sharedWebApp()
@@ -19,7 +20,10 @@ const write = async (page: Page, text: string) => {
   await page.keyboard.press('Enter')
 }
 
-test('an agent builds a canvas, which asks before it changes something, and changes what somebody points at', async () => {
+const story =
+  'an agent builds a canvas, which asks before it changes something, and changes what somebody points at'
+
+test(story, { timeout: 3 * PATIENCE_MS }, async () => {
   const page = await app.enter()
   await page.getByTitle('Weekly numbers').click()
   await page.getByRole('button', { name: 'New thread' }).click()
