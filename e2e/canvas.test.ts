@@ -20,35 +20,39 @@ const write = async (page: Page, text: string) => {
   await page.keyboard.press('Enter')
 }
 
-const story =
-  'an agent builds a canvas, which asks before it changes something, and changes what somebody points at'
+/** It walks a long way, on a busy machine too. */
+const timeout = 3 * PATIENCE_MS
 
-test(story, { timeout: 3 * PATIENCE_MS }, async () => {
-  const page = await app.enter()
-  await page.getByTitle('Weekly numbers').click()
-  await page.getByRole('button', { name: 'New thread' }).click()
-  await write(page, "Build a canvas of the week's numbers")
-  await page.getByRole('button', { name: "This week's orders" }).first().click()
-  await page.getByRole('button', { name: 'Allow', exact: true }).click()
+test(
+  'an agent builds a canvas that asks before it acts, and changes what is pointed at',
+  { timeout },
+  async () => {
+    const page = await app.enter()
+    await page.getByTitle('Weekly numbers').click()
+    await page.getByRole('button', { name: 'New thread' }).click()
+    await write(page, "Build a canvas of the week's numbers")
+    await page.getByRole('button', { name: "This week's orders" }).first().click()
+    await page.getByRole('button', { name: 'Allow', exact: true }).click()
 
-  const element = page.getByTitle("This week's orders", { exact: true }).locator('visible=true').last()
-  const canvas = page.locator('iframe').contentFrame()
-  await canvas.getByText('1,284').waitFor()
-  await pointAt(page, element)
-  await canvas.getByLabel('Orders on Monday').fill('250')
-  await canvas.getByRole('button', { name: 'Save' }).click()
-  await page.getByRole('button', { name: 'Confirm' }).click()
-  await canvas.getByText('1,331').waitFor()
+    const element = page.getByTitle("This week's orders", { exact: true }).locator('visible=true').last()
+    const canvas = page.locator('iframe').contentFrame()
+    await canvas.getByText('1,284').waitFor()
+    await pointAt(page, element)
+    await canvas.getByLabel('Orders on Monday').fill('250')
+    await canvas.getByRole('button', { name: 'Save' }).click()
+    await page.getByRole('button', { name: 'Confirm' }).click()
+    await canvas.getByText('1,331').waitFor()
 
-  await page.getByRole('button', { name: 'Edit mode' }).click()
-  await canvas.locator('orvel-pick-marks').waitFor({ state: 'attached' })
-  await canvas.getByRole('heading', { name: "This week's orders" }).click()
-  await canvas.getByRole('button', { name: 'Ask agent' }).click()
-  await page.getByText(/^Selected h1 · app.jsx:\d+ · v1$/).waitFor()
-  await write(page, 'Call it “Orders, day by day”')
-  await page.getByRole('img', { name: 'The selected element' }).waitFor()
-  await expect.poll(() => canvas.getByRole('heading').first().textContent()).toBe('Orders, day by day')
-})
+    await page.getByRole('button', { name: 'Edit mode' }).click()
+    await canvas.locator('orvel-pick-marks').waitFor({ state: 'attached' })
+    await canvas.getByRole('heading', { name: "This week's orders" }).click()
+    await canvas.getByRole('button', { name: 'Ask agent' }).click()
+    await page.getByText(/^Selected h1 · app.jsx:\d+ · v1$/).waitFor()
+    await write(page, 'Call it “Orders, day by day”')
+    await page.getByRole('img', { name: 'The selected element' }).waitFor()
+    await expect.poll(() => canvas.getByRole('heading').first().textContent()).toBe('Orders, day by day')
+  },
+)
 
 /** Opens a canvas of this script. */
 async function openHostileCanvas(script: string) {
