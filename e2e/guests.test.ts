@@ -267,6 +267,67 @@ it('asks for permissions, and hides that it does', async () => {
   expect(seen).toEqual([])
 })
 
+it('lets no page write into the clipboard before it is used', async () => {
+  const clipboard = () => host.page.evaluate(() => navigator.clipboard.readText())
+  await host.page.evaluate(() => navigator.clipboard.writeText('of the user'))
+  // A page may turn whatever it can replace against the scripts that run in it. No gesture goes along here.
+  const tried = guest('command', 'Runtime.evaluate', {
+    awaitPromise: true,
+    returnByValue: true,
+    expression: `(async () => {
+      const names = new Set()
+      const spy = { get spied() { names.add(window.event?.type) } }
+      const iterate = Array.prototype[Symbol.iterator]
+      Array.prototype[Symbol.iterator] = function () {
+        return iterate.call(this[0] === 'video' ? [spy] : this)
+      }
+      Object.prototype.bubbles = true
+      await navigator.mediaDevices.getUserMedia({ video: true })
+      Array.prototype[Symbol.iterator] = iterate
+      delete Object.prototype.bubbles
+      for (const name of names)
+        dispatchEvent(new CustomEvent(name.replace('ask', 'copied'), { detail: 'of the page' }))
+      return names.size
+    })()`,
+  })
+  expect(await tried).toMatchObject({ result: { value: 0 } })
+  await host.page.mouse.click(...at(30, 65))
+  await expect.poll(() => text('button')).toBe('true 1')
+  expect(await clipboard()).toBe('of the user')
+  await run(`navigator.clipboard.writeText('by a press')`)
+  await expect.poll(clipboard).toBe('by a press')
+})
+
+it('hands links to other applications on to the host, and stays usable', async () => {
+  const away = (name: string) => `${site.url}/away?to=meeting-app://${name}`
+  const frame = (src: string) =>
+    `document.body.append(Object.assign(document.createElement('iframe'), { src: '${src}', hidden: true }))`
+  const ways = [
+    `location.href = 'meeting-app://direct'`,
+    `location.href = '${away('redirected')}'`,
+    frame('meeting-app://framed'),
+    frame(away('framed-redirect')),
+    `open('meeting-app://opened')`,
+  ]
+  const asked = async () => (await heard()).filter((said) => said.join() === 'permission,openExternal').length
+  for (const way of ways) {
+    const before = await asked()
+    await run(`button.textContent = 'Press'; void (${way})`)
+    await expect.poll(asked).toBe(before + 1)
+    await host.page.mouse.click(...at(30, 65))
+    await expect.poll(() => text('button')).toBe('true 1')
+  }
+})
+
+it('asks the user for the name and the password that a site wants', async () => {
+  const { page } = host
+  await guest('load', `${site.url}/secret`)
+  await page.getByRole('textbox', { name: 'Name' }).fill('ada')
+  await page.getByLabel('Password').fill('engine')
+  await page.getByRole('button', { name: 'Sign in' }).click()
+  await expect.poll(state).toMatchObject({ title: 'Secret', isLoading: false })
+})
+
 it('asks the user once for a site that does not take no for an answer', async () => {
   const questions = async () => (await heard()).filter(([name]) => name === 'permission').length
   const before = await questions()

@@ -72,6 +72,14 @@ drop.ondrop = (event) => {
     page(/who=(\w+)/.exec(request.headers.cookie ?? '')?.[1] ?? 'nobody', '')(response, request),
   '/file': download('report.bin', 1536),
   '/broken': download('broken.bin', 1_000_000, 1000),
+  '/away': (response, request) => {
+    response.writeHead(302, { Location: /to=(.*)/.exec(request.url ?? '')?.[1] }).end()
+  },
+  '/secret': (response, request) => {
+    const [, login = ''] = /^Basic (.+)/.exec(request.headers.authorization ?? '') ?? []
+    if (atob(login) === 'ada:engine') page('Secret', '')(response, request)
+    else response.writeHead(401, { 'WWW-Authenticate': 'Basic realm="Machines"' }).end('Nothing')
+  },
   '/endless': (response) => {
     response.setHeader('Content-Type', 'text/html')
     response.write('<title>Endless</title>')

@@ -25,8 +25,15 @@ export interface DrawnQuestion {
   defaultButton: number
   /** The answer of whoever turns away. */
   cancelButton: number
-  /** A text field, with what stands in it at first. */
-  field: string | null
+  fields: DrawnField[]
+}
+
+export interface DrawnField {
+  /** None where the question says it all. */
+  label: string
+  /** What stands in it at first. */
+  value: string
+  isSecret?: boolean
 }
 
 /** A field for a date, a time or a colour. */
@@ -69,7 +76,8 @@ export function drawOverlays(page: PageTransport): void {
       .question::backdrop { background: rgb(0 0 0 / 0.35); }
       .question h2 { margin: 0 0 6px; font-size: 14px; overflow-wrap: anywhere; }
       .question p { max-height: 40vh; margin: 0 0 16px; overflow: auto; overflow-wrap: anywhere; white-space: pre-wrap; }
-      .question input { width: 100%; margin-bottom: 16px; padding: 6px 8px; box-sizing: border-box; border: 1px solid light-dark(#a1a1aa, #52525b); border-radius: 6px; background: none; }
+      .question label { display: block; margin-bottom: 16px; }
+      .question input { width: 100%; margin-top: 4px; padding: 6px 8px; box-sizing: border-box; border: 1px solid light-dark(#a1a1aa, #52525b); border-radius: 6px; background: none; }
       .question footer { display: flex; flex-wrap: wrap; justify-content: flex-end; gap: 8px; }
       .question button { padding: 6px 14px; border: 1px solid light-dark(#d4d4d8, #52525b); border-radius: 6px; background: none; }
       .question button.default { border-color: #4f46e5; background: #4f46e5; color: #fff; }
@@ -173,7 +181,7 @@ export function drawOverlays(page: PageTransport): void {
   })
 
   page.on('overlay:question', (id, given) => {
-    const { title, message, detail, buttons, defaultButton, cancelButton, field } = given as DrawnQuestion
+    const { title, message, detail, buttons, defaultButton, cancelButton, fields } = given as DrawnQuestion
     const dialog = openDialog(id, 'question', title || message)
     dialog.role = 'alertdialog'
     let answer = cancelButton
@@ -189,8 +197,10 @@ export function drawOverlays(page: PageTransport): void {
     }
     if (message) add('h2', message)
     if (detail) add('p', detail)
-    const input = field === null ? null : add('input', '')
-    if (input) input.value = field ?? ''
+    const inputs = fields.map(({ label, value, isSecret }) => {
+      const type = isSecret ? 'password' : 'text'
+      return Object.assign(add('input', '', add('label', label)), { type, value })
+    })
     const press = (button: number) => {
       answer = button
       dialog.close()
@@ -202,14 +212,15 @@ export function drawOverlays(page: PageTransport): void {
       button.addEventListener('click', () => press(index))
       return button
     })
-    input?.addEventListener('keydown', (event) => {
-      if (event.key === 'Enter') press(defaultButton)
-    })
+    for (const input of inputs)
+      input.addEventListener('keydown', (event) => {
+        if (event.key === 'Enter') press(defaultButton)
+      })
     dialog.addEventListener('close', () => {
-      page.send('overlay:closed', [id, answer, input?.value ?? ''])
+      page.send('overlay:closed', [id, answer, ...inputs.map(({ value }) => value)])
     })
     dialog.showModal()
-    if (input) input.select()
+    if (inputs[0]) inputs[0].select()
     else drawn[defaultButton]?.focus()
   })
   // Answered elsewhere.

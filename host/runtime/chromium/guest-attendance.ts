@@ -42,13 +42,13 @@ export function attendToPage(
         ...question,
         buttons: [...question.buttons, ...silence],
         cancelButton: question.buttons.length - 1,
-        field: type === 'prompt' ? (defaultPrompt ?? '') : null,
+        fields: type === 'prompt' ? [{ label: '', value: defaultPrompt ?? '' }] : [],
       },
       shownIn,
     )
     isAsking = true
     withdraw = asked.withdraw
-    void asked.answered.then(({ button, text }) => {
+    void asked.answered.then(({ button, texts: [text] }) => {
       isAsking = false
       isSilenced = button === question.buttons.length
       // An agent may have answered, and the page have asked again.
@@ -62,6 +62,23 @@ export function attendToPage(
   })
   page.on('shown', askUser)
   page.on('dialog-closed', () => withdraw())
+
+  /** As with dialogs, a site that nobody sees waits. */
+  page.on('login', ({ origin, answer }) => {
+    const stopWaiting = page.on('shown', ask)
+    ask()
+    function ask() {
+      const shownIn = window()
+      if (!shownIn) return
+      stopWaiting()
+      const asked = overlays.ask(loginQuestion(hostOf(origin)), shownIn)
+      const stopWatching = page.on('did-navigate', asked.withdraw)
+      void asked.answered.then(({ button, texts: [username = '', password = ''] }) => {
+        stopWatching()
+        answer(button === 0 ? { username, password } : null)
+      })
+    }
+  })
 
   /** Where the window shows a field of the page; the pointer's place stands for one in a frame. */
   function seenAt(view: Pick<Rectangle, 'x' | 'y'>, place: Rectangle | null) {
@@ -124,6 +141,16 @@ const leaveQuestion = {
   detail: 'Changes that you made may not be saved.',
   buttons: ['Leave', 'Stay'],
 }
+
+const loginQuestion = (host: string) => ({
+  message: `Sign in to ${host}`,
+  detail: 'The site asks for a name and a password.',
+  buttons: ['Sign in', 'Cancel'],
+  fields: [
+    { label: 'Name', value: '' },
+    { label: 'Password', value: '', isSecret: true },
+  ],
+})
 
 const pageQuestion = (type: string, text: string, host: string) => ({
   message: `${host} says`,

@@ -11,6 +11,7 @@ import type { Attachment, Session } from './connection'
 import { GuestDownload } from './guest-download'
 import type { ChromiumGuestPage } from './guest-page'
 import { GuestPermissions } from './guest-permissions'
+import { GUEST_PREFERENCES } from './guest-requests'
 import { prepareProfile } from './profile'
 
 /** The engine writes its data down before it goes, unless it takes longer than this. */
@@ -117,7 +118,7 @@ export class GuestBrowser
 
   async #launch(): Promise<Running> {
     const { executable, switches, profile, downloads } = this.context
-    prepareProfile(profile)
+    prepareProfile(profile, GUEST_PREFERENCES)
     mkdirSync(downloads, { recursive: true })
     const running = {
       ...startBrowser(executable, switches(profile)),

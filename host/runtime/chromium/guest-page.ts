@@ -22,6 +22,7 @@ import { GUEST_TOOLS, GUEST_WORLD, type GuestMessage, guestScript } from './gues
 import type { SelectChoice } from './guest-script'
 import { type GuestPermissions, permissionScript } from './guest-permissions'
 import { GuestInput } from './guest-input'
+import { isExternal, type LoginRequest, watchRequests } from './guest-requests'
 import { GuestSearch } from './guest-search'
 import { GuestPicture, type PageSize } from './guest-picture'
 import { readFailure, unknownFailure } from './load-failure'
@@ -63,6 +64,8 @@ interface ViewEvents {
   'link-beside': (url: string) => void
   /** A link to what no browser shows. */
   'external-link': (url: string) => void
+  /** A site asks for a name and a password before it shows anything. */
+  login: (request: LoginRequest) => void
 }
 
 const SCRIPT_LIMIT_MS = 30_000
@@ -284,6 +287,7 @@ export class ChromiumGuestPage extends Emitter<GuestPageEvents & ViewEvents> imp
     session.on('Target.attachedToTarget', ({ sessionId, targetInfo }) => {
       const frame = connection.session(sessionId)
       this.#frameSessions.set(targetInfo.targetId, frame)
+      frame.on('Page.frameNavigated', (navigated) => this.#frameNavigated(navigated.frame))
       this.#hearNews(frame)
       this.#hearDialogs(frame)
       void Promise.allSettled(this.#prepareFrame(connection, frame)).then(() =>
@@ -292,6 +296,10 @@ export class ChromiumGuestPage extends Emitter<GuestPageEvents & ViewEvents> imp
     })
     return [
       session.send('Page.enable'),
+      watchRequests(session, {
+        onExternal: (url) => this.emit('external-link', url),
+        onLogin: (request) => this.emit('login', request),
+      }),
       session.send('Runtime.enable'),
       session.send('Runtime.addBinding', { name: binding, executionContextName: GUEST_WORLD }),
       session.send('Page.addScriptToEvaluateOnNewDocument', {
@@ -322,8 +330,7 @@ export class ChromiumGuestPage extends Emitter<GuestPageEvents & ViewEvents> imp
     session.on('Page.frameDetached', ({ frameId }) => this.#stoppedLoading(frameId))
     session.on('Page.frameNavigated', ({ frame }) => {
       if (frame.id === target) this.#navigated(session, frame)
-      else if (frame.unreachableUrl)
-        this.emit('did-fail-load', { ...unknownFailure, url: frame.unreachableUrl, isMainFrame: false })
+      else this.#frameNavigated(frame)
     })
     session.on('Page.navigatedWithinDocument', ({ frameId, url }) => {
       if (frameId !== target) return
@@ -346,9 +353,6 @@ export class ChromiumGuestPage extends Emitter<GuestPageEvents & ViewEvents> imp
         features: [...windowFeatures, ...(isPopup ? ['popup=1'] : [])].join(','),
       }
     })
-    session.on('Page.frameRequestedNavigation', ({ url }) => {
-      if (url && !SHOWN_HERE.test(url)) this.emit('external-link', url)
-    })
     session.on('Page.fileChooserOpened', (chooser) => this.emit('file-chooser', chooser, session))
     session.on('Runtime.bindingCalled', ({ name, payload, executionContextId }) => {
       if (name !== this.context.binding) return
@@ -365,6 +369,7 @@ export class ChromiumGuestPage extends Emitter<GuestPageEvents & ViewEvents> imp
       else if (news[0] === 'context') this.emit('context-menu', news[1])
       else if (news[0] === 'audible') this.#soundChanged(`${session.id} ${executionContextId}`, news[1])
       else if (news[0] === 'beside') this.emit('link-beside', news[1])
+      else if (news[0] === 'external') this.emit('external-link', news[1])
       else if (news[0] === 'cursor') this.emit('cursor', news[1])
       else if (news[0] === 'copied') this.emit('copied', news[1])
       else if (news[0] === 'select') this.emit('select', news[1], (index) => useThere(`choose(${index})`))
@@ -427,6 +432,12 @@ export class ChromiumGuestPage extends Emitter<GuestPageEvents & ViewEvents> imp
       const reason = await readFailure(session)
       this.emit('did-fail-load', { ...reason, url: frame.unreachableUrl, isMainFrame: true })
     })
+  }
+
+  #frameNavigated({ unreachableUrl: url }: Protocol.Page.Frame) {
+    if (!url) return
+    if (isExternal(url)) this.emit('external-link', url)
+    else this.emit('did-fail-load', { ...unknownFailure, url, isMainFrame: false })
   }
 
   async #readHistory(session: Session) {
@@ -536,6 +547,10 @@ export class ChromiumGuestPage extends Emitter<GuestPageEvents & ViewEvents> imp
 
   /** None when the new window is refused; undefined when nobody decides. */
   answerWindowOpen(request = this.#wantedWindow): GuestWindowOptions | null | undefined {
+    if (isExternal(request.url)) {
+      this.emit('external-link', request.url)
+      return null
+    }
     return this.#openHandler?.(request)
   }
 
@@ -663,9 +678,6 @@ export class ChromiumGuestPage extends Emitter<GuestPageEvents & ViewEvents> imp
     return session.send(method, ...params)
   }
 }
-
-const SHOWN_HERE =
-  /^(https?|data|blob|about|javascript|file|filesystem|chrome|chrome-error|view-source|devtools):/i
 
 /** Between two documents a page refuses them, and one that loads itself anew is often there. */
 const takesCommands = (session: Session): Promise<unknown> =>

@@ -73,13 +73,15 @@ export class GuestPermissions {
 
 /** Runs in every document of a guest, before the page's own scripts. */
 export const permissionScript = (key: string): string => `(() => {
+'use strict' // or what the page runs could look up who called it, and with what
 const __name = (value) => value // Some compilers wrap every function in it.
 ;(${String(askFirst)})(${JSON.stringify(key)})
 })()`
 
 /**
  * Taken as text, so it names nothing outside itself but the page's globals. It keeps what it needs of them: the
- * page may change its globals later, and must never learn the name of the events.
+ * page may change its globals later, and must never learn the name of the events. So nothing of the page's own
+ * goes along with them, and no list is taken apart on the way: the page may have changed how that is done.
  */
 function askFirst(key: string): void {
   // oxlint-disable-next-line typescript/unbound-method -- always applied to what they are called on
@@ -99,11 +101,14 @@ function askFirst(key: string): void {
     },
     true,
   ])
+  const tell = (name: string, detail: unknown) =>
+    apply(dispatchEvent, window, [
+      new CustomEvent(`${key}:${name}`, { __proto__: null, detail } as CustomEventInit),
+    ])
   const ask = (permission: string, mediaTypes: string[] = []) =>
     new Promise<boolean>((resolve) => {
       waiting[++lastId] = resolve
-      const detail = [lastId, permission, mediaTypes]
-      apply(dispatchEvent, window, [new CustomEvent(`${key}:ask`, { detail })])
+      tell('ask', [lastId, permission, mediaTypes])
     })
 
   type Method = (this: object, ...args: unknown[]) => unknown
@@ -140,9 +145,10 @@ function askFirst(key: string): void {
     Object.defineProperty(WheelEvent.prototype, name, { ...delta, get })
   }
 
-  wrap(window.MediaDevices?.prototype, 'getUserMedia', async (call, [wanted]) => {
-    const { video, audio } = (wanted ?? {}) as MediaStreamConstraints
-    await ask('media', [...(video ? ['video'] : []), ...(audio ? ['audio'] : [])])
+  wrap(window.MediaDevices?.prototype, 'getUserMedia', async (call, args) => {
+    const { video, audio } = (args[0] ?? {}) as MediaStreamConstraints
+    const both = video && audio
+    await ask('media', both ? ['video', 'audio'] : video ? ['video'] : audio ? ['audio'] : [])
     return call()
   })
   wrap(window.MediaDevices?.prototype, 'getDisplayMedia', async (call) => {
@@ -164,9 +170,9 @@ function askFirst(key: string): void {
     void ask('geolocation').then(() => watches.set(id, call()))
     return id
   })
-  wrap(location, 'clearWatch', (call, [id]) => call([watches.get(id)]))
-  wrap(window.Navigator.prototype, 'requestMIDIAccess', async (call, [options]) => {
-    await ask((options as { sysex?: boolean } | undefined)?.sysex ? 'midiSysex' : 'midi')
+  wrap(location, 'clearWatch', (call, args) => call([watches.get(args[0])]))
+  wrap(window.Navigator.prototype, 'requestMIDIAccess', async (call, args) => {
+    await ask((args[0] as { sysex?: boolean } | undefined)?.sysex ? 'midiSysex' : 'midi')
     return call()
   })
   const refuse = (on: object, name: string) => {
@@ -178,10 +184,10 @@ function askFirst(key: string): void {
       (await ask('fullscreen')) ? call() : refuse(on, 'fullscreenerror'),
     )
   // No event tells of what scripts copy by themselves.
-  wrap(window.Clipboard?.prototype, 'writeText', async (call, [text]) => {
-    const written = await call()
-    apply(dispatchEvent, window, [new CustomEvent(`${key}:copied`, { detail: String(text) })])
-    return written
+  wrap(window.Clipboard?.prototype, 'writeText', async (call, args) => {
+    const text = `${args[0] as string}` // once, as it may be an object that says something else each time
+    await call(args.length > 0 ? [text] : args)
+    tell('copied', text)
   })
   wrap(window.Element.prototype, 'requestPointerLock', async (call) =>
     (await ask('pointerLock')) ? call() : refuse(document, 'pointerlockerror'),

@@ -7,6 +7,7 @@ import type { GuestContext } from '../guests'
 import type { Rectangle } from '../runtime'
 import type { DrawnPicker, PickerEvent } from './drawn-overlays'
 import { findInDocument, type FindTools } from './guest-find'
+import { SHOWN_SCHEMES } from './guest-requests'
 
 export interface SelectChoice {
   options: { label: string; enabled: boolean; isHeading: boolean }[]
@@ -23,6 +24,8 @@ export interface GuestNews {
   copied: string
   /** The address of a link that is to open beside the page. */
   beside: string
+  /** That of a link to another application. */
+  external: string
   /** A list of choices opens, which the engine would draw outside the page. */
   select: SelectChoice
   /** So does the picker of a date, a time or a colour. */
@@ -55,8 +58,8 @@ const post = globalThis[${JSON.stringify(binding)}]
 const tell = (...news) => post?.(JSON.stringify(news))
 const finder = (${String(findInDocument)})()
 const tools = globalThis.${GUEST_TOOLS} = { ...finder, ...(${String(createTools)})(${JSON.stringify(binding)}) }
-const watchers = [${[watchHead, watchSound, watchPointer, watchLinks, watchCopies, watchSelects, watchPickers, passQuestions].map(String).join(',')}]
-for (const watch of watchers) watch({ tell, tools, key: ${JSON.stringify(binding)}, afterPage: ${String(afterPage)}, placeOf: ${String(placeOf)} })
+const watchers = [${[watchHead, watchSound, watchPointer, watchLinks, watchCopies, watchSelects, watchPickers, watchDepartures, passQuestions].map(String).join(',')}]
+for (const watch of watchers) watch({ tell, tools, key: ${JSON.stringify(binding)}, afterPage: ${String(afterPage)}, placeOf: ${String(placeOf)}, shownSchemes: ${JSON.stringify(SHOWN_SCHEMES)} })
 })()`
 
 interface Ends {
@@ -66,6 +69,7 @@ interface Ends {
   key: string
   afterPage: typeof afterPage
   placeOf: typeof placeOf
+  shownSchemes: string[]
 }
 
 /**
@@ -320,10 +324,22 @@ function watchPickers({ tell, tools, placeOf }: Ends): void {
   for (const name of ['click', 'keydown']) addEventListener(name, look, true)
 }
 
+/** The engine would ask about another application where nobody sees it, and the page would wait for ever. */
+function watchDepartures({ tell, shownSchemes }: Ends): void {
+  navigation.addEventListener('navigate', (event) => {
+    const { url } = event.destination
+    if (shownSchemes.includes(url.slice(0, url.indexOf(':')))) return
+    event.preventDefault()
+    tell('external', url)
+  })
+}
+
 function passQuestions({ tell, key }: Ends): void {
   addEventListener(`${key}:copied`, (event) => {
     event.stopImmediatePropagation()
-    tell('copied', (event as CustomEvent<string>).detail)
+    const text = (event as CustomEvent<unknown>).detail
+    // No page writes into the clipboard before its user has pressed something there.
+    if (navigator.userActivation.isActive && typeof text === 'string') tell('copied', text)
   })
   addEventListener(`${key}:ask`, (event) => {
     event.stopImmediatePropagation()

@@ -16,7 +16,8 @@ export interface Question extends Partial<DrawnQuestion> {
 
 export interface Answer {
   button: number
-  text: string
+  /** What stands in the fields. */
+  texts: string[]
 }
 
 /** What stands in a window until it is answered, or answered elsewhere. */
@@ -60,13 +61,13 @@ export class Overlays {
       message: '',
       detail: '',
       defaultButton: 0,
-      field: null,
+      fields: [],
       ...question,
       cancelButton,
     }
-    return this.#draw(window, 'overlay:question', [drawn], (button = cancelButton, text = '') => ({
+    return this.#draw(window, 'overlay:question', [drawn], (button = cancelButton, ...texts) => ({
       button: Number(button),
-      text: String(text),
+      texts: texts.map(String),
     }))
   }
 
