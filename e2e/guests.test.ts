@@ -223,6 +223,7 @@ it('has the host decide about new windows, and asks no site for a refused one', 
   await expect.poll(heard).toContainEqual(['window', request])
   await host.page.mouse.click(...at(30, 145), { button: 'middle' })
   await expect.poll(heard).toContainEqual(['window', { url: `${site.url}/linked`, features: '' }])
+  for (let count = 0; count < 9; count++) await run(`void open('/linked')`)
   await run(`void open('/linked', '', 'width=300')`)
   await expect.poll(() => invoke('state')).toMatchObject({ windows: 2 })
   await expect.poll(() => site.visits.filter((path) => path === '/linked')).toHaveLength(1)

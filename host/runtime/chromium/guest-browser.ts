@@ -17,6 +17,9 @@ import { prepareProfile } from './profile'
 /** The engine writes its data down before it goes, unless it takes longer than this. */
 const END_LIMIT_MS = 5_000
 
+/** A page that has asked for nothing until then has nothing to load. */
+const BLANK_AFTER_MS = 2_000
+
 export interface GuestBrowserContext {
   executable: string
   /** The data folder is the partition's own. */
@@ -193,9 +196,17 @@ export class GuestBrowser
   }
 }
 
-/** Its opener waits until it runs. It must ask no site for anything: an address may only work once. */
+/**
+ * Its opener waits until it runs. It must ask no site for anything: an address may only work once. What is held back
+ * would go on its way as the page closes, so it fails before.
+ */
 export function refusePage({ connection, session, target }: Attachment): void {
+  const close = () => connection.root.tell('Target.closeTarget', { targetId: target })
+  const isBlank = setTimeout(close, BLANK_AFTER_MS).unref()
+  session.on('Fetch.requestPaused', ({ requestId }) => {
+    clearTimeout(isBlank)
+    session.send('Fetch.failRequest', { requestId, errorReason: 'Aborted' }).then(close, close)
+  })
   session.tell('Fetch.enable', { patterns: [{ urlPattern: '*' }] })
   session.tell('Runtime.runIfWaitingForDebugger')
-  connection.root.tell('Target.closeTarget', { targetId: target })
 }

@@ -85,7 +85,7 @@ const __name = (value) => value // Some compilers wrap every function in it.
  */
 function askFirst(key: string): void {
   // oxlint-disable-next-line typescript/unbound-method -- always applied to what they are called on
-  const { addEventListener, dispatchEvent, CustomEvent, DOMException, Promise, TypeError, Event } = window
+  const { addEventListener, dispatchEvent, CustomEvent, DOMException, Promise, String, TypeError, Event } = window
   const { apply } = Reflect
   // oxlint-disable-next-line typescript/unbound-method -- always applied to an event
   const { get: detailOf } = Object.getOwnPropertyDescriptor(CustomEvent.prototype, 'detail')!
@@ -185,7 +185,7 @@ function askFirst(key: string): void {
     )
   // No event tells of what scripts copy by themselves.
   wrap(window.Clipboard?.prototype, 'writeText', async (call, args) => {
-    const text = `${args[0] as string}` // once, as it may be an object that says something else each time
+    const text = String(args[0]) // once, as it may be an object that says something else each time
     await call(args.length > 0 ? [text] : args)
     tell('copied', text)
   })
