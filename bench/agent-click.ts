@@ -24,6 +24,7 @@ export async function agentClickRatio(): Promise<number> {
     open: async () => bare.attachment,
     showTools: () => Promise.reject(new Error('There are none.')),
     permissions: new GuestPermissions(),
+    isDark: () => false,
     closed: () => {},
   })
   await page.attach(bare.attachment)

@@ -105,6 +105,12 @@ it('offers the choices of a list, files and the menu where the user sees them', 
   await page.mouse.up()
   await page.getByRole('menuitem', { name: 'Two' }).click()
   await expect.poll(() => run('list.value')).toBe('Two')
+  // The list begins where it was left, and letters lead on from there.
+  await page.mouse.click(...at(30, 105))
+  await page.locator('[role=menuitemcheckbox]:focus').waitFor()
+  await page.keyboard.press('t')
+  await page.keyboard.press('Enter')
+  await expect.poll(() => run('list.value')).toBe('Three')
 
   const chooser = page.waitForEvent('filechooser')
   await page.mouse.click(...at(40, 225))
@@ -142,6 +148,15 @@ it('shows the picker of a date at its field', async () => {
   // The list of an earlier choice is still there, and so is the picker.
   await dropFile('later.txt')
   await expect.poll(() => text('drop')).toBe('later.txt')
+})
+
+it('turns dark with the system', async () => {
+  const isDark = () => run(`matchMedia('(prefers-color-scheme: dark)').matches`)
+  expect(await isDark()).toBe(false)
+  await host.page.emulateMedia({ colorScheme: 'dark' })
+  await expect.poll(isDark).toBe(true)
+  await host.page.emulateMedia({ colorScheme: null })
+  await expect.poll(isDark).toBe(false)
 })
 
 it('reaches into a frame of another site', async () => {
@@ -347,6 +362,10 @@ it('keeps downloads under names of their own, and tells a broken one', async () 
     await run(`location.href = '/file'`)
     await expect.poll(downloads).toContainEqual(['report.bin', 'completed', join(folder, name)])
   }
+  await run(`location.href = '/long'`)
+  await expect
+    .poll(downloads)
+    .toContainEqual([expect.any(String), 'completed', join(folder, `${'long'.repeat(62)}lon.bin`)])
   await run(`location.href = '/broken'`)
   await expect.poll(downloads).toContainEqual(['broken.bin', 'interrupted', ''])
   expect(existsSync(join(folder, 'report.bin'))).toBe(true)

@@ -71,6 +71,7 @@ drop.ondrop = (event) => {
   '/who': (response, request) =>
     page(/who=(\w+)/.exec(request.headers.cookie ?? '')?.[1] ?? 'nobody', '')(response, request),
   '/file': download('report.bin', 1536),
+  '/long': download(`${'long'.repeat(70)}.bin`, 10),
   '/broken': download('broken.bin', 1_000_000, 1000),
   '/away': (response, request) => {
     response.writeHead(302, { Location: /to=(.*)/.exec(request.url ?? '')?.[1] }).end()

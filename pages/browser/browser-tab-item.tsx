@@ -64,6 +64,7 @@ export function BrowserTabItem({ tab, isActive, onActivate, onClose }: BrowserTa
             key={favicon}
             src={favicon}
             alt=""
+            referrerPolicy="no-referrer"
             draggable={false}
             onError={({ currentTarget }) => {
               currentTarget.style.visibility = 'hidden'

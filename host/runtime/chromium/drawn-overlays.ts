@@ -122,11 +122,27 @@ export function drawOverlays(page: PageTransport): void {
       }
     }
     add(given as DrawnItem[], [])
+    const typed = { text: '', at: 0 }
+    /** The next item that begins with what is typed; one letter again goes on to the next such item. */
+    const typedItem = (buttons: HTMLButtonElement[], at: number, event: KeyboardEvent) => {
+      typed.text = event.timeStamp - typed.at < 1000 ? typed.text + event.key : event.key
+      typed.at = event.timeStamp
+      const [first = ''] = typed.text
+      const isRepeated = typed.text === first.repeat(typed.text.length)
+      const start = (isRepeated ? first : typed.text).toLowerCase()
+      const from = Math.max(0, isRepeated ? at + 1 : at)
+      const order = [...buttons.slice(from), ...buttons.slice(0, from)]
+      const found = order.find(({ textContent }) => textContent.trim().toLowerCase().startsWith(start))
+      return found && buttons.indexOf(found)
+    }
     dialog.addEventListener('keydown', (event) => {
       const buttons = [...dialog.querySelectorAll('button')].filter(({ disabled }) => !disabled)
       const focused = (dialog.getRootNode() as ShadowRoot).activeElement
       const at = buttons.findIndex((button) => button === focused)
-      const next = { ArrowDown: at + 1, ArrowUp: at < 0 ? -1 : at - 1, Home: 0, End: -1 }[event.key]
+      const isLetter = /^[^ ]$/u.test(event.key) && !event.ctrlKey && !event.metaKey
+      const next = isLetter
+        ? typedItem(buttons, at, event)
+        : { ArrowDown: at + 1, ArrowUp: at < 0 ? -1 : at - 1, Home: 0, End: -1 }[event.key]
       if (next === undefined) return
       event.preventDefault()
       buttons.at(next % buttons.length)?.focus()
@@ -143,6 +159,7 @@ export function drawOverlays(page: PageTransport): void {
       Math.max(4, Math.min(start, room - length - 4))
     dialog.style.left = `${within(typeof x === 'number' ? x : pointer.x, width, innerWidth)}px`
     dialog.style.top = `${within(typeof y === 'number' ? y : pointer.y, height, innerHeight)}px`
+    dialog.querySelector<HTMLElement>('[aria-checked="true"]')?.focus()
   })
 
   page.on('overlay:files', (id, isMultiple) => {

@@ -62,12 +62,23 @@ export class GuestDownload extends Emitter<DownloadEvents> implements DownloadIt
   }
 }
 
+/** File systems take no longer name. */
+const MOST_BYTES = 255
+
+/** At most so many bytes of the text, in whole letters. */
+function shortened(text: string, bytes: number): string {
+  const letters = [...text]
+  for (let length = Buffer.byteLength(text); length > bytes;) length -= Buffer.byteLength(letters.pop() ?? '')
+  return letters.join('')
+}
+
 /** "report.pdf", or "report (1).pdf" where that one stands already. */
 function freePath(folder: string, name: string): string {
-  const end = extname(name)
-  const stem = name.slice(0, name.length - end.length)
+  const end = shortened(extname(name), MOST_BYTES / 2)
+  const stem = name.slice(0, name.length - extname(name).length)
   for (let count = 0; ; count++) {
-    const path = join(folder, count === 0 ? name : `${stem} (${count})${end}`)
+    const mark = count === 0 ? end : ` (${count})${end}`
+    const path = join(folder, shortened(stem, MOST_BYTES - Buffer.byteLength(mark)) + mark)
     if (!existsSync(path)) return path
   }
 }

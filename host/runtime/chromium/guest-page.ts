@@ -41,6 +41,7 @@ export interface GuestPageContext {
   open(url: string): Promise<Attachment>
   showTools(page: ChromiumGuestPage, attachment: Attachment): Promise<ToolsWindow>
   readonly permissions: GuestPermissions
+  isDark(): boolean
   closed(page: ChromiumGuestPage): void
 }
 
@@ -70,7 +71,7 @@ interface ViewEvents {
 
 const SCRIPT_LIMIT_MS = 30_000
 const REST_AFTER_MS = 15_000
-const STUCK_AFTER_MS = 2_000
+const STUCK_AFTER_MS = 500
 
 /** A page that is busy, or asks something, may not answer at all. */
 const PAGE_PATIENCE_MS = 300
@@ -296,6 +297,7 @@ export class ChromiumGuestPage extends Emitter<GuestPageEvents & ViewEvents> imp
     })
     return [
       session.send('Page.enable'),
+      this.#tellColors(session),
       watchRequests(session, {
         onExternal: (url) => this.emit('external-link', url),
         onLogin: (request) => this.emit('login', request),
@@ -581,6 +583,17 @@ export class ChromiumGuestPage extends Emitter<GuestPageEvents & ViewEvents> imp
   }
 
   // What is seen
+
+  /** The system has turned dark or light. */
+  recolor(): void {
+    for (const frame of this.#frameSessions.values()) void this.#tellColors(frame)
+    void this.#attached?.then(({ session }) => this.#tellColors(session)).catch(() => {}) // it never came to be
+  }
+
+  #tellColors(session: Session): Promise<void> {
+    const features = [{ name: 'prefers-color-scheme', value: this.context.isDark() ? 'dark' : 'light' }]
+    return session.send('Emulation.setEmulatedMedia', { features }).catch(() => {}) // the page has gone
+  }
 
   setZoomFactor(factor: number): void {
     this.picture.zoom = factor

@@ -85,7 +85,8 @@ const __name = (value) => value // Some compilers wrap every function in it.
  */
 function askFirst(key: string): void {
   // oxlint-disable-next-line typescript/unbound-method -- always applied to what they are called on
-  const { addEventListener, dispatchEvent, CustomEvent, DOMException, Promise, String, TypeError, Event } = window
+  const { addEventListener, dispatchEvent, CustomEvent, DOMException, Promise, String, TypeError, Event } =
+    window
   const { apply } = Reflect
   // oxlint-disable-next-line typescript/unbound-method -- always applied to an event
   const { get: detailOf } = Object.getOwnPropertyDescriptor(CustomEvent.prototype, 'detail')!

@@ -3,7 +3,7 @@ import { randomUUID } from 'node:crypto'
 import { join } from 'node:path'
 
 import type { GuestServices, GuestWindowOptions } from '../guests'
-import type { CreatedPage } from '../runtime'
+import type { CreatedPage, SystemServices } from '../runtime'
 import type { Attachment } from './connection'
 import { GuestBrowser, type GuestBrowserContext, refusePage } from './guest-browser'
 import { type Attendants, attendToPage } from './guest-attendance'
@@ -17,6 +17,7 @@ export interface GuestsContext
   extends Attendants, Pick<GuestBrowserContext, 'executable' | 'switches' | 'downloads'> {
   userDataPath: string
   onPageCreated: (page: CreatedPage) => void
+  colors: Pick<SystemServices, 'shouldUseDarkColors' | 'onThemeChange'>
 }
 
 /** A window that a page opens by itself, where the host has no wish about it. */
@@ -28,7 +29,11 @@ export class ChromiumGuests implements GuestServices {
   readonly #binding = `orvel${randomUUID().replaceAll('-', '')}`
   #lastId = 0
 
-  constructor(private readonly context: GuestsContext) {}
+  constructor(private readonly context: GuestsContext) {
+    context.colors.onThemeChange(() => {
+      for (const { pages } of this.#browsers.values()) for (const page of pages) page.recolor()
+    })
+  }
 
   partition(name: string): GuestBrowser {
     const known = this.#browsers.get(name)
@@ -77,6 +82,7 @@ export class ChromiumGuests implements GuestServices {
     const page = new ChromiumGuestPage(--this.#lastId, {
       binding: this.#binding,
       permissions: browser.permissions,
+      isDark: () => this.context.colors.shouldUseDarkColors(),
       showTools: (...shown) => this.#showTools(partition, ...shown),
       open: (url) => browser.open(url),
       closed: (closed) => browser.pages.delete(closed),

@@ -90,6 +90,7 @@ export function createChromiumRuntime(installation: Installation): DesktopRuntim
     userDataPath: facts.userDataPath,
     windows,
     overlays,
+    colors: system,
     openExternal: (url) =>
       void system.openExternal(url).catch((error) => console.warn('[chromium] nothing opened', url, error)),
     onPageCreated: (page) => app.emit('web-contents-created', page),
