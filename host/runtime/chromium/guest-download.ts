@@ -65,12 +65,9 @@ export class GuestDownload extends Emitter<DownloadEvents> implements DownloadIt
 /** File systems take no longer name. */
 const MOST_BYTES = 255
 
-/** At most so many bytes of the text, in whole letters. */
-function shortened(text: string, bytes: number): string {
-  const letters = [...text]
-  for (let length = Buffer.byteLength(text); length > bytes;) length -= Buffer.byteLength(letters.pop() ?? '')
-  return letters.join('')
-}
+/** At most so many bytes of the text. The decoder waits for the rest of a letter that is cut. */
+const shortened = (text: string, bytes: number): string =>
+  new TextDecoder().decode(Buffer.from(text).subarray(0, bytes), { stream: true })
 
 /** "report.pdf", or "report (1).pdf" where that one stands already. */
 function freePath(folder: string, name: string): string {

@@ -3,6 +3,7 @@ import { projectsApi } from '@/core/endpoints/projects'
 import type { GitSession } from '@/core/records'
 import { KeyedStore, useKey } from '@/core/stores/keyed-store'
 import { useLatest } from '@/core/use-latest'
+import { isWorktreeNotFoundError } from '@/files/project-file-access'
 import { useRunEnd } from '../../parts/use-run-end'
 import type { ChatEngine } from '@/chat/engine/chat-engine'
 import { type GitSessionTarget, isWorkedIn, readGitStatus } from './git-session-target'
@@ -61,7 +62,9 @@ export function useGitSession({ target, engine, refreshFiles }: GitSessionOption
       }
       const { success, dirty_count, ahead_count, error } = await readGitStatus(target, session)
       if (!isCurrent()) return
-      if (!success) change(sessionId, { statusError: error || 'Failed to check git status' })
+      // Before the agent's first run there is no worktree yet, and so nothing that has changed.
+      const isUnmade = isWorktreeNotFoundError(error)
+      if (!success && !isUnmade) change(sessionId, { statusError: error || 'Failed to check git status' })
       else
         change(sessionId, { dirtyCount: dirty_count ?? 0, aheadCount: ahead_count ?? 0, statusError: null })
     } catch (error) {
