@@ -72,6 +72,7 @@ function useInboxFeed({
       () => void refetch(),
     )
     feed.open()
+    useInboxStore.setState({ subscriberId })
     return () => feed.close()
   }, [subscriberId, subscriberHash, isMissing, refetch])
 }
@@ -113,7 +114,7 @@ function useDesktopHandOff({ subscriberId, subscriberHash }: ReturnType<typeof u
   }, [])
 }
 
-async function askOnLaunch(): Promise<void> {
+async function askForPermission(): Promise<void> {
   console.info('[novu] notification permission on launch:', await askNotificationPermissionIfDefault())
   try {
     const answer = await desktopBridge()?.ensureNotificationPermission?.()
@@ -123,11 +124,14 @@ async function askOnLaunch(): Promise<void> {
   }
 }
 
+const useNotificationPermissionOnLaunch = () => useEffect(() => void askForPermission(), [])
+
 export function InboxConnection() {
   const session = useInboxSession()
   useInboxFeed(session)
   useDesktopHandOff(session)
-  useEffect(() => void askOnLaunch(), [])
-  // What one user has seen says nothing about the next.
-  return session.subscriberId ? <InboxActivity key={session.subscriberId} /> : null
+  useNotificationPermissionOnLaunch()
+  // What is history in one inbox says nothing about the next, which may not be there yet.
+  const subscriberId = useInboxStore((inbox) => inbox.subscriberId)
+  return subscriberId && subscriberId === session.subscriberId ? <InboxActivity key={subscriberId} /> : null
 }

@@ -1,6 +1,7 @@
 /** The inbox as people need it: what waits for them first, then what has happened. */
 import { useMemo, useState } from 'react'
 import { type InboxItemDetails, notificationsApi } from '@/core/endpoints/notifications'
+import { errorStatus } from '@/core/api/errors'
 import { useWorkspaceQuery } from '@/core/data/workspace-query'
 import { queryKeys } from '@/core/query/query-keys'
 import { isInboxItemActionable } from './inbox-item'
@@ -29,22 +30,30 @@ export async function fetchDetails(notification: InboxNotification): Promise<Inb
   return toolCallId ? notificationsApi.getApprovalDetails('_', { toolCallId }) : null
 }
 
-async function fetchAllDetails(items: List): Promise<Details> {
-  const answers = await Promise.allSettled(items.map(fetchDetails))
-  const known = answers.map((answer) => (answer.status === 'fulfilled' ? answer.value : null))
-  return new Map(items.flatMap(({ id }, place) => (known[place] ? [[id, known[place]] as const] : [])))
+/** What was known stays, unless the workspace says that it is gone: without a connection, things still need people. */
+async function fetchAllDetails(items: List, known: Details): Promise<Details> {
+  const answers = await Promise.all(
+    items.map(async (item) => {
+      try {
+        return [item.id, await fetchDetails(item)] as const
+      } catch (error) {
+        return [item.id, errorStatus(error) === 404 ? null : known.get(item.id)] as const
+      }
+    }),
+  )
+  return new Map(answers.flatMap(([id, details]) => (details ? [[id, details] as const] : [])))
 }
 
 function useInboxDetails(group: List) {
   const items = group.slice(0, MOST_DETAILS)
   const ids = items.map(({ id }) => id)
-  const { data, isLoading } = useWorkspaceQuery({
-    queryKey: (workspace) => queryKeys.notifications.details(workspace, ids),
-    queryFn: () => fetchAllDetails(items),
-    enabled: items.length > 0,
-  })
   // What is known stays in use while it is asked for with one more.
   const [latest, setLatest] = useState(NO_DETAILS)
+  const { data, isLoading } = useWorkspaceQuery({
+    queryKey: (workspace) => queryKeys.notifications.details(workspace, ids),
+    queryFn: () => fetchAllDetails(items, latest),
+    enabled: items.length > 0,
+  })
   if (data && data !== latest) setLatest(data)
   return { details: data ?? latest, isLoading }
 }

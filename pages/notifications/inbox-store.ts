@@ -6,6 +6,8 @@ import type { InboxNotification } from './notification-body'
 export type InboxClient = Pick<Novu, 'on' | 'notifications' | 'preferences' | 'socket'>
 
 export interface Inbox {
+  /** Whose inbox this is: a user's in one workspace. */
+  subscriberId: string | null
   /** "off" where nobody is signed in to an inbox, or its service can't be reached. */
   status: 'loading' | 'ready' | 'off'
   /** Newest first: the latest ones, and the older ones that were asked for. */
@@ -25,6 +27,7 @@ const nothing = () => Promise.resolve()
 
 /** The user's notification inbox, for every screen that shows some of it. `InboxFeed` keeps it true. */
 export const useInboxStore = createAtomStore<Inbox>(() => ({
+  subscriberId: null,
   status: 'loading',
   notifications: [],
   hasMore: false,

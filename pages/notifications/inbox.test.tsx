@@ -24,7 +24,7 @@ const message = (id: string, minutesAgo?: number) =>
   notification(id, { kind: 'thread_message', actor_display_name: 'Mina', content_preview: id }, minutesAgo)
 
 const fill = (...notifications: InboxNotification[]) =>
-  act(async () => useInboxStore.setState({ status: 'ready', notifications }))
+  act(async () => useInboxStore.setState({ subscriberId: 'me', status: 'ready', notifications }))
 
 const show = (element: ReactElement) => act(async () => showPage(() => null, { screen: element }))
 
@@ -65,8 +65,13 @@ describe('what has just come', () => {
     { isVisible: true, isFocused: false, toasts: true, notifies: true },
     { isVisible: false, isFocused: false, toasts: false, notifies: true },
     { isVisible: false, isFocused: false, isDesktop: true, toasts: false, notifies: false },
-  ])('shows where the user sees it: $isVisible, $isFocused, $isDesktop', async (place) => {
+    { isVisible: false, isFocused: false, otherTab: 'me', toasts: false, notifies: false },
+    { isVisible: false, isFocused: false, otherTab: 'somebody else', toasts: false, notifies: true },
+  ])('shows where the user sees it: $isVisible, $isFocused, $isDesktop, $otherTab', async (place) => {
     if (place.isDesktop) vi.stubGlobal('desktopBridge', { platform: 'linux' })
+    const held = [{ name: `orvel.inbox-on-screen ${place.otherTab}` }]
+    const locks = { request: async () => {}, query: async () => ({ held }) } as unknown as LockManager
+    if (place.otherTab) vi.spyOn(navigator, 'locks', 'get').mockReturnValue(locks)
     look(place.isVisible, place.isFocused)
     await show(<InboxActivity />)
     await fill(message('old', 5))

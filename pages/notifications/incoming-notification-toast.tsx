@@ -36,7 +36,8 @@ export function IncomingNotificationToast({
   return createPortal(
     <output
       className={cn(
-        'floating fixed z-50 flex w-88 max-w-[calc(100vw-2rem)] items-start rounded-lg bg-popover text-popover-foreground shadow-overlay',
+        // Also over a dialog, which keeps the pointer from the rest of the page.
+        'floating pointer-events-auto fixed z-50 flex w-88 max-w-[calc(100vw-2rem)] items-start rounded-lg bg-popover text-popover-foreground shadow-overlay',
         isBrowserOpen ? 'left-4' : 'right-4',
         isMacDesktopApp() ? 'top-14' : 'top-4',
       )}

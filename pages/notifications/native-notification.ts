@@ -70,7 +70,12 @@ export function nativeNotificationDisplay(
   return { title: workspace, body: [thread, summary].filter(Boolean).join('\n') }
 }
 
-export function showNativeNotification(content: NativeNotificationContent, onClick?: () => void): void {
+/** Of several tabs that show one with the same `tag`, the browser keeps the last one's. */
+export function showNativeNotification(
+  content: NativeNotificationContent,
+  onClick?: () => void,
+  tag?: string,
+): void {
   if (!isDesktopNotificationsEnabled()) return
   const display = nativeNotificationDisplay(content)
   const permission = currentPermission()
@@ -78,7 +83,7 @@ export function showNativeNotification(content: NativeNotificationContent, onCli
   if (permission === 'granted') {
     console.info('[native-notification] showing web notification:', display.title)
     try {
-      const shown = new Notification(display.title, { body: display.body, silent: false })
+      const shown = new Notification(display.title, { body: display.body, silent: false, tag })
       if (onClick)
         shown.addEventListener('click', () => {
           window.focus()

@@ -41,14 +41,16 @@ export function NotificationDetail({ notificationId, onLeave }: NotificationDeta
         <LoadingBars />
       </div>
     )
-  return (
-    <EmptyState
-      icon={<BellOff />}
-      title="Notification unavailable"
-      description="This notification isn't in your recent inbox."
-    />
-  )
+  return <NotificationUnavailable />
 }
+
+const NotificationUnavailable = () => (
+  <EmptyState
+    icon={<BellOff />}
+    title="Notification unavailable"
+    description="This notification isn't in your recent inbox."
+  />
+)
 
 interface KnownNotificationProps extends Pick<NotificationDetailProps, 'onLeave'> {
   notification: InboxNotification
@@ -67,7 +69,7 @@ function KnownNotification({ notification, onLeave }: KnownNotificationProps) {
   const jam = useJoin(details)
   return (
     <div className="flex flex-col gap-5 p-6">
-      <DetailHeader notification={notification} details={details} place={place} />
+      <NotificationDetailHeader notification={notification} details={details} place={place} />
       <DetailBody
         notification={notification}
         details={details}
@@ -85,13 +87,13 @@ function KnownNotification({ notification, onLeave }: KnownNotificationProps) {
   )
 }
 
-interface DetailHeaderProps {
+interface NotificationDetailHeaderProps {
   notification: InboxNotification
   details: InboxItemDetails
   place: ReturnType<typeof useDetailPlace>
 }
 
-function DetailHeader({ notification, details, place }: DetailHeaderProps) {
+function NotificationDetailHeader({ notification, details, place }: NotificationDetailHeaderProps) {
   const { kind, snapshot, payload, access_request: request } = details
   const subject = detailSubject(notification, details)
   const project = place.projectName ?? (place.projectId && shortId(place.projectId))

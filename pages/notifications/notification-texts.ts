@@ -163,7 +163,7 @@ function textMessageLine(notification: InboxNotification, names: Names): string 
   const description = notificationDescription(notification, names)
   const actor = resolveActorLabel(notification, names.users)
   const warn = (what: string) =>
-    console.warn(`[notifications] nativeNotificationSummaryLine: ${what}`, {
+    console.warn(what, {
       id: notification.id,
       description,
       actorId: notificationActorUserId(notification),
@@ -172,13 +172,14 @@ function textMessageLine(notification: InboxNotification, names: Names): string 
   if (/^[^:]+: ./s.test(description)) {
     const [, rest] = /^Someone:\s*(.+)$/s.exec(description) ?? []
     if (rest && actor) return `${actor}: ${rest.trim()}`
-    if (description.startsWith('Someone')) warn('falling back to Someone (actor label unresolved)')
+    if (description.startsWith('Someone'))
+      warn('[notifications] nativeNotificationSummaryLine: falling back to Someone (actor label unresolved)')
     return description
   }
   if (description.includes('mentioned you'))
     return description === 'Someone mentioned you' && actor ? `${actor} mentioned you` : description
   if (isMentionNotification(notification)) return `${actor ?? 'Someone'} mentioned you`
-  if (!actor) warn('no actor label, using Someone fallback')
+  if (!actor) warn('[notifications] nativeNotificationSummaryLine: no actor label, using Someone fallback')
   return `${actor ?? 'Someone'}: ${description || 'New message'}`
 }
 

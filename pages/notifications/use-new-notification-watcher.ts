@@ -18,6 +18,7 @@ import {
 import { buildNativeNotificationContent, type NativeNotificationContent } from './notification-texts'
 import { useNotificationNames } from './use-notification-names'
 import { useOpenNotification } from './use-open-notification'
+import { isWatchedElsewhere, useWatchedHere } from './watched-elsewhere'
 
 export interface IncomingNotification extends NativeNotificationContent {
   notificationId: string
@@ -35,8 +36,7 @@ function followPage(onChange: () => void): () => void {
 }
 
 /** Marks as read what the user reads in its conversation. */
-function useAutoRead(): void {
-  const isActive = useSyncExternalStore(followPage, isPageActive)
+function useAutoRead(isActive: boolean): void {
   const notifications = useInboxStore((inbox) => inbox.notifications)
   const openSessions = useOpenChatSessions(({ ids }) => ids)
   const marked = useRef(new Set<string>())
@@ -64,7 +64,10 @@ export function useNewNotificationWatcher(users: readonly OrgUser[], areUsersLoa
     [open],
   )
   useNotificationClick(openNotification)
-  useAutoRead()
+  const isActive = useSyncExternalStore(followPage, isPageActive)
+  useAutoRead(isActive)
+  const { subscriberId, status, notifications } = useInboxStore()
+  useWatchedHere(subscriberId, isActive)
 
   const latest = useLatest((notification: InboxNotification) => {
     // The user is reading it.
@@ -77,10 +80,12 @@ export function useNewNotificationWatcher(users: readonly OrgUser[], areUsersLoa
     if (isPageVisible()) setIncoming({ ...content, notificationId: notification.id })
     // The desktop host notifies while no page shows.
     else if (isDesktopApp()) return
-    if (!isPageActive()) showNativeNotification(content, () => openNotification(notification.id))
+    if (isPageActive()) return
+    void isWatchedElsewhere(subscriberId).then((isSeen) => {
+      if (!isSeen) showNativeNotification(content, () => openNotification(notification.id), notification.id)
+    })
   })
 
-  const { status, notifications } = useInboxStore()
   const [findNew] = useState(createNewNotifications)
   /** They name nobody before the people of the workspace are known. */
   const held = useRef<InboxNotification[]>([])

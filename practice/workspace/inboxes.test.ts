@@ -130,6 +130,14 @@ it('is followed by the pages through a lost connection and an ended session', as
   notify('later')
   await expect.poll(shown).toEqual({ newest: 'later', unreadCount: unreadCount + 3, ids: ids + 3 })
 
+  for (let older = 0; older < 60; older++) notify(`${older}`)
+  await expect.poll(shown).toEqual({ newest: '59', unreadCount: unreadCount + 63, ids: ids + 63 })
+  feed.close()
+  feed.open()
+  await expect.poll(shown).toMatchObject({ newest: '59', ids: 50 })
+  await useInboxStore.getState().fetchMore()
+  expect([shown().ids, useInboxStore.getState().hasMore]).toEqual([ids + 63, false])
+
   await useInboxStore.getState().readAll()
   await expect.poll(shown).toMatchObject({ unreadCount: 0 })
   // Read on another device.

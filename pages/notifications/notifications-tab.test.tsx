@@ -1,0 +1,110 @@
+// @vitest-environment happy-dom
+import { act, cleanup, fireEvent, screen } from '@testing-library/react'
+import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { queryClient } from '@/core/query/query-cache'
+import { playBackend, showPage } from '@/workspace/testing'
+import { type InboxClient, useInboxStore } from './inbox-store'
+import { isDesktopNotificationsEnabled } from './native-notification'
+import { NotificationsTab } from './notifications-tab'
+
+type Channels = Record<string, boolean>
+
+/** The preferences of an inbox service, which refuses changes while it is `down`. */
+function playPreferences() {
+  const service = {
+    down: false,
+    changes: [] as [string, Channels][],
+    stored: [
+      { level: 'global', channels: { in_app: true, push: false } },
+      {
+        level: 'template',
+        workflow: { id: 'w1', identifier: 'topic-mention', name: 'Mentions' },
+        channels: { in_app: false, push: true },
+      },
+      {
+        level: 'template',
+        workflow: { id: 'w2', identifier: 'weather', name: 'Weather' },
+        channels: { in_app: true },
+      },
+    ] as { level: string; workflow?: { id: string; identifier: string; name: string }; channels: Channels }[],
+  }
+  const list = async () => {
+    if (service.down) throw new Error('Away')
+    const data = service.stored.map((preference) => ({
+      ...preference,
+      channels: { ...preference.channels },
+      update: async ({ channels }: { channels: Channels }) => {
+        service.changes.push([preference.workflow?.name ?? preference.level, channels])
+        if (service.down) return { error: new Error('Away') }
+        Object.assign(preference.channels, channels)
+        return {}
+      },
+    }))
+    return { data }
+  }
+  useInboxStore.setState({ status: 'ready', client: { preferences: { list } } as unknown as InboxClient })
+  return service
+}
+
+const toggle = (name: string) => screen.getByRole<HTMLButtonElement>('switch', { name: `Toggle ${name}` })
+const isOn = (name: string) => toggle(name).getAttribute('aria-checked') === 'true'
+const press = (name: string) => act(async () => fireEvent.click(toggle(name)))
+const show = () => act(async () => showPage(() => null, { screen: <NotificationsTab /> }))
+
+beforeEach(() => {
+  queryClient.removeQueries()
+  playBackend()
+})
+afterEach(() => {
+  cleanup()
+  vi.unstubAllGlobals()
+})
+
+it('changes channels and kinds, and takes back what the service refuses', async () => {
+  const service = playPreferences()
+  await show()
+  expect(screen.getAllByRole('heading').map(({ textContent }) => textContent)).toEqual([
+    'Channels',
+    'Conversations',
+    'Other',
+  ])
+  await press('Mentions')
+  expect([service.changes, isOn('Mentions')]).toEqual([[['Mentions', { in_app: false, push: false }]], false])
+
+  service.down = true
+  await press('Push notifications')
+  expect(service.changes.at(-1)).toEqual(['global', { in_app: true, push: true }])
+  expect([isOn('Push notifications'), screen.getByRole('alert').textContent]).toEqual([
+    false,
+    "Couldn't update channel preference. Reverted.",
+  ])
+  service.down = false
+  await press('Push notifications')
+  expect([isOn('Push notifications'), screen.queryByRole('alert')]).toEqual([true, null])
+})
+
+it('keeps the choice of this device while the inbox is off, and tells the desktop application', async () => {
+  const setDesktopNotificationsEnabled = vi.fn(async () => {})
+  vi.stubGlobal('desktopBridge', { setDesktopNotificationsEnabled })
+  playPreferences()
+  await show()
+  await press('In-app notifications')
+  expect([isOn('Desktop notifications'), toggle('Desktop notifications').disabled]).toEqual([false, true])
+  expect(isDesktopNotificationsEnabled()).toBe(true)
+  await press('In-app notifications')
+  await press('Desktop notifications')
+  expect([isDesktopNotificationsEnabled(), setDesktopNotificationsEnabled.mock.calls]).toEqual([
+    false,
+    [[false]],
+  ])
+})
+
+it('says why the preferences could not be read, and asks for them again', async () => {
+  const service = playPreferences()
+  service.down = true
+  await show()
+  expect(screen.getByRole('alert').textContent).toContain("Couldn't load notification preferencesAway")
+  service.down = false
+  await act(async () => fireEvent.click(screen.getByRole('button', { name: 'Retry' })))
+  expect(isOn('In-app notifications')).toBe(true)
+})
