@@ -250,3 +250,24 @@ test.each(Array.from({ length: 60 }, (_, seed) => seed))(
     expect(asked.map(({ content }) => String(content)).toSorted()).toEqual(typed)
   },
 )
+
+test('a message that waited when the service ended the session goes out after the next sign-in', async () => {
+  const agent = new PlayedAgent(backend, randomOf(1))
+  backend.connect()
+  const before = open()
+  await pass(1000)
+  backend.lose()
+  void before.operations.sendMessage({ content: 'Still here?', invokesAgent: true })
+  await pass(1000)
+  // Signed out, the page shows no conversation, and its socket is given up.
+  for (const engine of engines.splice(0)) engine.end()
+  socketRegistry.reset()
+  await pass(1000)
+  backend.connect()
+  open()
+  await pass(5000)
+  expect(agent.isIdle).toBe(false)
+  expect(backend.rows.filter(({ sender_user_id }) => sender_user_id === ME)).toMatchObject([
+    { content: 'Still here?' },
+  ])
+})

@@ -4,6 +4,7 @@
  */
 import { isRecord } from '@/core/json-record'
 import { readStoredList, writeStored } from '@/core/page-storage'
+import { socketRegistry } from '@/core/realtime/realtime-socket'
 import { conversationDraftKey } from '@/core/stores/drafts'
 import type { ChatMessage } from './message/chat-message'
 
@@ -21,6 +22,8 @@ interface SentFrame {
   payload: MessageFrame
   /** The connection that it went out on: none while it waits for the session, -1 for one of another run of the page. */
   epoch: number | undefined
+  /** The queues that had been given up when it began to wait. */
+  droppedQueues?: number
 }
 
 const FORMER_PAGE = -1
@@ -61,7 +64,7 @@ export class Outbox {
   }
 
   add(row: ChatMessage, payload: MessageFrame, epoch: number | undefined): void {
-    this.frames.set(row.id, { row, payload, epoch })
+    this.frames.set(row.id, { row, payload, epoch, droppedQueues: socketRegistry.droppedQueues })
     this.changeStored((others) => [...others, { row, payload }], row.id)
   }
 
@@ -69,9 +72,10 @@ export class Outbox {
     if (rowId !== undefined && this.frames.delete(rowId)) this.changeStored((others) => others, rowId)
   }
 
-  /** The session is confirmed: what waited for it has just gone out. */
+  /** The session is confirmed: what waited for it has just gone out, unless its queue was given up meanwhile. */
   noteReady(epoch: number): void {
-    for (const frame of this.frames.values()) frame.epoch ??= epoch
+    for (const frame of this.frames.values())
+      frame.epoch ??= frame.droppedQueues === socketRegistry.droppedQueues ? epoch : FORMER_PAGE
   }
 
   /** Whether the message went out on a connection that has broken since; then it counts as sent on this one. */
