@@ -5,13 +5,14 @@ import { join } from 'node:path'
 import { expect, test, vi } from 'vitest'
 
 import {
+  attachRendererConsole,
   devRendererUrl,
   isRendererUrl,
   registerRendererProtocol,
   rendererPageUrl,
   resolveRendererFile,
 } from './renderer-protocol'
-import { TestRuntime } from './runtime/testing'
+import { TestPage, TestRuntime } from './runtime/testing'
 
 test.each([
   [undefined, ''],
@@ -79,4 +80,18 @@ test('the pages get their files and a 404 for everything else', async () => {
 
   log.mockRestore()
   rmSync(appRoot, { recursive: true })
+})
+
+test('the log tells which request of a page failed, and not what was searched', () => {
+  const log = vi.spyOn(console, 'log').mockReturnValue()
+  const page = new TestPage(new TestRuntime(), 1)
+  attachRendererConsole(page)
+  const source = 'https://api.orvel.app/api/search?q=severance&types=threads'
+  const message = `Access to fetch at '${source}' has been blocked`
+  page.emit('console-message', { level: 'error', message, source, line: 0 })
+  const told = 'https://api.orvel.app/api/search?…'
+  expect(log.mock.calls).toEqual([
+    [`[renderer ERROR] Access to fetch at '${told}' has been blocked (${told}:0)`],
+  ])
+  log.mockRestore()
 })

@@ -88,10 +88,14 @@ export function attachRendererLoadLogging(page: Page): void {
   )
 }
 
+/** Addresses that failed are told with what was asked for, a searched word for one. */
+const withoutQueries = (text: string): string => text.replace(/(https?:\/\/[^\s?'"]+)\?[^\s'")]+/g, '$1?…')
+
 /** Copies the page's warnings and errors to the host's log. */
 export function attachRendererConsole(page: Page): void {
   const tags = { warning: 'WARN', error: 'ERROR', info: null, debug: null }
   page.on('console-message', ({ level, message, source, line }) => {
-    if (tags[level]) console.log(`[renderer ${tags[level]}] ${message} (${source}:${line})`)
+    if (tags[level])
+      console.log(`[renderer ${tags[level]}] ${withoutQueries(message)} (${withoutQueries(source)}:${line})`)
   })
 }

@@ -12,7 +12,13 @@ import { Telemetry } from './telemetry'
 import { makeWorkspace, Workspace } from './workspace'
 
 type Answer = Response | Error | 'silence'
-type Backend = (path: string, sent: { token: string | null; headers: Headers; body: unknown }) => Answer
+interface Sent {
+  token: string | null
+  headers: Headers
+  body: unknown
+  cache: RequestCache | undefined
+}
+type Backend = (path: string, sent: Sent) => Answer
 
 const json = (status: number, body: unknown) => new Response(JSON.stringify(body), { status })
 const jwt = (sub: string, serial: number) => `h.${btoa(JSON.stringify({ sub, serial }))}.s`
@@ -38,7 +44,7 @@ function open(backend: Backend, config: Partial<ApiConfigValue> = {}) {
       const headers = new Headers(init?.headers)
       const token = headers.get('Authorization')?.replace('Bearer ', '') ?? null
       calls.push(`${init?.method} ${path}${token ? ` ${token}` : ''}`)
-      const answer = backend(path, { token, headers, body: init?.body })
+      const answer = backend(path, { token, headers, body: init?.body, cache: init?.cache })
       if (answer instanceof Error) reject(answer)
       else if (answer !== 'silence') setTimeout(() => resolve(answer), 5)
       else init?.signal?.addEventListener('abort', () => calls.push(`aborted ${path}`))
@@ -195,6 +201,10 @@ describe('a request', () => {
     ],
   ])('%s', async (_, request, headers) => {
     expect((await sentBy(request)).headers).toEqual(headers)
+  })
+
+  it('leaves nothing that people wrote in the cache of the browser', async () => {
+    expect((await sentBy({ path: '/x' })).cache).toBe('no-store')
   })
 
   it('fails before anything is sent when no account is signed in', async () => {

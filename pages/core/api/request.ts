@@ -54,7 +54,11 @@ export const timeoutOf = ({ timeout, body, response }: ApiRequest): Duration.Inp
   (body instanceof FormData || body instanceof Blob || response === 'blob' ? '300 seconds' : '30 seconds')
 
 /** What goes over the wire. `token` is undefined for a request without an account. */
-export function toRequestInit(request: ApiRequest, token: string | undefined, companyId: string | null) {
+export function toRequestInit(
+  request: ApiRequest,
+  token: string | undefined,
+  companyId: string | null,
+): RequestInit {
   const { body, json, response = 'json' } = request
   const headers = new Headers(token === undefined ? {} : timezoneHeaders())
   if (response === 'json' && !(body instanceof FormData)) headers.set('Content-Type', 'application/json')
@@ -68,6 +72,8 @@ export function toRequestInit(request: ApiRequest, token: string | undefined, co
   return {
     method: methodOf(request),
     headers,
+    // Files may be big, and wanted again. What people wrote must not outlast their sign-out in the browser's cache.
+    cache: response === 'blob' ? 'default' : 'no-store',
     body: body ?? (json === undefined ? null : JSON.stringify(json)),
   }
 }
