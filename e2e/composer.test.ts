@@ -208,3 +208,20 @@ test('text and files stay until both are sent, whatever happens to the upload', 
       media: [expect.any(String)],
     })
 })
+
+test('a correction that is being written outlasts a look elsewhere and a reload', async () => {
+  const page = await app.enter()
+  await page.getByTitle('Jonas Oduya').first().click()
+  await page.getByText('I asked Orvel to find out why.').hover()
+  await page.getByRole('button', { name: /^Edit/ }).first().click()
+  const field = page.getByRole('textbox').last()
+  await field.focus()
+  await page.keyboard.press('End')
+  await page.keyboard.type(' Soon')
+  await page.getByTitle('design').first().click()
+  await page.getByTitle('Jonas Oduya').first().click()
+  const corrected = 'I asked Orvel to find out why. Soon'
+  await expect.poll(() => field.textContent()).toBe(corrected)
+  await page.reload()
+  await expect.poll(() => field.textContent()).toBe(corrected)
+})

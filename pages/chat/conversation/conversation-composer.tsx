@@ -1,4 +1,5 @@
 import { type Ref, useEffect, useImperativeHandle, useMemo, useRef, useState } from 'react'
+import { readStoredRecord, writeStored } from '@/core/page-storage'
 import { keepUnsentText, usePersistedDraft } from '@/core/stores/drafts'
 import { useLatest } from '@/core/use-latest'
 import { ChatComposer, type ChatComposerProps, type SubmitAnswer } from '../composer/chat-composer'
@@ -90,6 +91,24 @@ export function ConversationComposer({
   const [isStopping, setIsStopping] = useState(false)
   const latest = useLatest({ text, edit })
 
+  // A correction outlasts a look elsewhere and a reload, as a draft does.
+  const correctionKey = draftKey && `${draftKey}:correction`
+  const takeUpCorrection = useLatest((key: string) => {
+    const { messageId, before, written } = readStoredRecord('localStorage', key)
+    if (edit || typeof messageId !== 'string' || typeof written !== 'string') return
+    stash.current = text
+    onEditChange({ kind: 'sent', messageId, text: typeof before === 'string' ? before : '' })
+    setText(written)
+  })
+  useEffect(() => {
+    if (correctionKey) takeUpCorrection()(correctionKey)
+  }, [correctionKey, takeUpCorrection])
+  useEffect(() => {
+    if (!correctionKey || edit?.kind !== 'sent') return
+    const { messageId, text: before } = edit
+    writeStored('localStorage', correctionKey, JSON.stringify({ messageId, before, written: text }))
+  }, [correctionKey, edit, text])
+
   const beginEdit = (kind: MessageEdit['kind'], { id, message }: ChatMessage) => {
     if (!edit) stash.current = text
     if (kind === 'sent' && edit?.kind === 'queued') operations.cancelEditingQueued()
@@ -98,6 +117,7 @@ export function ConversationComposer({
     setText(message)
   }
   const endEdit = () => {
+    if (correctionKey) writeStored('localStorage', correctionKey, null)
     setEditError(null)
     onEditChange(null)
     setText(stash.current)
