@@ -1,3 +1,5 @@
+// Whoever loads the date library first decides in which order its plugins wrap each other.
+import '@practice/workspace/flow-templates'
 import { expect, it } from 'vitest'
 import {
   describeDateTransform,
@@ -56,7 +58,9 @@ it('shows what a date becomes', () => {
   expect(preview('x.tz("Europe/Paris")')).toBe('2026-08-01T00:30:00+02:00')
   expect(preview('x.tz("Europe/Paris").datetime()')).toBe('2026-08-01 00:30:00')
   expect(preview('x.unix()')).toBe('1785537000')
+  expect(preview('x.tz("Asia/Tokyo").unix()')).toBe('1785537000')
   expect(preview('x.unix_ms()')).toBe('1785537000000')
+  expect(preview('x.format("[x] x")')).toBe('x 1785537000000')
   expect(preview('x.format("Do MMM")')).toBe('31st Jul')
   expect(preview('x.tz("Mars/Olympus")')).toBeUndefined()
   expect(preview('x.add(99999999999w)')).toBeUndefined()

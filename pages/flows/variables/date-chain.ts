@@ -5,7 +5,6 @@ import timezonePlugin from 'dayjs/plugin/timezone'
 import utcPlugin from 'dayjs/plugin/utc'
 import { lookUp } from '@/core/look-up'
 
-// The last one is asked first: it knows how a time in UTC is written.
 dayjs.extend(advancedFormat)
 dayjs.extend(utcPlugin)
 dayjs.extend(timezonePlugin)
@@ -31,7 +30,7 @@ interface DateFormat {
   label: string
   /** On chips. */
   short: string
-  /** For the date library; none for what it writes by itself. */
+  /** For the date library; none for ISO 8601, and for what people write themselves. */
   pattern?: string
 }
 
@@ -204,6 +203,13 @@ export function serializeDateChain(path: string, transform: DateTransform): stri
   return [path, ...steps].filter(Boolean).join('.')
 }
 
+/** The library counts the seconds of the epoch by the clock of the date's time zone. They are the same everywhere. */
+const withEpoch = (pattern: string, time: number): string =>
+  pattern.replaceAll(/\[[^\]]*\]|x/gi, (token) => {
+    if (token === 'X') return String(Math.floor(time / 1000))
+    return token === 'x' ? String(time) : token
+  })
+
 const UNIT_SECONDS: Record<ShiftUnit, number> = { s: 1, m: 60, h: 3600, d: 86_400, w: 604_800 }
 
 /** Nothing for a time zone that this platform doesn't know, or a time beyond all calendars. */
@@ -221,7 +227,10 @@ export function previewDateChain(transform: DateTransform, time: Date = new Date
   }
   const { format, pattern } = transform
   const written: DateFormat | undefined = format && DATE_OUTPUT_FORMATS[format]
-  return date.format((format === 'custom' ? pattern : written?.pattern) || undefined)
+  const chosen = format === 'custom' ? pattern : written?.pattern
+  return date.format(
+    withEpoch(chosen || `YYYY-MM-DDTHH:mm:ss${zone ? 'Z' : '[Z]'}`, time.getTime() + shifted),
+  )
 }
 
 /** "+2h · Paris · date" */
