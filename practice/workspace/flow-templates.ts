@@ -55,7 +55,6 @@ const FORMATS: Readonly<Record<string, string>> = {
   date: 'YYYY-MM-DD',
   time: 'HH:mm:ss',
   datetime: 'YYYY-MM-DD HH:mm:ss',
-  unix: 'X',
 }
 
 /** Shifts a date, moves it to a zone and writes it, one call after the other: `.add(1d).tz("Asia/Tokyo").date()`. */
@@ -66,6 +65,7 @@ function writeDate(start: unknown, calls: string): string {
     const [, amount, unit] = /^(\d+)\s*([smhdw])/.exec(argument) ?? []
     if (unit) date = date.add(Number(amount) * (name === 'add' ? 1 : -1), UNITS[unit as keyof typeof UNITS])
     else if (name === 'tz') date = date.tz(argument)
+    else if (name === 'unix') return String(date.unix())
     else if (name === 'unix_ms') return String(date.valueOf())
     else if (name === 'format') return date.format(argument)
     else if (FORMATS[name]) return date.format(FORMATS[name])

@@ -2,7 +2,7 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import { FlowApiError, flowApi, type FlowUpdate } from '@/core/endpoints/flows'
 import { edgesOf, graphOf, step } from '../graph/testing'
-import { flushFlow, useFlowBuilderStore } from './flow-store'
+import { flushFlow, reopenFlow, useFlowBuilderStore } from './flow-store'
 
 /** Saves that reached the backend, which answers when the test says so. */
 let saves: { flowId: string; flow: FlowUpdate; end: (failure?: unknown) => Promise<void> }[] = []
@@ -85,6 +85,22 @@ describe('an edited flow', () => {
     void flushFlow('f3')
     await vi.advanceTimersByTimeAsync(0)
     expect(names()).toEqual(['f3 last words', 'f3 last words'])
+  })
+
+  it('shows again what could not be saved when it was left', async () => {
+    store().setFlow(flow('f9'))
+    store().updateNodeName('a', 'mine')
+    void store().saveFlow()
+    store().reset()
+    await saves[0]!.end(new Error('Busy'))
+    reopenFlow(flow('f9'))
+    expect(store().graph.nodes.map(({ name }) => name)).toContain('mine')
+    expect(store()).toMatchObject({ hasDraftChanges: true, saveError: 'Busy' })
+    void store().saveFlow()
+    await saves[1]!.end()
+    expect(store().hasDraftChanges).toBe(false)
+    reopenFlow(flow('f9'))
+    expect(store().graph.nodes.map(({ name }) => name)).not.toContain('mine')
   })
 
   it('says why it could not be saved, until the next try', async () => {

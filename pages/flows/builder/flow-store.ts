@@ -299,6 +299,13 @@ export const useFlowBuilderStore = createAtomStore<FlowBuilderStore>()((set, get
   }
 })
 
+/** Shows a flow as it was left: with what could not be saved of it. */
+export function reopenFlow(flow: FlowRecord): void {
+  const { draft, failure = null } = saverOf(flow.id).getState()
+  useFlowBuilderStore.getState().setFlow(flow)
+  if (draft) useFlowBuilderStore.setState({ ...draft, hasDraftChanges: true, saveError: failure })
+}
+
 // While an agent works on the flow nothing is saved: what was edited until then goes out before.
 useFlowBuilderStore.subscribe(({ flowId, readOnly }, previous) => {
   if (

@@ -4,9 +4,11 @@ import type { FlowNode } from '@/core/flow-graph'
 import { Button } from '@/ui/button'
 import { cn } from '@/ui/cn'
 import { Spinner } from '@/ui/spinner'
+import { deleteStep } from '../canvas/canvas-keys'
 import { useCheckContext } from '../canvas/use-flow-picture'
 import { validateFlowNode } from '../graph/check-graph'
 import { findNode } from '../graph/edit-graph'
+import { textOf } from '../inputs/json-text'
 import { flowNodeStyle, flowNodeTypeLabel, stepKind } from '../steps/step-kinds'
 import { useFlowBuilderStore } from './flow-store'
 
@@ -21,7 +23,7 @@ function FlowStepHeader({ node: { id, type, name } }: { node: FlowNode }) {
       <div className="min-w-0 flex-1">
         <input
           aria-label="Step name"
-          value={name}
+          value={textOf(name)}
           onChange={({ target }) => rename(id, target.value)}
           className="-mx-1 w-full truncate rounded-md bg-transparent px-1 text-md font-semibold hover:bg-hover"
         />
@@ -53,7 +55,6 @@ export function StepSettings() {
   const node = useFlowBuilderStore(({ graph, selectedNodeId }) =>
     selectedNodeId === null ? undefined : findNode(graph, selectedNodeId),
   )
-  const remove = useFlowBuilderStore((state) => state.removeNode)
   const isReadOnly = useFlowBuilderStore((state) => state.readOnly)
   if (!node)
     return (
@@ -77,7 +78,7 @@ export function StepSettings() {
           variant="ghost"
           icon={<Trash2 />}
           className="self-start text-danger hover:text-danger"
-          onClick={() => remove(node.id)}
+          onClick={() => deleteStep(node.id)}
         >
           Delete step
         </Button>

@@ -1,24 +1,27 @@
 import { useEffect } from 'react'
+import { deleteStep } from '../canvas/canvas-keys'
 import { findNode } from '../graph/edit-graph'
 import { useFlowBuilderStore } from './flow-store'
 
 const FIELDS =
   'input, textarea, select, [contenteditable]:not([contenteditable="false"]), [role="dialog"], [role="menu"]'
 
-/** Takes back what an agent changed, and deletes the selected step. Fields keep their own keys. */
+/** Takes back what an agent changed, and deletes a step. Fields keep their own keys. */
 function press(event: KeyboardEvent): void {
   const { key, target, defaultPrevented, metaKey, ctrlKey, shiftKey } = event
   if (defaultPrevented || (target instanceof Element && target.closest(FIELDS))) return
-  const { graph, selectedNodeId, removeNode, canUndo, undo, readOnly } = useFlowBuilderStore.getState()
+  const { graph, selectedNodeId, canUndo, undo, readOnly } = useFlowBuilderStore.getState()
   if (readOnly) return
   if ((metaKey || ctrlKey) && !shiftKey && key.toLowerCase() === 'z' && canUndo()) {
     event.preventDefault()
     undo()
   }
-  const selected = selectedNodeId === null ? undefined : findNode(graph, selectedNodeId)
-  if ((key === 'Delete' || key === 'Backspace') && selected && selected.type !== 'TRIGGER') {
+  // The arrow keys go from card to card and select none: the one that they have come to is meant.
+  const card = target instanceof Element ? target.closest<HTMLElement>('[data-step]') : null
+  const step = findNode(graph, card?.dataset.step ?? selectedNodeId ?? '')
+  if ((key === 'Delete' || key === 'Backspace') && step && step.type !== 'TRIGGER') {
     event.preventDefault()
-    removeNode(selected.id)
+    deleteStep(step.id)
   }
 }
 

@@ -6,7 +6,7 @@ import { queryClient } from '@/core/query/query-cache'
 import { queryKeys } from '@/core/query/query-keys'
 import { useCachedQuery } from '@/core/query/use-cached-query'
 import { openGraph } from '../graph/stored-graph'
-import { flushFlow, useFlowBuilderStore } from './flow-store'
+import { flushFlow, reopenFlow, useFlowBuilderStore } from './flow-store'
 
 interface OpenedFlow {
   flow: FlowRecord
@@ -29,9 +29,8 @@ function takeIn({ flow, shown }: OpenedFlow): void {
     if (readOnly || hasDraftChanges || graph !== shown) return
     const isKnown =
       flow.version?.display_name === displayName && deepEqual(openGraph(flow.version.trigger), graph)
-    if (isKnown) return
-  }
-  setFlow(flow)
+    if (!isKnown) setFlow(flow)
+  } else reopenFlow(flow)
 }
 
 /** Takes a flow into the builder for as long as the page shows it. What is left unsaved goes out when it leaves. */

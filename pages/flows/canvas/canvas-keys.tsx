@@ -1,5 +1,7 @@
 import { useStoreApi } from '@xyflow/react'
 import { type FocusEvent, type KeyboardEvent, type ReactNode, useRef, useState } from 'react'
+import { useFlowBuilderStore } from '../builder/flow-store'
+import { directPredecessorIds } from '../variables/upstream'
 import type { Point } from './edge-paths'
 
 const STOPS = '[data-step], [data-add-step]'
@@ -18,6 +20,14 @@ export function focusStep(id: string, since = performance.now()): void {
   const card = document.querySelector<HTMLElement>(`[data-step="${CSS.escape(id)}"]`)
   if (card) card.focus({ preventScroll: true })
   else if (performance.now() - since < LONGEST_WAIT_MS) requestAnimationFrame(() => focusStep(id, since))
+}
+
+/** Whoever had the keyboard on the step, or in its settings, goes on at the one before. */
+export function deleteStep(id: string): void {
+  const { graph, removeNode } = useFlowBuilderStore.getState()
+  const [before] = directPredecessorIds(graph, id)
+  removeNode(id)
+  if (before) focusStep(before)
 }
 
 const middleOf = (element: Element): Point => {

@@ -32,6 +32,16 @@ describe('a flow', () => {
     expect(edges).toEqual([])
   })
 
+  it('shows without names and labels that are no texts', () => {
+    const odd = (name: unknown, type?: string) => ({ ...step(`${type}`, type), name }) as FlowNode
+    const { nodes, edges } = draw({
+      ...graphOf([], odd(undefined, 'TRIGGER'), odd({ en: 'A' }, 'AI')),
+      edges: [{ from: 'TRIGGER', to: 'AI', label: { en: 'B' } } as unknown as FlowEdge],
+    })
+    expect(nodes.map(({ data }) => data.label)).toEqual(['Manual trigger', ''])
+    expect(edges[0]!.label).toBeUndefined()
+  })
+
   it('runs to the right, and down', () => {
     const graph = graphOf(['start a', 'a b'])
     expect(placesOf(graph)).toEqual({ start: [0, 0], a: [312, 0], b: [624, 0] })

@@ -4,6 +4,7 @@ import type { FlowTriggerProvider } from '@/core/endpoints/flows'
 import type { FlowEdge, FlowGraph, FlowNode, FlowTriggerConfig, FlowTriggerType } from '@/core/flow-graph'
 import { groupBy } from '@/core/group-by'
 import { isRecord, textValue } from '@/core/json-record'
+import { textOf } from '../inputs/json-text'
 import type { NodeRunStatus } from '../runs/node-run-status'
 import { routerCases } from '../steps/kinds/router'
 import {
@@ -308,7 +309,8 @@ interface Surroundings {
   triggers: readonly FlowTriggerProvider[]
 }
 
-function triggerCard({ name }: FlowNode, config: FlowTriggerConfig, { providers, triggers }: Surroundings) {
+function triggerCard(node: FlowNode, config: FlowTriggerConfig, { providers, triggers }: Surroundings) {
+  const name = textOf(node.name)
   const { provider, name: event } = config.trigger_ref ?? {}
   const app = providers.get(provider ?? '')
   const { type, title, subtitle } = describeTrigger(config, {
@@ -365,7 +367,7 @@ export function layoutFlowGraph(
       ...boxes.get(node.id)!,
       data: {
         nodeId: node.id,
-        label: node.name,
+        label: textOf(node.name),
         ...statuses.get(node.id),
         ...(!CARDS_WITHOUT_CHECK.has(kind) && { invalid: issues.has(node.id) }),
         suppressAppend: joined.has(node.id),

@@ -25,6 +25,8 @@ interface OutputStructureEditorProps {
 
 const DEEPEST = 3
 
+const STEP = 30
+
 function withType(field: SchemaField, type: FieldType): SchemaField {
   const { children, itemType, ...rest } = field
   if (type === 'object') return { ...rest, type, children: children ?? [] }
@@ -39,6 +41,7 @@ const withItemType = (field: SchemaField, itemType: ItemType): SchemaField => ({
 
 /** Puts together what a step takes or hands on, field by field. */
 export function OutputStructureEditor({ fields, onChange, label, depth = 0 }: OutputStructureEditorProps) {
+  const [most, setMost] = useState(STEP)
   const replace = (place: number, field: SchemaField) => onChange(fields.with(place, field))
   const move = (place: number, to: number) =>
     onChange(fields.with(place, fields[to]!).with(to, fields[place]!))
@@ -46,7 +49,7 @@ export function OutputStructureEditor({ fields, onChange, label, depth = 0 }: Ou
     <fieldset aria-label={label} className="flex min-w-0 flex-col gap-2">
       {label && <p className="text-sm font-medium">{label}</p>}
       {fields.length === 0 && <NoFields>No fields defined.</NoFields>}
-      {fields.map((field, place) => (
+      {fields.slice(0, most).map((field, place) => (
         // By its place: its name changes while it is written.
         <div key={place} className="flex flex-col gap-2 rounded-lg border border-border p-2.5">
           <FieldNameInput
@@ -129,14 +132,23 @@ export function OutputStructureEditor({ fields, onChange, label, depth = 0 }: Ou
             )}
         </div>
       ))}
-      <Button
-        variant="ghost"
-        icon={<Plus />}
-        onClick={() => onChange([...fields, newOutputField(fields)])}
-        className="self-start"
-      >
-        Add field
-      </Button>
+      {fields.length > most ? (
+        <Button variant="ghost" onClick={() => setMost(most + STEP)} className="self-start">
+          Show more fields
+        </Button>
+      ) : (
+        <Button
+          variant="ghost"
+          icon={<Plus />}
+          onClick={() => {
+            setMost(Math.max(most, fields.length + 1))
+            onChange([...fields, newOutputField(fields)])
+          }}
+          className="self-start"
+        >
+          Add field
+        </Button>
+      )}
     </fieldset>
   )
 }

@@ -5,6 +5,7 @@ import type { FlowActionSchema, FlowNode } from '@/core/flow-graph'
 import { playBackend, refuse, showPage } from '@/workspace/testing'
 import { useFlowBuilderStore } from '../builder/flow-store'
 import type { StepPanelProps } from '../steps/step-kind'
+import { schemaProperties } from '../variables/schema-fields'
 import { ActionConfigPanel } from './action-config-panel'
 import { AiConfigPanel } from './ai-config-panel'
 import { HttpConfigPanel } from './http-config-panel'
@@ -38,6 +39,26 @@ function showStep(
 const type = (field: HTMLElement, ...texts: string[]) => {
   for (const value of texts) fireEvent.change(field, { target: { value } })
 }
+
+it('the fields of a wide schema are drawn as far as somebody reads them, and none is lost', () => {
+  playBackend()
+  const names = Array.from({ length: 31 }, (_, place) => `field_${place}`)
+  const properties = Object.fromEntries(names.map((name) => [name, { type: 'string' }]))
+  showStep(TriggerConfigPanel, {
+    type: 'TRIGGER',
+    config: { type: 'manual', input_schema: { type: 'object', properties } },
+  })
+  const fields = () => screen.getAllByLabelText('Field name')
+  expect(fields().length).toBeLessThan(names.length)
+  type(fields()[0]!, 'first')
+  expect(schemaProperties(configNow().input_schema).map(([name]) => name)).toEqual([
+    'first',
+    ...names.slice(1),
+  ])
+  fireEvent.click(screen.getByText('Show more fields'))
+  fireEvent.click(screen.getByText('Add field'))
+  expect(fields()).toHaveLength(names.length + 1)
+})
 
 describe('what is being typed', () => {
   it('takes no header from a row whose name it passes through', () => {

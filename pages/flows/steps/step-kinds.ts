@@ -1,7 +1,7 @@
 /** Every kind of step. A new one is a file in `kinds/` and a line here. */
 import { KeyRound, Puzzle, Repeat, Sparkles, Wrench } from 'lucide-react'
 import type { FlowNode } from '@/core/flow-graph'
-import { isRecord, type JsonRecord } from '@/core/json-record'
+import { isFilledText, isRecord, type JsonRecord } from '@/core/json-record'
 import { actionStep } from './kinds/action'
 import { aiStep } from './kinds/ai'
 import { codeStep } from './kinds/code'
@@ -66,8 +66,8 @@ const BRANCH_TITLES = new Map([
 ])
 
 /** What an edge shows of its label. */
-export const edgeDisplayLabel = (label: string | null | undefined): string | undefined =>
-  label ? (BRANCH_TITLES.get(label) ?? label) : undefined
+export const edgeDisplayLabel = (label: unknown): string | undefined =>
+  isFilledText(label) ? (BRANCH_TITLES.get(label) ?? label) : undefined
 
 /** Where variables come from that no step hands on, by their key and by the id that stands for them. */
 const SOURCES = new Map<string, FlowNodeStyle>(

@@ -1,0 +1,40 @@
+// @vitest-environment happy-dom
+import { cleanup, fireEvent, screen } from '@testing-library/react'
+import { afterEach, expect, it } from 'vitest'
+import { playBackend, showPage } from '@/workspace/testing'
+import { edgesOf, graphOf, step } from '../graph/testing'
+import { useFlowBuilderStore } from './flow-store'
+import { useBuilderKeys } from './use-builder-keys'
+
+const store = () => useFlowBuilderStore.getState()
+
+function Cards() {
+  useBuilderKeys()
+  const nodes = useFlowBuilderStore((state) => state.graph.nodes)
+  return nodes.map(({ id }) => (
+    <button key={id} type="button" data-step={id}>
+      {id}
+    </button>
+  ))
+}
+
+afterEach(() => {
+  cleanup()
+  store().reset()
+})
+
+it('Delete takes the step that the keyboard is on, else the selected one, and goes on at the one before', () => {
+  useFlowBuilderStore.setState({
+    graph: graphOf(['start a', 'a b', 'b c'], step('start', 'TRIGGER')),
+    selectedNodeId: 'c',
+  })
+  playBackend()
+  showPage(() => null, { screen: <Cards /> })
+  fireEvent.keyDown(screen.getByText('b'), { key: 'Delete' })
+  expect(edgesOf(store().graph)).toEqual(['start a', 'a c'])
+  expect(document.activeElement).toBe(screen.getByText('a'))
+  fireEvent.keyDown(document.body, { key: 'Backspace' })
+  expect(edgesOf(store().graph)).toEqual(['start a'])
+  fireEvent.keyDown(screen.getByText('start'), { key: 'Delete' })
+  expect(store().graph.nodes).toHaveLength(2)
+})
