@@ -1,6 +1,4 @@
-// Whoever loads the date library first decides in which order its plugins wrap each other.
-import '@practice/workspace/flow-templates'
-import { expect, it } from 'vitest'
+import { expect, it, vi } from 'vitest'
 import {
   describeDateTransform,
   isEmptyDateTransform,
@@ -10,6 +8,15 @@ import {
   serializeDateChain,
   splitVariableExpression,
 } from './date-chain'
+
+// Whoever loads the date library first decides in which order its plugins wrap each other.
+await vi.hoisted(async () => {
+  const [{ default: dayjs }, { default: utc }] = await Promise.all([
+    import('dayjs'),
+    import('dayjs/plugin/utc'),
+  ])
+  dayjs.extend(utc)
+})
 
 const rewritten = (expression: string) => {
   const { path, chain } = splitVariableExpression(expression)
