@@ -192,21 +192,31 @@ function WebhookRow({ webhook, onEdit, onRemove, onToggle }: WebhookRowProps) {
   )
 }
 
-const WebhookAvatar = ({ webhook }: { webhook: TopicWebhook }) => (
-  <span
-    className={cn(
-      'grid size-6 shrink-0 place-items-center overflow-hidden rounded-full bg-muted text-muted-foreground',
-      isPaused(webhook) && 'opacity-50',
-    )}
-  >
-    {webhook.icon_emoji ||
-      (webhook.icon_url ? (
-        <img src={webhook.icon_url} alt="" referrerPolicy="no-referrer" className="size-full object-cover" />
-      ) : (
-        <Webhook className="size-3.5" />
-      ))}
-  </span>
-)
+function WebhookAvatar({ webhook }: { webhook: TopicWebhook }) {
+  const { icon_emoji: emoji, icon_url: url } = webhook
+  const [failedUrl, setFailedUrl] = useState<string>()
+  return (
+    <span
+      className={cn(
+        'grid size-6 shrink-0 place-items-center overflow-hidden rounded-full bg-muted text-muted-foreground',
+        isPaused(webhook) && 'opacity-50',
+      )}
+    >
+      {emoji ||
+        (url && url !== failedUrl ? (
+          <img
+            src={url}
+            alt=""
+            referrerPolicy="no-referrer"
+            onError={() => setFailedUrl(url)}
+            className="size-full object-cover"
+          />
+        ) : (
+          <Webhook className="size-3.5" />
+        ))}
+    </span>
+  )
+}
 
 function WebhookUsageLine({ webhook }: { webhook: TopicWebhook }) {
   const age = formatRelativeAge(webhook.last_used_at)

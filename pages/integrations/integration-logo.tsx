@@ -1,5 +1,5 @@
 import { Puzzle } from 'lucide-react'
-import type { ReactNode } from 'react'
+import { type ReactNode, useState } from 'react'
 import { cn } from '@/ui/cn'
 
 const SIZES = {
@@ -12,7 +12,7 @@ const SIZES = {
 interface IntegrationLogoProps {
   src?: string | null | undefined
   size?: keyof typeof SIZES
-  /** Stands in for a logo. */
+  /** Stands in for a logo, also for one that doesn't load. */
   fallback?: ReactNode
   className?: string
 }
@@ -24,10 +24,11 @@ export function IntegrationLogo({
   fallback = <Puzzle />,
   className,
 }: IntegrationLogoProps) {
-  if (src) {
+  const [failedSrc, setFailedSrc] = useState<string>()
+  if (src && src !== failedSrc) {
     return (
       <span className={cn('inline-flex shrink-0 border border-border bg-white', SIZES[size], className)}>
-        <img src={src} alt="" className="size-full object-contain" />
+        <img src={src} alt="" onError={() => setFailedSrc(src)} className="size-full object-contain" />
       </span>
     )
   }

@@ -129,11 +129,7 @@ const SkillsTable = ({ skills, canManage, onFork, onEdit, onDelete }: SkillsTabl
         <th className="w-52 max-xl:hidden">Slug</th>
         <th className="w-20">Version</th>
         <th>Description</th>
-        {canManage && (
-          <th className="w-14">
-            <span className="sr-only">Actions</span>
-          </th>
-        )}
+        {canManage && <th className="w-20 text-right">Actions</th>}
       </tr>
     </thead>
     <tbody>

@@ -41,7 +41,9 @@ export const workspaceSkillsApi = {
     return (
       answer && {
         editable: answer.editable !== false,
-        files: (answer.files ?? []).map(({ path, content }) => ({ path, content: content ?? '' })),
+        files: (answer.files ?? [])
+          .filter(({ path }) => path)
+          .map(({ path, content }) => ({ path, content: content ?? '' })),
       }
     )
   },

@@ -1,0 +1,60 @@
+// @vitest-environment happy-dom
+import { cleanup, fireEvent, screen } from '@testing-library/react'
+import { afterEach, expect, it, vi } from 'vitest'
+import { topicWebhooksApi } from '@/core/endpoints/topics'
+import { queryClient } from '@/core/query/query-cache'
+import { ThemeModeProvider } from '@/core/theme/theme-mode'
+import { playBackend, showPage } from '@/workspace/testing'
+import { IncomingWebhooksSection } from './incoming-webhooks-section'
+
+afterEach(() => {
+  cleanup()
+  queryClient.removeQueries()
+  vi.unstubAllGlobals()
+  vi.restoreAllMocks()
+})
+
+const URL_ONCE = 'https://hooks.example/secret'
+const show = () => {
+  const section = (
+    <ThemeModeProvider>
+      <IncomingWebhooksSection target={{ id: 'T' }} />
+    </ThemeModeProvider>
+  )
+  showPage(() => null, { screen: section })
+}
+
+it('shows a new address at once and only once, however late the list is', async () => {
+  const { written } = playBackend({ 'POST /topics/T/webhooks': { id: 'w', name: 'Build', url: URL_ONCE } })
+  show()
+  fireEvent.click(await screen.findByRole('button', { name: 'Add webhook' }))
+  fireEvent.change(screen.getByLabelText('Name'), { target: { value: ' Build ' } })
+  vi.spyOn(topicWebhooksApi, 'list').mockReturnValue(new Promise(() => {}))
+  fireEvent.click(screen.getByRole('button', { name: 'Create webhook' }))
+  await screen.findByText(URL_ONCE)
+  expect(written()).toEqual([
+    'POST /topics/T/webhooks {"name":"Build","icon_emoji":"","icon_url":"","notify_members":false}',
+  ])
+  fireEvent.click(screen.getByRole('button', { name: 'Done' }))
+  fireEvent.click(screen.getByRole('button', { name: 'Add webhook' }))
+  expect(document.body.textContent).not.toContain(URL_ONCE)
+})
+
+it('pauses a webhook of which the service tells little, before and after', async () => {
+  let webhook: object = { id: 'w', name: 'Build', icon_url: 'https://x.example/gone.png' }
+  playBackend({
+    'GET /topics/T/webhooks': () => ({ webhooks: [webhook] }),
+    'PATCH /topics/T/webhooks/w': () => {
+      webhook = { ...webhook, enabled: false }
+      return null
+    },
+  })
+  show()
+  const row = await screen.findByRole('button', { name: 'Edit webhook Build' })
+  fireEvent.error(row.querySelector('img')!)
+  expect(row.querySelector('img')).toBeNull()
+  fireEvent.keyDown(screen.getByRole('button', { name: 'More actions for Build' }), { key: 'Enter' })
+  fireEvent.click(screen.getByRole('menuitem', { name: 'Pause' }))
+  await screen.findByText('Paused ·')
+  expect(screen.queryByRole('alert')).toBeNull()
+})
