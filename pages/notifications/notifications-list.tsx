@@ -198,18 +198,18 @@ export function NotificationsList({ variant }: { variant: InboxVariant }) {
     )
   return (
     <Tabs value={filter} onValueChange={setFilter} className="max-h-[inherit]">
-      <header className="flex items-center gap-1 border-b px-4 py-2">
+      <header className="flex shrink-0 items-center gap-1 border-b px-4 py-2">
         <h2 className="flex-1 font-semibold">Notifications</h2>
         <HeaderActions unreadCount={unreadCount} />
       </header>
-      <div className="px-2 pt-2">{tabs}</div>
-      <TabPanel value={filter} className="overflow-y-auto">
+      <div className="shrink-0 px-2 py-2">{tabs}</div>
+      <TabPanel value={filter} className="overflow-y-auto border-t focus-visible:-outline-offset-2">
         <Sections inbox={inbox} filter={filter} variant={variant} />
       </TabPanel>
       <Link
         to={ROUTES.NOTIFICATIONS}
         onClick={closeInbox}
-        className="flex items-center justify-center gap-1.5 border-t px-4 py-2.5 text-sm font-medium text-muted-foreground hover:bg-hover hover:text-foreground"
+        className="flex shrink-0 items-center justify-center gap-1.5 border-t px-4 py-2.5 text-sm font-medium text-muted-foreground hover:bg-hover hover:text-foreground"
       >
         View all activity
         <ArrowRight className="size-3.5" />
