@@ -1,10 +1,187 @@
-import { PanelToCome } from '@/ui/page-to-come'
+import { ArrowUpRight, ChevronLeft, Waypoints } from 'lucide-react'
+import { type ReactNode, Suspense, useEffect, useRef } from 'react'
+import { Link } from 'react-router'
+import { setFlowArtifactTitle } from '@/chat/place/flow-artifacts'
+import { useWorkspaceQuery } from '@/core/data/workspace-query'
+import { flowApi, type FlowRecord } from '@/core/endpoints/flows'
+import { schedulesApi } from '@/core/endpoints/schedules'
+import type { FlowNode } from '@/core/flow-graph'
+import { isRecord } from '@/core/json-record'
+import { flowBuilderPath } from '@/core/paths'
+import { queryKeys } from '@/core/query/query-keys'
+import { useCachedQuery } from '@/core/query/use-cached-query'
+import { formatDateTime } from '@/core/time-text'
+import { Button, buttonClass } from '@/ui/button'
+import { cn } from '@/ui/cn'
+import { Skeleton } from '@/ui/skeleton'
+import { Spinner } from '@/ui/spinner'
+import { useFlowBuilderStore } from './builder/flow-store'
+import { FlowCanvasRoot } from './canvas/flow-canvas'
+import { findNode } from './graph/edit-graph'
+import { flowNameOf, flowSchedulesOf } from './list/listed-flow'
+import { stepKind } from './steps/step-kinds'
+
+const frameClass = 'flex min-h-0 flex-1 flex-col'
+
+/** Lends the builder's store to a flow that is only shown, unless the builder itself has taken it over. */
+function useShownFlow(flow: FlowRecord | undefined): void {
+  useEffect(() => {
+    if (!flow) return undefined
+    useFlowBuilderStore.getState().setFlow(flow, { readOnly: true })
+    return () => {
+      const { flowId, readOnly, reset } = useFlowBuilderStore.getState()
+      if (flowId === flow.id && readOnly) reset()
+    }
+  }, [flow])
+}
 
 interface FlowArtifactWorkspaceProps {
   flowId: string
   /** A new one means that the flow has changed. */
-  revision: number
+  revision?: number
+  className?: string
 }
 
-/** A flow as it shows beside a conversation. */
-export const FlowArtifactWorkspace = (_flow: FlowArtifactWorkspaceProps) => <PanelToCome name="Flow" />
+/** A flow as it shows beside a conversation: what it does, step by step, with nothing to change. */
+export function FlowArtifactWorkspace({ flowId, revision = 0, className }: FlowArtifactWorkspaceProps) {
+  const {
+    data: flow,
+    isPending,
+    dataUpdatedAt,
+    refetch,
+  } = useCachedQuery({
+    queryKey: ['flow-artifact', flowId],
+    queryFn: () => flowApi.get(flowId),
+    staleTime: 0,
+    enabled: flowId !== '',
+  })
+  const shownRevision = useRef(revision)
+  useEffect(() => {
+    if (shownRevision.current === revision) return
+    shownRevision.current = revision
+    void refetch()
+  }, [revision, refetch])
+
+  useShownFlow(flow)
+  const name = flow?.version?.display_name
+  useEffect(() => {
+    if (name) setFlowArtifactTitle(flowId, name)
+  }, [flowId, name])
+
+  const selected = useFlowBuilderStore((store) =>
+    store.flowId === flowId && store.selectedNodeId !== null
+      ? findNode(store.graph, store.selectedNodeId)
+      : undefined,
+  )
+  const frame = className ?? frameClass
+  if (isPending)
+    return (
+      <div className={cn(frame, 'gap-3 p-4')}>
+        <Skeleton className="h-6 w-2/5" />
+        <Skeleton className="h-4 w-3/5" />
+        <Skeleton className="min-h-50 flex-1" />
+      </div>
+    )
+  if (!flow)
+    return (
+      <div className={frame}>
+        <p className="m-auto p-6 text-muted-foreground">Could not load this flow.</p>
+      </div>
+    )
+  return (
+    <div className={frame}>
+      {selected ? (
+        <StepView flowId={flowId} node={selected} />
+      ) : (
+        <FlowView flow={flow} readAt={dataUpdatedAt} />
+      )}
+    </div>
+  )
+}
+
+const OpenBuilderLink = ({ flowId }: { flowId: string }) => (
+  <Link to={flowBuilderPath(flowId)} className={buttonClass()}>
+    Open builder
+    <ArrowUpRight />
+  </Link>
+)
+
+const Header = ({ flowId, children }: { flowId: string; children: ReactNode }) => (
+  <header className="flex min-h-14 items-center gap-2 border-b px-4 py-2">
+    {children}
+    <OpenBuilderLink flowId={flowId} />
+  </header>
+)
+
+const countOf = (items: unknown, word: string): string => {
+  const count = Array.isArray(items) ? items.length : 0
+  return `${count} ${word}${count === 1 ? '' : 's'}`
+}
+
+function FlowView({ flow, readAt }: { flow: FlowRecord; readAt: number }) {
+  const { data: schedules } = useWorkspaceQuery({
+    queryKey: queryKeys.schedules.all,
+    queryFn: () => schedulesApi.list(),
+  })
+  const isActive = flowSchedulesOf(flow.id, schedules ?? []).some(({ enabled }) => enabled)
+  const { nodes, edges } = isRecord(flow.version?.trigger) ? flow.version.trigger : {}
+  const status = [
+    isActive ? 'Active' : 'Inactive',
+    countOf(nodes, 'node'),
+    countOf(edges, 'edge'),
+    `updated ${formatDateTime(readAt, undefined, { timeStyle: 'medium' })}`,
+  ]
+  return (
+    <>
+      <Header flowId={flow.id}>
+        <span className="grid size-8 shrink-0 place-items-center rounded-lg bg-primary-soft text-primary">
+          <Waypoints />
+        </span>
+        <div className="min-w-0 flex-1">
+          <h2 className="truncate font-semibold">{flowNameOf(flow)}</h2>
+          <p className="truncate text-xs text-muted-foreground">{status.join(' · ')}</p>
+        </div>
+      </Header>
+      <div className="flex min-h-0 flex-1">
+        {Array.isArray(nodes) && nodes.length > 0 ? (
+          <FlowCanvasRoot forcedLayoutDir="TB" />
+        ) : (
+          <p className="m-auto p-6 text-muted-foreground">This flow has no steps yet.</p>
+        )}
+      </div>
+    </>
+  )
+}
+
+function StepView({ flowId, node }: { flowId: string; node: FlowNode }) {
+  const select = useFlowBuilderStore((store) => store.selectNode)
+  return (
+    <>
+      <Header flowId={flowId}>
+        <Button variant="ghost" icon={<ChevronLeft />} className="-ml-2 px-2" onClick={() => select(null)}>
+          Back to flow
+        </Button>
+        <h2 className="min-w-0 flex-1 truncate font-semibold">{node.name || node.id}</h2>
+      </Header>
+      <div className="min-h-0 flex-1 overflow-y-auto p-4">
+        <FlowNodeReadOnlyDetail key={node.id} node={node} />
+      </div>
+    </>
+  )
+}
+
+function FlowNodeReadOnlyDetail({ node }: { node: FlowNode }) {
+  const { Panel } = stepKind(node.type)
+  return (
+    <fieldset disabled className="flex min-w-0 flex-col gap-4">
+      <legend className="mb-3 text-2xs font-medium tracking-wide text-muted-foreground uppercase">
+        {node.type}
+      </legend>
+      {Panel && (
+        <Suspense fallback={<Spinner label="Loading settings" className="m-auto" />}>
+          <Panel node={node} />
+        </Suspense>
+      )}
+    </fieldset>
+  )
+}

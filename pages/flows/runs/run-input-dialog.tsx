@@ -24,7 +24,7 @@ export function RunInputDialog({ open, fields, values, onChange, onClose, onRun 
       description={
         <>
           This flow expects trigger input. Values are available as{' '}
-          <code className="font-mono text-sm">{'{{ trigger.input.* }}'}</code>.
+          <code className="font-mono text-sm whitespace-nowrap">{'{{ trigger.input.* }}'}</code>.
         </>
       }
       footer={

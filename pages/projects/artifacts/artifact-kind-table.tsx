@@ -16,7 +16,6 @@ import { useFileConflictStore } from '@/chat/place/conflict-panel'
 import { type Artifact, ARTIFACT_TYPES, type ArtifactType } from '@/core/artifacts'
 import { lookUp } from '@/core/look-up'
 import { useProjectFileRefreshStore } from '@/files/file-refresh'
-import { FlowArtifactWorkspace } from '@/flows/flow-artifact-workspace'
 import { CsvTableView } from '../previews/csv-table-view'
 import {
   isCanvasArtifact,
@@ -37,6 +36,9 @@ const PullRequestPanel = lazy(async () => ({
 }))
 const ProjectInstructionsPanel = lazy(async () => ({
   default: (await import('./project-instructions-panel')).ProjectInstructionsPanel,
+}))
+const FlowArtifactWorkspace = lazy(async () => ({
+  default: (await import('@/flows/flow-artifact-workspace')).FlowArtifactWorkspace,
 }))
 const ScheduleSidePanel = lazy(async () => ({
   default: (await import('./schedule-side-panel')).ScheduleSidePanel,
