@@ -1,5 +1,6 @@
 import { Dialog } from 'radix-ui'
 import { type DragEvent, type ReactNode, useState } from 'react'
+import { cn } from '@/ui/cn'
 
 /** One picture over the whole window. A click beside it or Escape closes it. */
 function ImageLightbox({ src, alt, onClose }: { src: string; alt: string; onClose: () => void }) {
@@ -37,6 +38,7 @@ export function ImagePreview({
   actions,
 }: ImagePreviewProps) {
   const [isOpen, setIsOpen] = useState(false)
+  const [isLoaded, setIsLoaded] = useState(false)
   return (
     <div
       className="group/attachment relative w-fit max-w-full"
@@ -47,13 +49,18 @@ export function ImagePreview({
         type="button"
         aria-label={`Open ${alt}`}
         onClick={() => setIsOpen(true)}
-        className="block max-w-full overflow-hidden rounded-lg border border-border"
+        // Room for a usual picture: the text below moves little when it comes.
+        className={cn(
+          'block max-w-full overflow-hidden rounded-lg border border-border',
+          !isLoaded && 'h-56 w-74 bg-muted',
+        )}
       >
         <img
           src={src}
           alt={alt}
           draggable={false}
           referrerPolicy="no-referrer"
+          onLoad={() => setIsLoaded(true)}
           onError={onError}
           className="max-h-56 max-w-full object-contain"
         />
