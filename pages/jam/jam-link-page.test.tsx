@@ -1,5 +1,6 @@
 // @vitest-environment happy-dom
 import { act, cleanup, fireEvent, screen, waitFor } from '@testing-library/react'
+import { DisconnectReason } from 'livekit-client'
 import { Route, Routes } from 'react-router'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { AuthContext, type AuthContextValue } from '@/core/accounts/auth-provider'
@@ -82,6 +83,7 @@ test('a member who was let in joins once, and leaves', async () => {
   user('jam_join_request', { jam_id: 'j', request_id: 'r', status: 'admitted' })
   await screen.findByText('In the room')
   act(() => room?.onLeave?.())
+  act(() => room?.onDisconnected?.(DisconnectReason.CLIENT_INITIATED))
   await screen.findByText('You left the jam. You can ask to join again.')
   await waitFor(() =>
     expect(written()).toEqual(['POST /jams/j/join-requests', 'POST /jams/j/join {}', 'POST /jams/j/leave']),
@@ -112,4 +114,6 @@ test('a guest gives a name and an address, waits, and may be refused', async () 
   expect(room?.join.jam).toMatchObject({ id: 'j', company_id: '', join_token: 'secret' })
   expect(written()[0]).toBe('POST /public/jams/link/secret/requests {"name":"Ann","email":"ann@x.example"}')
   expect(written()).toHaveLength(3)
+  act(() => room?.onDisconnected?.(DisconnectReason.ROOM_DELETED))
+  await screen.findByText('This jam has already ended.')
 })

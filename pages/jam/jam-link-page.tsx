@@ -1,5 +1,5 @@
 /** Where the link of a call leads: into the call, or to its door. */
-import { Link2Off, LoaderCircle, PhoneOff } from 'lucide-react'
+import { Link2Off, LoaderCircle } from 'lucide-react'
 import { Navigate, useParams } from 'react-router'
 import { useAuth } from '@/core/accounts/auth-provider'
 import { jamsApi } from '@/core/endpoints/jams'
@@ -10,6 +10,7 @@ import { jamPopupRoute } from './call-windows'
 import { JamPageShell } from './jam-page-shell'
 import { JamGuestJoin } from './link/jam-guest-join'
 import { JamMemberJoin } from './link/jam-member-join'
+import { JamEnded } from './link/lobby'
 
 export function JamLinkPage() {
   const { token = '' } = useParams()
@@ -53,15 +54,7 @@ function MemberLink({ token }: { token: string }) {
         description="This jam link is invalid or is not available in your workspace."
       />
     )
-  if (link.status !== 'active')
-    return (
-      <JamPageShell
-        tone="neutral"
-        icon={<PhoneOff />}
-        title="Jam ended"
-        description="This jam has already ended."
-      />
-    )
+  if (link.status !== 'active') return <JamEnded />
   if (!link.is_member) return <JamMemberJoin jamId={link.jam_id} />
   return <Navigate replace to={jamPopupRoute(link.anchor_type === 'dm' ? 'dm' : 'topic', link.anchor_id)} />
 }

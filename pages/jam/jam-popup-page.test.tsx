@@ -100,13 +100,16 @@ test('who is in the call elsewhere is asked first, and stays there when they can
   expect(written()).toEqual(['POST /topics/t/jam {"video":false}'])
 })
 
-test('a lost connection can be taken up again', async () => {
-  playBackend({ ...joined, ...nobody })
+test('a lost connection can be taken up again, in the call that runs by then', async () => {
+  const { sent } = playBackend({ ...joined, ...nobody })
   open()
   await screen.findByText('In the room')
   act(() => room?.onDisconnected?.(DisconnectReason.UNKNOWN_REASON))
   act(() => screen.getByRole('button', { name: 'Reconnect' }).click())
+  expect(screen.queryByText('In the room')).toBeNull()
   await screen.findByText('In the room')
+  expect(sent.filter((call) => call.startsWith('POST /topics/t/jam'))).toHaveLength(2)
+  expect(window.close).not.toHaveBeenCalled()
   user('jam_declined', { jam_id: 'other', declined_by: 'b', declined_by_name: 'Ben' })
   user('jam_declined', { jam_id: 'j', declined_by: 'a', declined_by_name: ' ' })
   expect(screen.getByText('A teammate declined the jam')).toBeTruthy()

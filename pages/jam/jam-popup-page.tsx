@@ -70,6 +70,7 @@ function CallWindow({ kind, id }: CallWindowProps) {
   )
   /** Whether the user's stay has ended in a way that the service knows of. */
   const isOver = useRef(false)
+  const hasTakenPart = useRef(false)
 
   const name = useAnchorName(kind, id)
   useDocumentTitle(name === undefined ? 'Jam' : `Jam · ${name || unnamedAnchor[kind]}`)
@@ -85,6 +86,12 @@ function CallWindow({ kind, id }: CallWindowProps) {
   const join = () => {
     setStep('joined')
     void jam.startOrJoin(false)
+  }
+  /** The session that was lost belongs to a call that may have ended meanwhile. */
+  const reconnect = () => {
+    hasTakenPart.current = false
+    jam.setJoinSession(null)
+    join()
   }
   const startAgain = () => {
     showClosed(null)
@@ -137,7 +144,6 @@ function CallWindow({ kind, id }: CallWindowProps) {
     void begin()()
   }, [begin])
 
-  const hasTakenPart = useRef(false)
   useEffect(() => {
     const hasEnded = hasTakenPart.current && !joinSession && !isOver.current
     hasTakenPart.current = joinSession !== null
@@ -171,7 +177,7 @@ function CallWindow({ kind, id }: CallWindowProps) {
   }
   if (step === 'lost')
     return (
-      <Notice actions={{ Reconnect: join, Leave: () => void leave() }}>
+      <Notice actions={{ Reconnect: reconnect, Leave: () => void leave() }}>
         Lost connection to the jam. Your mic may have failed to connect to LiveKit.
       </Notice>
     )

@@ -12,7 +12,7 @@ import { Input } from '@/ui/input'
 import { JamPageShell } from '../jam-page-shell'
 import { JamRoom } from '../room/jam-room'
 import { JamDevicePreview } from './device-preview'
-import { InLobby, type JoinStep, stepAfter } from './lobby'
+import { InLobby, JamEnded, type JoinStep, stepAfter, stepAfterDisconnect } from './lobby'
 
 const STORAGE_KEY = 'orvel_jam_guest'
 const LOOK_MS = 3000
@@ -126,6 +126,7 @@ export function JamGuestJoin({ token }: { token: string }) {
               setSession(null)
               setStep('left')
             }}
+            onDisconnected={(reason) => setStep(stepAfterDisconnect(reason))}
           />
         </div>
       )
@@ -138,6 +139,7 @@ export function JamGuestJoin({ token }: { token: string }) {
         aside={preview}
       />
     )
+  if (step === 'ended') return <JamEnded />
   if (step === 'denied')
     return (
       <JamPageShell

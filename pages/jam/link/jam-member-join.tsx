@@ -7,7 +7,7 @@ import { Button } from '@/ui/button'
 import { JamPageShell } from '../jam-page-shell'
 import { JamRoom } from '../room/jam-room'
 import { JamDevicePreview } from './device-preview'
-import { InLobby, type JoinStep, stepAfter } from './lobby'
+import { InLobby, JamEnded, type JoinStep, stepAfter, stepAfterDisconnect } from './lobby'
 
 const LOOK_MS = 15_000
 
@@ -99,6 +99,7 @@ export function JamMemberJoin({ jamId, title = 'Ask to join' }: JamMemberJoinPro
               participants={session.jam.participants}
               topicTitle={title}
               onLeave={leave}
+              onDisconnected={(reason) => setStep(stepAfterDisconnect(reason))}
             />
           </div>
         )
@@ -112,6 +113,8 @@ export function JamMemberJoin({ jamId, title = 'Ask to join' }: JamMemberJoinPro
           aside={<JamDevicePreview />}
         />
       )
+    case 'ended':
+      return <JamEnded />
     case 'denied':
       return (
         <JamPageShell

@@ -1,5 +1,6 @@
 /** What members and guests see alike while they ask to be let into a call. */
-import { DoorOpen } from 'lucide-react'
+import { DisconnectReason } from 'livekit-client'
+import { DoorOpen, PhoneOff } from 'lucide-react'
 import type { ReactNode } from 'react'
 import { Spinner } from '@/ui/spinner'
 import { JamPageShell } from '../jam-page-shell'
@@ -11,12 +12,32 @@ export type JoinStep =
   | 'joining'
   | 'joined'
   | 'left'
+  | 'ended'
   | 'denied'
   | 'error'
 
 /** What the answer to a request means for the one who waits. Whatever isn't decided yet is still pending. */
 export const stepAfter = (status: unknown): JoinStep =>
   status === 'admitted' ? 'joining' : status === 'denied' ? 'denied' : 'waiting'
+
+/** Where somebody stands whom the media room has let go. What the user does here comes before it. */
+export const stepAfterDisconnect =
+  (reason: DisconnectReason | undefined) =>
+  (step: JoinStep): JoinStep => {
+    if (step !== 'joined') return step
+    if (reason === DisconnectReason.DUPLICATE_IDENTITY) return 'left'
+    const isOver = reason === DisconnectReason.ROOM_DELETED || reason === DisconnectReason.ROOM_CLOSED
+    return isOver ? 'ended' : 'error'
+  }
+
+export const JamEnded = () => (
+  <JamPageShell
+    tone="neutral"
+    icon={<PhoneOff />}
+    title="Jam ended"
+    description="This jam has already ended."
+  />
+)
 
 interface InLobbyProps {
   title: string

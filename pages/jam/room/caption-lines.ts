@@ -14,26 +14,34 @@ export interface CaptionLine {
   isFinal: boolean
 }
 
-export function toCaptionLine(segment: Partial<JamTranscriptSegment>): CaptionLine {
-  const { id, participant_user_id: userId = '', participant_name, spoken_at = '', is_final = true } = segment
+type Nullable<Fields> = { [Name in keyof Fields]?: Fields[Name] | null }
+
+export function toCaptionLine(segment: Nullable<JamTranscriptSegment>): CaptionLine {
+  const { id, participant_user_id, participant_name, spoken_at, is_final } = segment
   const text = segment.text?.trim() ?? ''
+  const fallbackName = participant_name?.trim() || undefined
+  // A guest has no account, and is told from others by the name.
+  const userId = participant_user_id || fallbackName || ''
   return {
-    key: id || `${userId}:${spoken_at}:${text}`,
+    key: id || `${userId}:${spoken_at ?? ''}:${text}`,
     userId,
-    fallbackName: participant_name?.trim() || undefined,
+    fallbackName,
     text,
     settledText: '',
-    isFinal: is_final,
+    isFinal: is_final ?? true,
   }
 }
 
+/** A segment that shows already grows where it stands, also when somebody else speaks at the same time. */
 export function mergeCaption(lines: readonly CaptionLine[], line: CaptionLine): readonly CaptionLine[] {
   if (!line.text) return lines
-  const last = lines.at(-1)
-  const isSameSegment = last?.key === line.key
-  if (!last || (!isSameSegment && last.userId !== line.userId)) return [...lines, line].slice(-MOST_LINES)
-  const settledText = isSameSegment ? last.settledText : last.text
-  return [...lines.slice(0, -1), { ...line, settledText, text: `${settledText} ${line.text}`.trim() }]
+  const known = lines.findIndex(({ key }) => key === line.key)
+  const at = known >= 0 ? known : lines.length - 1
+  const before = lines[at]
+  if (!before || (known < 0 && before.userId !== line.userId)) return [...lines, line].slice(-MOST_LINES)
+  const settledText = known >= 0 ? before.settledText : before.text
+  const grown = { ...line, settledText, text: `${settledText} ${line.text}`.trim() }
+  return [...lines.slice(0, at), grown, ...lines.slice(at + 1)]
 }
 
 const ADDRESS = /\S+@\S+\.\S+/

@@ -1,5 +1,5 @@
 import { Check, UserRoundPlus, X } from 'lucide-react'
-import { useCallback, useEffect, useState } from 'react'
+import { useCallback, useEffect, useRef, useState } from 'react'
 import { useInterval } from '@/core/clock'
 import { type JamJoinRequest, jamsApi } from '@/core/endpoints/jams'
 import { useWebSocket } from '@/core/realtime/web-socket-provider'
@@ -13,14 +13,17 @@ const LOOK_MS = 30_000
 /** Who waits at the door of a call. */
 function useJoinRequests(jamId: string) {
   const [requests, setRequests] = useState<readonly JamJoinRequest[]>([])
-  const load = useCallback(
-    () =>
-      jamsApi.listJoinRequests(jamId).then(
-        (found) => setRequests(found ?? []),
-        () => {}, // The next look makes up for it.
-      ),
-    [jamId],
-  )
+  /** The answer to an earlier look comes too late to be shown. */
+  const looks = useRef(0)
+  const load = useCallback(() => {
+    const look = ++looks.current
+    return jamsApi.listJoinRequests(jamId).then(
+      (found) => {
+        if (look === looks.current) setRequests(found ?? [])
+      },
+      () => {}, // The next look makes up for it.
+    )
+  }, [jamId])
   useEffect(() => void load(), [load])
   useInterval(() => void load(), LOOK_MS)
   const { subscribeUserEvents } = useWebSocket()
@@ -31,7 +34,10 @@ function useJoinRequests(jamId: string) {
       }),
     [subscribeUserEvents, jamId, load],
   )
-  const forget = (id: string) => setRequests((all) => all.filter((one) => one.id !== id))
+  const forget = (id: string) => {
+    setRequests((all) => all.filter((one) => one.id !== id))
+    void load()
+  }
   return { requests, forget }
 }
 

@@ -55,6 +55,25 @@ describe('captions', () => {
     expect(texts(said('A', 'Hello.', '1'), ...growing)).toEqual([['A', 'Hello. Good day.']])
   })
 
+  it('let two sentences grow at the same time', () => {
+    const both = [said('A', 'Go', '1', false), said('B', 'Hi', '2', false), said('A', 'Good day.', '1')]
+    expect(texts(...both, said('B', 'Hi there.', '2'))).toEqual([
+      ['A', 'Good day.'],
+      ['B', 'Hi there.'],
+    ])
+  })
+
+  it('show guests, of whom nothing is known but a name, or not even that', () => {
+    const guest = (participant_name: string | null) =>
+      toCaptionLine({ participant_user_id: null, participant_name, text: 'Hello', is_final: null })
+    expect(texts(guest('Ann'), guest('Ben'), guest(null))).toEqual([
+      ['Ann', 'Hello'],
+      ['Ben', 'Hello'],
+      ['', 'Hello'],
+    ])
+    expect(guest(null).isFinal).toBe(true)
+  })
+
   test.each([
     ['Ann ann@x.example', 'Ann'],
     ['ann@x.example', 'ann'],

@@ -19,6 +19,7 @@ const call = { anchor_type: 'topic', anchor_id: 'c', status: 'active', started_b
 
 test.each([
   ['of somebody else', {}, 1],
+  ['of which nobody is listed', { participants: null }, 1],
   ['that the user began', { started_by: 'me' }, 0],
   ['that the user has left', { left_by: 'me' }, 0],
   ['that the user is in', { participants: [{ user_id: 'me' }] }, 0],

@@ -25,8 +25,8 @@ export function useCallEvents(): void {
   const me = userKeyOf(dbUser)
 
   const onJamUpdate = (jam: JamUpdateEvent) => {
-    const { anchor_type, anchor_id, status, started_by, left_by, participants = [], jam_id, started_at } = jam
-    const isMine = started_by === me || left_by === me || participants.some(({ user_id }) => user_id === me)
+    const { anchor_type, anchor_id, status, started_by, left_by, participants, jam_id, started_at } = jam
+    const isMine = started_by === me || left_by === me || participants?.some(({ user_id }) => user_id === me)
     if (status !== 'active' || isMine || !jam_id || !started_at) return
     ring(anchor_type, anchor_id, () => shouldRingIncomingJam(jam_id, started_at))
   }
