@@ -22,7 +22,7 @@ test('who has been let in does not come back with the answer to an earlier look'
     .mockResolvedValueOnce([guest])
     .mockReturnValueOnce(late)
     .mockResolvedValue([])
-  vi.spyOn(jamsApi, 'decideJoinRequest').mockResolvedValue(undefined as never)
+  vi.spyOn(jamsApi, 'decideJoinRequest').mockResolvedValue(undefined)
   showPage(() => null, { screen: <JamJoinRequestQueue jamId="j" /> })
   const waiting = await screen.findByRole('button', { name: /Waiting/ })
   user('jam_join_request', { jam_id: 'j' })

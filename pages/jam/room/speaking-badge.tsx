@@ -1,5 +1,6 @@
-import { useSpeakingParticipants } from '@livekit/components-react'
-import type { Participant } from 'livekit-client'
+import { useConnectionState, useSpeakingParticipants } from '@livekit/components-react'
+import { ConnectionState, type Participant } from 'livekit-client'
+import { cn } from '@/ui/cn'
 import { type JamDirectory, participantLabel, useJamDirectory } from './participant-directory'
 import { isNonAgentParticipant } from './participants'
 
@@ -19,17 +20,28 @@ export function speakingTexts(
   return { text, tooltip: `${text} is speaking` }
 }
 
-/** Who talks right now. */
+const RECONNECTING = {
+  text: 'Reconnecting…',
+  tooltip: 'The connection is lost, and others may not hear you',
+}
+
+/** Who talks right now, or that nobody can be heard. */
 export function JamSpeakingBadge() {
-  const texts = speakingTexts(useSpeakingParticipants(), useJamDirectory())
+  const state = useConnectionState()
+  const isLost = state === ConnectionState.Reconnecting || state === ConnectionState.SignalReconnecting
+  const speaking = speakingTexts(useSpeakingParticipants(), useJamDirectory())
+  const texts = isLost ? RECONNECTING : speaking
   return (
     <output>
       {texts && (
         <span
           title={texts.tooltip}
-          className="flex max-w-40 items-center gap-1.5 rounded-full bg-success/12 px-2.5 py-0.5 text-xs font-medium text-success"
+          className={cn(
+            'flex max-w-40 items-center gap-1.5 rounded-full px-2.5 py-0.5 text-xs font-medium',
+            isLost ? 'bg-danger/12 text-danger' : 'bg-success/12 text-success',
+          )}
         >
-          <span className="size-1.5 shrink-0 animate-pulse rounded-full bg-success motion-reduce:animate-none" />
+          <span className="size-1.5 shrink-0 animate-pulse rounded-full bg-current motion-reduce:animate-none" />
           <span className="truncate">{texts.text}</span>
         </span>
       )}
