@@ -1,6 +1,5 @@
 import { GitBranch, ScrollText, Settings2 } from 'lucide-react'
 import type { ReactNode } from 'react'
-import { isDesktopApp } from '@/core/desktop/bridge'
 import type { AgentThread, Project } from '@/core/records'
 import { DEFAULT_THREAD_TITLE, isPlaceholderThreadTitle, threadDisplayTitle } from '@/core/threads'
 import { AgentStatusGlyph } from '@/projects/agent-status-glyph'
@@ -54,14 +53,6 @@ export function AgentThreadHeader({
         <Badge tone={agentType === 'local' ? 'success' : 'neutral'} className="@max-lg:hidden">
           {agentType === 'local' ? 'Local' : 'Cloud'}
         </Badge>
-      )}
-      {agentType === 'local' && !isDesktopApp() && (
-        <span
-          title="This agent works on its owner's computer, and answers while the desktop app runs there."
-          className="min-w-0 truncate text-sm text-muted-foreground @max-lg:hidden"
-        >
-          Needs the desktop app
-        </span>
       )}
       {project?.file_system_type === 'git' && (branchName || reusedSessionId) && (
         <span

@@ -1,5 +1,6 @@
 import { useRef } from 'react'
 import { useLocation, useNavigate } from 'react-router'
+import { isDesktopApp } from '@/core/desktop/bridge'
 import { messageHasSelection } from '@/core/markup/canvas-selection'
 import { artifactThreadKey } from '@/core/artifacts'
 import { useAuth } from '@/core/accounts/auth-provider'
@@ -216,12 +217,19 @@ export function AgentThreadPage({ projectId, threadId }: { projectId: string; th
             modelType,
             onModelTypeChange: setModelType,
             showModelSelector: true,
-            headerSlot: canvas.selection && (
+            headerSlot: canvas.selection ? (
               <CanvasSelectionStrip
                 selection={canvas.selection}
                 image={canvas.image}
                 onRemove={canvas.clear}
               />
+            ) : (
+              thread?.agent_type === 'local' &&
+              !isDesktopApp() && (
+                <p className="text-sm text-muted-foreground">
+                  This agent answers while the desktop app runs on its owner’s computer.
+                </p>
+              )
             ),
           }}
         />
