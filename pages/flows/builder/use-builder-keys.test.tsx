@@ -1,5 +1,5 @@
 // @vitest-environment happy-dom
-import { cleanup, fireEvent, screen } from '@testing-library/react'
+import { cleanup, fireEvent, screen, waitFor } from '@testing-library/react'
 import { afterEach, expect, it } from 'vitest'
 import { playBackend, showPage } from '@/workspace/testing'
 import { edgesOf, graphOf, step } from '../graph/testing'
@@ -23,7 +23,7 @@ afterEach(() => {
   store().reset()
 })
 
-it('Delete takes the step that the keyboard is on, else the selected one, and goes on at the one before', () => {
+it('Delete takes the step that the keyboard is on, else the selected one, and goes on at the one before', async () => {
   useFlowBuilderStore.setState({
     graph: graphOf(['start a', 'a b', 'b c'], step('start', 'TRIGGER')),
     selectedNodeId: 'c',
@@ -32,7 +32,7 @@ it('Delete takes the step that the keyboard is on, else the selected one, and go
   showPage(() => null, { screen: <Cards /> })
   fireEvent.keyDown(screen.getByText('b'), { key: 'Delete' })
   expect(edgesOf(store().graph)).toEqual(['start a', 'a c'])
-  expect(document.activeElement).toBe(screen.getByText('a'))
+  await waitFor(() => expect(document.activeElement).toBe(screen.getByText('a')))
   fireEvent.keyDown(document.body, { key: 'Backspace' })
   expect(edgesOf(store().graph)).toEqual(['start a'])
   fireEvent.keyDown(screen.getByText('start'), { key: 'Delete' })

@@ -27,7 +27,8 @@ export function deleteStep(id: string): void {
   const { graph, removeNode } = useFlowBuilderStore.getState()
   const [before] = directPredecessorIds(graph, id)
   removeNode(id)
-  if (before) focusStep(before)
+  // A menu that the step had open takes the keyboard with it as it closes.
+  if (before) requestAnimationFrame(() => focusStep(before))
 }
 
 const middleOf = (element: Element): Point => {

@@ -5,6 +5,7 @@ import { useFlowBuilderStore } from '../builder/flow-store'
 import { findNode } from '../graph/edit-graph'
 import { edgesFrom } from '../graph/edges'
 import { isBranchingNodeType } from '../steps/step-kinds'
+import { deleteStep } from './canvas-keys'
 
 interface NodeMenuProps {
   nodeId: string
@@ -57,7 +58,7 @@ function NodeMenuItems({
             Replace
           </MenuItem>
           <MenuSeparator />
-          <MenuItem danger icon={<Trash2 />} onSelect={() => store.removeNode(nodeId)}>
+          <MenuItem danger icon={<Trash2 />} onSelect={() => deleteStep(nodeId)}>
             Delete
           </MenuItem>
         </>
