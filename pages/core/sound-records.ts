@@ -5,7 +5,7 @@
 import { isFilledText, isRecord } from './json-record'
 import type { AgentThread, DmConversation, OrgGroup, OrgUser, Project, Topic } from './records'
 
-function kindOf<Row extends { id: string }>(standIns: Partial<Row>) {
+export function kindOf<Row extends { id: string }>(standIns: Partial<Row>) {
   const one = (value: unknown): Row | undefined => {
     if (!isRecord(value) || !isFilledText(value.id)) return undefined
     const missing = Object.entries(standIns).filter(([name, standIn]) => !isSameKind(value[name], standIn))

@@ -9,17 +9,20 @@ import { outdate } from '@/core/query/other-windows'
 import type { QueryKey } from '@/core/query/query-engine'
 import { queryKeys } from '@/core/query/query-keys'
 import type { SaveStatus } from '@/ui/settings-rows'
+import { useRefusal } from './use-section-query'
 
 const SAVED_SHOWN_MS = 2000
 
 /** One for all forms of the page, so that "Saved" still shows after a step to the next section. */
 export function useSaving() {
   const [{ status, error }, setState] = useState<{ status: SaveStatus; error?: string }>({ status: 'idle' })
+  const noteRefusal = useRefusal()
   const save = async (work: () => Promise<unknown>, otherwise: string) => {
     setState({ status: 'saving' })
     try {
       await work()
     } catch (failure) {
+      noteRefusal(failure)
       setState({ status: 'idle', error: messageOf(failure, otherwise) })
       return
     }

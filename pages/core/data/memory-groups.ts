@@ -10,8 +10,7 @@ const NO_GROUPS: never[] = []
 export function useMemoryGroups() {
   const query = useWorkspaceQuery({
     queryKey: queryKeys.memory.groups,
-    queryFn: async () =>
-      ((await memoryGroupsApi.list()) ?? []).map((group) => ({ ...group, projects: group.projects ?? [] })),
+    queryFn: memoryGroupsApi.list,
   })
   return { ...query, groups: query.data ?? NO_GROUPS }
 }

@@ -1,4 +1,5 @@
 import type { Project } from '../records'
+import { kindOf } from '../sound-records'
 import { at, del, get, post, put } from './request'
 
 export interface MemoryConnector {
@@ -36,8 +37,10 @@ export interface MemoryGroupText {
   description: string
 }
 
+const soundGroup = kindOf<MemoryGroup>({ name: '', project_count: 0, projects: [] })
+
 export const memoryGroupsApi = {
-  list: () => get<MemoryGroup[]>(at`/memory/groups`),
+  list: () => get(at`/memory/groups`).then(soundGroup.list),
   create: (group: MemoryGroupText) => post<MemoryGroup>(at`/memory/groups`, group),
   update: (groupId: string, changes: Partial<MemoryGroupText>) => put(at`/memory/groups/${groupId}`, changes),
   delete: (groupId: string) => del(at`/memory/groups/${groupId}`),

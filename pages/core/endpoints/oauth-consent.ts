@@ -1,4 +1,5 @@
 /** Outside apps that ask for access to the user's workspace. */
+import { kindOf } from '../sound-records'
 import { at, del, get, post } from './request'
 
 export interface OAuthConsentPreview {
@@ -16,10 +17,12 @@ export interface OAuthGrant {
   last_used_at?: string | null
 }
 
+const soundGrant = kindOf<OAuthGrant>({ client_name: 'Unnamed app', scopes: [] })
+
 export const oauthConsentApi = {
   previewConsent: (request: Record<string, unknown>) =>
     post<OAuthConsentPreview>(at`/oauth/consent/preview`, request),
   consent: (decision: Record<string, unknown>) => post<{ redirect_to: string }>(at`/oauth/consent`, decision),
-  listGrants: () => get<OAuthGrant[]>(at`/oauth/grants`),
+  listGrants: () => get(at`/oauth/grants`).then(soundGrant.list),
   revokeGrant: (grantId: string) => del(at`/oauth/grants/${grantId}`),
 }

@@ -1,5 +1,6 @@
 import { apiRequest } from '../api/fetch'
 import type { Company } from '../records'
+import { kindOf } from '../sound-records'
 import { at, del, get, imageForm, patch, post, publicGet, query } from './request'
 
 export interface InviteResolution {
@@ -30,6 +31,8 @@ export interface CreatedInvite {
   invite_url: string
 }
 
+const soundInvite = kindOf<OrgInvite>({})
+
 export const orgsApi = {
   list: () => get<Company[]>(at`/orgs`),
   resolveInvite: (token: string) => publicGet<InviteResolution>(at`/orgs/invites/resolve`, query({ token })),
@@ -48,7 +51,7 @@ export const orgsApi = {
 
   /** Without an address: an invitation that is handed on as a link. */
   createInvite: (email?: string) => post<CreatedInvite>(at`/orgs/invites`, { email }),
-  listInvites: () => get<OrgInvite[]>(at`/orgs/invites`),
+  listInvites: () => get(at`/orgs/invites`).then(soundInvite.list),
   deleteInvite: (inviteId: string) => del(at`/orgs/invites/${inviteId}`),
 
   /** Never fails: the account leaves this device whether the backend hears of it or not. */

@@ -1,3 +1,4 @@
+import { kindOf } from '../sound-records'
 import { at, del, get, post, put } from './request'
 
 /** A secret as it is listed: never with its value. */
@@ -13,8 +14,10 @@ export interface SecretValue {
   value: string
 }
 
+const soundSecret = kindOf<Secret>({ name: '' })
+
 export const secretsApi = {
-  list: () => get<Secret[]>(at`/keys`),
+  list: () => get(at`/keys`).then(soundSecret.list),
   create: (secret: SecretValue) => post<Secret>(at`/keys`, secret),
   get: (secretId: string) => get<Secret>(at`/keys/${secretId}`),
   getValue: (secretId: string) => get<{ value: string }>(at`/keys/${secretId}/value`),

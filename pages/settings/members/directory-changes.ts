@@ -3,11 +3,13 @@ import { useAuth } from '@/core/accounts/auth-provider'
 import { messageOf } from '@/core/message-of'
 import { outdate } from '@/core/query/other-windows'
 import { queryKeys } from '@/core/query/query-keys'
+import { useRefusal } from '../use-section-query'
 
 /** How members and groups are changed. What couldn't be done stands in place of their list until it is dismissed. */
 export function useDirectoryChanges() {
   const { activeWorkspaceId } = useAuth()
   const [failure, setFailure] = useState<string>()
+  const noteRefusal = useRefusal()
   const changes = useMemo(() => {
     /** Resolves when the lists show what has changed, in every window. */
     const refresh = () =>
@@ -19,13 +21,14 @@ export function useDirectoryChanges() {
         await work()
         return undefined
       } catch (error) {
+        noteRefusal(error)
         const failure = messageOf(error, otherwise)
         setFailure(failure)
         return failure
       }
     }
     return { refresh, attempt }
-  }, [activeWorkspaceId])
+  }, [activeWorkspaceId, noteRefusal])
   return { failure, dismiss: () => setFailure(undefined), changes }
 }
 

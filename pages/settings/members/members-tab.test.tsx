@@ -110,19 +110,21 @@ it.each([
 })
 
 it('shows what failed in place of the list until that is dismissed', async () => {
-  const { written } = await showSettings(
+  const { written, refreshed } = await showSettings(
     '/settings/team-members',
     { role: 'admin' },
-    { ...directory, 'POST /users/Cy/reinvite': refuse(429, { error: 'Too many mails' }) },
+    { ...directory, 'POST /users/Cy/reinvite': refuse(403, { error: 'Only for admins' }) },
   )
   await screen.findByText('4 members')
   fireEvent.keyDown(screen.getByRole('button', { name: 'More actions for Cy' }), { key: 'Enter' })
   choose('Invite again')
-  await screen.findByText('Too many mails')
+  await screen.findByText('Only for admins')
   expect(screen.queryByRole('table')).toBeNull()
   press('Dismiss')
   expect(screen.getByRole('table')).toBeTruthy()
   expect(written()).toEqual(['POST /users/Cy/reinvite'])
+  // The viewer may have been an admin until a moment ago.
+  expect(refreshed).toContain('user')
 })
 
 async function openGroup(name: string, action: string, answers = {}) {

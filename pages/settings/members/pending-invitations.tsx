@@ -27,7 +27,7 @@ export function usePendingInvitations(isShown: boolean) {
   const mayManage = usePermissions().can('canManageInvites')
   const { data, error, isLoading, queryKey } = useSectionQuery({
     queryKey: queryKeys.org.invites,
-    queryFn: async () => ((await orgsApi.listInvites()) ?? []).filter(({ used_at }) => !used_at),
+    queryFn: async () => (await orgsApi.listInvites()).filter(({ used_at }) => !used_at),
     enabled: mayManage && isShown,
   })
   return {

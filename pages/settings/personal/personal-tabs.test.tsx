@@ -15,7 +15,7 @@ const press = (name: string) => fireEvent.click(screen.getByRole('button', { nam
 
 it('names the apps that may reach the workspace, and takes that from them', async () => {
   const grant = { id: 'g', company_name: 'Northwind', created_at: '2025-01-05T12:00:00Z' }
-  let grants = [
+  let grants: object[] = [
     {
       ...grant,
       client_name: ' desk',
@@ -23,6 +23,7 @@ it('names the apps that may reach the workspace, and takes that from them', asyn
       last_used_at: '2025-02-01T12:00:00Z',
     },
     { ...grant, id: 'h', client_name: 'Notes', scopes: [] },
+    { id: 'i', client_name: null, scopes: null },
   ]
   const { written } = await showSettings(
     '/settings/mcp',
@@ -30,6 +31,7 @@ it('names the apps that may reach the workspace, and takes that from them', asyn
     { 'GET /oauth/grants': () => grants, 'DELETE /oauth/grants/h': () => (grants = grants.slice(0, 1)) },
   )
   await screen.findByText(/^Northwind · Can approve actions · Connected .*2025 · Last used .*2025$/)
+  screen.getByText('Unnamed app')
   screen.getByText(/^Northwind · Can't approve actions · Connected [^·]*2025$/)
   fireEvent.click(screen.getAllByRole('button', { name: 'Disconnect' })[1]!)
   await waitFor(() => expect(screen.queryByText('Notes')).toBeNull())

@@ -8,6 +8,7 @@ import { Input } from '@/ui/input'
 import { PasswordInput } from '@/ui/password-input'
 import { SettingsNotice } from '@/ui/settings-rows'
 import { FormDialog } from '@/ui/form-dialog'
+import { useRefusal } from '../use-section-query'
 
 interface Row extends SecretValue {
   key: number
@@ -152,6 +153,7 @@ interface EditSecretDialogProps {
 }
 
 export function EditSecretDialog({ secret, onSaved, onClose }: EditSecretDialogProps) {
+  const noteRefusal = useRefusal()
   const [name, setName] = useState(secret.name)
   const [value, setValue] = useState('')
   const [isBusy, setIsBusy] = useState(false)
@@ -171,6 +173,7 @@ export function EditSecretDialog({ secret, onSaved, onClose }: EditSecretDialogP
         await onSaved()
         onClose()
       } catch (failure) {
+        noteRefusal(failure)
         setError(messageOf(failure, 'Failed to update secret'))
         setIsBusy(false)
       }

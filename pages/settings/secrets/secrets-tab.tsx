@@ -20,7 +20,7 @@ import { useCopied } from '@/ui/use-copied'
 import { SettingsHeaderActions } from '../header-actions'
 import { AddSecretsDialog, EditSecretDialog } from './secret-dialogs'
 import { LoadingTab, TabError } from '../tab-states'
-import { useSectionQuery } from '../use-section-query'
+import { useRefusal, useSectionQuery } from '../use-section-query'
 
 /** The same for every value, so that it tells nothing of its length. */
 const HIDDEN_VALUE = '•'.repeat(16)
@@ -54,7 +54,7 @@ export function SecretsTab() {
   const mayCreate = usePermissions().can('canCreateSecrets')
   const { companyId, data, error, isLoading, refetch } = useSectionQuery({
     queryKey: queryKeys.secrets.records,
-    queryFn: async () => (await secretsApi.list()) ?? [],
+    queryFn: secretsApi.list,
   })
   const [dialog, setDialog] = useSecretDialog()
   const [failure, setFailure] = useState<string>()
@@ -62,6 +62,7 @@ export function SecretsTab() {
   const [values, setValues] = useState<ReadonlyMap<string, string>>(new Map())
   const [revealedId, setRevealedId] = useState<string>()
   const [deletedId, setDeletedId] = useState<string>()
+  const noteRefusal = useRefusal()
 
   const reload = () => outdate(queryKeys.secrets.list(companyId))
   const forget = (id: string) => {
@@ -87,6 +88,7 @@ export function SecretsTab() {
       forget(id)
       await reload()
     } catch (error) {
+      noteRefusal(error)
       setFailure(messageOf(error, 'Failed to delete secret'))
     }
     setDeletedId(undefined)

@@ -109,14 +109,22 @@ export function usageByMember({ by_user, overview }: UsageStats): UsageShare[] {
 
 const NO_TOKENS = { total_tokens: 0, tokens_in: 0, tokens_out: 0 }
 
+const NO_USAGE = { ...NO_TOKENS, request_count: 0 }
+
+const told = <Row extends object>(row: Row | null | undefined) =>
+  Object.fromEntries(Object.entries(row ?? {}).filter(([, value]) => value !== null)) as Row
+
 /** What a service leaves out or calls null counts as nothing. */
 export function soundUsage(answer: Sparse<UsageStats> | null): UsageStats {
   const counted = <Row extends object>(rows: readonly Row[] | null | undefined) =>
-    (rows ?? []).map((row) => ({ ...NO_TOKENS, ...row }))
+    (rows ?? []).map((row) => ({ ...NO_TOKENS, ...told(row) }))
   return {
-    overview: { ...NO_TOKENS, request_count: 0, ...answer?.overview },
+    overview: { ...NO_USAGE, ...told(answer?.overview) },
     daily: counted(answer?.daily),
     by_user: counted(answer?.by_user),
-    by_model_type: counted(answer?.by_model_type),
+    by_model_type: counted(answer?.by_model_type).map((tier) => ({
+      ...tier,
+      model_type: tier.model_type ?? 'other',
+    })),
   }
 }

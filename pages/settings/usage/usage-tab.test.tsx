@@ -54,6 +54,16 @@ it('orders what was consumed by whom and on which models', () => {
   expect(usageByTier(soundUsage(null))).toEqual([])
 })
 
+it('counts as nothing what a service calls null', () => {
+  const answer = JSON.parse(
+    '{"overview":{"total_tokens":null,"request_count":null},"by_user":[{"user_id":"a","user_name":null,"total_tokens":null}],"by_model_type":[{"model_type":null,"total_tokens":5}]}',
+  )
+  const stats = soundUsage(answer)
+  expect(stats.overview).toEqual({ total_tokens: 0, tokens_in: 0, tokens_out: 0, request_count: 0 })
+  expect(usageByMember(stats).map(({ name, tokens }) => [name, tokens])).toEqual([['Unknown', 0]])
+  expect(usageByTier(stats).map(({ name, tokens }) => [name, tokens])).toEqual([['Other', 5]])
+})
+
 it('draws a month that can be read by keyboard, and no figures of a period that could not be read', async () => {
   const daily = Array.from({ length: 30 }, (_, day) => ({
     date: `2025-06-${String(day + 1).padStart(2, '0')}`,
