@@ -18,7 +18,7 @@ import { Spinner } from '@/ui/spinner'
 import { useFlowBuilderStore } from './builder/flow-store'
 import { FlowCanvasRoot } from './canvas/flow-canvas'
 import { findNode } from './graph/edit-graph'
-import { flowNameOf, flowSchedulesOf } from './list/listed-flow'
+import { enabledFlowSchedule, flowNameOf } from './list/listed-flow'
 import { stepKind } from './steps/step-kinds'
 
 const frameClass = 'flex min-h-0 flex-1 flex-col'
@@ -123,7 +123,7 @@ function FlowView({ flow, readAt }: { flow: FlowRecord; readAt: number }) {
     queryKey: queryKeys.schedules.all,
     queryFn: () => schedulesApi.list(),
   })
-  const isActive = flowSchedulesOf(flow.id, schedules ?? []).some(({ enabled }) => enabled)
+  const isActive = enabledFlowSchedule(flow.id, schedules ?? []) !== undefined
   const { nodes, edges } = isRecord(flow.version?.trigger) ? flow.version.trigger : {}
   const status = [
     isActive ? 'Active' : 'Inactive',

@@ -115,13 +115,7 @@ function BuildingConversation({ flowId, thread }: BuildingConversationProps) {
       conversation={conversation}
       isPanel
       draftName={`flow:${flowId}`}
-      emptyState={
-        <EmptyState
-          icon={<Workflow />}
-          title="What should this flow do?"
-          description="Describe the automation in plain language. The AI Builder adds and edits the steps using your connected integrations."
-        />
-      }
+      emptyState={<FlowAiBuilderEmptyState />}
       onSend={send}
       composer={{
         placeholderConnected: 'Describe the flow or a change…',
@@ -132,3 +126,11 @@ function BuildingConversation({ flowId, thread }: BuildingConversationProps) {
     />
   )
 }
+
+const FlowAiBuilderEmptyState = () => (
+  <EmptyState
+    icon={<Workflow />}
+    title="What should this flow do?"
+    description="Describe the automation in plain language. The AI Builder adds and edits the steps using your connected integrations."
+  />
+)

@@ -18,18 +18,20 @@ export interface ListedFlow {
 
 export const flowNameOf = ({ version }: FlowRecord): string => version?.display_name || 'Untitled Flow'
 
-export const flowSchedulesOf = (flowId: string, schedules: readonly Schedule[]): Schedule[] =>
+const flowSchedulesOf = (flowId: string, schedules: readonly Schedule[]): Schedule[] =>
   schedules.filter(({ schedule_type, flow_id }) => schedule_type === 'flow' && flow_id === flowId)
+
+export const enabledFlowSchedule = (flowId: string, schedules: readonly Schedule[]): Schedule | undefined =>
+  flowSchedulesOf(flowId, schedules).find(({ enabled }) => enabled)
 
 export function listFlow(flow: FlowRecord, schedules: readonly Schedule[]): ListedFlow {
   const trigger = flowTriggerConfig(normalizeFlowGraph(flow.version?.trigger))
-  const own = flowSchedulesOf(flow.id, schedules)
-  const enabledSchedule = own.find(({ enabled }) => enabled)
+  const enabledSchedule = enabledFlowSchedule(flow.id, schedules)
   return {
     flow,
     name: flowNameOf(flow),
     trigger,
-    schedule: own[0],
+    schedule: flowSchedulesOf(flow.id, schedules)[0],
     enabledSchedule,
     isActive: isTriggerArmed({
       cfg: trigger,
