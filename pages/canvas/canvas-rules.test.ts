@@ -2,6 +2,7 @@ import { iconNames } from 'lucide-react/dynamic'
 import { expect, it } from 'vitest'
 import type { CanvasActivityCall } from '@/core/endpoints/canvases'
 import type { Canvas } from '@/core/records'
+import { setUserTimeZoneResolver } from '@/core/time-text'
 import {
   activityDayLabel,
   formatCallDuration,
@@ -11,7 +12,7 @@ import {
 } from './activity'
 import { CANVAS_ICON_CATEGORIES, searchIcons } from './canvas-icons'
 import { type CanvasTab, filterCanvases } from './canvas-list'
-import { toDateTimeLocalValue, validateShareExpiry } from './sharing/share-expiry'
+import { formatShareTime, toDateTimeLocalValue, validateShareExpiry } from './sharing/share-expiry'
 
 it('offers icons that exist, and finds others by any of their words', () => {
   const offered = CANVAS_ICON_CATEGORIES.flatMap(({ icons }) => icons)
@@ -91,3 +92,12 @@ it('groups calls by the days on which people made them', () => {
   expect(summarizeActivityCalls([])).toEqual({ total: 0 })
   expect(activityDayLabel(new Date(now + DAY).toISOString(), new Date(now))).toMatch(/2027/)
 })
+
+it.each(['Asia/Tokyo', 'America/New_York'])(
+  'shows the end of a link as it was chosen, also to %s',
+  (zone) => {
+    setUserTimeZoneResolver(() => zone)
+    const end = new Date('2027-01-05T15:20').toISOString()
+    expect(formatShareTime(end)).toMatch(/^Jan 5, 2027, 3:20\sPM$/)
+  },
+)

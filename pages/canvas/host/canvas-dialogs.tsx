@@ -4,6 +4,7 @@ import { capitalize } from '@/chat/engine/steps/step-text'
 import { Button } from '@/ui/button'
 import { Checkbox, Radio, RadioGroup } from '@/ui/choice'
 import { Dialog } from '@/ui/dialog'
+import { jsonToRead } from '../protocol/foreign-values'
 import { usePromptArmed } from '../runner/prompt-queue'
 import { type ConfirmationRequest, type ConnectionRequest, providerLabel } from './canvas-actions'
 
@@ -77,7 +78,7 @@ function ActionSummary({
       {description && <p className="text-muted-foreground">{description}</p>}
       {Object.keys(args).length > 0 && (
         <pre className="max-h-60 overflow-auto rounded-lg bg-surface-sunken px-3 py-2 font-mono text-sm">
-          {JSON.stringify(args, null, 2)}
+          {jsonToRead(args)}
         </pre>
       )}
       {fixed && fixed.length > 0 && (

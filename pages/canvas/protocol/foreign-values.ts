@@ -1,5 +1,6 @@
 /** Values that a canvas sent. They may be made to keep the page busy: a list of a billion gaps is quickly sent. */
 import { cutText } from '@/core/cut-text'
+import { CanvasRpcError } from './canvas-protocol'
 
 const LONGEST_TEXT = 10_000
 
@@ -7,6 +8,19 @@ const LONGEST_TEXT = 10_000
 export function textOf(value: unknown, otherwise = ''): string {
   if (value === undefined || value === null) return otherwise
   return typeof value === 'object' ? '[object Object]' : cutText(`${value as string | number}`, LONGEST_TEXT)
+}
+
+/** It stands whole before the user, and drawing a longer one would stop the page for seconds. */
+const LONGEST_LINK = 100_000
+
+/** The address of a site. */
+export function linkOf(value: unknown): string {
+  const text = typeof value === 'string' && value.length <= LONGEST_LINK ? value : ''
+  if (!URL.canParse(text)) throw new CanvasRpcError('invalid_request', 'Invalid URL')
+  const { protocol, href } = new URL(text)
+  if (!['https:', 'http:'].includes(protocol))
+    throw new CanvasRpcError('invalid_request', 'Only http(s) links can be opened')
+  return href
 }
 
 /** The value as JSON, or none when its text would be longer than that. Throws for what JSON can't write. */
@@ -26,3 +40,14 @@ export function jsonWithin(value: unknown, mostCharacters: number): string | und
     throw thrown
   }
 }
+
+const MOST_LEVELS = 20
+
+const isDeeper = (value: unknown, levels: number): boolean =>
+  typeof value === 'object' &&
+  value !== null &&
+  (levels === 0 || Object.values(value).some((member) => isDeeper(member, levels - 1)))
+
+/** The value as JSON to read. Far down, the blanks before each line would be more than the page can bear. */
+export const jsonToRead = (value: unknown): string =>
+  JSON.stringify(value, null, isDeeper(value, MOST_LEVELS) ? 0 : 2)

@@ -1,7 +1,7 @@
 // @vitest-environment happy-dom
 import { afterEach, expect, it, vi } from 'vitest'
 import { CanvasRpcError } from './canvas-protocol'
-import { jsonWithin, textOf } from './foreign-values'
+import { jsonToRead, jsonWithin, linkOf, textOf } from './foreign-values'
 import { createCanvasRpcHost } from './rpc-host'
 
 /** A canvas's window, with what the page has sent there. */
@@ -80,4 +80,20 @@ it('is not kept busy by a list of millions of gaps', () => {
   expect(textOf(gaps)).toBe('[object Object]')
   expect(jsonWithin({ a: 'x' }, 9)).toBe('{"a":"x"}')
   expect(jsonWithin({ a: 'x' }, 8)).toBeUndefined()
+})
+
+it('sets lines off from each other, but not by thousands of blanks', () => {
+  expect(jsonToRead({ a: [1] })).toBe('{\n  "a": [\n    1\n  ]\n}')
+  let nested: unknown = Array.from({ length: 1000 }, () => 0)
+  for (let level = 0; level < 1000; level++) nested = [nested]
+  expect(jsonToRead(nested)).toHaveLength(4001)
+})
+
+it.each([
+  ['/settings', 'Invalid URL'],
+  [`https://example.com/${'x'.repeat(100_000)}`, 'Invalid URL'],
+  ['mailto:mina@example.com', 'Only http(s) links can be opened'],
+])('opens no link like %.30s', (link, reason) => {
+  expect(() => linkOf(link)).toThrow(reason)
+  expect(linkOf('https://EXAMPLE.com')).toBe('https://example.com/')
 })

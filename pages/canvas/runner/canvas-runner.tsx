@@ -12,14 +12,9 @@ import { useLatest } from '@/core/use-latest'
 import { cn } from '@/ui/cn'
 import { IconButton } from '@/ui/icon-button'
 import { Spinner } from '@/ui/spinner'
-import {
-  CANVAS_PROTOCOL,
-  type CanvasBootRecord,
-  CanvasNotification,
-  CanvasRpcError,
-} from '../protocol/canvas-protocol'
+import { CANVAS_PROTOCOL, type CanvasBootRecord, CanvasNotification } from '../protocol/canvas-protocol'
 import { readCanvasTheme, watchCanvasTheme } from '../protocol/canvas-theme'
-import { textOf } from '../protocol/foreign-values'
+import { linkOf, textOf } from '../protocol/foreign-values'
 import { type CanvasRpcHost, createCanvasRpcHost } from '../protocol/rpc-host'
 import {
   buildCanvasDocument,
@@ -35,7 +30,7 @@ import { CanvasFrame } from './canvas-frame'
 import { CanvasStatusMessage } from './canvas-status-message'
 import { type LinkRequest, OpenLinkDialog } from './open-link-dialog'
 import { markCanvasPhase } from './phase-marks'
-import { type AskPrompt, createPromptQueue } from './prompt-queue'
+import { type AskPrompt, createPromptQueue, limitRefusals } from './prompt-queue'
 
 export const CANVAS_START_TIMEOUT_MS = 15_000
 
@@ -105,7 +100,11 @@ export function CanvasRunner(props: CanvasRunnerProps) {
   const [stopReason, setStopReason] = useState<string | null>(null)
   const [link, setLink] = useState<LinkRequest | null>(null)
   const { banners, pushBanner } = useCanvasBanners()
-  const [ask] = useState(createPromptQueue)
+  const [ask] = useState(() =>
+    limitRefusals(createPromptQueue(), () =>
+      setStopReason('The canvas kept asking and was stopped. Reload to restart it.'),
+    ),
+  )
   const isRunning = program !== null && stopReason === null
 
   useEffect(() => {
@@ -130,7 +129,7 @@ export function CanvasRunner(props: CanvasRunnerProps) {
           return null
         },
         'ui/open-link': async (params) => {
-          const url = linkOf(params)
+          const url = linkOf(isRecord(params) ? params.url : undefined)
           const isWanted = await ask(
             () =>
               new Promise<boolean>((resolve) => {
@@ -228,14 +227,6 @@ export function CanvasRunner(props: CanvasRunnerProps) {
 }
 
 const NAVIGATION_TEXT = 'The canvas tried to navigate away and was stopped. Reload to restart it.'
-function linkOf(params: unknown): string {
-  const text = isRecord(params) && typeof params.url === 'string' ? params.url : ''
-  if (!URL.canParse(text)) throw new CanvasRpcError('invalid_request', 'Invalid URL')
-  const { protocol, href } = new URL(text)
-  if (!['https:', 'http:'].includes(protocol))
-    throw new CanvasRpcError('invalid_request', 'Only http(s) links can be opened')
-  return href
-}
 
 async function openLink(url: string): Promise<void> {
   const openExternal = desktopBridge()?.openExternal

@@ -1,5 +1,5 @@
 import { expect, it, vi } from 'vitest'
-import { createPromptQueue } from './prompt-queue'
+import { createPromptQueue, limitRefusals } from './prompt-queue'
 
 it('shows one question at a time, and refuses the sixth until one is answered', async () => {
   const ask = createPromptQueue()
@@ -23,4 +23,19 @@ it('shows one question at a time, and refuses the sixth until one is answered', 
     shown[place]!(place)
   }
   expect(await Promise.all([...answers.slice(1), another])).toEqual([1, 2, 3, 4, 5])
+})
+
+it('asks no more once six questions were refused in half a minute', async () => {
+  const onTooMany = vi.fn()
+  const ask = limitRefusals(createPromptQueue(), onTooMany)
+  for (const answer of [false, null, { always: false }, false, null, false]) {
+    expect(await ask(async () => answer)).toBe(answer)
+  }
+  expect(onTooMany).not.toHaveBeenCalled()
+  const next = vi.fn()
+  const last = ask(async () => false)
+  await expect(ask(next)).rejects.toThrow('Too many questions were refused')
+  expect(await last).toBe(false)
+  expect(onTooMany).toHaveBeenCalledOnce()
+  expect(next).not.toHaveBeenCalled()
 })

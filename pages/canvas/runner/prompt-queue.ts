@@ -19,6 +19,25 @@ export function createPromptQueue(limit = 5): AskPrompt {
   }
 }
 
+/** More in half a minute mean that the canvas takes no refusal for an answer. */
+const MOST_REFUSALS = 5
+const REFUSALS_COUNT_MS = 30_000
+
+/** Each question covers the page, so nobody would get away from one that comes back for ever. */
+export function limitRefusals(ask: AskPrompt, onTooMany: () => void): AskPrompt {
+  let refusals: number[] = []
+  return (prompt) =>
+    ask(async () => {
+      if (refusals.length > MOST_REFUSALS) throw new Error('Too many questions were refused')
+      const answer = await prompt()
+      if (answer !== null && answer !== false) return answer
+      const now = Date.now()
+      refusals = [...refusals.filter((time) => now - time < REFUSALS_COUNT_MS), now]
+      if (refusals.length > MOST_REFUSALS) onTooMany()
+      return answer
+    })
+}
+
 export const PROMPT_ARM_DELAY_MS = 500
 
 /** Whether the question has been there long enough: a click that was meant for the canvas can't answer it. */

@@ -1,4 +1,5 @@
 /** How long a share link lives. */
+import { formatDateTime, resolveTimeZone } from '@/core/time-text'
 
 export const SHARE_EXPIRY_MIN_MINUTES = 5
 export const SHARE_EXPIRY_MAX_DAYS = 90
@@ -44,3 +45,7 @@ export function toDateTimeLocalValue(date: Date): string {
   const day = [padded(date.getFullYear(), 4), padded(date.getMonth() + 1), padded(date.getDate())].join('-')
   return `${day}T${padded(date.getHours())}:${padded(date.getMinutes())}`
 }
+
+/** In the machine's own time zone, like the field in which the end is chosen. */
+export const formatShareTime = (time: string): string =>
+  formatDateTime(time, resolveTimeZone(), { dateStyle: 'medium', timeStyle: 'short' }) || time

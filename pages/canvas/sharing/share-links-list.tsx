@@ -2,7 +2,7 @@ import { Unlink } from 'lucide-react'
 import type { CanvasShare } from '@/core/endpoints/canvases'
 import { Badge } from '@/ui/badge'
 import { Button } from '@/ui/button'
-import { formatShareTime } from './share-result-view'
+import { formatShareTime } from './share-expiry'
 
 interface CanvasShareLinksListProps {
   links: readonly CanvasShare[]

@@ -1,14 +1,11 @@
 import { Check, Copy, Minus, X } from 'lucide-react'
 import { capitalize } from '@/chat/engine/steps/step-text'
 import type { CanvasShareCreated, SnapshotCaptureEntry } from '@/core/endpoints/canvases'
-import { formatDateTime } from '@/core/time-text'
 import { Button } from '@/ui/button'
 import { Field } from '@/ui/field'
 import { Input } from '@/ui/input'
 import { useCopied } from '@/ui/use-copied'
-
-export const formatShareTime = (time: string): string =>
-  formatDateTime(time, undefined, { dateStyle: 'medium', timeStyle: 'short' }) || time
+import { formatShareTime } from './share-expiry'
 
 /** The one time that the new link shows. */
 export function CanvasShareResultView({ created }: { created: CanvasShareCreated }) {
