@@ -54,8 +54,8 @@ test(
   },
 )
 
-/** Opens a canvas of this script. */
-async function openHostileCanvas(script: string) {
+/** Answers the address of a canvas of this script. */
+function buildCanvas(script: string): string {
   const { world } = app.practice
   const conversation = [...world.conversations.values()].find(({ title }) => title === 'Numbers for week 14')!
   const id = crypto.randomUUID()
@@ -66,8 +66,12 @@ async function openHostileCanvas(script: string) {
     { conversation, question },
     { id, name: 'Trap', description: '', icon: '', files, actions: [] },
   )
+  return `/canvas/${id}`
+}
+
+async function openHostileCanvas(script: string) {
   const page = await app.enter()
-  await page.goto(`/canvas/${id}`)
+  await page.goto(buildCanvas(script))
   return page
 }
 
@@ -103,4 +107,17 @@ test('what somebody types goes on coming into the page, though a canvas wants it
     return field.inputValue()
   }
   await expect.poll(typeOn).toMatch(/a{20}/)
+})
+
+test('a canvas that could not be loaded opens when it is reloaded', async () => {
+  const address = buildCanvas('export default () => <h1>Here it is</h1>')
+  const page = await app.enter()
+  await page.route(`**/api/**${address.replace('/canvas/', '/canvases/')}`, (route) =>
+    route.fulfill({ status: 500 }),
+  )
+  await page.goto(address)
+  await page.getByText("Couldn't load this canvas.").waitFor()
+  await page.unrouteAll()
+  await page.getByRole('button', { name: 'Reload canvas' }).click()
+  await page.locator('iframe').contentFrame().getByText('Here it is').waitFor()
 })

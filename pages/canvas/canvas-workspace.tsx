@@ -64,6 +64,10 @@ export function CanvasWorkspace({
     if (revision !== undefined) void invalidate(canvasId)
   }, [revision, canvasId, invalidate])
 
+  const reload = () => {
+    setReloadKey((key) => key + 1)
+    if (!detail) void invalidate(canvasId)
+  }
   const showDialog = (dialog: typeof openDialog) => (isOpen: boolean) => setOpenDialog(isOpen ? dialog : null)
   return (
     <section
@@ -91,7 +95,7 @@ export function CanvasWorkspace({
                 <Share2 />
               </IconButton>
             )}
-            <IconButton label="Reload canvas" onClick={() => setReloadKey((key) => key + 1)}>
+            <IconButton label="Reload canvas" onClick={reload}>
               <RotateCw />
             </IconButton>
             <OpenInBrowser canvasId={canvasId} />
