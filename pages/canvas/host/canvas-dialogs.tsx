@@ -77,7 +77,7 @@ function ActionSummary({
       </p>
       {description && <p className="text-muted-foreground">{description}</p>}
       {Object.keys(args).length > 0 && (
-        <pre className="max-h-60 overflow-auto rounded-lg bg-surface-sunken px-3 py-2 font-mono text-sm">
+        <pre className="max-h-60 overflow-y-auto rounded-lg bg-surface-sunken px-3 py-2 font-mono text-sm wrap-anywhere whitespace-pre-wrap">
           {jsonToRead(args)}
         </pre>
       )}
