@@ -119,5 +119,6 @@ test('a canvas that could not be loaded opens when it is reloaded', async () => 
   await page.getByText("Couldn't load this canvas.").waitFor()
   await page.unrouteAll()
   await page.getByRole('button', { name: 'Reload canvas' }).click()
-  await page.locator('iframe').contentFrame().getByText('Here it is').waitFor()
+  const heading = page.locator('iframe').contentFrame().getByRole('heading')
+  await expect.poll(() => heading.textContent()).toBe('Here it is')
 })
