@@ -31,6 +31,7 @@ export function ActionConfirmDialog({ prompt, canvasName }: ActionConfirmDialogP
       open={prompt !== null}
       onOpenChange={(isOpen) => !isOpen && cancel()}
       title={destructive ? 'Confirm destructive action' : 'Confirm action'}
+      focusesFields={false} // a key that was meant for the canvas would tick the box
       footer={
         <>
           <Button onClick={cancel}>Cancel</Button>
@@ -101,6 +102,7 @@ export function ConnectionBindingDialog({ prompt }: PromptProps<ConnectionReques
       open={prompt !== null}
       onOpenChange={(isOpen) => !isOpen && cancel()}
       title="Choose a connection"
+      focusesFields={false}
       description={`You have more than one ${capitalize(prompt?.request.provider ?? '')} connection. Which one should this canvas use?`}
       footer={
         <>
