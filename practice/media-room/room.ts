@@ -5,6 +5,7 @@ import { newSid } from './participant'
 import type { Participant, PublishedTrack } from './participant'
 
 export interface RoomListener {
+  onEntered(room: Room, identity: string): void
   /** Somebody has gone, or hasn't come back after their connection broke off. */
   onLeft(room: Room, identity: string): void
   /** Somebody has begun or ceased to send something, or has muted it. */
@@ -23,6 +24,7 @@ export class Room {
   add(participant: Participant): void {
     this.participants.set(participant.identity, participant)
     this.announce(participant)
+    this.listener.onEntered(this, participant.identity)
   }
 
   others(participant: Participant): Participant[] {

@@ -25,6 +25,8 @@ import { taskApprovalsApi, tasksApi } from '@/core/endpoints/tasks'
 import { threadsApi } from '@/core/endpoints/threads'
 import { topicsApi, topicWebhooksApi } from '@/core/endpoints/topics'
 
+import { Participant } from '@practice/media-room/participant'
+import { mediaRooms } from './jams'
 import { startWorkspace } from './testing'
 import type { Person } from './testing'
 
@@ -311,11 +313,31 @@ describe('a call', () => {
     await expect(jamsApi.join(jam.id)).rejects.toMatchObject({ status: 403 })
     await expect(jamsApi.getTranscript(jam.id)).rejects.toMatchObject({ status: 403 })
     as(yara)
+    const late = await jamsApi.guestRequestJoin(link, 'Ben', 'ben@studio.example')
     await jamsApi.leave(jam.id)
     expect(await jamsApi.getDMJam(dm.id)).toBeNull()
+    expect(await jamsApi.guestGetRequest(link, late.request_id)).toMatchObject({ status: 'denied' })
     expect(String((await messagesApi.listByThread(dm.id)).messages.at(-1)?.content)).toContain(
       '<!-- jam-record:{',
     )
+  })
+
+  it('has somebody back whose connection was lost for long', async () => {
+    const dm = await dmsApi.createOrOpen([mina.userId])
+    const { jam } = await jamsApi.startOrJoinDM(dm.id)
+    as(mina)
+    await jamsApi.startOrJoinDM(dm.id)
+    const room = mediaRooms(workspace.world).open(jam.sfu_room_name)
+    const enter = () => {
+      const participant = new Participant(room, mina.userId)
+      room.add(participant)
+      return participant
+    }
+    const present = async () => (await jamsApi.getDMJam(dm.id))?.participants.map((one) => one.user_id)
+    room.remove(enter())
+    expect(await present()).toEqual([yara.userId])
+    enter()
+    expect(await present()).toEqual([yara.userId, mina.userId])
   })
 })
 

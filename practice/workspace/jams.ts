@@ -40,6 +40,12 @@ const mediaSecret = worldPart(() => randomBytes(32))
 export const mediaRooms = worldPart(
   (world) =>
     new MediaRooms(mediaSecret(world), {
+      onEntered(room, identity) {
+        const jam = jamOfRoom(world, room.name)
+        const isListed = jam?.participants.some((one) => one.user_id === identity)
+        // Back after a lost connection for which they were counted as gone.
+        if (jam?.joined.has(identity) && !isListed) enterJam(world, jam, identity)
+      },
       onLeft(room, identity) {
         const jam = jamOfRoom(world, room.name)
         if (jam) leaveJam(world, jam, identity)
@@ -163,6 +169,10 @@ export function endJam(world: World, jam: StoredJam, userId: string): void {
   if (jam.status !== 'active') return
   jam.status = 'ended'
   jam.over.abort()
+  for (const request of jam.requests.filter((one) => one.status === 'pending')) {
+    request.status = 'denied'
+    announceJoinRequest(world, jam, request)
+  }
   setParticipants(jam, [])
   mediaRooms(world).close(jam.sfu_room_name)
   announceJam(world, jam, { left_by: userId })
