@@ -46,6 +46,15 @@ describe('a stored graph', () => {
     ])
   })
 
+  it('loses settings of its trigger that nobody can read', () => {
+    const good = { schedule: { cron: '0 8 * * *', project_id: null }, trigger_ref: { name: 'n' }, own: [1] }
+    const opened = (config: Record<string, unknown>) =>
+      openGraph({ nodes: [step('t', 'TRIGGER', config)] }).nodes[0]!.config
+    expect(opened(good)).toEqual({ ...good, type: 'manual' })
+    const bad = { schedule: null, trigger_ref: { provider: 'p', name: {} }, filters: 'f', connection_id: 5 }
+    expect(opened(bad)).toEqual({ type: 'manual' })
+  })
+
   it('of an older version opens with routers', () => {
     const condition = { left: '{{ a }}', operator: '>', right: '5' }
     const nodes = [

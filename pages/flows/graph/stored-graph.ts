@@ -8,6 +8,7 @@ import type {
   FlowTriggerType,
 } from '@/core/flow-graph'
 import { isFilledText, isRecord, type JsonRecord } from '@/core/json-record'
+import { lookUp } from '@/core/look-up'
 import { routerCases } from '../steps/kinds/router'
 import { configOf } from '../steps/step-kinds'
 
@@ -20,11 +21,31 @@ const TRIGGER_TYPES: ReadonlySet<unknown> = new Set<FlowTriggerType>([
 
 export const isFlowTriggerType = (value: unknown): value is FlowTriggerType => TRIGGER_TYPES.has(value)
 
-/** A kind of trigger that this version knows, and without the time table that once stood here. */
-export function soundTriggerConfig(stored: JsonRecord): Record<string, unknown> {
-  const { cron: _, ...config } = stored
-  return { ...config, type: isFlowTriggerType(config.type) ? config.type : 'manual' }
+/** Members that are records, with those of their own members that are texts. */
+const TRIGGER_RECORDS: Readonly<Record<string, readonly string[]>> = {
+  schedule: ['cron', 'timezone', 'project_id'],
+  trigger_ref: ['provider', 'name'],
+  filters: [],
 }
+
+const isTextOrNone = (value: unknown): boolean =>
+  value === undefined || value === null || typeof value === 'string'
+
+function isSoundMember([name, value]: [name: string, value: unknown]): boolean {
+  if (name === 'cron') return false
+  if (name === 'connection_id') return isTextOrNone(value)
+  const texts = lookUp(TRIGGER_RECORDS, name)
+  return !texts || (isRecord(value) && texts.every((text) => isTextOrNone(value[text])))
+}
+
+/**
+ * A kind of trigger that this version knows, without the time table that once stood here, and without what has another
+ * form than the trigger's settings read.
+ */
+export const soundTriggerConfig = (stored: JsonRecord): Record<string, unknown> => ({
+  ...Object.fromEntries(Object.entries(stored).filter(isSoundMember)),
+  type: isFlowTriggerType(stored.type) ? stored.type : 'manual',
+})
 
 const textOr = (value: unknown, otherwise: string): string => (typeof value === 'string' ? value : otherwise)
 
