@@ -1,7 +1,6 @@
 import { useEffect } from 'react'
 import { deepEqual } from '@/chat/engine/rows/deep-equal'
 import { flowApi, type FlowRecord } from '@/core/endpoints/flows'
-import type { FlowGraph } from '@/core/flow-graph'
 import { queryClient } from '@/core/query/query-cache'
 import { queryKeys } from '@/core/query/query-keys'
 import { useCachedQuery } from '@/core/query/use-cached-query'
@@ -10,8 +9,8 @@ import { flushFlow, reopenFlow, useFlowBuilderStore } from './flow-store'
 
 interface OpenedFlow {
   flow: FlowRecord
-  /** What the builder showed when the backend was asked. */
-  shown: FlowGraph
+  /** Whether the builder still shows what it did when the backend was asked. The cache would copy the graph itself. */
+  isUntouched: () => boolean
 }
 
 async function readFlow(flowId: string): Promise<OpenedFlow> {
@@ -19,14 +18,14 @@ async function readFlow(flowId: string): Promise<OpenedFlow> {
   const { graph: shown } = useFlowBuilderStore.getState()
   const flow = await flowApi.get(flowId)
   if (!flow) throw new Error('There is no such flow.')
-  return { flow, shown }
+  return { flow, isUntouched: () => useFlowBuilderStore.getState().graph === shown }
 }
 
-function takeIn({ flow, shown }: OpenedFlow): void {
+function takeIn({ flow, isUntouched }: OpenedFlow): void {
   const { flowId, displayName, graph, readOnly, hasDraftChanges, setFlow } = useFlowBuilderStore.getState()
   if (flowId === flow.id) {
     // What somebody edits, or an agent, wins over the copy of the backend, and so does what was saved since.
-    if (readOnly || hasDraftChanges || graph !== shown) return
+    if (readOnly || hasDraftChanges || !isUntouched()) return
     const isKnown =
       flow.version?.display_name === displayName && deepEqual(openGraph(flow.version.trigger), graph)
     if (!isKnown) setFlow(flow)
@@ -38,6 +37,8 @@ export function useOpenedFlow(flowId: string) {
   const { data, isError, refetch } = useCachedQuery({
     queryKey: queryKeys.flows.opened(flowId),
     queryFn: () => readFlow(flowId),
+    // Whoever comes back to the window, or to the network, must not edit what others have changed meanwhile.
+    staleTime: 0,
   })
   useEffect(() => {
     if (data) takeIn(data)
