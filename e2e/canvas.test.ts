@@ -31,7 +31,7 @@ test(
     await page.getByTitle('Weekly numbers').click()
     await page.getByRole('button', { name: 'New thread' }).click()
     await write(page, "Build a canvas of the week's numbers")
-    await page.getByRole('button', { name: "This week's orders" }).first().click()
+    await page.getByTitle("This week's orders · Click to open").click()
     await page.getByRole('button', { name: 'Allow', exact: true }).click()
 
     const element = page.getByTitle("This week's orders", { exact: true }).locator('visible=true').last()
