@@ -40,6 +40,9 @@ test(
     await pointAt(page, element)
     await canvas.getByLabel('Orders on Monday').fill('250')
     await canvas.getByRole('button', { name: 'Save' }).click()
+    await page.getByRole('dialog', { name: 'Confirm action' }).waitFor()
+    await page.keyboard.press('Space') // as somebody does who was typing in the canvas
+    expect(await page.getByRole('checkbox', { name: /Don't ask again/ }).isChecked()).toBe(false)
     await page.getByRole('button', { name: 'Confirm' }).click()
     await canvas.getByText('1,331').waitFor()
 
