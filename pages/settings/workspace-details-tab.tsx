@@ -75,7 +75,7 @@ export function WorkspaceDetailsTab({ form, saving }: WorkspaceDetailsTabProps) 
         />
       </SettingsRow>
       <SettingsSaveBar
-        className="rounded-b-lg border-t bg-muted px-4 py-2.5"
+        className="rounded-b-lg bg-muted px-4 py-2.5"
         hint="Changes are visible to everyone in this workspace."
         status={saving.status}
         error={saving.error}

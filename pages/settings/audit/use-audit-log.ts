@@ -120,6 +120,7 @@ export function useAuditLog({ grows, name, tag }: AuditLogOptions) {
     try {
       await auditLogsApi.exportCsv(searchOf(filters))
     } catch (thrown) {
+      noteRefusal(thrown)
       setAnswer((last) => ({ ...last, error: messageOf(thrown, `Failed to export ${name}`) }))
     }
     setExporting(false)

@@ -261,6 +261,8 @@ export function DeleteGroupDialog({
     } catch (thrown) {
       setFailure(messageOf(thrown, 'Failed to delete group'))
       setIsBusy(false)
+      // Somebody else may have deleted it.
+      void changes.refresh()
     }
   }
   return (

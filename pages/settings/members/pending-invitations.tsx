@@ -53,12 +53,12 @@ export function PendingInvitationsList({ invitations: { list, reload } }: Pendin
     setError(undefined)
     try {
       await orgsApi.deleteInvite(id)
-      await reload()
     } catch (failure) {
       setError(messageOf(failure, 'Failed to cancel invite'))
-    } finally {
-      setCancelled(undefined)
     }
+    // Also after a failure: it may have been used or cancelled meanwhile.
+    await reload()
+    setCancelled(undefined)
   }
   return (
     <div className="mt-5">

@@ -84,3 +84,17 @@ it('sends of an edited secret what has changed, and lets other screens know of i
   press('Delete')
   await waitFor(() => expect(written()).toContain('DELETE /keys/2'))
 })
+
+it('no longer shows a secret that somebody else has deleted meanwhile', async () => {
+  let held = secrets
+  await showSettings(
+    '/settings/secrets',
+    { role: 'admin' },
+    { 'GET /keys': () => held, 'DELETE /keys/2': refuse(404, { error: 'There is no such secret.' }) },
+  )
+  fireEvent.click(await screen.findByRole('button', { name: 'Delete MAIL' }))
+  held = secrets.slice(0, 1)
+  press('Delete')
+  await screen.findByText('There is no such secret.')
+  await waitFor(() => expect(screen.queryByText('MAIL')).toBeNull())
+})

@@ -86,11 +86,12 @@ export function SecretsTab() {
     try {
       await secretsApi.delete(id)
       forget(id)
-      await reload()
     } catch (error) {
       noteRefusal(error)
       setFailure(messageOf(error, 'Failed to delete secret'))
     }
+    // Also after a failure: somebody else may have deleted it.
+    await reload()
     setDeletedId(undefined)
   }
   const add = () => setDialog({ kind: 'add', missing: [] })
