@@ -78,11 +78,15 @@ const MemberRow = memo(function MemberRow({ user, changes, onOpen }: MemberProps
           <UserAvatar label={label} userId={user.id} imageKey={user.profile_image_url} />
           <div className="min-w-0">
             <p className="flex items-center gap-1.5">
-              <span className="truncate font-medium">{user.name?.trim() || 'N/A'}</span>
+              <span title={user.name} className="truncate font-medium">
+                {user.name?.trim() || 'N/A'}
+              </span>
               {user.is_org_creator && <Badge>Creator</Badge>}
               {user.deactivated && <Badge tone="danger">Deactivated</Badge>}
             </p>
-            <p className="truncate text-sm text-muted-foreground">{user.email}</p>
+            <p title={user.email} className="truncate text-sm text-muted-foreground">
+              {user.email}
+            </p>
           </div>
         </div>
       </td>

@@ -190,8 +190,12 @@ const UsageShareTable = ({ heading, rows, emptyText }: UsageShareTableProps) => 
                       </span>
                     )}
                     <div className="min-w-0">
-                      <p className="truncate font-medium">{name}</p>
-                      <p className="truncate text-sm text-muted-foreground">{detail}</p>
+                      <p title={name} className="truncate font-medium">
+                        {name}
+                      </p>
+                      <p title={detail} className="truncate text-sm text-muted-foreground">
+                        {detail}
+                      </p>
                     </div>
                   </div>
                 </td>
