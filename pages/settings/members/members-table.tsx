@@ -78,7 +78,7 @@ const MemberRow = memo(function MemberRow({ user, changes, onOpen }: MemberProps
           <UserAvatar label={label} userId={user.id} imageKey={user.profile_image_url} />
           <div className="min-w-0">
             <p className="flex items-center gap-1.5">
-              <span title={user.name} className="truncate font-medium">
+              <span title={user.name ?? undefined} className="truncate font-medium">
                 {user.name?.trim() || 'N/A'}
               </span>
               {user.is_org_creator && <Badge>Creator</Badge>}

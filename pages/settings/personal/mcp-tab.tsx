@@ -251,7 +251,7 @@ const grantText = ({ company_name, scopes, created_at, last_used_at }: OAuthGran
   [
     company_name,
     scopes?.includes('orvel:approvals') ? 'Can approve actions' : "Can't approve actions",
-    `Connected ${formatDate(created_at)}`,
+    created_at && `Connected ${formatDate(created_at)}`,
     last_used_at && `Last used ${formatDate(last_used_at)}`,
   ]
     .filter(Boolean)
