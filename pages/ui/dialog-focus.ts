@@ -26,6 +26,12 @@ export function usePageFocus() {
   return { ref, onCloseAutoFocus }
 }
 
+/** An entry of a menu is gone with it: the button that opened the menu stands for it. */
+function openerOf(focused: Element | null): Element | null {
+  const menu = focused?.closest('[role=menu]')
+  return menu ? document.getElementById(menu.getAttribute('aria-labelledby') ?? '') : focused
+}
+
 /**
  * For the parts of a dialog that no trigger of its own opens: Radix gives the focus back only to such a trigger. The
  * focus starts in the field that is marked with `data-autofocus`, else in the first one.
@@ -44,7 +50,7 @@ export function useDialogFocus(focusesFields = true) {
     content: {
       ref: page.ref,
       onOpenAutoFocus: (event: Event) => {
-        opener.current = document.activeElement
+        opener.current = openerOf(document.activeElement)
         openedAt.current = event.timeStamp
         const dialog = event.currentTarget
         if (!(dialog instanceof HTMLElement)) return

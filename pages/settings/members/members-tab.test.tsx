@@ -153,6 +153,13 @@ it('changes of a group only what was edited', async () => {
   ])
 })
 
+it('gives the focus back to the button whose menu led to a dialog', async () => {
+  await openGroup('Shop', 'Edit group')
+  fireEvent.keyDown(await screen.findByRole('dialog'), { key: 'Escape' })
+  const opener = await screen.findByRole('button', { name: 'More actions for Shop' })
+  await waitFor(() => expect(document.activeElement).toBe(opener))
+})
+
 it('leaves everyone in the group of everyone', async () => {
   await openGroup('Everyone', 'Edit group')
   expect(screen.getByLabelText<HTMLInputElement>('Name').disabled).toBe(true)
