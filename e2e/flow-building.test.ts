@@ -94,7 +94,7 @@ it('keeps chips and the caret while a text is written around them', async () => 
   await page.getByRole('button', { name: 'Format as date' }).click()
   await page.getByLabel('Shift by').fill('-2')
   await keyboard.press('Escape')
-  await expect.poll(() => prompt.evaluate((field) => field.contains(document.activeElement))).toBe(true)
+  await expect.poll(() => prompt.evaluate((field) => field === document.activeElement)).toBe(true)
   await keyboard.type(': ')
   await expect.poll(stored).toBe(`On ${reference('.sub(2d)')}: \n{{ nothing`)
 

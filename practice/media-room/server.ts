@@ -28,6 +28,8 @@ const SILENCE_SECONDS = 15
 
 export class MediaRooms {
   private readonly rooms = new Map<string, Room>()
+  /** Tickets outlive the call that they were given for. */
+  private readonly ended = new Set<string>()
   private readonly sockets = new WebSocketServer({ noServer: true })
 
   constructor(
@@ -46,6 +48,7 @@ export class MediaRooms {
   close(name: string): void {
     const room = this.rooms.get(name)
     this.rooms.delete(name)
+    this.ended.add(name)
     for (const each of room?.participants.values() ?? []) room?.expel(each, DisconnectReason.ROOM_DELETED)
   }
 
@@ -58,7 +61,7 @@ export class MediaRooms {
     const bearer = request.headers.authorization?.replace(/^Bearer /, '')
     const claims = readToken(this.secret, searchParams.get('access_token') ?? bearer ?? '')
     const join = claims && readJoinRequest(searchParams.get('join_request') ?? '')
-    if (!join) {
+    if (!join || this.ended.has(claims.video.room)) {
       stream.end('HTTP/1.1 401 Unauthorized\r\n\r\n')
       return
     }

@@ -1,6 +1,6 @@
 /** The named values that agents and tools of the workspace use, such as keys of other services. */
 import { Check, Copy, Eye, EyeOff, KeyRound, Pencil, Plus, Trash2 } from 'lucide-react'
-import { useState } from 'react'
+import { useRef, useState } from 'react'
 import { useLocation } from 'react-router'
 import { type Secret, secretsApi } from '@/core/endpoints/secrets'
 import { messageOf } from '@/core/message-of'
@@ -65,15 +65,20 @@ export function SecretsTab() {
   const noteRefusal = useRefusal()
 
   const reload = () => outdate(queryKeys.secrets.list(companyId))
+  /** Rises when a value has changed: one that was asked for before is old. */
+  const changes = useRef(0)
   const forget = (id: string) => {
+    changes.current++
     setValues((values) => new Map([...values].filter(([known]) => known !== id)))
     setRevealedId(undefined)
   }
   const fetchValue = async (id: string, otherwise: string): Promise<string | undefined> => {
     const known = values.get(id)
     if (known !== undefined) return known
+    const changesBefore = changes.current
     try {
       const { value } = await secretsApi.getValue(id)
+      if (changes.current !== changesBefore) return fetchValue(id, otherwise)
       setValues((values) => new Map(values).set(id, value))
       return value
     } catch (error) {
@@ -127,13 +132,13 @@ export function SecretsTab() {
       )}
       {data && data.length > 0 && (
         <SettingsCard className="overflow-x-auto">
-          <table className={settingsTableClass}>
+          <table className={cn(settingsTableClass, 'max-lg:min-w-0')}>
             <thead>
               <tr>
-                <th className="w-[30%]">Name</th>
+                <th className="w-[30%] max-lg:w-[42%]">Name</th>
                 <th>Value</th>
-                <th className="w-26">Created</th>
-                <th className="w-26">Last used</th>
+                <th className="w-26 max-lg:hidden">Created</th>
+                <th className="w-26 max-lg:hidden">Last used</th>
                 <th className="w-21">
                   <span className="sr-only">Actions</span>
                 </th>
@@ -214,10 +219,10 @@ function SecretRow({ secret, isBeingDeleted, onOpen, ...value }: SecretRowProps)
       <td>
         <SecretValue {...value} />
       </td>
-      <td title={formatDateTime(created_at)} className="text-muted-foreground">
+      <td title={formatDateTime(created_at)} className="text-muted-foreground max-lg:hidden">
         {formatDate(created_at)}
       </td>
-      <td title={formatDateTime(last_used_at)} className="text-muted-foreground">
+      <td title={formatDateTime(last_used_at)} className="text-muted-foreground max-lg:hidden">
         {formatDate(last_used_at) || 'Never'}
       </td>
       <td className="text-right whitespace-nowrap">
