@@ -1,3 +1,4 @@
+import { countText } from '@/core/count-text'
 import { ArrowUpRight, ChevronLeft, Waypoints } from 'lucide-react'
 import { type ReactNode, Suspense, useEffect, useRef } from 'react'
 import { Link } from 'react-router'
@@ -113,10 +114,8 @@ const Header = ({ flowId, children }: { flowId: string; children: ReactNode }) =
   </header>
 )
 
-const countOf = (items: unknown, word: string): string => {
-  const count = Array.isArray(items) ? items.length : 0
-  return `${count} ${word}${count === 1 ? '' : 's'}`
-}
+const countOf = (items: unknown, word: string): string =>
+  countText(Array.isArray(items) ? items.length : 0, word)
 
 function FlowView({ flow, readAt }: { flow: FlowRecord; readAt: number }) {
   const { data: schedules } = useWorkspaceQuery({

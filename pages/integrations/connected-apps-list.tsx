@@ -1,4 +1,5 @@
 /** Every connection that the user can see: the own ones, those of others, and who asks for access. */
+import { countText } from '@/core/count-text'
 import { Search, Server } from 'lucide-react'
 import { Dialog } from 'radix-ui'
 import type { ReactNode } from 'react'
@@ -14,8 +15,6 @@ import { IntegrationSectionHeading } from './integration-logo'
 import { matchMcpCatalogEntry } from './mcp-catalog'
 import { MCP_STATUS_TONES, mcpConnectionStatus } from './mcp-status'
 import type { AccessDecision, IntegrationsPage } from './use-integrations-page'
-
-const counted = (count: number, one: string): string => `${count} ${one}${count === 1 ? '' : 's'}`
 
 interface AddedByMetaProps {
   page: IntegrationsPage
@@ -78,14 +77,16 @@ function IntegrationConnectionRow({ page, record }: { page: IntegrationsPage; re
           isViewer={relationship === 'owner'}
           extra={
             isOpen &&
-            blockedCount > 0 && <span className="shrink-0">{`${counted(blockedCount, 'tool')} blocked`}</span>
+            blockedCount > 0 && (
+              <span className="shrink-0">{`${countText(blockedCount, 'tool')} blocked`}</span>
+            )
           }
         />
       }
       onOpen={isOpen ? () => page.open({ kind: 'connection', record }) : undefined}
       trailing={
         isOpen ? (
-          requestCount > 0 && <Badge>{counted(requestCount, 'request')}</Badge>
+          requestCount > 0 && <Badge>{countText(requestCount, 'request')}</Badge>
         ) : (
           <Button
             busy={page.askingId === id}

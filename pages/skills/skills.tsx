@@ -1,6 +1,7 @@
 import { Ellipsis, GitFork, Pencil, Plus, Search, Trash2 } from 'lucide-react'
 import { type ReactNode, useState } from 'react'
 import { Link, useNavigate } from 'react-router'
+import { countText } from '@/core/count-text'
 import { usePermissions } from '@/core/permissions'
 import type { WorkspaceSkill } from '@/core/records'
 import { formatSkillCategory, formatSkillName, skillDetailPath, skillEditPath } from '@/core/skill-paths'
@@ -98,9 +99,7 @@ const Section = ({ title, skills, children }: SectionProps) => (
   <section className="flex flex-col gap-2">
     <header className="flex items-baseline gap-2">
       <h2 className="text-sm font-semibold">{title}</h2>
-      <span className="text-sm text-muted-foreground">
-        {skills.length} {skills.length === 1 ? 'skill' : 'skills'}
-      </span>
+      <span className="text-sm text-muted-foreground">{countText(skills.length, 'skill')}</span>
     </header>
     <SettingsCard className="overflow-x-auto">
       {typeof children === 'string' ? (

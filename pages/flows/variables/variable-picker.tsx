@@ -1,3 +1,4 @@
+import { countText } from '@/core/count-text'
 import { Search } from 'lucide-react'
 import { useMemo, useRef, useState } from 'react'
 import { Badge } from '@/ui/badge'
@@ -32,9 +33,6 @@ function filterGroups(groups: VariableGroup[], query: string): VariableGroup[] {
     return options.length > 0 ? { ...group, options } : []
   })
 }
-
-const plural = (count: number, word: string, words: string): string =>
-  `${count} ${count === 1 ? word : words}`
 
 /** All values that a step may read: their sources at the left, the fields of one at the right. */
 export function VariablePicker({ options, mode = 'template', onSelect, className }: VariablePickerProps) {
@@ -120,7 +118,7 @@ function GroupFields({ group, isSearched, mode, onSelect }: GroupFieldsProps) {
         <span className="truncate font-medium text-foreground uppercase">{title}</span>
         <span className="shrink-0">
           · {variableSourceStyle(source).label}
-          {isSearched && ` · ${plural(options.length, 'match', 'matches')}`}
+          {isSearched && ` · ${countText(options.length, 'match', 'matches')}`}
         </span>
       </div>
       {options.slice(0, drawn).map((variable) => (

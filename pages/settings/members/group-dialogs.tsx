@@ -1,3 +1,4 @@
+import { countText } from '@/core/count-text'
 import { Folder, MessageSquare, Plug } from 'lucide-react'
 import { type ReactNode, useId, useMemo, useState } from 'react'
 import { useWorkspaceQuery } from '@/core/data/workspace-query'
@@ -215,16 +216,14 @@ function PeopleField({ label, hint, users, chosen, onChange }: PeopleFieldProps)
   )
 }
 
-export const plural = (count: number, noun: string): string => `${count} ${noun}${count === 1 ? '' : 's'}`
-
 /** What is lost with the group, in a sentence. */
 export function deletionText(usage: GroupUsage | undefined, isLoading: boolean, memberCount: number): string {
   if (isLoading) return 'Checking where this group is used…'
   const { projects, topics, integrations } = usage ?? { projects: [], topics: [], integrations: [] }
   if (projects.length + topics.length + integrations.length > 0)
-    return `Deleting it will remove the group from ${plural(projects.length, 'project')}, ${plural(topics.length, 'channel')}, and ${plural(integrations.length, 'integration')}. This can't be undone.`
+    return `Deleting it will remove the group from ${countText(projects.length, 'project')}, ${countText(topics.length, 'channel')}, and ${countText(integrations.length, 'integration')}. This can't be undone.`
   if (memberCount > 0)
-    return `This group has ${plural(memberCount, 'member')}. Deleting it will remove them from the group. This can't be undone.`
+    return `This group has ${countText(memberCount, 'member')}. Deleting it will remove them from the group. This can't be undone.`
   return "This can't be undone."
 }
 

@@ -1,3 +1,4 @@
+import { countText } from '@/core/count-text'
 import { GitCommitHorizontal, GitPullRequest, TriangleAlert, Upload } from 'lucide-react'
 import { gitSessionActions } from '@/core/git-sessions'
 import type { GitSession } from '@/core/records'
@@ -6,8 +7,6 @@ import { Button } from '@/ui/button'
 import { Tooltip } from '@/ui/tooltip'
 import { useMergePanelStore } from '@/chat/place/merge-panel'
 import { prButtonState } from '@/projects/pull-requests/pull-requests'
-
-const count = (number: number, what: string): string => `${number} ${what}${number === 1 ? '' : 's'}`
 
 interface GitSessionStatusBarProps {
   projectId: string
@@ -67,7 +66,7 @@ export function GitSessionStatusBar({
         </Tooltip>
       )}
       {showCommit && (
-        <Tooltip label={`Commit ${count(dirtyCount, 'changed file')}`}>
+        <Tooltip label={`Commit ${countText(dirtyCount, 'changed file')}`}>
           <Button
             variant={showPrimary ? 'secondary' : 'primary'}
             busy={isBusy}
@@ -79,14 +78,14 @@ export function GitSessionStatusBar({
         </Tooltip>
       )}
       {showCommitAndPush && (
-        <Tooltip label={`Commit ${count(dirtyCount, 'file')} and push branch to GitHub`}>
+        <Tooltip label={`Commit ${countText(dirtyCount, 'file')} and push branch to GitHub`}>
           <Button busy={isBusy} icon={<Upload />} onClick={onCommitAndPush}>
             <span className="@max-xl:sr-only">Commit & push</span>
           </Button>
         </Tooltip>
       )}
       {showPush && (
-        <Tooltip label={`Push ${count(aheadCount, 'commit')} (creates branch on GitHub if needed)`}>
+        <Tooltip label={`Push ${countText(aheadCount, 'commit')} (creates branch on GitHub if needed)`}>
           <Button busy={isBusy} icon={<Upload />} onClick={onPush}>
             <span className="@max-xl:sr-only">Push</span>
           </Button>

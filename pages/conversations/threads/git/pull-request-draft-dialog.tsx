@@ -1,3 +1,4 @@
+import { countText } from '@/core/count-text'
 import { GitBranchPlus } from 'lucide-react'
 import { useEffect, useState } from 'react'
 import { projectsApi } from '@/core/endpoints/projects'
@@ -27,8 +28,6 @@ interface PullRequestDraftDialogProps {
   onPrCreated: () => void
   onCreateAgentOnWorktree: (sessionId: string) => void
 }
-
-const count = (number: number, what: string): string => `${number} ${what}${number === 1 ? '' : 's'}`
 
 /** Stands as long as it is open: the next one drafts anew. */
 export function PullRequestDraftDialog({
@@ -147,8 +146,8 @@ export function PullRequestDraftDialog({
           <span className="font-medium text-foreground">
             {draft?.headBranch || session?.branch_name || '—'}
           </span>
-          {` · ${count(draft?.changedFilesCount ?? session?.changed_files_count ?? 0, 'file')} changed`}
-          {draft && ` · ${count(draft.commitsAhead, 'commit')} ahead`}
+          {` · ${countText(draft?.changedFilesCount ?? session?.changed_files_count ?? 0, 'file')} changed`}
+          {draft && ` · ${countText(draft.commitsAhead, 'commit')} ahead`}
           {sha && ` · ${sha.slice(0, 7)}`}
           {draft?.isByAI && ' · AI drafted'}
         </p>
