@@ -1,5 +1,6 @@
 /** The small pieces of which the details of notifications are made. */
 import type { ReactNode } from 'react'
+import { artifactBlocksToText } from '@/core/markup/artifact-blocks'
 import { cutPartialMention } from '@/core/markup/mentions'
 import { renderMentionTokens } from '@/chat/cards/ask-mentions'
 import { useIntegrationConnections } from '@/integrations/use-integration-connections'
@@ -8,7 +9,7 @@ import { UserAvatar } from '@/ui/avatar'
 import { cn } from '@/ui/cn'
 import { findOrgUser, orgUserDisplayName, orgUserImageUrl } from '@/ui/members'
 import { Skeleton } from '@/ui/skeleton'
-import { stripMarkdown } from '@/ui/strip-markdown'
+import { previewText } from '@/ui/preview-text'
 import { useNotificationNames } from './use-notification-names'
 
 type Text = string | null | undefined
@@ -58,7 +59,7 @@ export function PreviewText({ text, className }: { text: string; className?: str
   const { getLogo } = useIntegrationLogos()
   return (
     <div className={cn('leading-relaxed wrap-anywhere whitespace-pre-wrap', className)}>
-      {renderMentionTokens(stripMarkdown(cutPartialMention(text)), {
+      {renderMentionTokens(previewText(artifactBlocksToText(cutPartialMention(text))), {
         orgUsers: names.users,
         integrationConnections: connections,
         connectionLogoLookup: getLogo,

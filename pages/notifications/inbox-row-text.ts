@@ -1,9 +1,10 @@
 /** What a row of the inbox says. */
 import type { InboxItemDetails } from '@/core/endpoints/notifications'
+import { textValue } from '@/core/json-record'
 import { cutPartialMention } from '@/core/markup/mentions'
 import { markupToPlainText } from '@/core/markup/plain-text'
 import { findOrgUser, orgUserDisplayName } from '@/ui/members'
-import { stripMarkdown } from '@/ui/strip-markdown'
+import { previewText } from '@/ui/preview-text'
 import { isInboxItemActionable } from './inbox-item'
 import {
   type InboxNotification,
@@ -28,12 +29,15 @@ interface InboxRowText {
 }
 
 const plainForm = (text: string | null | undefined, names: Names): string =>
-  text ? stripMarkdown(markupToPlainText(cutPartialMention(text), names)).trim() : ''
+  text ? previewText(markupToPlainText(cutPartialMention(text), names)).trim() : ''
 
 /** Who wrote, as the people of the workspace call them. */
 export function messageSender(notification: InboxNotification, { users = [] }: Names): string {
   const user = findOrgUser(users, notificationActorUserId(notification))
-  return orgUserDisplayName(user, parseNotificationBody(notification)?.actor_display_name || 'Someone')
+  return orgUserDisplayName(
+    user,
+    textValue(parseNotificationBody(notification)?.actor_display_name) ?? 'Someone',
+  )
 }
 
 export function inboxRowText(
@@ -52,13 +56,13 @@ export function inboxRowText(
     const action = connection ? `${approval.actionName} in ${connection}` : approval.actionName
     return {
       title: isInboxItemActionable(details) ? `Run ${action}?` : action,
-      line: body?.thread_title || subject || '',
+      line: textValue(body?.thread_title) ?? subject ?? '',
     }
   }
   if (body?.kind === 'jam_started') {
-    const place = body.thread_title || body.topic_title || 'a conversation'
+    const place = textValue(body.thread_title) ?? textValue(body.topic_title) ?? 'a conversation'
     return {
-      title: `${body.actor_display_name || 'Someone'} started a jam`,
+      title: `${textValue(body.actor_display_name) ?? 'Someone'} started a jam`,
       line: isInboxItemActionable(details) ? `Live now in ${place}` : `In ${place}`,
     }
   }
@@ -76,6 +80,6 @@ export function inboxRowText(
   }
   const description = notificationDescription(notification, names)
   if (body?.kind === 'integration_access_requested' || body?.kind === 'integration_access_approved')
-    return { title: description, line: body.connection_label || body.provider || '' }
-  return { title: subject || 'Notification', line: description }
+    return { title: description, line: textValue(body.connection_label) ?? textValue(body.provider) ?? '' }
+  return { title: subject || 'Notification', line: previewText(description) }
 }

@@ -1,5 +1,6 @@
 import { beforeEach, describe, expect, it, vi } from 'vitest'
 import type { OrgUser } from '@/core/records'
+import { inboxRowText } from './inbox-row-text'
 import {
   type InboxNotification,
   isActionCandidate,
@@ -56,6 +57,17 @@ describe('what a notification says in the inbox and on the desktop', () => {
       'M: @Mina Kovacs hi',
       'New message',
       'Mina Kovacs: @Mina Kovacs hi',
+    ],
+    [
+      'a message with a table',
+      {
+        kind: 'thread_message',
+        actor_display_name: 'M',
+        content_preview: '**Rates**\n| Land | Now |\n|---|---|',
+      },
+      'M: **Rates**\n| Land | Now |\n|---|---|',
+      'New message',
+      'M: Rates\nLand · Now',
     ],
     [
       'a mention by nobody known',
@@ -215,3 +227,15 @@ it.each([
   expect(notificationRunPath(notification({ kind: 'run_failed', ...target }))).toBe(path)
   expect(notificationMessagePath(notification({ kind: 'run_failed', ...target }))).toBeNull()
 })
+
+it.each<[object, string, string]>([
+  [
+    { kind: 'jam_started', actor_display_name: ' ', thread_title: ' ' },
+    'Someone started a jam',
+    'In a conversation',
+  ],
+  [{ kind: 'thread_message', actor_display_name: ' ', content_preview: '| a |\n|---|' }, 'Someone', 'a'],
+  [{ kind: 'a new kind', content_preview: 'It is **new**' }, 'Notification', 'It is new'],
+])('%j is a row of the inbox', (body, title, line) =>
+  expect(inboxRowText(notification(body), undefined, {})).toEqual({ title, line }),
+)

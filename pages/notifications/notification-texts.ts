@@ -4,6 +4,7 @@ import type { MentionLookups } from '@/core/markup/mention-labels'
 import { markupToPlainText } from '@/core/markup/plain-text'
 import type { OrgUser } from '@/core/records'
 import { findOrgUser, orgUserDisplayName } from '@/ui/members'
+import { previewText } from '@/ui/preview-text'
 import {
   firstContentLine,
   type InboxNotification,
@@ -136,7 +137,8 @@ function structuredSummaryLine(notification: InboxNotification, body: Notificati
   const said = Object.fromEntries(
     Object.entries(body).map(([name, value]) => [name, textValue(value)]),
   ) as Partial<NotificationBody>
-  const { content_preview: preview, connection_label, action_name } = said
+  const { connection_label, action_name } = said
+  const preview = textValue(previewText(markupToPlainText(said.content_preview ?? '', names)))
   const actor = () => resolveActorLabel(notification, names.users) ?? 'Someone'
   switch (body.kind) {
     case 'approval':

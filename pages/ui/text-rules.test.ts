@@ -1,6 +1,8 @@
 import { expect, test } from 'vitest'
 import { avatarColor } from '@/core/theme/avatar-color'
+import { keepsPace } from '@/core/markup/testing'
 import { isMainSurfaceRoute } from './page-layout'
+import { previewText } from './preview-text'
 import { stripMarkdown } from './strip-markdown'
 
 test.each([
@@ -11,6 +13,22 @@ test.each([
   ['[x] done, [see](a)', '[x] done, see'],
   ['2 * 3\n4 * 5', '2 * 3\n4 * 5'],
 ])('%j is previewed as %j', (markdown, plain) => expect(stripMarkdown(markdown)).toBe(plain))
+
+test.each([
+  [
+    'Two:\n| Country | Now |\n|---|:-:|\n| Estonia | 22 % |\n| Slovakia | 23 %, bo',
+    'Two:\nCountry · Now\nEstonia · 22 %\nSlovakia · 23 %, bo',
+  ],
+  ['```js\nrun()\n```\n> a quote\n\n---\n- an item<br>', 'run()\na quote\n\n- an item '],
+  ['See **the res', 'See the res'],
+  ['See `npm te', 'See npm te'],
+  ['See [the log](https://logs.exa', 'See the log'],
+  ['|x| = 5, a | b and 2 ** 3', '|x| = 5, a | b and 2 ** 3'],
+])('what begins as %j is previewed as %j', (markdown, plain) => expect(previewText(markdown)).toBe(plain))
+
+test.each(['[a](', ' _a', '__a ', '| ', '> ', '](', '`'])('previews a long text of %j in no time', (piece) =>
+  expect(keepsPace(previewText, piece.repeat(200_000 / piece.length))).toBe(true),
+)
 
 test.each([
   ['/', true],

@@ -11,8 +11,8 @@ import { cn } from '@/ui/cn'
 import { Dialog } from '@/ui/dialog'
 import { controlClass, TextArea } from '@/ui/input'
 import { findOrgUser, orgUserImageUrl } from '@/ui/members'
+import { previewText } from '@/ui/preview-text'
 import { Spinner } from '@/ui/spinner'
-import { stripMarkdown } from '@/ui/strip-markdown'
 import { tellFailure } from '@/ui/tell-failure'
 import { useCopied } from '@/ui/use-copied'
 import { useGrowingList } from '@/ui/use-growing-list'
@@ -254,7 +254,7 @@ function MessageQuote({
   orgUsers: readonly OrgUser[]
 }) {
   const { senderName, senderUserId, text, media = [] } = message
-  const preview = stripMarkdown(forwardPreviewText(text, orgUsers).trim().slice(0, MOST_QUOTED))
+  const preview = previewText(forwardPreviewText(text, orgUsers).trim().slice(0, MOST_QUOTED))
   return (
     <blockquote className="border-l-2 border-border-strong pl-3">
       <p className="flex items-center gap-2 font-semibold">
