@@ -14,8 +14,8 @@ export type Invite = OrgCheckResult['invites'][number]
 export function useEnterJoined() {
   const { refreshWorkspaces } = useAuth()
   const navigate = useNavigate()
-  return async (workspaceId: string) => {
-    await refreshWorkspaces(workspaceId)
+  return async (companyId: string) => {
+    await refreshWorkspaces(companyId)
     await navigate(ROUTES.DASHBOARD, { replace: true })
   }
 }

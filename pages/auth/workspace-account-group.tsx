@@ -14,7 +14,7 @@ interface WorkspaceAccountGroupProps {
   activeWorkspaceId: string | null
   /** The ticked workspaces; none when a press opens a workspace at once. */
   selection: readonly string[] | undefined
-  onPress: (workspaceId: string) => void
+  onPress: (companyId: string) => void
 }
 
 /** One account's workspaces. Those of a signed-out account lead to its sign-in. */
@@ -27,7 +27,7 @@ export function WorkspaceAccountGroup({
 }: WorkspaceAccountGroupProps) {
   const { email, isActive, needsReauth, workspaces } = group
   const navigate = useNavigate()
-  const signIn = (workspaceId?: string) => void navigate(reauthLoginUrl(email, workspaceId))
+  const signIn = (companyId?: string) => void navigate(reauthLoginUrl(email, companyId))
 
   return (
     <section className="flex flex-col gap-2" aria-label={email || 'This account'}>

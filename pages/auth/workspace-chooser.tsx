@@ -45,15 +45,15 @@ export function WorkspaceChooser({ invites, isChooser, from }: WorkspaceChooserP
     if (earlier && earlier !== activeAccountSessionId) await auth.switchAccountSession(earlier)
   }
 
-  const open = (workspaceId: string) => {
-    auth.switchWorkspace(workspaceId, { connect: from === 'add-workspace' ? 'append' : 'replace' })
+  const open = (companyId: string) => {
+    auth.switchWorkspace(companyId, { connect: from === 'add-workspace' ? 'append' : 'replace' })
     void leave()
   }
 
-  const toggle = (group: AccountGroup, workspaceId: string) => {
+  const toggle = (group: AccountGroup, companyId: string) => {
     const before = selectionOf(group)
-    const isTicked = before.includes(workspaceId)
-    const after = isTicked ? before.filter((id) => id !== workspaceId) : [...before, workspaceId]
+    const isTicked = before.includes(companyId)
+    const after = isTicked ? before.filter((id) => id !== companyId) : [...before, companyId]
     setTicked({ ...ticked, [group.sessionId]: after })
   }
 
@@ -115,7 +115,7 @@ export function WorkspaceChooser({ invites, isChooser, from }: WorkspaceChooserP
             hasHeader={shown.length > 1}
             activeWorkspaceId={activeWorkspaceId}
             selection={isMulti ? selectionOf(group) : undefined}
-            onPress={(workspaceId) => (isMulti ? toggle(group, workspaceId) : open(workspaceId))}
+            onPress={(companyId) => (isMulti ? toggle(group, companyId) : open(companyId))}
           />
         ))}
         {invites.length > 0 && <PendingInvites invites={invites} hasCaption={shown.length > 0} />}

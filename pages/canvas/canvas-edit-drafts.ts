@@ -19,8 +19,8 @@ const without = <Value>(values: ByDraft<Value>, keys: readonly string[]): ByDraf
   Object.fromEntries(Object.entries(values).filter(([key]) => !keys.includes(key)))
 
 /** A draft belongs to the conversation at this path. */
-export const canvasEditDraftKey = (userId: string, workspaceId: string, path: string): string =>
-  JSON.stringify([userId, workspaceId, path])
+export const canvasEditDraftKey = (userId: string, companyId: string, path: string): string =>
+  JSON.stringify([userId, companyId, path])
 
 export const canvasEditDrafts = createAtomStore(
   withPersist<CanvasEditDrafts>(

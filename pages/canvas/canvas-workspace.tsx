@@ -186,10 +186,9 @@ function CanvasVisibility({ canvas: { id, visibility, project_id: projectId } }:
 }
 
 function OpenInBrowser({ canvasId }: { canvasId: string }) {
-  const { activeWorkspaceId, company } = useAuth()
-  const workspaceId = activeWorkspaceId ?? company?.id
+  const { activeWorkspaceId: companyId } = useAuth()
   const open = () => {
-    if (workspaceId) void openInSystemBrowser(deployment.webOrigin + canvasViewPath(canvasId, workspaceId))
+    if (companyId) void openInSystemBrowser(deployment.webOrigin + canvasViewPath(canvasId, companyId))
   }
   return (
     <IconButton label="Open in browser" onClick={open}>

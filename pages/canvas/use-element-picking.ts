@@ -93,10 +93,9 @@ export function useElementPicking(place: PickingPlace) {
 function useAskTarget({ canvasId, detail, fullPage }: PickingPlace) {
   const { pathname } = useLocation()
   const navigate = useNavigate()
-  const { dbUser, activeWorkspaceId, company } = useAuth()
+  const { dbUser, activeWorkspaceId: companyId } = useAuth()
   const { projects } = useProjects()
-  const workspaceId = activeWorkspaceId ?? company?.id
-  if (!detail || !dbUser || !workspaceId) return null
+  if (!detail || !dbUser || !companyId) return null
   const path = canvasAskThreadPath({
     pathname,
     fullPage,
@@ -106,7 +105,7 @@ function useAskTarget({ canvasId, detail, fullPage }: PickingPlace) {
   })
   if (!path) return null
   return {
-    draftKey: canvasEditDraftKey(dbUser.id, workspaceId, path),
+    draftKey: canvasEditDraftKey(dbUser.id, companyId, path),
     open: (title?: string) => {
       if (path !== pathname) void navigate(path)
       openCanvasArtifact(canvasId, { title })

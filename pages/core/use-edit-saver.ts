@@ -38,8 +38,8 @@ type UsedSaver<Value> = EditState<Value> & Pick<EditSaver<Value>, 'edit' | 'flus
  * be saved is there again when the user comes back. `save` must depend on nothing but the key.
  */
 export function useEditSaver<Value>(key: string, options: EditSaverOptions<Value>): UsedSaver<Value> {
-  const workspaceId = authState((state) => state.activeWorkspaceId)
-  const name = JSON.stringify([accountKey(), workspaceId, key])
+  const companyId = authState((state) => state.activeWorkspaceId)
+  const name = JSON.stringify([accountKey(), companyId, key])
   const saver = sharedSaver(name, options)
   useEffect(() => holdSaver(name, saver as EditSaver<unknown>), [name, saver])
   const state = useSyncExternalStore(saver.subscribe, saver.getState)

@@ -35,12 +35,12 @@ export function useNavigationHistory() {
   const type = useNavigationType()
   const navigate = useNavigate()
   const key = locationKey(here)
-  const { activeWorkspaceId: workspaceId } = useAuth()
+  const { activeWorkspaceId: companyId } = useAuth()
   const [history, setHistory] = useState<History>({ stack: [key], index: 0 })
-  const [shown, setShown] = useState({ key, workspaceId })
-  if (shown.key !== key || shown.workspaceId !== workspaceId) {
-    setShown({ key, workspaceId })
-    if (shown.workspaceId !== workspaceId) setHistory({ stack: [key], index: 0 })
+  const [shown, setShown] = useState({ key, companyId })
+  if (shown.key !== key || shown.companyId !== companyId) {
+    setShown({ key, companyId })
+    if (shown.companyId !== companyId) setHistory({ stack: [key], index: 0 })
     else if (isInRouteGroup(here.pathname, 'DASHBOARD')) setHistory(visit(history, key, type))
   }
 

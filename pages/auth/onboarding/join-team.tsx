@@ -25,12 +25,12 @@ export function JoinTeam({ invites, match, isAdding, onCreate }: JoinTeamProps) 
   const [joiningId, setJoiningId] = useState<string | null>(null)
   const [hasFailed, setFailed] = useState(false)
 
-  const join = async (workspaceId: string, inviteId?: string) => {
-    setJoiningId(workspaceId)
+  const join = async (companyId: string, inviteId?: string) => {
+    setJoiningId(companyId)
     setFailed(false)
     try {
-      await orgsApi.joinOrg(workspaceId, inviteId)
-      await refreshWorkspaces(workspaceId)
+      await orgsApi.joinOrg(companyId, inviteId)
+      await refreshWorkspaces(companyId)
       clearOnboardingResume(dbUser?.id)
       await navigate(ROUTES.DASHBOARD, { replace: true })
     } catch (error) {

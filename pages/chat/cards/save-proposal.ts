@@ -57,10 +57,7 @@ async function saveSkill({ name, description, content: text }: Proposal<'skill'>
 }
 
 /** Answers the id of the thread or the channel that was made; nothing for the other kinds. */
-export async function saveProposal(
-  proposal: AgentProposal,
-  workspaceId: string,
-): Promise<string | undefined> {
+export async function saveProposal(proposal: AgentProposal, companyId: string): Promise<string | undefined> {
   const refresh = (queryKey: unknown[]) => void queryClient.invalidateQueries({ queryKey })
   switch (proposal.kind) {
     case 'project_thread': {
@@ -74,29 +71,29 @@ export async function saveProposal(
         ...(description && { description }),
         users: userIds,
       })
-      refresh(queryKeys.discuss.topics(workspaceId))
+      refresh(queryKeys.discuss.topics(companyId))
       return channel.id
     }
     case 'channel_members':
       await addToChannel(proposal)
-      refresh(queryKeys.discuss.topics(workspaceId))
+      refresh(queryKeys.discuss.topics(companyId))
       return undefined
     case 'project_members': {
       const { projectId, userIds } = proposal
       const members = await projectsApi.getMembers(projectId)
       await projectsApi.updateMembers(projectId, withNewMembers(members, userIds))
-      refresh(queryKeys.projects.members(workspaceId, projectId))
+      refresh(queryKeys.projects.members(companyId, projectId))
       return undefined
     }
     case 'project_instructions': {
       const { projectId, content } = proposal
       const { instructions } = await projectsApi.setInstructions(projectId, content)
-      queryClient.setQueryData(queryKeys.projects.instructions(workspaceId, projectId), instructions)
+      queryClient.setQueryData(queryKeys.projects.instructions(companyId, projectId), instructions)
       return undefined
     }
     default:
       await saveSkill(proposal)
-      refresh(queryKeys.skills.list(workspaceId))
+      refresh(queryKeys.skills.list(companyId))
       return undefined
   }
 }

@@ -12,10 +12,9 @@ import { openCanvasArtifact } from '@/chat/place/artifact-panel'
 
 /** The element of a canvas that the next message of this page asks to change. */
 export function useCanvasSelection() {
-  const { dbUser, activeWorkspaceId, company } = useAuth()
+  const { dbUser, activeWorkspaceId: companyId } = useAuth()
   const { pathname } = useLocation()
-  const keyAt = (path: string) =>
-    canvasEditDraftKey(dbUser?.id ?? '', activeWorkspaceId ?? company?.id ?? '', path)
+  const keyAt = (path: string) => canvasEditDraftKey(dbUser?.id ?? '', companyId ?? '', path)
   const key = keyAt(pathname)
   const selection = canvasEditDrafts(({ drafts }) => drafts[key] ?? null)
   const image = canvasEditDrafts(({ images }) => images[key] ?? null)

@@ -25,8 +25,8 @@ export const getConnectedWorkspaceIds = (): string[] => readConnectedWorkspaceId
 export const readActiveWorkspaceId = (sessionId = sessionKey()): string | null =>
   readStored('localStorage', activeKey(sessionId)) || null
 
-export const writeActiveWorkspaceId = (workspaceId: string | null, sessionId = sessionKey()): void =>
-  writeStored('localStorage', activeKey(sessionId), workspaceId || null)
+export const writeActiveWorkspaceId = (companyId: string | null, sessionId = sessionKey()): void =>
+  writeStored('localStorage', activeKey(sessionId), companyId || null)
 
 export const getWorkspaceOrder = (sessionId: string): string[] =>
   readStoredList('localStorage', orderKey(sessionId)).filter((id) => typeof id === 'string')
@@ -36,11 +36,11 @@ export const setWorkspaceOrder = (sessionId: string, workspaceIds: readonly stri
 
 export function connectWorkspaceId(
   connected: readonly string[],
-  workspaceId: string,
+  companyId: string,
   mode: 'append' | 'replace' = 'append',
 ): readonly string[] {
-  if (mode === 'replace') return [workspaceId]
-  return connected.includes(workspaceId) ? connected : [...connected, workspaceId]
+  if (mode === 'replace') return [companyId]
+  return connected.includes(companyId) ? connected : [...connected, companyId]
 }
 
 export const filterByConnectedWorkspaces = (

@@ -40,14 +40,14 @@ export const saveKnownAccount = (account: Omit<KnownAccount, 'updatedAt'>): Know
 export const removeKnownAccount = (sessionId: string): KnownAccount[] => store(without(sessionId))
 
 /** An account goes with its last workspace. */
-export const removeKnownWorkspace = (sessionId: string, workspaceId: string): KnownAccount[] =>
+export const removeKnownWorkspace = (sessionId: string, companyId: string): KnownAccount[] =>
   store(
     readKnownAccounts()
       .map((account) => {
         if (account.sessionId !== sessionId) return account
         return {
           ...account,
-          workspaces: account.workspaces.filter(({ companyId }) => companyId !== workspaceId),
+          workspaces: account.workspaces.filter((workspace) => workspace.companyId !== companyId),
         }
       })
       .filter(({ workspaces }) => workspaces.length > 0),

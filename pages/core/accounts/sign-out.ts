@@ -160,18 +160,18 @@ export async function followStoredAccounts(): Promise<void> {
 }
 
 /** Closes a workspace here. An account leaves with its last one. */
-export async function disconnectWorkspace(workspaceId: string, sessionId: string): Promise<void> {
+export async function disconnectWorkspace(companyId: string, sessionId: string): Promise<void> {
   const { accountSessions, activeWorkspaceId } = authState.getState()
-  const remaining = connectedOf(sessionId).filter((id) => id !== workspaceId)
+  const remaining = connectedOf(sessionId).filter((id) => id !== companyId)
   const last = remaining.at(-1)
   if (accountSessions.find((view) => view.sessionId === sessionId)?.needsReauth) {
-    removeKnownWorkspace(sessionId, workspaceId)
+    removeKnownWorkspace(sessionId, companyId)
     await loadAccountSessions()
   } else if (!last) {
     await signOutSession(sessionId)
   } else {
     setConnected(sessionId, remaining)
-    if (sessionId === accountKey() && workspaceId === activeWorkspaceId) switchWorkspace(last)
+    if (sessionId === accountKey() && companyId === activeWorkspaceId) switchWorkspace(last)
   }
 }
 

@@ -50,14 +50,14 @@ function forgetServerData(): void {
 
 // Accounts
 
-export async function switchAccountSession(sessionId: string, workspaceId?: string): Promise<void> {
+export async function switchAccountSession(sessionId: string, companyId?: string): Promise<void> {
   const session = getCustomAuthSessions().find((stored) => stored.sessionId === sessionId)
   if (!session) {
     console.warn('[Auth] Attempted to switch to unavailable account session:', sessionId)
   } else if (authState.getState().isSwitchingWorkspace) {
     console.warn('[Auth] Already switching workspace, ignoring redundant call')
   } else {
-    await enterAccount(session, workspaceId)
+    await enterAccount(session, companyId)
   }
 }
 
@@ -91,10 +91,10 @@ export function beginAccount(sessionId: string): () => boolean {
 }
 
 /** Shows a stored account in place of the present one, even while that one is still being entered. */
-export async function enterAccount(session: AccountSession, workspaceId?: string): Promise<void> {
+export async function enterAccount(session: AccountSession, companyId?: string): Promise<void> {
   const { sessionId, token } = session
   setActiveCustomAuthSession(sessionId)
-  if (workspaceId) writeActiveWorkspaceId(workspaceId, sessionId)
+  if (companyId) writeActiveWorkspaceId(companyId, sessionId)
   authState.setState({ isSwitchingWorkspace: true })
   const isShown = beginAccount(sessionId)
   try {
@@ -108,20 +108,20 @@ export async function enterAccount(session: AccountSession, workspaceId?: string
 // Workspaces
 
 export function switchWorkspace(
-  workspaceId: string,
+  companyId: string,
   { connect = 'append' }: { connect?: 'append' | 'replace' } = {},
 ): void {
   const { workspaces, isSwitchingWorkspace } = authState.getState()
-  const membership = workspaces.find(({ company_id }) => company_id === workspaceId)
+  const membership = workspaces.find(({ company_id }) => company_id === companyId)
   if (!membership) {
-    console.warn('[Auth] Attempted to switch to unavailable workspace:', workspaceId)
+    console.warn('[Auth] Attempted to switch to unavailable workspace:', companyId)
   } else if (membership.deactivated) {
-    console.warn('[Auth] Refusing to switch to a restricted workspace:', workspaceId)
+    console.warn('[Auth] Refusing to switch to a restricted workspace:', companyId)
   } else if (isSwitchingWorkspace) {
     console.warn('[Auth] Already switching workspace, ignoring redundant call')
   } else {
     const account = accountKey()
-    setConnected(account, connectWorkspaceId(connectedOf(account), workspaceId, connect))
+    setConnected(account, connectWorkspaceId(connectedOf(account), companyId, connect))
     enterWorkspace(membership)
   }
 }

@@ -10,7 +10,7 @@ import { socketRegistry } from './realtime-socket'
 import { useUserEvents } from './user-events'
 import { useSubscriptionConfirmed, useWebSocket, WebSocketProvider } from './web-socket-provider'
 
-let account = { isAuthenticated: true, isLoading: false, company: { id: 'W' } }
+let account = { isAuthenticated: true, isLoading: false, activeWorkspaceId: 'W' }
 const wrapper = ({ children }: { children: ReactNode }) => (
   <AtomRegistryProvider>
     <AuthContext value={account as AuthContextValue}>
@@ -31,7 +31,7 @@ const receive = (frame: object) => act(() => socketRegistry.handleMessage(JSON.s
 const company = (type: string, fields: object = {}) => receive({ type, channel: 'company', ...fields })
 
 beforeEach(() => {
-  account = { isAuthenticated: true, isLoading: false, company: { id: 'W' } }
+  account = { isAuthenticated: true, isLoading: false, activeWorkspaceId: 'W' }
 })
 afterEach(() => {
   cleanup()
@@ -86,7 +86,7 @@ test('presence follows the workspace', () => {
   company('user_presence', { user_id: 'ada', online: 'yes' })
   company('user_presence', { user_id: 'cy', online: true, company_id: 'W2' })
   expect(result.current).toEqual(new Set(['bo']))
-  account = { ...account, company: { id: 'W2' } }
+  account = { ...account, activeWorkspaceId: 'W2' }
   rerender()
   expect(result.current.size).toBe(0)
 })

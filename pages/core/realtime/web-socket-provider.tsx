@@ -63,9 +63,8 @@ const sendAttention = () =>
 
 /** Keeps the active workspace connected, and knows who of it is online. */
 export function WebSocketProvider({ children }: { children?: ReactNode }) {
-  const { isAuthenticated, isLoading, company } = useAuth()
+  const { isAuthenticated, isLoading, activeWorkspaceId: companyId } = useAuth()
   const enabled = isAuthenticated && !isLoading
-  const companyId = company?.id ?? null
 
   useEffect(() => setSocketTarget({ enabled, companyId }), [enabled, companyId])
   useEffect(() => () => setSocketTarget({ enabled: false, companyId: null }), [])

@@ -18,8 +18,8 @@ export const conversationDraftKey = (userId: Part, scopeId: Part, conversation: 
 export const newAgentDraftKey = (scopeId: Part, projectId: Part): string | null =>
   keyOf(NEW_AGENT, scopeId, projectId)
 
-export const draftScopeId = (workspaceId: Part, fallbackId?: Part): string | null =>
-  workspaceId || fallbackId || null
+export const draftScopeId = (companyId: Part, fallbackId?: Part): string | null =>
+  companyId || fallbackId || null
 
 interface DraftPresence {
   keysWithDraft: ReadonlySet<string>

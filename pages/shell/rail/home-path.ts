@@ -7,11 +7,11 @@ import { isHomeSectionPath, ROUTES } from '@/core/paths'
 export function useHomePath(): string {
   const { pathname, search } = useLocation()
   const { activeWorkspaceId } = useAuth()
-  const [left, setLeft] = useState({ path: '', workspaceId: activeWorkspaceId })
+  const [left, setLeft] = useState({ path: '', companyId: activeWorkspaceId })
   const path = pathname + search
   if (!isHomeSectionPath(pathname))
-    return left.path && left.workspaceId === activeWorkspaceId ? left.path : ROUTES.DASHBOARD
-  if (left.path !== path || left.workspaceId !== activeWorkspaceId)
-    setLeft({ path, workspaceId: activeWorkspaceId })
+    return left.path && left.companyId === activeWorkspaceId ? left.path : ROUTES.DASHBOARD
+  if (left.path !== path || left.companyId !== activeWorkspaceId)
+    setLeft({ path, companyId: activeWorkspaceId })
   return ROUTES.DASHBOARD
 }
