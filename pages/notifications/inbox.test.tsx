@@ -184,6 +184,25 @@ describe('the details', () => {
     expect(screen.queryByRole('button', { name: 'Approve' })).toBeNull()
   })
 
+  it.each([{ status: 204 }, { status: 200 }])(
+    'follow a decision that is answered without a word: $status',
+    async (init) => {
+      const request = { id: 'r', integration_id: 'i', status: 'pending' }
+      playBackend({
+        'GET /notifications/t-a': () => ({ kind: 'integration_access', access_request: { ...request } }),
+        'POST /integrations/i/access-requests/r/decide': () => {
+          request.status = 'approved'
+          return new Response(init.status === 204 ? null : '{}', init)
+        },
+      })
+      await fill(notification('a', { kind: 'integration_access_requested' }))
+      await show(<NotificationDetail notificationId="a" onLeave={() => {}} />)
+      await act(async () => fireEvent.click(screen.getByRole('button', { name: 'Approve access' })))
+      expect(screen.getAllByText('Access granted')).toHaveLength(2)
+      expect(screen.queryByRole('alert')).toBeNull()
+    },
+  )
+
   it('say so when the notification is not in the inbox, and show the text of one without details', async () => {
     playBackend({ 'GET /notifications/t-a': () => Response.json({ error: 'Gone' }, { status: 404 }) })
     await fill({ ...message('a'), subject: 'Hello', body: 'Session: x\nSee **this**' })

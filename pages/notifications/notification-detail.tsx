@@ -224,11 +224,10 @@ function useAccessDecision(notificationId: string, details: InboxItemDetails, te
   const { mutate, isPending, variables, error } = useCachedMutation({
     mutationFn: async ({ action }: AccessDecision) => {
       const { integrationId, id } = request!
-      const { status, requester_id, requester_name } = await integrationsApi.decideAccessRequest(
-        integrationId,
-        id!,
-        action,
-      )
+      const answer = await integrationsApi.decideAccessRequest(integrationId, id!, action)
+      // Taken without a word; the details tell what came of it.
+      if (!answer?.status) return undefined
+      const { status, requester_id, requester_name } = answer
       const { provider, connection_label } = details.access_request ?? {}
       return {
         id,

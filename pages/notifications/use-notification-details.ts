@@ -1,4 +1,5 @@
 import { useCallback, useState } from 'react'
+import { isNewerPolicy } from '@/chat/engine/message/policy'
 import { useWorkspaceQuery } from '@/core/data/workspace-query'
 import type { InboxItemAccessRequest, InboxItemDetails } from '@/core/endpoints/notifications'
 import type { Sparse } from '@/core/endpoints/request'
@@ -12,14 +13,14 @@ import type { InboxNotification } from './notification-body'
 
 interface Told {
   snapshot?: ToolCallPolicy
-  access_request?: Sparse<InboxItemAccessRequest>
+  access_request?: Sparse<InboxItemAccessRequest> | undefined
 }
 
 /** What a decision has answered is newer than details that were asked for before it. */
 function withTold(details: InboxItemDetails | undefined, { snapshot, access_request }: Told) {
   if (!snapshot && !access_request) return details
   const known = details?.snapshot
-  const isNewer = snapshot && (snapshot.revision ?? 0) >= (known?.revision ?? 0)
+  const isNewer = snapshot && isNewerPolicy(known, snapshot)
   return {
     ...details,
     snapshot: isNewer ? snapshot : known,
