@@ -64,3 +64,16 @@ test('a flow that could not be saved says why, and is saved with the next edit',
   await expect.poll(savedSteps).not.toContain('Sum them up')
   await page.getByText('Saved', { exact: true }).waitFor()
 })
+
+test('in a narrow window the AI Builder lies over the flow only while somebody wants it there', async () => {
+  const page = await app.enter()
+  await page.setViewportSize({ width: 900, height: 860 })
+  await openDigest(page)
+  const builder = page.getByRole('region', { name: 'AI Builder' })
+  await page.getByRole('button', { name: 'Every Monday' }).click()
+  await page.getByRole('textbox', { name: 'Step name' }).waitFor()
+  await page.getByRole('button', { name: 'Open AI Builder' }).click()
+  await builder.getByText('What should this flow do?').waitFor()
+  await builder.getByRole('button', { name: 'Close AI Builder' }).click()
+  await builder.waitFor({ state: 'hidden' })
+})

@@ -11,7 +11,7 @@ const MAX_WIDTH = 560
 const parseWidth = panelWidthParser({ min: MIN_WIDTH, max: MAX_WIDTH, usual: 320 })
 /** Between the panel and the edges of the canvas. */
 const GAP = 12
-/** With less beside the panel, the canvas lies under it instead. */
+/** With less beside it, the panel lies over the canvas, and only once somebody has asked for it. */
 const LEAST_CANVAS_WIDTH = 340
 
 /** The panel over the left side of the canvas: where it is, and how much of the canvas it leaves. */
@@ -19,11 +19,7 @@ export function useAiPanel() {
   const [isOpen, setOpen] = useState(() => (readStored('localStorage', OPEN_KEY) ?? '1') === '1')
   // It stays when it is closed: the agent goes on, and its lock with it.
   const [wasOpened, setWasOpened] = useState(isOpen)
-  const change = (next: boolean) => {
-    setOpen(next)
-    if (next) setWasOpened(true)
-    writeStored('localStorage', OPEN_KEY, next ? '1' : '0')
-  }
+  const [mayCover, setMayCover] = useState(false)
   const resize = useStoredWidth({
     storageKey: 'flow-builder-ai-panel-width',
     min: MIN_WIDTH,
@@ -34,19 +30,29 @@ export function useAiPanel() {
   const [roomWidth, setRoomWidth] = useState(Infinity)
   const roomRef = useCallback((room: HTMLElement | null) => {
     if (!room) return undefined
-    const observer = new ResizeObserver(() => setRoomWidth(room.clientWidth))
+    const measure = () => setRoomWidth(room.clientWidth)
+    measure()
+    const observer = new ResizeObserver(measure)
     observer.observe(room)
     return () => observer.disconnect()
   }, [])
   const covered = resize.width + 2 * GAP
+  const hasRoom = roomWidth - covered >= LEAST_CANVAS_WIDTH
+  const isShown = isOpen && (hasRoom || mayCover)
+  const change = (next: boolean) => {
+    setOpen(next)
+    setMayCover(next && !hasRoom)
+    if (next) setWasOpened(true)
+    writeStored('localStorage', OPEN_KEY, next ? '1' : '0')
+  }
   return {
-    isOpen,
+    isOpen: isShown,
     wasOpened,
     resize,
     /** For the element that holds the canvas and the panel. */
     roomRef,
-    inset: isOpen && roomWidth - covered >= LEAST_CANVAS_WIDTH ? covered : 0,
-    toggle: () => change(!isOpen),
+    inset: isShown && hasRoom ? covered : 0,
+    toggle: () => change(!isShown),
     close: () => change(false),
   }
 }
