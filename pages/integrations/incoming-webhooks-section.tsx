@@ -37,9 +37,13 @@ export function useTopicWebhooks(target: Target) {
     ...query,
     webhooks: data ?? [],
     create: useCachedMutation({
-      mutationFn: (settings: Omit<WebhookSettings, 'enabled'>) => topicWebhooksApi.create(target, settings),
+      async mutationFn(settings: Omit<WebhookSettings, 'enabled'>) {
+        const created = await topicWebhooksApi.create(target, settings)
+        if (created.url) return created
+        throw new Error('The webhook was created, but its URL did not arrive. Delete it and add a new one.')
+      },
       // Its address shows at once: nobody sees it again.
-      onSuccess: () => void readAgain(),
+      onSettled: () => void readAgain(),
     }),
     update: useCachedMutation({
       mutationFn: ({ id, settings }: WebhookUpdate) => topicWebhooksApi.update(target, id, settings),

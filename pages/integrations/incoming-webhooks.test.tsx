@@ -40,6 +40,15 @@ it('shows a new address at once and only once, however late the list is', async 
   expect(document.body.textContent).not.toContain(URL_ONCE)
 })
 
+it('says so when a webhook was made but its address did not arrive', async () => {
+  playBackend({ 'POST /topics/T/webhooks': { id: 'w', name: 'Build' } })
+  show()
+  fireEvent.click(await screen.findByRole('button', { name: 'Add webhook' }))
+  fireEvent.change(screen.getByLabelText('Name'), { target: { value: 'Build' } })
+  fireEvent.click(screen.getByRole('button', { name: 'Create webhook' }))
+  expect((await screen.findByRole('alert')).textContent).toContain('its URL did not arrive')
+})
+
 it('pauses a webhook of which the service tells little, before and after', async () => {
   let webhook: object = { id: 'w', name: 'Build', icon_url: 'https://x.example/gone.png' }
   playBackend({

@@ -2,13 +2,13 @@ import { type MouseEvent, useCallback, useRef } from 'react'
 
 const DOUBLE_CLICK_MS = 500
 
-function focusPage(): void {
-  const page = document.querySelector('main')
-  if (!page) return
+function focusPlace(place: HTMLElement | null = document.querySelector('main')): void {
+  if (!place) return
+  const isFocusable = place.hasAttribute('tabindex')
   // For this once: a page that takes the focus at each press would keep the keys from what scrolls in it.
-  page.tabIndex = -1
-  page.focus()
-  page.addEventListener('blur', () => page.removeAttribute('tabindex'), { once: true })
+  if (!isFocusable) place.tabIndex = -1
+  place.focus()
+  if (!isFocusable) place.addEventListener('blur', () => place.removeAttribute('tabindex'), { once: true })
 }
 
 /** For whatever floats: when it has led to another page, that page has the focus and not what opened it. */
@@ -21,7 +21,7 @@ export function usePageFocus() {
     if (location.pathname === openedOn.current) return
     event.preventDefault()
     // The page may have put it into a field of its own.
-    if (document.activeElement === document.body) focusPage()
+    if (document.activeElement === document.body) focusPlace()
   }
   return { ref, onCloseAutoFocus }
 }
@@ -38,6 +38,8 @@ function openerOf(focused: Element | null): Element | null {
  */
 export function useDialogFocus(focusesFields = true) {
   const opener = useRef<Element>(null)
+  /** Where the opener stands, which may be gone by then: the last row of a list, or the button in place of a first one. */
+  const place = useRef<HTMLElement>(null)
   const openedAt = useRef(0)
   const page = usePageFocus()
   return {
@@ -51,6 +53,7 @@ export function useDialogFocus(focusesFields = true) {
       ref: page.ref,
       onOpenAutoFocus: (event: Event) => {
         opener.current = openerOf(document.activeElement)
+        place.current = opener.current?.closest<HTMLElement>('[role$=dialog], aside, main') ?? null
         openedAt.current = event.timeStamp
         const dialog = event.currentTarget
         if (!(dialog instanceof HTMLElement)) return
@@ -64,8 +67,10 @@ export function useDialogFocus(focusesFields = true) {
         page.onCloseAutoFocus(event)
         event.preventDefault()
         // What the dialog led to may have taken the focus meanwhile.
-        const isFocusLost = document.activeElement === document.body
-        if (isFocusLost && opener.current instanceof HTMLElement) opener.current.focus()
+        if (document.activeElement !== document.body) return
+        if (opener.current instanceof HTMLElement) opener.current.focus()
+        if (document.activeElement === document.body)
+          focusPlace(place.current?.isConnected ? place.current : undefined)
       },
       /** The second press of a double click on what opened the dialog lands beside it, and must not close it. */
       onPointerDownOutside: (event: CustomEvent<{ originalEvent: PointerEvent }>) => {

@@ -118,6 +118,30 @@ test('a dialog outlasts a double click on what opens it, and gives the focus bac
   await waitFor(() => expect(document.activeElement).toBe(button))
 })
 
+test('a dialog whose opener is gone leaves the focus where that stood', async () => {
+  function Panel() {
+    const [step, setStep] = useState<'empty' | 'asked' | 'filled'>('empty')
+    return (
+      <TooltipProvider>
+        <aside>
+          {step === 'filled' || (
+            <button type="button" onClick={() => setStep('asked')}>
+              Add the first
+            </button>
+          )}
+        </aside>
+        <Dialog open={step === 'asked'} onOpenChange={() => setStep('filled')} title="New" />
+      </TooltipProvider>
+    )
+  }
+  render(<Panel />)
+  const button = screen.getByText('Add the first')
+  button.focus()
+  fireEvent.click(button)
+  fireEvent.keyDown(await screen.findByRole('dialog'), { key: 'Escape' })
+  await waitFor(() => expect(document.activeElement).toBe(screen.getByRole('complementary')))
+})
+
 test('a row opens once by a press or two, and shows its menu on a secondary press', async () => {
   const open = vi.fn<() => void>()
   const rename = vi.fn<() => void>()

@@ -260,7 +260,7 @@ describe('channels', () => {
     expect(await page.next('topic_added')).toMatchObject({ thread: { title: 'parcels', member_count: 2 } })
     await expect(topicsApi.create({ title: 'Parcels' })).rejects.toMatchObject({ status: 409 })
 
-    const { url } = await topicWebhooksApi.create(topic, { name: 'Scale' })
+    const { url = '' } = await topicWebhooksApi.create(topic, { name: 'Scale' })
     const post = (text: string) =>
       fetch(url, {
         method: 'POST',

@@ -155,8 +155,8 @@ export const flowApi = explaining({
   getWebhook: (flowId: string) => get<FlowWebhookInfo>(at`/flows/${flowId}/webhook`),
   setWebhookEnabled: (flowId: string, enabled: boolean) => put(at`/flows/${flowId}/webhook`, { enabled }),
   /** These two alone tell the whole URL. */
-  createWebhookSecret: (flowId: string) => post<{ url: string }>(at`/flows/${flowId}/webhook/secret`),
-  rotateWebhookSecret: (flowId: string) => post<{ url: string }>(at`/flows/${flowId}/webhook/rotate`),
+  createWebhookSecret: (flowId: string) => post<{ url?: string }>(at`/flows/${flowId}/webhook/secret`),
+  rotateWebhookSecret: (flowId: string) => post<{ url?: string }>(at`/flows/${flowId}/webhook/rotate`),
   deleteWebhookSecret: (flowId: string) => del(at`/flows/${flowId}/webhook/secret`),
   setTriggerSubscriptionEnabled: (flowId: string, enabled: boolean) =>
     put(at`/flows/${flowId}/trigger-subscription`, { enabled }),

@@ -50,7 +50,7 @@ export const topicWebhooksApi = {
   list: async (topic: TopicRef) =>
     listBelow('webhooks')(await get<TopicWebhook[] | null>(at`/topics/${topic.id}/webhooks`)).webhooks,
   create: (topic: TopicRef, webhook: Record<string, unknown>) =>
-    post<TopicWebhook & { url: string }>(at`/topics/${topic.id}/webhooks`, webhook),
+    post<TopicWebhook & { url?: string }>(at`/topics/${topic.id}/webhooks`, webhook),
   update: (topic: TopicRef, webhookId: string, settings: Record<string, unknown>) =>
     patch<{ webhook: TopicWebhook }>(at`/topics/${topic.id}/webhooks/${webhookId}`, settings),
   remove: (topic: TopicRef, webhookId: string) => del(at`/topics/${topic.id}/webhooks/${webhookId}`),

@@ -42,7 +42,10 @@ function WebhookAddress({ flowId }: { flowId: string }) {
   const { data: webhook, isLoading } = useCachedQuery({ queryKey, queryFn: () => flowApi.getWebhook(flowId) })
   const [url, setUrl] = useState('')
   const options = { onSettled: () => queryClient.invalidateQueries({ queryKey }) }
-  const reveal = (answer: { url: string }) => setUrl(answer.url)
+  const reveal = ({ url: secret }: { url?: string }) => {
+    if (!secret) throw new Error('The new URL did not arrive. Rotate it to get another one.')
+    setUrl(secret)
+  }
   const create = useCachedMutation({
     ...options,
     mutationFn: () => flowApi.createWebhookSecret(flowId),
