@@ -1,0 +1,80 @@
+// @vitest-environment happy-dom
+import { cleanup, fireEvent, screen, waitFor } from '@testing-library/react'
+import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { useWorkspaceQuery } from '@/core/data/workspace-query'
+import { flowApi, type FlowRecord } from '@/core/endpoints/flows'
+import { schedulesApi } from '@/core/endpoints/schedules'
+import type { FlowTriggerConfig } from '@/core/flow-graph'
+import { queryClient } from '@/core/query/query-cache'
+import { queryKeys } from '@/core/query/query-keys'
+import { playBackend, showPage } from '@/workspace/testing'
+import { FlowStatus } from './flow-status'
+import { listFlow } from './listed-flow'
+
+beforeEach(() => queryClient.removeQueries())
+afterEach(() => {
+  cleanup()
+  vi.restoreAllMocks()
+})
+
+/** As the list of flows shows the one flow that there is. */
+function Status() {
+  const { data: flows = [] } = useWorkspaceQuery({
+    queryKey: queryKeys.flows.all,
+    queryFn: () => flowApi.list(),
+  })
+  const { data: schedules = [] } = useWorkspaceQuery({
+    queryKey: queryKeys.schedules.all,
+    queryFn: () => schedulesApi.list(),
+  })
+  return flows.map((flow) => <FlowStatus key={flow.id} {...listFlow(flow, schedules)} companyId="W" />)
+}
+
+const flowWith = (config: FlowTriggerConfig, fields: Partial<FlowRecord> = {}): FlowRecord => ({
+  id: 'f',
+  version: { trigger: { nodes: [{ id: 'start', type: 'TRIGGER', name: 'Start', config }], edges: [] } },
+  ...fields,
+})
+
+it.each<{ config: FlowTriggerConfig; path: string; on: Partial<FlowRecord> }>([
+  {
+    config: { type: 'webhook' },
+    path: '/flows/f/webhook',
+    on: { webhook_configured: true, webhook_enabled: true },
+  },
+  {
+    config: { type: 'integration', trigger_ref: { provider: 'github', name: 'issue_opened' } },
+    path: '/flows/f/trigger-subscription',
+    on: { trigger_subscription_enabled: true },
+  },
+])('turns a flow off by $path, and shows what the service then says', async ({ config, path, on }) => {
+  let fields: Partial<FlowRecord> = on
+  const { written } = playBackend({
+    'GET /flows': () => [flowWith(config, fields)],
+    [`PUT ${path}`]: () => {
+      fields = { ...on, webhook_enabled: false, trigger_subscription_enabled: false }
+      return {}
+    },
+  })
+  showPage(() => null, { screen: <Status /> })
+  fireEvent.click(await screen.findByRole('switch', { name: 'Turn flow off' }))
+  await screen.findByRole('switch', { name: 'Turn flow on' })
+  expect(written()).toEqual([`PUT ${path} {"enabled":false}`])
+})
+
+it('turns a schedule on at once, and back when that is refused', async () => {
+  playBackend({
+    'GET /flows': [flowWith({ type: 'recurring' })],
+    'GET /schedules': [{ id: 's', schedule_type: 'flow', flow_id: 'f', enabled: false }],
+  })
+  const answer = Promise.withResolvers<never>()
+  const update = vi.spyOn(schedulesApi, 'update').mockReturnValue(answer.promise)
+  showPage(() => null, { screen: <Status /> })
+  // Without its schedule the switch is inert.
+  await waitFor(() => expect(screen.getByRole('switch').getAttribute('aria-disabled')).toBeNull())
+  fireEvent.click(screen.getByRole('switch', { name: 'Turn flow on' }))
+  await screen.findByText('On')
+  expect(update.mock.calls).toEqual([['s', { enabled: true }]])
+  answer.reject(new Error('Not now'))
+  await screen.findByText('Off')
+})
