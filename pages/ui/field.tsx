@@ -41,8 +41,9 @@ export function Field({ label, id: given, hideLabel, aside, hint, error, classNa
   const note = error || hint
   const control: FieldControl = {
     id,
-    'aria-labelledby': `${id}-label`,
-    'aria-describedby': note ? `${id}-note` : undefined,
+    // By ids of its own: one that is given may hold spaces, and would read as several.
+    'aria-labelledby': `${own}-label`,
+    'aria-describedby': note ? `${own}-note` : undefined,
     // Without a word on it, a required field that is still empty is announced as wrong.
     'aria-invalid': Boolean(error),
   }
@@ -50,7 +51,7 @@ export function Field({ label, id: given, hideLabel, aside, hint, error, classNa
     <div className={cn('flex flex-col gap-1.5', className)}>
       <div className={cn('flex items-baseline justify-between text-sm', hideLabel && 'sr-only')}>
         {/* oxlint-disable-next-line jsx-a11y/no-noninteractive-element-interactions, jsx-a11y/click-events-have-key-events -- whoever uses keys comes to the control itself */}
-        <label id={`${id}-label`} htmlFor={id} onClick={() => focusEditable(id)} className="font-medium">
+        <label id={`${own}-label`} htmlFor={id} onClick={() => focusEditable(id)} className="font-medium">
           {label}
         </label>
         {aside}
@@ -60,7 +61,7 @@ export function Field({ label, id: given, hideLabel, aside, hint, error, classNa
         <div
           // An element of its own: screen readers speak an alert when it appears.
           key={error ? 'error' : 'hint'}
-          id={`${id}-note`}
+          id={`${own}-note`}
           role={error ? 'alert' : undefined}
           className={cn('text-sm', error ? 'text-danger' : 'text-muted-foreground')}
         >

@@ -1,6 +1,5 @@
 import { useId, useMemo, useState } from 'react'
 import { isFilledText, isRecord, type JsonRecord } from '@/core/json-record'
-import { Button } from '@/ui/button'
 import { Switch } from '@/ui/choice'
 import { Input } from '@/ui/input'
 import { Select, SelectItem } from '@/ui/select'
@@ -10,6 +9,7 @@ import { readJson, writeText } from './json-text'
 import { NoFields } from './schema-fields-view'
 import { SchemaFieldHeader } from './schema-type-badge'
 import { TemplateInput } from './template-input'
+import { useFirstFields } from './use-first-fields'
 import { useTypedText } from './use-typed-text'
 
 type FormValue = JsonRecord
@@ -30,30 +30,29 @@ export const SchemaInputForm = ({ schema, ...form }: SchemaInputFormProps) =>
     <NoFields>This action has no inputs.</NoFields>
   )
 
-const STEP = 30
-
 function SchemaInputRows({ schema, value, onChange, ...place }: SchemaInputFormProps & { depth: number }) {
-  const [most, setMost] = useState(STEP)
-  const required = useMemo(() => requiredNames(schema), [schema])
-  const properties = useMemo(() => schemaProperties(schema), [schema])
+  const fields = useMemo(() => {
+    const required = requiredNames(schema)
+    return schemaProperties(schema).map(([name, property]) => ({
+      name,
+      schema: property,
+      required: required.has(name),
+    }))
+  }, [schema])
+  const { drawn, more } = useFirstFields(fields)
   return (
     <div className="flex flex-col gap-4">
-      {properties.slice(0, most).map(([name, property]) => (
+      {drawn.map(({ name, ...field }) => (
         <SchemaInputRow
           key={name}
           name={name}
-          schema={property}
-          required={required.has(name)}
+          {...field}
           value={Object.hasOwn(value, name) ? value[name] : undefined}
           onChange={(next) => onChange({ ...value, [name]: next })}
           {...place}
         />
       ))}
-      {properties.length > most && (
-        <Button variant="ghost" onClick={() => setMost(most + STEP)} className="self-start">
-          Show more fields
-        </Button>
-      )}
+      {more}
     </div>
   )
 }

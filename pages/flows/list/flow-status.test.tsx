@@ -67,14 +67,16 @@ it('turns a schedule on at once, and back when that is refused', async () => {
     'GET /flows': [flowWith({ type: 'recurring' })],
     'GET /schedules': [{ id: 's', schedule_type: 'flow', flow_id: 'f', enabled: false }],
   })
-  const answer = Promise.withResolvers<never>()
-  const update = vi.spyOn(schedulesApi, 'update').mockReturnValue(answer.promise)
+  let refuse = (_reason: Error) => {}
+  const update = vi
+    .spyOn(schedulesApi, 'update')
+    .mockReturnValue(new Promise((_resolve, reject) => (refuse = reject)))
   showPage(() => null, { screen: <Status /> })
   // Without its schedule the switch is inert.
   await waitFor(() => expect(screen.getByRole('switch').getAttribute('aria-disabled')).toBeNull())
   fireEvent.click(screen.getByRole('switch', { name: 'Turn flow on' }))
   await screen.findByText('On')
   expect(update.mock.calls).toEqual([['s', { enabled: true }]])
-  answer.reject(new Error('Not now'))
+  refuse(new Error('Not now'))
   await screen.findByText('Off')
 })

@@ -2,6 +2,7 @@ import { Button } from '@/ui/button'
 import { Dialog } from '@/ui/dialog'
 import { Field } from '@/ui/field'
 import { Input } from '@/ui/input'
+import { useFirstFields } from '../inputs/use-first-fields'
 import type { SchemaField } from '../variables/schema-fields'
 import { isNumeric } from './run-input'
 
@@ -16,6 +17,7 @@ interface RunInputDialogProps {
 
 export function RunInputDialog({ open, fields, values, onChange, onClose, onRun }: RunInputDialogProps) {
   const isComplete = fields.every(({ name, required }) => !required || values.get(name)?.trim())
+  const { drawn, more } = useFirstFields(fields)
   return (
     <Dialog
       open={open}
@@ -47,7 +49,7 @@ export function RunInputDialog({ open, fields, values, onChange, onClose, onRun 
         {fields.length === 0 && (
           <p className="text-muted-foreground">No input fields defined on the trigger.</p>
         )}
-        {fields.map((field) => (
+        {drawn.map((field) => (
           <Field
             key={field.name}
             id={`run-${field.name}`}
@@ -62,6 +64,7 @@ export function RunInputDialog({ open, fields, values, onChange, onClose, onRun 
             />
           </Field>
         ))}
+        {more}
       </form>
     </Dialog>
   )

@@ -1,6 +1,7 @@
 import { Switch } from '@/ui/choice'
 import { Field } from '@/ui/field'
 import { Input, TextArea } from '@/ui/input'
+import { useFirstFields } from '../inputs/use-first-fields'
 import { type InputTexts, type TriggerInputField, triggerInputKind } from './trigger-inputs'
 
 interface TriggerInputFormProps {
@@ -10,28 +11,32 @@ interface TriggerInputFormProps {
 }
 
 /** Asks for what a run is given. */
-export const TriggerInputForm = ({ fields, values, onChange }: TriggerInputFormProps) => (
-  <div className="flex flex-col gap-3">
-    {fields.map((field) => {
-      const { name, type, required, description } = field
-      const kind = triggerInputKind(field)
-      return (
-        <Field
-          key={name}
-          label={required ? `${name} *` : name}
-          aside={<span className="text-xs text-muted-foreground">{kind === 'json' ? type : kind}</span>}
-          hint={description}
-        >
-          <ValueControl
-            field={field}
-            value={Object.hasOwn(values, name) ? values[name]! : ''}
-            onChange={(value) => onChange({ ...values, [name]: value })}
-          />
-        </Field>
-      )
-    })}
-  </div>
-)
+export function TriggerInputForm({ fields, values, onChange }: TriggerInputFormProps) {
+  const { drawn, more } = useFirstFields(fields)
+  return (
+    <div className="flex flex-col gap-3">
+      {drawn.map((field) => {
+        const { name, type, required, description } = field
+        const kind = triggerInputKind(field)
+        return (
+          <Field
+            key={name}
+            label={required ? `${name} *` : name}
+            aside={<span className="text-xs text-muted-foreground">{kind === 'json' ? type : kind}</span>}
+            hint={description}
+          >
+            <ValueControl
+              field={field}
+              value={Object.hasOwn(values, name) ? values[name]! : ''}
+              onChange={(value) => onChange({ ...values, [name]: value })}
+            />
+          </Field>
+        )
+      })}
+      {more}
+    </div>
+  )
+}
 
 interface ValueControlProps {
   field: TriggerInputField

@@ -1,0 +1,40 @@
+// @vitest-environment happy-dom
+import { cleanup, fireEvent, render, screen } from '@testing-library/react'
+import { afterEach, expect, it, vi } from 'vitest'
+import { TooltipProvider } from '@/ui/tooltip'
+import type { SchemaField } from '../variables/schema-fields'
+import { RunInputDialog } from './run-input-dialog'
+
+afterEach(cleanup)
+
+it('draws the fields of a wide schema as somebody asks for them, but always those that it waits for', () => {
+  const fields = Array.from({ length: 400 }, (_, place): SchemaField => ({
+    name: `field ${place}`,
+    type: 'string',
+    required: place === 399,
+  }))
+  const run = vi.fn<() => void>()
+  const dialog = (values: [string, string][]) => (
+    <TooltipProvider>
+      <RunInputDialog
+        open
+        fields={fields}
+        values={new Map(values)}
+        onChange={() => {}}
+        onClose={() => {}}
+        onRun={run}
+      />
+    </TooltipProvider>
+  )
+  const { rerender } = render(dialog([]))
+  const drawn = screen.getAllByRole('textbox').length
+  expect(drawn).toBeLessThan(100)
+  const waitsFor = screen.getByLabelText('field 399 *')
+  fireEvent.submit(waitsFor)
+  expect(run).not.toHaveBeenCalled()
+  rerender(dialog([['field 399', 'x']]))
+  fireEvent.submit(waitsFor)
+  expect(run).toHaveBeenCalledOnce()
+  fireEvent.click(screen.getByText('Show more fields'))
+  expect(screen.getAllByRole('textbox').length).toBeGreaterThan(drawn)
+})
