@@ -75,5 +75,5 @@ test('in a narrow window the AI Builder lies over the flow only while somebody w
   await page.getByRole('button', { name: 'Open AI Builder' }).click()
   await builder.getByText('What should this flow do?').waitFor()
   await builder.getByRole('button', { name: 'Close AI Builder' }).click()
-  await builder.waitFor({ state: 'hidden' })
+  await expect.poll(() => builder.count()).toBe(0)
 })

@@ -88,5 +88,5 @@ it('shows that the service has stopped asking a tool, once its settings are save
   await screen.findByText('On')
   isOn = false
   await store().saveFlow()
-  await screen.findByText('Off')
+  expect(await screen.findByText('Off')).toBeTruthy()
 })
