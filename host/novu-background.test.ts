@@ -1,4 +1,4 @@
-import { expect, test, vi } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
 
 import type { BackgroundInboxSession } from './bridge'
 import { createNovuBackground } from './novu-background'
@@ -25,6 +25,7 @@ class PlayedInbox {
   isOpen = true
   list: Item[] = []
   unread = 0
+  isFailing = false
 
   readonly client = {
     on: (name: string, listener: (event: object) => void) => {
@@ -40,7 +41,7 @@ class PlayedInbox {
   }
 
   private later = <Answer>(answer: () => Answer) => {
-    const answered = answer()
+    const answered = this.isFailing ? ({ error: new Error('Out of order') } as Answer) : answer()
     return new Promise<Answer>((resolve) => this.waiting.push(() => resolve(answered)))
   }
 
@@ -102,9 +103,10 @@ test('what was there before is never shown, and each thing that comes is shown o
   expect(shown()).toEqual(['early'])
 
   // The socket was away. What came meanwhile isn't sent again, and a deleted item lets an ancient one into the list.
-  inbox.list = [item('missed', 13), item('early', 11), item('ancient', 1)]
+  inbox.list = [item('missed', 13), item('', 12), item('early', 11), item('ancient', 1)]
   inbox.tell('socket.connect.resolved', {})
   await inbox.answer()
+  expect(shown()).toEqual(['early', 'missed'])
   inbox.receive(item('missed', 13))
   expect(shown()).toEqual(['early', 'missed'])
   expect(runtime.notifications[0]?.options).toMatchObject({
@@ -176,6 +178,25 @@ test('an ended session goes on with a new client, and keeps in mind what was sho
   opened[1]!.tell('socket.connect.resolved', {})
   await settle(opened[1]!)
   expect([opened[0]!.isOpen, shown()]).toEqual([false, ['shown', 'meanwhile']])
+})
+
+test('what the service could not answer is asked again', async () => {
+  const { begin, counts } = await start()
+  const inbox = await begin()
+  await inbox.answer()
+  vi.useFakeTimers({ toFake: ['setTimeout'] })
+  onTestFinished(() => void vi.useRealTimers())
+  const settle = async () => {
+    for (const resolve of inbox.waiting.splice(0)) resolve()
+    await new Promise((done) => setImmediate(done))
+  }
+  inbox.isFailing = true
+  inbox.tell('socket.connect.resolved', {})
+  await settle()
+  Object.assign(inbox, { isFailing: false, unread: 3 })
+  await vi.advanceTimersByTimeAsync(60_000)
+  await settle()
+  expect([counts.at(-1), vi.getTimerCount()]).toEqual([3, 0])
 })
 
 test('without a whole session, no client is opened', async () => {

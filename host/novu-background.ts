@@ -135,6 +135,7 @@ export function createNovuBackground({
   async function readLatest(own: Watch, client: InboxClient) {
     const { data, error } = await client.notifications.list({ limit: LATEST })
     if (own.client !== client) return
+    if (data) own.failures = 0
     if (data && own.beginning === null) {
       own.beginning = Math.min(...data.notifications.map(timeOf))
       if (own.beginning === Infinity) own.beginning = 0
@@ -142,8 +143,9 @@ export function createNovuBackground({
       console.log(`[novu-background] baseline set — ${data.notifications.length} existing notification(s)`)
     } else if (data) {
       const missed = data.notifications.filter((one) => !one.isRead && timeOf(one) >= own.beginning!)
-      for (const one of missed.toReversed()) take(own, asNotification(one)!)
-    } else console.warn('[novu-background] baseline list failed', reasonOf(error))
+      for (const notification of missed.toReversed().map(asNotification))
+        if (notification) take(own, notification)
+    } else askLater(own, client, '[novu-background] baseline list failed', error)
     own.baselineReady = true
     for (const notification of own.pendingBeforeBaseline.splice(0)) take(own, notification)
   }
@@ -152,7 +154,7 @@ export function createNovuBackground({
     const counting = ++own.countings
     const answer = await client.notifications.count({ read: false })
     if (own.client !== client || own.countings !== counting) return
-    if (answer.error) console.warn('[novu-background] initial count failed', reasonOf(answer.error))
+    if (answer.error) askLater(own, client, '[novu-background] initial count failed', answer.error)
     else setUnreadCount(extractUnreadCount(answer) ?? 0)
   }
 
@@ -166,12 +168,29 @@ export function createNovuBackground({
     own.client = null
   }
 
+  function tryLater(own: Watch, work: () => void) {
+    clearTimeout(own.retry)
+    const wait = Math.min(LONGEST_RETRY_MS, FIRST_RETRY_MS * 2 ** own.failures++)
+    own.retry = setTimeout(work, wait)
+    own.retry.unref()
+  }
+
   /** A client never renews its session by itself. */
   function renew(own: Watch) {
     leaveClient(own)
-    const wait = Math.min(LONGEST_RETRY_MS, FIRST_RETRY_MS * 2 ** own.failures++)
-    own.retry = setTimeout(() => void connect(own), wait)
-    own.retry.unref()
+    tryLater(own, () => void connect(own))
+  }
+
+  /** The session and the socket may be well all the time, and would have nothing asked again. */
+  function askLater(own: Watch, client: InboxClient, problem: string, error: unknown) {
+    // Once for the list and once for the count, however long it lasts.
+    if (own.failures < 2) console.warn(problem, reasonOf(error))
+    tryLater(own, () => ask(own, client))
+  }
+
+  function ask(own: Watch, client: InboxClient) {
+    void readLatest(own, client)
+    void countUnread(own, client)
   }
 
   async function connect(own: Watch) {
@@ -226,8 +245,7 @@ export function createNovuBackground({
         setUnreadCount(count)
       }),
     ]
-    void readLatest(own, client)
-    void countUnread(own, client)
+    ask(own, client)
   }
 
   function stop() {

@@ -131,8 +131,13 @@ export class InboxFeed {
   /** The client never renews its session by itself. What is known stays in view meanwhile. */
   #renew() {
     this.#leave()
+    this.#tryLater(() => this.open())
+  }
+
+  #tryLater(work: () => void) {
+    clearTimeout(this.#retry)
     const wait = Math.min(LONGEST_RETRY_MS, FIRST_RETRY_MS * 2 ** this.#failures++)
-    this.#retry = setTimeout(() => this.open(), wait)
+    this.#retry = setTimeout(work, wait)
   }
 
   #apply(change: Change) {
@@ -170,9 +175,13 @@ export class InboxFeed {
     ])
     if (this.#client !== client) return
     if (!answer) {
-      if (useInboxStore.getState().status === 'loading') useInboxStore.setState({ status: 'off' })
+      const { status, refresh } = useInboxStore.getState()
+      if (status === 'loading') useInboxStore.setState({ status: 'off' })
+      // The session and the socket may be well all the time, and would ask for nothing.
+      this.#tryLater(refresh)
       return
     }
+    clearTimeout(this.#retry)
     this.#failures = 0
     const { notifications: known, hasMore: hadMore, unreadCount } = useInboxStore.getState()
     // Older pages stay, where they still follow on the latest one.
@@ -190,6 +199,7 @@ export class InboxFeed {
     const last = useInboxStore.getState().notifications.at(-1)
     const answer = last && (await this.#list(client, last.id))
     const { notifications } = useInboxStore.getState()
+    if (answer === null && this.#client === client) throw new Error("Their service didn't answer.")
     if (!answer || notifications.at(-1)?.id !== last.id) return
     useInboxStore.setState({
       notifications: dedupeNotifications([...notifications, ...answer.settle(answer.page)]),

@@ -166,7 +166,10 @@ const EmptyInbox = ({ isFiltered }: { isFiltered: boolean }) => (
 
 function LoadOlder() {
   const hasMore = useInboxStore((inbox) => inbox.hasMore)
-  const { mutate, isPending } = useCachedMutation({ mutationFn: () => useInboxStore.getState().fetchMore() })
+  const { mutate, isPending } = useCachedMutation({
+    mutationFn: () => useInboxStore.getState().fetchMore(),
+    onError: (error) => tellFailure("Couldn't load older notifications", error),
+  })
   if (!hasMore) return null
   return (
     <Button className="self-center" busy={isPending} onClick={() => mutate(undefined)}>

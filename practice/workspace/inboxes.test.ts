@@ -115,7 +115,10 @@ it('is followed by the pages through a lost connection and an ended session', as
       ids: new Set(notifications.map(({ id }) => id)).size,
     }
   }
+  const failing = { path: '/inbox/v1/inbox/notifications', status: 400, times: 4 }
+  await workspace.call('/practice/next-calls', {}, failing)
   feed.open()
+  await expect.poll(() => useInboxStore.getState().status).toBe('off')
   await expect.poll(() => useInboxStore.getState().status).toBe('ready')
   const { unreadCount, ids } = shown()
   notify('one')
@@ -135,6 +138,8 @@ it('is followed by the pages through a lost connection and an ended session', as
   feed.close()
   feed.open()
   await expect.poll(shown).toMatchObject({ newest: '59', ids: 50 })
+  await workspace.call('/practice/next-calls', {}, { ...failing, times: 1 })
+  await expect(useInboxStore.getState().fetchMore()).rejects.toThrow("didn't answer")
   await useInboxStore.getState().fetchMore()
   expect([shown().ids, useInboxStore.getState().hasMore]).toEqual([ids + 63, false])
 
