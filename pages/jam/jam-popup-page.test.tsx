@@ -5,7 +5,7 @@ import { Route, Routes } from 'react-router'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { socketRegistry } from '@/core/realtime/realtime-socket'
 import { ThemeModeProvider } from '@/core/theme/theme-mode'
-import { company, playBackend, showPage, user } from '@/workspace/testing'
+import { company, connect, playBackend, showPage, user } from '@/workspace/testing'
 import { JamPopupPage } from './jam-popup-page'
 import type { JamRoom } from './room/jam-room'
 
@@ -114,4 +114,17 @@ test('a lost connection can be taken up again, in the call that runs by then', a
   user('jam_declined', { jam_id: 'j', declined_by: 'a', declined_by_name: ' ' })
   expect(screen.getByText('A teammate declined the jam')).toBeTruthy()
   expect(screen.queryByText('Ben declined the jam')).toBeNull()
+})
+
+test('who was cut off while the call ended is told so when the connection is back', async () => {
+  playBackend({ ...joined, ...nobody })
+  const connection = connect()
+  open()
+  await screen.findByText('In the room')
+  act(() => room?.onDisconnected?.(DisconnectReason.UNKNOWN_REASON))
+  await screen.findByRole('button', { name: 'Reconnect' })
+  connection.lose()
+  connect()
+  await screen.findByText('This jam has already ended.')
+  expect(window.close).not.toHaveBeenCalled()
 })

@@ -151,8 +151,9 @@ function CallWindow({ kind, id }: CallWindowProps) {
     isOver.current = true
     writeClosedCall(ENDED_BY_OTHERS)
     setClosed(ENDED_BY_OTHERS)
-    window.close()
-  }, [joinSession])
+    // Who was cut off learns here what has become of the call.
+    if (step !== 'lost') window.close()
+  }, [joinSession, step])
 
   useLeaveOnPageHide(isOver, joinSession?.jam.id ?? (isStarting ? activeJam?.id : undefined))
 

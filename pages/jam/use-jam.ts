@@ -39,18 +39,17 @@ const requests = {
 function useActiveJam(kind: Kind, id: string | null) {
   const [activeJam, setActiveJam] = useState<Jam | null>(null)
   const news = useRef(0)
-  const { reconnectEpoch } = useWebSocket()
 
   const learn = useCallback((change: (jam: Jam | null) => Jam | null) => {
     news.current += 1
     setActiveJam(change)
   }, [])
-  /** Answers the call that runs now. */
-  const refreshActive = useCallback(async (): Promise<Jam | null> => {
+  /** Answers the call that runs now; undefined when the service doesn't tell. */
+  const refreshActive = useCallback(async (): Promise<Jam | null | undefined> => {
     if (id === null) return null
     const asked = ++news.current
-    const jam = await requests[kind].read(id).catch(() => null)
-    if (asked === news.current) setActiveJam(jam)
+    const jam = await requests[kind].read(id).catch(() => undefined)
+    if (asked === news.current) setActiveJam(jam ?? null)
     return jam
   }, [kind, id])
 
@@ -58,13 +57,6 @@ function useActiveJam(kind: Kind, id: string | null) {
     void refreshActive()
     return () => learn(() => null)
   }, [refreshActive, learn])
-  // Something may have happened while the connection was lost.
-  const seenEpoch = useRef(reconnectEpoch)
-  useEffect(() => {
-    if (seenEpoch.current === reconnectEpoch) return
-    seenEpoch.current = reconnectEpoch
-    void refreshActive()
-  }, [reconnectEpoch, refreshActive])
   return { activeJam, learn, refreshActive }
 }
 
@@ -83,6 +75,20 @@ export function useJam(kind: Kind, { companyId, id, enabled = true, popup = true
   }
   useCompanyEvents({ companyId, onJamUpdate })
   useUserEvents({ companyId, enabled: kind === 'dm', onJamUpdate })
+
+  // Something may have happened while the connection was lost, and the user's own call may have ended.
+  const catchUp = useLatest(async () => {
+    const running = await refreshActive()
+    if (running === undefined || running?.id === joinSession?.jam.id) return
+    setJoinSession((session) => (session === joinSession ? null : session))
+  })
+  const { reconnectEpoch } = useWebSocket()
+  const seenEpoch = useRef(reconnectEpoch)
+  useEffect(() => {
+    if (seenEpoch.current === reconnectEpoch) return
+    seenEpoch.current = reconnectEpoch
+    void catchUp()()
+  }, [reconnectEpoch, catchUp])
 
   const isWindowOpen = useSyncExternalStore(
     watchCallWindows,
