@@ -8,7 +8,7 @@ import { queryClient } from '@/core/query/query-cache'
 import { socketRegistry } from '@/core/realtime/realtime-socket'
 import type { CurrentUser } from '@/core/records'
 import { ThemeModeProvider } from '@/core/theme/theme-mode'
-import { playBackend, showPage, user } from '@/workspace/testing'
+import { playBackend, refuse, showPage, user } from '@/workspace/testing'
 import { JamLinkPage } from './jam-link-page'
 import type { JamRoom } from './room/jam-room'
 
@@ -116,4 +116,20 @@ test('a guest gives a name and an address, waits, and may be refused', async () 
   expect(written()).toHaveLength(3)
   act(() => room?.onDisconnected?.(DisconnectReason.ROOM_DELETED))
   await screen.findByText('This jam has already ended.')
+})
+
+test('nobody waits on at a link that was withdrawn', async () => {
+  localStorage.setItem('orvel_jam_guest', JSON.stringify({ name: 'Ann', email: 'ann@x.example' }))
+  let answer = refuse(503, {})
+  playBackend({
+    'POST /public/jams/link/secret/requests': { request_id: 'g', status: 'pending' },
+    'GET /public/jams/link/secret/requests/g': () => answer(),
+  })
+  open(false)
+  await press('Request to join')
+  await screen.findByText('Waiting to be admitted')
+  await act(() => vi.advanceTimersByTimeAsync(7000))
+  expect(screen.getByText('Waiting to be admitted')).toBeTruthy()
+  answer = refuse(404, {})
+  await screen.findByText('This jam may have ended. Please try again.', {}, { timeout: 10_000 })
 })

@@ -12,7 +12,7 @@ import { Input } from '@/ui/input'
 import { JamPageShell } from '../jam-page-shell'
 import { JamRoom } from '../room/jam-room'
 import { JamDevicePreview } from './device-preview'
-import { InLobby, JamEnded, type JoinStep, stepAfter, stepAfterDisconnect } from './lobby'
+import { InLobby, JamEnded, type JoinStep, stepAfter, stepAfterDisconnect, stepAfterFailure } from './lobby'
 
 const STORAGE_KEY = 'orvel_jam_guest'
 const LOOK_MS = 3000
@@ -88,8 +88,10 @@ export function JamGuestJoin({ token }: { token: string }) {
 
   useAsyncInterval(
     async () => {
-      const { status } = await jamsApi.guestGetRequest(token, requestId)
-      setStep((step) => (step === 'waiting' ? stepAfter(status) : step))
+      const next = await jamsApi
+        .guestGetRequest(token, requestId)
+        .then(({ status }) => stepAfter(status), stepAfterFailure)
+      setStep((step) => (step === 'waiting' ? next : step))
     },
     LOOK_MS,
     { enabled: step === 'waiting' && requestId !== '' },

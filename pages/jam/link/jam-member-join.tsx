@@ -7,7 +7,7 @@ import { Button } from '@/ui/button'
 import { JamPageShell } from '../jam-page-shell'
 import { JamRoom } from '../room/jam-room'
 import { JamDevicePreview } from './device-preview'
-import { InLobby, JamEnded, type JoinStep, stepAfter, stepAfterDisconnect } from './lobby'
+import { InLobby, JamEnded, type JoinStep, stepAfter, stepAfterDisconnect, stepAfterFailure } from './lobby'
 
 const LOOK_MS = 15_000
 
@@ -45,9 +45,11 @@ export function JamMemberJoin({ jamId, title = 'Ask to join' }: JamMemberJoinPro
   }, [isWaiting, requestId, subscribeUserEvents])
   useAsyncInterval(
     async () => {
-      const { status } = await jamsApi.getJoinRequest(jamId, requestId)
+      const next = await jamsApi
+        .getJoinRequest(jamId, requestId)
+        .then(({ status }) => stepAfter(status), stepAfterFailure)
       // The other way may have told it meanwhile.
-      setStep((step) => (step === 'waiting' ? stepAfter(status) : step))
+      setStep((step) => (step === 'waiting' ? next : step))
     },
     LOOK_MS,
     { enabled: isWaiting },

@@ -2,6 +2,7 @@
 import { DisconnectReason } from 'livekit-client'
 import { DoorOpen, PhoneOff } from 'lucide-react'
 import type { ReactNode } from 'react'
+import { errorStatus } from '@/core/api/errors'
 import { Spinner } from '@/ui/spinner'
 import { JamPageShell } from '../jam-page-shell'
 
@@ -19,6 +20,10 @@ export type JoinStep =
 /** What the answer to a request means for the one who waits. Whatever isn't decided yet is still pending. */
 export const stepAfter = (status: unknown): JoinStep =>
   status === 'admitted' ? 'joining' : status === 'denied' ? 'denied' : 'waiting'
+
+/** A request that is gone, as with a link that was withdrawn, is never decided. Any other failure passes. */
+export const stepAfterFailure = (failure: unknown): JoinStep =>
+  [404, 410].includes(errorStatus(failure) ?? 0) ? 'error' : 'waiting'
 
 /** Where somebody stands whom the media room has let go. What the user does here comes before it. */
 export const stepAfterDisconnect =
