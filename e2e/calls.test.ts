@@ -41,3 +41,27 @@ it('rings for the other, who answers, sees and reacts until the call ends for bo
   await mina.goto(conversation)
   await mina.getByRole('button', { name: 'Start jam' }).waitFor()
 })
+
+it('leaves those silent who mute themselves while their camera starts', async () => {
+  const page = await app.enter()
+  await page.addInitScript(() => {
+    const { mediaDevices } = navigator
+    const open = mediaDevices.getUserMedia.bind(mediaDevices)
+    const isAllowed = new Promise((resolve) => addEventListener('camera allowed', resolve))
+    mediaDevices.getUserMedia = async (wanted) => {
+      if (wanted?.video) await isAllowed
+      return open(wanted)
+    }
+  })
+  await page.goto(`/jam${conversation}`)
+  const press = (name: string) => page.getByRole('button', { name, exact: true }).click()
+  await press('Mic')
+  await press('Muted')
+  await press('Off')
+  await press('Mic')
+  await page.getByRole('button', { name: 'Muted' }).waitFor()
+  await page.evaluate(() => dispatchEvent(new Event('camera allowed')))
+  await press('Camera')
+  await page.getByRole('button', { name: 'Off', exact: true }).waitFor()
+  expect(await page.getByRole('button', { name: 'Muted' }).isVisible()).toBe(true)
+})

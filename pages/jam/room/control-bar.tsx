@@ -21,7 +21,7 @@ import {
   Volume2,
   PhoneMissed,
 } from 'lucide-react'
-import { useState } from 'react'
+import { useRef, useState } from 'react'
 import { ConfirmDialog } from '@/ui/confirm-dialog'
 import { useCopied } from '@/ui/use-copied'
 import { cn } from '@/ui/cn'
@@ -53,9 +53,9 @@ export const JamControlBar = ({
   <div
     role="toolbar"
     aria-label="Call controls"
-    className="flex shrink-0 items-center overflow-x-auto border-t bg-surface-chrome px-2 py-1.5 [scrollbar-width:none]"
+    className="flex shrink-0 items-center justify-center gap-1 border-t bg-surface-chrome px-2 py-1.5"
   >
-    <div className="mx-auto flex items-center gap-1">
+    <div className="flex items-center gap-1 overflow-x-auto [scrollbar-width:none]">
       <MediaControls />
       <ScreenShareControl />
       <JamCaptionsToggle />
@@ -73,17 +73,12 @@ export const JamControlBar = ({
       <JamBackgroundsButton />
       {invite && <JamInviteControl target={invite} />}
       {shareUrl && <CopyLinkControl url={shareUrl} />}
-      {onLeave && (
-        <ControlButton
-          icon={<PhoneOff />}
-          label="Leave"
-          tooltip="Leave call"
-          tone="danger"
-          onClick={onLeave}
-        />
-      )}
-      {isHost && onEndCall && <EndCallControl onEndCall={onEndCall} />}
     </div>
+    {/* The way out stays in sight, however narrow the window is. */}
+    {onLeave && (
+      <ControlButton icon={<PhoneOff />} label="Leave" tooltip="Leave call" tone="danger" onClick={onLeave} />
+    )}
+    {isHost && onEndCall && <EndCallControl onEndCall={onEndCall} />}
   </div>
 )
 
@@ -91,9 +86,13 @@ function MediaControls() {
   const { localParticipant, isMicrophoneEnabled } = useLocalParticipant()
   const isSpeaking = useIsSpeaking(localParticipant)
   const { saveAudioInputDeviceId, saveVideoInputDeviceId } = usePersistentUserChoices()
-  // Some cameras take the microphone along when they are switched.
+  const hasMuted = useRef(false)
+  const noteMute = () => {
+    hasMuted.current = !localParticipant.isMicrophoneEnabled
+  }
+  // Some cameras take the microphone along when they are switched. Meanwhile the user may have muted it themselves.
   const keepMicrophone = () => {
-    if (isMicrophoneEnabled && !localParticipant.isMicrophoneEnabled)
+    if (isMicrophoneEnabled && !localParticipant.isMicrophoneEnabled && !hasMuted.current)
       void localParticipant.setMicrophoneEnabled(true)
   }
   return (
@@ -103,6 +102,7 @@ function MediaControls() {
         kind="audioinput"
         on={{ icon: <Mic />, label: 'Mic', tone: isSpeaking ? 'speaking' : 'neutral' }}
         off={{ icon: <MicOff />, label: 'Muted' }}
+        onToggled={noteMute}
         onDeviceChosen={saveAudioInputDeviceId}
       />
       <MediaControl

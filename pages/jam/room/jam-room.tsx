@@ -1,12 +1,7 @@
 /** A live call: the connection to its media room, and within it everything that shows or steers the call. */
-import {
-  LiveKitRoom,
-  RoomAudioRenderer,
-  setLogLevel,
-  usePersistentUserChoices,
-} from '@livekit/components-react'
+import { LiveKitRoom, RoomAudioRenderer, setLogLevel } from '@livekit/components-react'
 import type { DisconnectReason } from 'livekit-client'
-import { useCallback, useMemo } from 'react'
+import { useCallback } from 'react'
 import { linkOrigin } from '@/chat/place/message-links'
 import { isDesktopApp, isMacDesktopApp } from '@/core/desktop/bridge'
 import type { JamJoinSession } from '@/core/endpoints/jams'
@@ -23,6 +18,7 @@ import { JamControlBar } from './control-bar'
 import { JamEnableAudioButton } from './enable-audio-button'
 import { JamErrorBar } from './error-bar'
 import type { InviteTarget } from './invite-dialog'
+import { MuteMemory, useMicrophoneChoice } from './microphone-choice'
 import { JamNoiseSuppressionProvider } from './noise-suppression'
 import { JamParticipantDirectoryProvider } from './participant-directory'
 import { JamPopupCallLayout } from './popup-call-layout'
@@ -103,6 +99,7 @@ export function JamRoom({
             onError={reportRoomError}
             className="flex min-h-0 flex-1 flex-col"
           >
+            <MuteMemory />
             <JamSelfViewProvider>
               <JamBackgroundEffectsProvider>
                 <JamNoiseSuppressionProvider>
@@ -150,10 +147,3 @@ const inviteTarget = (
         participantIds: roster.map(({ user_id }) => user_id),
       }
     : undefined
-
-/** How the microphone is when the user joins: off, or the one that they have chosen before. */
-function useMicrophoneChoice() {
-  const { userChoices } = usePersistentUserChoices({ preventSave: true })
-  const { audioEnabled, audioDeviceId: deviceId } = userChoices
-  return useMemo(() => audioEnabled && (deviceId ? { deviceId } : true), [audioEnabled, deviceId])
-}
