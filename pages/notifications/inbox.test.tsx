@@ -1,9 +1,10 @@
 // @vitest-environment happy-dom
 import { act, cleanup, fireEvent, screen, within } from '@testing-library/react'
 import type { ReactElement } from 'react'
-import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
+import { afterEach, beforeEach, describe, expect, it, onTestFinished, vi } from 'vitest'
 import { useOpenChatSessions } from '@/chat/engine/open-chat-sessions'
 import { queryClient } from '@/core/query/query-cache'
+import { setUserTimeZoneResolver } from '@/core/time-text'
 import { playBackend, showPage } from '@/workspace/testing'
 import { InboxActivity } from './inbox-activity'
 import { useInboxStore } from './inbox-store'
@@ -140,6 +141,23 @@ describe('the list', () => {
       14,
       expect.stringContaining('Approved · Shop'),
     ])
+  })
+
+  it('parts the days where they end for the user', async () => {
+    vi.useFakeTimers({ toFake: ['Date'], now: Date.UTC(2027, 0, 1, 0, 30) })
+    setUserTimeZoneResolver(() => 'America/New_York')
+    onTestFinished(() => {
+      vi.useRealTimers()
+      setUserTimeZoneResolver(() => null)
+    })
+    playBackend()
+    await fill(
+      { ...message('evening'), createdAt: '2026-12-31T23:00:00Z' },
+      { ...message('night'), createdAt: '2026-12-31T04:00:00Z' },
+    )
+    await show(<NotificationsList variant="page" />)
+    expect(screen.getByRole('region', { name: 'Today' }).textContent).toContain('evening')
+    expect(screen.getByRole('region', { name: 'Earlier' }).textContent).toContain('night')
   })
 
   it('tells an empty inbox from one without unread notifications', async () => {

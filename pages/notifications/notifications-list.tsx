@@ -1,8 +1,10 @@
 import { ArrowRight, BellOff, CheckCheck, CloudOff, Settings2 } from 'lucide-react'
 import { type ReactNode, useState } from 'react'
 import { Link } from 'react-router'
+import { useNow } from '@/core/clock'
 import { ROUTES } from '@/core/paths'
 import { useCachedMutation } from '@/core/query/use-cached-mutation'
+import { formatDate } from '@/core/time-text'
 import { Button } from '@/ui/button'
 import { cn } from '@/ui/cn'
 import { IconLink } from '@/ui/icon-button'
@@ -23,10 +25,11 @@ const MOST_PLACEHOLDERS = 3
 type Filter = 'all' | 'unread'
 type List = readonly InboxNotification[]
 
-/** By the local day. */
-function splitTodayEarlier(list: List): { today: List; earlier: List } {
-  const midnight = new Date().setHours(0, 0, 0, 0)
-  const isToday = ({ createdAt }: InboxNotification) => Date.parse(createdAt ?? '') >= midnight
+/** By the user's own day, as the times beside them are shown. */
+function splitTodayEarlier(list: List, now: number): { today: List; earlier: List } {
+  const day = formatDate(now)
+  const isToday = ({ createdAt }: InboxNotification) =>
+    formatDate(createdAt) === day || Date.parse(createdAt ?? '') > now
   return { today: list.filter(isToday), earlier: list.filter((one) => !isToday(one)) }
 }
 
@@ -99,6 +102,7 @@ function Sections({
 }) {
   const names = useNotificationNames()
   const isOff = useInboxStore(({ status }) => status === 'off')
+  const now = useNow(60_000)
   const { isLoading, needs, updates, details, checkingCount } = inbox
   const shown = filter === 'unread' ? updates.filter(({ isRead }) => !isRead) : updates
   const rows = (list: List) =>
@@ -130,7 +134,7 @@ function Sections({
     ) : (
       <EmptyInbox isFiltered={filter === 'unread' && updates.length > 0} />
     )
-  const { today, earlier } = splitTodayEarlier(shown)
+  const { today, earlier } = splitTodayEarlier(shown, now)
   const groups = variant === 'popover' ? { Updates: shown } : { Today: today, Earlier: earlier }
   return (
     <>
