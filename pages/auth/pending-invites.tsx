@@ -31,7 +31,7 @@ export function PendingInvites({ invites, hasCaption }: { invites: readonly Invi
       await enterJoined(company.id)
     } catch (error) {
       console.error('Failed to join org:', error)
-      tellFailure(`You did not join ${company.name}`, error)
+      tellFailure(`Couldn't join ${company.name}`, error)
       setJoiningId(null)
     }
   }

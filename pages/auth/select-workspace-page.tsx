@@ -85,7 +85,7 @@ export function useInviteLink(token: string): boolean {
       .then(({ company }) => enterJoined(company.id))
       .catch((error: unknown) => {
         console.error('Auto-join from invite link failed:', error)
-        tellFailure('The invitation could not be accepted', error)
+        tellFailure("Couldn't accept the invitation", error)
         setFailed(true)
       })
   }, [token, enterJoined])

@@ -48,7 +48,7 @@ export function Feedback() {
         </div>
         <div className="flex w-88 rounded-lg border border-border">
           <FailureState
-            title="Couldn’t load the flows"
+            title="Couldn't load the flows"
             description="The workspace didn’t answer. Check your connection."
             onRetry={() => {}}
           />

@@ -119,7 +119,7 @@ export function Overlays() {
           open={open === 'confirm'}
           onOpenChange={show('confirm')}
           title="Delete “Weekly numbers”?"
-          description="Its runs and their history go too. This can’t be undone."
+          description="Its runs and their history go too. This can't be undone."
           confirmLabel="Delete"
           danger
           onConfirm={async () => {
@@ -160,7 +160,7 @@ export function Overlays() {
           Success
         </Button>
         <Button
-          onClick={() => toast.error('Couldn’t start the run', { description: 'The flow has no trigger.' })}
+          onClick={() => toast.error("Couldn't start the run", { description: 'The flow has no trigger.' })}
         >
           Failure
         </Button>

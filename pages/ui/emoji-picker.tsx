@@ -21,7 +21,7 @@ export function LazyEmojiPicker({ width = 350, height = 450, ...options }: Libra
     return (
       <div style={{ width, height }} className="grid place-items-center p-4 text-muted-foreground">
         {hasFailed ? (
-          <p role="alert">The emoji couldn't be loaded.</p>
+          <p role="alert">Couldn't load the emoji.</p>
         ) : (
           <span className="animate-[veil-in_100ms_300ms_both]">
             <Spinner label="Loading emoji" />

@@ -16,7 +16,7 @@ export function useCopied(): [copied: boolean, copy: (text: string) => void] {
       () => setCopiedAt(Date.now()),
       (error: unknown) => {
         setCopiedAt(0)
-        tellFailure('The text was not copied', error)
+        tellFailure("Couldn't copy the text", error)
       },
     )
   }

@@ -162,7 +162,7 @@ function InvitesSent({ created }: { created: readonly CreatedInvite[] }) {
   const copy = ({ invite, invite_url }: CreatedInvite) =>
     navigator.clipboard.writeText(invite_url).then(
       () => setCopiedId(invite.id),
-      (error: unknown) => tellFailure('The link was not copied', error),
+      (error: unknown) => tellFailure("Couldn't copy the link", error),
     )
 
   const goOn = () => {

@@ -124,7 +124,7 @@ const NO_SCOPES: readonly BroadcastScope[] = []
 const NO_FILES: readonly File[] = []
 const NO_TURNS: readonly QueuedTurn[] = []
 
-const FOLDER_NOTICE = 'A folder can’t be attached. Add the files in it instead.'
+const FOLDER_NOTICE = "A folder can't be attached. Add the files in it instead."
 
 /** Marking the errors of a longer text takes the browser as long as all else that it does for a letter. */
 const LONGEST_SPELLED = 50_000

@@ -310,7 +310,7 @@ function OpenDialog({ onClose, message, source, orgUsers = NOBODY, currentUserId
       void navigate(path)
     } catch (failure) {
       if (isOpen.current) setError(messageOf(failure, 'Failed to forward message'))
-      else tellFailure('The message was not forwarded', failure)
+      else tellFailure("Couldn't forward the message", failure)
     }
     setIsRunning(false)
   }

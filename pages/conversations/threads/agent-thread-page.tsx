@@ -227,7 +227,7 @@ export function AgentThreadPage({ projectId, threadId }: { projectId: string; th
               thread?.agent_type === 'local' &&
               !isDesktopApp() && (
                 <p className="text-sm text-muted-foreground">
-                  This agent answers while the desktop app runs on its owner’s computer.
+                  This agent answers while the desktop app runs on its owner's computer.
                 </p>
               )
             ),

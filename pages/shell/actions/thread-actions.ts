@@ -68,7 +68,7 @@ export function threadActions(shell: ShellNow) {
       } catch (error) {
         console.error('[Dashboard] Failed to archive thread:', error)
         tellFailure(
-          threadType === 'topic' ? 'The channel was not archived' : 'The agent was not archived',
+          threadType === 'topic' ? "Couldn't archive the channel" : "Couldn't archive the agent",
           error,
         )
         throw error
@@ -87,7 +87,7 @@ export function threadActions(shell: ShellNow) {
         if (shownWorkspaceId() === companyId) void showFork(projectId, fork)
       } catch (error) {
         console.error('[Dashboard] Failed to fork thread:', error)
-        tellFailure('The agent was not forked', error)
+        tellFailure("Couldn't fork the agent", error)
       }
     },
 
@@ -111,7 +111,7 @@ export function threadActions(shell: ShellNow) {
         listRestoredThread(await threadsApi.unarchive(threadId))
       } catch (error) {
         console.error('[Dashboard] Failed to restore thread:', error)
-        tellFailure('The agent was not restored', error)
+        tellFailure("Couldn't restore the agent", error)
       }
     },
 
@@ -122,7 +122,7 @@ export function threadActions(shell: ShellNow) {
         clearUnread(threadId)
       } catch (error) {
         console.error('[Dashboard] Failed to permanently delete thread:', error)
-        tellFailure('The agent was not deleted', error)
+        tellFailure("Couldn't delete the agent", error)
       }
     },
 

@@ -19,7 +19,7 @@ export function TopicNotificationMenu({ topicId }: { topicId: string }) {
   const choose = (level: NotificationLevel, pausedUntil: Date | null) => {
     save(topicId, level, pausedUntil).catch((error: unknown) => {
       console.warn('[Dashboard] Failed to save notification preferences:', error)
-      tellFailure('The notifications stay as they were', error)
+      tellFailure("Couldn't change the notifications", error)
     })
   }
   return (
