@@ -1,6 +1,7 @@
 /** The cards that connected services put into messages. */
 import { Globe, ImageIcon } from 'lucide-react'
 import type { ReactNode } from 'react'
+import { formatDateTime } from '@/core/time-text'
 import { OutsidePicture } from '../media/outside-picture'
 import { OutsideLink } from './markdown-links'
 
@@ -56,12 +57,10 @@ export const AppContext = ({ children }: { children?: ReactNode }) => (
   <div className="app-context">{children}</div>
 )
 
-const timeFormat = new Intl.DateTimeFormat(undefined, { dateStyle: 'medium', timeStyle: 'short' })
-
-const timeText = (seconds = ''): string | undefined => {
-  const time = new Date(Number(seconds) * 1000)
-  return Number(seconds) > 0 && !Number.isNaN(time.getTime()) ? timeFormat.format(time) : undefined
-}
+const timeText = (seconds = ''): string =>
+  Number(seconds) > 0
+    ? formatDateTime(Number(seconds) * 1000, undefined, { dateStyle: 'medium', timeStyle: 'short' })
+    : ''
 
 interface AppMetaProps {
   href?: string
