@@ -69,3 +69,12 @@ test('days begin at midnight in the user’s zone', () => {
   expect(formatDayLabel(new Date('2026-03-04T14:59:59Z'), 'Pacific/Auckland')).toBe('Yesterday')
   expect(formatDayLabel(new Date('2026-03-03T14:59:59Z'))).toBe('Tuesday, March 3')
 })
+
+test.each([
+  ['2026-03-30T00:30+02:00', '2026-03-29T12:00+02:00', 'Yesterday'],
+  ['2026-03-30T00:30+02:00', '2026-03-28T23:45+01:00', 'Saturday, March 28'],
+  ['2026-10-25T23:30+01:00', '2026-10-24T12:00+02:00', 'Yesterday'],
+])('at %s, where the clocks have just changed, %s is %s', (now, then, day) => {
+  vi.setSystemTime(new Date(now))
+  expect(formatDayLabel(new Date(then), 'Europe/Berlin')).toBe(day)
+})

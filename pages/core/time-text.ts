@@ -92,10 +92,13 @@ export function formatDateAndTime(
 const DAY = 86_400_000
 
 export function formatDayLabel(date: Date, timeZone = userTimeZone()): string {
-  const dayOf = (moment: Date | number) => formatFor(timeZone, DATE_FIELDS, 'en-CA').format(moment)
+  // Days of the calendar: some are 23 hours long, and some 25.
+  const dayOf = (moment: Date | number) =>
+    Date.parse(`${formatFor(timeZone, DATE_FIELDS, 'en-US').format(moment)} UTC`) / DAY
   if (toDate(date) === undefined) return ''
-  if (dayOf(date) === dayOf(Date.now())) return 'Today'
-  if (dayOf(date) === dayOf(Date.now() - DAY)) return 'Yesterday'
+  const daysAgo = dayOf(Date.now()) - dayOf(date)
+  if (daysAgo === 0) return 'Today'
+  if (daysAgo === 1) return 'Yesterday'
   return formatWith(date, timeZone, { weekday: 'long', month: 'long', day: 'numeric' })
 }
 
