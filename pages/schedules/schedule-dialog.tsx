@@ -29,12 +29,12 @@ const newForm = (): ScheduleForm => ({
 
 const formOf = ({ cron_expression, timezone, enabled, name, ...schedule }: Schedule): ScheduleForm => ({
   project_id: schedule.project_id ?? '',
-  name,
+  name: name ?? '',
   description: schedule.description ?? '',
-  cron_expression,
-  timezone,
+  cron_expression: cron_expression ?? '',
+  timezone: timezone || 'UTC',
   message: schedule.message ?? '',
-  enabled,
+  enabled: enabled ?? false,
 })
 
 const SCHEDULE_DIALOG_STEPS = [

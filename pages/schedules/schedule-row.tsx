@@ -9,7 +9,7 @@ import { Switch } from '@/ui/choice'
 import { cn } from '@/ui/cn'
 import { IconButton } from '@/ui/icon-button'
 import { Menu, MenuItem } from '@/ui/menu'
-import { formatScheduleTime } from './schedule-run'
+import { formatScheduleTime, scheduleName } from './schedule-run'
 import { ScheduleRunList } from './schedule-run-list'
 
 /** The columns of a list that is wide enough for them. */
@@ -41,7 +41,8 @@ export function ScheduleRow({
   onSelectRun,
 }: ScheduleRowProps) {
   const runsId = useId()
-  const { name, enabled, project_name: project, last_run_at: lastRun } = schedule
+  const { enabled, project_name: project, last_run_at: lastRun } = schedule
+  const name = scheduleName(schedule)
   const timing = describeCron(schedule.cron_expression, schedule.timezone)
   const ran = formatScheduleTime(lastRun)
   return (
@@ -102,16 +103,17 @@ export function ScheduleRow({
 }
 
 function ScheduleMenu({
-  schedule: { name, schedule_type, flow_id },
+  schedule,
   onEdit,
   onDelete,
 }: Pick<ScheduleRowProps, 'schedule' | 'onEdit' | 'onDelete'>) {
   const navigate = useNavigate()
+  const { schedule_type, flow_id } = schedule
   return (
     <Menu
       align="end"
       trigger={
-        <IconButton label={`Actions for ${name}`} tooltip="Actions">
+        <IconButton label={`Actions for ${scheduleName(schedule)}`} tooltip="Actions">
           <Ellipsis />
         </IconButton>
       }

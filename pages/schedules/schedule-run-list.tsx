@@ -70,7 +70,7 @@ export function ScheduleRunRow({ run, onView, selected = false }: ScheduleRunRow
       <Badge tone={tone ?? 'neutral'} icon={isRunning && <Spinner />}>
         <span className="inline-block first-letter:uppercase">{status}</span>
       </Badge>
-      {!isRunning && (
+      {!isRunning && completed_at && (
         <span className="hidden shrink-0 text-muted-foreground tabular-nums sm:inline">
           {formatScheduleRunDuration(started_at, completed_at)}
         </span>

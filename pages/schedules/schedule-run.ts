@@ -1,6 +1,9 @@
-/** What the screens say of one run of a schedule. */
+/** What the screens say of schedules and their runs. */
 import { cutText } from '@/core/cut-text'
+import type { Schedule } from '@/core/records'
 import { formatShortDateTime, type Timestamp } from '@/core/time-text'
+
+export const scheduleName = ({ name }: Pick<Schedule, 'name'>): string => name || 'Untitled schedule'
 
 export const formatScheduleTime = (time: Timestamp, timeZone?: string): string =>
   formatShortDateTime(time, timeZone)

@@ -61,6 +61,15 @@ it('keeps a time table that it cannot show, and all that was typed when saving f
   })
 })
 
+it('lists and edits a schedule of which the service tells next to nothing', async () => {
+  open([{ id: 'S', name: null, cron_expression: null, timezone: null } as unknown as Schedule])
+  fireEvent.keyDown(await screen.findByRole('button', { name: 'Actions for Untitled schedule' }), {
+    key: 'Enter',
+  })
+  fireEvent.click(await screen.findByRole('menuitem', { name: 'Edit' }))
+  expect(screen.getByLabelText('Name')).toHaveProperty('value', '')
+})
+
 it('leaves the switch as it was when a schedule could not be paused', async () => {
   open([briefing, { ...briefing, id: 'T', name: 'Flow', schedule_type: 'flow', flow_id: 'F' }])
   update.mockRejectedValue(new Error(''))

@@ -20,6 +20,7 @@ import { EmptyState } from '@/ui/states'
 import { Tooltip } from '@/ui/tooltip'
 import { ScheduleDialog, type ScheduleForm } from './schedule-dialog'
 import { scheduleColumnsClass, ScheduleRow } from './schedule-row'
+import { scheduleName } from './schedule-run'
 import { ScheduleRunPanel } from './schedule-run-panel'
 
 /** What runs by itself in the workspace, and when. */
@@ -174,7 +175,7 @@ function WorkspaceSchedules({ companyId }: { companyId: string }) {
       {selected && shownSchedule && (
         <ScheduleRunPanel
           scheduleId={shownSchedule.id}
-          scheduleName={shownSchedule.name}
+          scheduleName={scheduleName(shownSchedule)}
           run={selected.run}
           onClose={() => setSelected(null)}
         />
@@ -191,7 +192,7 @@ function WorkspaceSchedules({ companyId }: { companyId: string }) {
       <ConfirmDialog
         open={deleted !== null}
         onOpenChange={() => setDeleted(null)}
-        title={`Delete "${deleted?.name}"?`}
+        title={`Delete "${deleted && scheduleName(deleted)}"?`}
         description="It will stop running and its run history will be removed. This can't be undone."
         confirmLabel="Delete"
         danger

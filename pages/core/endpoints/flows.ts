@@ -132,6 +132,11 @@ const explaining = <Table extends Record<string, Operation>>(table: Table): Tabl
 
 const list = async <Row>(answer: Promise<Row[] | null | undefined>): Promise<Row[]> => (await answer) ?? []
 
+const withSteps = (run: FlowRun): FlowRun => ({
+  ...run,
+  output: Array.isArray(run.output) ? run.output.filter(isRecord) : [],
+})
+
 export const flowApi = explaining({
   list: () => list(get<FlowRecord[]>(at`/flows`)),
   create: (displayName: string) => post<FlowRecord>(at`/flows`, { display_name: displayName }),
@@ -144,8 +149,9 @@ export const flowApi = explaining({
   execute: (flowId: string, input?: Record<string, unknown>) =>
     post<{ run_id: string }>(at`/flows/${flowId}/execute`, { input }),
 
-  getRun: (flowId: string, runId: string) => get<FlowRun>(at`/flows/${flowId}/runs/${runId}`),
-  listRuns: (flowId: string) => list(get<FlowRun[]>(at`/flows/${flowId}/runs`)),
+  getRun: async (flowId: string, runId: string) =>
+    withSteps(await get<FlowRun>(at`/flows/${flowId}/runs/${runId}`)),
+  listRuns: async (flowId: string) => (await list(get<FlowRun[]>(at`/flows/${flowId}/runs`))).map(withSteps),
   stopRun: (flowId: string, runId: string) => del(at`/flows/${flowId}/runs/${runId}`),
 
   /** The thread of the agent that builds this flow. */
