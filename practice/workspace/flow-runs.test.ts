@@ -141,3 +141,26 @@ it('starts at its time', async () => {
   const [next] = (await call('/schedules')).filter(({ flow_id }: { flow_id: string }) => flow_id === id)
   expect(next.next_run_at).toBe('2026-03-29T07:00:00.000Z')
 })
+
+it('starts by what happens in an app, as far as it fits and is listened to', async () => {
+  let now = Date.now()
+  const { call, save, ended, lastPost, url } = await openWorkspace(() => new Date(now))
+  const trigger_ref = { provider: 'github', name: 'issue_opened' }
+  const filters = { repository: 'northwind/shop' }
+  const id = await save(
+    telling({ type: 'integration', trigger_ref, filters }, 'Look at {{ trigger.input.title }}'),
+  )
+  const open = async (repository: string) => {
+    const body = JSON.stringify({ ...trigger_ref, record: { repository, title: 'Slow search' } })
+    const headers = { 'Content-Type': 'application/json' }
+    return (await fetch(`${url}/practice/app-event`, { method: 'POST', headers, body })).json()
+  }
+  expect(await open('northwind/shop')).toBe(0)
+  await call(`/flows/${id}/trigger-subscription`, { enabled: true }, 'PUT')
+  expect([await open('northwind/app'), await open('northwind/shop')]).toEqual([0, 1])
+  await ended(id)
+  expect(lastPost()).toMatchObject({ content: 'Look at Slow search' })
+  // Whoever has just switched it on need not know any lever.
+  now += 30_000
+  await vi.waitFor(async () => expect(await call(`/flows/${id}/runs`)).toHaveLength(2), { timeout: 20_000 })
+})

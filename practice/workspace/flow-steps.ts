@@ -178,7 +178,7 @@ async function sendMessage(context: StepContext) {
 }
 
 /** Something of the shape that the schema tells of. */
-function sampleOf(schema: unknown, name = 'value'): unknown {
+export function sampleOf(schema: unknown, name = 'value'): unknown {
   const { type, properties, items } = record(schema)
   if (properties)
     return Object.fromEntries(

@@ -32,6 +32,8 @@ export interface StoredFlow {
   webhookSecret: string | null
   isWebhookOn: boolean
   isSubscribed: boolean
+  /** When an app that it listens to next has something for it. */
+  nextNewsAt: number
   /** The conversation with the agent that builds it, by user. */
   threads: Map<string, string>
   /** Newest first. */
@@ -40,6 +42,7 @@ export interface StoredFlow {
 
 const STEP_MS = 900
 const MINUTE = 60_000
+const FIRST_NEWS_MS = 10 * MINUTE
 
 export const flows = worldPart((world) => new Map(samples.map((sample) => seedFlow(world, sample))))
 
@@ -52,6 +55,7 @@ function seedFlow(world: World, sample: FlowSeed): [string, StoredFlow] {
     valid: true,
     updated_at: new Date(now - sample.minutesAgo * MINUTE).toISOString(),
     isSubscribed: sample.isArmed ?? false,
+    nextNewsAt: now + FIRST_NEWS_MS,
   }
   flow.runs = sample.runs.map((run) => pastRun(sample.graph, now - run.minutesAgo * MINUTE, run))
   return [flow.id, flow]
@@ -69,6 +73,7 @@ const newFlow = (company_id: string, created_by: string, display_name: string): 
   webhookSecret: null,
   isWebhookOn: false,
   isSubscribed: false,
+  nextNewsAt: 0,
   threads: new Map(),
   runs: [],
 })

@@ -6,6 +6,8 @@ import type { IncomingMessage } from 'node:http'
 import { setTimeout as wait } from 'node:timers/promises'
 
 import { expireCredentials } from './agent-credentials'
+import { happenInApp } from './app-events'
+import type { AppEvent } from './app-events'
 import { Refusal, Reply, text } from './call'
 import { readPayload } from './exchange'
 import type { Hub } from './hub'
@@ -123,6 +125,17 @@ export function createLevers({ hub, world, reset }: Machine): Levers {
     'POST /practice/call': {
       does: '{ email, from }: has somebody call the account, in the direct message of the two.',
       pull: (body) => callSomebody(world(), userId(body.from), userId(body.email)),
+    },
+    'POST /practice/app-event': {
+      does:
+        '{ provider, name, record = {} }: has something happen in a connected app, as in "google-mail", ' +
+        '"message_received". Tells how many flows it has started.',
+      pull: ({ provider, name, record }) =>
+        happenInApp(world(), {
+          provider: text(provider),
+          name: text(name),
+          record: (record ?? {}) as AppEvent['record'],
+        }),
     },
     'POST /practice/speak': {
       does: '{ email, text }: says a sentence in the call that the account is in. Its transcript grows.',

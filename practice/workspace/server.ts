@@ -7,6 +7,7 @@ import { setTimeout as wait } from 'node:timers/promises'
 import { answerRelease, driverSettings } from '@practice/driver/release'
 import { answerSite } from '@practice/site/pages'
 
+import { letAppsGoOn } from './app-events'
 import { Refusal, Reply } from './call'
 import { failureReply, readPayload, writeReply } from './exchange'
 import { endConnectService, waitForVerdict } from './connect-service'
@@ -122,7 +123,10 @@ export async function startPracticeWorkspace(options: PracticeOptions = {}): Pro
     server.once('error', reject)
     server.listen(port, '127.0.0.1', resolve)
   })
-  const clock = setInterval(() => keepTime(world), CLOCK_MS).unref()
+  const clock = setInterval(() => {
+    keepTime(world)
+    letAppsGoOn(world)
+  }, CLOCK_MS).unref()
   const bound = (server.address() as AddressInfo).port
 
   return {

@@ -28,6 +28,9 @@ import { mcpServersOf } from '../mcp-servers'
 import { flowActionsOf, flowEvents, handbookTools } from '../seed/flow-apps'
 import { newId, stableId } from '../world'
 
+/** Whoever turns a flow on sees it run. */
+const FIRST_NEWS_MS = 20_000
+
 function saveFlow(context: CallContext): FlowRecord {
   const { body, world } = context
   const flow = requireFlow(context)
@@ -169,7 +172,9 @@ export const flows = [
     return { run_id: startRun(world, flow, body).run.id }
   }),
   put('/flows/:id/trigger-subscription', (context) => {
-    requireFlow(context).isSubscribed = context.body.enabled === true
+    const flow = requireFlow(context)
+    flow.isSubscribed = context.body.enabled === true
+    flow.nextNewsAt = context.world.now().getTime() + FIRST_NEWS_MS
   }),
 
   get<FlowActionProvider[]>('/flow-integration-actions', (context) => {

@@ -123,6 +123,23 @@ export const flowEvents: Record<string, FlowTriggerEvent[]> = {
   ],
 }
 
+/** What happens in the apps by itself, by "service.event". Others tell of anything that fits. */
+export const newsOf: Readonly<Record<string, Record<string, unknown>[] | undefined>> = {
+  'google-mail.message_received': [
+    {
+      from: 'kim@example.com',
+      subject: 'Jacket too small',
+      body: 'Please exchange order 4711 for a size L.',
+    },
+    { from: 'lou@example.com', subject: 'Where is my hat?', body: 'It should have come on Monday.' },
+    { from: 'ana@example.com', subject: 'Broken zip', body: 'I would like a refund for order 4698.' },
+  ],
+  'github.issue_opened': [
+    { number: 218, title: 'The cart forgets its coupon', state: 'open' },
+    { number: 219, title: 'Search is slow on phones', state: 'open' },
+  ],
+}
+
 /** The tools of the workspace's own server. One of them gives nothing but text. */
 export const handbookTools: FlowAction[] = [
   {
