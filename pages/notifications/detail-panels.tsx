@@ -101,7 +101,7 @@ function ToolCallApprovalPanel({ details: { snapshot, payload }, error }: PanelP
   return (
     <Panel title="Tool call details" error={error}>
       <ToolCallSummary snapshot={snapshot} payload={payload} />
-      <ArgumentsBlock raw={snapshot?.arguments_canonical ?? payload?.arguments} />
+      <ArgumentsBlock raw={snapshot?.arguments_canonical || payload?.arguments} />
       {isDecided && (
         <p className="text-sm text-muted-foreground">
           {buildStatusText(snapshot.status || 'unknown', snapshot.error_message)}

@@ -53,8 +53,11 @@ export function InboxRow({ notification, details, names, variant }: InboxRowProp
   const { title, line } = inboxRowText(notification, details, names)
   const isActionable = isInboxItemActionable(details)
   const second = [inboxItemResolutionLabel(details), line].filter(Boolean).join(' · ')
+  // What an agent asks with are records of its questions, which say nothing in one line.
   const parameters =
-    isActionable && firstArgumentLabel(details?.snapshot?.arguments_canonical ?? details?.payload?.arguments)
+    isActionable &&
+    details?.kind !== 'ask' &&
+    firstArgumentLabel(details?.snapshot?.arguments_canonical || details?.payload?.arguments)
   const age = formatRelativeAge(notification.createdAt, useNow(MINUTE))
   const open = useOpenRow(notification, variant)
   const { isRead } = notification
