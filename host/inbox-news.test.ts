@@ -38,6 +38,14 @@ test.each([
   ['{"v":1,"kind":"approval","content_preview":"Publish?"}', 'Publish?'],
   ['{"v":1,"kind":"topic_mention","content_preview":"<<user:u1>> Ready?"}', 'Ready?'],
   ['{"v":1,"kind":"topic_mention","content_preview":"<<user:u1>>"}', 'Someone mentioned you'],
+  [
+    JSON.stringify({
+      kind: 'thread_message',
+      content_preview:
+        '## Done\n**All** of `it`, see [the log](https://a.example)\n\n| Land | Now |\n|---|--:|\n| EE | 2 ** 3',
+    }),
+    'Done\nAll of it, see the log\nLand · Now\nEE · 2 ** 3',
+  ],
   ['{"v":1,"kind":"constructor"}', 'New notification'],
   ['{"v":1}', 'Launch'],
   [' ', 'New notification'],

@@ -59,6 +59,7 @@ const kindToSummary = (kind: string): string =>
   Object.hasOwn(summaries, kind) ? summaries[kind]! : 'New notification'
 
 const LONGEST_BODY = 200
+const LONGEST_PREVIEW = 1000
 
 /** Without its tags, on one line. */
 function plainText(markup: string): string {
@@ -68,9 +69,30 @@ function plainText(markup: string): string {
   return text.replace(/\s+/g, ' ').trim().slice(0, LONGEST_BODY)
 }
 
-/** Mentions name people and things by ids, which say nothing without the workspace's lists. */
-const withoutMentions = (text: unknown): string =>
-  typeof text === 'string' ? text.replace(/<<[^<>]*>>/g, '').trim() : ''
+/** A line of a message, without the marks at its start and those of a table. */
+function plainLine(line: string): string {
+  const text = line.trim()
+  if (text.startsWith('```')) return ''
+  if (!text.startsWith('|')) return text.replace(/^(?:#{1,6}|>)\s+/, '')
+  const cells = text.split('|').map((cell) => cell.trim())
+  return cells.filter((cell) => /[^-:]/.test(cell)).join(' · ')
+}
+
+/**
+ * The beginning of a message, as the system can show it. Mentions name people and things by ids, which say nothing
+ * without the workspace's lists.
+ */
+const previewText = (text: unknown): string =>
+  typeof text === 'string'
+    ? text
+        .slice(0, LONGEST_PREVIEW)
+        .replace(/<<[^<>]*>>/g, '')
+        .split('\n')
+        .map(plainLine)
+        .filter(Boolean)
+        .join('\n')
+        .replace(/\*\*(.+?)\*\*|`([^`\n]+)`|\[([^[\]\n]+)\]\([^()\s]+\)/g, '$1$2$3')
+    : ''
 
 function bodyText(body: string, subtitle: string): string {
   if (!body.trim()) return 'New notification'
@@ -82,7 +104,7 @@ function bodyText(body: string, subtitle: string): string {
     return plainText(body) || subtitle
   }
   const { content_preview, kind } = isRecord(record) ? record : {}
-  return withoutMentions(content_preview) || (typeof kind === 'string' ? kindToSummary(kind) : subtitle)
+  return previewText(content_preview) || (typeof kind === 'string' ? kindToSummary(kind) : subtitle)
 }
 
 /** What the system shows of it. */
