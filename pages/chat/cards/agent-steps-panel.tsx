@@ -1,5 +1,6 @@
 /** What a turn has brought so far: what the agent says, the step that waits for somebody, and whom it sent out. */
-import { useMemo } from 'react'
+import { type ReactNode, useMemo } from 'react'
+import { cn } from '@/ui/cn'
 import { isToolCallAwaitingApproval } from '../engine/message/message-status'
 import type { PolicyCallbacks } from './policy-decisions'
 import { hasLiveOrStoppedSubagents, isDispatchSubagentsTool } from '../engine/message/subagents'
@@ -16,13 +17,15 @@ export interface AgentStepsPanelProps extends PolicyCallbacks, SubagentSelection
   isActive: boolean
   trace?: readonly AgentTraceStep[] | undefined
   hasMessageContent?: boolean
-  /** What the agent is writing. */
+  /** What the agent is writing, or has written: the text stays in its place when the turn ends. */
   tailText?: string | undefined
   renderNarration?: RenderNarration | undefined
   /** Narration that has left the text while a tool runs. */
   streamStatus?: string | undefined
   subagents?: readonly SubagentRun[] | undefined
   toolDetails?: readonly ToolDetail[] | undefined
+  /** Below the text. */
+  children?: ReactNode
 }
 
 const NO_STEPS: readonly AgentTraceStep[] = []
@@ -47,39 +50,47 @@ const withStreamStatus = (segments: TurnSegment[], status: string): TurnSegment[
     ? segments
     : [...segments, { kind: 'narration', id: 'stream-status', text: status }]
 
-/** One element from the first step to long after the last: whoever reads what a subagent says goes on reading. */
+/**
+ * One element from the first step to long after the last: whoever reads the answer, or what a subagent says, goes on
+ * reading, and a long text needs no new layout when it is complete.
+ */
 export function AgentStepsPanel({
   subagents,
   openSubagent,
   onOpenSubagentChange,
+  children,
   ...props
 }: AgentStepsPanelProps) {
-  const { isActive, trace = NO_STEPS, toolDetails = NO_DETAILS } = props
+  const { isActive, trace = NO_STEPS, toolDetails = NO_DETAILS, hasMessageContent = false } = props
   const runs = useMemo(() => resolveSubagents(subagents, toolDetails, trace), [subagents, toolDetails, trace])
   const hasCard = runs && (hasLiveOrStoppedSubagents(runs) || openSubagent !== undefined)
-  if (!isActive && !hasCard) return null
+  if (!isActive && !hasCard && !hasMessageContent && !children) return null
   return (
     <div
-      data-testid={isActive ? 'agent-steps-panel' : 'agent-steps-subagents'}
+      data-testid={isActive ? 'agent-steps-panel' : undefined}
       {...cardAreaProps}
-      className="flex min-w-0 flex-col gap-3"
+      className={cn('flex min-w-0 flex-col', isActive ? 'gap-3' : 'gap-2')}
     >
-      {isActive && <LiveSteps {...props} />}
+      <TurnSteps {...props} />
+      {children}
       {hasCard && (
-        <CardPlace embedded>
-          <SubagentProgressCard
-            runs={runs}
-            {...{ openSubagent, onOpenSubagentChange }}
-            showBack
-            backLabel="Back"
-          />
-        </CardPlace>
+        <div data-testid={isActive ? undefined : 'agent-steps-subagents'}>
+          <CardPlace embedded>
+            <SubagentProgressCard
+              runs={runs}
+              {...{ openSubagent, onOpenSubagentChange }}
+              showBack
+              backLabel="Back"
+            />
+          </CardPlace>
+        </div>
       )}
     </div>
   )
 }
 
-function LiveSteps({
+function TurnSteps({
+  isActive,
   trace = NO_STEPS,
   hasMessageContent = false,
   tailText = '',
@@ -88,15 +99,15 @@ function LiveSteps({
   toolDetails = NO_DETAILS,
   onToolCallUpdated,
   onDecisionSubmitted,
-}: Omit<AgentStepsPanelProps, keyof SubagentSelection | 'subagents'>) {
+}: Omit<AgentStepsPanelProps, keyof SubagentSelection | 'subagents' | 'children'>) {
   const tail = hasMessageContent ? tailText : ''
-  const segments = segmentTurnTrace(trace, tail)
-  const active = activePolicyStep(trace, toolDetails)
+  const segments = isActive ? segmentTurnTrace(trace, tail) : []
+  const active = isActive && activePolicyStep(trace, toolDetails)
   return (
     <>
       <TurnTimeline
-        live
-        segments={tail.trim() ? segments : withStreamStatus(segments, streamStatus.trim())}
+        live={isActive}
+        segments={tail.trim() || !isActive ? segments : withStreamStatus(segments, streamStatus.trim())}
         renderNarration={renderNarration}
         tailText={tail}
       />

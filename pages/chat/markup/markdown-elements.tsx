@@ -17,23 +17,26 @@ interface CodeProps {
   growing?: boolean
 }
 
-function Code({ className = '', children, growing }: CodeProps) {
+function Diagram({ source }: { source: string }) {
   const { isDarkMode, streaming } = useContext(MarkdownContext)
-  const text = typeof children === 'string' ? children : ''
-  if (!className && !text.includes('\n')) return <code>{children}</code>
-  const language = /language-(\w+)/.exec(className)?.[1] ?? 'text'
-  const source = text.replace(/\n$/, '')
-  if (language !== 'mermaid') {
-    return (
-      <CodeBlock language={language} growing={growing}>
-        {source}
-      </CodeBlock>
-    )
-  }
   return (
     <MermaidBlock isDarkMode={isDarkMode} streaming={streaming}>
       {source}
     </MermaidBlock>
+  )
+}
+
+/** Most are words in a line, of which a long text has hundreds: they ask for no context, whose changes redraw. */
+function Code({ className = '', children, growing }: CodeProps) {
+  const text = typeof children === 'string' ? children : ''
+  if (!className && !text.includes('\n')) return <code>{children}</code>
+  const language = /language-(\w+)/.exec(className)?.[1] ?? 'text'
+  const source = text.replace(/\n$/, '')
+  if (language === 'mermaid') return <Diagram source={source} />
+  return (
+    <CodeBlock language={language} growing={growing}>
+      {source}
+    </CodeBlock>
   )
 }
 

@@ -6,7 +6,6 @@ import type { IntegrationConnection, OrgUser, ToolCallPolicy } from '@/core/reco
 import { isToolCallAwaitingApproval } from '../engine/message/message-status'
 import { PlanChecklist } from '../activity/plan-checklist'
 import { isAskPolicy, isPolicyAwaitingApproval } from '../engine/message/policy'
-import { hasLiveOrStoppedSubagents } from '../engine/message/subagents'
 import type { RenderNarration } from '../activity/trace-view'
 import { AgentStepsPanel } from '../cards/agent-steps-panel'
 import { ToolDetailsPanel } from '../cards/tool-details-panel'
@@ -132,27 +131,23 @@ function AgentBody({ msg, content, options, ...props }: AgentBodyProps) {
   return (
     <>
       {answer.content}
-      {isStreaming ? (
-        <PlanChecklist plan={plan} />
-      ) : (
-        <>
-          <MessageAttachments {...content} />
-          {text && place}
-          {forwardedFrom && <ForwardedMessage forward={forwardedFrom} orgUsers={orgUsers} />}
-          {text && <LinkedMessagePreviews text={text} orgUsers={orgUsers} />}
-          {text && <WebSourcesChip sources={sources} />}
-        </>
-      )}
-      {(isStreaming || openSubagent || hasLiveOrStoppedSubagents(subagents)) && (
-        <AgentStepsPanel
-          {...steps}
-          isActive={isStreaming}
-          hasMessageContent={text.trim() !== ''}
-          tailText={text}
-          renderNarration={renderNarration}
-          streamStatus={streamStatus}
-        />
-      )}
+      {isStreaming ? <PlanChecklist plan={plan} /> : <MessageAttachments {...content} />}
+      <AgentStepsPanel
+        {...steps}
+        isActive={isStreaming}
+        hasMessageContent={text.trim() !== ''}
+        tailText={text}
+        renderNarration={renderNarration}
+        streamStatus={streamStatus}
+      >
+        {!isStreaming && forwardedFrom && <ForwardedMessage forward={forwardedFrom} orgUsers={orgUsers} />}
+        {!isStreaming && text && (
+          <>
+            <LinkedMessagePreviews text={text} orgUsers={orgUsers} />
+            <WebSourcesChip sources={sources} />
+          </>
+        )}
+      </AgentStepsPanel>
       {isStreaming ? (
         <MessageAttachments {...content} />
       ) : (
