@@ -40,6 +40,8 @@ export interface JamMiniState {
   selfMicEnabled: boolean
   selfCameraEnabled: boolean
   selfScreenShareEnabled: boolean
+  /** The connection of the call is lost: others may neither hear nor see the user. */
+  isReconnecting: boolean
   captionsEnabled: boolean
   captionLines: { key: string; speaker: string; text: string }[]
   reactionBursts: { id: string; emoji: string; name?: string }[]

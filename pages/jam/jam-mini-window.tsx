@@ -54,6 +54,7 @@ function showCall(): () => void {
       isMicMuted: !state.selfMicEnabled,
       isCameraMuted: !state.selfCameraEnabled,
       isScreenSharing: state.selfScreenShareEnabled,
+      isReconnecting: state.isReconnecting,
       captionsEnabled: state.captionsEnabled,
       captionLines: state.captionLines,
       bgSelection: state.bgSelection,

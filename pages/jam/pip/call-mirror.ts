@@ -6,6 +6,7 @@ import type { JamParticipant } from '@/core/records'
 import { useLatest } from '@/core/use-latest'
 import { useJamBackgroundEffects } from '../backgrounds/background-effects'
 import { useJamCaptions } from '../room/captions'
+import { useIsReconnecting } from '../room/connection'
 import { useJamDirectory } from '../room/participant-directory'
 import { isNonAgentParticipant } from '../room/participants'
 import { buildPopOutTiles } from '../room/pop-out-tiles'
@@ -26,6 +27,7 @@ export function useCallMirror(roster: readonly JamParticipant[]) {
   const { enabled: captionsEnabled, lines: captionLines } = useJamCaptions()
   const { bursts } = useJamReactions()
   const { selection: bgSelection } = useJamBackgroundEffects()
+  const isReconnecting = useIsReconnecting()
   const own = localParticipant.identity
 
   const tiles = buildPopOutTiles(
@@ -52,6 +54,7 @@ export function useCallMirror(roster: readonly JamParticipant[]) {
     isMicMuted: !isMicrophoneEnabled,
     isCameraMuted: !isCameraEnabled,
     isScreenSharing: isScreenShareEnabled,
+    isReconnecting,
     captionsEnabled,
     captionLines,
     bgSelection,

@@ -63,6 +63,7 @@ export function JamDesktopMiniSync({ roster, onLeave }: JamDesktopMiniSyncProps)
     selfMicEnabled: !values.isMicMuted,
     selfCameraEnabled: !values.isCameraMuted,
     selfScreenShareEnabled: values.isScreenSharing,
+    isReconnecting: values.isReconnecting,
     captionsEnabled: values.captionsEnabled,
     captionLines: captionLines.map(({ key, speaker, text }) => ({ key, speaker, text })),
     reactionBursts: reactions.map(({ id, emoji, name }) => ({ id, emoji, ...(name && { name }) })),

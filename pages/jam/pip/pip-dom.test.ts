@@ -25,6 +25,7 @@ const values: PipValues = {
   isMicMuted: false,
   isCameraMuted: true,
   isScreenSharing: false,
+  isReconnecting: false,
   captionsEnabled: true,
   captionLines: [],
   bgSelection: { kind: 'none' },
@@ -108,4 +109,11 @@ test('the controls say what they do, and the panels close by Escape', () => {
   document.dispatchEvent(new KeyboardEvent('keydown', { key: 'Escape' }))
   expect(panel.hidden).toBe(true)
   expect(named('Hide mini window')).toBeNull()
+})
+
+test('a small window says so while the connection of its call is lost', () => {
+  updatePipDom(document, { ...values, isReconnecting: true })
+  expect(document.body.textContent).toContain('Reconnecting…')
+  updatePipDom(document, values)
+  expect(document.body.textContent).not.toContain('Reconnecting…')
 })

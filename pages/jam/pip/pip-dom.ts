@@ -29,6 +29,7 @@ interface PipControls {
   isMicMuted: boolean
   isCameraMuted: boolean
   isScreenSharing: boolean
+  isReconnecting: boolean
   captionsEnabled: boolean
   bgSelection: BackgroundSelection
   participantsForGrid: readonly PipParticipant[]
@@ -115,6 +116,7 @@ export function buildPipDocument(
     { id: 'orvel-pip-video-area', className: 'orvel-pip-video-area', dataset: { kind: values.videoKind } },
     element(target, 'div', { id: 'orvel-pip-reactions', className: 'orvel-pip-reactions' }),
   )
+  const status = element(target, 'output', { id: 'orvel-pip-status', className: 'orvel-pip-status' })
   const captions = element(target, 'div', { id: 'orvel-pip-captions', className: 'orvel-pip-captions' })
   captions.ariaLive = 'polite'
   const controls = element(
@@ -132,6 +134,7 @@ export function buildPipDocument(
     'div',
     { id: 'orvel-pip-root', className: 'orvel-pip-root' },
     area,
+    status,
     captions,
     controls,
     menu,
@@ -284,6 +287,8 @@ export function updatePipDom(target: Document, values: PipValues): void {
   else set('orvel-pip-camera', 'video', 'Turn off camera', 'plain')
   if (isScreenSharing) set('orvel-pip-share', 'monitorUp', 'Stop sharing', 'active')
   else set('orvel-pip-share', 'monitor', 'Share screen', 'plain')
+  const status = target.getElementById('orvel-pip-status')
+  if (status) status.textContent = values.isReconnecting ? 'Reconnecting…' : ''
   target
     .getElementById('orvel-pip-captions-row')
     ?.replaceChildren(

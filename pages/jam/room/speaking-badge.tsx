@@ -1,6 +1,7 @@
-import { useConnectionState, useSpeakingParticipants } from '@livekit/components-react'
-import { ConnectionState, type Participant } from 'livekit-client'
+import { useSpeakingParticipants } from '@livekit/components-react'
+import type { Participant } from 'livekit-client'
 import { cn } from '@/ui/cn'
+import { useIsReconnecting } from './connection'
 import { type JamDirectory, participantLabel, useJamDirectory } from './participant-directory'
 import { isNonAgentParticipant } from './participants'
 
@@ -27,8 +28,7 @@ const RECONNECTING = {
 
 /** Who talks right now, or that nobody can be heard. */
 export function JamSpeakingBadge() {
-  const state = useConnectionState()
-  const isLost = state === ConnectionState.Reconnecting || state === ConnectionState.SignalReconnecting
+  const isLost = useIsReconnecting()
   const speaking = speakingTexts(useSpeakingParticipants(), useJamDirectory())
   const texts = isLost ? RECONNECTING : speaking
   return (
