@@ -1,6 +1,5 @@
 /** What agents ask of people, and what they did, in every state. Nothing answers here: decisions end in an error. */
 import { type ReactNode, useState } from 'react'
-import { MemoryRouter } from 'react-router'
 import { AskCard } from '@/chat/cards/ask-card'
 import { AgentStreamTree } from '@/chat/cards/agent-stream-tree'
 import { SubagentProgressCard } from '@/chat/cards/subagent-progress-card'
@@ -247,15 +246,13 @@ const TRACE: AgentTraceStep[] = [
 function Workspace({ children }: { children: ReactNode }) {
   useState(fillCache)
   return (
-    <MemoryRouter>
-      <AtomRegistryProvider>
-        <AuthContext value={account}>
-          <PermissionsProvider>
-            <WebSocketProvider>{children}</WebSocketProvider>
-          </PermissionsProvider>
-        </AuthContext>
-      </AtomRegistryProvider>
-    </MemoryRouter>
+    <AtomRegistryProvider>
+      <AuthContext value={account}>
+        <PermissionsProvider>
+          <WebSocketProvider>{children}</WebSocketProvider>
+        </PermissionsProvider>
+      </AuthContext>
+    </AtomRegistryProvider>
   )
 }
 

@@ -1,5 +1,4 @@
 import { type ComponentProps, useState } from 'react'
-import { MemoryRouter } from 'react-router'
 import { ChatComposer } from '@/chat/composer/chat-composer'
 import { ChatWelcomeScreen } from '@/chat/messages/chat-welcome-screen'
 import { ContextUsageMeter } from '@/chat/composer/context-usage-meter'
@@ -53,74 +52,72 @@ const startButton = ({ submit, canSend }: { submit: () => void; canSend: boolean
 const wide = 'w-200 max-w-full'
 
 export const Composers = () => (
-  <MemoryRouter>
-    <AuthContext value={nobody as AuthContextValue}>
-      <Chapter title="Composer">
-        <Specimen name="ChatComposer">
-          <div className={wide}>
-            <Composer
-              text={
-                'For <<user:u0>>\u00a0and <<group:g>>: <<skill:team/release-notes>>\u00a0about <<file:docs/plan.md>>'
-              }
-              enableSkillSuggestions
-              showModelSelector
-              onModelTypeChange={() => {}}
-              showAgentTypeSelector
-              onAgentTypeChange={() => {}}
-              contextUsage={{ promptTokens: 170_000, contextLimit: 200_000 }}
-              canStop
-              onStop={() => {}}
-              queuedTurns={[queued(0, 'And then the <<file:README.md>>'), queued(1, 'Thanks!')]}
-              currentUserId="u0"
-              onEditQueuedMessage={() => {}}
-              onDeleteQueuedMessage={() => {}}
-            />
-          </div>
-        </Specimen>
-        <Specimen name="While editing">
-          <div className={wide}>
-            <Composer
-              text="An older text"
-              editingSentMessage={{ messageId: '1' }}
-              editError="The message is too old to be changed."
-            />
-          </div>
-        </Specimen>
-        <Specimen name="With slots">
-          <div className={wide}>
-            <Composer
-              headerSlot={<span className="text-sm text-muted-foreground">About the button “Buy”</span>}
-              toolbarLeading={<Button size="sm">Storefront</Button>}
-              sendSlot={startButton}
-            />
-          </div>
-        </Specimen>
-        <Specimen name="Disabled, reconnecting">
-          <div className="w-80">
-            <Composer isDisabled />
-          </div>
-          <div className="w-80">
-            <Composer isConnected={false} isConnecting />
-          </div>
-        </Specimen>
-        <Specimen name="ContextUsageMeter">
-          {[30, 65, 82, 95].map((percent) => (
-            <ContextUsageMeter key={percent} usage={{ promptTokens: percent, contextLimit: 100 }} />
-          ))}
-        </Specimen>
-        <Specimen name="TypingIndicator">
-          <TypingIndicator userIds={['u0']} orgUsers={orgUsers} />
-          <TypingIndicator userIds={['u1', 'u2', 'u3']} orgUsers={orgUsers} />
-        </Specimen>
-        <Specimen name="ChatWelcomeScreen">
-          <ChatWelcomeScreen
-            title="Storefront"
-            suggestedPrompts={['What changed this week?', 'Which orders are late?']}
-            onSuggestedPromptClick={() => {}}
+  <AuthContext value={nobody as AuthContextValue}>
+    <Chapter title="Composer">
+      <Specimen name="ChatComposer">
+        <div className={wide}>
+          <Composer
+            text={
+              'For <<user:u0>>\u00a0and <<group:g>>: <<skill:team/release-notes>>\u00a0about <<file:docs/plan.md>>'
+            }
+            enableSkillSuggestions
+            showModelSelector
+            onModelTypeChange={() => {}}
+            showAgentTypeSelector
+            onAgentTypeChange={() => {}}
+            contextUsage={{ promptTokens: 170_000, contextLimit: 200_000 }}
+            canStop
+            onStop={() => {}}
+            queuedTurns={[queued(0, 'And then the <<file:README.md>>'), queued(1, 'Thanks!')]}
+            currentUserId="u0"
+            onEditQueuedMessage={() => {}}
+            onDeleteQueuedMessage={() => {}}
           />
-          <ChatWelcomeScreen title="Mina Kovacs" isDm />
-        </Specimen>
-      </Chapter>
-    </AuthContext>
-  </MemoryRouter>
+        </div>
+      </Specimen>
+      <Specimen name="While editing">
+        <div className={wide}>
+          <Composer
+            text="An older text"
+            editingSentMessage={{ messageId: '1' }}
+            editError="The message is too old to be changed."
+          />
+        </div>
+      </Specimen>
+      <Specimen name="With slots">
+        <div className={wide}>
+          <Composer
+            headerSlot={<span className="text-sm text-muted-foreground">About the button “Buy”</span>}
+            toolbarLeading={<Button size="sm">Storefront</Button>}
+            sendSlot={startButton}
+          />
+        </div>
+      </Specimen>
+      <Specimen name="Disabled, reconnecting">
+        <div className="w-80">
+          <Composer isDisabled />
+        </div>
+        <div className="w-80">
+          <Composer isConnected={false} isConnecting />
+        </div>
+      </Specimen>
+      <Specimen name="ContextUsageMeter">
+        {[30, 65, 82, 95].map((percent) => (
+          <ContextUsageMeter key={percent} usage={{ promptTokens: percent, contextLimit: 100 }} />
+        ))}
+      </Specimen>
+      <Specimen name="TypingIndicator">
+        <TypingIndicator userIds={['u0']} orgUsers={orgUsers} />
+        <TypingIndicator userIds={['u1', 'u2', 'u3']} orgUsers={orgUsers} />
+      </Specimen>
+      <Specimen name="ChatWelcomeScreen">
+        <ChatWelcomeScreen
+          title="Storefront"
+          suggestedPrompts={['What changed this week?', 'Which orders are late?']}
+          onSuggestedPromptClick={() => {}}
+        />
+        <ChatWelcomeScreen title="Mina Kovacs" isDm />
+      </Specimen>
+    </Chapter>
+  </AuthContext>
 )

@@ -1,8 +1,9 @@
-import { ArrowUp, Ellipsis, PanelRight, Plus, Search } from 'lucide-react'
+import { ArrowUp, Ellipsis, PanelRight, Plus, Search, Settings } from 'lucide-react'
 import { useState } from 'react'
 import { Button } from '@/ui/button'
+import { TextEditor } from '@/ui/editor/text-editor'
 import { Field } from '@/ui/field'
-import { IconButton } from '@/ui/icon-button'
+import { IconButton, IconLink } from '@/ui/icon-button'
 import { Input, TextArea } from '@/ui/input'
 import { NumberInput } from '@/ui/number-input'
 import { PasswordInput } from '@/ui/password-input'
@@ -10,6 +11,7 @@ import { Chapter, Specimen } from './specimen'
 
 export function Controls() {
   const [seconds, setSeconds] = useState(30)
+  const [text, setText] = useState('# Product texts\n\n1. Read the data sheet first.\n')
   return (
     <Chapter title="Controls">
       <Specimen name="Button">
@@ -39,7 +41,7 @@ export function Controls() {
         </Button>
         <Button disabled>Disabled</Button>
       </Specimen>
-      <Specimen name="IconButton">
+      <Specimen name="IconButton, IconLink">
         <IconButton label="Add" size="sm">
           <Plus />
         </IconButton>
@@ -55,16 +57,15 @@ export function Controls() {
         <IconButton label="Disabled" disabled>
           <Ellipsis />
         </IconButton>
+        <IconLink label="Settings" to="/settings">
+          <Settings />
+        </IconLink>
       </Specimen>
       <Specimen name="Field, Input">
         <Field label="Workspace name" hint="People see it in the rail." className="w-64">
           <Input defaultValue="Northwind" />
         </Field>
-        <Field
-          label="E-mail"
-          error="Enter an e-mail address, such as mina@northwind.example."
-          className="w-64"
-        >
+        <Field label="Email" error="Enter an email address, such as mina@northwind.example." className="w-64">
           <Input defaultValue="mina@" />
         </Field>
         <Field label="Search" hideLabel className="w-64">
@@ -88,6 +89,11 @@ export function Controls() {
         <Field label="Description" className="w-96">
           <TextArea placeholder="What is this channel for?" />
         </Field>
+      </Specimen>
+      <Specimen name="TextEditor">
+        <div className="h-32 w-150 max-w-full overflow-hidden rounded-lg border">
+          <TextEditor label="Instructions" language="markdown" value={text} onChange={setText} />
+        </div>
       </Specimen>
     </Chapter>
   )

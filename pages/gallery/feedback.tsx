@@ -49,7 +49,7 @@ export function Feedback() {
         <div className="flex w-88 rounded-lg border border-border">
           <FailureState
             title="Couldn't load the flows"
-            description="The workspace didn’t answer. Check your connection."
+            description="The workspace didn't answer. Check your connection."
             onRetry={() => {}}
           />
         </div>

@@ -1,6 +1,7 @@
 /** Every piece of the interface kit, and the small ones of features, in every state. Served at /gallery/ by the development server alone. */
 import { StrictMode } from 'react'
 import { createRoot } from 'react-dom/client'
+import { MemoryRouter } from 'react-router'
 import { AtomRegistryProvider } from '@/core/atom-registry'
 import { ColorThemeProvider } from '@/core/theme/color-theme'
 import { SpacingThemeProvider } from '@/core/theme/spacing-theme'
@@ -30,27 +31,29 @@ createRoot(document.getElementById('root')!).render(
       <ThemeModeProvider>
         <ColorThemeProvider>
           <SpacingThemeProvider>
-            <TooltipProvider>
-              <Switchboard />
-              <main className="mx-auto flex max-w-6xl flex-col gap-10 p-6">
-                <Look />
-                <Controls />
-                <Choices />
-                <Overlays />
-                <Rows />
-                <Settings />
-                <People />
-                <Feedback />
-                <Texts />
-                <AgentActivity />
-                <AgentCards />
-                <Answers />
-                <Composers />
-                <BrowserPieces />
-                <Flows />
-              </main>
-              <Toaster />
-            </TooltipProvider>
+            <MemoryRouter>
+              <TooltipProvider>
+                <Switchboard />
+                <main className="mx-auto flex max-w-6xl flex-col gap-10 p-6">
+                  <Look />
+                  <Controls />
+                  <Choices />
+                  <Overlays />
+                  <Rows />
+                  <Settings />
+                  <People />
+                  <Feedback />
+                  <Texts />
+                  <AgentActivity />
+                  <AgentCards />
+                  <Answers />
+                  <Composers />
+                  <BrowserPieces />
+                  <Flows />
+                </main>
+                <Toaster />
+              </TooltipProvider>
+            </MemoryRouter>
           </SpacingThemeProvider>
         </ColorThemeProvider>
       </ThemeModeProvider>

@@ -1,6 +1,7 @@
 import { Archive, Copy, Ellipsis, FolderInput, Hash, Pencil, Pin, UserRound } from 'lucide-react'
 import { useState } from 'react'
 import { toast } from 'sonner'
+import { AddFromListPopover } from '@/ui/add-from-list-popover'
 import { Button } from '@/ui/button'
 import {
   CommandDialog,
@@ -11,8 +12,9 @@ import {
   CommandList,
 } from '@/ui/command'
 import { ConfirmDialog } from '@/ui/confirm-dialog'
-import { Dialog } from '@/ui/dialog'
+import { BareDialog, Dialog } from '@/ui/dialog'
 import { Field } from '@/ui/field'
+import { FormDialog } from '@/ui/form-dialog'
 import { IconButton } from '@/ui/icon-button'
 import { Input } from '@/ui/input'
 import {
@@ -26,6 +28,7 @@ import {
   MenuSeparator,
   MenuSub,
 } from '@/ui/menu'
+import { PageHeader } from '@/ui/page-header'
 import { Popover } from '@/ui/popover'
 import { Tooltip } from '@/ui/tooltip'
 import { Chapter, Specimen } from './specimen'
@@ -88,7 +91,7 @@ function Places() {
 }
 
 export function Overlays() {
-  const [open, setOpen] = useState<'dialog' | 'confirm' | 'command'>()
+  const [open, setOpen] = useState<'dialog' | 'form' | 'bare' | 'confirm' | 'command'>()
   const show = (which: typeof open) => (isOpen: boolean) => setOpen(isOpen ? which : undefined)
   return (
     <Chapter title="Overlays">
@@ -113,12 +116,38 @@ export function Overlays() {
           </Field>
         </Dialog>
       </Specimen>
+      <Specimen name="FormDialog, BareDialog">
+        <Button onClick={() => setOpen('form')}>Ask for something</Button>
+        {open === 'form' && (
+          <FormDialog
+            title="New group"
+            submitLabel="Create group"
+            isBusy={false}
+            error="There is a group of this name."
+            onSubmit={() => setOpen(undefined)}
+            onClose={() => setOpen(undefined)}
+          >
+            <Field label="Name">
+              <Input defaultValue="Shop team" />
+            </Field>
+          </FormDialog>
+        )}
+        <Button onClick={() => setOpen('bare')}>Open a page</Button>
+        <BareDialog
+          open={open === 'bare'}
+          onOpenChange={show('bare')}
+          title="Sample page"
+          className="max-w-150 p-6"
+        >
+          <PageHeader title="Sample page" description="It also stands by itself." />
+        </BareDialog>
+      </Specimen>
       <Specimen name="ConfirmDialog">
         <Button onClick={() => setOpen('confirm')}>Delete the flow</Button>
         <ConfirmDialog
           open={open === 'confirm'}
           onOpenChange={show('confirm')}
-          title="Delete “Weekly numbers”?"
+          title='Delete "Weekly numbers"?'
           description="Its runs and their history go too. This can't be undone."
           confirmLabel="Delete"
           danger
@@ -144,11 +173,22 @@ export function Overlays() {
           </div>
         </ContextMenu>
       </Specimen>
-      <Specimen name="Popover, Tooltip">
+      <Specimen name="Popover, AddFromListPopover, Tooltip">
         <Popover label="Share" trigger={<Button>Share</Button>}>
           <p className="font-semibold">Share this canvas</p>
           <p className="mt-1 text-muted-foreground">Everyone in the workspace can open it.</p>
         </Popover>
+        <AddFromListPopover
+          compact
+          label="Add project"
+          searchPlaceholder="Search projects"
+          emptyText="No projects to add."
+          options={[
+            { id: 'shop', name: 'Storefront' },
+            { id: 'numbers', name: 'Weekly numbers' },
+          ]}
+          onSelect={(id) => toast(id)}
+        />
         <Tooltip label="Opens in a new window" shortcut="Ctrl+O">
           <Button>Rest here</Button>
         </Tooltip>

@@ -1,12 +1,53 @@
 import { useState } from 'react'
+import type { OrgUser } from '@/core/records'
+import { AccessField } from '@/ui/access-field'
+import { userAccessOption } from '@/ui/access-options'
 import { UserAvatar, WorkspaceAvatar } from '@/ui/avatar'
 import { Checkbox } from '@/ui/choice'
 import { AgentAvatarToneContext, AgentMascotAvatar } from '@/ui/mascot'
+import { PeoplePicker } from '@/ui/people-picker'
 import { Chapter, Specimen } from './specimen'
 
 const PHOTO = `data:image/svg+xml,${encodeURIComponent(
   '<svg xmlns="http://www.w3.org/2000/svg" width="80" height="80"><rect width="80" height="80" fill="#e8b27d"/><circle cx="40" cy="32" r="14" fill="#7a4a2b"/><circle cx="40" cy="78" r="28" fill="#2f5d62"/></svg>',
 )}`
+
+const MEMBERS = ['Mina Kovacs', 'Jonas Oduya', 'Teo Engel'].map((name, n) => ({
+  id: `member-${n}`,
+  name,
+  email: `${name.split(' ')[0]!.toLowerCase()}@northwind.example`,
+  groups: [],
+})) as unknown as OrgUser[]
+
+function Pickers() {
+  const [chosen, setChosen] = useState(['member-0'])
+  const [search, setSearch] = useState('')
+  const options = MEMBERS.filter(({ name }) => name!.toLowerCase().includes(search.toLowerCase())).map(
+    (user) =>
+      userAccessOption(user, chosen.includes(user.id), () =>
+        setChosen((ids) => (ids.includes(user.id) ? ids.filter((id) => id !== user.id) : [...ids, user.id])),
+      ),
+  )
+  return (
+    <Specimen name="AccessField, PeoplePicker">
+      <div className="w-88">
+        <AccessField
+          inputId="sample-access"
+          label="Access"
+          tokens={options.filter(({ selected }) => selected)}
+          options={options}
+          search={search}
+          onSearchChange={setSearch}
+          placeholder="Add people or groups"
+          emptyTitle="No one matches that"
+        />
+      </div>
+      <div className="w-88 rounded-lg border">
+        <PeoplePicker users={MEMBERS} isLoading={false} verb="Message" busy={false} onSubmit={() => {}} />
+      </div>
+    </Specimen>
+  )
+}
 
 export function People() {
   const [waiting, setWaiting] = useState(false)
@@ -26,6 +67,7 @@ export function People() {
           <span className="text-muted-foreground">Point at this message</span>
         </div>
       </Specimen>
+      <Pickers />
       <Specimen name="WorkspaceAvatar">
         {(['sm', 'md', 'lg', 'xl'] as const).map((size) => (
           <WorkspaceAvatar key={size} size={size} name="Northwind Traders" />

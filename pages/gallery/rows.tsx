@@ -6,6 +6,7 @@ import { IconButton } from '@/ui/icon-button'
 import { ListRow } from '@/ui/list-row'
 import { PageHeader } from '@/ui/page-header'
 import { PanelResizeRail } from '@/ui/panel-resize-rail'
+import { RowList } from '@/ui/row-list'
 import { ShowMoreToggle, SidebarDivider, SidebarNote } from '@/ui/sidebar-list'
 import { SidebarSectionHeading } from '@/ui/sidebar-section-heading'
 import { usePanelResize } from '@/ui/use-panel-resize'
@@ -30,7 +31,7 @@ export function Rows() {
           />
         </div>
       </Specimen>
-      <Specimen name="SidebarSectionHeading, ListRow">
+      <Specimen name="SidebarSectionHeading, RowList, ListRow">
         <nav aria-label="Sample" className="w-64 rounded-lg bg-background p-2">
           <SidebarSectionHeading
             title="Channels"
@@ -39,7 +40,7 @@ export function Rows() {
             action={{ label: 'New channel', onClick: () => {} }}
           />
           {open && (
-            <div className="flex flex-col gap-px">
+            <RowList aria-label="Channels" className="flex flex-col gap-px">
               <ListRow icon={<Hash />} trailing="now" {...channel('launch')}>
                 launch
               </ListRow>
@@ -72,7 +73,7 @@ export function Rows() {
               <ListRow icon={<Hash />} disabled {...channel('old')}>
                 disabled
               </ListRow>
-            </div>
+            </RowList>
           )}
         </nav>
       </Specimen>

@@ -2,6 +2,7 @@ import { FileText, Globe, Sparkles } from 'lucide-react'
 import { lazy, Suspense, useState } from 'react'
 import { useThemeMode } from '@/core/theme/theme-mode'
 import { Button } from '@/ui/button'
+import { CanvasIcon } from '@/ui/canvas-icon'
 import {
   emojiPickerCssVars,
   emojiPickerPopoverClass,
@@ -49,7 +50,7 @@ export function Texts() {
           , then tell the others.
         </p>
       </Specimen>
-      <Specimen name="IconByName">
+      <Specimen name="IconByName, CanvasIcon">
         <Field label="Name of an icon" className="w-56">
           <Input value={icon} onChange={(event) => setIcon(event.target.value)} />
         </Field>
@@ -60,6 +61,9 @@ export function Texts() {
             fallback={<span className="mt-7">No such icon</span>}
           />
         </Suspense>
+        {[icon, '📦', undefined].map((name) => (
+          <CanvasIcon key={name ?? 'none'} icon={name} className="mt-7 size-6" />
+        ))}
       </Specimen>
       <Specimen name="LazyEmojiPicker">
         <Popover
