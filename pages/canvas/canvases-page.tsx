@@ -146,7 +146,7 @@ function CanvasCardMenu({ canvas: { id, name, archived_at: archivedAt } }: { can
     <Menu
       align="end"
       trigger={
-        <IconButton label={`Actions of ${name}`} tooltip="More" size="sm" className="relative">
+        <IconButton label={`Actions for ${name}`} tooltip="Actions" size="sm" className="relative">
           <Ellipsis />
         </IconButton>
       }

@@ -176,7 +176,7 @@ function WebhookRow({ webhook, onEdit, onRemove, onToggle }: WebhookRowProps) {
       <Menu
         align="end"
         trigger={
-          <IconButton size="sm" label={`More actions for ${name}`}>
+          <IconButton size="sm" label={`More actions for ${name}`} tooltip="Actions">
             <Ellipsis />
           </IconButton>
         }

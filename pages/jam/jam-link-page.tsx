@@ -1,11 +1,12 @@
 /** Where the link of a call leads: into the call, or to its door. */
-import { Link2Off, LoaderCircle } from 'lucide-react'
+import { Link2Off } from 'lucide-react'
 import { Navigate, useParams } from 'react-router'
 import { useAuth } from '@/core/accounts/auth-provider'
 import { jamsApi } from '@/core/endpoints/jams'
 import { PageMeta, withTitleSuffix } from '@/core/page-meta'
 import { queryKeys } from '@/core/query/query-keys'
 import { useCachedQuery } from '@/core/query/use-cached-query'
+import { Spinner } from '@/ui/spinner'
 import { jamPopupRoute } from './call-windows'
 import { JamPageShell } from './jam-page-shell'
 import { JamGuestJoin } from './link/jam-guest-join'
@@ -32,7 +33,7 @@ export function JamLinkPage() {
 const OpeningJam = () => (
   <JamPageShell
     tone="waiting"
-    icon={<LoaderCircle className="animate-spin motion-reduce:animate-none" />}
+    icon={<Spinner className="size-7" />}
     title="Opening jam…"
     description="Checking this invite link."
   />

@@ -158,7 +158,7 @@ const SkillsTable = ({ skills, canManage, onFork, onEdit, onDelete }: SkillsTabl
                 <Menu
                   align="end"
                   trigger={
-                    <IconButton label="Skill actions" className="relative z-1">
+                    <IconButton label="Skill actions" tooltip="Actions" className="relative z-1">
                       <Ellipsis />
                     </IconButton>
                   }

@@ -103,7 +103,7 @@ export const SettingsSegmentedTabs = <Value extends string>({
   <Tabs value={value} onValueChange={onChange} className="max-w-full">
     <TabList
       label={label}
-      className="max-w-full gap-0.5 self-start overflow-x-auto rounded-lg bg-muted p-0.5"
+      className="max-w-full gap-0.5 self-start overflow-x-auto rounded-lg bg-selected p-0.5"
     >
       {options.map((option) => (
         <Tab

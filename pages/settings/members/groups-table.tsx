@@ -76,7 +76,7 @@ const GroupMenu = ({ group, onOpen }: { group: OrgGroup; onOpen: DirectoryListPr
   <Menu
     align="end"
     trigger={
-      <IconButton label={`More actions for ${group.name}`} tooltip="More actions">
+      <IconButton label={`More actions for ${group.name}`} tooltip="Actions">
         <Ellipsis />
       </IconButton>
     }

@@ -195,7 +195,7 @@ function MemberMenu({ user, label, changes, onOpen }: MemberProps & { label: str
     <Menu
       align="end"
       trigger={
-        <IconButton label={`More actions for ${label}`} tooltip="More actions" disabled={isBusy}>
+        <IconButton label={`More actions for ${label}`} tooltip="Actions" disabled={isBusy}>
           {isBusy ? <Spinner /> : isReinvited ? <Check className="text-success" /> : <Ellipsis />}
         </IconButton>
       }
