@@ -82,6 +82,31 @@ const segmenterRuntime = (): Plugin => {
   }
 }
 
+/** Icons that people choose by name are files of their own. Those of the interface lie with what draws them. */
+const iconsByName = (): Plugin => ({
+  name: 'icons-by-name',
+  apply: 'build',
+  enforce: 'pre',
+  async resolveId(source, importer) {
+    if (!importer?.endsWith('/dynamicIconImports.mjs') || !source.startsWith('./icons/')) return undefined
+    const icon = await this.resolve(source, importer, { skipSelf: true })
+    return icon && `${icon.id}?by-name`
+  },
+})
+
+/**
+ * What many pages share, in a few files by the layers of the pages: a file for each way to share it would be more than
+ * a hundred for every page. The first group that wants a module gets it, with all that the module imports.
+ */
+const sharedFiles = [
+  { name: 'start', tags: ['$initial' as const] },
+  { name: 'icons', test: /\/lucide-react\/dist\/esm\/icons\/[^?]+$/, minShareCount: 2 },
+  { name: 'core', test: /\/pages\/(core\/|ui\/[^/]+\.ts$)/, minShareCount: 2 },
+  { name: 'kit', test: /\/pages\/ui\/[^/]+$/, minShareCount: 8 },
+  { name: 'layout', test: /\/pages\/(shell\/dashboard|notifications\/novu-notification-provider)\.tsx$/ },
+  { name: 'home', test: /\/pages\/shell\/home\/dashboard-home\.tsx$/ },
+]
+
 export default defineConfig(({ mode }) => {
   const deployment = loadEnv(mode, 'pages')
   return {
@@ -98,6 +123,7 @@ export default defineConfig(({ mode }) => {
         deployment.VITE_ORVEL_OIDC_AUTHORITY && new URL(deployment.VITE_ORVEL_OIDC_AUTHORITY).origin,
       ]),
       sealedFrames(),
+      iconsByName(),
       canvasScripts(),
       licences(),
     ],
@@ -117,6 +143,12 @@ export default defineConfig(({ mode }) => {
           }
         : undefined,
     },
-    build: { outDir: '../dist', emptyOutDir: true, target: 'es2023', chunkSizeWarningLimit: 4000 },
+    build: {
+      outDir: '../dist',
+      emptyOutDir: true,
+      target: 'es2023',
+      chunkSizeWarningLimit: 4000,
+      rolldownOptions: { output: { codeSplitting: { groups: sharedFiles } } },
+    },
   }
 })

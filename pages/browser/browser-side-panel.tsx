@@ -1,10 +1,12 @@
-import { useEffect } from 'react'
+import { Suspense, useEffect } from 'react'
 import { BROWSER_PANEL_MAX_WIDTH, BROWSER_PANEL_MIN_WIDTH, useBrowserPanelStore } from '@/core/browser-panel'
 import { desktopBridge, isDesktopApp } from '@/core/desktop/bridge'
+import { later } from '@/core/later'
 import { cn } from '@/ui/cn'
 import { usePanelResize } from '@/ui/use-panel-resize'
 import { usePanelPlace } from '@/workspace/panel-place'
-import { BrowserPanel } from './browser-panel'
+
+const BrowserPanel = later(() => import('./browser-panel'), 'BrowserPanel', isDesktopApp())
 
 function ResizeHandle({ width }: { width: number }) {
   const { setWidth, persistWidth } = useBrowserPanelStore()
@@ -48,10 +50,10 @@ export function BrowserSidePanel() {
       className={cn('border-l bg-background', className, open ? 'flex' : 'hidden')}
     >
       {profileId && (
-        <>
+        <Suspense>
           <ResizeHandle width={width} />
           <BrowserPanel profileId={profileId} onClose={close} />
-        </>
+        </Suspense>
       )}
     </aside>
   )

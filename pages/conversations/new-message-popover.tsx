@@ -1,12 +1,14 @@
-import type { ReactElement } from 'react'
+import { type ReactElement, Suspense } from 'react'
 import { useNavigate } from 'react-router'
 import { useAuth } from '@/core/accounts/auth-provider'
 import { trackEvent } from '@/core/analytics'
 import { useCreateDM, useOrgUsers } from '@/core/data/shared-lists'
+import { later } from '@/core/later'
 import { messageOf } from '@/core/message-of'
 import type { OrgUser } from '@/core/records'
-import { PeoplePicker } from '@/ui/people-picker'
 import { Popover } from '@/ui/popover'
+
+const PeoplePicker = later(() => import('@/ui/people-picker'), 'PeoplePicker')
 
 interface NewMessagePopoverProps {
   open: boolean
@@ -27,7 +29,9 @@ export function NewMessagePopover({ children, onOpenChange, ...popover }: NewMes
       label="New direct message"
       className="flex w-80 flex-col overflow-hidden p-0"
     >
-      <NewMessagePicker onDone={() => onOpenChange(false)} />
+      <Suspense>
+        <NewMessagePicker onDone={() => onOpenChange(false)} />
+      </Suspense>
     </Popover>
   )
 }

@@ -1,4 +1,4 @@
-import { lazy, type ReactNode, Suspense } from 'react'
+import type { ReactNode } from 'react'
 import { AuthProvider, useAuth } from '@/core/accounts/auth-provider'
 import { AtomRegistryProvider } from '@/core/atom-registry'
 import { useBrowserPanelOpenListener } from '@/core/browser-panel'
@@ -9,6 +9,7 @@ import { ColorThemeProvider } from '@/core/theme/color-theme'
 import { SpacingThemeProvider } from '@/core/theme/spacing-theme'
 import { ThemeModeProvider, useNewTabThemeSync } from '@/core/theme/theme-mode'
 import { VoiceHighlightProvider } from '@/core/voice-highlight'
+import { Toaster } from '@/ui/toaster'
 import { AppRoutesView } from './app-routes-view'
 import { RouteChangeReporter } from './route-change-reporter'
 
@@ -24,8 +25,6 @@ function LocalAgentLayer({ children }: { children: ReactNode }) {
   )
 }
 
-const Toaster = lazy(async () => ({ default: (await import('@/ui/toaster')).Toaster }))
-
 /** The root layers. The appearance belongs to the device, so it stands outside the account. */
 export function AppProviders() {
   return (
@@ -40,9 +39,7 @@ export function AppProviders() {
                     <LocalAgentLayer>
                       <RouteChangeReporter />
                       <AppRoutesView />
-                      <Suspense>
-                        <Toaster />
-                      </Suspense>
+                      <Toaster />
                     </LocalAgentLayer>
                   </WebSocketProvider>
                 </VoiceHighlightProvider>

@@ -5,6 +5,7 @@
 import { type ComponentType, lazy, type ReactNode } from 'react'
 import { Navigate, type RouteObject } from 'react-router'
 import { AuthCallbackPage } from '@/auth/auth-callback-page'
+import { DesktopSignIn } from '@/auth/desktop-sign-in'
 import { LoginPage } from '@/auth/login-page'
 import { LogoutPage } from '@/auth/logout-page'
 import { SelectWorkspacePage } from '@/auth/select-workspace-page'
@@ -22,7 +23,6 @@ const page = <Name extends string, Props>(
   name: Name,
 ) => lazy(async () => ({ default: (await load())[name] }))
 
-const DesktopSignIn = page(() => import('@/auth/desktop-sign-in'), 'DesktopSignIn')
 const Register = page(() => import('@/auth/register'), 'Register')
 const DesktopAuth = page(() => import('@/auth/desktop-auth'), 'DesktopAuth')
 const InviteLanding = page(() => import('@/auth/invite-landing'), 'InviteLanding')

@@ -1,8 +1,9 @@
-import { useCallback, useState } from 'react'
+import { Suspense, useCallback, useState } from 'react'
 import { useLocation } from 'react-router'
 import { BrowserSidePanel } from '@/browser/browser-side-panel'
 import { openFlowArtifact } from '@/chat/place/flow-artifacts'
 import { openScheduleArtifact } from '@/chat/place/artifact-panel'
+import { later } from '@/core/later'
 import { isStandaloneSectionPath, projectIdFromPath } from '@/core/paths'
 import { useVoiceHighlight } from '@/core/voice-highlight'
 import { ActionDialogs } from './actions/action-dialogs'
@@ -20,7 +21,6 @@ import { PageBoundary } from './page-boundary'
 import { useProjectVisit } from './project-visit'
 import { WorkspaceRail } from './rail/workspace-rail'
 import { RightPanel } from './right-panel'
-import { GlobalSearchDialog } from './search/global-search-dialog'
 import { SettingsDialog } from './settings-dialog'
 import { ShellPage } from './shell-page'
 import { useShellShortcuts } from './shell-shortcuts'
@@ -32,6 +32,8 @@ import { AppTitlebar } from './title-bar/app-titlebar'
 import { NotificationDetailDialog } from './title-bar/notification-detail-dialog'
 import { useHomeOnWorkspaceSwitch } from './workspace-switch'
 
+const GlobalSearchDialog = later(() => import('./search/global-search-dialog'), 'GlobalSearchDialog')
+
 /** The signed-in layout: each concern of it has a hook or a part of its own, and here they meet. */
 export function Dashboard() {
   const { pathname } = useLocation()
@@ -39,7 +41,8 @@ export function Dashboard() {
   const workspaceName = useOrgName()
   const pageLabel = usePageLabel(pathname)
   const navigation = useNavigationHistory()
-  const [isSearchOpen, setIsSearchOpen] = useState(false)
+  /** Undefined until the search opens for the first time. */
+  const [isSearchOpen, setIsSearchOpen] = useState<boolean>()
   const [isSettingsOpen, setIsSettingsOpen] = useState(false)
   const openSearch = () => setIsSearchOpen(true)
   const openSettingsDialog = useCallback(() => setIsSettingsOpen(true), [])
@@ -73,7 +76,11 @@ export function Dashboard() {
         onOpenSearch={openSearch}
       />
       <NotificationDetailDialog />
-      <GlobalSearchDialog open={isSearchOpen} onOpenChange={setIsSearchOpen} />
+      <Suspense>
+        {isSearchOpen !== undefined && (
+          <GlobalSearchDialog open={isSearchOpen} onOpenChange={setIsSearchOpen} />
+        )}
+      </Suspense>
       <SettingsDialog open={isSettingsOpen} onOpenChange={setIsSettingsOpen} />
       <ActionDialogs selectedProjectId={selectedProjectId} onRenameProject={actions.onRenameProject} />
       <div className="relative flex min-h-0 flex-1">

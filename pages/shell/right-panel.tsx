@@ -1,4 +1,4 @@
-import { lazy } from 'react'
+import { lazy, Suspense } from 'react'
 import { useProfilePopover } from '@/chat/place/profile-popover'
 import { useArtifactPanel } from '@/chat/place/artifact-panel'
 import { useDiscussionPanelStore } from '@/chat/place/discussion-panel'
@@ -6,6 +6,7 @@ import { RightSidePanel } from '@/conversations/right-side-panel'
 import { useBrowserPanelStore } from '@/core/browser-panel'
 import { useProjects } from '@/core/data/shared-lists'
 import { isDesktopApp } from '@/core/desktop/bridge'
+import { later } from '@/core/later'
 import { projectIdFromPath } from '@/core/paths'
 import { closeFileTab } from '@/workspace/file-tabs'
 import { useFileViewerWidth } from './file-viewer-width'
@@ -13,11 +14,11 @@ import { useRightPanelStore } from '@/workspace/layout-store'
 import { openConversation } from '@/workspace/open-conversation'
 import { PageBoundary } from './page-boundary'
 import { reloadProjectFilesSilently } from './selected-project-files'
-import { ProjectPanel } from './project-panel/project-panel'
 import type { ProjectThreadsPanelProps } from './project-panel/project-threads-panel'
 import { changeProjectView, projectView } from '@/workspace/project-view'
 import { useShownPath } from './shown-path'
 
+const ProjectPanel = later(() => import('./project-panel/project-panel'), 'ProjectPanel')
 const UserProfilePanel = lazy(async () => ({
   default: (await import('./user-profile-panel')).UserProfilePanel,
 }))
@@ -107,20 +108,22 @@ function ChosenPanel({ selectedProjectId, isSettingsOpen, ...shell }: RightPanel
       />
     )
   if (panel === null) return null
-  if (!project)
-    // Its place is kept, so that the page beside it doesn't move when the project has loaded.
-    return (
-      <RightSidePanel label="Project panel" header={null}>
-        {null}
-      </RightSidePanel>
-    )
+  // Its place is kept, so that the page beside it doesn't move when the project has loaded.
+  const place = (
+    <RightSidePanel label="Project panel" header={null}>
+      {null}
+    </RightSidePanel>
+  )
+  if (!project) return place
   return (
-    <ProjectPanel
-      mode={panelMode}
-      onModeChange={(mode) => changeProjectView({ panelMode: mode })}
-      project={project}
-      {...shell}
-    />
+    <Suspense fallback={place}>
+      <ProjectPanel
+        mode={panelMode}
+        onModeChange={(mode) => changeProjectView({ panelMode: mode })}
+        project={project}
+        {...shell}
+      />
+    </Suspense>
   )
 }
 

@@ -1,5 +1,6 @@
 import { useEffect } from 'react'
 import { useProjects } from '@/core/data/shared-lists'
+import { fetchExpected } from '@/core/later'
 import { useUnreadCount } from '@/notifications/inbox'
 import { useDesktopTrayBridge } from './desktop-bridges'
 import { useRunsElsewhere } from './lists/use-runs-elsewhere'
@@ -11,11 +12,12 @@ interface ShellUpkeepProps {
   areThreadsLoaded: boolean
 }
 
-/** The pages that people open all day are there before somebody asks for them. */
-function useConversationPagesAhead(): void {
+/** What people open all day is there before somebody asks for it, and after what they see at first. */
+function useCodeAhead(areThreadsLoaded: boolean): void {
   useEffect(() => {
-    if (!('requestIdleCallback' in window)) return undefined
+    if (!areThreadsLoaded || !('requestIdleCallback' in window)) return undefined
     const pages = [
+      fetchExpected,
       () => import('@/conversations/agent-chat'),
       () => import('@/conversations/thread-chat'),
       () => import('@/conversations/dm-chat'),
@@ -26,14 +28,14 @@ function useConversationPagesAhead(): void {
       }),
     )
     return () => cancelIdleCallback(idle)
-  }, [])
+  }, [areThreadsLoaded])
 }
 
 /** Follows every event of the workspace, and draws nothing: the layout need not be redrawn with it. */
 export function ShellUpkeep({ workspaceName, areThreadsLoaded }: ShellUpkeepProps) {
   usePinnedThreadsUpkeep(areThreadsLoaded)
   useRunsElsewhere()
-  useConversationPagesAhead()
+  useCodeAhead(areThreadsLoaded)
   useDesktopTrayBridge({
     projects: useProjects().projects,
     projectAgentsByProjectId: useProjectAgents(),

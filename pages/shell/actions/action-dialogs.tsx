@@ -1,7 +1,11 @@
-import { NewProject } from './new-project'
-import { ProjectSettings } from './project-settings'
-import { RenameWorktree } from './rename-worktree'
+import { Suspense } from 'react'
+import { later } from '@/core/later'
+import { actionState } from '../action-state'
 import type { ShellActions } from './use-shell-actions'
+
+const NewProject = later(() => import('./new-project'), 'NewProject')
+const ProjectSettings = later(() => import('./project-settings'), 'ProjectSettings')
+const RenameWorktree = later(() => import('./rename-worktree'), 'RenameWorktree')
 
 interface ActionDialogsProps extends Pick<ShellActions, 'onRenameProject'> {
   selectedProjectId: string | null
@@ -9,17 +13,19 @@ interface ActionDialogsProps extends Pick<ShellActions, 'onRenameProject'> {
 
 /** The dialogs that the shell's actions open. */
 export function ActionDialogs({ selectedProjectId, onRenameProject }: ActionDialogsProps) {
+  const { isNewProjectOpen, projectSettings, worktreeToRename } = actionState()
   return (
-    <>
-      <NewProject />
-      {selectedProjectId && (
+    <Suspense>
+      {isNewProjectOpen && <NewProject />}
+      {projectSettings && selectedProjectId && (
         <ProjectSettings
           key={selectedProjectId}
           projectId={selectedProjectId}
+          section={projectSettings}
           onRenameProject={onRenameProject}
         />
       )}
-      <RenameWorktree />
-    </>
+      {worktreeToRename && <RenameWorktree key={worktreeToRename.sessionId} worktree={worktreeToRename} />}
+    </Suspense>
   )
 }

@@ -19,10 +19,6 @@ const close = () => actionState.setState({ isNewProjectOpen: false })
 
 /** Every opening begins with an empty form. */
 export function NewProject() {
-  return actionState((state) => state.isNewProjectOpen) ? <OpenNewProject /> : null
-}
-
-function OpenNewProject() {
   const navigate = useNavigate()
   const { dbUser } = useAuth()
   const { users, groups } = useOrgDirectory()

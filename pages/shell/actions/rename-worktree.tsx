@@ -25,14 +25,9 @@ async function renameBranch(worktree: WorktreeToRename, branch_name: string): Pr
   await projectsApi.renameGitSessionBranch(projectId, sessionId, { branch_name, branch_renamed_locally })
 }
 
-export function RenameWorktree() {
-  const worktree = actionState((state) => state.worktreeToRename)
-  return worktree && <OpenRenameWorktree key={worktree.sessionId} worktree={worktree} />
-}
-
 const close = () => actionState.setState({ worktreeToRename: null })
 
-function OpenRenameWorktree({ worktree }: { worktree: WorktreeToRename }) {
+export function RenameWorktree({ worktree }: { worktree: WorktreeToRename }) {
   const [name, setName] = useState(worktree.branchName)
   const [isSaving, setIsSaving] = useState(false)
 

@@ -1,12 +1,13 @@
 // @vitest-environment happy-dom
 import { act, cleanup, fireEvent, screen, waitFor } from '@testing-library/react'
-import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import { authState } from '@/core/accounts/auth-state'
 import { abortError } from '@/core/api/errors'
 import { projectsApi } from '@/core/endpoints/projects'
 import { threadsApi } from '@/core/endpoints/threads'
 import { topicsApi } from '@/core/endpoints/topics'
 import { usersApi } from '@/core/endpoints/users'
+import { fetchExpected } from '@/core/later'
 import type { Project, Topic } from '@/core/records'
 import { PINNED_THREADS_KEY } from '@/workspace/layout-constants'
 import { activeThreads } from '@/workspace/lists/project-threads'
@@ -37,6 +38,7 @@ const type = (label: string, value: string) =>
   fireEvent.change(screen.getByLabelText(label), { target: { value } })
 const press = (name: string) => act(async () => fireEvent.click(screen.getByRole('button', { name })))
 
+beforeAll(fetchExpected)
 beforeEach(() => {
   vi.spyOn(console, 'error').mockReturnValue()
   vi.spyOn(usersApi, 'list').mockResolvedValue([])

@@ -10,7 +10,7 @@ import { useCachedMutation } from '@/core/query/use-cached-mutation'
 const NOT_LOADED = "Couldn't load current members yet. Close and reopen to retry."
 
 /** Who is in a project. A change shows at once and is taken back when the backend refuses it. */
-export function useProjectMembers(projectId: string, isOpen: boolean) {
+export function useProjectMembers(projectId: string) {
   const {
     queryKey,
     data,
@@ -20,18 +20,12 @@ export function useProjectMembers(projectId: string, isOpen: boolean) {
     queryKey: (companyId) => queryKeys.projects.members(companyId, projectId),
     queryFn: () => projectsApi.getMembers(projectId),
   })
-  useEffect(() => {
-    if (isOpen) void refetch()
-  }, [isOpen, refetch])
+  useEffect(() => void refetch(), [refetch])
 
   const show = (members: ProjectMembers) => queryClient.patch(queryKey, () => members)
   /** False after a later change, which must not be undone by the answer to this one. */
   const isShown = (members: ProjectMembers) => queryClient.getQueryData(queryKey) === members
-  const {
-    mutate,
-    error: saveError,
-    reset,
-  } = useCachedMutation({
+  const { mutate, error: saveError } = useCachedMutation({
     mutationFn: (members: ProjectMembers) => {
       if (!data) throw new Error(NOT_LOADED)
       return projectsApi.updateMembers(projectId, members)
@@ -65,6 +59,5 @@ export function useProjectMembers(projectId: string, isOpen: boolean) {
         users: userIds.map((user_id) => ({ user_id })),
         groups: groupIds.map((group_id) => ({ group_id })),
       }),
-    forgetError: reset,
   }
 }

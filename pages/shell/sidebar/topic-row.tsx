@@ -1,6 +1,6 @@
 import { memo } from 'react'
 import { ChannelHashIcon } from '@/conversations/channel-hash-icon'
-import { prefetchThreadHistory } from '@/chat/engine/thread-history'
+import { prefetchHistory } from '@/conversations/prefetch-agent-chat'
 import type { Topic } from '@/core/records'
 import type { ShellActions } from '../actions/use-shell-actions'
 import { useUnreadCount } from '@/workspace/lists/unread'
@@ -43,7 +43,7 @@ export const TopicRow = memo(function TopicRow({
       unreadCount={useUnreadCount(topic.id)}
       draftKey={useDraftKey(`topic:${topic.id}`)}
       onClick={() => openPath(`/topics/${topic.id}`)}
-      onPrefetch={() => prefetchThreadHistory({ threadId: topic.id, isTopic: true })}
+      onPrefetch={() => prefetchHistory({ threadId: topic.id, isTopic: true })}
       onTogglePin={() => togglePin(thread)}
       onRename={(title) => onRenameThread({ ...thread, title })}
       onArchive={() => onArchiveThread(thread)}

@@ -1,0 +1,28 @@
+import { type ComponentType, lazy, useState } from 'react'
+
+const expected = new Set<() => Promise<unknown>>()
+
+/**
+ * A component that isn't part of the page's start: its code comes with `fetchExpected`, or when it is first drawn.
+ * What has come draws at once. `lazy` alone would show the place empty first, and for a third of a second.
+ * Where nobody can open it, it isn't expected.
+ */
+export function later<Name extends string, Props extends object>(
+  load: () => Promise<Record<Name, ComponentType<Props>>>,
+  name: Name,
+  isExpected = true,
+): ComponentType<Props> {
+  let fetched: ComponentType<Props> | undefined
+  const fetch = async () => {
+    fetched = (await load())[name]
+    return { default: fetched }
+  }
+  if (isExpected) expected.add(fetch)
+  const Fetching = lazy(fetch)
+  return function Later(props) {
+    const [Part] = useState<ComponentType<Props>>(() => fetched ?? Fetching)
+    return <Part {...props} />
+  }
+}
+
+export const fetchExpected = (): Promise<unknown> => Promise.all([...expected].map((fetch) => fetch()))
