@@ -35,3 +35,20 @@ export const longestTreeTask = (): Promise<number> =>
     await tree()
     return longestTask(page, tree)
   })
+
+/** In milliseconds, while a diff of 10,000 lines opens and one key leads to its last line. */
+export const longestDiffTask = (): Promise<number> =>
+  withBenchPage('files', async (page) => {
+    const readToEnd = async () => {
+      await page.evaluate(() => window.filesBench.diff())
+      await page.keyboard.press('End')
+      await page.waitForFunction(() => {
+        const last = [...document.querySelectorAll('tr')].at(-1)!
+        return last.cells.length === 3 && last.getBoundingClientRect().bottom <= innerHeight
+      })
+    }
+    await readToEnd()
+    const longest: number[] = []
+    for (let round = 0; round < ROUNDS; round++) longest.push(await longestTask(page, readToEnd))
+    return Math.min(...longest)
+  })

@@ -9,7 +9,7 @@ import { queryCacheRatio } from './cache'
 import { canvasOpeningRatio } from './canvas'
 import { longConversationOpeningRatio, longestScrollingFrame } from './conversation'
 import { longDraftRatio, mentionMenuRatio } from './composer'
-import { largeFileRatio, lineDiffRatio, longestTreeTask } from './files'
+import { largeFileRatio, lineDiffRatio, longestDiffTask, longestTreeTask } from './files'
 import { flowLayoutRatio, flowTypingRatio, longestFlowTask } from './flows'
 import { frameRoutingRatio } from './frames'
 import { guestKeyRatio, guestScrollingRatio } from './guest-view'
@@ -52,6 +52,7 @@ const measures: [what: string, limit: number, measure: () => Promise<number>][] 
   ['Line diff of 10,000 lines, by a well-known one', 1, lineDiffRatio],
   ['Opening a file of 5 MB, by the bare editor', 1.5, largeFileRatio],
   ['Longest task in a tree of 20,000 files, in ms', 50, longestTreeTask],
+  ['Longest task from a long diff to its last line, in ms', 30, longestDiffTask],
   ['Layout of a flow of 500 steps, by a well-known one', 1.5, flowLayoutRatio],
   ['Longest task while such a flow is moved, in ms', 50, longestFlowTask],
   ['Key press in a field of such a flow, by one of 5 steps', 1.5, flowTypingRatio],

@@ -12,6 +12,7 @@ import { ThemeModeProvider } from '@/core/theme/theme-mode'
 import { projectTextFileCache } from '@/files/file-contents'
 import { loadCodeEditor } from '@/ui/editor/code-editor'
 import { ProjectTextFileEditor } from '@/projects/editor/project-text-file-editor'
+import { UnifiedDiffView } from '@/projects/pull-requests/unified-diff-view'
 import { ProjectFilesPanel } from '@/projects/tree/project-files-panel'
 import './page.css'
 import { TooltipProvider } from '@/ui/tooltip'
@@ -88,6 +89,14 @@ const nothing = () => {}
 const rowNamed = (name: string) =>
   [...document.querySelectorAll<HTMLElement>('[role="treeitem"]')].find((row) => row.title === name)
 
+const PATCH = [
+  '@@ -1,5000 +1,5000 @@',
+  ...Array.from({ length: 5000 }, (_, place) => [
+    `-const old${place} = compute(${place})`,
+    `+const new${place} = compute(${place})`,
+  ]).flat(),
+].join('\n')
+
 let projects = 0
 
 const filesBench = {
@@ -117,6 +126,13 @@ const filesBench = {
       await painted()
       scroller.scrollTop += 900
     }
+  },
+  /** Opens a diff of 10,000 lines, ready for the keys that scroll it. */
+  async diff(): Promise<void> {
+    clear()
+    show(<UnifiedDiffView patch={PATCH} style={{ height: '100%' }} />)
+    await painted()
+    document.querySelector<HTMLElement>('[aria-label="File diff"]')!.focus()
   },
   /** Milliseconds until a large file is on the screen. */
   async open(isBare: boolean): Promise<number> {

@@ -1,9 +1,13 @@
 import { type CSSProperties, useMemo } from 'react'
 import { parseCsvTable } from './csv-table'
-import { GrowingRows } from './growing-rows'
+import { LongTableRows } from './long-table-rows'
 import { PreviewNote } from './preview-states'
 
 const cellClass = 'border-r border-b px-3 py-1.5 text-left whitespace-nowrap last:border-r-0'
+/** Of a line with the padding and the border of its cells. */
+const rowHeight = '(1lh + 3 * var(--spacing) + 1px)'
+
+const lineOf = (row: readonly string[]): string => row.map((cell) => cell.replace(/\s+/g, ' ')).join('\t')
 
 export function CsvTableView({ content, style }: { content: string; style?: CSSProperties }) {
   const table = useMemo(() => parseCsvTable(content), [content])
@@ -22,7 +26,7 @@ export function CsvTableView({ content, style }: { content: string; style?: CSSP
             ))}
           </tr>
         </thead>
-        <GrowingRows rows={rows} columns={header.length}>
+        <LongTableRows rows={rows} columns={header.length} rowHeight={rowHeight} textOf={lineOf}>
           {(row, index) => (
             <tr key={index} className="even:bg-muted/50">
               {row.map((cell, column) => (
@@ -32,7 +36,7 @@ export function CsvTableView({ content, style }: { content: string; style?: CSSP
               ))}
             </tr>
           )}
-        </GrowingRows>
+        </LongTableRows>
       </table>
     </section>
   )

@@ -1,6 +1,9 @@
 import { formatDateTime } from '@/core/time-text'
-import { GrowingRows } from './growing-rows'
+import { LongTableRows } from './long-table-rows'
 import { PreviewStatus, useAsyncValue } from './preview-states'
+
+/** Of a line with the padding and the border of its cells. */
+const rowHeight = '(1lh + 3 * var(--spacing) + 1px)'
 
 interface ZipEntry {
   name: string
@@ -34,7 +37,7 @@ export function ZipPreview({ blob }: { blob: Blob }) {
             <th className="px-2 py-1.5 font-medium">Modified</th>
           </tr>
         </thead>
-        <GrowingRows rows={entries} columns={2}>
+        <LongTableRows rows={entries} columns={2} rowHeight={rowHeight} textOf={({ name }) => name}>
           {({ name, isFolder, date }) => (
             <tr key={name} className="border-t">
               <td
@@ -45,7 +48,7 @@ export function ZipPreview({ blob }: { blob: Blob }) {
               <td className="px-2 py-1.5 whitespace-nowrap text-muted-foreground">{formatDateTime(date)}</td>
             </tr>
           )}
-        </GrowingRows>
+        </LongTableRows>
       </table>
     </section>
   )

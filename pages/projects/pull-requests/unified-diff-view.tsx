@@ -1,5 +1,5 @@
 import { type CSSProperties, useMemo } from 'react'
-import { GrowingRows } from '../previews/growing-rows'
+import { LongTableRows } from '../previews/long-table-rows'
 import { parseUnifiedDiff, type UnifiedDiffLine } from './unified-diff'
 
 const MARKS = { hunk: '', meta: ' ', add: '+', del: '−', context: ' ' }
@@ -40,9 +40,14 @@ export function UnifiedDiffView({ patch, style }: UnifiedDiffViewProps) {
     // oxlint-disable-next-line jsx-a11y/no-noninteractive-tabindex -- the arrow keys scroll it
     <section tabIndex={0} aria-label="File diff" style={style} className="overflow-auto font-mono text-xs">
       <table className="w-full border-collapse">
-        <GrowingRows rows={lines} columns={3}>
+        <LongTableRows
+          rows={lines}
+          columns={3}
+          rowHeight="(1lh)"
+          textOf={({ kind, text }) => MARKS[kind] + text}
+        >
           {(line, index) => <UnifiedDiffRow key={index} {...line} />}
-        </GrowingRows>
+        </LongTableRows>
       </table>
     </section>
   )

@@ -1,0 +1,41 @@
+// @vitest-environment happy-dom
+import { act, cleanup, render, screen } from '@testing-library/react'
+import { afterEach, expect, it, vi } from 'vitest'
+import { LongTableRows } from './long-table-rows'
+
+afterEach(() => {
+  cleanup()
+  vi.unstubAllGlobals()
+})
+
+it('holds the text of all rows, and draws those that come near the view', () => {
+  const watched = new Map<Element, (entries: { isIntersecting: boolean }[]) => void>()
+  vi.stubGlobal(
+    'IntersectionObserver',
+    class {
+      constructor(readonly tell: (entries: { isIntersecting: boolean }[]) => void) {}
+      observe = (element: Element) => void watched.set(element, this.tell)
+      disconnect = () => {}
+    },
+  )
+  const rows = Array.from({ length: 1030 }, (_, place) => `Row ${place}`)
+  render(
+    <table>
+      <LongTableRows rows={rows} columns={1} rowHeight="(1lh)" textOf={(row) => row}>
+        {(row, index) => (
+          <tr key={index}>
+            <td>{`${row} at ${index}`}</td>
+          </tr>
+        )}
+      </LongTableRows>
+    </table>,
+  )
+  expect(screen.queryAllByRole('row').length).toBeLessThan(100)
+  const [text, tell] = [...watched].at(-1)!
+  expect(text.textContent?.split('\n').at(-1)).toBe('Row 1029')
+  act(() => tell([{ isIntersecting: false }]))
+  expect(screen.queryByText('Row 1029 at 1029')).toBeNull()
+  act(() => tell([{ isIntersecting: true }]))
+  expect(screen.getByText('Row 1029 at 1029')).toBeTruthy()
+  expect(screen.queryByText('Row 500 at 500')).toBeNull()
+})
