@@ -2,7 +2,7 @@
 import { computeChangeMarkers } from '@/projects/editor/line-diff'
 import { diffLines } from 'diff'
 import { withBenchPage } from './bench-page'
-import { longestTask } from './main-thread'
+import { longestTask, mainThreadMeter } from './main-thread'
 import { medianRatio, medianRatioOf } from './ratio'
 
 const ROUNDS = 9
@@ -19,13 +19,20 @@ export function lineDiffRatio(): Promise<number> {
   )
 }
 
-export const largeFileRatio = (): Promise<number> =>
+/** What the page works until a file of so many lines is on the screen, by what it works for the bare editor. */
+const fileOpeningRatio = (lines: number): Promise<number> =>
   withBenchPage('files', async (page) => {
-    const open = (isBare: boolean) => () => page.evaluate((isBare) => window.filesBench.open(isBare), isBare)
-    await open(true)()
-    await open(false)()
+    const timeOf = await mainThreadMeter(page)
+    const open = (isBare: boolean) => () =>
+      timeOf(() =>
+        page.evaluate(([isBare, lines]) => window.filesBench.open(isBare, lines), [isBare, lines] as const),
+      )
+    for (const isBare of [true, false, true, false]) await open(isBare)()
     return medianRatioOf(open(false), open(true), ROUNDS)
   })
+
+export const largeFileRatio = (): Promise<number> => fileOpeningRatio(80_000)
+export const longFileRatio = (): Promise<number> => fileOpeningRatio(10_000)
 
 /** In milliseconds, while the tree opens, unfolds and scrolls. */
 export const longestTreeTask = (): Promise<number> =>

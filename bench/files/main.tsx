@@ -83,7 +83,7 @@ const makeTree = (): ProjectFileNode[] => [
 ]
 
 const LINE = 'export const answer = compute(42, "and some words") // as before\n'
-const TEXT = LINE.repeat(Math.ceil(5_000_000 / LINE.length))
+const textOf = (lines: number) => LINE.repeat(lines)
 
 const nothing = () => {}
 const rowNamed = (name: string) =>
@@ -134,11 +134,12 @@ const filesBench = {
     await painted()
     document.querySelector<HTMLElement>('[aria-label="File diff"]')!.focus()
   },
-  /** Milliseconds until a large file is on the screen. */
-  async open(isBare: boolean): Promise<number> {
+  /** Milliseconds until a file of so many lines is on the screen. */
+  async open(isBare: boolean, lines: number): Promise<number> {
     clear()
     const api = await loadCodeEditor()
-    projectTextFileCache.set('P::large.ts', TEXT)
+    const text = textOf(lines)
+    projectTextFileCache.set('P::large.ts', text)
     await painted()
     const begun = performance.now()
     let end = nothing
@@ -146,7 +147,11 @@ const filesBench = {
       const view = document.createElement('div')
       view.style.height = '100vh'
       host.append(view)
-      const editor = api.editor.create(view, { value: TEXT, language: 'typescript' })
+      const editor = api.editor.create(view, {
+        value: text,
+        language: 'typescript',
+        minimap: { enabled: false },
+      })
       end = () => {
         editor.getModel()?.dispose()
         editor.dispose()

@@ -91,7 +91,7 @@ function Editor({ api, beforeMount, place, ...props }: EditorProps) {
 
   useLayoutEffect(() => {
     beforeMount(api)
-    const model = api.editor.createModel(latest().content)
+    const model = api.editor.createModel(latest().content, ensureEditorLanguage(api, latest().language))
     if (!latest().content.includes('\r')) model.setEOL(api.editor.EndOfLineSequence.LF)
     const view = api.editor.create(host.current!, {
       ...optionsOf(latest()),

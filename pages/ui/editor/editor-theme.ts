@@ -170,7 +170,15 @@ export function buildEditorThemeColors(isDark: boolean): Record<string, string> 
   }
 }
 
+/** What the page's colours follow from, as the editors have them. */
+let appliedLook: string | undefined
+
+/** Reading the colours and giving them to all editors takes as long as opening a file: it is done when they change. */
 export function applyEditorAppTheme({ editor }: Pick<EditorApi, 'editor'>, theme: EditorThemeName): void {
+  const { className, dataset } = document.documentElement
+  const look = [theme, className, dataset.colorTheme].join()
+  if (look === appliedLook) return
+  appliedLook = look
   const theirs = { inherit: true, rules: [] }
   editor.defineTheme('app-light', { ...theirs, base: 'vs', colors: buildEditorThemeColors(false) })
   editor.defineTheme('app-dark', { ...theirs, base: 'vs-dark', colors: buildEditorThemeColors(true) })
