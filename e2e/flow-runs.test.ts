@@ -32,7 +32,7 @@ test('a flow is built by talking, taken back, and run until its message has arri
   await card('Tell launch').waitFor()
   await page.getByText('Saved', { exact: true }).waitFor()
 
-  await page.getByRole('button', { name: 'Run', exact: true }).click()
+  await page.getByRole('button', { name: 'Run', exact: true }).dblclick()
   await page.getByText('Run succeeded').first().waitFor()
   expect(postsIn(LAUNCH).at(-1)).toContain('1284 orders came in')
 

@@ -60,7 +60,12 @@ function FlowBuilder({ flowId }: { flowId: string }) {
         <div className="ml-auto flex shrink-0 items-center gap-2">
           <SaveButton />
           {runs.isRunning ? (
-            <Button icon={<Square />} className="border-danger/50 text-danger" onClick={runs.stop}>
+            <Button
+              icon={<Square />}
+              className="border-danger/50 text-danger"
+              // It stands where "Run" was: the second press of a double click is not meant for it.
+              onClick={({ detail }) => detail < 2 && runs.stop()}
+            >
               Stop
             </Button>
           ) : (

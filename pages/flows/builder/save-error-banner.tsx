@@ -11,7 +11,7 @@ export function SaveErrorBanner() {
       role="alert"
       className="flex items-start gap-3 border-b border-danger/30 bg-danger/10 px-4 py-2 text-sm"
     >
-      <div className="min-w-0 flex-1">
+      <div className="min-w-0 flex-1 py-1">
         <p className="font-semibold">{error}</p>
         {details.length > 0 && (
           <ul className="list-disc pl-4">
