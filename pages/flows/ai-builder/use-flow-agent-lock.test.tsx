@@ -35,8 +35,10 @@ afterEach(() => {
 
 it('saves what was edited, holds the flow still, and shows the agent’s work as one change', async () => {
   store().setDisplayName('Mine too')
+  store().openTriggerPicker()
   await work(true)
-  expect([store().readOnly, update.mock.calls[0]?.[1].display_name]).toEqual([true, 'Mine too'])
+  expect(store()).toMatchObject({ readOnly: true, triggerPickerOpen: false })
+  expect(update.mock.calls[0]?.[1].display_name).toBe('Mine too')
   store().selectNode('a')
   get.mockResolvedValue(flow('Better', 'start a', 'a b'))
   await work(false)

@@ -32,7 +32,8 @@ export function useFlowAgentLock(
     wasWorking.current = isWorking
     turn.current += 1
     if (isWorking) {
-      useFlowBuilderStore.setState({ readOnly: true })
+      // What is picked in them would be lost.
+      useFlowBuilderStore.setState({ readOnly: true, picker: null, triggerPickerOpen: false })
       return
     }
     const endedTurn = turn.current

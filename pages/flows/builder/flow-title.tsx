@@ -44,7 +44,10 @@ function FlowNameField({ onDone }: { onDone: () => void }) {
 /** Where the flow belongs, and what it is called. */
 export function FlowTitle() {
   const name = useFlowBuilderStore((state) => state.displayName)
+  // A name that is given while an agent works would be neither saved nor kept.
+  const isReadOnly = useFlowBuilderStore((state) => state.readOnly)
   const [isRenaming, setRenaming] = useState(false)
+  if (isRenaming && isReadOnly) setRenaming(false)
   return (
     <>
       <Link
@@ -62,7 +65,7 @@ export function FlowTitle() {
       ) : (
         <>
           <h1 className={cn('min-w-0 truncate', headerTitleClass)}>{name.trim() || 'Untitled flow'}</h1>
-          <IconButton label="Rename flow" onClick={() => setRenaming(true)}>
+          <IconButton label="Rename flow" disabled={isReadOnly} onClick={() => setRenaming(true)}>
             <Pencil />
           </IconButton>
         </>
