@@ -186,7 +186,8 @@ export function Flows() {
           } catch {
             throw new Error('Could not delete the flow. Try again.')
           }
-          void refresh()
+          // The focus would go back to its row, and be lost with it.
+          await refresh()
         }}
       />
       <RunToast notice={notice} onGone={() => setNotice(null)} />

@@ -1,5 +1,5 @@
 // @vitest-environment happy-dom
-import { cleanup, fireEvent, screen, within } from '@testing-library/react'
+import { act, cleanup, fireEvent, screen, within } from '@testing-library/react'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { schedulesApi } from '@/core/endpoints/schedules'
 import { queryClient } from '@/core/query/query-cache'
@@ -23,7 +23,14 @@ const update = vi.spyOn(schedulesApi, 'update')
 
 const open = (schedules: Schedule[], projects = [{ id: 'P', name: 'Shop' }]) => {
   list.mockResolvedValue(schedules)
-  showPage(() => null, { projects, screen: <Schedules /> })
+  showPage(() => null, {
+    projects,
+    screen: (
+      <main>
+        <Schedules />
+      </main>
+    ),
+  })
 }
 const press = (name: string) => fireEvent.click(screen.getByRole('button', { name }))
 const type = (label: string, value: string) =>
@@ -83,6 +90,24 @@ it('leaves the switch as it was when a schedule could not be paused', async () =
     'Edit in flow',
     'Delete',
   ])
+})
+
+it('keeps the focus on the page when a schedule is deleted by key', async () => {
+  vi.spyOn(schedulesApi, 'delete').mockResolvedValue(undefined)
+  open([briefing])
+  const actions = await screen.findByRole('button', { name: 'Actions for Briefing' })
+  actions.focus()
+  fireEvent.keyDown(actions, { key: 'Enter' })
+  fireEvent.click(await screen.findByRole('menuitem', { name: 'Delete' }))
+  let answer = (_schedules: Schedule[]) => {}
+  list.mockReset().mockReturnValue(new Promise((resolve) => (answer = resolve)))
+  fireEvent.click(await screen.findByRole('button', { name: 'Delete' }))
+  await vi.waitFor(() => expect(list).toHaveBeenCalled())
+  await act(async () => {})
+  expect(screen.getByRole('alertdialog')).toBeTruthy()
+  answer([])
+  await screen.findByText('No schedules yet')
+  await vi.waitFor(() => expect(document.activeElement).toBe(screen.getByRole('main')))
 })
 
 it('asks for a project first', async () => {

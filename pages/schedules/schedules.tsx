@@ -65,7 +65,8 @@ function useScheduleChanges(companyId: string, onSaved: () => void) {
   const remove = async (schedule: Schedule) => {
     await schedulesApi.delete(schedule.id)
     trackEvent('schedule_deleted')
-    void refresh()
+    // The focus would go back to its row, and be lost with it.
+    await refresh()
   }
   return { save, toggle, remove }
 }
