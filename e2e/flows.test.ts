@@ -77,3 +77,19 @@ test('in a narrow window the AI Builder lies over the flow only while somebody w
   await builder.getByRole('button', { name: 'Close AI Builder' }).click()
   await expect.poll(() => builder.count()).toBe(0)
 })
+
+test('a step that lacks something holds up the run, and comes into view', async () => {
+  const page = await app.enter()
+  await page.setViewportSize({ width: 900, height: 860 })
+  await page.goto(`/flows/${stableId('flow Check every supplier')}`)
+  await page.locator('[data-step=start]').waitFor()
+  await page.getByRole('button', { name: 'Run', exact: true }).click()
+  await page.getByText('Message is required').waitFor()
+  const card = page.locator('[data-step=report]')
+  const settings = page.getByRole('complementary', { name: 'Flow panel' })
+  const isInView = async () => {
+    const [{ x, width }, panel] = [(await card.boundingBox())!, (await settings.boundingBox())!]
+    return x + width < panel.x
+  }
+  await expect.poll(isInView).toBe(true)
+})

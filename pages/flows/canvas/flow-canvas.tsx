@@ -124,6 +124,11 @@ export function FlowCanvas({
   const isGrabbing = readOnly || mode === 'grab'
   const picture = useFlowPicture(direction)
   const { reveal, setAdded } = useNewStep(overlayInset)
+  // What it is selected by may be elsewhere: a run that waits for its settings.
+  const selected = useFlowBuilderStore((state) => state.selectedNodeId)
+  useEffect(() => {
+    if (selected !== null) reveal(selected)
+  }, [selected, reveal])
 
   const clear = useCallback(() => {
     const { selectNode, closePicker } = useFlowBuilderStore.getState()
