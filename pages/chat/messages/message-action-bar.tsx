@@ -2,6 +2,7 @@
 import { Check, Copy, Forward, MessagesSquare, Pencil, SmilePlus } from 'lucide-react'
 import { type ComponentProps, useCallback, useRef, useState } from 'react'
 import { IconButton } from '@/ui/icon-button'
+import { useRowButton } from '@/ui/row-list'
 import { useCopied } from '@/ui/use-copied'
 import { MessageHoverToolbar, ToolbarDivider } from './message-hover-toolbar'
 import { ReactionPicker } from './reaction-picker'
@@ -29,6 +30,18 @@ const Action = (props: ComponentProps<typeof IconButton>) => (
   <IconButton size="sm" tooltipSide="top" {...props} />
 )
 
+const QuickReaction = ({ emoji, onClick }: { emoji: string; onClick: () => void }) => (
+  <button
+    type="button"
+    title={`React with ${emoji}`}
+    {...useRowButton()}
+    onClick={onClick}
+    className="size-6 rounded-md text-base hover:bg-hover"
+  >
+    {emoji}
+  </button>
+)
+
 export function MessageActionBar({
   isAwake,
   hasKeyFocus = false,
@@ -53,15 +66,7 @@ export function MessageActionBar({
     >
       <span ref={quickReactions} className="flex gap-0.5">
         {quickEmojis.map((emoji) => (
-          <button
-            key={emoji}
-            type="button"
-            title={`React with ${emoji}`}
-            onClick={() => onToggleReaction(emoji)}
-            className="size-6 rounded-md text-base hover:bg-hover"
-          >
-            {emoji}
-          </button>
+          <QuickReaction key={emoji} emoji={emoji} onClick={() => onToggleReaction(emoji)} />
         ))}
       </span>
       <ToolbarDivider />

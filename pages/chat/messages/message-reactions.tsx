@@ -2,6 +2,7 @@ import type { ComponentProps } from 'react'
 import type { OrgUser } from '@/core/records'
 import { cn } from '@/ui/cn'
 import { findOrgUser, joinNamesWithAnd, orgUserDisplayName } from '@/ui/members'
+import { RowList, rowMark, useRowButton } from '@/ui/row-list'
 import { Tooltip } from '@/ui/tooltip'
 import type { MessageReaction } from '../engine/message/chat-message'
 
@@ -16,6 +17,7 @@ export const ReactionPill = ({ emoji, count, isOwn, ...props }: ReactionPillProp
   <button
     type="button"
     aria-pressed={isOwn}
+    {...useRowButton()}
     {...props}
     className={cn(
       'inline-flex h-6 items-center gap-1 rounded-full border px-2 text-sm tabular-nums',
@@ -50,33 +52,35 @@ export function MessageReactions({
   const nameOf = (id: string) =>
     id === currentUserId ? 'You' : orgUserDisplayName(findOrgUser(orgUsers, id), id)
   return (
-    <div className="mt-1 flex flex-wrap gap-1">
-      {reactions.map(({ emoji, count, user_ids }) => (
-        <Tooltip
-          key={emoji}
-          side="top"
-          sideOffset={8}
-          arrow
-          label={
-            <span className="flex flex-col items-center text-center">
-              <span>
-                <span className={user_ids.length > MOST_NAMES ? 'line-clamp-6' : undefined}>
-                  {joinNamesWithAnd(user_ids.map(nameOf))}
-                </span>{' '}
-                reacted with
+    <RowList aria-label="Reactions">
+      <div {...rowMark} className="mt-1 flex flex-wrap gap-1">
+        {reactions.map(({ emoji, count, user_ids }) => (
+          <Tooltip
+            key={emoji}
+            side="top"
+            sideOffset={8}
+            arrow
+            label={
+              <span className="flex flex-col items-center text-center">
+                <span>
+                  <span className={user_ids.length > MOST_NAMES ? 'line-clamp-6' : undefined}>
+                    {joinNamesWithAnd(user_ids.map(nameOf))}
+                  </span>{' '}
+                  reacted with
+                </span>
+                <span className="text-xl">{emoji}</span>
               </span>
-              <span className="text-xl">{emoji}</span>
-            </span>
-          }
-        >
-          <ReactionPill
-            emoji={emoji}
-            count={count}
-            isOwn={currentUserId !== undefined && user_ids.includes(currentUserId)}
-            onClick={() => onToggleReaction(emoji)}
-          />
-        </Tooltip>
-      ))}
-    </div>
+            }
+          >
+            <ReactionPill
+              emoji={emoji}
+              count={count}
+              isOwn={currentUserId !== undefined && user_ids.includes(currentUserId)}
+              onClick={() => onToggleReaction(emoji)}
+            />
+          </Tooltip>
+        ))}
+      </div>
+    </RowList>
   )
 }

@@ -69,6 +69,7 @@ function SenderAvatar({ message, senderName, hasJustFinished }: SenderAvatarProp
     return (
       <button
         type="button"
+        tabIndex={-1} // the name beside it does the same
         aria-label={`View profile for ${senderName}`}
         onClick={() => openProfileOf(senderUserId, orgUsers)}
         className="rounded-lg"

@@ -1,5 +1,5 @@
 // @vitest-environment happy-dom
-import { act, cleanup, fireEvent, screen, waitFor } from '@testing-library/react'
+import { act, cleanup, fireEvent, screen, waitFor, within } from '@testing-library/react'
 import { afterEach, expect, it, vi } from 'vitest'
 import type { OrgUser } from '@/core/records'
 import { createAtomStore } from '@/core/stores/atom-store'
@@ -83,12 +83,12 @@ it('copies what the reader sees: names and hidden values, and the markdown as it
   const writeText = vi.spyOn(navigator.clipboard, 'writeText').mockResolvedValue()
   const piiValues = { '<<NAME::1>>': 'Mrs. Hill' }
   showList({
-    messages: [message(1, '**Ask** <<user:ann>> about <<NAME::1>>', { piiValues })],
+    messages: [message(1, '**Ask** <<user:ann>> about <<NAME::1>> <<', { piiValues })],
     onToggleReaction: () => {},
   })
   fireEvent.focus(screen.getByRole('toolbar', { name: 'Message actions' }))
   fireEvent.click(screen.getByRole('button', { name: 'Copy message' }))
-  expect(writeText).toHaveBeenCalledWith('**Ask** @Ann about Mrs. Hill')
+  expect(writeText).toHaveBeenCalledWith('**Ask** @Ann about Mrs. Hill <<')
   await waitFor(() => expect(screen.getByText('Mrs. Hill').className).toBe('pii'))
 })
 
@@ -105,6 +105,10 @@ it('reacts, edits and tells who reacted', () => {
   expect(screen.getByRole('button', { name: '👀 2', pressed: true })).toBeTruthy()
   act(() => screen.getByRole('toolbar', { name: 'Message actions' }).focus())
   expect(document.activeElement).toBe(screen.getByTitle('React with 🙌'))
+  fireEvent.keyDown(document.activeElement!, { key: 'ArrowRight' })
+  expect(document.activeElement).toBe(screen.getByTitle('React with ❤️'))
+  const actions = within(screen.getByRole('toolbar', { name: 'Message actions' })).getAllByRole('button')
+  expect(actions.map(({ tabIndex }) => tabIndex)).toEqual(actions.map(() => -1))
   fireEvent.click(screen.getByTitle('React with 🙌'))
   expect(onToggleReaction).toHaveBeenCalledWith(uuid(1), '🙌')
   fireEvent.click(screen.getByRole('button', { name: 'Edit message' }))
