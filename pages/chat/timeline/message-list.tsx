@@ -9,7 +9,7 @@ import {
   revealPiiPlaceholders,
   traceStepTexts,
 } from '@/core/markup/pii'
-import { markupToPlainText } from '@/core/markup/plain-text'
+import { messageToPlainText } from '@/core/markup/plain-text'
 import type { MessageLinkTarget } from '@/core/paths'
 import type { OrgUser, ToolCallPolicy } from '@/core/records'
 import { formatDayLabel, formatTime, resolveTimeZone } from '@/core/time-text'
@@ -169,7 +169,7 @@ export function MessageList(props: MessageListProps) {
         void latest().props.onToggleReaction?.(messageId, emoji),
       copyText: ({ message }: ChatMessage) => {
         const users = latest().props.orgUsers ?? NOBODY
-        return markupToPlainText(revealed(message), { users, groups: listOrgGroups(users) })
+        return messageToPlainText(revealed(message), { users, groups: listOrgGroups(users) })
       },
       startDiscussion: (messageId: string) => latest().props.onStartDiscussion?.(messageId),
       startEdit: (message: ChatMessage) =>

@@ -3,10 +3,12 @@ import { mayHoldMarkup } from './entities'
 import { mentionLabel, type MentionLookups } from './mention-labels'
 import { cutPartialMention, endsInOwnWords, replaceMentions } from './mentions'
 
-/** A message as titles, previews, copies and notifications show it. */
-export const markupToPlainText = (text: string, lookups: MentionLookups = {}): string => {
-  if (!mayHoldMarkup(text)) return text
-  const complete = endsInOwnWords(text) ? text : cutPartialMention(text)
-  if (!mayHoldMarkup(complete)) return complete
-  return replaceMentions(artifactBlocksToText(complete), (token) => mentionLabel(token, lookups))
-}
+/** A whole message, to be copied. */
+export const messageToPlainText = (text: string, lookups: MentionLookups = {}): string =>
+  mayHoldMarkup(text)
+    ? replaceMentions(artifactBlocksToText(text), (token) => mentionLabel(token, lookups))
+    : text
+
+/** A message as titles, previews and notifications show it, which may have broken off in its markup. */
+export const markupToPlainText = (text: string, lookups: MentionLookups = {}): string =>
+  messageToPlainText(mayHoldMarkup(text) && !endsInOwnWords(text) ? cutPartialMention(text) : text, lookups)
