@@ -61,6 +61,9 @@ it('marks what is edited in a worktree, and saves it there', async () => {
   expect(payload).toMatchObject({ path: 'package.json', encoding: 'text' })
   expect(payload.content).toContain('"name": "shop",\n  "private": true')
   await page.getByLabel('Unsaved').waitFor({ state: 'detached' })
+  await row(page, 'src').click()
+  await row(page, 'checkout').click()
+  await page.getByRole('treeitem', { name: 'totals.ts · Modified' }).filter({ hasText: /M$/ }).waitFor()
 })
 
 it('asks before it closes a file that is not saved', async () => {

@@ -27,7 +27,7 @@ import { ContextMenu, Menu } from '@/ui/menu'
 import { usePanelFocus } from '@/workspace/panel-focus'
 import { remToPx } from '@/ui/editor/editor-theme'
 import type { ProjectTreeNode } from '../file-tree'
-import { gitChangeTextClass } from '../git-changes'
+import { gitChangeLabel, gitChangeLetter, gitChangeTextClass } from '../git-changes'
 import { InlineNameInput } from '../inline-name-input'
 import { ancestorFolderPaths, isPathWithin, joinProjectPath } from '@/files/project-paths'
 import { type FileDropActions, useFileDrop } from './file-drops'
@@ -354,23 +354,25 @@ function TreeItem({
       <span className="shrink-0 [&_.lucide]:size-4">{icon}</span>
       <span className="min-w-0 flex-1 truncate">{name}</span>
       {trailing}
-      {menu && isReached && (
+      {menu && (
         // oxlint-disable-next-line jsx-a11y/click-events-have-key-events, jsx-a11y/no-static-element-interactions -- keeps the button's clicks from the row
         <span
           onClick={(event) => event.stopPropagation()}
-          className="opacity-0 group-hover/row:opacity-100 focus-within:opacity-100 has-data-[state=open]:opacity-100"
+          className="size-6 shrink-0 opacity-0 group-hover/row:opacity-100 focus-within:opacity-100 has-data-[state=open]:opacity-100"
         >
-          <Menu
-            align="end"
-            onCloseAutoFocus={onMenuCloseAutoFocus}
-            trigger={
-              <IconButton size="sm" label="File actions" tooltip={menuTitle} tabIndex={isStop ? 0 : -1}>
-                <Ellipsis />
-              </IconButton>
-            }
-          >
-            {menu}
-          </Menu>
+          {isReached && (
+            <Menu
+              align="end"
+              onCloseAutoFocus={onMenuCloseAutoFocus}
+              trigger={
+                <IconButton size="sm" label="File actions" tooltip={menuTitle} tabIndex={isStop ? 0 : -1}>
+                  <Ellipsis />
+                </IconButton>
+              }
+            >
+              {menu}
+            </Menu>
+          )}
         </span>
       )}
     </div>
@@ -446,6 +448,8 @@ function FileTreeNode({
       if (!isPending) onFolderSelect(path)
     } else if (!isPending) onFileSelect(path)
   }
+  const change = isFolder ? 'Contains changes' : gitChangeLabel(gitStatus)
+  const changeTitle = gitStatus ? `${name} · ${change}` : name
   const drag = {
     draggable: !isPending,
     onDragStart: (event: React.DragEvent) => setProjectFileDragData(event.dataTransfer, path, isFolder),
@@ -463,13 +467,21 @@ function FileTreeNode({
       isOpen={isOpen}
       icon={isFolder ? isOpen ? <FolderOpen /> : <Folder /> : <FileIcon />}
       name={name}
-      title={isPending ? `Uploading ${name}…` : name}
+      title={isPending ? `Uploading ${name}…` : changeTitle}
       menu={
         isPending ? undefined : (
           <FileEntryMenuItems {...actions} isFolder={isFolder} fullPath={path} disabled={!canModify} />
         )
       }
-      trailing={isPending && <span title="Uploading…">…</span>}
+      trailing={
+        isPending ? (
+          <span title="Uploading…">…</span>
+        ) : (
+          gitStatus && (
+            <span className="font-mono text-sm">{isFolder ? '•' : gitChangeLetter(gitStatus)}</span>
+          )
+        )
+      }
       className={cn(
         holdsSelection && 'font-semibold text-foreground',
         isPending && 'animate-pulse',
