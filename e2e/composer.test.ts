@@ -225,3 +225,23 @@ test('a correction that is being written outlasts a look elsewhere and a reload'
   await page.reload()
   await expect.poll(() => field.textContent()).toBe(corrected)
 })
+
+test('the caret stays in view, and one blank stands behind a mention', async () => {
+  const { page, field, keys, mention, written } = await openThread('Numbers for week 14')
+  await mention('@mi', 'Mina Kovacs')
+  await keys.type(' hello')
+  expect(await written()).toBe('@Mina Kovacs hello')
+  await keys.press('Shift+Enter')
+  await page.evaluate(() => {
+    const clipboardData = new DataTransfer()
+    clipboardData.setData('text/plain', 'line\n'.repeat(60))
+    const paste = new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true })
+    document.activeElement!.dispatchEvent(paste)
+  })
+  const below = () =>
+    field.evaluate(({ scrollTop, scrollHeight, clientHeight }) => scrollHeight - clientHeight - scrollTop)
+  expect(await below()).toBeLessThan(10)
+  await keys.press('Control+Home')
+  await keys.press('Shift+Enter')
+  expect(await field.evaluate(({ scrollTop }) => scrollTop)).toBeLessThan(100)
+})

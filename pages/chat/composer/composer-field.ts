@@ -232,6 +232,19 @@ export class ComposerField {
     this.#history.begin()
     change()
     this.#finish(kind)
+    this.#showCaret()
+  }
+
+  /** As the browser does after edits of its own. */
+  #showCaret(): void {
+    const range = this.#ownRange()
+    if (!range) return
+    const { startContainer, startOffset } = range
+    // Between two chips a range has no place.
+    const chip = isText(startContainer) ? null : startContainer.childNodes[startOffset - 1]
+    const caret = (chip instanceof Element ? chip : range).getBoundingClientRect()
+    const view = this.element.getBoundingClientRect()
+    this.element.scrollTop += Math.max(0, caret.bottom - view.bottom) - Math.max(0, view.top - caret.top)
   }
 
   #beforeInput(event: InputEvent): void {
@@ -246,7 +259,24 @@ export class ComposerField {
       // Several lines at once, as dictation writes them: the browser would put each into a block.
       event.preventDefault()
       this.insertText(event.data)
-    } else if (!this.#isComposing) this.#history.begin()
+    } else if (this.#isComposing) return
+    else if (event.inputType === TYPING && event.data === ' ' && this.#takeSpaceOfChip())
+      event.preventDefault()
+    else this.#history.begin()
+  }
+
+  /** Whoever types a space behind a new chip means the one that has come with it. */
+  #takeSpaceOfChip(): boolean {
+    const range = this.#ownRange()
+    const node = range?.startContainer
+    if (!range?.collapsed || range.startOffset !== 1 || !isText(node) || node.data[0] !== NO_BREAK_SPACE)
+      return false
+    if (!isChip(neighbour(node, 'previousSibling'))) return false
+    this.#edit(TYPING, () => {
+      node.replaceData(0, 1, ' ')
+      this.#caretTo(node, 1)
+    })
+    return true
   }
 
   #finish(kind: EditKind, isDeletion = false): void {
@@ -345,6 +375,7 @@ export class ComposerField {
     this.#openLinesOfChips()
     this.#noteOpenLine()
     this.#report()
+    this.#showCaret()
   }
 
   /** Puts the nodes in the place of what is selected, and the caret behind them. */
@@ -391,10 +422,11 @@ export class ComposerField {
   /** Puts a chip where its name was being typed. */
   replaceWithChip(node: Text, start: number, end: number, chip: Node[]): void {
     this.#edit(null, () => {
-      const after = document.createTextNode(NO_BREAK_SPACE + node.data.slice(end))
+      const rest = node.data.slice(end)
+      const after = document.createTextNode(/^[ \u00a0]/.test(rest) ? rest : NO_BREAK_SPACE + rest)
       const before = node.data.slice(0, start)
       node.replaceWith(...(before ? [before] : []), ...chip, after)
-      this.#caretTo(after, NO_BREAK_SPACE.length)
+      this.#caretTo(after, 1)
     })
   }
 
@@ -416,7 +448,6 @@ export class ComposerField {
       } else if (wasOpen) this.#openLines.add(next)
       this.#caretTo(next, 0)
     })
-    this.element.scrollTop = this.element.scrollHeight
   }
 
   /**

@@ -1,4 +1,4 @@
-import { type Ref, useEffect, useImperativeHandle, useMemo, useRef, useState } from 'react'
+import { type Ref, useCallback, useEffect, useImperativeHandle, useMemo, useRef, useState } from 'react'
 import { readStoredRecord, writeStored } from '@/core/page-storage'
 import { keepUnsentText, usePersistedDraft } from '@/core/stores/drafts'
 import { useLatest } from '@/core/use-latest'
@@ -193,19 +193,26 @@ export function ConversationComposer({
     })
   }
 
+  /** Files that are let go anywhere over the conversation are for its composer. */
+  const pane = useRef<HTMLElement>(null)
+  const findPane = useCallback((frame: HTMLElement | null) => {
+    pane.current = frame?.closest<HTMLElement>('[data-chat-composer-root]') ?? null
+  }, [])
+
   const stop = async () => {
     setIsStopping(true)
     await operations.stopAgentRun()
     setIsStopping(false)
   }
   return (
-    <ComposerFrame isPanel={isPanel}>
+    <ComposerFrame ref={findPane} isPanel={isPanel}>
       {isAmongPeople && <TypingIndicator userIds={typingUserIds} orgUsers={orgUsers} />}
       <ChatComposer
         enableSkillSuggestions
         orgUsers={orgUsers}
         mentionProjectId={conversation.projectId}
         focusKey={conversation.threadId}
+        dropZoneRef={pane}
         {...composer}
         value={text}
         onChange={(text) => {

@@ -82,3 +82,15 @@ test('begins with what its place says', async () => {
   expect(await screen.findByText('What should it do?')).toBeTruthy()
   act(() => backend.lose())
 })
+
+test('takes files for its composer, wherever they are let go over the conversation', async () => {
+  const asked = { id: uuid(1), role: 'user', content: 'Look at this', timestamp: 1, status: 'done' }
+  const backend = showPanel([asked])
+  const message = await screen.findByText('Look at this')
+  const dataTransfer = { types: ['Files'], files: [new File(['1'], 'notes.txt')], items: [] }
+  fireEvent.dragOver(message, { dataTransfer })
+  expect(await screen.findByText('Drop files here')).toBeTruthy()
+  fireEvent.drop(message, { dataTransfer })
+  expect(await screen.findByText('notes.txt')).toBeTruthy()
+  act(() => backend.lose())
+})

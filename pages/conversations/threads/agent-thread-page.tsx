@@ -1,4 +1,3 @@
-import { useRef } from 'react'
 import { useLocation, useNavigate } from 'react-router'
 import { isDesktopApp } from '@/core/desktop/bridge'
 import { messageHasSelection } from '@/core/markup/canvas-selection'
@@ -50,7 +49,6 @@ export function AgentThreadPage({ projectId, threadId }: { projectId: string; th
   const shell = useLatestShell()
   const [modelType, setModelType] = usePersistedModelType()
   const { online: isChromeOnline } = useChromeExecutorStatus()
-  const pane = useRef<HTMLDivElement>(null)
 
   const sessionId = thread?.session_id || null
   const gitSessionId = (thread && threadGitSessionId(thread)) ?? sessionId
@@ -168,7 +166,7 @@ export function AgentThreadPage({ projectId, threadId }: { projectId: string; th
 
   if (error) return <ConversationUnavailable error={error} />
   return (
-    <div ref={pane} data-chat-composer-root className="relative flex min-h-0 flex-1 flex-col bg-surface-main">
+    <div data-chat-composer-root className="relative flex min-h-0 flex-1 flex-col bg-surface-main">
       <AgentThreadHeader
         project={project}
         thread={thread}
@@ -213,7 +211,6 @@ export function AgentThreadPage({ projectId, threadId }: { projectId: string; th
             placeholderConnected: isEmpty ? 'What should we do?' : 'Type your message',
             channelName: title,
             focusKey: `${projectId}/${threadId}`,
-            dropZoneRef: pane,
             modelType,
             onModelTypeChange: setModelType,
             showModelSelector: true,
