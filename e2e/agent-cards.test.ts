@@ -22,6 +22,31 @@ it('shows a decision to everybody at once, and lets the keyboard go on', async (
   for (const page of [yara, mina]) await page.getByText('each with a word of thanks').waitFor()
 })
 
+it('leaves a card where it is while the tool that was allowed runs', async () => {
+  const page = await app.enter()
+  await page.getByTitle('Weekly numbers').click()
+  await page.getByRole('textbox', { name: 'Type your message' }).fill('Publish the preview')
+  await page.keyboard.press('Enter')
+  const place = async () => {
+    const { x, y, width } = (await page.getByText('Publish the branch checkout-speed').last().boundingBox())!
+    return [x, y, width].map(Math.round)
+  }
+  const approve = page.getByRole('button', { name: 'Approve', exact: true })
+  await approve.hover()
+  const before = await place()
+  let answer = () => {}
+  const isAnswered = new Promise<void>((resolve) => (answer = resolve))
+  await page.route('**/approve', async (route) => {
+    await isAnswered
+    await route.continue()
+  })
+  await approve.click()
+  await page.getByText('Running tool…').waitFor()
+  expect(await place()).toEqual(before)
+  answer()
+  await page.getByText('the preview of').waitFor()
+})
+
 it('connects an app that an agent suggests, and lets the agent go on by itself', async () => {
   const page = await app.enter()
   await page.getByTitle('Hiring').click()

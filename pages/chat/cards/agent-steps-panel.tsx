@@ -112,7 +112,8 @@ function TurnSteps({
         tailText={tail}
       />
       {active && (
-        <div data-testid="agent-steps-active">
+        // As far below the text as the cards of an answer that waits.
+        <div data-testid="agent-steps-active" className="mt-1">
           <AgentTraceStepRow
             key={active.id}
             step={active}

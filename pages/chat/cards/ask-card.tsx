@@ -18,7 +18,7 @@ const ConnectorSuggestCard = lazy(async () => ({
 /** Special cards stand only while they can be answered; what came of them is told like any answer. */
 export function AskCard(props: AskCardProps) {
   return (
-    <CardPlace embedded={props.embedded}>
+    <CardPlace name={props.policy.tool_call_id} embedded={props.embedded}>
       <Suspense>
         <FittingCard {...props} />
       </Suspense>

@@ -1,14 +1,18 @@
-import { type ReactNode, useEffect, useLayoutEffect, useRef } from 'react'
+import { type ReactNode, useLayoutEffect, useRef } from 'react'
 import { cn } from '@/ui/cn'
 import { useKeptFocus } from '@/ui/kept-focus'
 
 /** Marks an area of several cards. */
 export const cardAreaProps = { 'data-card-area': '' }
 
+/** How high cards were that leave their place under the pointer, by their names, until they have found the next one. */
+const leftRooms = new Map<string, number>()
+
 /** While the pointer is among the cards, one that gets smaller leaves its room free. */
-function holdRoom(place: HTMLElement, content: HTMLElement): () => void {
+function holdRoom(place: HTMLElement, content: HTMLElement, name = ''): () => void {
   const area = place.closest<HTMLElement>('[data-card-area]') ?? place
-  let height = 0
+  let height = leftRooms.get(name) ?? 0
+  if (height) place.style.minHeight = `${height}px`
   const observer = new ResizeObserver(() => {
     const needed = content.offsetHeight
     if (needed < height && area.matches(':hover')) place.style.minHeight = `${height}px`
@@ -21,6 +25,10 @@ function holdRoom(place: HTMLElement, content: HTMLElement): () => void {
   observer.observe(content)
   area.addEventListener('pointerleave', release)
   return () => {
+    if (name && area.matches(':hover')) {
+      leftRooms.set(name, height)
+      queueMicrotask(() => leftRooms.delete(name))
+    }
     observer.disconnect()
     area.removeEventListener('pointerleave', release)
   }
@@ -33,6 +41,8 @@ function focusComposer(conversation: Element | null): void {
 }
 
 interface CardPlaceProps {
+  /** Of the tool call: while an answer goes on, its card moves to another place of the same message. */
+  name?: string | undefined
   /** Inside another row, which has its own distance to what stands above. */
   embedded?: boolean | undefined
   children: ReactNode
@@ -42,11 +52,11 @@ interface CardPlaceProps {
  * Where a card stands in all its states. What follows it never moves under the pointer, where a second click would
  * decide something else; and the keyboard stays here when the button that had the focus is gone.
  */
-export function CardPlace({ embedded = false, children }: CardPlaceProps) {
+export function CardPlace({ name, embedded = false, children }: CardPlaceProps) {
   const place = useRef<HTMLDivElement>(null)
   const content = useRef<HTMLDivElement>(null)
   const keptFocus = useKeptFocus(() => place.current!.focus({ preventScroll: true }))
-  useEffect(() => holdRoom(place.current!, content.current!), [])
+  useLayoutEffect(() => holdRoom(place.current!, content.current!, name), [name])
   useLayoutEffect(() => {
     const card = place.current!
     const conversation = card.closest('[data-chat-composer-root]')

@@ -196,10 +196,12 @@ function LiveCard({
   }
   const card = <LivePolicyCard policy={policy} compact={variant === 'thread'} {...props} />
   if (variant === 'card') return card
+  // A card for a decision stands where it stood before the decision, and says itself what it is about.
+  const isOwnCard = !isClientToolPolicy(policy)
   return (
     <div data-testid="policy-trace-pending" className="min-w-0 text-muted-foreground">
-      {header}
-      <div className="mt-1.5 pl-5.5 text-foreground">{card}</div>
+      {!isOwnCard && header}
+      <div className={cn('text-foreground', !isOwnCard && 'mt-1.5 pl-5.5')}>{card}</div>
     </div>
   )
 }

@@ -154,7 +154,7 @@ export function ToolApprovalCard({
     setDeciding(undefined)
   }
   return (
-    <CardPlace embedded={embedded}>
+    <CardPlace name={policy.tool_call_id} embedded={embedded}>
       {outcome === undefined ? (
         <AskCardShell
           tone={isApp ? 'app' : 'approval'}

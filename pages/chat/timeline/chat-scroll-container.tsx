@@ -1,5 +1,5 @@
 import { ArrowDown } from 'lucide-react'
-import { createContext, type ReactNode, useEffect, useLayoutEffect, useRef, useState } from 'react'
+import { Component, createContext, type ReactNode, useEffect, useLayoutEffect, useRef, useState } from 'react'
 import { ByteBoundedLruCache } from '@/core/stores/byte-bounded-lru'
 import { useLatest } from '@/core/use-latest'
 import { cn } from '@/ui/cn'
@@ -32,7 +32,8 @@ export interface ChatScrollContainerProps extends Partial<ScrollInputs> {
 
 const aboveDock = 'var(--chat-composer-dock-height, 0px)'
 
-const TABBABLE = 'a[href], button:not(:disabled), input:not(:disabled), [tabindex="0"]'
+const TABBABLE =
+  ':is(a[href], button:not(:disabled), input:not(:disabled), [tabindex="0"]):not([tabindex="-1"])'
 
 /** From the conversation as a whole, Tab leads to what the reader sees, not to the oldest message. */
 function enterView(area: HTMLElement, event: KeyboardEvent): void {
@@ -75,6 +76,20 @@ function listenForKeys(area: HTMLElement, keeper: ScrollKeeper): () => void {
   area.addEventListener('keydown', (event) => enterView(area, event), listening)
   area.addEventListener('keydown', (event) => goToEnd(keeper, event), listening)
   return () => listening.abort()
+}
+
+/** Tells that its content is about to change on the page, which no hook does. */
+class BeforeChange extends Component<{ tell: () => void; children: ReactNode }> {
+  override getSnapshotBeforeUpdate(): null {
+    this.props.tell()
+    return null
+  }
+
+  override componentDidUpdate(): void {} // React wants it beside the other
+
+  override render(): ReactNode {
+    return this.props.children
+  }
 }
 
 /** The part of a conversation's page that scrolls. It takes the height that is left. */
@@ -177,7 +192,9 @@ export function ChatScrollContainer({
               )}
             </div>
           )}
-          <ScrollKeeperContext value={keeper}>{children}</ScrollKeeperContext>
+          <ScrollKeeperContext value={keeper}>
+            <BeforeChange tell={keeper.noteTop}>{children}</BeforeChange>
+          </ScrollKeeperContext>
         </div>
       </section>
       {isAway && (

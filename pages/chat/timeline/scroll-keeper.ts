@@ -60,6 +60,8 @@ export class ScrollKeeper {
   private onAwayChange: (isAway: boolean) => void = () => {}
   /** The position that is known. One that differs is the user's doing, whose event may still be on its way. */
   private knownTop = 0
+  /** While the page takes a change of what the view holds: what moves the view meanwhile is not the user. */
+  private topBeforeChange: number | undefined
   /** Of the content, as the user has seen it: what was added since says nothing about where they want to be. */
   private knownHeight = 0
   /** Runs while the user scrolls. What follows the end waits for it, or nobody could ever leave. */
@@ -95,12 +97,18 @@ export class ScrollKeeper {
     return this.restTimer !== undefined || this.glideTimer !== undefined
   }
 
+  /** Before a change of what the view holds. */
+  readonly noteTop = (): void => {
+    this.topBeforeChange = this.area?.scrollTop ?? 0
+  }
+
   /** For every change that the conversation's page tells. */
   update(next: ScrollInputs): void {
     const before = this.inputs
     this.inputs = next
     if (!before || !isSame(before, next)) this.react(next, before)
     this.keepPlace()
+    this.topBeforeChange = undefined
   }
 
   private react(next: ScrollInputs, before: ScrollInputs | undefined): void {
@@ -167,6 +175,8 @@ export class ScrollKeeper {
 
   private notice(isEvent: boolean): void {
     const area = this.area!
+    // An element that goes away with the focus makes the browser lay out a view in which the new ones are missing yet.
+    if (this.topBeforeChange === this.knownTop) this.knownTop = area.scrollTop
     if (Math.abs(area.scrollTop - this.knownTop) < 1) return
     this.knownTop = area.scrollTop
     if (this.glideTimer !== undefined) {
