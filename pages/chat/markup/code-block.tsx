@@ -1,7 +1,8 @@
-import { memo, useEffect, useReducer, useState } from 'react'
+import { memo, useEffect, useReducer, useRef, useState } from 'react'
 import { colourCode, knownColours } from './code-colours'
 import { CodeFrame } from './code-frame'
 import { type CodeToken, splitTokens } from './code-tokens'
+import { whenNearView } from './near-view'
 
 const Tokens = memo(({ tokens }: { tokens: readonly CodeToken[] }) =>
   tokens.map(([text, look], index) =>
@@ -92,16 +93,22 @@ function Growing({ language, code }: ColouredProps) {
 
 function Complete({ language, code }: ColouredProps) {
   const [colours, setColours] = useState(() => ({ code, tokens: knownColours(language, code)?.tokens }))
+  const isColoured = colours.code === code && colours.tokens !== undefined
+  const place = useRef<HTMLSpanElement>(null)
   useEffect(() => {
+    if (isColoured) return undefined
     let isCurrent = true
-    void colourCode(language, code).then((answer) => {
-      if (isCurrent && answer) setColours({ code, tokens: answer.tokens })
+    const leave = whenNearView(place.current!, () => {
+      void colourCode(language, code).then((answer) => {
+        if (isCurrent && answer) setColours({ code, tokens: answer.tokens })
+      })
     })
     return () => {
       isCurrent = false
+      leave()
     }
-  }, [language, code])
-  return colours.code === code && colours.tokens ? <Tokens tokens={colours.tokens} /> : code
+  }, [language, code, isColoured])
+  return <span ref={place}>{isColoured ? <Tokens tokens={colours.tokens!} /> : code}</span>
 }
 
 interface CodeBlockProps {
