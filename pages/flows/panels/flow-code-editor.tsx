@@ -6,6 +6,7 @@ import { Button } from '@/ui/button'
 import type { CodeEditorApi } from '@/ui/editor/code-editor'
 import { CodeEditorFrame } from '@/ui/editor/code-editor-frame'
 import { EDITOR_FONT_FAMILY, remScaledPx, useEditorAppTheme } from '@/ui/editor/editor-theme'
+import { labelWithExit, letTabLeave } from '@/ui/editor/tab-exit'
 import { Popover } from '@/ui/popover'
 import { useFlowBuilderStore } from '../builder/flow-store'
 import {
@@ -128,7 +129,7 @@ function ScriptEditor({ api, inserter, ...props }: ScriptEditorProps) {
     const view = api.editor.create(host.current!, {
       model,
       readOnly: latest().isReadOnly,
-      ariaLabel: 'JavaScript',
+      ariaLabel: labelWithExit('JavaScript'),
       // The page and its canvas leave the keys of text fields alone, and know the other kind for none.
       editContext: false,
       minimap: { enabled: false },
@@ -148,6 +149,7 @@ function ScriptEditor({ api, inserter, ...props }: ScriptEditorProps) {
       fixedOverflowWidgets: true,
       padding: { top: remScaledPx(6), bottom: remScaledPx(6) },
     })
+    letTabLeave(view)
     const typing = model.onDidChangeContent(({ isFlush }) => {
       // Another text was put in its place.
       if (isFlush) return

@@ -6,6 +6,7 @@ import { type CodeEditorApi, ensureEditorLanguage } from '@/ui/editor/code-edito
 import { CodeEditorFrame } from '@/ui/editor/code-editor-frame'
 import './code-editor.css'
 import { EDITOR_FONT_FAMILY, remScaledPx, useEditorAppTheme } from '@/ui/editor/editor-theme'
+import { labelWithExit, letTabLeave } from '@/ui/editor/tab-exit'
 import type { ChangeMarker } from './line-diff'
 import { EditedText } from './edited-text'
 
@@ -77,7 +78,7 @@ const optionsOf = ({
   readOnly,
   wordWrap,
   ...(placeholder !== undefined && { placeholder }),
-  ariaLabel: label,
+  ariaLabel: labelWithExit(label),
   glyphMargin: enableScmGutters || changeMarkers.length > 0,
   quickSuggestions: !readOnly,
   suggestOnTriggerCharacters: !readOnly,
@@ -121,6 +122,7 @@ function Editor({ api, beforeMount, place, ...props }: EditorProps) {
       // Asks otherwise whether it may take such characters out of the file.
       unusualLineTerminators: 'off',
     })
+    letTabLeave(view)
     const text = new EditedText(model, latest().content, (typed) => {
       if (!latest().readOnly) latest().onChange?.(typed)
     })

@@ -4,6 +4,7 @@ import { useLatest } from '@/core/use-latest'
 import { type CodeEditorApi, ensureEditorLanguage } from './code-editor'
 import { CodeEditorFrame } from './code-editor-frame'
 import { EDITOR_FONT_FAMILY, remScaledPx, useEditorAppTheme } from './editor-theme'
+import { labelWithExit, letTabLeave } from './tab-exit'
 
 interface TextEditorProps {
   /** What is written here, for screen readers. */
@@ -37,7 +38,7 @@ function Editor({ api, ...props }: TextEditorProps & { api: CodeEditorApi }) {
     model.current = own
     const view = api.editor.create(host.current!, {
       model: own,
-      ariaLabel: label,
+      ariaLabel: labelWithExit(label),
       minimap: { enabled: false },
       fontSize: remScaledPx(13),
       fontFamily: EDITOR_FONT_FAMILY,
@@ -50,6 +51,7 @@ function Editor({ api, ...props }: TextEditorProps & { api: CodeEditorApi }) {
       unicodeHighlight: { ambiguousCharacters: false },
       padding: { top: remScaledPx(12), bottom: remScaledPx(12) },
     })
+    letTabLeave(view)
     const typing = own.onDidChangeContent(({ isFlush }) => {
       // Another text was put in its place.
       if (isFlush) return
