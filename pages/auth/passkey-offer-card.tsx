@@ -73,8 +73,8 @@ function Offer({ accountId }: { accountId: string }) {
     // oxlint-disable-next-line jsx-a11y/no-noninteractive-element-interactions -- it only stays while someone is at it
     <aside
       aria-label="Add a passkey"
-      // Above where most pages have a composer: it must not cover what sends the first message.
-      className="floating fixed right-4 bottom-44 flex w-72 max-w-[calc(100vw-2rem)] flex-col gap-3 rounded-xl bg-popover p-4 text-popover-foreground shadow-overlay"
+      // Over the end of the lists beside the page, which is mostly empty: people have come to read or to write.
+      className="floating fixed bottom-4 left-4 sm:left-21 flex w-60 max-w-[calc(100vw-2rem)] flex-col gap-3 rounded-xl bg-popover p-4 text-popover-foreground shadow-overlay"
       onPointerEnter={() => setHeld(true)}
       onPointerLeave={() => setHeld(false)}
       onFocus={() => setHeld(true)}
