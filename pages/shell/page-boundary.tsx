@@ -1,4 +1,4 @@
-import { Component, type ReactNode, Suspense } from 'react'
+import { Component, type ReactNode, Suspense, useState } from 'react'
 import { useHasNetwork } from '@/core/realtime/presence'
 import { Button } from '@/ui/button'
 import { Spinner } from '@/ui/spinner'
@@ -12,6 +12,7 @@ export const isChunkLoadError = (error: unknown): boolean =>
 
 export function RouteErrorBoundary({ error, onReset }: { error: unknown; onReset: () => void }) {
   const hasNetwork = useHasNetwork()
+  const [wasOffline] = useState(!hasNetwork)
   if (!isChunkLoadError(error))
     return <FailureState title="This page hit an unexpected error." onRetry={onReset} />
   if (!hasNetwork)
@@ -23,7 +24,7 @@ export function RouteErrorBoundary({ error, onReset }: { error: unknown; onReset
     )
   return (
     <EmptyState
-      title="A newer version of Orvel is available."
+      title={wasOffline ? 'You are online again.' : 'A newer version of Orvel is available.'}
       action={<Button onClick={() => location.reload()}>Reload</Button>}
     />
   )
