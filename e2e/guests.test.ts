@@ -130,6 +130,35 @@ it('offers the choices of a list, files and the menu where the user sees them', 
   await expect.poll(heard).toContainEqual(['said'])
 })
 
+it('shows what a site suggests for a text field', async () => {
+  const { page } = host
+  await run(
+    `{ told = []; for (const name of ['input', 'change']) town.addEventListener(name, () => told.push(name + ' ' + town.value)) }`,
+  )
+  const shown = () => page.getByRole('option').allTextContents()
+  await page.mouse.click(...at(50, 345))
+  await expect.poll(shown).toEqual(['Basel', 'Bernthe capital', 'Zug'])
+  expect(await page.getByRole('listbox').boundingBox()).toMatchObject({ x: 210 })
+  await page.keyboard.type('B')
+  await expect.poll(shown).toEqual(['Basel', 'Bernthe capital'])
+  await page.keyboard.press('ArrowDown')
+  await page.keyboard.press('ArrowDown')
+  await page.getByRole('option', { name: 'Bern', selected: true }).waitFor()
+  await page.keyboard.press('Enter')
+  await expect.poll(() => run('told.join()')).toBe('input B,input Bern,change Bern')
+  expect(await shown()).toEqual([])
+
+  await page.keyboard.press('Control+a')
+  await page.keyboard.type('z')
+  await expect.poll(shown).toEqual(['Zug'])
+  await page.keyboard.press('Escape')
+  await expect.poll(shown).toEqual([])
+  await page.keyboard.press('ArrowDown')
+  await page.getByRole('option', { name: 'Zug' }).click()
+  await expect.poll(() => run('town.value')).toBe('Zug')
+  await expect.poll(shown).toEqual([])
+})
+
 it('shows the picker of a date at its field', async () => {
   const { page } = host
   await run(
@@ -242,8 +271,11 @@ it('has the host decide about new windows, and asks no site for a refused one', 
   await run(`void open('/linked', '', 'width=300')`)
   await expect.poll(() => invoke('state')).toMatchObject({ windows: 2 })
   await expect.poll(() => site.visits.filter((path) => path === '/linked')).toHaveLength(1)
+  await run(`void open('/linked', '', 'noopener,popup')`)
+  await expect.poll(() => site.visits.filter((path) => path === '/linked')).toHaveLength(2)
+  await expect.poll(() => invoke('state')).toMatchObject({ windows: 3 })
   await run(`open('about:blank', '', 'popup').close()`)
-  await expect.poll(() => invoke('state')).toMatchObject({ windows: 2 })
+  await expect.poll(() => invoke('state')).toMatchObject({ windows: 3 })
 })
 
 it('asks for permissions, and hides that it does', async () => {
@@ -333,6 +365,15 @@ it('hands links to other applications on to the host, and stays usable', async (
     await host.page.mouse.click(...at(30, 65))
     await expect.poll(() => text('button')).toBe('true 1')
   }
+})
+
+it('goes on taking input when a script of the site is asked for a password', async () => {
+  const { page } = host
+  await run(`void fetch('/secret').then(({ status }) => (document.title = String(status)))`)
+  await page.getByRole('button', { name: 'Cancel' }).click()
+  await expect.poll(state).toMatchObject({ title: '401' })
+  await page.mouse.click(...at(30, 65))
+  await expect.poll(() => text('button')).toBe('true 1')
 })
 
 it('asks the user for the name and the password that a site wants', async () => {

@@ -41,6 +41,8 @@ const pages: Record<string, Answer> = {
 <div id="drag" draggable="true" style="top: 250px; width: 60px; background: #8cf">Drag</div>
 <div id="drop" style="top: 250px; left: 200px; width: 60px; background: #fc8">Drop</div>
 <input id="day" type="date" value="2026-02-03" max="2026-02-05" style="top: 290px; width: 150px; padding: 0">
+<input id="town" list="towns" style="top: 330px; width: 150px">
+<datalist id="towns"><option value="Basel"><option value="Bern">the capital</option><option value="Zug"></datalist>
 <div style="top: 4000px">The end</div>
 <script>
 drop.ondragover = (event) => event.preventDefault()

@@ -44,6 +44,20 @@ export interface DrawnPicker {
   place: Rectangle | null
 }
 
+/** What a page suggests for a text field. */
+export interface SuggestedTexts {
+  /** None when the list closes. */
+  options: { value: string; note: string }[]
+  /** Of the field; as with a picker. */
+  place: Rectangle | null
+}
+
+/** The keyboard stays with the page: each change is drawn anew. */
+export interface DrawnSuggestions extends SuggestedTexts {
+  /** Of the one that Enter takes; -1 for none. */
+  index: number
+}
+
 /** As a field tells them: each value that is tried, and the end of the choice. */
 export type PickerEvent = 'input' | 'change'
 
@@ -54,15 +68,15 @@ export function drawOverlays(page: PageTransport): void {
 
   const open = new Map<unknown, { close(): void }>()
 
-  /** A dialog of its own beside the body: it takes the focus and gives it back, and nothing lies above it. */
-  function openDialog(id: unknown, className: string, label: string) {
+  /** An element of its own beside the body, above everything else once it is shown. */
+  function addLayer<Name extends 'dialog' | 'div'>(name: Name, className: string, label: string) {
     const host = document.createElement('div')
     host.dataset.systemOverlay = className
     const inside = host.attachShadow({ mode: 'open' })
     const isDark = document.documentElement.classList.contains('dark')
     inside.innerHTML = `<style>
       :host { all: initial; color-scheme: ${isDark ? 'dark' : 'light'}; font: 13px/1.4 system-ui, sans-serif; }
-      dialog { padding: 0; border: 1px solid light-dark(#d4d4d8, #3f3f46); border-radius: 8px; background: light-dark(#fff, #1c1c1f); color: light-dark(#18181b, #fafafa); box-shadow: 0 8px 30px rgb(0 0 0 / 0.3); }
+      dialog, [popover] { padding: 0; border: 1px solid light-dark(#d4d4d8, #3f3f46); border-radius: 8px; background: light-dark(#fff, #1c1c1f); color: light-dark(#18181b, #fafafa); box-shadow: 0 8px 30px rgb(0 0 0 / 0.3); }
       dialog:focus { outline: 0; }
       button, input { font: inherit; color: inherit; }
       .menu { position: fixed; margin: 0; padding: 4px; min-width: 180px; max-width: 420px; max-height: calc(100vh - 8px); overflow-y: auto; box-sizing: border-box; }
@@ -71,6 +85,10 @@ export function drawOverlays(page: PageTransport): void {
       .menu button:focus { outline: 0; background: #4f46e5; color: #fff; }
       .menu button:disabled { opacity: 0.45; }
       .menu [aria-checked='true']::before { content: '✓'; position: absolute; margin-left: -16px; }
+      .menu [role='option'] { padding-left: 12px; }
+      .menu [role='option']:hover { background: light-dark(#f4f4f5, #2a2a2e); }
+      .menu [aria-selected='true'] { background: #4f46e5 !important; color: #fff; }
+      .menu small { margin-left: 10px; opacity: 0.7; }
       .menu hr { margin: 4px 8px; border: 0; border-top: 1px solid light-dark(#e4e4e7, #3f3f46); }
       .question { width: min(420px, 90vw); padding: 20px; box-sizing: border-box; }
       .question::backdrop { background: rgb(0 0 0 / 0.35); }
@@ -82,20 +100,30 @@ export function drawOverlays(page: PageTransport): void {
       .question button { padding: 6px 14px; border: 1px solid light-dark(#d4d4d8, #52525b); border-radius: 6px; background: none; }
       .question button.default { border-color: #4f46e5; background: #4f46e5; color: #fff; }
       .question :focus-visible { outline: 2px solid #818cf8; outline-offset: 2px; }
-    </style><dialog class="${className}"></dialog>`
-    const dialog = inside.querySelector('dialog')!
-    dialog.ariaLabel = label
+    </style>`
+    const layer = document.createElement(name)
+    Object.assign(layer, { className, ariaLabel: label })
+    inside.append(layer)
     document.documentElement.append(host)
-    open.set(id, dialog)
-    dialog.addEventListener('close', () => {
-      open.delete(id)
-      host.remove()
-    })
     // The window's page hears nothing of what happens in here.
     for (const name of ['keydown', 'keyup', 'pointerdown', 'mousedown', 'click'])
       host.addEventListener(name, (event) => event.stopPropagation())
-    return dialog
+    return { host, layer }
   }
+
+  /** It takes the focus and gives it back. */
+  function openDialog(id: unknown, className: string, label: string) {
+    const { host, layer } = addLayer('dialog', className, label)
+    open.set(id, layer)
+    layer.addEventListener('close', () => {
+      open.delete(id)
+      host.remove()
+    })
+    return layer
+  }
+
+  const within = (start: number, length: number, room: number) =>
+    Math.max(4, Math.min(start, room - length - 4))
 
   page.on('overlay:menu', (id, given, x, y) => {
     const dialog = openDialog(id, 'menu', 'Menu')
@@ -155,11 +183,47 @@ export function drawOverlays(page: PageTransport): void {
     dialog.showModal()
     dialog.focus()
     const { width, height } = dialog.getBoundingClientRect()
-    const within = (start: number, length: number, room: number) =>
-      Math.max(4, Math.min(start, room - length - 4))
     dialog.style.left = `${within(typeof x === 'number' ? x : pointer.x, width, innerWidth)}px`
     dialog.style.top = `${within(typeof y === 'number' ? y : pointer.y, height, innerHeight)}px`
     dialog.querySelector<HTMLElement>('[aria-checked="true"]')?.focus()
+  })
+
+  let suggestions: HTMLElement | null = null
+  const closeSuggestions = () => {
+    suggestions?.remove()
+    suggestions = null
+  }
+  // The page that suggests hears nothing of what happens beside it.
+  addEventListener('mousedown', (event) => event.target !== suggestions && closeSuggestions(), true)
+  addEventListener('blur', closeSuggestions)
+  page.on('overlay:suggestions', (id, given) => {
+    closeSuggestions()
+    const { options, index, place } = given as DrawnSuggestions
+    if (options.length === 0) return
+    const { host, layer: list } = addLayer('div', 'menu', 'Suggestions')
+    suggestions = host
+    list.role = 'listbox'
+    list.popover = 'manual'
+    for (const [at, { value, note }] of options.entries()) {
+      const button = document.createElement('button')
+      button.role = 'option'
+      button.ariaSelected = String(at === index)
+      button.textContent = value
+      if (note) button.append(Object.assign(document.createElement('small'), { textContent: note }))
+      // The focus stays where somebody writes.
+      button.addEventListener('mousedown', (event) => event.preventDefault())
+      button.addEventListener('click', () => page.send('overlay:suggested', [id, at]))
+      list.append(button)
+    }
+    list.showPopover()
+    const field = place ?? { ...pointer, width: 0, height: 0 }
+    list.style.minWidth = `${Math.min(field.width, 420)}px`
+    const { width, height } = list.getBoundingClientRect()
+    const below = field.y + field.height
+    const hasRoom = below + height < innerHeight || field.y < height
+    list.style.left = `${within(field.x, width, innerWidth)}px`
+    list.style.top = `${within(hasRoom ? below : field.y - height, height, innerHeight)}px`
+    list.querySelector('[aria-selected="true"]')?.scrollIntoView({ block: 'nearest' })
   })
 
   page.on('overlay:files', (id, isMultiple) => {

@@ -1,5 +1,6 @@
 /** What a guest page needs of the user and the system: answers to its dialogs, lists of choices, files, links. */
 import type { MenuItem, Rectangle } from '../runtime'
+import type { SuggestedTexts } from './drawn-overlays'
 import type { ChromiumGuestPage } from './guest-page'
 import type { GuestPermissions } from './guest-permissions'
 import type { Overlays } from './overlays'
@@ -109,6 +110,40 @@ export function attendToPage(
     const chosen = await menu.answered
     stopWaiting()
     if (chosen) choose(template.indexOf(chosen))
+  })
+
+  let suggested = { options: [] as SuggestedTexts['options'], place: null as Rectangle | null }
+  let takeSuggestion: (index: number) => void = () => {}
+  let marked = -1
+  function drawSuggestions() {
+    const shownIn = window()
+    const view = shownIn?.contentView.placeOf(page)
+    const { options, place } = suggested
+    if (shownIn && view)
+      overlays.suggest({ options, index: marked, place: seenAt(view, place) }, shownIn, takeSuggestion)
+  }
+  function suggest(texts: SuggestedTexts, take = takeSuggestion) {
+    suggested = texts
+    takeSuggestion = take
+    marked = -1
+    drawSuggestions()
+  }
+  page.on('suggestions', suggest)
+  // The engine's own list, which nobody sees, would take these keys.
+  page.on('before-input-event', (event, { type, key }) => {
+    const count = suggested.options.length
+    const step = { ArrowDown: 1, ArrowUp: -1 }[key]
+    if (type !== 'keyDown' || count === 0) return
+    if (step) {
+      // Beyond either end lies what was typed.
+      marked = ((marked + 1 + step + count + 1) % (count + 1)) - 1
+      drawSuggestions()
+      event.preventDefault()
+    } else if (key === 'Escape') suggest({ options: [], place: null })
+    else if ((key === 'Enter' || key === 'Tab') && marked >= 0) {
+      takeSuggestion(marked)
+      if (key === 'Enter') event.preventDefault()
+    }
   })
 
   page.on('picker', ({ field, place }, pick) => {

@@ -15,7 +15,7 @@ import type {
 } from '../guests'
 import type { Attachment, Commands, Connection, ProtocolError, Session } from './connection'
 import { onConsoleMessage } from './console-messages'
-import type { DrawnPicker, PickerEvent } from './drawn-overlays'
+import type { DrawnPicker, PickerEvent, SuggestedTexts } from './drawn-overlays'
 import { GuestDebugger } from './guest-debugger'
 import { GuestFrame, messageOf } from './guest-frame'
 import { GUEST_TOOLS, GUEST_WORLD, type GuestMessage, guestScript } from './guest-script'
@@ -57,6 +57,7 @@ interface ViewEvents {
   cursor: (cursor: string) => void
   copied: (text: string) => void
   select: (choice: SelectChoice, choose: (index: number) => void) => void
+  suggestions: (suggestions: SuggestedTexts, take: (index: number) => void) => void
   picker: (picker: DrawnPicker, pick: (event: PickerEvent, value: string) => void) => void
   dialog: (dialog: Protocol.Page.JavascriptDialogOpeningEvent) => void
   'dialog-closed': () => void
@@ -99,7 +100,7 @@ export class ChromiumGuestPage extends Emitter<GuestPageEvents & ViewEvents> imp
   )
   dialog: Protocol.Page.JavascriptDialogOpeningEvent | null = null
   /** What the page last asked for. The engine refuses some windows by itself, and the others come at once. */
-  #wantedWindow: WindowOpenRequest = { url: '', features: '' }
+  wantedWindow: WindowOpenRequest = { url: '', features: '' }
   #attached: Promise<Attachment> | null = null
   /** Commands wait for it. */
   #free: Promise<void> = Promise.resolve()
@@ -350,7 +351,7 @@ export class ChromiumGuestPage extends Emitter<GuestPageEvents & ViewEvents> imp
       // A pop-up is told by what it lacks.
       const isSized = windowFeatures.some((feature) => /^(width|height)=/.test(feature))
       const isPopup = !isSized && !windowFeatures.includes('menubar')
-      this.#wantedWindow = {
+      this.wantedWindow = {
         url,
         features: [...windowFeatures, ...(isPopup ? ['popup=1'] : [])].join(','),
       }
@@ -375,6 +376,8 @@ export class ChromiumGuestPage extends Emitter<GuestPageEvents & ViewEvents> imp
       else if (news[0] === 'cursor') this.emit('cursor', news[1])
       else if (news[0] === 'copied') this.emit('copied', news[1])
       else if (news[0] === 'select') this.emit('select', news[1], (index) => useThere(`choose(${index})`))
+      else if (news[0] === 'suggestions')
+        this.emit('suggestions', news[1], (index) => useThere(`takeSuggestion(${index})`))
       else if (news[0] === 'picker') {
         // The picker, which opened where nobody sees it, keeps the key for itself.
         this.tell('Input.dispatchKeyEvent', { type: 'rawKeyDown', key: 'Escape', windowsVirtualKeyCode: 27 })
@@ -548,7 +551,7 @@ export class ChromiumGuestPage extends Emitter<GuestPageEvents & ViewEvents> imp
   }
 
   /** None when the new window is refused; undefined when nobody decides. */
-  answerWindowOpen(request = this.#wantedWindow): GuestWindowOptions | null | undefined {
+  answerWindowOpen(request = this.wantedWindow): GuestWindowOptions | null | undefined {
     if (isExternal(request.url)) {
       this.emit('external-link', request.url)
       return null

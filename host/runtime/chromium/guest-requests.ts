@@ -58,10 +58,12 @@ export function watchRequests(session: Session, { onExternal, onLogin }: Request
   )
   return session.send('Fetch.enable', {
     // A server can only ask back for what was seen on its way out.
-    patterns: (['Request', 'Response'] as const).map((requestStage) => ({
-      resourceType: 'Document',
-      requestStage,
-    })),
+    patterns: [
+      { resourceType: 'Document', requestStage: 'Request' },
+      { resourceType: 'Document', requestStage: 'Response' },
+      { resourceType: 'XHR', requestStage: 'Request' },
+      { resourceType: 'Fetch', requestStage: 'Request' },
+    ],
     handleAuthRequests: true,
   })
 }

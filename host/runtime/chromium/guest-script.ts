@@ -5,7 +5,7 @@
  */
 import type { GuestContext } from '../guests'
 import type { Rectangle } from '../runtime'
-import type { DrawnPicker, PickerEvent } from './drawn-overlays'
+import type { DrawnPicker, PickerEvent, SuggestedTexts } from './drawn-overlays'
 import { findInDocument, type FindTools } from './guest-find'
 import { SHOWN_SCHEMES } from './guest-requests'
 
@@ -30,6 +30,8 @@ export interface GuestNews {
   select: SelectChoice
   /** So does the picker of a date, a time or a colour. */
   picker: DrawnPicker
+  /** What may stand in the field in which somebody writes. */
+  suggestions: SuggestedTexts
   /** A page's call waits for the answer. */
   ask: { id: number; permission: string; mediaTypes: string[]; requestingOrigin: string }
 }
@@ -43,6 +45,8 @@ export interface GuestTools extends FindTools {
   /** Puts it where the page's next paste takes it from. */
   setClipboard(text: string, html: string): void
   choose(index: number): void
+  /** Takes one of the newest suggestions. */
+  takeSuggestion(index: number): void
   /** Fills the field whose picker opened last. */
   pick(event: PickerEvent, value: string): void
   answer(id: number, isGranted: boolean): void
@@ -58,7 +62,7 @@ const post = globalThis[${JSON.stringify(binding)}]
 const tell = (...news) => post?.(JSON.stringify(news))
 const finder = (${String(findInDocument)})()
 const tools = globalThis.${GUEST_TOOLS} = { ...finder, ...(${String(createTools)})(${JSON.stringify(binding)}) }
-const watchers = [${[watchHead, watchSound, watchPointer, watchLinks, watchCopies, watchSelects, watchPickers, watchDepartures, passQuestions].map(String).join(',')}]
+const watchers = [${[watchHead, watchSound, watchPointer, watchLinks, watchCopies, watchSelects, watchSuggestions, watchPickers, watchDepartures, passQuestions].map(String).join(',')}]
 for (const watch of watchers) watch({ tell, tools, key: ${JSON.stringify(binding)}, afterPage: ${String(afterPage)}, placeOf: ${String(placeOf)}, shownSchemes: ${JSON.stringify(SHOWN_SCHEMES)} })
 })()`
 
@@ -96,7 +100,9 @@ function placeOf(field: Element): Rectangle | null {
   return window === window.top ? { x, y, width, height } : null
 }
 
-function createTools(key: string): Pick<GuestTools, 'setClipboard' | 'choose' | 'pick' | 'answer'> {
+function createTools(
+  key: string,
+): Pick<GuestTools, 'setClipboard' | 'choose' | 'takeSuggestion' | 'pick' | 'answer'> {
   return {
     setClipboard(text, html) {
       const fill = (event: ClipboardEvent) => {
@@ -112,6 +118,7 @@ function createTools(key: string): Pick<GuestTools, 'setClipboard' | 'choose' | 
     },
     // There is a list or a field only once one has opened.
     choose() {},
+    takeSuggestion() {},
     pick() {},
     answer: (...answer) => void dispatchEvent(new CustomEvent(`${key}:answer`, { detail: answer })),
   }
@@ -300,6 +307,48 @@ function watchSelects({ tell, tools, placeOf }: Ends): void {
     },
     true,
   )
+}
+
+/** The list of a text field is the engine's, which draws it where nobody sees it. */
+function watchSuggestions({ tell, tools, placeOf }: Ends): void {
+  const MOST = 200
+  let field: HTMLInputElement | null = null
+  let options: HTMLOptionElement[] = []
+
+  function show(next: HTMLInputElement | null) {
+    if (!field && !next) return
+    field = next
+    tell('suggestions', {
+      options: next ? options.map(({ value, label }) => ({ value, note: label === value ? '' : label })) : [],
+      place: next && placeOf(next),
+    })
+  }
+  function suggest(event: Event) {
+    const [used] = event.composedPath()
+    const isText = used instanceof HTMLInputElement && /^(text|search|url|tel|email|number)$/.test(used.type)
+    if (!event.isTrusted || !isText || !used.list || used.disabled || used.readOnly) return
+    const typed = used.value.toLowerCase()
+    options = [...used.list.querySelectorAll('option')]
+      .filter(({ value, label, disabled }) => {
+        return value !== '' && !disabled && `${value}\n${label}`.toLowerCase().includes(typed)
+      })
+      .slice(0, MOST)
+    show(options.length > 0 ? used : null)
+  }
+  tools.takeSuggestion = (at) => {
+    const [filled, option] = [field, options[at]]
+    show(null)
+    if (!filled || !option) return
+    filled.value = option.value
+    const input = { bubbles: true, composed: true, inputType: 'insertReplacementText', data: option.value }
+    filled.dispatchEvent(new InputEvent('input', input))
+    filled.dispatchEvent(new Event('change', { bubbles: true }))
+  }
+  for (const name of ['click', 'input']) addEventListener(name, suggest, true)
+  addEventListener('keydown', (event) => /^Arrow(Up|Down)$/.test(event.key) && suggest(event), true)
+  addEventListener('blur', () => show(null), true)
+  addEventListener('pagehide', () => show(null))
+  addEventListener('scroll', ({ target }) => target !== field && show(null), true)
 }
 
 /** No event tells of a picker, which the page's own scripts may open too. */

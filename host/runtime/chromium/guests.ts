@@ -112,9 +112,16 @@ export class ChromiumGuests implements GuestServices {
 
   /** A page has opened a window, which stands still until the host has said what becomes of it. */
   #opened(partition: string, opener: ChromiumGuestPage, attachment: Attachment) {
+    const { url, features } = opener.wantedWindow
     const answer = opener.answerWindowOpen()
     if (answer === null) {
       refusePage(attachment)
+      return
+    }
+    // What has nothing to do with its opener never begins to load in the window that the engine has made for it.
+    if (/\bno(opener|referrer)\b/.test(features)) {
+      refusePage(attachment)
+      this.createWindow({ partition, ...(answer ?? UNASKED_WINDOW) }).page.loadURL(url)
       return
     }
     const page = this.#createPage(partition)

@@ -5,6 +5,7 @@ import {
   type DrawnItem,
   type DrawnPicker,
   type DrawnQuestion,
+  type DrawnSuggestions,
   type PickerEvent,
 } from './drawn-overlays'
 import type { PageIpc } from './page-ipc'
@@ -36,9 +37,13 @@ export class Overlays {
   readonly #open = new Map<number, Open>()
   /** By what the newest picker tells. */
   #picker: { id: number; tell: (event: PickerEvent, value: string) => void } | null = null
+  #suggestions: { id: number; take: (index: number) => void } | null = null
   #lastId = 0
 
   constructor(ipc: PageIpc) {
+    ipc.on('overlay:suggested', (_, id, index) => {
+      if (id === this.#suggestions?.id) this.#suggestions?.take(Number(index))
+    })
     ipc.on('overlay:closed', (_, id, ...values) => this.#close(Number(id), ...values))
     ipc.on('overlay:picked', (_, id, event, value) => {
       if (id === this.#picker?.id) this.#picker?.tell(event as PickerEvent, String(value))
@@ -95,6 +100,12 @@ export class Overlays {
     this.#picker = { id, tell }
     page.send('overlay:picker', id, picker)
     return () => page.send('overlay:withdraw', id)
+  }
+
+  /** In place of those that were shown before. */
+  suggest(given: DrawnSuggestions, { page }: ChromiumWindow, take: (index: number) => void): void {
+    this.#suggestions = { id: ++this.#lastId, take }
+    page.send('overlay:suggestions', this.#lastId, given)
   }
 
   /** The paths of the files that the user chooses; empty when they turn away. */
