@@ -76,7 +76,7 @@ const HOURS = '# Opening hours\n\nMonday to Friday, 9 to 18\n'
 export const showcases: readonly Showcase[] = [
   {
     ask: 'Speed up the checkout page',
-    shows: 'a plan that fills up, thoughts, and tools that read, run and edit',
+    shows: 'a plan that fills up while the agent reads, measures and edits',
     moves: [
       plan('in_progress'),
       {
@@ -115,10 +115,10 @@ export const showcases: readonly Showcase[] = [
   },
   {
     ask: 'Run the tests',
-    shows: 'tools that succeed, fail and are refused',
+    shows: 'what the agent is doing, in words: it searches the files and uses a test runner',
     moves: [
-      tool('bash', { command: 'npm run lint' }, 'No problems found'),
-      tool('bash', { command: 'npm test' }, '1 of 42 tests failed: cart keeps its items between visits', {
+      tool('grep', { pattern: 'test(', path: 'src' }, '42 tests in 9 files', { milliseconds: 1500 }),
+      tool('test_runner', { path: 'src' }, '1 of 42 tests failed: cart keeps its items between visits', {
         milliseconds: 1800,
         outcome: 'failed',
       }),
