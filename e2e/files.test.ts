@@ -61,6 +61,7 @@ it('marks what is edited in a worktree, and saves it there', async () => {
   expect(payload).toMatchObject({ path: 'package.json', encoding: 'text' })
   expect(payload.content).toContain('"name": "shop",\n  "private": true')
   await page.getByLabel('Unsaved').waitFor({ state: 'detached' })
+  await page.getByRole('button', { name: 'Back to files' }).click()
   await row(page, 'src').click()
   await row(page, 'checkout').click()
   await page.getByRole('treeitem', { name: 'totals.ts · Modified' }).filter({ hasText: /M$/ }).waitFor()
