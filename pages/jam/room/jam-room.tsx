@@ -18,7 +18,7 @@ import { JamControlBar } from './control-bar'
 import { JamEnableAudioButton } from './enable-audio-button'
 import { JamErrorBar } from './error-bar'
 import type { InviteTarget } from './invite-dialog'
-import { MuteMemory, useMicrophoneChoice } from './microphone-choice'
+import { OwnMicrophone, useMicrophoneChoice } from './microphone-choice'
 import { JamNoiseSuppressionProvider } from './noise-suppression'
 import { JamParticipantDirectoryProvider } from './participant-directory'
 import { JamPopupCallLayout } from './popup-call-layout'
@@ -99,7 +99,7 @@ export function JamRoom({
             onError={reportRoomError}
             className="flex min-h-0 flex-1 flex-col"
           >
-            <MuteMemory />
+            <OwnMicrophone jamId={jam.id} />
             <JamSelfViewProvider>
               <JamBackgroundEffectsProvider>
                 <JamNoiseSuppressionProvider>

@@ -16,19 +16,25 @@ export function useMicrophoneChoice(): boolean | { deviceId: string } {
   return useMemo(() => isOn && (deviceId ? { deviceId } : true), [isOn, deviceId])
 }
 
-/** To be shown within the call. */
-export function MuteMemory() {
+/** To be shown within the call. Who speaks in one call isn't heard in another one that is still open. */
+export function OwnMicrophone({ jamId }: { jamId: string }) {
   const room = useRoomContext()
   useEffect(() => {
+    const windows = new BroadcastChannel('orvel-jam-microphone')
     const note = ({ source, isMuted }: TrackPublication, { isLocal }: Participant) => {
-      if (isLocal && source === Track.Source.Microphone)
-        writeStored('sessionStorage', STORAGE_KEY, isMuted ? '1' : null)
+      if (!isLocal || source !== Track.Source.Microphone) return
+      writeStored('sessionStorage', STORAGE_KEY, isMuted ? '1' : null)
+      if (!isMuted) windows.postMessage(jamId)
     }
+    windows.addEventListener('message', ({ data: spokenIn }) => {
+      if (spokenIn !== jamId) void room.localParticipant.setMicrophoneEnabled(false)
+    })
     const events = [RoomEvent.TrackMuted, RoomEvent.TrackUnmuted, RoomEvent.LocalTrackPublished] as const
     for (const event of events) room.on(event, note)
     return () => {
+      windows.close()
       for (const event of events) room.off(event, note)
     }
-  }, [room])
+  }, [room, jamId])
   return null
 }
