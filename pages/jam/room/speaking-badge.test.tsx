@@ -7,16 +7,28 @@ import { JamSpeakingBadge } from './speaking-badge'
 
 afterEach(cleanup)
 
-test('a call says so while its connection is lost', () => {
+const show = () => {
   const room = new Room()
   render(
     <RoomContext value={room}>
       <JamSpeakingBadge />
     </RoomContext>,
   )
+  return room
+}
+
+test('a call says so while its connection is lost', () => {
+  const room = show()
   const turn = (state: ConnectionState) => act(() => void room.emit(RoomEvent.ConnectionStateChanged, state))
   turn(ConnectionState.SignalReconnecting)
   expect(screen.getByText('Reconnecting…')).toBeTruthy()
   turn(ConnectionState.Connected)
   expect(screen.queryByText('Reconnecting…')).toBeNull()
+})
+
+test('nobody speaks who has left', () => {
+  const room = show()
+  const gone = { identity: 'mina', name: 'Mina' } as never
+  act(() => void room.emit(RoomEvent.ActiveSpeakersChanged, [room.localParticipant, gone]))
+  expect(screen.getByText('You')).toBeTruthy()
 })

@@ -1,4 +1,4 @@
-import { useSpeakingParticipants } from '@livekit/components-react'
+import { useParticipants, useSpeakingParticipants } from '@livekit/components-react'
 import type { Participant } from 'livekit-client'
 import { cn } from '@/ui/cn'
 import { useIsReconnecting } from './connection'
@@ -29,7 +29,12 @@ const RECONNECTING = {
 /** Who talks right now, or that nobody can be heard. */
 export function JamSpeakingBadge() {
   const isLost = useIsReconnecting()
-  const speaking = speakingTexts(useSpeakingParticipants(), useJamDirectory())
+  // Who left in the middle of a word still counts as speaking for the media kit.
+  const present = useParticipants()
+  const speakers = useSpeakingParticipants().filter(({ identity }) =>
+    present.some((one) => one.identity === identity),
+  )
+  const speaking = speakingTexts(speakers, useJamDirectory())
   const texts = isLost ? RECONNECTING : speaking
   return (
     <output>
