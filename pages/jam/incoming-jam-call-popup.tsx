@@ -158,7 +158,7 @@ function RingingCard({ jam, name, onAccept, onDecline }: RingingCardProps) {
       <p className="text-xs font-semibold tracking-widest uppercase">Incoming Jam</p>
       <h2 className="mt-2 text-2xl font-semibold wrap-anywhere text-foreground">{name || 'Jam starting'}</h2>
       <p className="mt-1 text-md">{caller.isFallback ? 'A teammate' : caller.name} is starting a jam</p>
-      <span className="jam-caller relative my-14 block size-32 rounded-full">
+      <span className="jam-caller relative my-[min(3.5rem,7dvh)] block size-[min(8rem,28dvh)] rounded-full">
         <span className="relative block size-full overflow-hidden rounded-full text-4xl">
           <AvatarImageWithInitials
             src={profileImageUrl(caller.imageKey)}

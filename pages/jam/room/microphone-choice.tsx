@@ -20,19 +20,20 @@ export function useMicrophoneChoice(): boolean | { deviceId: string } {
 export function OwnMicrophone({ jamId }: { jamId: string }) {
   const room = useRoomContext()
   useEffect(() => {
-    const windows = new BroadcastChannel('orvel-jam-microphone')
+    const channel = new BroadcastChannel('orvel-jam-microphone')
     const note = ({ source, isMuted }: TrackPublication, { isLocal }: Participant) => {
       if (!isLocal || source !== Track.Source.Microphone) return
       writeStored('sessionStorage', STORAGE_KEY, isMuted ? '1' : null)
-      if (!isMuted) windows.postMessage(jamId)
+      // oxlint-disable-next-line unicorn/require-post-message-target-origin -- a channel has only one origin
+      if (!isMuted) channel.postMessage(jamId)
     }
-    windows.addEventListener('message', ({ data: spokenIn }) => {
+    channel.addEventListener('message', ({ data: spokenIn }) => {
       if (spokenIn !== jamId) void room.localParticipant.setMicrophoneEnabled(false)
     })
     const events = [RoomEvent.TrackMuted, RoomEvent.TrackUnmuted, RoomEvent.LocalTrackPublished] as const
     for (const event of events) room.on(event, note)
     return () => {
-      windows.close()
+      channel.close()
       for (const event of events) room.off(event, note)
     }
   }, [room, jamId])
