@@ -5,8 +5,9 @@ import { companyOf, memberOf } from './people'
 import { isoNow, newId, stableId } from './world'
 import type { Group, Member, StoredCompany, StoredProject, World } from './world'
 
-/** The group that every member belongs to. */
+/** The group and the channel that every member belongs to. */
 export const EVERYONE = 'Everyone'
+const GENERAL = 'general'
 
 export const everyoneGroup = (world: World, companyId: string): Group | undefined =>
   [...world.groups.values()].find((group) => group.company_id === companyId && group.name === EVERYONE)
@@ -18,7 +19,7 @@ export function createCompany(world: World, name: string, domain: string, creato
   addConversation(world, {
     company_id: company.id,
     kind: 'topic',
-    title: 'general',
+    title: GENERAL,
     description: 'Everything that concerns everyone.',
     user_ids: [creatorId],
     created_by: creatorId,
@@ -66,6 +67,9 @@ export function addMember(
   }
   world.members.push(member)
   everyoneGroup(world, companyId)?.user_ids.push(userId)
+  for (const conversation of world.conversations.values())
+    if (conversation.company_id === companyId && conversation.title === GENERAL)
+      conversation.user_ids.push(userId)
   addProject(world, {
     id: stableId(`personal ${companyId} ${userId}`),
     company_id: companyId,

@@ -16,6 +16,7 @@ import { markThreadRead, useLastReadAtByKey, useUnreadByKey } from '@/workspace/
 import { useCallEvents } from './use-call-events'
 import { useDmsUpkeep } from './use-dms-upkeep'
 import { useMissedChanges } from './use-missed-changes'
+import { useNewcomers } from './use-newcomers'
 import { useThreadEvents } from './use-thread-events'
 import { useThreadLoads } from './use-thread-loads'
 import { useUnread } from './use-unread'
@@ -43,6 +44,7 @@ export function useShellLists(selectedProjectId: string | null) {
   useCallEvents()
   useDmsUpkeep(dmId)
   useMissedChanges()
+  useNewcomers()
   const loads = useThreadLoads(selectedProjectId)
   useEffect(() => clearThreadMarks, [])
   return { ...operations, ...loads }
