@@ -5,7 +5,7 @@ import { useWorkspaceQuery } from '@/core/data/workspace-query'
 import { queryClient } from '@/core/query/query-cache'
 import { queryKeys } from '@/core/query/query-keys'
 import { useCachedMutation } from '@/core/query/use-cached-mutation'
-import { useInboxStore } from './inbox-store'
+import { type InboxClient, useInboxStore } from './inbox-store'
 
 export type Channels = Preference['channels']
 
@@ -15,10 +15,27 @@ export interface NotificationPreference extends Pick<Preference, 'channels' | 'w
   update: (channels: Channels) => ReturnType<Preference['update']>
 }
 
+/** Asked before its session is open, a list that fails never answers. Its event does. */
+async function ask(client: InboxClient): Promise<readonly Preference[]> {
+  let end = () => {}
+  const failure = new Promise<never>((_, reject) => {
+    end = client.on('preferences.list.resolved', ({ error }) => {
+      if (error) reject(error)
+    })
+  })
+  try {
+    const { data, error } = await Promise.race([client.preferences.list(), failure])
+    if (error) throw error
+    return data ?? []
+  } finally {
+    end()
+  }
+}
+
 async function listPreferences(): Promise<readonly NotificationPreference[]> {
-  const { data, error } = (await useInboxStore.getState().client?.preferences.list()) ?? {}
-  if (error) throw error
-  return (data ?? []).map((preference) => {
+  const { client } = useInboxStore.getState()
+  const preferences = client ? await ask(client) : []
+  return preferences.map((preference) => {
     const { level, channels, workflow } = preference
     return { level, channels, workflow, update: (next) => preference.update({ channels: next }) }
   })

@@ -42,7 +42,8 @@ function playPreferences() {
     }))
     return { data }
   }
-  useInboxStore.setState({ status: 'ready', client: { preferences: { list } } as unknown as InboxClient })
+  const client = { on: () => () => {}, preferences: { list } }
+  useInboxStore.setState({ status: 'ready', client: client as unknown as InboxClient })
   return service
 }
 
@@ -107,4 +108,15 @@ it('says why the preferences could not be read, and asks for them again', async 
   service.down = false
   await act(async () => fireEvent.click(screen.getByRole('button', { name: 'Retry' })))
   expect(isOn('In-app notifications')).toBe(true)
+})
+
+it('says so too when only an event tells of the failure', async () => {
+  const on = (_name: string, listen: (event: object) => void) => {
+    const timer = setTimeout(() => listen({ error: new Error('Out of order') }))
+    return () => clearTimeout(timer)
+  }
+  const client = { on, preferences: { list: () => new Promise(() => {}) } }
+  useInboxStore.setState({ status: 'ready', client: client as unknown as InboxClient })
+  await show()
+  expect((await screen.findByRole('alert')).textContent).toContain('Out of order')
 })
