@@ -176,7 +176,7 @@ function WorkspaceSchedules({ companyId }: { companyId: string }) {
       {selected && shownSchedule && (
         <ScheduleRunPanel
           scheduleId={shownSchedule.id}
-          scheduleName={scheduleName(shownSchedule)}
+          scheduleName={shownSchedule.name}
           run={selected.run}
           onClose={() => setSelected(null)}
         />

@@ -14,8 +14,13 @@ import { useFlowBuilderStore } from './flow-store'
 /** Lets the trigger of the flow start it, or not, where there is something to switch. */
 export function BuilderArmSwitch({ flow }: { flow: FlowRecord }) {
   const kind = useFlowBuilderStore(({ graph }) => flowTriggerConfig(graph)?.type)
-  if (kind === 'webhook') return <WebhookArmSwitch flow={flow} />
-  return kind === 'integration' ? <SubscriptionArmSwitch flow={flow} /> : null
+  if (kind !== 'webhook' && kind !== 'integration') return null
+  return (
+    <>
+      <span aria-hidden className="h-4 w-px shrink-0 bg-border" />
+      {kind === 'webhook' ? <WebhookArmSwitch flow={flow} /> : <SubscriptionArmSwitch flow={flow} />}
+    </>
+  )
 }
 
 const useRefreshedFlows = () => {
