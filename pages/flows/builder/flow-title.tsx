@@ -64,7 +64,9 @@ export function FlowTitle() {
         <FlowNameField onDone={() => setRenaming(false)} />
       ) : (
         <>
-          <h1 className={cn('min-w-0 truncate', headerTitleClass)}>{name.trim() || 'Untitled flow'}</h1>
+          <h1 title={name} className={cn('min-w-0 truncate', headerTitleClass)}>
+            {name.trim() || 'Untitled flow'}
+          </h1>
           <IconButton label="Rename flow" disabled={isReadOnly} onClick={() => setRenaming(true)}>
             <Pencil />
           </IconButton>
@@ -90,7 +92,7 @@ export function FlowSaveStateBadge() {
   return (
     <output className="flex shrink-0 items-center gap-1.5 text-xs text-muted-foreground">
       <span aria-hidden className={cn('size-1.5 rounded-full', STATES[state])} />
-      {state}
+      <span className="@max-md:sr-only">{state}</span>
     </output>
   )
 }

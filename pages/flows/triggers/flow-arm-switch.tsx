@@ -36,7 +36,7 @@ export function FlowArmSwitch({
       >
         <Primitive.Thumb className="size-3 rounded-full bg-surface-main transition-transform data-[state=checked]:translate-x-3" />
       </Primitive.Root>
-      <span className={checked ? 'text-foreground' : 'text-muted-foreground'}>
+      <span className={cn('@max-md:sr-only', checked ? 'text-foreground' : 'text-muted-foreground')}>
         {pending ? 'Saving…' : checked ? 'On' : 'Off'}
       </span>
     </span>
