@@ -47,6 +47,7 @@ function script(name, entry, output = { format: 'esm' }) {
 /** Builds the parts of these names, or all. */
 export async function buildStale(names) {
   const stamps = readStamps()
+  sourceStates.clear()
   for (const { name, sources, output, build } of parts) {
     if (names && !names.includes(name)) continue
     const stamp = fingerprint([...sources, 'package-lock.json', 'scripts/build.mjs'])
@@ -63,17 +64,25 @@ const stampFile = join(builds, 'stamps.json')
 
 const readStamps = () => (existsSync(stampFile) ? JSON.parse(readFileSync(stampFile, 'utf8')) : {})
 
+/** Several parts are built from the same folders. */
+const sourceStates = new Map()
+
+function stateOf(source) {
+  if (!sourceStates.has(source)) sourceStates.set(source, filesIn(join(root, source)).join(''))
+  return sourceStates.get(source)
+}
+
 /** Changes whenever a source or a setting of the pages does. */
 function fingerprint(sources) {
   const hash = createHash('sha256')
-  for (const source of sources) for (const file of filesIn(join(root, source))) hash.update(file)
+  for (const source of sources) hash.update(stateOf(source))
   hash.update(JSON.stringify(pagesSettings()))
   return hash.digest('hex')
 }
 
 function filesIn(path) {
-  const { mtimeMs, size } = statSync(path)
-  if (!statSync(path).isDirectory()) return [`${path} ${mtimeMs} ${size}\n`]
+  const stats = statSync(path)
+  if (!stats.isDirectory()) return [`${path} ${stats.mtimeMs} ${stats.size}\n`]
   return readdirSync(path).flatMap((name) => filesIn(join(path, name)))
 }
 

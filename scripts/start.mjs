@@ -26,25 +26,40 @@ const endings = []
 let isStopping = false
 
 await run(async () => {
-  await requireFreePort()
+  try {
+    await start()
+  } catch (failure) {
+    await endAll()
+    throw failure
+  }
+})
+
+async function start() {
+  const port = await takePort()
   const service = process.env.ORVEL_API_BASE && (await requireService(process.env.ORVEL_API_BASE))
   ensurePackages()
   const host = hasDisplay() || isHeadless ? findHost() : null
   await buildStale([...(isDev ? [] : ['pages']), ...(service ? [] : ['practice.js']), ...(host?.parts ?? [])])
   const practice = service ? null : await startPractice()
-  await servePages(service || practice.url)
-  // All that runs so far ends with this process; the host has to be told.
+  // The host takes longer to open its window than the page server to start, so neither waits for the other.
+  const opening = host
+    ? startHost(host, practice)
+    : 'there is no display here, so the pages are in the browser only'
+  stopOnSignals()
+  await servePages(port, service || practice.url)
+  // The page server listens too, and would end this script before the application has ended.
+  stopOnSignals()
+  if (process.env.npm_lifecycle_event) stopWithNpm()
+  const window = await opening
+  if (!isStopping) greet({ practice, window })
+}
+
+function stopOnSignals() {
   for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP']) {
-    // The page server listens too, and would end this script before the application has ended.
     process.removeAllListeners(signal)
     process.once(signal, () => stop(0))
   }
-  if (process.env.npm_lifecycle_event) stopWithNpm()
-  const window = host
-    ? await startHost(host, practice)
-    : 'there is no display here, so the pages are in the browser only'
-  if (!isStopping) greet({ practice, window })
-})
+}
 
 function hasDisplay() {
   return process.platform !== 'linux' || Boolean(process.env.DISPLAY || process.env.WAYLAND_DISPLAY)
@@ -67,16 +82,27 @@ function findHost() {
   return { program, script: '.', parts, env: {} }
 }
 
-async function requireFreePort() {
-  const probe = createServer()
-  await new Promise((resolve, reject) =>
-    probe.once('error', reject).listen(PORT, 'localhost', resolve),
-  ).catch(() => {
-    throw new Stop(
-      `Port ${PORT} is taken: perhaps Orvel is running already. End what uses it and start again.`,
-    )
-  })
-  await new Promise((resolve) => probe.close(resolve))
+/** From now on whoever asks the page server is heard, and answered as soon as it runs. */
+async function takePort() {
+  const waiting = []
+  let take = (socket) => waiting.push(socket)
+  const door = createServer({ allowHalfOpen: true, noDelay: true, pauseOnConnect: true }, (one) => take(one))
+  await new Promise((resolve, reject) => door.once('error', reject).listen(PORT, 'localhost', resolve)).catch(
+    () => {
+      throw new Stop(
+        `Port ${PORT} is taken: perhaps Orvel is running already. End what uses it and start again.`,
+      )
+    },
+  )
+  return {
+    handTo(server) {
+      take = (socket) => {
+        server.emit('connection', socket)
+        socket.resume()
+      }
+      for (const socket of waiting.splice(0)) take(socket)
+    },
+  }
 }
 
 async function startPractice() {
@@ -98,7 +124,7 @@ async function requireService(address) {
 }
 
 /** One origin for an ordinary browser: the pages, and behind `/api` the workspace service. */
-async function servePages(backend) {
+async function servePages(port, backend) {
   Object.assign(process.env, pagesSettings(), { ORVEL_BACKEND: backend })
   const { createServer: createPageServer, preview } = await import('vite')
   const config = {
@@ -106,10 +132,12 @@ async function servePages(backend) {
     // Each page that is closed in the middle of a call would be told as an error.
     logLevel: isDev ? 'info' : 'silent',
     clearScreen: false,
-    preview: { port: PORT, strictPort: true },
+    // It listens where nobody asks: the port has been taken already.
+    preview: { host: '127.0.0.1', port: 0, strictPort: true },
   }
-  const server = isDev ? await (await createPageServer(config)).listen() : await preview(config)
+  const server = isDev ? await (await createPageServer(config)).listen(0) : await preview(config)
   endings.push(() => server.close())
+  port.handTo(server.httpServer)
 }
 
 /** Calls of the practice workspace stay on this machine, which may have no other network. */
@@ -189,9 +217,13 @@ function isAlive(pid) {
 
 async function stop(code) {
   if (isStopping) return
+  await endAll()
+  process.exit(code)
+}
+
+async function endAll() {
   isStopping = true
   for (const end of endings.toReversed()) await end()
-  process.exit(code)
 }
 
 function greet({ practice, window }) {

@@ -2,14 +2,6 @@
  * Stands in for the tool servers of the outside world, whatever their address: it speaks the Model Context Protocol and
  * asks people to sign in. Guests may read; whoever has signed in, or brings a key, may write too.
  */
-import { Server } from '@modelcontextprotocol/sdk/server/index.js'
-import { WebStandardStreamableHTTPServerTransport } from '@modelcontextprotocol/sdk/server/webStandardStreamableHttp.js'
-import {
-  CallToolRequestSchema,
-  ListResourcesRequestSchema,
-  ListToolsRequestSchema,
-} from '@modelcontextprotocol/sdk/types.js'
-
 import { createSignIn } from './sign-in'
 
 interface Item {
@@ -86,6 +78,15 @@ export function createToolServers() {
   }
 
   async function speak(request: Request, host: string, mayWrite: boolean): Promise<Response> {
+    const [
+      { Server },
+      { WebStandardStreamableHTTPServerTransport },
+      { CallToolRequestSchema, ListResourcesRequestSchema, ListToolsRequestSchema },
+    ] = await Promise.all([
+      import('@modelcontextprotocol/sdk/server/index.js'),
+      import('@modelcontextprotocol/sdk/server/webStandardStreamableHttp.js'),
+      import('@modelcontextprotocol/sdk/types.js'),
+    ])
     const server = new Server(
       { name: host, version: '1.0.0' },
       { capabilities: { tools: {}, resources: {} } },

@@ -1,8 +1,6 @@
 /** How the service talks with tool servers: it signs people in, lists the tools and calls them. */
-import { auth } from '@modelcontextprotocol/sdk/client/auth.js'
 import type { OAuthClientProvider } from '@modelcontextprotocol/sdk/client/auth.js'
-import { Client } from '@modelcontextprotocol/sdk/client/index.js'
-import { StreamableHTTPClientTransport } from '@modelcontextprotocol/sdk/client/streamableHttp.js'
+import type { Client } from '@modelcontextprotocol/sdk/client/index.js'
 import type { OAuthClientInformationMixed, OAuthTokens } from '@modelcontextprotocol/sdk/shared/auth.js'
 import type { FetchLike } from '@modelcontextprotocol/sdk/shared/transport.js'
 
@@ -96,6 +94,7 @@ export async function beginToolSignIn(
   let target: URL | undefined
   const provider = providerOf(session, { ...step, onRedirect: (address) => void (target = address) })
   try {
+    const { auth } = await import('@modelcontextprotocol/sdk/client/auth.js')
     await auth(provider, { serverUrl: config.url, fetchFn: reach(world) })
   } catch (failure) {
     throw sayWhy(failure, config)
@@ -114,6 +113,7 @@ export async function endToolSignIn(
   code: string,
 ): Promise<void> {
   try {
+    const { auth } = await import('@modelcontextprotocol/sdk/client/auth.js')
     await auth(providerOf(session, { redirectUrl }), {
       serverUrl: config.url,
       authorizationCode: code,
@@ -130,6 +130,10 @@ async function withServer<Answer>(
   session: ToolSession | undefined,
   use: (client: Client) => Promise<Answer>,
 ): Promise<Answer> {
+  const [{ Client }, { StreamableHTTPClientTransport }] = await Promise.all([
+    import('@modelcontextprotocol/sdk/client/index.js'),
+    import('@modelcontextprotocol/sdk/client/streamableHttp.js'),
+  ])
   const client = new Client({ name: 'Orvel', version: '1.0.0' })
   const transport = new StreamableHTTPClientTransport(new URL(config.url), {
     fetch: reach(world),

@@ -1,10 +1,4 @@
 /** Registering passkeys and signing in with them, with real checks of what the authenticator signed. */
-import {
-  generateAuthenticationOptions,
-  generateRegistrationOptions,
-  verifyAuthenticationResponse,
-  verifyRegistrationResponse,
-} from '@simplewebauthn/server'
 import type {
   AuthenticationResponseJSON,
   RegistrationResponseJSON,
@@ -17,6 +11,9 @@ import type { CallContext } from '../call'
 import { accountByEmail, accountOf } from '../people'
 import { requireStepUp } from '../step-up'
 import { newId, worldPart } from '../world'
+
+/** A third of what the service would load at its start. */
+const webauthn = () => import('@simplewebauthn/server')
 
 interface Passkey {
   id: string
@@ -58,7 +55,7 @@ export const passkeyCalls = [
       id: credential.id,
       transports: credential.transports,
     }))
-    const options = await generateAuthenticationOptions({ rpID, allowCredentials })
+    const options = await (await webauthn()).generateAuthenticationOptions({ rpID, allowCredentials })
     const session_id = newId()
     challenges(world).set(session_id, { userId, challenge: options.challenge })
     return { has_passkey: true, session_id, public_key_credential_request_options: { publicKey: options } }
@@ -73,14 +70,18 @@ export const passkeyCalls = [
       (one) => one.userId === userId && one.credential.id === response.id,
     )
     if (!passkey) throw new Refusal(401, 'This passkey is not known here.')
-    const { verified, authenticationInfo } = await verifyAuthenticationResponse({
-      response,
-      expectedChallenge: challenge,
-      expectedOrigin: origin,
-      expectedRPID: rpID,
-      credential: passkey.credential,
-      requireUserVerification: false,
-    }).catch(notAccepted)
+    const { verified, authenticationInfo } = await (
+      await webauthn()
+    )
+      .verifyAuthenticationResponse({
+        response,
+        expectedChallenge: challenge,
+        expectedOrigin: origin,
+        expectedRPID: rpID,
+        credential: passkey.credential,
+        requireUserVerification: false,
+      })
+      .catch(notAccepted)
     if (!verified) notAccepted()
     passkey.credential.counter = authenticationInfo.newCounter
     return signInAnswer(world, accountOf(world, userId))
@@ -98,7 +99,9 @@ export const passkeyCalls = [
       const { world, userId } = context
       const { rpID } = relyingParty(context)
       const { email, name } = accountOf(world, userId)
-      const options = await generateRegistrationOptions({
+      const options = await (
+        await webauthn()
+      ).generateRegistrationOptions({
         rpName: 'Orvel',
         rpID,
         userName: email,
@@ -120,13 +123,17 @@ export const passkeyCalls = [
     const { origin, rpID } = relyingParty(context)
     const pending = takeChallenge(context, body.passkey_id)
     if (pending.userId !== userId) notAccepted()
-    const { verified, registrationInfo } = await verifyRegistrationResponse({
-      response: body.public_key_credential as RegistrationResponseJSON,
-      expectedChallenge: pending.challenge,
-      expectedOrigin: origin,
-      expectedRPID: rpID,
-      requireUserVerification: false,
-    }).catch(notAccepted)
+    const { verified, registrationInfo } = await (
+      await webauthn()
+    )
+      .verifyRegistrationResponse({
+        response: body.public_key_credential as RegistrationResponseJSON,
+        expectedChallenge: pending.challenge,
+        expectedOrigin: origin,
+        expectedRPID: rpID,
+        requireUserVerification: false,
+      })
+      .catch(notAccepted)
     if (!verified) notAccepted()
     const id = text(body.passkey_id)
     const name = text(body.name) || 'Passkey'
