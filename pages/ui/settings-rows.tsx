@@ -1,12 +1,12 @@
 /** The pieces of which settings are laid out, on their page and in dialogs. */
 import { Check } from 'lucide-react'
-import type { ReactNode } from 'react'
+import type { ComponentProps, ReactNode } from 'react'
 import { Button } from './button'
 import { cn } from './cn'
 import { Tab, TabList, Tabs } from './tabs'
 
-export const SettingsSectionStack = ({ children }: { children: ReactNode }) => (
-  <div className="flex flex-col gap-[2rem]">{children}</div>
+export const SettingsSectionStack = (props: ComponentProps<'div'>) => (
+  <div {...props} className="flex flex-col gap-[2rem]" />
 )
 
 interface SettingsSectionProps {

@@ -70,3 +70,23 @@ it('changes the password and goes on with the new tokens', async () => {
   expect(written().at(-1)).toBe('POST /auth/me/password {"password":"aB3 efgh"}')
   expect(getCustomAuthSessions()[0]).toMatchObject({ token: 'new', refreshToken: 'newer' })
 })
+
+it('gives the focus back when the first passkey could not be added', async () => {
+  vi.stubGlobal('PublicKeyCredential', vi.fn())
+  vi.stubGlobal('navigator', { credentials: { get: () => null } })
+  await showSettings(
+    '/settings/security',
+    {},
+    {
+      'GET /auth/me/security': { passkeys: [] },
+      'POST /auth/me/passkeys/start': refuse(503, { error: 'Not now' }),
+    },
+  )
+  const addButton = await screen.findByRole('button', { name: 'Add a passkey' })
+  addButton.focus()
+  fireEvent.click(addButton)
+  press('Continue')
+  await screen.findByText('Not now')
+  await waitFor(() => expect(document.activeElement?.textContent).toBe('Add a passkey'))
+  vi.unstubAllGlobals()
+})

@@ -1,6 +1,6 @@
 /** How the account is protected: its passkeys and its password. */
 import { Fingerprint, KeyRound, Trash2 } from 'lucide-react'
-import { useState } from 'react'
+import { useRef, useState } from 'react'
 import { createPasskeyCredential } from '@/auth/passkeys'
 import { isWebAuthnSupported } from '@/core/accounts/web-authn'
 import { securityApi } from '@/core/endpoints/account'
@@ -11,6 +11,7 @@ import { Button } from '@/ui/button'
 import { Field } from '@/ui/field'
 import { IconButton } from '@/ui/icon-button'
 import { Input } from '@/ui/input'
+import { useKeptFocus } from '@/ui/kept-focus'
 import {
   SettingsCard,
   SettingsRow,
@@ -36,6 +37,9 @@ export function SecurityTab() {
   const [removedId, setRemovedId] = useState<string>()
   const [dialog, setDialog] = useState<'name passkey' | 'change password'>()
   const [hasNewPassword, setHasNewPassword] = useState(false)
+  const addButton = useRef<HTMLButtonElement>(null)
+  // While the first passkey is added, nothing but a spinner shows.
+  const keptFocus = useKeptFocus(() => addButton.current?.focus())
   const isBusy = overview.isLoading || isAdding
   const error = failure ?? (overview.error && messageOf(overview.error, 'Failed to load passkeys'))
 
@@ -65,13 +69,18 @@ export function SecurityTab() {
 
   if (isBusy && passkeys.length === 0) return <LoadingTab />
   return (
-    <SettingsSectionStack>
+    <SettingsSectionStack {...keptFocus}>
       {error && <TabError>{error}</TabError>}
       <SettingsSection
         title="Passkeys"
         description="Sign in with your face, fingerprint, or device PIN."
         action={
-          <Button icon={<Fingerprint />} busy={isBusy} onClick={() => setDialog('name passkey')}>
+          <Button
+            ref={addButton}
+            icon={<Fingerprint />}
+            busy={isBusy}
+            onClick={() => setDialog('name passkey')}
+          >
             Add a passkey
           </Button>
         }
