@@ -393,6 +393,15 @@ describe('connections', () => {
     expect((await integrationConnectionsApi.list()).map((one) => one.id)).toContain(preview.id)
   })
 
+  it('are managed by admins, also when they are shared with them', async () => {
+    const records = await integrationsApi.list()
+    const mail = records.find((one) => one.label === 'hello@northwind.example')!
+    expect(mail.relationship).toMatch(/^shared/)
+    expect(await integrationsApi.listAccessRequests(mail.id)).toEqual([])
+    as(jonas)
+    await expect(integrationsApi.listAccessRequests(mail.id)).rejects.toMatchObject({ status: 403 })
+  })
+
   it('are made for services that exist', async () => {
     const { data } = await nangoApi.listIntegrations()
     await nangoApi.createConnectSession(data[0]!.unique_key)

@@ -81,8 +81,16 @@ export function relationshipOf(
   if (connection.owner_id === userId) return 'owner'
   if (isSharedWith(world, connection.shares, userId, 'user')) return 'shared'
   if (isSharedWith(world, connection.shares, userId, 'org_group')) return 'shared_via_group'
+  return isAdmin({ world, companyId, userId }) ? 'admin' : 'none'
+}
+
+const isAdmin = ({
+  world,
+  companyId,
+  userId,
+}: Pick<CallContext, 'world' | 'companyId' | 'userId'>): boolean => {
   const role = memberOf(world, companyId, userId)?.role
-  return role === 'admin' || role === 'owner' ? 'admin' : 'none'
+  return role === 'admin' || role === 'owner'
 }
 
 /** Those that the caller's agents and canvases may use. */
@@ -97,7 +105,8 @@ export function requireConnection(context: CallContext, id = context.params.id):
 
 export function requireManagedConnection(context: CallContext): Connection {
   const connection = requireConnection(context)
-  if (!['owner', 'admin'].includes(relationshipOf(context, connection)))
+  // Admins may do so too when it is shared with them.
+  if (connection.owner_id !== context.userId && !isAdmin(context))
     throw new Refusal(403, 'Only the owner and admins can change this connection.')
   return connection
 }
