@@ -55,7 +55,7 @@ export function FlowTitle() {
         className="flex shrink-0 items-center gap-1.5 rounded-md text-muted-foreground hover:text-foreground"
       >
         <Workflow />
-        <span className="@max-lg:hidden">Flows</span>
+        <span className="@max-lg:sr-only">Flows</span>
       </Link>
       <span aria-hidden className="text-faint-foreground">
         /
