@@ -90,7 +90,7 @@ export function FlowSaveStateBadge() {
     return lastRunResult?.status === 'FAILED' ? 'Failed' : 'Saved'
   })
   return (
-    <output className="flex shrink-0 items-center gap-1.5 text-xs text-muted-foreground">
+    <output title={state} className="flex shrink-0 items-center gap-1.5 text-xs text-muted-foreground">
       <span aria-hidden className={cn('size-1.5 rounded-full', STATES[state])} />
       <span className="@max-md:sr-only">{state}</span>
     </output>
