@@ -1,4 +1,4 @@
-import { RotateCcw, Search } from 'lucide-react'
+import { RotateCcw } from 'lucide-react'
 import { useEffect, useState } from 'react'
 import { useThemeMode } from '@/core/theme/theme-mode'
 import { CanvasIcon } from '@/ui/canvas-icon'
@@ -10,8 +10,8 @@ import {
   LazyEmojiPicker,
 } from '@/ui/emoji-picker'
 import { IconButton } from '@/ui/icon-button'
-import { Input } from '@/ui/input'
 import { Popover } from '@/ui/popover'
+import { SearchInput } from '@/ui/search-input'
 import { Tab, TabList, TabPanel, Tabs } from '@/ui/tabs'
 import { CANVAS_ICON_CATEGORIES, searchIcons } from './canvas-icons'
 
@@ -91,15 +91,13 @@ function IconChoices({ icon, onPick }: { icon: string; onPick: (icon: string) =>
     : CANVAS_ICON_CATEGORIES
   return (
     <div className="flex h-full flex-col gap-2 pt-2">
-      <div className="px-3">
-        <Input
-          icon={<Search />}
-          aria-label="Search icons"
-          placeholder="Search icons..."
-          value={search}
-          onChange={({ target }) => setSearch(target.value)}
-        />
-      </div>
+      <SearchInput
+        className="px-3"
+        label="Search icons"
+        placeholder="Search icons..."
+        value={search}
+        onValueChange={setSearch}
+      />
       {/* oxlint-disable-next-line jsx-a11y/prefer-tag-over-role -- a select element can't hold icons */}
       <div role="listbox" aria-label="Icons" className="min-h-0 flex-1 overflow-y-auto px-3 pb-3">
         {groups.map(({ label, icons }) => (

@@ -1,4 +1,4 @@
-import { ArrowUp, Ellipsis, PanelRight, Plus, Search, Settings } from 'lucide-react'
+import { ArrowUp, Ellipsis, PanelRight, Plus, Settings } from 'lucide-react'
 import { useState } from 'react'
 import { Button } from '@/ui/button'
 import { TextEditor } from '@/ui/editor/text-editor'
@@ -7,10 +7,12 @@ import { IconButton, IconLink } from '@/ui/icon-button'
 import { Input, TextArea } from '@/ui/input'
 import { NumberInput } from '@/ui/number-input'
 import { PasswordInput } from '@/ui/password-input'
+import { SearchInput } from '@/ui/search-input'
 import { Chapter, Specimen } from './specimen'
 
 export function Controls() {
   const [seconds, setSeconds] = useState(30)
+  const [search, setSearch] = useState('')
   const [text, setText] = useState('# Product texts\n\n1. Read the data sheet first.\n')
   return (
     <Chapter title="Controls">
@@ -61,16 +63,14 @@ export function Controls() {
           <Settings />
         </IconLink>
       </Specimen>
-      <Specimen name="Field, Input">
+      <Specimen name="Field, Input, SearchInput">
         <Field label="Workspace name" hint="People see it in the rail." className="w-64">
           <Input defaultValue="Northwind" />
         </Field>
         <Field label="Email" error="Enter an email address, such as mina@northwind.example." className="w-64">
           <Input defaultValue="mina@" />
         </Field>
-        <Field label="Search" hideLabel className="w-64">
-          <Input icon={<Search />} placeholder="Search members" />
-        </Field>
+        <SearchInput label="Search members" value={search} onValueChange={setSearch} className="w-64" />
         <Field label="Disabled" className="w-64">
           <Input disabled defaultValue="Set by your owner" />
         </Field>

@@ -1,9 +1,9 @@
 /** Everything that can be connected, by category and by search. */
-import { Check, Plus, Search } from 'lucide-react'
+import { Check, Plus } from 'lucide-react'
 import { type ReactNode, useDeferredValue, useMemo, useState } from 'react'
 import { Button } from '@/ui/button'
 import { cn } from '@/ui/cn'
-import { Input } from '@/ui/input'
+import { SearchInput } from '@/ui/search-input'
 import { Skeleton } from '@/ui/skeleton'
 import { groupCatalogue, type CatalogueItem, matchesCatalogue, popularItems } from './catalogue-items'
 import { IntegrationLogo, IntegrationSectionHeading } from './integration-logo'
@@ -113,13 +113,12 @@ export function AppCatalogue({
         <h2 className="text-md font-semibold">{isFirst ? 'Add your first app' : 'Add more apps'}</h2>
         {addCustom}
       </header>
-      <Input
+      <SearchInput
         type="search"
-        icon={<Search />}
-        aria-label="Search apps"
+        label="Search apps"
         placeholder={isLoading ? 'Search apps…' : `Search ${items.length} apps`}
         value={search}
-        onChange={({ target }) => setSearch(target.value)}
+        onValueChange={setSearch}
       />
       <fieldset aria-label="Filter by category" className="-my-1 flex min-w-0 gap-1.5 overflow-x-auto py-1">
         {[ALL, ...categories].map((name) => (

@@ -1,11 +1,11 @@
 /** The tools of an app in groups, each tool with one of two choices. */
-import { Ban, Check, ChevronDown, CircleSlash2, Lock, Search } from 'lucide-react'
+import { Ban, Check, ChevronDown, CircleSlash2, Lock } from 'lucide-react'
 import { Collapsible } from 'radix-ui'
 import { type ComponentType, useState } from 'react'
 import { Button, buttonClass } from '@/ui/button'
 import { cn } from '@/ui/cn'
-import { Input } from '@/ui/input'
 import { Menu, MenuItem, MenuLabel } from '@/ui/menu'
+import { SearchInput } from '@/ui/search-input'
 import { groupToolsByAccess, type ToolAccess } from './connection-helpers'
 
 export interface ToolListItem {
@@ -135,13 +135,7 @@ export function ToolPermissionList({ tools, searchable = true, ...list }: ToolPe
   return (
     <div className="flex flex-col gap-3">
       {searchable && tools.length > MOST_WITHOUT_SEARCH && (
-        <Input
-          icon={<Search />}
-          aria-label="Search tools"
-          placeholder="Search tools"
-          value={search}
-          onChange={({ target }) => setSearch(target.value)}
-        />
+        <SearchInput label="Search tools" value={search} onValueChange={setSearch} />
       )}
       {groups.length === 0 && <p className="text-muted-foreground">No tools match “{search}”.</p>}
       {groups.map(({ key, tools: members }) => (

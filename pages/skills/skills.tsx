@@ -1,4 +1,4 @@
-import { Ellipsis, GitFork, Pencil, Plus, Search, Trash2 } from 'lucide-react'
+import { Ellipsis, GitFork, Pencil, Plus, Trash2 } from 'lucide-react'
 import { type ReactNode, useState } from 'react'
 import { Link, useNavigate } from 'react-router'
 import { countText } from '@/core/count-text'
@@ -7,10 +7,10 @@ import type { WorkspaceSkill } from '@/core/records'
 import { formatSkillCategory, formatSkillName, skillDetailPath, skillEditPath } from '@/core/skill-paths'
 import { Button } from '@/ui/button'
 import { IconButton } from '@/ui/icon-button'
-import { Input } from '@/ui/input'
 import { Menu, MenuItem } from '@/ui/menu'
 import { PageHeader } from '@/ui/page-header'
 import { pageContentClass, pagePaddingClass } from '@/ui/page-layout'
+import { SearchInput } from '@/ui/search-input'
 import { SettingsCard, settingsTableClass } from '@/ui/settings-rows'
 import { CreateSkillDialog, DeleteSkillDialog, ForkSkillDialog } from './skill-dialogs'
 import { findSkills, isBuiltInSkill } from './skill-library'
@@ -50,15 +50,12 @@ export function Skills() {
           }
           actions={
             <>
-              <div className="w-full sm:w-64">
-                <Input
-                  icon={<Search />}
-                  aria-label="Search skills"
-                  placeholder="Search skills"
-                  value={search}
-                  onChange={({ target }) => setSearch(target.value)}
-                />
-              </div>
+              <SearchInput
+                className="w-full sm:w-64"
+                label="Search skills"
+                value={search}
+                onValueChange={setSearch}
+              />
               {canManage && (
                 <Button variant="primary" icon={<Plus />} onClick={() => setIsCreating(true)}>
                   New skill

@@ -1,10 +1,9 @@
 import { countText } from '@/core/count-text'
-import { Search } from 'lucide-react'
 import { useMemo, useRef, useState } from 'react'
 import { Badge } from '@/ui/badge'
 import { cn } from '@/ui/cn'
-import { Input } from '@/ui/input'
 import { enterFirstRow, RowList, rowMark } from '@/ui/row-list'
+import { SearchInput } from '@/ui/search-input'
 import { useGrowingList } from '@/ui/use-growing-list'
 import { type FlowVariable, groupVariables, type VariableGroup } from './variable-catalog'
 import { VariableSourceIcon, variableSourceStyle } from './variable-source'
@@ -45,19 +44,17 @@ export function VariablePicker({ options, mode = 'template', onSelect, className
   const chosen = shown.find(({ key }) => key === chosenKey) ?? shown[0]
   return (
     <div className={cn('flex h-88 w-md max-w-full flex-col', className)}>
-      <div className="border-b border-border p-2">
-        <Input
-          value={search}
-          onChange={({ target }) => setSearch(target.value)}
-          icon={<Search />}
-          placeholder="Search steps or fields…"
-          aria-label="Search steps or fields"
-          onKeyDown={(event) => {
-            if (event.key === 'Enter' && query && chosen) onSelect(chosen.options[0]!)
-            enterFirstRow(event, results.current)
-          }}
-        />
-      </div>
+      <SearchInput
+        className="border-b border-border p-2"
+        value={search}
+        onValueChange={setSearch}
+        placeholder="Search steps or fields…"
+        label="Search steps or fields"
+        onKeyDown={(event) => {
+          if (event.key === 'Enter' && query && chosen) onSelect(chosen.options[0]!)
+          enterFirstRow(event, results.current)
+        }}
+      />
       {chosen ? (
         <div ref={results} className="flex min-h-0 flex-1">
           <RowList

@@ -1,6 +1,7 @@
-import { Search, X } from 'lucide-react'
+import { X } from 'lucide-react'
 import { Button } from '@/ui/button'
 import { Input } from '@/ui/input'
+import { SearchInput } from '@/ui/search-input'
 import { Select, SelectItem } from '@/ui/select'
 import { ACTOR_TYPE_OPTIONS } from './audit-events'
 
@@ -53,16 +54,13 @@ export function AuditFilterBar({ value, onChange, onApply, onClear, eventTypeOpt
         options={ACTOR_TYPE_OPTIONS}
         onChange={set('actorType')}
       />
-      <div className="min-w-36 flex-1">
-        <Input
-          icon={<Search />}
-          aria-label="Search users"
-          placeholder="Search users"
-          value={value.userQuery}
-          onChange={({ target }) => set('userQuery')(target.value)}
-          onKeyDown={({ key, nativeEvent }) => key === 'Enter' && !nativeEvent.isComposing && onApply()}
-        />
-      </div>
+      <SearchInput
+        className="min-w-36 flex-1"
+        label="Search users"
+        value={value.userQuery}
+        onValueChange={set('userQuery')}
+        onKeyDown={({ key, nativeEvent }) => key === 'Enter' && !nativeEvent.isComposing && onApply()}
+      />
       {isSet && (
         <Button variant="ghost" icon={<X />} onClick={onClear}>
           Clear

@@ -1,4 +1,4 @@
-import { Search, Trash2, X } from 'lucide-react'
+import { Trash2, X } from 'lucide-react'
 import { useRef, useState } from 'react'
 import { useNow } from '@/core/clock'
 import type { AgentThread } from '@/core/records'
@@ -7,7 +7,7 @@ import { formatRelativeAge } from '@/core/time-text'
 import { Button } from '@/ui/button'
 import { Dialog } from '@/ui/dialog'
 import { IconButton } from '@/ui/icon-button'
-import { Input } from '@/ui/input'
+import { SearchInput } from '@/ui/search-input'
 import { EmptyState } from '@/ui/states'
 import type { Threads } from '@/workspace/lists/thread-lists'
 
@@ -77,12 +77,11 @@ export function ArchivedThreadsDialog({ onClose, threads, onRestore, onDelete }:
       description={describe(threads.length, shown.length, wanted !== '')}
     >
       {threads.length > 0 && (
-        <Input
-          icon={<Search />}
-          aria-label="Search archived agents"
+        <SearchInput
+          label="Search archived agents"
           placeholder="Search archived agents…"
           value={query}
-          onChange={({ target }) => setQuery(target.value)}
+          onValueChange={setQuery}
           trailing={
             query && (
               <IconButton size="sm" label="Clear search" onClick={() => setQuery('')}>

@@ -1,4 +1,4 @@
-import { Search, Server, Wrench } from 'lucide-react'
+import { Server, Wrench } from 'lucide-react'
 import { useEffect, useRef, useState } from 'react'
 import { normalizeApprovalMode } from '@/chat/composer/approval-mode'
 import { isExplicitlyEnabled } from './project-tools'
@@ -7,7 +7,7 @@ import { AppDetailEmptyState, AppListRow } from '@/integrations/app-detail'
 import { IntegrationSectionHeading } from '@/integrations/integration-logo'
 import { useIntegrationLogos } from '@/integrations/use-integration-logos'
 import { cn } from '@/ui/cn'
-import { Input } from '@/ui/input'
+import { SearchInput } from '@/ui/search-input'
 import { Skeleton } from '@/ui/skeleton'
 import { FailureState } from '@/ui/states'
 import { Tab, TabList, Tabs } from '@/ui/tabs'
@@ -121,13 +121,7 @@ function ToolList({ tools, profile, services, hasFullAccess, onOpen }: ToolListP
         <ToolsWarningNote>Full access is on, so agents skip every approval in this project.</ToolsWarningNote>
       )}
       <ToolsErrorBanner error={tools.error} />
-      <Input
-        icon={<Search />}
-        aria-label="Search apps and tools"
-        placeholder="Search apps and tools"
-        value={search}
-        onChange={({ target }) => setSearch(target.value)}
-      />
+      <SearchInput label="Search apps and tools" value={search} onValueChange={setSearch} />
       <Tabs value={filter} onValueChange={setFilter}>
         <TabList label="Filter by status">
           <Tab value="all">
