@@ -1,4 +1,4 @@
-import { Archive, ArchiveRestore, AppWindow, Ellipsis, Search } from 'lucide-react'
+import { Archive, ArchiveRestore, AppWindow, Ellipsis } from 'lucide-react'
 import { useState } from 'react'
 import { Link } from 'react-router'
 import { useAuth } from '@/core/accounts/auth-provider'
@@ -12,12 +12,12 @@ import { formatRelativeAge } from '@/core/time-text'
 import { Badge } from '@/ui/badge'
 import { CanvasIcon } from '@/ui/canvas-icon'
 import { IconButton } from '@/ui/icon-button'
-import { Input } from '@/ui/input'
 import { Menu, MenuItem } from '@/ui/menu'
 import { PageHeader } from '@/ui/page-header'
 import { pageContentClass, pagePaddingClass } from '@/ui/page-layout'
+import { SearchInput } from '@/ui/search-input'
 import { Skeleton } from '@/ui/skeleton'
-import { EmptyState } from '@/ui/states'
+import { EmptyList } from '@/ui/states'
 import { Tab, TabList, Tabs } from '@/ui/tabs'
 import { CANVAS_TABS, type CanvasTab, filterCanvases } from './canvas-list'
 import { preloadCanvasRuntime } from './runtime/canvas-runtime'
@@ -50,15 +50,12 @@ export function CanvasesPage() {
               ))}
             </TabList>
           </Tabs>
-          <div className="w-full sm:w-64">
-            <Input
-              icon={<Search />}
-              aria-label="Search canvases"
-              placeholder="Search canvases"
-              value={search}
-              onChange={({ target }) => setSearch(target.value)}
-            />
-          </div>
+          <SearchInput
+            className="w-full sm:w-64"
+            label="Search canvases"
+            value={search}
+            onValueChange={setSearch}
+          />
         </div>
         {isLoading ? (
           <CardGrid>
@@ -72,18 +69,14 @@ export function CanvasesPage() {
               <CanvasCard key={canvas.id} canvas={canvas} />
             ))}
           </CardGrid>
+        ) : isArchive ? (
+          <EmptyList icon={<AppWindow />} title="No archived canvases" />
         ) : (
-          <div className="rounded-xl border border-dashed py-6">
-            {isArchive ? (
-              <EmptyState icon={<AppWindow />} title="No archived canvases" />
-            ) : (
-              <EmptyState
-                icon={<AppWindow />}
-                title="No canvases yet"
-                description="Try asking an agent: “Build me a dashboard of my open HubSpot deals by stage” or “Make a form that files bugs in Linear.”"
-              />
-            )}
-          </div>
+          <EmptyList
+            icon={<AppWindow />}
+            title="No canvases yet"
+            description="Try asking an agent: “Build me a dashboard of my open HubSpot deals by stage” or “Make a form that files bugs in Linear.”"
+          />
         )}
       </div>
     </div>
@@ -156,7 +149,7 @@ function CanvasCardMenu({ canvas: { id, name, archived_at: archivedAt } }: { can
           Restore
         </MenuItem>
       ) : (
-        <MenuItem icon={<Archive />} onSelect={() => setArchived(true)}>
+        <MenuItem icon={<Archive />} danger onSelect={() => setArchived(true)}>
           Archive
         </MenuItem>
       )}

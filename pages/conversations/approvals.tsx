@@ -11,7 +11,7 @@ import { useKeptFocus } from '@/ui/kept-focus'
 import { PageHeader } from '@/ui/page-header'
 import { narrowPageContentClass } from '@/ui/page-layout'
 import { Spinner } from '@/ui/spinner'
-import { EmptyState, FailureState } from '@/ui/states'
+import { EmptyState, FailureNote, FailureState } from '@/ui/states'
 import { pendingApprovals, type TitledApproval, useApprovalTasks, withDecision } from './approval-tasks'
 
 export function Approvals() {
@@ -80,11 +80,7 @@ export function Approvals() {
         description="Review pending approvals and take action."
         actions={isFetching && <Spinner label="Loading approvals" />}
       />
-      {error && (
-        <p role="alert" className="rounded-lg border border-danger/30 bg-danger/5 px-3 py-2 text-danger">
-          {error}
-        </p>
-      )}
+      {error && <FailureNote>{error}</FailureNote>}
       {list()}
     </div>
   )

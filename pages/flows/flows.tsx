@@ -13,11 +13,12 @@ import { useCachedMutation } from '@/core/query/use-cached-mutation'
 import { Button } from '@/ui/button'
 import { cn } from '@/ui/cn'
 import { ConfirmDialog } from '@/ui/confirm-dialog'
-import { Input } from '@/ui/input'
 import { PageHeader } from '@/ui/page-header'
 import { pageContentClass, pagePaddingClass } from '@/ui/page-layout'
+import { SearchInput } from '@/ui/search-input'
+import { SettingsCard, settingsTableClass } from '@/ui/settings-rows'
 import { Skeleton } from '@/ui/skeleton'
-import { EmptyState } from '@/ui/states'
+import { EmptyList, EmptyState } from '@/ui/states'
 import { Tab, TabList, Tabs } from '@/ui/tabs'
 import { FlowListRow } from './list/flow-list-row'
 import { filterFlows, type FlowFilter, type ListedFlow, listFlow } from './list/listed-flow'
@@ -99,28 +100,23 @@ export function Flows() {
                 <FilterTab value="inactive" label="Inactive" count={flows.length - active} />
               </TabList>
             </Tabs>
-            <div className="w-full sm:w-64">
-              <Input
-                icon={<Search />}
-                aria-label="Search flows"
-                placeholder="Search flows"
-                value={search}
-                onChange={({ target }) => setSearch(target.value)}
-              />
-            </div>
+            <SearchInput
+              className="w-full sm:w-64"
+              label="Search flows"
+              value={search}
+              onValueChange={setSearch}
+            />
           </div>
         )}
         {isLoading ? (
           <FlowsListSkeleton />
         ) : !hasFlows ? (
-          <div className="rounded-xl border border-dashed py-6">
-            <EmptyState
-              icon={<Workflow />}
-              title="No flows yet"
-              description="Create an automation flow with triggers, actions, loops and branches."
-              action={newFlowButton('Create flow')}
-            />
-          </div>
+          <EmptyList
+            icon={<Workflow />}
+            title="No flows yet"
+            description="Create an automation flow with triggers, actions, loops and branches."
+            action={newFlowButton('Create flow')}
+          />
         ) : shown.length === 0 ? (
           <EmptyState
             icon={<Search />}
@@ -137,39 +133,34 @@ export function Flows() {
             }
           />
         ) : (
-          <table
-            aria-label="Flows"
-            className={cn(
-              'w-full table-fixed text-left text-sm',
-              '[&_th]:h-8 [&_th]:border-b [&_th]:text-xs [&_th]:font-medium [&_th]:text-muted-foreground',
-              '[&_td]:h-14 [&_td]:border-b [&_:is(td,th)]:pr-4 [&_:is(td,th):last-child]:pr-0',
-            )}
-          >
-            <thead>
-              <tr>
-                <th>Flow</th>
-                <th className="w-42 @max-3xl:w-35">Status</th>
-                <th className="w-34 @max-3xl:hidden">Recent runs</th>
-                <th className="w-20 @max-3xl:hidden">Updated</th>
-                <th className="w-25">
-                  <span className="sr-only">Actions</span>
-                </th>
-              </tr>
-            </thead>
-            <tbody>
-              {shown.map((listed) => (
-                <FlowListRow
-                  key={listed.flow.id}
-                  listed={listed}
-                  companyId={companyId}
-                  apps={apps}
-                  isStarting={start.isPending && start.variables === listed.flow.id}
-                  onRun={() => start.mutate(listed.flow.id)}
-                  onDelete={() => setDeleted(listed)}
-                />
-              ))}
-            </tbody>
-          </table>
+          <SettingsCard>
+            <table aria-label="Flows" className={cn(settingsTableClass, 'min-w-0')}>
+              <thead>
+                <tr>
+                  <th>Flow</th>
+                  <th className="w-42 @max-3xl:w-35">Status</th>
+                  <th className="w-34 @max-3xl:hidden">Recent runs</th>
+                  <th className="w-20 @max-3xl:hidden">Updated</th>
+                  <th className="w-29">
+                    <span className="sr-only">Actions</span>
+                  </th>
+                </tr>
+              </thead>
+              <tbody>
+                {shown.map((listed) => (
+                  <FlowListRow
+                    key={listed.flow.id}
+                    listed={listed}
+                    companyId={companyId}
+                    apps={apps}
+                    isStarting={start.isPending && start.variables === listed.flow.id}
+                    onRun={() => start.mutate(listed.flow.id)}
+                    onDelete={() => setDeleted(listed)}
+                  />
+                ))}
+              </tbody>
+            </table>
+          </SettingsCard>
         )}
       </div>
       <ConfirmDialog

@@ -4,7 +4,7 @@ import { Button } from '@/ui/button'
 import { Kbd } from '@/ui/kbd'
 import { ListSkeleton, Skeleton } from '@/ui/skeleton'
 import { Spinner } from '@/ui/spinner'
-import { EmptyState, FailureState } from '@/ui/states'
+import { EmptyList, EmptyState, FailureNote, FailureState } from '@/ui/states'
 import { Chapter, Specimen } from './specimen'
 
 export function Feedback() {
@@ -52,6 +52,15 @@ export function Feedback() {
             description="The workspace didn't answer. Check your connection."
             onRetry={() => {}}
           />
+        </div>
+      </Specimen>
+      <Specimen name="EmptyList, FailureNote">
+        <div className="flex w-150 flex-col gap-3">
+          <FailureNote action={{ label: 'Try again', onClick: () => {} }}>
+            Couldn't load the members. The workspace didn't answer.
+          </FailureNote>
+          <FailureNote>The name is taken.</FailureNote>
+          <EmptyList icon={<Workflow />} title="No flows yet" />
         </div>
       </Specimen>
     </Chapter>

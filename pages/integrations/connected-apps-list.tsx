@@ -1,6 +1,6 @@
 /** Every connection that the user can see: the own ones, those of others, and who asks for access. */
 import { countText } from '@/core/count-text'
-import { Search, Server } from 'lucide-react'
+import { Server } from 'lucide-react'
 import { Dialog } from 'radix-ui'
 import type { ReactNode } from 'react'
 import type { IntegrationAccessRequest, IntegrationRecord } from '@/core/endpoints/integrations'
@@ -9,7 +9,8 @@ import { UserAvatar } from '@/ui/avatar'
 import { Badge } from '@/ui/badge'
 import { Button } from '@/ui/button'
 import { cn } from '@/ui/cn'
-import { Input } from '@/ui/input'
+import { SearchInput } from '@/ui/search-input'
+import { FailureNote } from '@/ui/states'
 import { AppDetailCloseButton, AppListRow } from './app-detail'
 import { IntegrationSectionHeading } from './integration-logo'
 import { matchMcpCatalogEntry } from './mcp-catalog'
@@ -198,16 +199,13 @@ export function ConnectedAppsList({ page }: { page: IntegrationsPage }) {
       </header>
       <div className="flex min-h-0 flex-1 flex-col overflow-y-auto py-4">
         {hasAny && (
-          <div className="mb-2 px-6">
-            <Input
-              data-autofocus
-              icon={<Search />}
-              aria-label="Search connected apps"
-              placeholder="Search connected apps"
-              value={listSearch}
-              onChange={({ target }) => page.setListSearch(target.value)}
-            />
-          </div>
+          <SearchInput
+            className="mb-2 px-6"
+            data-autofocus
+            label="Search connected apps"
+            value={listSearch}
+            onValueChange={page.setListSearch}
+          />
         )}
         <PageError page={page} />
         {query === '' && requests.length > 0 && (
@@ -252,8 +250,4 @@ export function ConnectedAppsList({ page }: { page: IntegrationsPage }) {
 
 /** What went wrong, where it can be read: the dialog covers the page's own banner. */
 export const PageError = ({ page }: { page: IntegrationsPage }) =>
-  page.connect.error && (
-    <p role="alert" className="mx-6 my-2 rounded-lg bg-danger/10 px-3 py-2 text-sm wrap-anywhere text-danger">
-      {page.connect.error}
-    </p>
-  )
+  page.connect.error && <FailureNote className="mx-6 my-2 text-sm">{page.connect.error}</FailureNote>

@@ -14,7 +14,7 @@ import { ConfirmDialog } from '@/ui/confirm-dialog'
 import { IconButton } from '@/ui/icon-button'
 import { Menu, MenuItem, MenuSeparator } from '@/ui/menu'
 import { ListSkeleton } from '@/ui/skeleton'
-import { EmptyState } from '@/ui/states'
+import { EmptyList } from '@/ui/states'
 import { AddWebhookDialog, EditWebhookDialog } from './webhook-dialogs'
 import type { WebhookSettings } from './webhook-settings'
 
@@ -81,8 +81,8 @@ export function IncomingWebhooksSection({ target }: { target: Target }) {
         <ListSkeleton label="Loading webhooks" rows={2} />
       ) : (
         webhooks.length === 0 && (
-          <div className="mt-3 rounded-xl border border-dashed">
-            <EmptyState
+          <div className="mt-3">
+            <EmptyList
               icon={<Webhook />}
               title="No webhooks yet"
               description="Get a URL that CI, monitoring, or any tool with Slack-style webhooks can post messages to."

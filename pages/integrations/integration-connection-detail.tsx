@@ -14,6 +14,7 @@ import type { ShareRecord } from '@/core/records'
 import { Badge } from '@/ui/badge'
 import { Button } from '@/ui/button'
 import { Input } from '@/ui/input'
+import { FailureNote } from '@/ui/states'
 import { Tab, TabList, TabPanel, Tabs } from '@/ui/tabs'
 import {
   AppDetailEmptyState,
@@ -193,9 +194,7 @@ export function IntegrationConnectionDetail({ page, record: opened }: Integratio
     )
   }
   const alert = error ? (
-    <p role="alert" className="mx-6 mb-4 rounded-lg bg-danger/10 px-3 py-2 text-sm wrap-anywhere text-danger">
-      {error}
-    </p>
+    <FailureNote className="mx-6 mb-4 text-sm">{error}</FailureNote>
   ) : (
     <PageError page={page} />
   )

@@ -5,6 +5,7 @@ import { Button } from '@/ui/button'
 import { cn } from '@/ui/cn'
 import { IconButton } from '@/ui/icon-button'
 import { pageContentClass, pagePaddingClass } from '@/ui/page-layout'
+import { FailureNote } from '@/ui/states'
 import { AppCatalogue } from './app-catalogue'
 import { AppDetailDialog } from './app-detail-dialog'
 import { type CatalogueItem, catalogueItems } from './catalogue-items'
@@ -117,16 +118,11 @@ function Banners({ page: { connect, hasFailed, serviceOf, mcp, isDialogOpen } }:
           {error}
         </Banner>
       )}
-      {mcp.error && !isDialogOpen && (
-        <p role="alert" className="wrap-anywhere text-danger">
-          {mcp.error}
-        </p>
-      )}
+      {mcp.error && !isDialogOpen && <FailureNote>{mcp.error}</FailureNote>}
       {mcp.loadError && (
-        <div role="alert" className="flex items-center gap-3 text-danger">
+        <FailureNote action={{ label: 'Retry', onClick: mcp.retry }}>
           Could not load MCP connections.
-          <Button onClick={mcp.retry}>Retry</Button>
-        </div>
+        </FailureNote>
       )}
     </>
   )

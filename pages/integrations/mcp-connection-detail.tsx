@@ -7,6 +7,7 @@ import type { McpServerConfig } from '@/core/records'
 import { Button } from '@/ui/button'
 import { Switch } from '@/ui/choice'
 import { SettingsCard } from '@/ui/settings-rows'
+import { FailureNote } from '@/ui/states'
 import { Tab, TabList, TabPanel, Tabs } from '@/ui/tabs'
 import {
   AppDetailEmptyState,
@@ -150,14 +151,7 @@ export function McpConnectionDetail({ mcp, target, onBack, onRemoved }: McpConne
       loading={read.isFetching}
       actions={<HeaderAction {...{ mcp, server, entry }} />}
     >
-      {mcp.error && (
-        <p
-          role="alert"
-          className="mx-6 mt-4 rounded-lg bg-danger/10 px-3 py-2 text-sm wrap-anywhere text-danger"
-        >
-          {mcp.error}
-        </p>
-      )}
+      {mcp.error && <FailureNote className="mx-6 mt-4 text-sm">{mcp.error}</FailureNote>}
       {server && (isOwn || isEditor) ? (
         <Tabs value={tab} onValueChange={setTab} className="flex-1">
           <TabList label="Connection" className="border-b border-border px-6 py-2">

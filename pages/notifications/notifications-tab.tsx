@@ -13,7 +13,7 @@ import {
   SettingsSectionStack,
 } from '@/ui/settings-rows'
 import { Skeleton } from '@/ui/skeleton'
-import { TabError } from '@/settings/tab-states'
+import { FailureNote } from '@/ui/states'
 import {
   isDesktopNotificationsEnabled,
   type Permission,
@@ -55,10 +55,10 @@ export function NotificationsTab() {
       ) : isLoading ? (
         <LoadingCards />
       ) : (
-        <TabError action={{ label: 'Retry', onClick: retry }}>
+        <FailureNote action={{ label: 'Retry', onClick: retry }}>
           <span className="block font-medium">Couldn't load notification preferences</span>
           {messageOf(error, 'Something went wrong.')}
-        </TabError>
+        </FailureNote>
       )}
     </SettingsSectionStack>
   )

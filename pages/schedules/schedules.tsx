@@ -15,8 +15,9 @@ import { cn } from '@/ui/cn'
 import { ConfirmDialog } from '@/ui/confirm-dialog'
 import { PageHeader } from '@/ui/page-header'
 import { pageContentClass, pagePaddingClass } from '@/ui/page-layout'
+import { SettingsCard } from '@/ui/settings-rows'
 import { Skeleton } from '@/ui/skeleton'
-import { EmptyState } from '@/ui/states'
+import { EmptyList, EmptyState, FailureNote } from '@/ui/states'
 import { Tooltip } from '@/ui/tooltip'
 import { ScheduleDialog, type ScheduleForm } from './schedule-dialog'
 import { scheduleColumnsClass, ScheduleRow } from './schedule-row'
@@ -118,28 +119,22 @@ function WorkspaceSchedules({ companyId }: { companyId: string }) {
               )
             }
           />
-          {toggleFailure && (
-            <p role="alert" className="text-danger">
-              {toggleFailure}
-            </p>
-          )}
+          {toggleFailure && <FailureNote>{toggleFailure}</FailureNote>}
           {isLoading ? (
             <SchedulesSkeleton />
           ) : schedules.length === 0 ? (
-            <div className="rounded-xl border border-dashed py-6">
-              <EmptyState
-                icon={<CalendarClock />}
-                title="No schedules yet"
-                description={
-                  hasProjects
-                    ? 'Schedules run a prompt for you at set times, like a briefing every weekday at 9.'
-                    : 'Schedules run inside a project. Create a project first, then come back here.'
-                }
-                action={hasProjects && newButton}
-              />
-            </div>
+            <EmptyList
+              icon={<CalendarClock />}
+              title="No schedules yet"
+              description={
+                hasProjects
+                  ? 'Schedules run a prompt for you at set times, like a briefing every weekday at 9.'
+                  : 'Schedules run inside a project. Create a project first, then come back here.'
+              }
+              action={hasProjects && newButton}
+            />
           ) : (
-            <div className="overflow-hidden rounded-xl border bg-surface-raised">
+            <SettingsCard className="overflow-hidden">
               <div
                 aria-hidden
                 className={cn(
@@ -169,7 +164,7 @@ function WorkspaceSchedules({ companyId }: { companyId: string }) {
                   />
                 ))}
               </ul>
-            </div>
+            </SettingsCard>
           )}
         </div>
       </div>
@@ -207,7 +202,7 @@ function WorkspaceSchedules({ companyId }: { companyId: string }) {
 }
 
 const SchedulesSkeleton = () => (
-  <div className="flex flex-col gap-4 rounded-xl border p-4">
+  <div className="flex flex-col gap-4 rounded-lg border p-4">
     <output className="sr-only">Loading schedules</output>
     {['first', 'second', 'third', 'fourth'].map((row) => (
       <Skeleton key={row} className="h-7" />

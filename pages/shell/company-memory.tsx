@@ -1,25 +1,25 @@
-import { FileText, Search } from 'lucide-react'
-import { useState } from 'react'
+import { FileText } from 'lucide-react'
+import { type ComponentProps, useState } from 'react'
 import { useWorkspaceQuery } from '@/core/data/workspace-query'
 import { type MemoryConnector, memoryConnectorsApi } from '@/core/endpoints/memory'
 import { lookUp } from '@/core/look-up'
 import { queryKeys } from '@/core/query/query-keys'
 import { formatDateTime } from '@/core/time-text'
-import { cn } from '@/ui/cn'
-import { Input } from '@/ui/input'
+import { Badge } from '@/ui/badge'
 import { PageHeader } from '@/ui/page-header'
 import { pageContentClass, pagePaddingClass } from '@/ui/page-layout'
+import { SearchInput } from '@/ui/search-input'
+import { SettingsCard, settingsTableClass } from '@/ui/settings-rows'
 import { Skeleton } from '@/ui/skeleton'
+import { FailureNote } from '@/ui/states'
 
 const NO_CONNECTORS: readonly MemoryConnector[] = []
 
-const STATUS_CLASSES: Readonly<Record<string, string>> = {
-  connected: 'bg-success/12 text-success',
-  error: 'bg-danger/12 text-danger',
-  syncing: 'bg-warning/12 text-warning',
+const STATUS_TONES: Readonly<Record<string, ComponentProps<typeof Badge>['tone']>> = {
+  connected: 'success',
+  error: 'danger',
+  syncing: 'warning',
 }
-
-const cardClass = 'rounded-xl border bg-surface-raised'
 
 /** The sources that the workspace's shared memory reads. */
 export function CompanyMemory() {
@@ -36,15 +36,12 @@ export function CompanyMemory() {
           title="Shared Memory"
           description="Your company's configured data connectors."
           actions={
-            <div className="w-full lg:w-80">
-              <Input
-                icon={<Search />}
-                aria-label="Search connectors"
-                placeholder="Search connectors"
-                value={search}
-                onChange={({ target }) => setSearch(target.value)}
-              />
-            </div>
+            <SearchInput
+              className="w-full lg:w-80"
+              label="Search connectors"
+              value={search}
+              onValueChange={setSearch}
+            />
           }
         />
         {isLoading && (
@@ -54,37 +51,32 @@ export function CompanyMemory() {
             ))}
           </div>
         )}
-        {error && (
-          <p role="alert" className={cn(cardClass, 'p-4 text-danger')}>
-            {error}
-          </p>
-        )}
+        {error && <FailureNote>{error}</FailureNote>}
         {!isLoading && (
-          <div className={cn(cardClass, 'overflow-x-auto')}>
-            <table className="w-full min-w-120 text-left">
-              <thead className="text-sm text-muted-foreground">
-                <tr className="border-b">
-                  {['Connector', 'Type', 'Status', 'Last Sync'].map((title) => (
-                    <th key={title} scope="col" className="px-4 py-2.5 font-medium">
-                      {title}
-                    </th>
-                  ))}
+          <SettingsCard className="overflow-x-auto">
+            <table className={settingsTableClass}>
+              <thead>
+                <tr>
+                  <th>Connector</th>
+                  <th className="w-1/5">Type</th>
+                  <th className="w-1/5">Status</th>
+                  <th className="w-48">Last Sync</th>
                 </tr>
               </thead>
-              <tbody className="divide-y">
+              <tbody>
                 {found.map((connector) => (
                   <ConnectorRow key={connector.id} connector={connector} />
                 ))}
                 {found.length === 0 && (
                   <tr>
-                    <td colSpan={4} className="px-4 py-10 text-center text-muted-foreground">
+                    <td colSpan={4} className="py-8 text-center text-muted-foreground">
                       {search ? 'No connectors found matching your search.' : 'No connectors configured yet.'}
                     </td>
                   </tr>
                 )}
               </tbody>
             </table>
-          </div>
+          </SettingsCard>
         )}
       </div>
     </div>
@@ -97,7 +89,7 @@ const ConnectorRow = ({
   connector: MemoryConnector
 }) => (
   <tr>
-    <td className="px-4 py-2.5">
+    <td>
       <span className="flex items-center gap-3 font-medium">
         <span className="grid size-7 shrink-0 place-items-center rounded-full bg-muted text-muted-foreground">
           <FileText className="size-3.5" />
@@ -105,18 +97,9 @@ const ConnectorRow = ({
         {name}
       </span>
     </td>
-    <td className="px-4 py-2.5 text-muted-foreground">{connector_type}</td>
-    <td className="px-4 py-2.5">
-      <span
-        className={cn(
-          'rounded-full px-2 py-0.5 text-xs font-medium',
-          lookUp(STATUS_CLASSES, status) ?? 'bg-muted text-muted-foreground',
-        )}
-      >
-        {status}
-      </span>
-    </td>
-    <td className="px-4 py-2.5 text-muted-foreground">{formatDateTime(last_sync_at) || '—'}</td>
+    <td className="truncate text-muted-foreground">{connector_type}</td>
+    <td>{status && <Badge tone={lookUp(STATUS_TONES, status)}>{status}</Badge>}</td>
+    <td className="truncate text-muted-foreground">{formatDateTime(last_sync_at) || '—'}</td>
   </tr>
 )
 

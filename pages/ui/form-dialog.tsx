@@ -1,6 +1,7 @@
 import { type ComponentProps, type ReactNode, useId } from 'react'
 import { Button } from './button'
 import { Dialog } from './dialog'
+import { FailureNote } from './states'
 
 interface FormDialogProps extends Pick<
   ComponentProps<typeof Dialog>,
@@ -68,11 +69,7 @@ export function FormDialog({
           if (canSubmit && !isBusy) onSubmit()
         }}
       >
-        {error && (
-          <p role="alert" className="rounded-lg bg-danger/10 px-3 py-2 text-danger">
-            {error}
-          </p>
-        )}
+        {error && <FailureNote>{error}</FailureNote>}
         {children}
       </form>
     </Dialog>

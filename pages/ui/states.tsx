@@ -55,3 +55,32 @@ export function FailureState({ onRetry, ...props }: FailureStateProps) {
     />
   )
 }
+
+interface FailureNoteProps {
+  /** What helps, as in "Try again" or "Dismiss". */
+  action?: { label: string; onClick: () => void }
+  className?: string
+  children: ReactNode
+}
+
+/** Says what went wrong above the things that it concerns, which stay. */
+export const FailureNote = ({ action, className, children }: FailureNoteProps) => (
+  <div
+    role="alert"
+    className={cn('flex items-center gap-3 rounded-lg bg-danger/10 px-3 py-2 text-danger', className)}
+  >
+    <div className="min-w-0 flex-1 wrap-anywhere">{children}</div>
+    {action && (
+      <Button variant="ghost" className="-my-1" onClick={action.onClick}>
+        {action.label}
+      </Button>
+    )}
+  </div>
+)
+
+/** In the place of a list that has nothing yet: as wide as the list will be. */
+export const EmptyList = (props: StateProps) => (
+  <div className="flex rounded-lg border border-dashed">
+    <EmptyState {...props} />
+  </div>
+)

@@ -23,6 +23,7 @@ import { useIntegrationConnections } from '@/integrations/use-integration-connec
 import { useIntegrationLogos } from '@/integrations/use-integration-logos'
 import { useWorkspaceSkills } from '@/skills/skills-list'
 import { cn } from '@/ui/cn'
+import { FailureNote } from '@/ui/states'
 import { composerTextClass } from '@/ui/text-styles'
 import type { ChatMessage, ContextUsage } from '../engine/message/chat-message'
 import type { AgentLocation } from './agent-location'
@@ -461,9 +462,7 @@ export function ChatComposer({
             <DropHint className="rounded-2xl" />
           ))}
         {(voice.error ?? notice) && (
-          <p role="alert" className="mx-3 mt-3 rounded-lg bg-danger/10 px-3 py-2 text-sm text-danger">
-            {voice.error ?? notice}
-          </p>
+          <FailureNote className="mx-3 mt-3 text-sm">{voice.error ?? notice}</FailureNote>
         )}
         {isConnecting && !isDisabled && !isEmpty && (
           <output className="block px-4 pt-2.5 text-sm text-muted-foreground">

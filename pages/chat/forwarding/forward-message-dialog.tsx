@@ -1,4 +1,4 @@
-import { Check, CircleAlert, Forward, Link as LinkIcon, X } from 'lucide-react'
+import { Check, Forward, Link as LinkIcon, X } from 'lucide-react'
 import { type KeyboardEvent, useEffect, useId, useMemo, useRef, useState } from 'react'
 import { useNavigate } from 'react-router'
 import { useDMs, useOrgUsers, useTopics } from '@/core/data/shared-lists'
@@ -13,6 +13,7 @@ import { controlClass, TextArea } from '@/ui/input'
 import { findOrgUser, orgUserImageUrl } from '@/ui/members'
 import { previewText } from '@/ui/preview-text'
 import { Spinner } from '@/ui/spinner'
+import { FailureNote } from '@/ui/states'
 import { tellFailure } from '@/ui/tell-failure'
 import { useCopied } from '@/ui/use-copied'
 import { useGrowingList } from '@/ui/use-growing-list'
@@ -354,12 +355,7 @@ function OpenDialog({ onClose, message, source, orgUsers = NOBODY, currentUserId
       }
     >
       <div className="flex flex-col gap-3 px-5 pt-1 pb-5">
-        {error && (
-          <p role="alert" className="flex items-center gap-2 rounded-lg bg-danger/10 px-3 py-2 text-danger">
-            <CircleAlert />
-            {error}
-          </p>
-        )}
+        {error && <FailureNote>{error}</FailureNote>}
         <DestinationField
           chosen={chosen}
           onChange={setChosen}

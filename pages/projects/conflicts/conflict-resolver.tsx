@@ -5,6 +5,7 @@ import { messageOf } from '@/core/message-of'
 import { Button } from '@/ui/button'
 import { Input } from '@/ui/input'
 import { Spinner } from '@/ui/spinner'
+import { FailureNote } from '@/ui/states'
 import { useAsyncValue } from '../previews/preview-states'
 import { ConflictDiffEditor } from './conflict-diff-editor'
 import {
@@ -113,9 +114,7 @@ export function ConflictResolver({
           incoming copy.
         </p>
       ) : loadError ? (
-        <p role="alert" className="m-3 rounded-lg bg-danger/10 px-3 py-2 text-danger">
-          {loadError}
-        </p>
+        <FailureNote className="m-3">{loadError}</FailureNote>
       ) : texts ? (
         <ConflictDiffEditor
           conflict={conflict}

@@ -1,6 +1,7 @@
 import type { ReactNode } from 'react'
 import { SettingsCard } from '@/ui/settings-rows'
 import { Spinner } from '@/ui/spinner'
+import { FailureNote } from '@/ui/states'
 import { AuditFilterBar, EMPTY_AUDIT_FILTERS } from './audit-filter-bar'
 import { AuditLogHeader, AuditLogRow } from './audit-log-row'
 import { AuditPipelineBanner } from './audit-pipeline-banner'
@@ -34,11 +35,7 @@ export const AuditLogList = ({ log, pipeline, emptyText, children }: AuditLogLis
         log.load(0)
       }}
     />
-    {log.error && (
-      <p role="alert" className="rounded-lg border border-danger/30 bg-danger/5 px-4 py-3 text-danger">
-        {log.error}
-      </p>
-    )}
+    {log.error && <FailureNote>{log.error}</FailureNote>}
     <SettingsCard className="@container overflow-hidden">
       <AuditLogHeader />
       {log.rows.map((entry, place) => (

@@ -18,6 +18,7 @@ import { Spinner } from '@/ui/spinner'
 import { useGrowingList } from '@/ui/use-growing-list'
 import type { DirectoryChanges } from './directory-changes'
 import { FormDialog } from '@/ui/form-dialog'
+import { FailureNote } from '@/ui/states'
 import { isEveryone } from './groups-table'
 
 interface GroupDialogProps {
@@ -309,11 +310,7 @@ export function DeleteGroupDialog({
           />
         </div>
       )}
-      {error && (
-        <p role="alert" className="mt-3 rounded-lg bg-danger/10 px-3 py-2 text-danger">
-          {sentence(error)}
-        </p>
-      )}
+      {error && <FailureNote className="mt-3">{sentence(error)}</FailureNote>}
     </Dialog>
   )
 }

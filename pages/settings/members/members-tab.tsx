@@ -1,11 +1,12 @@
 /** The people of the workspace, and the groups that they form. */
-import { Plus, Search } from 'lucide-react'
+import { Plus } from 'lucide-react'
 import { useCallback, useDeferredValue, useState } from 'react'
 import { useOrgDirectory } from '@/core/data/shared-lists'
 import { usePermissions } from '@/core/permissions'
 import type { OrgGroup, OrgUser } from '@/core/records'
 import { Button } from '@/ui/button'
-import { Input } from '@/ui/input'
+import { SearchInput } from '@/ui/search-input'
+import { FailureNote } from '@/ui/states'
 import { useDirectoryChanges } from './directory-changes'
 import { CreateGroupDialog, DeleteGroupDialog, EditGroupDialog } from './group-dialogs'
 import { GroupsTable } from './groups-table'
@@ -14,7 +15,7 @@ import { InvitePeopleDialog } from './invite-people-dialog'
 import { EditMemberDialog, TransferOwnershipDialog } from './member-dialogs'
 import { MembersTable } from './members-table'
 import { PendingInvitationsList, usePendingInvitations } from './pending-invitations'
-import { LoadingTab, TabError } from '../tab-states'
+import { LoadingTab } from '../tab-states'
 
 export type DirectoryDialog =
   | { kind: 'invite people' | 'create group' }
@@ -54,17 +55,17 @@ export function MembersTab({ view = 'users' }: { view?: 'users' | 'groups' }) {
       </SettingsHeaderActions>
       {isLoading && <LoadingTab />}
       {failure ? (
-        <TabError action={{ label: 'Dismiss', onClick: dismiss }}>{failure}</TabError>
+        <FailureNote action={{ label: 'Dismiss', onClick: dismiss }}>{failure}</FailureNote>
       ) : (
         unread && (
-          <TabError
+          <FailureNote
             action={{
               label: 'Try again',
               onClick: () => void Promise.all([changes.refresh(), invitations.reload()]),
             }}
           >
             {unread}
-          </TabError>
+          </FailureNote>
         )
       )}
       {!isLoading && !failure && !unread && (
@@ -73,15 +74,12 @@ export function MembersTab({ view = 'users' }: { view?: 'users' | 'groups' }) {
             <p className="text-muted-foreground tabular-nums">
               {count.toLocaleString()} {count === 1 ? noun : `${noun}s`}
             </p>
-            <div className="w-full sm:w-64">
-              <Input
-                icon={<Search />}
-                aria-label={`Search ${noun}s`}
-                placeholder={`Search ${noun}s`}
-                value={search}
-                onChange={({ target }) => setSearch(target.value)}
-              />
-            </div>
+            <SearchInput
+              className="w-full sm:w-64"
+              label={`Search ${noun}s`}
+              value={search}
+              onValueChange={setSearch}
+            />
           </div>
           {isGroups ? <GroupsTable {...list} /> : <MembersTable {...list} />}
           <PendingInvitationsList invitations={invitations} />

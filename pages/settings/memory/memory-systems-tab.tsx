@@ -8,12 +8,11 @@ import { formatDate } from '@/core/time-text'
 import { Button } from '@/ui/button'
 import { SettingsCard, SettingsChip, settingsTableClass } from '@/ui/settings-rows'
 import { Skeleton } from '@/ui/skeleton'
-import { EmptyState } from '@/ui/states'
+import { EmptyList, FailureNote } from '@/ui/states'
 import { GrowingRows } from '../growing-rows'
 import { SettingsHeaderActions } from '../header-actions'
 import { MemoryGroupDetailsDialog } from './memory-group-details-dialog'
 import { MemoryGroupEditorDialog } from './memory-group-editor-dialog'
-import { TabError } from '../tab-states'
 
 const MOST_CHIPS = 3
 
@@ -45,19 +44,17 @@ export function MemorySystemsTab() {
         </div>
       )}
       {!data && error && (
-        <TabError action={{ label: 'Try again', onClick: () => void refetch() }}>
+        <FailureNote action={{ label: 'Try again', onClick: () => void refetch() }}>
           {messageOf(error, 'Failed to load memory systems')}
-        </TabError>
+        </FailureNote>
       )}
       {data?.length === 0 && (
-        <SettingsCard className="flex">
-          <EmptyState
-            icon={<Network />}
-            title="No memory systems yet"
-            description="Create a memory system and add related projects, so their agents can use what the others have learned."
-            action={add}
-          />
-        </SettingsCard>
+        <EmptyList
+          icon={<Network />}
+          title="No memory systems yet"
+          description="Create a memory system and add related projects, so their agents can use what the others have learned."
+          action={add}
+        />
       )}
       {groups.length > 0 && (
         <SettingsCard className="overflow-x-auto">

@@ -7,7 +7,7 @@ import { Field } from '@/ui/field'
 import { Input, TextArea } from '@/ui/input'
 import { Select, SelectItem } from '@/ui/select'
 import { SettingsCard, SettingsSectionStack } from '@/ui/settings-rows'
-import { EmptyState } from '@/ui/states'
+import { EmptyState, FailureNote } from '@/ui/states'
 import { AppUpdateRow } from './app-update-row'
 
 const SUPPORT_CATEGORIES = [
@@ -70,11 +70,7 @@ function SupportContactForm() {
       }}
     >
       <SettingsCard className="flex flex-col gap-4 p-4">
-        {error && (
-          <p role="alert" className="rounded-lg bg-danger/10 px-3 py-2 text-danger">
-            {error}
-          </p>
-        )}
+        {error && <FailureNote>{error}</FailureNote>}
         <div className="grid gap-4 sm:grid-cols-[200px_1fr]">
           <Field label="Category">
             <Select value={category} onValueChange={setCategory}>

@@ -21,7 +21,8 @@ import {
 } from '@/ui/settings-rows'
 import { ChangePasswordDialog, ConfirmPasswordDialog } from './password-dialogs'
 import { FormDialog } from '@/ui/form-dialog'
-import { LoadingTab, TabError } from '../tab-states'
+import { FailureNote } from '@/ui/states'
+import { LoadingTab } from '../tab-states'
 import { useSectionQuery } from '../use-section-query'
 
 const NO_PASSKEYS: Awaited<ReturnType<typeof securityApi.getOverview>>['passkeys'] = []
@@ -70,7 +71,7 @@ export function SecurityTab() {
   if (isBusy && passkeys.length === 0) return <LoadingTab />
   return (
     <SettingsSectionStack {...keptFocus}>
-      {error && <TabError>{error}</TabError>}
+      {error && <FailureNote>{error}</FailureNote>}
       <SettingsSection
         title="Passkeys"
         description="Sign in with your face, fingerprint, or device PIN."

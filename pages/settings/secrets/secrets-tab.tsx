@@ -15,11 +15,11 @@ import { ConfirmDialog } from '@/ui/confirm-dialog'
 import { IconButton } from '@/ui/icon-button'
 import { SettingsCard, settingsTableClass } from '@/ui/settings-rows'
 import { Spinner } from '@/ui/spinner'
-import { EmptyState } from '@/ui/states'
+import { EmptyList, FailureNote } from '@/ui/states'
 import { useCopied } from '@/ui/use-copied'
 import { SettingsHeaderActions } from '../header-actions'
 import { AddSecretsDialog, EditSecretDialog } from './secret-dialogs'
-import { LoadingTab, TabError } from '../tab-states'
+import { LoadingTab } from '../tab-states'
 import { useRefusal, useSectionQuery } from '../use-section-query'
 
 /** The same for every value, so that it tells nothing of its length. */
@@ -113,22 +113,28 @@ export function SecretsTab() {
         </SettingsHeaderActions>
       )}
       {failure && (
-        <TabError action={{ label: 'Dismiss', onClick: () => setFailure(undefined) }}>{failure}</TabError>
+        <FailureNote action={{ label: 'Dismiss', onClick: () => setFailure(undefined) }}>
+          {failure}
+        </FailureNote>
       )}
       {!data && error && (
-        <TabError action={{ label: 'Try again', onClick: () => void refetch() }}>
+        <FailureNote action={{ label: 'Try again', onClick: () => void refetch() }}>
           {messageOf(error, 'Failed to load secrets')}
-        </TabError>
+        </FailureNote>
       )}
       {data?.length === 0 && (
-        <SettingsCard className="flex">
-          <EmptyState
-            icon={<KeyRound />}
-            title="No secrets yet"
-            description="Store environment variables like API keys and credentials securely for your workspace."
-            action={mayCreate && <Button onClick={add}>Add your first secret</Button>}
-          />
-        </SettingsCard>
+        <EmptyList
+          icon={<KeyRound />}
+          title="No secrets yet"
+          description="Store environment variables like API keys and credentials securely for your workspace."
+          action={
+            mayCreate && (
+              <Button variant="primary" icon={<Plus />} onClick={add}>
+                Add your first secret
+              </Button>
+            )
+          }
+        />
       )}
       {data && data.length > 0 && (
         <SettingsCard className="overflow-x-auto">

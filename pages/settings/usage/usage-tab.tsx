@@ -16,9 +16,10 @@ import {
   SettingsStatTile,
   settingsTableClass,
 } from '@/ui/settings-rows'
+import { FailureNote } from '@/ui/states'
 import { GrowingRows } from '../growing-rows'
 import { SettingsHeaderActions } from '../header-actions'
-import { LoadingTab, TabError } from '../tab-states'
+import { LoadingTab } from '../tab-states'
 import { UsageBarChart } from './usage-bar-chart'
 import {
   formatTokenCount,
@@ -74,7 +75,7 @@ export function UsageTab() {
         <LoadingTab />
       ) : (
         <SettingsSectionStack>
-          {error && <TabError>{messageOf(error, 'Failed to load usage')}</TabError>}
+          {error && <FailureNote>{messageOf(error, 'Failed to load usage')}</FailureNote>}
           <UsageFigures stats={stats ?? soundUsage(null)} />
         </SettingsSectionStack>
       )}

@@ -1,5 +1,6 @@
 import { TriangleAlert } from 'lucide-react'
 import type { ReactNode } from 'react'
+import { FailureNote } from '@/ui/states'
 
 export const ToolsWarningNote = ({ children }: { children: ReactNode }) => (
   <p className="flex gap-2 rounded-lg border border-warning/40 bg-warning/5 px-3 py-2 text-sm">
@@ -9,8 +10,4 @@ export const ToolsWarningNote = ({ children }: { children: ReactNode }) => (
 )
 
 export const ToolsErrorBanner = ({ error }: { error: string | null }) =>
-  error && (
-    <p role="alert" className="rounded-lg bg-danger/10 px-3 py-2 text-sm text-danger">
-      {error}
-    </p>
-  )
+  error && <FailureNote className="text-sm">{error}</FailureNote>
