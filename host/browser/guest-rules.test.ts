@@ -5,7 +5,7 @@ import type { BrowserPermissionDecision, BrowserPermissionKey } from '../bridge'
 import type { MenuItem } from '../runtime/runtime'
 import { findMenuItem } from '../runtime/testing'
 import { TestDownload } from '../runtime/testing-guests'
-import { buildMediaPromptCopy } from './permissions'
+import { buildMediaPromptCopy } from './permission-rules'
 import { openBrowser } from './testing'
 
 describe('a site that asks', () => {

@@ -15,7 +15,7 @@ import {
   mediaKindsFromDetails,
   permissionCheckAllows,
   promptMediaAccess,
-} from './permissions'
+} from './permission-rules'
 import { profileNotFound } from './profiles'
 import { defaultPermissions } from './types'
 

@@ -99,7 +99,7 @@ function drawMention(mention: MentionHref, label: ReactNode, options: MessageCon
       )
     }
     default:
-      return null
+      return mention satisfies never
   }
 }
 

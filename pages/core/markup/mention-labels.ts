@@ -115,8 +115,11 @@ export const mentionLabel = (
       return `#${channels.find((channel) => channel.id === token.id)?.title?.trim() || 'channel'}`
     case 'page':
       return pageMention(token.id)?.label ?? token.id
+    case 'canvas':
+    case 'thread':
+      return token.type // Their names aren't known here.
     default:
-      return token.type // "canvas" and "thread" have no names here.
+      return token satisfies never
   }
 }
 

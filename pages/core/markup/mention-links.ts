@@ -2,13 +2,10 @@
 import { mayHoldMarkup } from './entities'
 import { decodePercentEscapes, markdownLink } from './links'
 import { mentionLabel, pageMention, type MentionLookups } from './mention-labels'
-import { isBroadcastScope, mentionTarget, replaceMentions } from './mentions'
-import type { BroadcastScope, MentionTarget, MentionToken } from './mentions'
+import { isBareWord, isBroadcastScope, mentionTarget, replaceMentions } from './mentions'
+import type { Bare, BroadcastScope, MentionTarget, MentionToken } from './mentions'
 
-export type MentionHref =
-  | MentionTarget
-  | { type: 'orvel' | 'chrome' | 'build_canvas' }
-  | { type: 'broadcast'; scope: BroadcastScope }
+export type MentionHref = MentionTarget | { type: Bare } | { type: 'broadcast'; scope: BroadcastScope }
 
 const mentionToMarkdown = (token: MentionToken, lookups: MentionLookups): string => {
   const label = mentionLabel(token, lookups)
@@ -41,7 +38,7 @@ export const mentionTokensToMarkdown = (text: string, lookups: MentionLookups = 
 export const parseMentionHref = (href: string): MentionHref | null => {
   const rest = /^mention:([^]*)$/.exec(href)?.[1]
   if (rest === undefined) return null
-  if (rest === 'orvel' || rest === 'chrome' || rest === 'build_canvas') return { type: rest }
+  if (isBareWord(rest)) return { type: rest }
   if (isBroadcastScope(rest)) return { type: 'broadcast', scope: rest }
   const colon = rest.indexOf(':')
   const value = decodePercentEscapes(rest.slice(colon + 1))

@@ -9,10 +9,25 @@ export const AGENT_MENTION_TOKEN = '<<orvel>>'
 export const CHROME_MENTION_TOKEN = '<<chrome>>'
 export const BUILD_CANVAS_MENTION_TOKEN = '<<build_canvas>>'
 
-export type BroadcastScope = 'all' | 'here' | 'channel'
+const SCOPES = ['all', 'here', 'channel'] as const
+export type BroadcastScope = (typeof SCOPES)[number]
 
-type ById = 'user' | 'group' | 'schedule' | 'flow' | 'canvas' | 'chrome_tab' | 'channel' | 'page' | 'thread'
-type Bare = 'orvel' | 'chrome' | 'build_canvas'
+/** What is mentioned by nothing but its id. */
+const KINDS_BY_ID = [
+  'user',
+  'group',
+  'schedule',
+  'flow',
+  'canvas',
+  'chrome_tab',
+  'channel',
+  'page',
+  'thread',
+] as const
+type ById = (typeof KINDS_BY_ID)[number]
+
+const BARE_WORDS = ['orvel', 'chrome', 'build_canvas'] as const
+export type Bare = (typeof BARE_WORDS)[number]
 
 /** What a mention points at. */
 export type MentionTarget =
@@ -46,20 +61,13 @@ export const connectionMentionToken = (provider: string, id: string): string =>
 
 // Reading
 
-const SCOPES: ReadonlySet<string> = new Set<BroadcastScope>(['all', 'here', 'channel'])
-export const isBroadcastScope = (word: string): word is BroadcastScope => SCOPES.has(word)
-
-const BY_ID: ReadonlySet<string> = new Set<ById>([
-  'user',
-  'group',
-  'schedule',
-  'flow',
-  'canvas',
-  'chrome_tab',
-  'channel',
-  'page',
-  'thread',
-])
+const oneOf = <Word extends string>(words: readonly Word[]) => {
+  const known: ReadonlySet<string> = new Set(words)
+  return (word: string): word is Word => known.has(word)
+}
+export const isBroadcastScope = oneOf(SCOPES)
+export const isBareWord = oneOf(BARE_WORDS)
+const isKindById = oneOf(KINDS_BY_ID)
 
 const parseConnectionValue = (value: string): { id: string; provider?: string } => {
   const colon = value.indexOf(':')
@@ -70,7 +78,7 @@ const parseConnectionValue = (value: string): { id: string; provider?: string } 
 
 /** The target of "type" and "value" as tokens and links write them; null for a type that nobody knows. */
 export const mentionTarget = (type: string, value: string): MentionTarget | null => {
-  if (BY_ID.has(type)) return { type: type as ById, id: value }
+  if (isKindById(type)) return { type, id: value }
   if (type === 'skill') return { type, slug: value }
   if (type === 'connection') return { type, ...parseConnectionValue(value) }
   if (type === 'browser_tab') return { type, encoded: value }
@@ -93,9 +101,8 @@ const typedMention = (type: string, value: string): MentionToken | null => {
   return target && { raw, ...target }
 }
 
-const WORDS = 'orvel|chrome|build_canvas|build_artifact|all|here|channel'
-const TYPES =
-  'user|group|file|skill|schedule|connection|flow|canvas|artifact|browser_tab|chrome_tab|channel|page|thread'
+const WORDS = [...BARE_WORDS, 'build_artifact', ...SCOPES].join('|')
+const TYPES = [...KINDS_BY_ID, 'file', 'skill', 'connection', 'browser_tab', 'artifact'].join('|')
 const HEAD = new RegExp(`<<(?:(${WORDS})>>|(${TYPES}):(?=[^:>]))`, 'g')
 
 /** The text, its entities decoded, in order as plain pieces and mentions. */

@@ -3,23 +3,24 @@ import type { BrowserPermissionDecision, BrowserPermissionKey } from '../bridge'
 import { parseUrl } from '../renderer-protocol'
 import type { DesktopWindow, MediaKind, SystemServices } from '../runtime/runtime'
 
-const keysByPermission = new Map<string, BrowserPermissionKey>([
-  ['media', 'media'],
-  ['mediaKeySystem', 'media'],
-  ['notifications', 'notifications'],
-  ['geolocation', 'geolocation'],
-  ['midiSysex', 'midiSysex'],
-  ['pointerLock', 'pointerLock'],
-  ['fullscreen', 'fullscreen'],
-  ['openExternal', 'openExternal'],
-])
+/** What a site asks for, in the words of the runtime, by what the user decides. */
+const permissionsByKey: Readonly<Record<BrowserPermissionKey, readonly string[]>> = {
+  media: ['media', 'mediaKeySystem'],
+  notifications: ['notifications'],
+  geolocation: ['geolocation'],
+  midiSysex: ['midiSysex'],
+  pointerLock: ['pointerLock'],
+  fullscreen: ['fullscreen'],
+  openExternal: ['openExternal'],
+}
+const keys = Object.keys(permissionsByKey) as BrowserPermissionKey[]
 
 /** What copy buttons do: always granted. */
 export const CLIPBOARD_WRITE = 'clipboard-sanitized-write'
 
 /** None for what is always refused. */
 export const mapBrowserPermission = (permission: string): BrowserPermissionKey | null =>
-  keysByPermission.get(permission) ?? null
+  keys.find((key) => permissionsByKey[key].includes(permission)) ?? null
 
 /** Granted without a question where the decision is to ask: the user sees at once what happens. */
 export const autoAllowOnAsk = (key: BrowserPermissionKey): boolean =>
