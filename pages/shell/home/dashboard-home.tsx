@@ -110,7 +110,7 @@ export function DashboardHome() {
   const isDisabled = !projectId || isStarting
   return (
     <div data-chat-composer-root className="relative flex min-h-0 flex-1 flex-col">
-      <div className="@container flex min-h-0 flex-1 flex-col overflow-y-auto px-4 pt-6 pb-[calc(var(--chat-composer-dock-height,0px)+1rem)]">
+      <div className="@container flex min-h-0 flex-1 flex-col overflow-y-auto pt-6 pb-[calc(var(--chat-composer-dock-height,0px)+1rem)]">
         <HomeSetupCards />
         <ChatWelcomeScreen
           title="Home"

@@ -80,7 +80,7 @@ export function HomeSetupCards() {
   const { activeWorkspaceId } = useAuth()
   if (!activeWorkspaceId) return null
   return (
-    <div className={`${conversationWidthClass} grid gap-3 @lg:grid-cols-3`}>
+    <div className={`${conversationWidthClass} grid gap-3 px-6 @lg:grid-cols-3`}>
       <HomeSetupCard
         title="Explore the docs"
         subtitle="Read the docs"
