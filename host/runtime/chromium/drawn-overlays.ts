@@ -188,20 +188,19 @@ export function drawOverlays(page: PageTransport): void {
     dialog.querySelector<HTMLElement>('[aria-checked="true"]')?.focus()
   })
 
-  let suggestions: HTMLElement | null = null
-  const closeSuggestions = () => {
-    suggestions?.remove()
-    suggestions = null
-  }
+  let suggestions: { id: unknown; host: HTMLElement } | null = null
   // The page that suggests hears nothing of what happens beside it.
-  addEventListener('mousedown', (event) => event.target !== suggestions && closeSuggestions(), true)
-  addEventListener('blur', closeSuggestions)
+  const turnAway = ({ target }: Event) => {
+    if (suggestions && target !== suggestions.host) page.send('overlay:suggested', [suggestions.id, -1])
+  }
+  addEventListener('mousedown', turnAway, true)
   page.on('overlay:suggestions', (id, given) => {
-    closeSuggestions()
+    suggestions?.host.remove()
+    suggestions = null
     const { options, index, place } = given as DrawnSuggestions
     if (options.length === 0) return
     const { host, layer: list } = addLayer('div', 'menu', 'Suggestions')
-    suggestions = host
+    suggestions = { id, host }
     list.role = 'listbox'
     list.popover = 'manual'
     for (const [at, { value, note }] of options.entries()) {

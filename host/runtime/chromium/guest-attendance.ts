@@ -129,6 +129,9 @@ export function attendToPage(
     drawSuggestions()
   }
   page.on('suggestions', suggest)
+  page.on('did-navigate', () => {
+    if (suggested.options.length > 0) suggest({ options: [], place: null })
+  })
   // The engine's own list, which nobody sees, would take these keys.
   page.on('before-input-event', (event, { type, key }) => {
     const count = suggested.options.length

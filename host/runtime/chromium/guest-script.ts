@@ -45,7 +45,7 @@ export interface GuestTools extends FindTools {
   /** Puts it where the page's next paste takes it from. */
   setClipboard(text: string, html: string): void
   choose(index: number): void
-  /** Takes one of the newest suggestions. */
+  /** Takes one of the newest suggestions; with -1 the list only closes. */
   takeSuggestion(index: number): void
   /** Fills the field whose picker opened last. */
   pick(event: PickerEvent, value: string): void
