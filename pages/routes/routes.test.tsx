@@ -11,6 +11,7 @@ import {
   setSigningInMarker,
 } from '@/core/accounts/signing-in-marker'
 import { saveOnboardingResume } from '@/core/onboarding-resume'
+import { ROUTES } from '@/core/paths'
 import { ThemeModeProvider } from '@/core/theme/theme-mode'
 import { TooltipProvider } from '@/ui/tooltip'
 import { useShownLocation } from './app-routes-view'
@@ -110,6 +111,11 @@ describe('the route table', () => {
       expect(found(path)).toBeNull()
     },
   )
+
+  it('has a page for every path of the application but those of the browser', () => {
+    const missing = Object.values(ROUTES).filter((path) => !found(path))
+    expect(missing).toEqual([ROUTES.BROWSERS, ROUTES.BROWSER_PROFILE])
+  })
 
   const Table = () => useRoutes(routeTable(false))
 

@@ -14,6 +14,7 @@ import {
   findSettingsSection,
   navigableSettingsSections,
   type SettingsSectionDef,
+  type SettingsSectionId,
   settingsPath,
   settingsSectionVisible,
 } from '@/workspace/settings-sections'
@@ -109,7 +110,7 @@ function SettingsFrame({ section, notifications, className, children }: Settings
 
   const [actionsSlot, setActionsSlot] = useState<Element | null>(null)
 
-  const bodies: Readonly<Record<string, ReactNode>> = {
+  const bodies: Readonly<Record<SettingsSectionId, ReactNode>> = {
     account: <AccountTab form={accountForm} saving={saving} />,
     appearance: <AppearanceTab />,
     security: <SecurityTab />,

@@ -18,8 +18,23 @@ import {
 import { ROUTES } from '@/core/paths'
 import type { PermissionFlags } from '@/core/permissions'
 
+export type SettingsSectionId =
+  | 'account'
+  | 'appearance'
+  | 'security'
+  | 'mcp'
+  | 'notifications'
+  | 'help'
+  | 'workspace-details'
+  | 'team-members'
+  | 'groups'
+  | 'secrets'
+  | 'memory-groups'
+  | 'usage'
+  | 'audit-logs'
+
 export interface SettingsSectionDef {
-  id: string
+  id: SettingsSectionId
   label: string
   description: string
   Icon: LucideIcon
