@@ -19,6 +19,7 @@ import { SearchInput } from '@/ui/search-input'
 import { Skeleton } from '@/ui/skeleton'
 import { EmptyList } from '@/ui/states'
 import { Tab, TabList, Tabs } from '@/ui/tabs'
+import { useToldFailure } from '@/ui/tell-failure'
 import { CANVAS_TABS, type CanvasTab, filterCanvases } from './canvas-list'
 import { preloadCanvasRuntime } from './runtime/canvas-runtime'
 
@@ -28,10 +29,11 @@ export function CanvasesPage() {
   const [tab, setTab] = useState<CanvasTab>('all')
   const [search, setSearch] = useState('')
   const isArchive = tab === 'archived'
-  const { data, isLoading } = useWorkspaceQuery({
+  const { data, isLoading, error } = useWorkspaceQuery({
     queryKey: (company) => [...queryKeys.canvases.list(company), isArchive],
     queryFn: () => canvasesApi.list({ archived: isArchive }),
   })
+  useToldFailure("Couldn't load the canvases", !data && error)
   const canvases = filterCanvases(data?.artifacts ?? [], { tab, search, userId: dbUser?.id })
   return (
     <div className={pagePaddingClass}>

@@ -20,6 +20,7 @@ import { SettingsCard, settingsTableClass } from '@/ui/settings-rows'
 import { Skeleton } from '@/ui/skeleton'
 import { EmptyList, EmptyState } from '@/ui/states'
 import { Tab, TabList, Tabs } from '@/ui/tabs'
+import { useToldFailure } from '@/ui/tell-failure'
 import { FlowListRow } from './list/flow-list-row'
 import { filterFlows, type FlowFilter, type ListedFlow, listFlow } from './list/listed-flow'
 import { type RunNotice, RunToast } from './list/run-toast'
@@ -43,6 +44,7 @@ function useListedFlows() {
     () => (list.data ?? []).map((flow) => listFlow(flow, schedules ?? [])),
     [list.data, schedules],
   )
+  useToldFailure("Couldn't load the flows", !list.data && list.error)
   const refresh = () => queryClient.invalidateQueries({ queryKey: list.queryKey, exact: true })
   return { flows, isLoading: list.isLoading, companyId: list.companyId ?? '', refresh }
 }

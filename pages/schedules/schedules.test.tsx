@@ -4,6 +4,7 @@ import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { schedulesApi } from '@/core/endpoints/schedules'
 import { queryClient } from '@/core/query/query-cache'
 import type { Schedule } from '@/core/records'
+import { Toaster } from '@/ui/toaster'
 import { showPage } from '@/workspace/testing'
 import { Schedules } from './schedules'
 
@@ -114,4 +115,19 @@ it('asks for a project first', async () => {
   open([], [])
   await screen.findByText('Schedules run inside a project. Create a project first, then come back here.')
   expect(screen.getByRole('button', { name: 'New schedule' })).toHaveProperty('disabled', true)
+})
+
+it('says that a list which could not be read is not empty', async () => {
+  list.mockRejectedValueOnce(new Error('The service is down'))
+  showPage(() => null, {
+    projects: [],
+    screen: (
+      <>
+        <Schedules />
+        <Toaster />
+      </>
+    ),
+  })
+  const told = await screen.findByText("Couldn't load the schedules")
+  expect(told.closest('li')!.textContent).toContain('The service is down')
 })

@@ -18,6 +18,7 @@ import { pageContentClass, pagePaddingClass } from '@/ui/page-layout'
 import { SettingsCard } from '@/ui/settings-rows'
 import { Skeleton } from '@/ui/skeleton'
 import { EmptyList, EmptyState, FailureNote } from '@/ui/states'
+import { useToldFailure } from '@/ui/tell-failure'
 import { Tooltip } from '@/ui/tooltip'
 import { ScheduleDialog, type ScheduleForm } from './schedule-dialog'
 import { scheduleColumnsClass, ScheduleRow } from './schedule-row'
@@ -74,10 +75,11 @@ function useScheduleChanges(companyId: string, onSaved: () => void) {
 
 function WorkspaceSchedules({ companyId }: { companyId: string }) {
   const { projects } = useProjects()
-  const { data, isLoading } = useWorkspaceQuery({
+  const { data, isLoading, error } = useWorkspaceQuery({
     queryKey: queryKeys.schedules.all,
     queryFn: () => schedulesApi.list(),
   })
+  useToldFailure("Couldn't load the schedules", !data && error)
   const schedules = data ?? []
   const [edited, setEdited] = useState<{ schedule?: Schedule } | null>(null)
   const [deleted, setDeleted] = useState<Schedule | null>(null)

@@ -1,3 +1,4 @@
+import { useEffect } from 'react'
 import { toast } from 'sonner'
 import { isAbortError } from '@/core/api/errors'
 import { messageOf } from '@/core/message-of'
@@ -6,5 +7,12 @@ import { messageOf } from '@/core/message-of'
 export function tellFailure(what: string, error: unknown): void {
   if (isAbortError(error)) return
   const reason = messageOf(error, '')
-  toast.error(what, reason ? { description: reason } : undefined)
+  toast.error(what, { id: what, description: reason || undefined })
+}
+
+/** For a list that looks empty when it couldn't be read: says that it isn't. */
+export function useToldFailure(what: string, error: unknown): void {
+  useEffect(() => {
+    if (error) tellFailure(what, error)
+  }, [what, error])
 }
