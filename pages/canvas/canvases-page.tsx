@@ -21,7 +21,7 @@ import { EmptyList } from '@/ui/states'
 import { Tab, TabList, Tabs } from '@/ui/tabs'
 import { useToldFailure } from '@/ui/tell-failure'
 import { CANVAS_TABS, type CanvasTab, filterCanvases } from './canvas-list'
-import { preloadCanvasRuntime } from './runtime/canvas-runtime'
+import { preloadCanvasRuntime } from './runner/canvas-program'
 
 /** The apps that agents have built for the workspace. */
 export function CanvasesPage() {

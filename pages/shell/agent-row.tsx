@@ -5,7 +5,7 @@ import { AgentStatusGlyph } from '@/projects/agent-status-glyph'
 import { prefetchAgentChat } from '@/conversations/prefetch-agent-chat'
 import { togglePin } from '@/workspace/lists/pinned-threads'
 import { useThreadMarks } from '@/workspace/lists/thread-marks'
-import { useUnreadCount } from '@/workspace/lists/unread'
+import { useUnreadOf } from '@/workspace/lists/unread'
 import type { ShellActions } from './actions/use-shell-actions'
 import { useDraftKey } from './sidebar/draft-key'
 import type { RowNavigation } from './sidebar/row-navigation'
@@ -67,7 +67,7 @@ export const AgentRow = memo(function AgentRow({
       }
       isActive={isActive}
       isPinned={isPinned}
-      unreadCount={useUnreadCount(threadId)}
+      unreadCount={useUnreadOf(threadId)}
       draftKey={useDraftKey(`thread:${projectId}:${threadId}`)}
       onClick={() => openThread(projectId, threadId)}
       onPrefetch={() => prefetchAgentChat(projectId, threadId)}

@@ -8,7 +8,7 @@ import { useLatest } from '@/core/use-latest'
 import { Spinner } from '@/ui/spinner'
 import { type CanvasEditing, CanvasRunner } from '../runner/canvas-runner'
 import { CanvasStatusMessage } from '../runner/canvas-status-message'
-import { preloadCanvasRuntime } from '../runtime/canvas-runtime'
+import { preloadCanvasRuntime } from '../runner/canvas-program'
 import {
   type ConfirmationRequest,
   type ConnectionRequest,

@@ -1,6 +1,6 @@
 import { type RefObject, useEffect, useRef, useState } from 'react'
 import { cn } from '@/ui/cn'
-import { CANVAS_FRAME_SANDBOX } from '../runtime/canvas-runtime'
+import { CANVAS_FRAME_SANDBOX } from './canvas-program'
 import { useFloodWatch, useKeptKeyboard } from './frame-watch'
 
 /** No picture above all others, and no focus that the user hasn't given, in browsers that know of it. */

@@ -24,7 +24,7 @@ import {
   preloadCanvasRuntime,
   renderCanvasDocument,
   resolveCanvasRuntime,
-} from '../runtime/canvas-runtime'
+} from './canvas-program'
 import { CanvasBanners, type PushBanner, useCanvasBanners } from './canvas-banners'
 import { CanvasFrame } from './canvas-frame'
 import { CanvasStatusMessage } from './canvas-status-message'

@@ -2,11 +2,9 @@
 import { useCallback, useState } from 'react'
 import { isRecord } from '@/core/json-record'
 import type { ChatMessage, SubagentRun } from '../engine/message/chat-message'
-import { applyProgressEvent } from '../engine/rows/progress-reducer'
+import { applyProgressEvent, SUBAGENT_WORKER } from '../engine/rows/progress-reducer'
 import { normalizeProgressEvent } from '../engine/rows/stream-events'
 import { useChatSession } from '../engine/use-chat-session'
-
-export const SUBAGENT_WORKER = { workerId: 'subagent', workerName: 'Subagent' }
 
 /** What makes an event the parent's, where its page hears it too. */
 const PARENT_MEMBERS = new Set(['parent_message_id', 'parent_session_id', 'subagent_name'])

@@ -16,13 +16,13 @@ export interface MessageGroup {
   messages: readonly ChatMessage[]
 }
 
-export type ListRow = SizedRow &
+export type TimelineRow = SizedRow &
   (
     | { day: Date; message?: undefined; group?: undefined }
     | { message: ChatMessage; group: MessageGroup; isFirst: boolean }
   )
 
-export type TimelineItem = { key: string; rows: readonly ListRow[] } & (
+export type TimelineItem = { key: string; rows: readonly TimelineRow[] } & (
   | { kind: 'date'; day: Date }
   | { kind: 'group'; group: MessageGroup }
 )

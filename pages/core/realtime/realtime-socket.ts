@@ -3,7 +3,7 @@ import { Atom } from 'effect/reactivity'
 import { AuthToken } from '../api/auth-token'
 import { atomRegistry } from '../atom-registry'
 import { ApiConfig } from '../config'
-import { Inbox } from './inbox'
+import { Arrivals } from './arrivals'
 import { SocketRegistry } from './socket-registry'
 
 const OPENING_TIME = 15_000
@@ -94,7 +94,7 @@ const connectOnce = Effect.fnUntraced(function* (registry: SocketRegistry, compa
   const query = new URLSearchParams({ token, ...(companyId && { company_id: companyId }) })
   const socket = yield* acquireSocket(`${wsBase}/ws?${query}`, registry)
 
-  const inbox = new Inbox((text) => registry.handleMessage(text))
+  const arrivals = new Arrivals((text) => registry.handleMessage(text))
   const opened = yield* Deferred.make<boolean>()
   const closed = yield* Deferred.make<void>()
   yield* listen(socket, 'open', () => {
@@ -102,10 +102,10 @@ const connectOnce = Effect.fnUntraced(function* (registry: SocketRegistry, compa
     Deferred.doneUnsafe(opened, Effect.succeed(true))
   })
   yield* listen(socket, 'message', ({ data }) => {
-    if (typeof data === 'string') inbox.add(data)
+    if (typeof data === 'string') arrivals.add(data)
   })
   yield* listen(socket, 'close', () => {
-    inbox.empty()
+    arrivals.empty()
     Deferred.doneUnsafe(opened, Effect.succeed(false))
     Deferred.doneUnsafe(closed, Effect.void)
   })

@@ -12,7 +12,7 @@ import type { Project, Topic } from '@/core/records'
 import { PINNED_THREADS_KEY } from '@/workspace/layout-constants'
 import { activeThreads } from '@/workspace/lists/project-threads'
 import { showPage, thread, topicIds } from '@/workspace/testing'
-import { countUnread, useUnreadCount } from '@/workspace/lists/unread'
+import { countUnread, useUnreadOf } from '@/workspace/lists/unread'
 import { readPinnedThreads, togglePin } from '@/workspace/lists/pinned-threads'
 import { changeProjectView, projectView } from '@/workspace/project-view'
 import { collapseSidebar, useSidebarStore } from '../sidebar-width'
@@ -99,7 +99,7 @@ test('archiving leaves the page of what is archived and unpins it; a failure rea
 
 test('what is deleted for good is no longer unread', async () => {
   vi.spyOn(threadsApi, 'delete').mockResolvedValue(null)
-  const { value } = showPage(() => ({ ...useShellActions('P'), unread: useUnreadCount('old') }))
+  const { value } = showPage(() => ({ ...useShellActions('P'), unread: useUnreadOf('old') }))
   act(() => countUnread('old'))
   expect(value().unread).toBe(1)
   await act(() => value().onDeleteThreadPermanently('old'))

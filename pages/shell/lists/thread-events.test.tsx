@@ -22,7 +22,7 @@ import {
   useIsAnythingUnread,
   useLastReadAtByKey,
   useUnreadByKey,
-  useUnreadCount,
+  useUnreadOf,
 } from '@/workspace/lists/unread'
 import { useRunsElsewhere } from './use-runs-elsewhere'
 import { useThreadEvents } from './use-thread-events'
@@ -111,7 +111,7 @@ test('a message redraws the row of its thread alone', () => {
   const drawn: string[] = []
   const Row = memo(function Row({ id }: { id: string }) {
     const { isRunning } = useThreadMarks(id)
-    const unread = useUnreadCount(id)
+    const unread = useUnreadOf(id)
     useLayoutEffect(() => void drawn.push(`${id} ${unread} ${isRunning}`))
     return null
   })

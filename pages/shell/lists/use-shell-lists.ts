@@ -53,7 +53,7 @@ export function useShellLists(selectedProjectId: string | null) {
 /**
  * The lists as the routed page gets them. It redraws with every event of the workspace, so only the component
  * that hands them on uses it; rows read their own thread (`useProjectThreads`, `useThreadMarks`,
- * `useUnreadCount`).
+ * `useUnreadOf`).
  */
 export function useOutletLists(): Pick<
   DashboardOutletContext,

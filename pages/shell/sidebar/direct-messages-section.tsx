@@ -6,7 +6,7 @@ import { userKeyOf } from '@/core/accounts/user-key'
 import { useDMs, useOrgUsers } from '@/core/data/shared-lists'
 import type { DmConversation, OrgUser } from '@/core/records'
 import { openConversation } from '@/workspace/open-conversation'
-import { useUnreadCount } from '@/workspace/lists/unread'
+import { useUnreadOf } from '@/workspace/lists/unread'
 import { ThreadRow } from '../thread-row'
 import { useActiveDmJams } from './active-jams'
 import { DmAvatar } from './dm-avatar'
@@ -89,7 +89,7 @@ const DmRow = memo(function DmRow({
       leadingIcon={<DmAvatar dm={dm} currentUserKey={currentUserKey} members={members} />}
       trailing={participantCount !== undefined && <JamLiveBadge count={participantCount} />}
       isActive={isActive}
-      unreadCount={useUnreadCount(dm.id)}
+      unreadCount={useUnreadOf(dm.id)}
       draftKey={useDraftKey(`dm:${dm.id}`)}
       onClick={() => openPath(`/dms/${dm.id}`)}
     />

@@ -3,7 +3,7 @@ import { ChannelHashIcon } from '@/conversations/channel-hash-icon'
 import { prefetchHistory } from '@/conversations/prefetch-agent-chat'
 import type { Topic } from '@/core/records'
 import type { ShellActions } from '../actions/use-shell-actions'
-import { useUnreadCount } from '@/workspace/lists/unread'
+import { useUnreadOf } from '@/workspace/lists/unread'
 import { togglePin } from '@/workspace/lists/pinned-threads'
 import { ThreadRow } from '../thread-row'
 import { useDraftKey } from './draft-key'
@@ -40,7 +40,7 @@ export const TopicRow = memo(function TopicRow({
       title={topic.title}
       leadingIcon={<ChannelHashIcon />}
       trailing={participantCount !== undefined && <JamLiveBadge count={participantCount} />}
-      unreadCount={useUnreadCount(topic.id)}
+      unreadCount={useUnreadOf(topic.id)}
       draftKey={useDraftKey(`topic:${topic.id}`)}
       onClick={() => openPath(`/topics/${topic.id}`)}
       onPrefetch={() => prefetchHistory({ threadId: topic.id, isTopic: true })}

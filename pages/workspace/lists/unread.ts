@@ -14,7 +14,7 @@ const counts = new KeyedStore<number>()
 const lastReads = new KeyedStore<string>()
 
 /** For a row: redraws with this conversation's count alone. */
-export const useUnreadCount = (threadKey: string | null | undefined): number => useKey(counts, threadKey) ?? 0
+export const useUnreadOf = (threadKey: string | null | undefined): number => useKey(counts, threadKey) ?? 0
 
 /** When the user last read the conversation, as far as this page knows. */
 export const lastReadAtOf = (threadKey: string): string | null => lastReads.get(threadKey) ?? null

@@ -29,7 +29,7 @@ const nextFrame: Schedule = (work) => {
  * Hands on what arrives, in its order and together within a frame of the screen, so that a page is drawn once for many
  * messages. A burst is spread over as many frames as it needs.
  */
-export class Inbox {
+export class Arrivals {
   #waiting: string[] = []
   #isScheduled = false
 

@@ -1,25 +1,25 @@
 import { expect, test, vi } from 'vitest'
-import { Inbox } from './inbox'
+import { Arrivals } from './arrivals'
 
 test('what arrives is handled in its order, together, and a burst over several frames', () => {
   const frames: (() => void)[] = []
   const handled: string[] = []
   let now = 0
   const clock = vi.spyOn(performance, 'now').mockImplementation(() => now)
-  const inbox = new Inbox(
+  const arrivals = new Arrivals(
     (text) => {
       handled.push(text)
       now += 1
     },
     (work) => void frames.push(work),
   )
-  for (const text of ['a', 'b', 'c', 'd', 'e']) inbox.add(text)
+  for (const text of ['a', 'b', 'c', 'd', 'e']) arrivals.add(text)
   expect([handled, frames.length]).toEqual([[], 1])
   frames.shift()!()
   expect(handled).toEqual(['a', 'b'])
-  inbox.add('f')
+  arrivals.add('f')
   expect(frames).toHaveLength(1)
-  inbox.empty()
+  arrivals.empty()
   frames.shift()!()
   expect([handled.join(''), frames.length]).toEqual(['abcdef', 0])
   clock.mockRestore()
@@ -30,14 +30,14 @@ test('more than the frames have time for is handled all the same', () => {
   let handled = 0
   let now = 0
   const clock = vi.spyOn(performance, 'now').mockImplementation(() => now)
-  const inbox = new Inbox(
+  const arrivals = new Arrivals(
     () => {
       handled += 1
       now += 10
     },
     (work) => void frames.push(work),
   )
-  for (let n = 0; n < 900; n++) inbox.add('')
+  for (let n = 0; n < 900; n++) arrivals.add('')
   frames.shift()!()
   expect(handled).toBe(10)
   clock.mockRestore()
