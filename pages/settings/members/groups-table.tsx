@@ -2,6 +2,7 @@ import { Ellipsis, Pencil, Trash2, UsersRound } from 'lucide-react'
 import { useMemo } from 'react'
 import { usePermissions } from '@/core/permissions'
 import type { OrgGroup, OrgUser } from '@/core/records'
+import { cn } from '@/ui/cn'
 import { IconButton } from '@/ui/icon-button'
 import { Menu, MenuItem } from '@/ui/menu'
 import { SettingsCard, settingsTableClass } from '@/ui/settings-rows'
@@ -40,7 +41,7 @@ export function GroupsTable({ users, groups, query, onOpen }: Omit<DirectoryList
     )
   return (
     <SettingsCard className="overflow-x-auto">
-      <table className={settingsTableClass}>
+      <table className={cn(settingsTableClass, 'min-w-[26rem]')}>
         <thead>
           <tr>
             <th className="w-2/5">Group</th>

@@ -6,6 +6,7 @@ import type { MemoryGroup } from '@/core/endpoints/memory'
 import { messageOf } from '@/core/message-of'
 import { formatDate } from '@/core/time-text'
 import { Button } from '@/ui/button'
+import { cn } from '@/ui/cn'
 import { SettingsCard, SettingsChip, settingsTableClass } from '@/ui/settings-rows'
 import { Skeleton } from '@/ui/skeleton'
 import { EmptyList, FailureNote } from '@/ui/states'
@@ -58,7 +59,7 @@ export function MemorySystemsTab() {
       )}
       {groups.length > 0 && (
         <SettingsCard className="overflow-x-auto">
-          <table className={settingsTableClass}>
+          <table className={cn(settingsTableClass, 'min-w-[26rem]')}>
             <thead>
               <tr>
                 <th className="w-2/5">Name</th>
