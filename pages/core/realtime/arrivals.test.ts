@@ -9,7 +9,7 @@ test('what arrives is handled in its order, together, and a burst over several f
   const arrivals = new Arrivals(
     (text) => {
       handled.push(text)
-      now += 1
+      now += 0.5
     },
     (work) => void frames.push(work),
   )
@@ -39,6 +39,6 @@ test('more than the frames have time for is handled all the same', () => {
   )
   for (let n = 0; n < 900; n++) arrivals.add('')
   frames.shift()!()
-  expect(handled).toBe(10)
+  expect(handled).toBe(8)
   clock.mockRestore()
 })

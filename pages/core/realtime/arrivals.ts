@@ -1,8 +1,8 @@
 /** A frame of the screen has 16 ms, and to draw what has changed takes several times as long as to hear of it. */
-const BUDGET_MS = 2
+const BUDGET_MS = 1
 
 /** Where more comes than that is enough for, frames grow longer: news is never much older than two seconds. */
-const MOST_FRAMES = 90
+const MOST_FRAMES = 120
 
 type Schedule = (work: () => void) => void
 
