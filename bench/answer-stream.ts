@@ -4,11 +4,12 @@ import { newId } from '@practice/workspace/world'
 import { startWebApp } from '../e2e/kit/web-app'
 import { longestTask, mainThreadMeter } from './main-thread'
 import { medianRatioOf } from './ratio'
+import { longAnswer } from './streaming/long-answer'
 
 const ROUNDS = 7
-/** An answer of one second, at 100 pieces a second. */
+/** An answer of 50 kB in two seconds. */
 const PIECES = 100
-const PACE = 10
+const PACE = 20
 
 const SCROLL_AREA = '[data-chat-scroll]'
 
@@ -58,23 +59,31 @@ async function openConversation(length: number) {
 
   const timeOf = await mainThreadMeter(page)
   const tell = (type: string, data: object) => world.announce.toSession(thread.session_id, { type, data })
+  let written = 0
+  /** Writes an answer until all of it is in the picture; answers how to end it. */
+  const write = async () => {
+    const message_id = newId()
+    const end = `This is the end of answer ${++written}.`
+    const content = longAnswer(written) + end
+    const length = Math.ceil(content.length / PIECES)
+    tell('agent_start', { message_id })
+    for (let place = 0; place < content.length; place += length) {
+      tell('agent_message', { message_id, content: content.slice(place, place + length), delta: true })
+      await wait(PACE)
+    }
+    await page.getByText(end).waitFor()
+    return async () => {
+      tell('agent_end', { message_id, content })
+      await page.getByTestId('agent-stream-status').waitFor({ state: 'detached' })
+      await wait(300)
+    }
+  }
   return {
     stop: app.stop,
+    write,
     longestTask: (work: () => Promise<unknown>) => longestTask(page, work),
-    /** What the page works while an answer streams in. */
-    measure: async () => {
-      const message_id = newId()
-      const time = await timeOf(async () => {
-        tell('agent_start', { message_id })
-        for (let n = 0; n < PIECES; n++) {
-          tell('agent_message', { message_id, content: n % 20 ? 'word ' : 'end.\n\n', delta: true })
-          await wait(PACE)
-        }
-      })
-      tell('agent_end', { message_id, content: '' })
-      await wait(300)
-      return time
-    },
+    /** What the page works while an answer streams in and ends. */
+    measure: () => timeOf(async () => (await write())()),
   }
 }
 
@@ -97,5 +106,18 @@ export async function longestAnswerTask(): Promise<number> {
     })
   } finally {
     await long.stop()
+  }
+}
+
+/** In milliseconds, as an answer ends that the reader has before them. */
+export async function longestAnswerEndTask(): Promise<number> {
+  const conversation = await openConversation(20)
+  try {
+    const longest: number[] = []
+    for (let round = 0; round < ROUNDS; round++)
+      longest.push(await conversation.longestTask(await conversation.write()))
+    return Math.min(...longest)
+  } finally {
+    await conversation.stop()
   }
 }

@@ -55,11 +55,11 @@ const clear = async (page: Page) => {
   await page.keyboard.press('Backspace')
 }
 
-/** Pastes 10,000 letters with 50 mentions among them. */
+/** Pastes 20,000 letters with 50 mentions among them. */
 const writeLongDraft = (page: Page) =>
   page.evaluate(() => {
     const pieces = Array.from({ length: 50 }, (_, n) => [
-      `${'Some words of a long message. '.repeat(7).slice(0, 200)}${n % 5 ? '' : '\n'}`,
+      `${'Some words of a long message. '.repeat(14).slice(0, 400)}${n % 5 ? '' : '\n'}`,
       [`<<user:person-${n}>>`],
     ]).flat()
     const clipboardData = new DataTransfer()

@@ -4,12 +4,12 @@
  */
 import { agentClickRatio } from './agent-click'
 import { agentEventRatio } from './agent-events'
-import { answerStreamRatio, longestAnswerTask } from './answer-stream'
+import { answerStreamRatio, longestAnswerEndTask, longestAnswerTask } from './answer-stream'
 import { queryCacheRatio } from './cache'
 import { canvasOpeningRatio } from './canvas'
 import { longConversationOpeningRatio, longestScrollingFrame } from './conversation'
 import { longDraftRatio, mentionMenuRatio } from './composer'
-import { largeFileRatio, lineDiffRatio, longestDiffTask, longestTreeTask } from './files'
+import { largeFileRatio, lineDiffRatio, longestDiffTask, longestTreeTask, longFileRatio } from './files'
 import { flowLayoutRatio, flowTypingRatio, longestFlowTask } from './flows'
 import { frameRoutingRatio } from './frames'
 import { guestKeyRatio, guestScrollingRatio } from './guest-view'
@@ -21,7 +21,7 @@ import { sidebarDragRatio } from './sidebar-drag'
 import { signedOutScriptSize } from './size'
 import { streamingReferenceRatio, streamingRatio } from './streaming'
 import { switchMemoryRatio, threadSwitchRatio } from './thread-switch'
-import { fileListRatio, longestDeafness, worktreeStatusRatio } from './worktree'
+import { changeListRatio, fileListRatio, longestDeafness, worktreeStatusRatio } from './worktree'
 
 const measures: [what: string, limit: number, measure: () => Promise<number>][] = [
   ['Start to first paint, by Chromium opening the page itself', 1.5, coldStartRatio],
@@ -29,10 +29,11 @@ const measures: [what: string, limit: number, measure: () => Promise<number>][] 
   ['Query cache, by a well-known one', 1, queryCacheRatio],
   ['Frame to its listeners, by parsing its text', 2, frameRoutingRatio],
   ['Thread event among 5,000 threads, by one among 500', 2, shellFrameRatio],
-  ['Longest task while 1,000 messages come at once, in ms', 50, longestBurstTask],
+  ['Longest task while 1,000 messages come at once, in ms', 30, longestBurstTask],
   ['10,000 agent events into a list, by parsing their JSON', 3, agentEventRatio],
   ['Streaming answer among 5,000 messages, by one among 20', 1.5, answerStreamRatio],
-  ['Longest task while an answer streams in, in ms', 50, longestAnswerTask],
+  ['Longest task while an answer of 50 kB streams in, in ms', 50, longestAnswerTask],
+  ['Longest task as such an answer ends, in ms', 16, longestAnswerEndTask],
   ['Opening 5,000 messages, by opening 50', 2, longConversationOpeningRatio],
   ['Longest frame of scrolling through 5,000 messages, in ms', 50, longestScrollingFrame],
   ['Frames of a sidebar drag, by those of a bare page', 1.1, sidebarDragRatio],
@@ -46,11 +47,13 @@ const measures: [what: string, limit: number, measure: () => Promise<number>][] 
   ['Click of an agent beyond its input, by a bare round trip', 3, agentClickRatio],
   ['Status of a worktree with 20,000 files, by git status', 1.5, worktreeStatusRatio],
   ['Listing of a worktree with 20,000 files, by git ls-files', 2, fileListRatio],
+  ['Changes in a worktree with 20,000 files, by git diff', 1.3, changeListRatio],
   ['Longest wait for the host meanwhile, in ms', 50, longestDeafness],
-  ['Key press in a long draft, by one in an empty field', 2, longDraftRatio],
+  ['Key press in a draft of 20,000 letters, by one in an empty field', 2, longDraftRatio],
   ['Menu over 5,000 people and files, by a frame for each key', 1, mentionMenuRatio],
   ['Line diff of 10,000 lines, by a well-known one', 1, lineDiffRatio],
   ['Opening a file of 5 MB, by the bare editor', 1.5, largeFileRatio],
+  ['Opening a file of 10,000 lines, by the bare editor', 1.3, longFileRatio],
   ['Longest task in a tree of 20,000 files, in ms', 50, longestTreeTask],
   ['Longest task from a long diff to its last line, in ms', 30, longestDiffTask],
   ['Layout of a flow of 500 steps, by a well-known one', 1.5, flowLayoutRatio],

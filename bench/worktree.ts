@@ -1,11 +1,11 @@
 /** A session worktree with 20,000 files, beside git itself. */
-import { execFile, execFileSync } from 'node:child_process'
+import { execFileSync, spawn } from 'node:child_process'
 import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { promisify } from 'node:util'
 
 import { statusLocalGitSession } from '@host/project-git-session'
+import { dirtyDiffLocalGitSession } from '@host/projects/session-changes'
 import { listProjectFilesLocal } from '@host/projects/local-files'
 import { sessionWorktreeRoot } from '@host/workspace-paths'
 
@@ -16,7 +16,7 @@ const FILES_IN_EACH = 50
 const session = { workspaceId: 'w1', projectId: 'p1', sessionId: 's1' }
 
 /** Does the work in a home folder of its own. */
-async function withWorktree<Result>(work: (worktree: string) => Promise<Result>): Promise<Result> {
+export async function withWorktree<Result>(work: (worktree: string) => Promise<Result>): Promise<Result> {
   const { HOME } = process.env
   const home = mkdtempSync(join(tmpdir(), 'orvel-bench-'))
   process.env.HOME = home
@@ -48,24 +48,48 @@ async function succeed(answer: Promise<{ success: boolean }>): Promise<void> {
   if (!(await answer).success) throw new Error(JSON.stringify(await answer))
 }
 
-const git = (worktree: string, ...args: string[]) =>
-  promisify(execFile)('git', ['-C', worktree, ...args], { maxBuffer: 64 * 1024 * 1024 })
+/** The time of some work, by that of git as a shell starts it: a process as large as this one takes longer for that. */
+async function ratioToGit(work: () => Promise<void>, worktree: string, command: string): Promise<number> {
+  const shell = spawn('sh', { cwd: worktree, stdio: ['pipe', 'pipe', 'inherit'] })
+  const git = () =>
+    new Promise<void>((resolve, reject) => {
+      shell.stdout.once('data', (status) =>
+        Number(status) === 0 ? resolve() : reject(new Error(`git ${command} failed.`)),
+      )
+      shell.stdin.write(`git ${command} >/dev/null; echo $?\n`)
+    })
+  try {
+    await work()
+    return await medianRatio(work, git)
+  } finally {
+    shell.stdin.end()
+  }
+}
 
 export const worktreeStatusRatio = (): Promise<number> =>
   withWorktree((worktree) =>
-    medianRatio(
-      () => succeed(statusLocalGitSession(session)),
-      () => git(worktree, 'status', '--porcelain', '-uall'),
-    ),
+    ratioToGit(() => succeed(statusLocalGitSession(session)), worktree, 'status --porcelain -uall'),
   )
 
 export const fileListRatio = (): Promise<number> =>
   withWorktree((worktree) =>
-    medianRatio(
+    ratioToGit(
       () => succeed(listProjectFilesLocal(session)),
-      () => git(worktree, 'ls-files', '--cached', '--others', '--exclude-standard'),
+      worktree,
+      'ls-files --cached --others --exclude-standard',
     ),
   )
+
+/** The list of 20 changed files and 5 new ones, by the patch of them. */
+export const changeListRatio = (): Promise<number> =>
+  withWorktree((worktree) => {
+    for (let folder = 0; folder < 20; folder++) {
+      const path = join(worktree, `part-${folder}`, `module-${folder}`)
+      writeFileSync(join(path, 'file-7.ts'), `changed ${folder}`)
+      if (folder < 5) writeFileSync(join(path, 'new.ts'), `new ${folder}`)
+    }
+    return ratioToGit(() => succeed(dirtyDiffLocalGitSession(session)), worktree, 'diff HEAD')
+  })
 
 /** The longest time for which the host hears nobody while it counts and lists, in milliseconds. */
 export const longestDeafness = (): Promise<number> =>
