@@ -116,6 +116,28 @@ test('mentions are copied with the text, and stand as names elsewhere', async ()
   await expect.poll(() => sent().content).toBe(`${copied}${copied}<b>Big</b>\nnews`)
 })
 
+test('a long text is written on like a short one', async () => {
+  const { page, keys, written } = await openThread()
+  const lines = Array.from({ length: 30 }, (_, n) => `Line ${n} of what somebody has written elsewhere`)
+  await page.evaluate((text) => {
+    const clipboardData = new DataTransfer()
+    clipboardData.setData('text/plain', text)
+    document.activeElement!.dispatchEvent(
+      new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true }),
+    )
+  }, lines.join('\n'))
+  await keys.type('!')
+  expect(await written()).toBe(`${lines.join('\n')}!`)
+  // From the last line to the first, each is joined to the one above, wherever the field parts them.
+  for (let n = 0; n < 29; n++) {
+    await keys.press('Home')
+    await keys.press('Backspace')
+  }
+  expect(await written()).toBe(`${lines.join('')}!`)
+  await keys.press('Control+z')
+  expect(await written()).toBe(`${lines[0]}\n${lines.slice(1).join('')}!`)
+})
+
 test('the keys of an input method are its own', async () => {
   const { page, keys, written, sent } = await openThread('Questions for the second interview')
   const before = sent()

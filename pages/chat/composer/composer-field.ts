@@ -16,6 +16,9 @@ import {
 import { EditorHistory } from './editor-history'
 import { isComposerDrag } from './drops'
 
+/** The browser goes through the whole of a text for each key that is pressed in it. */
+const LONG_TEXT = 1000
+
 const NO_BREAK_SPACE = '\u00a0'
 
 /** On the clipboard and in drags: a list of texts and, in lists of their own, mentions. */
@@ -158,6 +161,7 @@ export class ComposerField {
     loadMarkupIntoEditor(this.element, text, this.#context().lookups)
     this.#openLinesOfChips()
     this.#noteOpenLine()
+    this.#splitLongTexts()
     if (hadFocus) this.caretToEnd()
     // A text that goes on can be taken back to where it was; another conversation's text never comes back here.
     if (isContinued) this.#history.record(null)
@@ -291,6 +295,7 @@ export class ComposerField {
   #tidy(): void {
     const { element } = this
     element.normalize()
+    this.#splitLongTexts()
     const last = element.lastChild
     if (last?.nodeName !== 'BR') return
     const { focusNode, focusOffset } = document.getSelection() ?? {}
@@ -304,6 +309,18 @@ export class ComposerField {
       this.#noteOpenLine()
       const line = element.lastChild as Text
       this.#caretTo(line, line.length - 1)
+    }
+  }
+
+  /** At the ends of lines, where nobody can tell. The caret stays where it is. */
+  #splitLongTexts(): void {
+    for (let node = this.element.firstChild; node; node = node.nextSibling) {
+      if (!isText(node) || node.length <= LONG_TEXT) continue
+      const end = node.data.indexOf('\n', LONG_TEXT / 2) + 1
+      // What holds a last line open stays with the line before it.
+      if (end === 0 || end >= node.length - 1) continue
+      const rest = node.splitText(end)
+      if (this.#openLines.delete(node)) this.#openLines.add(rest)
     }
   }
 
