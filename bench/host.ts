@@ -1,11 +1,17 @@
 /** The desktop host beside the bare Chromium under it. */
-import { resolve } from 'node:path'
+import { mkdtempSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join, resolve } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
 
 import type { Session } from '@host/runtime/chromium/connection'
 import { preview } from 'vite'
 
+import { startPracticeWorkspace } from '@practice/workspace/server'
+
+import { startDesktop } from '../e2e/kit/desktop'
 import { launchHost } from '../e2e/kit/host'
+import { startWebApp } from '../e2e/kit/web-app'
 import { openBarePage } from './bare-chromium'
 import { medianRatioOf } from './ratio'
 
@@ -22,6 +28,37 @@ export async function coldStartRatio(): Promise<number> {
     return await medianRatioOf(paintOfHost, () => paintOfChromium(url!), 9)
   } finally {
     await server.close()
+  }
+}
+
+/** Until the lists of somebody who has signed in before show, by the time until a bare Chromium paints a page. */
+export async function storedAccountRatio(): Promise<number> {
+  const practice = await startPracticeWorkspace({ agentPace: 0 })
+  const home = mkdtempSync(join(tmpdir(), 'orvel-bench-'))
+  const server = await preview({ logLevel: 'silent', preview: { port: 0, host: '127.0.0.1' } })
+  const [url] = server.resolvedUrls!.local
+  const startOfApplication = async () => {
+    const begun = now()
+    const desktop = await startDesktop({ home, practice })
+    await desktop.page.getByTitle('Storefront').waitFor()
+    const shown = now()
+    await desktop.stop()
+    return shown - begun
+  }
+  try {
+    const web = await startWebApp(practice)
+    const [stored] = (await (await web.enter()).context().storageState()).origins
+    await web.stop()
+    const first = await startDesktop({ home, practice })
+    await first.page.evaluate((items) => {
+      for (const { name, value } of items) localStorage.setItem(name, value)
+    }, stored!.localStorage)
+    await first.stop()
+    return await medianRatioOf(startOfApplication, () => paintOfChromium(url!), 9)
+  } finally {
+    await server.close()
+    await practice.close()
+    rmSync(home, { recursive: true, force: true, maxRetries: 5 })
   }
 }
 

@@ -13,18 +13,39 @@ import { largeFileRatio, lineDiffRatio, longestDiffTask, longestTreeTask, longFi
 import { flowLayoutRatio, flowTypingRatio, longestFlowTask } from './flows'
 import { frameRoutingRatio } from './frames'
 import { guestKeyRatio, guestScrollingRatio } from './guest-view'
-import { bridgeRequestRatio, coldStartRatio } from './host'
+import { bridgeRequestRatio, coldStartRatio, storedAccountRatio } from './host'
 import { callTileRatio } from './call-tiles'
 import { readPageRatio } from './read-page'
 import { longestBurstTask, shellFrameRatio } from './shell-frames'
 import { sidebarDragRatio } from './sidebar-drag'
-import { signedOutScriptSize } from './size'
+import { type PageName, scriptsOfPages } from './size'
 import { streamingReferenceRatio, streamingRatio } from './streaming'
 import { switchMemoryRatio, threadSwitchRatio } from './thread-switch'
 import { changeListRatio, fileListRatio, longestDeafness, worktreeStatusRatio } from './worktree'
 
-const measures: [what: string, limit: number, measure: () => Promise<number>][] = [
+/** A little more than what the pages need. */
+const scriptLimits: Record<PageName, number> = {
+  'the sign-in': 230,
+  'the lists': 400,
+  integrations: 460,
+  skills: 410,
+  flows: 390,
+  schedules: 540,
+  canvases: 450,
+  notifications: 415,
+  settings: 410,
+  'a thread': 650,
+  'a channel': 600,
+}
+
+const mostScriptFiles = async () =>
+  Math.max(...Object.values(await scriptsOfPages()).map(({ files }) => files))
+
+type Measure = [what: string, limit: number, measure: () => Promise<number>]
+
+const measures: Measure[] = [
   ['Start to first paint, by Chromium opening the page itself', 1.5, coldStartRatio],
+  ['Start with a stored account to its lists, by such a Chromium', 3.5, storedAccountRatio],
   ['Bridge request, by a bare debugging evaluation', 3, bridgeRequestRatio],
   ['Query cache, by a well-known one', 1, queryCacheRatio],
   ['Frame to its listeners, by parsing its text', 2, frameRoutingRatio],
@@ -61,7 +82,11 @@ const measures: [what: string, limit: number, measure: () => Promise<number>][] 
   ['Key press in a field of such a flow, by one of 5 steps', 1.5, flowTypingRatio],
   ['First picture of a canvas, by a bare frame with the same', 1.5, canvasOpeningRatio],
   ['Nine tiles of a call, by nine bare videos of the same streams', 1.3, callTileRatio],
-  ['Script of a signed-out start, in kB', 230, async () => (await signedOutScriptSize()) / 1000],
+  ...Object.entries(scriptLimits).map(([page, limit]): Measure => {
+    const measure = async () => (await scriptsOfPages())[page as PageName].kilobytes
+    return [`Scripts that open ${page}, in kB`, limit, measure]
+  }),
+  ['Most script files that one of these pages opens with', 50, mostScriptFiles],
 ]
 
 const wanted = process.argv[2]?.toLowerCase() ?? ''

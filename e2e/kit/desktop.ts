@@ -16,6 +16,8 @@ export interface DesktopOptions {
   env?: Record<string, string>
   /** The home of an earlier run. It outlives this one too. */
   home?: string
+  /** One that runs already, and outlives the application. */
+  practice?: PracticeWorkspace
 }
 
 /** The built pages, and what they hand to the host, know their services as port 3001 of this machine. */
@@ -28,8 +30,13 @@ const redirected = (port: number) => `
     return connect.apply(this, call)
   }`
 
-export async function startDesktop({ args, env, home }: DesktopOptions = {}): Promise<Desktop> {
-  const practice = await startPracticeWorkspace({ agentPace: 0 })
+export async function startDesktop({
+  args,
+  env,
+  home,
+  practice: given,
+}: DesktopOptions = {}): Promise<Desktop> {
+  const practice = given ?? (await startPracticeWorkspace({ agentPace: 0 }))
   const flags = `--host-resolver-rules=MAP localhost:3001 127.0.0.1:${practice.port} --allow-loopback-in-peer-connection`
   try {
     const host = await launchHost({
@@ -50,11 +57,11 @@ export async function startDesktop({ args, env, home }: DesktopOptions = {}): Pr
       practice,
       async stop() {
         await host.stop()
-        await practice.close()
+        if (!given) await practice.close()
       },
     }
   } catch (error) {
-    await practice.close()
+    if (!given) await practice.close()
     throw error
   }
 }

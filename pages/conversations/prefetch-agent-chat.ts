@@ -10,7 +10,7 @@ export function prefetchHistory(conversation: ConversationRef): void {
 
 /** Warms an agent thread's page before it opens: its code and its newest messages. */
 export function prefetchAgentChat(projectId: string, threadId: string): void {
-  import('./agent-chat').catch(() => {
+  import('./project-thread').catch(() => {
     // Opening the page loads the code again, and says so when it can't.
   })
   prefetchHistory({ threadId, projectId })

@@ -2,6 +2,7 @@ import { Suspense, useContext, useDeferredValue, useEffect, useState } from 'rea
 import { UNSAFE_LocationContext as LocationContext, useLocation, useRoutes } from 'react-router'
 import { PasskeyOfferCard } from '@/auth/passkey-offer-card'
 import { useAuth } from '@/core/accounts/auth-provider'
+import { useProjects } from '@/core/data/shared-lists'
 import { isDesktopApp } from '@/core/desktop/bridge'
 import { DeepLinkListener } from '@/core/desktop/deep-links'
 import { TitlebarOverlaySync } from '@/core/desktop/title-bar-overlay'
@@ -36,24 +37,21 @@ function PageOfLocation() {
   return useRoutes(routes)
 }
 
-/** Fetches the shell while its account loads, not after that. */
-function useEarlyShell() {
-  const { isLoading, isAuthenticated } = useAuth()
-  const isShell = isInRouteGroup(useLocation().pathname, 'DASHBOARD')
-  const isAwaited = isLoading && isAuthenticated && isShell
+/** Fetches the shell while its account loads, not after that, and the list that its other lists wait for. */
+function EarlyShell({ path }: { path: string }) {
+  useProjects()
   useEffect(() => {
-    if (!isAwaited) return
-    fetchShell().catch(() => {
+    fetchShell(path).catch(() => {
       // Its route asks once more, and says what is wrong.
     })
-  }, [isAwaited])
+  }, [path])
+  return null
 }
 
 /** The page of the current path. Every path waits for the account to load, the public ones too. */
 export function AppRoutesView() {
   const { pathname } = useLocation()
-  const { isLoading } = useAuth()
-  useEarlyShell()
+  const { isLoading, isAuthenticated } = useAuth()
   // The code that signed the account in navigates as soon as the account has loaded. Waiting one frame keeps the
   // sign-in page from being mounted once more before that.
   const wasLoading = useDeferredValue(isLoading)
@@ -61,6 +59,7 @@ export function AppRoutesView() {
     return (
       <FullWindow>
         <TitlebarOverlaySync />
+        {isAuthenticated && isInRouteGroup(pathname, 'DASHBOARD') && <EarlyShell path={pathname} />}
         <RouteLoadingFallback />
       </FullWindow>
     )

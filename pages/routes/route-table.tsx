@@ -11,12 +11,7 @@ import { LogoutPage } from '@/auth/logout-page'
 import { SelectWorkspacePage } from '@/auth/select-workspace-page'
 import { ROUTES } from '@/core/paths'
 import { CompanyParamSwitch, RequireAppAccess, RequireAuth } from './guards'
-import {
-  LegacyCanvasRedirect,
-  LegacySettingsTabRedirect,
-  ProjectThreadRoute,
-  SecretsRedirect,
-} from './route-elements'
+import { LegacyCanvasRedirect, LegacySettingsTabRedirect, SecretsRedirect } from './route-elements'
 
 const page = <Name extends string, Props>(
   load: () => Promise<Record<Name, ComponentType<Props>>>,
@@ -35,17 +30,20 @@ const HowHeard = page(() => import('@/auth/onboarding/how-heard'), 'HowHeard')
 const Goals = page(() => import('@/auth/onboarding/goals'), 'Goals')
 const InviteTeam = page(() => import('@/auth/onboarding/invite-team'), 'InviteTeam')
 
+const home = () => import('@/shell/home/dashboard-home')
 const notifications = () => import('@/notifications/novu-notification-provider')
 const shell = () => import('@/shell/dashboard')
 const NovuNotificationProvider = page(notifications, 'NovuNotificationProvider')
 const Dashboard = page(shell, 'Dashboard')
+const DashboardHome = page(home, 'DashboardHome')
 /** For whoever knows that the shell will show before its route does. */
-export const fetchShell = () => Promise.all([notifications(), shell()])
+export const fetchShell = (path: string) =>
+  Promise.all([notifications(), shell(), path === ROUTES.DASHBOARD && home()])
 
-const DashboardHome = page(() => import('@/shell/home/dashboard-home'), 'DashboardHome')
 const GettingStartedPage = page(() => import('@/shell/getting-started-page'), 'GettingStartedPage')
 const CompanyMemory = page(() => import('@/shell/company-memory'), 'CompanyMemory')
 const Notifications = page(() => import('@/notifications/notifications'), 'Notifications')
+const ProjectThread = page(() => import('@/conversations/project-thread'), 'ProjectThread')
 const ThreadChat = page(() => import('@/conversations/thread-chat'), 'ThreadChat')
 const DmChat = page(() => import('@/conversations/dm-chat'), 'DmChat')
 const NewTopicRoute = page(() => import('@/conversations/new-topic-route'), 'NewTopicRoute')
@@ -98,7 +96,7 @@ const workspacePages: RouteObject[] = [
   at(ROUTES.SLACK_CALLBACK, <SlackCallback />),
   at(ROUTES.MCP_OAUTH_CALLBACK, <McpOAuthCallback />),
   at('/secrets', <SecretsRedirect />),
-  at(ROUTES.PROJECT_THREAD, <ProjectThreadRoute />),
+  at(ROUTES.PROJECT_THREAD, <ProjectThread />),
   at(ROUTES.THREAD_CHAT, <ThreadChat />),
   at(ROUTES.NOTIFICATIONS, <Notifications />),
   at('/notifications/:notificationId', <Notifications />),

@@ -18,7 +18,7 @@ function useCodeAhead(areThreadsLoaded: boolean): void {
     if (!areThreadsLoaded || !('requestIdleCallback' in window)) return undefined
     const pages = [
       fetchExpected,
-      () => import('@/conversations/agent-chat'),
+      () => import('@/conversations/project-thread'),
       () => import('@/conversations/thread-chat'),
       () => import('@/conversations/dm-chat'),
     ]
