@@ -31,6 +31,7 @@ it('shows one value at a time, and nothing of those that are hidden', async () =
   const hidden = () => screen.queryAllByText('•'.repeat(16)).length
   fireEvent.click(await screen.findByRole('button', { name: 'Copy MAPS' }))
   await waitFor(() => expect(writeText).toHaveBeenCalledWith('the maps value'))
+  await screen.findByRole('button', { name: 'Copied' })
   expect(hidden()).toBe(2)
   press('Show MAPS')
   await screen.findByText('the maps value')

@@ -294,7 +294,7 @@ function SecretValue({ name, value, onReveal, onHide, onRead }: SecretValueProps
       </IconButton>
       <IconButton
         size="sm"
-        label={`Copy ${name}`}
+        label={isCopied ? 'Copied' : `Copy ${name}`}
         tooltip="Copy to clipboard"
         disabled={isFetching}
         onClick={() => void fetching(copyValue)}
