@@ -16,7 +16,7 @@ const FILES_IN_EACH = 50
 const session = { workspaceId: 'w1', projectId: 'p1', sessionId: 's1' }
 
 /** Does the work in a home folder of its own. */
-export async function withWorktree<Result>(work: (worktree: string) => Promise<Result>): Promise<Result> {
+async function withWorktree<Result>(work: (worktree: string) => Promise<Result>): Promise<Result> {
   const { HOME } = process.env
   const home = mkdtempSync(join(tmpdir(), 'orvel-bench-'))
   process.env.HOME = home
@@ -71,13 +71,10 @@ export const worktreeStatusRatio = (): Promise<number> =>
     ratioToGit(() => succeed(statusLocalGitSession(session)), worktree, 'status --porcelain -uall'),
   )
 
+/** The listing tells the state of each file, too. */
 export const fileListRatio = (): Promise<number> =>
   withWorktree((worktree) =>
-    ratioToGit(
-      () => succeed(listProjectFilesLocal(session)),
-      worktree,
-      'ls-files --cached --others --exclude-standard',
-    ),
+    ratioToGit(() => succeed(listProjectFilesLocal(session)), worktree, 'status --porcelain -uall'),
   )
 
 /** The list of 20 changed files and 5 new ones, by the patch of them. */
