@@ -1,0 +1,21 @@
+/** Around the pages the desktop application has controls of its own. */
+import { afterAll, beforeAll, expect, it } from 'vitest'
+import { type Desktop, startDesktop } from './kit/desktop'
+import { pressEverything } from './kit/press-everything'
+import { signInToDesktop } from './kit/sign-in'
+
+let desktop: Desktop
+beforeAll(async () => {
+  desktop = await startDesktop()
+})
+afterAll(() => desktop?.stop())
+
+it('leads nowhere in vain on the desktop', async () => {
+  const { page, practice } = desktop
+  await signInToDesktop(desktop, practice.sampleAccounts[0]!)
+  await page.getByRole('button', { name: 'Northwind' }).click()
+  await page.getByTitle('Storefront').waitFor()
+  const { faults, pressed } = await pressEverything(page, { from: ['/'], avoid: /^\//, spare: /^Sign out/ })
+  expect(faults).toEqual([])
+  expect(pressed).toBeGreaterThan(30)
+}, 900_000)

@@ -1,0 +1,55 @@
+/** Whatever shows can be pressed, has a name and leads somewhere. */
+import { expect, it } from 'vitest'
+import { pressEverything } from './kit/press-everything'
+import { sharedWebApp } from './kit/shared-web-app'
+
+const app = await sharedWebApp()
+
+/** These walks are long: only a machine that is busy with much else needs so much time. */
+const LIMIT_MS = 900_000
+
+/** These leave the application: nothing could be pressed afterwards. */
+const spare = /^(Sign out|Add to Slack|Continue with)/
+
+it(
+  'leads an owner nowhere in vain',
+  async () => {
+    const { faults, pages } = await pressEverything(await app.enter(), {
+      from: ['/settings/team-members', '/settings/groups', '/settings/secrets', '/schedules', '/canvas'],
+      avoid: /^\//,
+      spare,
+    })
+    expect(faults).toEqual([])
+    expect(pages).toHaveLength(5)
+  },
+  LIMIT_MS,
+)
+
+it(
+  'leads a member nowhere in vain where members may do less',
+  async () => {
+    const { faults, pages } = await pressEverything(await app.enter('jonas@northwind.example'), {
+      from: ['/app/integrations', '/settings/secrets', '/settings/team-members', '/settings/groups'],
+      avoid: /^\//,
+      spare,
+    })
+    expect(faults).toEqual([])
+    expect(pages).toHaveLength(4)
+  },
+  LIMIT_MS,
+)
+
+it(
+  'leads a stranger nowhere in vain',
+  async () => {
+    const page = await app.newPage()
+    await page.goto('/login')
+    const { faults, pages } = await pressEverything(page, {
+      from: ['/login', '/register', '/reset-password'],
+      spare,
+    })
+    expect(faults).toEqual([])
+    expect(pages).toHaveLength(3)
+  },
+  LIMIT_MS,
+)
