@@ -1,5 +1,5 @@
 import { Check, X } from 'lucide-react'
-import { type KeyboardEvent, useRef, useState } from 'react'
+import { type KeyboardEvent, useEffect, useRef, useState } from 'react'
 import { useOnlineUserIds } from '@/core/realtime/presence'
 import type { OrgUser } from '@/core/records'
 import { UserAvatar } from './avatar'
@@ -39,6 +39,12 @@ export function PeoplePicker({
   const [search, setSearch] = useState('')
   const [picked, setPicked] = useState<readonly OrgUser[]>([])
   const field = useRef<HTMLInputElement>(null)
+
+  // A popover that opened before this was there to be drawn has kept the focus itself.
+  useEffect(() => {
+    const focused = document.activeElement
+    if (focused !== document.body && focused?.contains(field.current)) field.current?.focus()
+  }, [])
 
   const toggle = (user: OrgUser) => {
     const others = picked.filter(({ id }) => id !== user.id)
