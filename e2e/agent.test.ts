@@ -4,7 +4,7 @@ import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs'
 import { devNull, tmpdir } from 'node:os'
 import { join, resolve } from 'node:path'
 
-import { createLocalAgents } from '@host/local-agent'
+import { createLocalAgents } from '@host/agents/local-agent'
 import { pageBridge, testHost, testWindow } from '@host/testing'
 import { showcaseFor } from '@practice/workspace/agent-showcases'
 import { startWorkspace } from '@practice/workspace/testing'

@@ -1,5 +1,10 @@
 /** The application menu: where nothing draws it, its keys still work in the window. */
-import { GETTING_STARTED_PATH, GO_MENU_ITEMS, NEW_TOPIC_PATH, SETTINGS_PATH } from '@host/app-menu-template'
+import {
+  GETTING_STARTED_PATH,
+  GO_MENU_ITEMS,
+  NEW_TOPIC_PATH,
+  SETTINGS_PATH,
+} from '@host/menus/app-menu-template'
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, it } from 'vitest'
 

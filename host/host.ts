@@ -2,7 +2,7 @@
  * What every subject of the host may use. `main.ts` builds it once and hands it to each subject's factory,
  * so a subject names what it needs and its tests bring their own.
  */
-import type { AppUpdater } from './app-updater'
+import type { AppUpdater } from './updates/app-updater'
 import type {
   AppCommand,
   NoticeArgs,
@@ -17,11 +17,11 @@ import type { ComputerUse } from './computer-use/computer-use'
 import type { BrowserAgentHost } from './browser/agent'
 import type { BrowserManager } from './browser/browser-manager'
 import { createHostBridge } from './ipc-trust'
-import type { LocalAgents } from './local-agent'
-import { createMainWindowControl } from './main-window'
-import type { NovuBackground } from './novu-background'
+import type { LocalAgents } from './agents/local-agent'
+import { createMainWindowControl } from './windows/main-window'
+import type { NovuBackground } from './notifications/novu-background'
 import type { DesktopRuntime, DesktopWindow, Frame, Sender } from './runtime/runtime'
-import type { TrayController } from './tray'
+import type { TrayController } from './menus/tray'
 
 export interface Host {
   readonly runtime: DesktopRuntime

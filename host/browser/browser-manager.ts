@@ -4,7 +4,7 @@
  */
 import type { BrowserProfileSummary, BrowserTabState, OperationResult, PushName, PushValues } from '../bridge'
 import type { Host } from '../host'
-import { openExternalIfAllowed } from '../navigation'
+import { openExternalIfAllowed } from '../windows/navigation'
 import type { DesktopWindow } from '../runtime/runtime'
 import { AgentAutomation } from './agent-automation'
 import { Bookmarks } from './bookmarks'

@@ -1,7 +1,9 @@
 import { afterEach, expect, it } from 'vitest'
+import { BROWSER_AGENT_TOOLS } from '@host/browser/agent/catalog'
 import { queryClient } from '@/core/query/query-cache'
 import { queryKeys } from '@/core/query/query-keys'
 import type { AgentTraceStep } from '../message/chat-message'
+import { BROWSER_TOOL_NAMES } from './browser-labels'
 import { searchStepModel } from './search-labels'
 import { canonicalToolArguments, runToolMatchKey } from './tool-arguments'
 import { thinkingStepTexts, toolStepLabel, toolStepTitle, usedToolsSummary } from './tool-labels'
@@ -143,4 +145,8 @@ it('sums up the tools that a row stands for', () => {
   expect(usedToolsSummary([issue])).toBe('Used tools: create issue')
   expect(usedToolsSummary([{ name: 'read_file' }])).toBe('Used tools: read_file')
   expect(usedToolsSummary([issue, issue])).toBe('Used tools: 2 tools')
+})
+
+it('names each tool of the in-app browser in words of its own', () => {
+  expect(BROWSER_AGENT_TOOLS.filter(({ name }) => !BROWSER_TOOL_NAMES.has(name))).toEqual([])
 })

@@ -1,0 +1,294 @@
+/**
+ * The background client of the notification inbox: it keeps the unread badge, and notifies while no page shows. The
+ * pages hand it their inbox session; it never holds anybody's sign-in.
+ */
+import type { Notification as InboxItem, Novu } from '@novu/js'
+
+import type { BackgroundInboxSession } from '../bridge'
+import { asNotification, extractUnreadCount, formatOsNotification } from './inbox-news'
+import type { LiveNotification } from './inbox-news'
+import type { DesktopRuntime, NativeImage, Notification } from '../runtime/runtime'
+
+export interface NovuBackground {
+  start(session: BackgroundInboxSession): void
+  stop(): void
+  /** Marks every notification as read; fails when the service does. */
+  clearAll(): Promise<void>
+  getUnreadCount(): number
+}
+
+type InboxClient = Pick<Novu, 'on' | 'notifications' | 'socket'>
+
+export interface NovuBackgroundOptions {
+  runtime: DesktopRuntime
+  onUnreadCount(count: number): void
+  onNotificationClick(notificationId: string): void
+  getIcon(): NativeImage
+  isWindowVisible(): boolean
+  isDesktopEnabled(): boolean
+  openClient?: (session: BackgroundInboxSession) => Promise<InboxClient>
+}
+
+/** One session from its start to its end; what is answered after that concerns nobody. */
+interface Watch {
+  readonly session: BackgroundInboxSession
+  client: InboxClient | null
+  ends: (() => void)[]
+  /** What was there at the start, and all that came since. */
+  readonly seenIds: Set<string>
+  /** When the oldest of the first list came. What is older is history, even if it only shows later. */
+  beginning: number | null
+  baselineReady: boolean
+  pendingBeforeBaseline: LiveNotification[]
+  /** The latest word on how much is unread. */
+  countings: number
+  failures: number
+  retry?: NodeJS.Timeout
+}
+
+const APP_NAME = 'Orvel'
+const LATEST = 50
+const FIRST_RETRY_MS = 2000
+const LONGEST_RETRY_MS = 60_000
+
+const isRefused = (error: unknown): boolean =>
+  [401, 403].includes(Number((error as { status?: unknown } | undefined)?.status))
+
+/** The client's errors hold whole sockets. */
+const reasonOf = (error: unknown): unknown => (error instanceof Error ? error.message : error)
+
+const timeOf = ({ createdAt }: InboxItem): number => Date.parse(createdAt) || Infinity
+
+export function decideBackgroundOsShow(
+  { id }: Pick<LiveNotification, 'id'>,
+  seenIds: ReadonlySet<string>,
+  baselineReady: boolean,
+): 'skip' | 'queue' | 'show' {
+  if (!id || seenIds.has(id)) return 'skip'
+  return baselineReady ? 'show' : 'queue'
+}
+
+/** Loaded when somebody has signed in: the start of the application doesn't wait for it. */
+async function openNovu(session: BackgroundInboxSession): Promise<InboxClient> {
+  const { Novu } = await import('@novu/js')
+  const { pageOrigin, workspaceName: _, ...service } = session
+  return new Novu({
+    ...service,
+    socketOptions: {
+      socketType: 'self-hosted' as const,
+      ...(pageOrigin?.trim() && { extraHeaders: { Origin: pageOrigin } }),
+    },
+    useCache: false,
+  })
+}
+
+/** Idle until it is given a session. */
+export function createNovuBackground({
+  runtime,
+  openClient = openNovu,
+  ...host
+}: NovuBackgroundOptions): NovuBackground {
+  const activeOsNotifications = new Set<Notification>()
+  let watch: Watch | null = null
+  let unreadCount = 0
+  let isNotSupportedLogged = false
+
+  function setUnreadCount(count: number) {
+    unreadCount = Math.max(0, count)
+    host.onUnreadCount(unreadCount)
+  }
+
+  // What has come
+
+  function emitOs(own: Watch, notification: LiveNotification) {
+    own.seenIds.add(notification.id)
+    // The pages show it.
+    if (host.isWindowVisible() || !host.isDesktopEnabled()) return
+    if (!runtime.system.notificationsSupported()) {
+      if (!isNotSupportedLogged) console.log('[novu-background] Notification is not supported on this OS')
+      isNotSupportedLogged = true
+      return
+    }
+    const { title, subtitle, body } = formatOsNotification(notification, own.session.workspaceName)
+    const icon = host.getIcon()
+    const shown = runtime.createNotification({
+      title,
+      // Only macOS has a line for it.
+      ...(runtime.facts.platform === 'darwin' ? { subtitle, body } : { body: `${subtitle}\n${body}` }),
+      ...(!icon.isEmpty() && { icon }),
+    })
+    activeOsNotifications.add(shown)
+    shown.on('close', () => activeOsNotifications.delete(shown))
+    shown.on('click', () => host.onNotificationClick(notification.id))
+    shown.show()
+  }
+
+  function take(own: Watch, notification: LiveNotification) {
+    const decision = decideBackgroundOsShow(notification, own.seenIds, own.baselineReady)
+    if (decision === 'queue') own.pendingBeforeBaseline.push(notification)
+    else if (decision === 'show') emitOs(own, notification)
+  }
+
+  // What the service is asked
+
+  /** The first list is what was there before. Later ones tell what came while the socket was away. */
+  async function readLatest(own: Watch, client: InboxClient) {
+    const { data, error } = await client.notifications.list({ limit: LATEST })
+    if (own.client !== client) return
+    if (data) own.failures = 0
+    if (data && own.beginning === null) {
+      own.beginning = Math.min(...data.notifications.map(timeOf))
+      if (own.beginning === Infinity) own.beginning = 0
+      for (const { id } of data.notifications) own.seenIds.add(id)
+      console.log(`[novu-background] baseline set — ${data.notifications.length} existing notification(s)`)
+    } else if (data) {
+      const missed = data.notifications.filter((one) => !one.isRead && timeOf(one) >= own.beginning!)
+      for (const notification of missed.toReversed().map(asNotification))
+        if (notification) take(own, notification)
+    } else askLater(own, client, '[novu-background] baseline list failed', error)
+    own.baselineReady = true
+    for (const notification of own.pendingBeforeBaseline.splice(0)) take(own, notification)
+  }
+
+  async function countUnread(own: Watch, client: InboxClient) {
+    const counting = ++own.countings
+    const answer = await client.notifications.count({ read: false })
+    if (own.client !== client || own.countings !== counting) return
+    if (answer.error) askLater(own, client, '[novu-background] initial count failed', answer.error)
+    else setUnreadCount(extractUnreadCount(answer) ?? 0)
+  }
+
+  // The connection
+
+  function leaveClient(own: Watch) {
+    clearTimeout(own.retry)
+    for (const end of own.ends.splice(0)) end()
+    // Its socket would stay open.
+    void own.client?.socket.disconnect()
+    own.client = null
+  }
+
+  function tryLater(own: Watch, work: () => void) {
+    clearTimeout(own.retry)
+    const wait = Math.min(LONGEST_RETRY_MS, FIRST_RETRY_MS * 2 ** own.failures++)
+    own.retry = setTimeout(work, wait)
+    own.retry.unref()
+  }
+
+  /** A client never renews its session by itself. */
+  function renew(own: Watch) {
+    leaveClient(own)
+    tryLater(own, () => void connect(own))
+  }
+
+  /** The session and the socket may be well all the time, and would have nothing asked again. */
+  function askLater(own: Watch, client: InboxClient, problem: string, error: unknown) {
+    // Once for the list and once for the count, however long it lasts.
+    if (own.failures < 2) console.warn(problem, reasonOf(error))
+    tryLater(own, () => ask(own, client))
+  }
+
+  function ask(own: Watch, client: InboxClient) {
+    void readLatest(own, client)
+    void countUnread(own, client)
+  }
+
+  async function connect(own: Watch) {
+    try {
+      const client = await openClient(own.session)
+      if (watch === own) follow(own, client)
+      else void client.socket.disconnect()
+    } catch (error) {
+      console.error('[novu-background] failed to construct Novu client', error)
+    }
+  }
+
+  function follow(own: Watch, client: InboxClient) {
+    own.client = client
+    let isSocketFailureLogged = false
+    const renewIfEnded = ({ error }: { error?: unknown }) => {
+      if (isRefused(error) && own.client === client) renew(own)
+    }
+    own.ends = [
+      client.on('session.initialize.resolved', ({ error }) => {
+        if (error) {
+          if (own.failures === 0) console.warn('[novu-background] session initialize failed', reasonOf(error))
+          renew(own)
+        } else {
+          console.log('[novu-background] session initialized')
+          own.failures = 0
+        }
+      }),
+      client.on('notifications.list.resolved', renewIfEnded),
+      client.on('notifications.count.resolved', renewIfEnded),
+      client.on('socket.connect.resolved', ({ error }) => {
+        if (!error) {
+          console.log('[novu-background] socket connected')
+          isSocketFailureLogged = false
+          void readLatest(own, client)
+        } else if (!isSocketFailureLogged) {
+          console.warn('[novu-background] socket connect failed', reasonOf(error))
+          isSocketFailureLogged = true
+        }
+        // After a failure too: it doesn't say whether the session has ended, and a refused count does.
+        void countUnread(own, client)
+      }),
+      client.on('notifications.notification_received', (payload) => {
+        const notification = asNotification(payload)
+        if (notification) take(own, notification)
+        else console.warn('[novu-background] notification_received (unparsed)')
+      }),
+      client.on('notifications.unread_count_changed', (payload) => {
+        const count = extractUnreadCount(payload)
+        if (count === null) return
+        own.countings++
+        setUnreadCount(count)
+      }),
+    ]
+    ask(own, client)
+  }
+
+  function stop() {
+    if (watch) leaveClient(watch)
+    watch = null
+    setUnreadCount(0)
+    for (const notification of activeOsNotifications) notification.close()
+    activeOsNotifications.clear()
+  }
+
+  return {
+    start(session) {
+      stop()
+      const { applicationIdentifier, subscriberId, subscriberHash, apiUrl, socketUrl } = session
+      // Without an address of its own the client would ask its maker's service.
+      if (!applicationIdentifier || !subscriberId || !subscriberHash || !apiUrl || !socketUrl) {
+        console.warn('[novu-background] incomplete session; not starting')
+        return
+      }
+      watch = {
+        session: { ...session, workspaceName: session.workspaceName?.trim() || APP_NAME },
+        client: null,
+        ends: [],
+        seenIds: new Set(),
+        beginning: null,
+        baselineReady: false,
+        pendingBeforeBaseline: [],
+        countings: 0,
+        failures: 0,
+      }
+      void connect(watch)
+    },
+    stop,
+    async clearAll() {
+      const own = watch
+      if (!own?.client) return
+      const { error } = await own.client.notifications.readAll()
+      if (error) {
+        console.error('[novu-background] readAll failed', error)
+        throw error
+      }
+      if (watch === own) setUnreadCount(0)
+    },
+    getUnreadCount: () => unreadCount,
+  }
+}

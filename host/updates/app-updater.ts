@@ -1,0 +1,137 @@
+/**
+ * Looks for newer releases, on a schedule and on demand. It knows of the application only what it is given:
+ * an update client that replaces the application in place, or else a manifest that names installers.
+ */
+import type { AppUpdaterState } from '../bridge'
+import { pickManifestAsset, type ReleaseManifest } from './release-manifest'
+import type { AutoUpdateClient, Platform } from '../runtime/runtime'
+import { compareVersions } from '../runtime/versions'
+import { reduceUpdaterEvent, type UpdaterEvent } from './update-state'
+
+export const INITIAL_CHECK_DELAY_MS = 10_000
+export const CHECK_INTERVAL_MS = 3_600_000
+export const FOCUS_CHECK_THROTTLE_MS = 900_000
+
+export interface AppUpdater {
+  getState(): AppUpdaterState
+  /** Answers the state after the check. Checks never overlap: whoever asks during one shares it. */
+  check(): Promise<AppUpdaterState>
+  /** The user comes back to the application. */
+  onFocus(): void
+  /** Restarts into the downloaded update. False when there is none. */
+  install(): boolean
+  start(): void
+  stop(): void
+}
+
+export interface AppUpdaterOptions {
+  currentVersion: string
+  /** Empty turns updates off. */
+  feedUrl: string
+  updater: AutoUpdateClient | null
+  fetchManifest: (() => Promise<ReleaseManifest>) | null
+  platform: Platform
+  arch: string
+  onState: (state: AppUpdaterState) => void
+  now?: () => number
+  log?: Pick<Console, 'info' | 'warn' | 'error'>
+}
+
+export function createAppUpdater({
+  currentVersion,
+  feedUrl,
+  updater,
+  fetchManifest,
+  platform,
+  arch,
+  onState,
+  now = Date.now,
+  log = console,
+}: AppUpdaterOptions): AppUpdater {
+  const isEnabled = feedUrl !== '' && (updater !== null || fetchManifest !== null)
+  let state: AppUpdaterState = { status: isEnabled ? 'idle' : 'unsupported', currentVersion }
+  let lastCheckAt = 0
+  let pendingCheck: Promise<AppUpdaterState> | null = null
+  let timers: NodeJS.Timeout[] = []
+
+  function setState(next: AppUpdaterState) {
+    if (next === state) return
+    state = next
+    onState(state)
+  }
+  const handle = (event: UpdaterEvent) => setState(reduceUpdaterEvent(state, event, now()))
+
+  if (isEnabled && updater) {
+    updater.configure({
+      feedUrl,
+      autoDownload: true,
+      autoInstallOnAppQuit: true,
+      allowPrerelease: false,
+      logger: log,
+    })
+    updater.on('checking-for-update', () => handle({ type: 'checking-for-update' }))
+    updater.on('update-available', ({ version }) => handle({ type: 'update-available', version }))
+    updater.on('update-not-available', () => handle({ type: 'update-not-available' }))
+    updater.on('download-progress', ({ percent }) => handle({ type: 'download-progress', percent }))
+    updater.on('update-downloaded', ({ version }) => handle({ type: 'update-downloaded', version }))
+    updater.on('error', ({ message }) => handle({ type: 'error', message }))
+  }
+
+  async function runCheck() {
+    try {
+      if (updater) await updater.checkForUpdates()
+      else await checkManifest()
+    } catch (error) {
+      const message = error instanceof Error ? error.message : String(error)
+      log.warn('[updater] check failed:', message)
+      handle({ type: 'error', message })
+    }
+  }
+
+  async function checkManifest() {
+    setState({ status: 'checking', currentVersion, lastCheckedAt: state.lastCheckedAt })
+    const manifest = await fetchManifest?.()
+    if (!manifest?.version) throw new Error('Release manifest unavailable')
+    const { version } = manifest
+    const asset = pickManifestAsset(manifest, platform, arch)
+    setState(
+      asset && compareVersions(version, currentVersion) > 0
+        ? { status: 'manual', currentVersion, version, downloadUrl: asset.url, lastCheckedAt: now() }
+        : { status: 'not-available', currentVersion, lastCheckedAt: now() },
+    )
+  }
+
+  function check(): Promise<AppUpdaterState> {
+    if (!isEnabled || state.status === 'ready') return Promise.resolve(state)
+    if (pendingCheck) return pendingCheck
+    lastCheckAt = now()
+    pendingCheck = runCheck()
+      .finally(() => (pendingCheck = null))
+      .then(() => state)
+    return pendingCheck
+  }
+
+  return {
+    getState: () => state,
+    check,
+    onFocus() {
+      if (isEnabled && now() - lastCheckAt >= FOCUS_CHECK_THROTTLE_MS) void check()
+    },
+    install() {
+      if (state.status !== 'ready' || !updater) return false
+      updater.quitAndInstall(true, true)
+      return true
+    },
+    start() {
+      if (!isEnabled || timers.length > 0) return
+      timers = [
+        setTimeout(() => void check(), INITIAL_CHECK_DELAY_MS),
+        setInterval(() => void check(), CHECK_INTERVAL_MS),
+      ]
+    },
+    stop() {
+      for (const timer of timers) clearTimeout(timer)
+      timers = []
+    },
+  }
+}
