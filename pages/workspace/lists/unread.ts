@@ -6,6 +6,7 @@ import { authState } from '@/core/accounts/auth-state'
 import { isAbortError } from '@/core/api/errors'
 import { unreadApi } from '@/core/endpoints/unread'
 import { socketRegistry } from '@/core/realtime/realtime-socket'
+import { ByteBoundedLruCache } from '@/core/stores/byte-bounded-lru'
 import { KeyedStore, useAllKeys, useKey, useKeysAmong } from '@/core/stores/keyed-store'
 import { loadAgainSoon } from './load-target'
 import { archivedProjectThreads } from './project-threads'
@@ -41,11 +42,15 @@ export function countUnread(threadKey: string): void {
   countedMeanwhile.set(threadKey, (countedMeanwhile.get(threadKey) ?? 0) + 1)
 }
 
-/** The ids of the events that have been counted. */
-const counted = new Set<string>()
+/** The ids of the latest events that have been counted: repeated ones come soon, and a busy day has many. */
+const counted = new ByteBoundedLruCache<string, true>({ maxEntries: 1000 })
 
 /** An event may come more than once, and is news once. */
-export const isNews = (eventId: string): boolean => counted.size < counted.add(eventId).size
+export function isNews(eventId: string): boolean {
+  const isKnown = counted.has(eventId)
+  counted.set(eventId, true)
+  return !isKnown
+}
 
 /** The user has read the conversation, here or elsewhere. */
 export function clearUnread(threadKey: string, lastReadAt = new Date().toISOString()): void {
