@@ -11,7 +11,7 @@ export function later<Name extends string, Props extends object>(
   load: () => Promise<Record<Name, ComponentType<Props>>>,
   name: Name,
   isExpected = true,
-): ComponentType<Props> {
+): ComponentType<Props> & { fetch: () => Promise<unknown> } {
   let fetched: ComponentType<Props> | undefined
   const fetch = async () => {
     fetched = (await load())[name]
@@ -19,10 +19,11 @@ export function later<Name extends string, Props extends object>(
   }
   if (isExpected) expected.add(fetch)
   const Fetching = lazy(fetch)
-  return function Later(props) {
+  function Later(props: Props) {
     const [Part] = useState<ComponentType<Props>>(() => fetched ?? Fetching)
     return <Part {...props} />
   }
+  return Object.assign(Later, { fetch })
 }
 
 export const fetchExpected = (): Promise<unknown> => Promise.all([...expected].map((fetch) => fetch()))

@@ -2,21 +2,22 @@
  * Every path and its page. Only the pages of signing in load with the application; every other one is fetched
  * when its route first shows. A path that is not here shows an empty area.
  */
-import { type ComponentType, lazy, type ReactNode } from 'react'
+import type { ComponentType, ReactNode } from 'react'
 import { Navigate, type RouteObject } from 'react-router'
 import { AuthCallbackPage } from '@/auth/auth-callback-page'
 import { DesktopSignIn } from '@/auth/desktop-sign-in'
 import { LoginPage } from '@/auth/login-page'
 import { LogoutPage } from '@/auth/logout-page'
 import { SelectWorkspacePage } from '@/auth/select-workspace-page'
+import { later } from '@/core/later'
 import { ROUTES } from '@/core/paths'
 import { CompanyParamSwitch, RequireAppAccess, RequireAuth } from './guards'
 import { LegacyCanvasRedirect, LegacySettingsTabRedirect, SecretsRedirect } from './route-elements'
 
-const page = <Name extends string, Props>(
+const page = <Name extends string, Props extends object>(
   load: () => Promise<Record<Name, ComponentType<Props>>>,
   name: Name,
-) => lazy(async () => ({ default: (await load())[name] }))
+) => later(load, name, false)
 
 const Register = page(() => import('@/auth/register'), 'Register')
 const DesktopAuth = page(() => import('@/auth/desktop-auth'), 'DesktopAuth')
@@ -30,22 +31,26 @@ const HowHeard = page(() => import('@/auth/onboarding/how-heard'), 'HowHeard')
 const Goals = page(() => import('@/auth/onboarding/goals'), 'Goals')
 const InviteTeam = page(() => import('@/auth/onboarding/invite-team'), 'InviteTeam')
 
-const home = () => import('@/shell/home/dashboard-home')
-const notifications = () => import('@/notifications/novu-notification-provider')
-const shell = () => import('@/shell/dashboard')
-const NovuNotificationProvider = page(notifications, 'NovuNotificationProvider')
-const Dashboard = page(shell, 'Dashboard')
-const DashboardHome = page(home, 'DashboardHome')
+const NovuNotificationProvider = page(
+  () => import('@/notifications/novu-notification-provider'),
+  'NovuNotificationProvider',
+)
+const Dashboard = page(() => import('@/shell/dashboard'), 'Dashboard')
+const DashboardHome = page(() => import('@/shell/home/dashboard-home'), 'DashboardHome')
 /** For whoever knows that the shell will show before its route does. */
 export const fetchShell = (path: string) =>
-  Promise.all([notifications(), shell(), path === ROUTES.DASHBOARD && home()])
+  Promise.all([
+    NovuNotificationProvider.fetch(),
+    Dashboard.fetch(),
+    path === ROUTES.DASHBOARD && DashboardHome.fetch(),
+  ])
 
 const GettingStartedPage = page(() => import('@/shell/getting-started-page'), 'GettingStartedPage')
 const CompanyMemory = page(() => import('@/shell/company-memory'), 'CompanyMemory')
 const Notifications = page(() => import('@/notifications/notifications'), 'Notifications')
-const ProjectThread = page(() => import('@/conversations/project-thread'), 'ProjectThread')
-const ThreadChat = page(() => import('@/conversations/thread-chat'), 'ThreadChat')
-const DmChat = page(() => import('@/conversations/dm-chat'), 'DmChat')
+const ProjectThread = later(() => import('@/conversations/project-thread'), 'ProjectThread')
+const ThreadChat = later(() => import('@/conversations/thread-chat'), 'ThreadChat')
+const DmChat = later(() => import('@/conversations/dm-chat'), 'DmChat')
 const NewTopicRoute = page(() => import('@/conversations/new-topic-route'), 'NewTopicRoute')
 const Approvals = page(() => import('@/conversations/approvals'), 'Approvals')
 const SettingsPage = page(() => import('@/settings/settings-page'), 'SettingsPage')

@@ -16,14 +16,8 @@ interface ShellUpkeepProps {
 function useCodeAhead(areThreadsLoaded: boolean): void {
   useEffect(() => {
     if (!areThreadsLoaded || !('requestIdleCallback' in window)) return undefined
-    const pages = [
-      fetchExpected,
-      () => import('@/conversations/project-thread'),
-      () => import('@/conversations/thread-chat'),
-      () => import('@/conversations/dm-chat'),
-    ]
     const idle = requestIdleCallback(() =>
-      Promise.all(pages.map((load) => load())).catch(() => {
+      fetchExpected().catch(() => {
         // Opening a page loads its code again, and says so when it can't.
       }),
     )
