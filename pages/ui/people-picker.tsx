@@ -82,7 +82,7 @@ export function PeoplePicker({
           </>
         }
       />
-      <CommandList className="max-h-72">
+      <CommandList className="max-h-80">
         {isLoading ? (
           <Spinner label="Loading people" className="mx-auto my-6 text-muted-foreground" />
         ) : (
@@ -140,7 +140,9 @@ export function PeoplePicker({
 function PickedPerson({ name, onRemove }: { name: string; onRemove: () => void }) {
   return (
     <span className="flex min-w-0 items-center gap-0.5 rounded-md bg-selected pl-1.5">
-      <span className="truncate">{name}</span>
+      <span title={name} className="max-w-28 truncate">
+        {name}
+      </span>
       <button
         type="button"
         aria-label={`Remove ${name}`}
