@@ -116,8 +116,9 @@ export function AccessField({
       onScroll={onScroll}
       className={cn(
         'overflow-y-auto',
+        // Narrow, so that it covers no buttons at the end of a dialog while several are chosen.
         isFloating
-          ? 'floating max-h-[min(15rem,var(--radix-popover-content-available-height))] w-(--radix-popover-trigger-width) rounded-lg bg-surface-raised p-1 shadow-overlay outline-none'
+          ? 'floating max-h-[min(15rem,var(--radix-popover-content-available-height))] w-64 max-w-(--radix-popover-trigger-width) rounded-lg bg-surface-raised p-1 shadow-overlay outline-none'
           : 'h-64 max-h-[40dvh]',
       )}
     >
