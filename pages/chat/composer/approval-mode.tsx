@@ -74,13 +74,21 @@ function useApprovalMode(projectId: string) {
   return { mode, choose, isSaving: isPending }
 }
 
-function ProjectApprovalMode({ projectId }: { projectId: string }) {
+interface ProjectApprovalModeProps {
+  projectId: string
+  onChosen: () => void
+}
+
+function ProjectApprovalMode({ projectId, onChosen }: ProjectApprovalModeProps) {
   const { mode, choose, isSaving } = useApprovalMode(projectId)
   return (
     <PillMenu
       options={APPROVAL_MODE_OPTIONS}
       shown={optionFor(mode)}
-      onChoose={choose}
+      onChoose={(chosen) => {
+        choose(chosen)
+        onChosen()
+      }}
       label={`Tool approvals: ${approvalModeLabel(mode)}`}
       tooltip={approvalModeDescription(mode)}
       widthClass="w-56"
@@ -95,5 +103,8 @@ function ProjectApprovalMode({ projectId }: { projectId: string }) {
   )
 }
 
-export const ToolApprovalModeSelector = ({ projectId }: { projectId?: string | null | undefined }) =>
-  projectId ? <ProjectApprovalMode key={projectId} projectId={projectId} /> : null
+export const ToolApprovalModeSelector = ({
+  projectId,
+  onChosen,
+}: Pick<ProjectApprovalModeProps, 'onChosen'> & { projectId: string | null | undefined }) =>
+  projectId ? <ProjectApprovalMode key={projectId} projectId={projectId} onChosen={onChosen} /> : null

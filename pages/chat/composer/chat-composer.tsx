@@ -169,6 +169,7 @@ function useStableActions(actions: ToolbarActions): ToolbarActions {
       openEmojiPicker: () => latest().openEmojiPicker(),
       chooseModel: (modelType) => latest().chooseModel(modelType),
       chooseLocation: (agentType) => latest().chooseLocation(agentType),
+      writeOn: () => latest().writeOn(),
       toggleVoice: () => latest().toggleVoice(),
       cancelEdit: () => latest().cancelEdit(),
       stop: () => latest().stop(),
@@ -406,11 +407,19 @@ export function ChatComposer({
   const showsHints = isConnected && !isConnecting && !isDisabled && !interim
 
   const { sendSlot, onModelTypeChange, onAgentTypeChange, onStop } = props
+  const writeOn = () => fieldRef.current!.focus()
   const actions = useStableActions({
     attach: addFiles,
     openEmojiPicker,
-    chooseModel: (chosen: ChatModelType) => onModelTypeChange?.(chosen),
-    chooseLocation: (chosen: AgentLocation) => onAgentTypeChange?.(chosen),
+    chooseModel: (chosen: ChatModelType) => {
+      onModelTypeChange?.(chosen)
+      writeOn()
+    },
+    chooseLocation: (chosen: AgentLocation) => {
+      onAgentTypeChange?.(chosen)
+      writeOn()
+    },
+    writeOn,
     toggleVoice: voice.toggleListening,
     cancelEdit,
     stop: () => {

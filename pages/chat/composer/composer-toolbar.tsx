@@ -17,6 +17,8 @@ export interface ToolbarActions {
   openEmojiPicker: () => void
   chooseModel: (modelType: ChatModelType) => void
   chooseLocation: (agentType: AgentLocation) => void
+  /** Gives the focus back to the text. */
+  writeOn: () => void
   toggleVoice: () => void
   cancelEdit: () => void
   stop: () => void
@@ -176,7 +178,7 @@ export const ComposerToolbar = memo((props: ComposerToolbarProps) => {
       </IconButton>
       {!editing && (
         <>
-          <ToolApprovalModeSelector projectId={props.projectId} />
+          <ToolApprovalModeSelector projectId={props.projectId} onChosen={actions.writeOn} />
           {modelType && <ChatModelSelector modelType={modelType} onModelTypeChange={actions.chooseModel} />}
         </>
       )}
