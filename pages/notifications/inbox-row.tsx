@@ -52,7 +52,10 @@ function useOpenRow(notification: InboxNotification, variant: InboxVariant): () 
 export function InboxRow({ notification, details, names, variant }: InboxRowProps) {
   const { title, line } = inboxRowText(notification, details, names)
   const isActionable = isInboxItemActionable(details)
-  const second = [inboxItemResolutionLabel(details), line].filter(Boolean).join(' · ')
+  const resolution = inboxItemResolutionLabel(details)
+  // The line of a question says that it needs an answer.
+  const isResolvedAsk = resolution !== null && details?.kind === 'ask'
+  const second = [resolution, !isResolvedAsk && line].filter(Boolean).join(' · ')
   // What an agent asks with are records of its questions, which say nothing in one line.
   const parameters =
     isActionable &&
