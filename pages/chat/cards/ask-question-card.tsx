@@ -159,7 +159,7 @@ function Questions({
   ...mentions
 }: AskCardProps & { questions: readonly AskQuestion[] }) {
   const formId = useId()
-  const [answers, setAnswers] = useKeptAnswers(policy.tool_call_id)
+  const [answers, setAnswers, forgetAnswers] = useKeptAnswers(policy.tool_call_id)
   const [wantedStep, setStep] = useState(0)
   const [isSubmitting, setSubmitting] = useState(false)
   /** Of the shown answer, and of sending them all. */
@@ -198,6 +198,7 @@ function Questions({
     if (failed?.isTimeout)
       setFailure(`Request timed out after ${ASK_RESPONSE_TIMEOUT_MS / 1000}s — try again.`)
     else if (failed) setFailure(messageOf(failed.error, 'Failed to submit answer.'))
+    else forgetAnswers()
     setSubmitting(false)
   }
   const goOn = () => {

@@ -24,7 +24,9 @@ const useAnswersKey = (toolCallId: string): string | null =>
   conversationDraftKey(userKeyOf(useAuth().dbUser), 'answers', toolCallId)
 
 /** What is being answered stays while its card is out of the page: further down, in another conversation, reloaded. */
-export function useKeptAnswers(toolCallId: string): [Answers, (answers: Answers) => void] {
+export function useKeptAnswers(
+  toolCallId: string,
+): [answers: Answers, change: (answers: Answers) => void, forget: () => void] {
   const key = useAnswersKey(toolCallId)
   const [answers, setAnswers] = useState<Answers>(() =>
     Object.fromEntries(
@@ -38,7 +40,10 @@ export function useKeptAnswers(toolCallId: string): [Answers, (answers: Answers)
     setAnswers(next)
     if (key) writeStoredValue('localStorage', key, next)
   }
-  return [answers, change]
+  const forget = () => {
+    if (key) writeStored('localStorage', key, null)
+  }
+  return [answers, change, forget]
 }
 
 /** Once the agent has its answer. */
