@@ -45,6 +45,8 @@ const describeDiffs = (diffs: FileDiff[]) => ({
   changed_files_count: diffs.length,
 })
 
+const linesOf = (listing: unknown): string[] => text(listing).split('\n').filter(Boolean)
+
 /** A sentence from what changed, as a model would write it. */
 const draftMessage = (paths: string[]): string => {
   const names = [...new Set(paths.map((path) => path.slice(path.lastIndexOf('/') + 1).replace(/\..*$/, '')))]
@@ -97,17 +99,19 @@ const actions: Record<string, Action> = {
     dirty_committed: commitAll(world, worktree, accountOf(world, userId).name, text(message)),
   })),
   push: changing((_, __, worktree) => pushBranch(worktree)),
-  draft_pull_request: (_, __, { base, committed, commits, record }) => {
-    const diffs = diffsBetween(base, committed)
+  /** A desktop tells of the commits that only its own machine has. */
+  draft_pull_request: (_, local, { base, committed, commits, record }) => {
+    const unseen = linesOf(local.commits_log).map((line) => line.slice(line.indexOf(' ') + 1))
+    const messages = unseen.length > 0 ? unseen.toReversed() : commits.map(({ message }) => message)
     return {
-      title: commits.at(-1)?.message ?? '',
-      body: commits.map(({ message }) => `- ${message}`).join('\n'),
-      commits_ahead: commits.length,
-      changed_files_count: diffs.length,
+      title: messages.at(-1) ?? '',
+      body: messages.map((message) => `- ${message}`).join('\n'),
+      commits_ahead: messages.length,
+      changed_files_count: linesOf(local.name_status).length || diffsBetween(base, committed).length,
       head_branch: record.branch_name,
       base_branch: 'main',
-      head_commit_sha: commits.at(-1)?.sha ?? '',
-      used_llm: commits.length > 0,
+      head_commit_sha: text(local.head_commit_sha) || (commits.at(-1)?.sha ?? ''),
+      used_llm: messages.length > 0,
     }
   },
   create_pull_request: (context, { title, body }, worktree) => {
@@ -201,7 +205,9 @@ export const projectGit = [
     '/projects/:projectId/git/sessions/:sessionId/commit-message/draft',
     (context) => {
       const { committed, files } = worktreeOf(context)
-      return { message: draftMessage([...changesBetween(committed, files).keys()]), used_llm: true }
+      const told = linesOf(context.body.name_status).map((line) => line.slice(line.lastIndexOf('\t') + 1))
+      const paths = told.length > 0 ? told : [...changesBetween(committed, files).keys()]
+      return { message: draftMessage(paths), used_llm: true }
     },
   ),
 

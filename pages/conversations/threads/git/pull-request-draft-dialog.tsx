@@ -158,7 +158,13 @@ export function PullRequestDraftDialog({
         ) : (
           <>
             <Field label="Title">
-              <Input disabled={isBusy} value={title} onChange={({ target }) => setTitle(target.value)} />
+              <Input
+                // oxlint-disable-next-line jsx-a11y/no-autofocus -- the fields come when the draft is there
+                autoFocus
+                disabled={isBusy}
+                value={title}
+                onChange={({ target }) => setTitle(target.value)}
+              />
             </Field>
             <Field label="Description">
               <TextArea
