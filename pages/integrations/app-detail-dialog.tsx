@@ -4,7 +4,7 @@ import { useDialogFocus } from '@/ui/dialog-focus'
 import { CatalogAppPreview } from './catalog-app-preview'
 import { ConnectedAppsList } from './connected-apps-list'
 import { IntegrationConnectionDetail } from './integration-connection-detail'
-import { McpConnectionDetail } from './mcp-connection-detail'
+import { McpConnectionDetail } from './mcp/mcp-connection-detail'
 import type { AppView, IntegrationsPage } from './use-integrations-page'
 import { ViewSlide } from './view-slide'
 

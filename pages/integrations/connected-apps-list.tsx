@@ -14,7 +14,7 @@ import { FailureNote } from '@/ui/states'
 import { AppDetailCloseButton, AppListRow } from './app-detail'
 import { IntegrationSectionHeading } from './integration-logo'
 import { matchMcpCatalogEntry } from './mcp-catalog'
-import { MCP_STATUS_TONES, mcpConnectionStatus } from './mcp-status'
+import { MCP_STATUS_TONES, mcpConnectionStatus } from './mcp/mcp-status'
 import type { AccessDecision, IntegrationsPage } from './use-integrations-page'
 
 interface AddedByMetaProps {

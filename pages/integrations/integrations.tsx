@@ -11,8 +11,8 @@ import { AppDetailDialog } from './app-detail-dialog'
 import { type CatalogueItem, catalogueItems } from './catalogue-items'
 import { type ConnectedApp, ConnectedAppsSkeleton, ConnectedAppsStrip } from './connected-apps-strip'
 import { matchMcpCatalogEntry } from './mcp-catalog'
-import { isCatalogEntryConnected } from './mcp-status'
-import { SlackInstallCard } from './slack-install-card'
+import { isCatalogEntryConnected } from './mcp/mcp-status'
+import { SlackInstallCard } from './slack/slack-install-card'
 import { type IntegrationsPage, useIntegrationsPage } from './use-integrations-page'
 
 function connectedApps({ groups, readyServers, serviceOf, mcp, open }: IntegrationsPage): ConnectedApp[] {

@@ -8,7 +8,7 @@ import {
   mcpCatalog,
   mcpInstanceSuffix,
 } from './mcp-catalog'
-import { SECRET_NAME_PATTERN } from './mcp-config'
+import { SECRET_NAME_PATTERN } from './mcp/mcp-config'
 import { LOGO_FILES } from '@/core/integrations/mcp-directory'
 
 const countBy = (keyOf: (entry: (typeof mcpCatalog)[number]) => string) => {

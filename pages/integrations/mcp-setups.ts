@@ -1,6 +1,6 @@
 /** The servers of the catalogue whose forms are their own. */
 import type { McpCatalogEntry, McpCatalogSetup, McpSetupField } from './mcp-catalog'
-import { HTTPS_URL_PATTERN } from './mcp-config'
+import { HTTPS_URL_PATTERN } from './mcp/mcp-config'
 
 /**
  * Stands where a server's address isn't known for certain. The name can't be registered by anybody, so no key ever

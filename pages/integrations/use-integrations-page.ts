@@ -15,10 +15,10 @@ import { queryKeys } from '@/core/query/query-keys'
 import type { NangoCatalogEntry } from '@/core/records'
 import { groupByRelationship } from './connection-helpers'
 import type { McpCatalogEntry } from './mcp-catalog'
-import { isMcpServerReady } from './mcp-status'
+import { isMcpServerReady } from './mcp/mcp-status'
 import { useIntegrationConnect } from './use-integration-connect'
 import { useIntegrationCatalog } from './use-integration-logos'
-import { useMcpConnections } from './use-mcp-connections'
+import { useMcpConnections } from './mcp/use-mcp-connections'
 
 export type McpDetailTarget = { serverId: string } | { entry: McpCatalogEntry }
 

@@ -1,7 +1,7 @@
 import { Plus, Users, Webhook } from 'lucide-react'
 import { type ReactNode, useState } from 'react'
 import type { OrgGroup, OrgUser, Topic } from '@/core/records'
-import { IncomingWebhooksSection } from '@/integrations/incoming-webhooks-section'
+import { IncomingWebhooksSection } from '@/integrations/webhooks/incoming-webhooks-section'
 import { UserAvatar } from '@/ui/avatar'
 import { Badge } from '@/ui/badge'
 import { orgUserDisplayName, orgUserImageUrl } from '@/ui/members'

@@ -3,7 +3,7 @@ import { useMemo } from 'react'
 import { useAuth } from '@/core/accounts/auth-provider'
 import { useCan } from '@/core/permissions'
 import type { McpServerConfig } from '@/core/records'
-import { findMcpServer, type McpCatalogEntry, matchMcpCatalogEntry } from './mcp-catalog'
+import { findMcpServer, type McpCatalogEntry, matchMcpCatalogEntry } from '../mcp-catalog'
 import {
   isCatalogEntryConnected,
   isKeyedCatalogEntry,
@@ -13,7 +13,7 @@ import {
 import { useMcpCatalogSetup } from './use-mcp-catalog-setup'
 import { useMcpEditor } from './use-mcp-editor'
 import { useMcpOperations } from './use-mcp-operations'
-import { useQuestion } from './use-question'
+import { useQuestion } from '../use-question'
 
 /** One whose sign-in never ended shows as the row of the catalogue that it came from. */
 const isVisible = ({ name, oauth }: McpServerConfig): boolean =>

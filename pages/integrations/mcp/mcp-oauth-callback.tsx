@@ -3,7 +3,7 @@ import { useSearchParams } from 'react-router'
 import { useMcpOAuthCompletion } from '@/core/data/mcp'
 import { messageOf } from '@/core/message-of'
 import { Spinner } from '@/ui/spinner'
-import { NoticeCard } from './notice-card'
+import { NoticeCard } from '../notice-card'
 
 export function McpOAuthCallback() {
   const [parameters] = useSearchParams()

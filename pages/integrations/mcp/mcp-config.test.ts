@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { findMcpServer } from './mcp-catalog'
+import { findMcpServer } from '../mcp-catalog'
 import {
   buildMcpServerConfig,
   headerRowsFromHeaders,

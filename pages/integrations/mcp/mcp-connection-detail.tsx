@@ -16,14 +16,14 @@ import {
   DangerZoneAction,
   McpSkillList,
   ToolListSkeleton,
-} from './app-detail'
-import { McpStatusMark } from './connected-apps-list'
-import { formatToolName } from './connection-helpers'
-import { Section } from './integration-connection-detail'
-import { type McpCatalogEntry, matchMcpCatalogEntry } from './mcp-catalog'
+} from '../app-detail'
+import { McpStatusMark } from '../connected-apps-list'
+import { formatToolName } from '../connection-helpers'
+import { Section } from '../integration-connection-detail'
+import { type McpCatalogEntry, matchMcpCatalogEntry } from '../mcp-catalog'
 import { McpShareSettings } from './mcp-share-settings'
-import { type ToolListItem, ToolPermissionList } from './tool-permission-list'
-import type { McpDetailTarget } from './use-integrations-page'
+import { type ToolListItem, ToolPermissionList } from '../tool-permission-list'
+import type { McpDetailTarget } from '../use-integrations-page'
 import type { McpConnections } from './use-mcp-connections'
 
 export const mcpToolListItem = ({

@@ -6,7 +6,7 @@ import { messageOf } from '@/core/message-of'
 import { ROUTES } from '@/core/paths'
 import { Button, buttonClass } from '@/ui/button'
 import { Spinner } from '@/ui/spinner'
-import { NoticeCard } from './notice-card'
+import { NoticeCard } from '../notice-card'
 import { useSlackLink } from './use-slack'
 
 export function SlackLink() {

@@ -3,7 +3,7 @@
  * "${NAME}", and the backend puts their values in when it connects.
  */
 import type { McpServerConfig } from '@/core/records'
-import type { McpCatalogEntry, McpSetupField } from './mcp-catalog'
+import type { McpCatalogEntry, McpSetupField } from '../mcp-catalog'
 
 type Config = McpServerConfig['config']
 type Values = Readonly<Record<string, string>>

@@ -4,7 +4,7 @@ import { messageOf } from '@/core/message-of'
 import { ROUTES } from '@/core/paths'
 import { buttonClass } from '@/ui/button'
 import { Spinner } from '@/ui/spinner'
-import { NoticeCard } from './notice-card'
+import { NoticeCard } from '../notice-card'
 import { useSlackInstallCompletion } from './use-slack'
 
 export function SlackCallback() {

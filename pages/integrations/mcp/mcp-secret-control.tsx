@@ -3,7 +3,7 @@ import { Field } from '@/ui/field'
 import { Input } from '@/ui/input'
 import { PasswordInput } from '@/ui/password-input'
 import { Select, SelectItem } from '@/ui/select'
-import type { McpSetupField } from './mcp-catalog'
+import type { McpSetupField } from '../mcp-catalog'
 
 export type SecretField = Extract<McpSetupField, { type: 'secret' }>
 

@@ -5,7 +5,7 @@ import { useMcpServers } from '@/core/data/mcp'
 import { useSecrets } from '@/core/data/secrets'
 import { messageOf } from '@/core/message-of'
 import type { McpServerConfig } from '@/core/records'
-import { openMcpAuthorizeWindow, type StartMcpSignIn } from './auth-window'
+import { openMcpAuthorizeWindow, type StartMcpSignIn } from '../auth-window'
 import { SECRET_NAME_PATTERN } from './mcp-config'
 
 const NO_SERVERS: readonly McpServerConfig[] = []

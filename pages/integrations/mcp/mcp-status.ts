@@ -1,6 +1,6 @@
 /** What screens say about a configured tool server, and about a row of the catalogue. */
 import type { McpServerConfig } from '@/core/records'
-import { type McpCatalogEntry, matchMcpCatalogEntry, mcpInstanceSuffix } from './mcp-catalog'
+import { type McpCatalogEntry, matchMcpCatalogEntry, mcpInstanceSuffix } from '../mcp-catalog'
 
 /** Agents can use it now. */
 export const isMcpServerReady = ({ enabled, trusted, oauth }: McpServerConfig): boolean =>

@@ -2,7 +2,7 @@
 import { useState } from 'react'
 import { useMcpOAuthShares } from '@/core/data/mcp'
 import { messageOf } from '@/core/message-of'
-import { ShareRecipientsPicker } from './share-recipients-picker'
+import { ShareRecipientsPicker } from '../share-recipients-picker'
 
 export function McpShareSettings({ serverId }: { serverId: string }) {
   const { data, isLoading, share, revoke } = useMcpOAuthShares(serverId)

@@ -8,7 +8,7 @@ import { PermissionsProvider } from '@/core/permissions'
 import { queryClient } from '@/core/query/query-cache'
 import type { McpServerConfig } from '@/core/records'
 import { playBackend, refuse, showPage } from '@/workspace/testing'
-import { findMcpServer } from './mcp-catalog'
+import { findMcpServer } from '../mcp-catalog'
 import { type McpConnections, useMcpConnections } from './use-mcp-connections'
 
 afterEach(() => {
