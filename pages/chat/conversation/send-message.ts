@@ -3,12 +3,12 @@ import { messageOf } from '@/core/message-of'
 import { statusForNewUserMessage } from '../engine/message/message-status'
 import { appendMessageSuffix, uploadChatAttachments } from '../media/attachments'
 import { cacheUploadedFiles, createFilePreviewUrls, revokePreviewUrls } from '../media/upload-cache'
-import { localId } from '../engine/rows/assistant-rows'
 import type { ChatEngine } from '../engine/chat-engine'
-import type { ChatMessage, MessageStatus } from '../engine/message/chat-message'
+import type { ChatMessage } from '../engine/message/chat-message'
+import { userRow } from '../engine/outgoing-messages'
 import type { SendMessageInput, WorkerId } from '../engine/engine-contract'
 import { useFileConflictStore } from '../place/conflict-panel'
-import type { OpenConversation, Writer } from './use-conversation'
+import type { OpenConversation } from './use-conversation'
 
 /** As the engine would give it to a message for the agent that is sent now. */
 const nextMessageStatus = (engine: ChatEngine): 'queued' | 'processing' => {
@@ -17,25 +17,6 @@ const nextMessageStatus = (engine: ChatEngine): 'queued' | 'processing' => {
     isProcessing,
     resolvedConflictKeys: useFileConflictStore.getState().resolvedKeys,
   })
-}
-
-export function userRow(
-  { workerId, currentUserId, currentUserName }: Writer,
-  { text, status, media }: { text: string; status: MessageStatus; media: readonly string[] },
-): ChatMessage {
-  const id = localId('user-local')
-  return {
-    id,
-    clientId: id,
-    workerId,
-    workerName: currentUserName,
-    message: text,
-    timestamp: new Date(),
-    isUser: true,
-    status,
-    senderUserId: currentUserId,
-    ...(media.length > 0 && { media: [...media] }),
-  }
 }
 
 const uploadFailureRow = (workerId: WorkerId, error: unknown): ChatMessage => ({

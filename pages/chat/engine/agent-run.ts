@@ -25,7 +25,7 @@ export class AgentRun {
     core.batch(() => {
       core.set({ isProcessing: true, processingStartTime: Date.now() })
       core.setMessages((messages) => ensureStreamingPlaceholder(messages, core.worker))
-      this.startClock(thread)
+      this.beginRun(thread)
     })
     clearTimeout(this.timer)
     const { timeoutMs = 0 } = core.options
@@ -33,7 +33,7 @@ export class AgentRun {
       this.timer = setTimeout(() => this.fail(thread, NO_ANSWER), timeoutMs)
   }
 
-  startClock(threadId: string | null): void {
+  beginRun(threadId: string | null): void {
     if (this.startedAt !== undefined) return
     this.startedAt = performance.now()
     if (threadId) this.core.options.onRunStart?.(threadId)

@@ -5,7 +5,7 @@ import { localId } from './rows/assistant-rows'
 import type { ChatMessage, MessageStatus } from './message/chat-message'
 import { type ChatSession, openChatSession } from './chat-session'
 import type { EngineCore } from './engine-core'
-import type { InitialMessage, SendMessageInput } from './engine-contract'
+import type { ChatEngineOptions, InitialMessage, SendMessageInput } from './engine-contract'
 import { isEchoOf } from './rows/history-merge'
 import { isLocalEcho, isSameText } from './rows/row-changes'
 import { type MessageFrame, type Outbox, outboxOf } from './outbox'
@@ -24,6 +24,32 @@ const messageFrame = (
   ...(modelType && { model_type: modelType }),
   ...(media?.length && { media }),
 })
+
+type Writer = Pick<ChatEngineOptions, 'workerId' | 'currentUserId' | 'currentUserName'>
+
+/** How a message shows until the backend has told of it. */
+export function userRow(
+  { workerId, currentUserId, currentUserName }: Writer,
+  {
+    text,
+    status,
+    media = [],
+  }: { text: string; status: MessageStatus; media?: readonly string[] | undefined },
+): ChatMessage {
+  const id = localId('user-local')
+  return {
+    id,
+    clientId: id,
+    workerId,
+    workerName: currentUserName || 'User',
+    message: text,
+    timestamp: new Date(),
+    isUser: true,
+    status,
+    ...(media.length > 0 && { media: [...media] }),
+    ...(currentUserId && { senderUserId: currentUserId }),
+  }
+}
 
 /** Gives a message to a session that no screen has open, and keeps it until the backend has it. */
 export function sendUnseen(sessionId: string, row: ChatMessage, message: InitialMessage): void {
@@ -132,23 +158,6 @@ export class OutgoingMessages {
     )
   }
 
-  private newRow(text: string, status: MessageStatus, media: readonly string[] | undefined): ChatMessage {
-    const { workerId, currentUserId, currentUserName } = this.core.options
-    const id = localId('user-local')
-    return {
-      id,
-      clientId: id,
-      workerId,
-      workerName: currentUserName || 'User',
-      message: text,
-      timestamp: new Date(),
-      isUser: true,
-      status,
-      ...(media?.length && { media: [...media] }),
-      ...(currentUserId && { senderUserId: currentUserId }),
-    }
-  }
-
   readonly sendMessage = async (input: SendMessageInput): Promise<void> => {
     const { core, run } = this
     const { content, media, invokesAgent, existingOptimisticId, runThreadId = null } = input
@@ -165,7 +174,7 @@ export class OutgoingMessages {
     const status = invokesAgent
       ? statusForNewUserMessage(core.messages, { isProcessing: state.isProcessing, resolvedConflictKeys })
       : 'done'
-    const row = this.newRow(text, status, media)
+    const row = userRow(options, { text, status, media })
     const id = existingOptimisticId ?? row.id
     core.batch(() => {
       core.setMessages((messages) => {
@@ -230,7 +239,7 @@ export class OutgoingMessages {
         if (!this.isUnanswered([content]))
           core.setMessages((messages) => [
             ...messages,
-            this.newRow(content, invokesAgent ? 'processing' : 'done', media),
+            userRow(core.options, { text: content, status: invokesAgent ? 'processing' : 'done', media }),
           ])
         if (invokesAgent) run.startProcessing()
       })

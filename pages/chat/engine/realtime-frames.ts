@@ -211,7 +211,7 @@ function followStatus(parts: EngineParts, id: string, status: MessageStatus, fra
   const result = core.messages.findLast((message) => message.id === id)?.status
   if (status === 'processing') {
     if (result !== 'done' && result !== 'stopped') {
-      run.startClock(thread)
+      run.beginRun(thread)
       run.startProcessing(thread)
     }
     return
