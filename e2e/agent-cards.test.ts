@@ -22,6 +22,32 @@ it('shows a decision to everybody at once, and lets the keyboard go on', async (
   for (const page of [yara, mina]) await page.getByText('each with a word of thanks').waitFor()
 })
 
+it('keeps what was decided and answered to be read, also in a channel and after a reload', async () => {
+  const page = await app.enter()
+  const ask = async (words: string) => {
+    await page.getByRole('textbox').last().fill(`@orvel ${words}`)
+    await page.keyboard.press('Enter')
+  }
+  await page.getByText('finance', { exact: true }).click()
+  await ask('Fill in the stock list')
+  await page.getByRole('button', { name: "Don't allow" }).click()
+  await page.getByText('I leave it as it is').waitFor()
+  await ask('Ask me what matters')
+  await page.getByText('That it lasts').click()
+  await page.getByRole('button', { name: 'Continue' }).click()
+  await page.getByText('The team', { exact: true }).click()
+  await page.getByText('The press', { exact: true }).click()
+  await page.getByRole('button', { name: 'Continue' }).click()
+  await page.getByPlaceholder('Type your answer...').fill('Be kind')
+  await page.getByRole('button', { name: 'Submit' }).click()
+  for (const reload of [false, true]) {
+    if (reload) await page.reload()
+    await page.getByText('I keep that in mind').waitFor()
+    const told = page.getByText(/^(Not allowed by Yara Olsen|That it lasts|The team, The press|Be kind)$/)
+    await expect.poll(() => told.count()).toBe(4)
+  }
+})
+
 it('leaves a card where it is while the tool that was allowed runs', async () => {
   const page = await app.enter()
   await page.getByTitle('Weekly numbers').click()

@@ -102,9 +102,16 @@ function giveChromeTime(world: World, run: Run, { tool_call_id }: ToolCall): voi
   )
 }
 
+/** Several answers are told with their questions. */
+function answersTo({ questions }: Record<string, unknown>, answer: string): string {
+  if (!Array.isArray(questions) || questions.length < 2) return answer
+  const answers = JSON.parse(answer) as unknown[]
+  return JSON.stringify(questions.map(({ question }, place) => ({ question, answer: answers[place] })))
+}
+
 /** Ends the step of a request that nobody has refused. */
 export function endRequest(world: World, run: Run, step: RunStep, request: Request, answer: string): void {
-  const result = request.kind === 'ask' ? answer : request.result
+  const result = request.kind === 'ask' ? answersTo(request.input, answer) : request.result
   endTool(world, run, step, result, request.kind === 'client' ? 'failed' : 'completed')
 }
 

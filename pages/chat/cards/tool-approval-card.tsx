@@ -9,6 +9,7 @@ import { Tooltip } from '@/ui/tooltip'
 import { isPolicyAwaitingApproval, mayDecide } from '../engine/message/policy'
 import { type ApprovalAction, decideToolCall, type PolicyCallbacks } from './policy-decisions'
 import type { ToolCallPolicy } from '../engine/message/chat-message'
+import { titleWords } from '../engine/steps/step-text'
 import { AskCardShell, longTextClass } from './ask-card-shell'
 import { callFacts } from './call-facts'
 import { CardPlace } from './card-place'
@@ -43,7 +44,8 @@ export const policyOutcome = (
 }
 
 function ResolvedLine({ policy, outcome }: { policy: ToolCallPolicy; outcome: string }) {
-  const { status, summary } = policy
+  const { status, integration_action_name, integration_provider } = policy
+  const summary = policy.summary?.trim() || titleWords(integration_action_name ?? '') || integration_provider
   const hasFailed = status === 'failed'
   const isDenied = status === 'denied'
   const Glyph = hasFailed ? CircleAlert : isDenied ? X : Check

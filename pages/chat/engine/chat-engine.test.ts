@@ -709,6 +709,38 @@ describe('the history', () => {
     expect(engine.getSnapshot().hasOlderMessages).toBe(true)
   })
 
+  test('keeps old answers and what was decided for them, also where the backend lists only what waits', async () => {
+    backend.connect()
+    const decided = { tool_call_id: 't', chat_message_id: uuid(4), status: 'denied', revision: 2 }
+    let toolCalls = [decided] as never[]
+    const rows = [stored(3), answerTo(3, 4), stored(5), answerTo(5, 6)]
+    const engine = await paged(async ({ before }) => ({
+      ...toHistoryPage({
+        messages: before ? rows.slice(0, 2) : rows.slice(2),
+        has_more: !before,
+        next_before: '5',
+      }),
+      toolCalls: before ? [] : toolCalls,
+    }))
+    const told = () =>
+      engine
+        .getSnapshot()
+        .messages.map(({ message, toolDetails }) => [message, toolDetails?.[0]?.policy?.status])
+    await engine.operations.loadOlderMessages()
+    const whole = [
+      ['Message 3', undefined],
+      ['Message 4', 'denied'],
+      ['Message 5', undefined],
+      ['Message 6', undefined],
+    ]
+    expect(told()).toEqual(whole)
+    await engine.operations.reloadHistory('reconcile')
+    expect(told()).toEqual(whole)
+    toolCalls = []
+    await engine.operations.reloadHistory('reconcile')
+    expect(told()).toEqual(whole)
+  })
+
   test('says that an older page did not come, and asks no further where the backend stays', async () => {
     backend.connect()
     vi.spyOn(console, 'warn').mockReturnValue()

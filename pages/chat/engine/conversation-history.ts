@@ -12,8 +12,8 @@ import {
   hasUnresolvedFileConflicts,
   settleAnsweredUserMessages,
 } from './message/message-status'
-import { isPolicyAwaitingApproval } from './message/policy'
-import { mergeToolCallSnapshots } from './rows/policy-merge'
+import { isPolicyAwaitingApproval, policyStatusRank } from './message/policy'
+import { heldPolicies, mergeToolCallSnapshots } from './rows/policy-merge'
 import { isUuid } from '@/core/uuid'
 import type { AgentRun } from './agent-run'
 import type { ChatMessage, ContextUsage, ToolCallPolicy } from './message/chat-message'
@@ -56,6 +56,19 @@ const cacheableMessages = (messages: readonly ChatMessage[]): ChatMessage[] =>
 const withoutPersonalData = ({ piiValues: _values, ...message }: ChatMessage): ChatMessage => message
 
 /** The stored part of a conversation: its first page, what came since then, and the pages before it. */
+/** Not every backend lists the calls that are over: what the screen tells of decisions stays. */
+function withToolCalls(
+  rows: ChatMessage[],
+  listed: ChatMessage[],
+  toolCalls: ToolCallPolicy[],
+): ChatMessage[] {
+  const ids = new Set(rows.map(({ id }) => id))
+  const decided = heldPolicies(listed).filter(
+    ({ status, chat_message_id: id }) => policyStatusRank(status) === 3 && (!id || ids.has(id)),
+  )
+  return mergeToolCallSnapshots(mergeToolCallSnapshots(rows, toolCalls), decided)
+}
+
 export class ConversationHistory {
   private loadedKey: string | null = null
   private nextBefore: string | null = null
@@ -252,7 +265,10 @@ export class ConversationHistory {
 
   private readPage(rawMessages: readonly RawHistoryMessage[], toolCalls: ToolCallPolicy[]): ChatMessage[] {
     const parsed = this.parse(rawMessages, `history-${this.core.options.workerId}`)
-    const merged = toolCalls.length > 0 ? mergeToolCallSnapshots(parsed, toolCalls) : parsed
+    const ids = new Set(parsed.map(({ id }) => id))
+    // The others may belong to older messages that are on the screen.
+    const own = toolCalls.filter(({ chat_message_id: id }) => !id || ids.has(id))
+    const merged = own.length > 0 ? mergeToolCallSnapshots(parsed, own) : parsed
     return settleAnsweredUserMessages(seedTracesFromToolDetails(restoreStreamingSnapshots(merged)))
   }
 
@@ -280,7 +296,7 @@ export class ConversationHistory {
         const merge = mode === 'reconcile' ? mergeReconciledHistory : mergeLoadedHistory
         const merged = keepRicherAgentTraces(merge(loaded, listed), listed)
         const all = keepsOlder ? keepLoadedOlderRows(merged, loaded, listed) : merged
-        return reuseUnchangedMessages(all, listed)
+        return reuseUnchangedMessages(withToolCalls(all, listed, page.toolCalls), listed)
       })
       if (!keepsOlder) this.continueFrom({ hasMore, nextBefore })
       this.firstPage = { oldestId: loaded[0]?.id, hasMore, nextBefore }

@@ -3,13 +3,18 @@ import { memo, type ReactNode, useCallback, useMemo, useState } from 'react'
 import { cutPartialArtifact, hasArtifactBlock } from '@/core/markup/artifact-blocks'
 import { cutPartialMention } from '@/core/markup/mentions'
 import type { IntegrationConnection, OrgUser, ToolCallPolicy } from '@/core/records'
-import { isToolCallAwaitingApproval } from '../engine/message/message-status'
 import { PlanChecklist } from '../activity/plan-checklist'
-import { isAskPolicy, isPolicyAwaitingApproval } from '../engine/message/policy'
+import {
+  isAskPolicy,
+  isClientToolPolicy,
+  isPolicyAwaitingApproval,
+  policyStatusRank,
+} from '../engine/message/policy'
 import type { RenderNarration } from '../activity/trace-view'
 import { AgentStepsPanel } from '../cards/agent-steps-panel'
+import { parseAskPayload } from '../cards/ask-payloads'
 import { ToolDetailsPanel } from '../cards/tool-details-panel'
-import type { ChatMessage, SubagentRun, ToolDetail } from '../engine/message/chat-message'
+import type { AgentTraceStep, ChatMessage, SubagentRun, ToolDetail } from '../engine/message/chat-message'
 import { useRevealedText } from '../markup/revealed-text'
 import { CanvasSelectionCard } from './canvas-selection-card'
 import { JamTranscriptButton } from './jam-transcript'
@@ -70,24 +75,47 @@ const AnswerText = memo(({ text, revealKey, live, options }: AnswerTextProps) =>
     : renderMessageContent(text, options)
 })
 
-/** The calls that wait for somebody to decide, wherever the message holds them. */
-export function pendingToolDetails({
+/** What people were asked about: what is decided stays to be read, what waits waits for the end of the words. */
+const showsPolicy = (policy: ToolCallPolicy, isStreaming: boolean): boolean =>
+  policyStatusRank(policy.status) === 3
+    ? !isClientToolPolicy(policy)
+    : !isStreaming && isPolicyAwaitingApproval(policy)
+
+/** Not every backend keeps a record of a question that was answered: the agent's step holds both. */
+function answeredAsk({ name, id, toolCallId, ...step }: AgentTraceStep): ToolCallPolicy | undefined {
+  const isAnswered = name?.trim() === 'ask' && step.status === 'completed' && step.content?.trim()
+  if (!isAnswered || !parseAskPayload({ arguments_canonical: step.arguments })) return undefined
+  return {
+    tool_call_id: toolCallId ?? id,
+    kind: 'ask',
+    status: 'completed',
+    revision: 0,
+    viewer_actions: [],
+    arguments_canonical: step.arguments,
+    result_summary: step.content,
+  }
+}
+
+/** The calls that somebody decides or has decided about, wherever the message holds them. */
+export function heldToolDetails({
   toolDetails = [],
   agentTrace = [],
-}: Pick<ChatMessage, 'toolDetails' | 'agentTrace'>): ToolDetail[] {
-  const pending = toolDetails.filter(isToolCallAwaitingApproval)
-  const known = new Set(pending.flatMap(({ id, policy }) => [id, policy?.tool_call_id]))
-  for (const { policy, name, arguments: input } of agentTrace) {
-    if (!policy || !isPolicyAwaitingApproval(policy) || known.has(policy.tool_call_id)) continue
+  isStreaming = false,
+}: Pick<ChatMessage, 'toolDetails' | 'agentTrace' | 'isStreaming'>): ToolDetail[] {
+  const held = toolDetails.filter(({ policy }) => policy && showsPolicy(policy, isStreaming))
+  const known = new Set(toolDetails.flatMap(({ id, policy }) => (policy ? [id, policy.tool_call_id] : [])))
+  for (const step of agentTrace) {
+    const policy = step.policy ?? answeredAsk(step)
+    if (!policy || known.has(policy.tool_call_id) || !showsPolicy(policy, isStreaming)) continue
     known.add(policy.tool_call_id)
-    pending.push({
+    held.push({
       id: policy.tool_call_id,
-      name: name || (isAskPolicy(policy) ? 'ask' : 'run_tool'),
-      arguments: input ?? policy.arguments_canonical ?? undefined,
+      name: step.name || (isAskPolicy(policy) ? 'ask' : 'run_tool'),
+      arguments: step.arguments ?? policy.arguments_canonical ?? undefined,
       policy,
     })
   }
-  return pending
+  return held
 }
 
 interface AgentBodyProps extends MessageBodyProps {
@@ -118,8 +146,8 @@ function AgentBody({ msg, content, options, ...props }: AgentBodyProps) {
     onOpenSubagentChange,
     ...callbacks,
   }
-  const pending = useMemo(
-    () => (isStreaming ? [] : pendingToolDetails({ toolDetails, agentTrace })),
+  const held = useMemo(
+    () => heldToolDetails({ toolDetails, agentTrace, isStreaming }),
     [isStreaming, toolDetails, agentTrace],
   )
   const renderNarration = useCallback<RenderNarration>(
@@ -148,18 +176,13 @@ function AgentBody({ msg, content, options, ...props }: AgentBodyProps) {
           </>
         )}
       </AgentStepsPanel>
+      {held.length > 0 && (
+        <ToolDetailsPanel toolDetails={held} timestamp={msg.timestamp} orgUsers={orgUsers} {...callbacks} />
+      )}
       {isStreaming ? (
         <MessageAttachments {...content} />
       ) : (
         <>
-          {pending.length > 0 && (
-            <ToolDetailsPanel
-              toolDetails={pending}
-              timestamp={msg.timestamp}
-              orgUsers={orgUsers}
-              {...callbacks}
-            />
-          )}
           {fileConflicts && fileConflicts.length > 0 && (
             <MergeConflictCard conflicts={fileConflicts} messageId={id} />
           )}

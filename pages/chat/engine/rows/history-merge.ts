@@ -12,6 +12,8 @@ import { withContentOf } from '../message/row-members'
 import { deepEqual } from './deep-equal'
 import { giveBackWrongId, insertByTimestamp, isLastTurnSettled, isLocalEcho, isSameText } from './row-changes'
 import { mergeTraces } from './streaming-snapshots'
+import { heldPolicies, mergeToolCallSnapshots } from './policy-merge'
+import { isStandIn } from './tool-call-rows'
 import { withTrace } from './trace-steps'
 
 type Rows = readonly ChatMessage[]
@@ -220,10 +222,15 @@ export function keepLoadedOlderRows(merged: ChatMessage[], page: Rows, listed: R
   return older.length > 0 ? [...older, ...merged] : merged
 }
 
+/** What stands in for a message gives way to it, and leaves it its tool calls. */
 export function prependOlderPage(messages: ChatMessage[], older: Rows): ChatMessage[] {
-  const ids = new Set(messages.map(({ id }) => id))
+  const olderIds = new Set(older.map(({ id }) => id))
+  const standIns = messages.filter((row) => olderIds.has(row.id) && isStandIn(row))
+  const listed = standIns.length > 0 ? messages.filter((row) => !standIns.includes(row)) : messages
+  const ids = new Set(listed.map(({ id }) => id))
   const missing = older.filter(({ id }) => !ids.has(id))
-  return missing.length > 0 ? [...missing, ...messages] : messages
+  if (missing.length === 0) return messages
+  return mergeToolCallSnapshots([...missing, ...listed], heldPolicies(standIns))
 }
 
 /** Rows that say the same as before are the same objects, so that nothing is drawn again for them. */

@@ -274,6 +274,14 @@ export const mergeToolCallSnapshots = (
   )
 }
 
+/** The records that the rows hold. Each names the message that it is to go back to. */
+export const heldPolicies = (messages: readonly ChatMessage[]): ToolCallPolicy[] =>
+  messages.flatMap(({ id, isToolCall, toolDetails = [], agentTrace = [] }) =>
+    [...toolDetails, ...agentTrace].flatMap(({ policy }) =>
+      policy ? [isToolCall || policy.chat_message_id ? policy : { ...policy, chat_message_id: id }] : [],
+    ),
+  )
+
 /** The message that keeps a record which several hold. */
 const ownerOf = (id: string, holders: readonly ChatMessage[]): ChatMessage => {
   const listing = holders.filter((holder) => heldByDetails(holder).includes(id))

@@ -25,6 +25,13 @@ export const toolCallMessageFor = (id: string, toolDetails: ToolDetail[], now = 
   toolDetails,
 })
 
+export const isStandIn = ({ isUser, message, status, toolDetails = [] }: ChatMessage): boolean =>
+  !isUser &&
+  !message &&
+  status === 'paused' &&
+  toolDetails.length > 0 &&
+  toolDetails.every(({ policy }) => policy)
+
 /** A row pauses while one of its calls waits for a person's decision. */
 export const attachToolDetails = (message: ChatMessage, toolDetails: ToolDetail[]): ChatMessage => {
   if (!toolDetails.some(isToolCallAwaitingApproval)) return { ...message, toolDetails }
