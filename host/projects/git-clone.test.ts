@@ -69,6 +69,23 @@ test('clones a project, then follows its remote', async () => {
   expect(gitAs(worktree, 'diff', '--name-only', 'main...HEAD')).toBe('work.txt')
 })
 
+test('what was committed in the main checkout and published nowhere is kept beside its place', async () => {
+  const { root, sync, push } = startGitProject({ 'README.md': 'one\n' })
+  await sync()
+  push({ 'README.md': 'two\n' })
+  await sync()
+  // Written anew, the remote's history no longer holds what is checked out here.
+  push({ 'README.md': 'three\n' }, '--amend')
+  await sync()
+  expect(gitAs(root, 'status', '--porcelain')).toBe('')
+  writeFiles(root, { 'README.md': 'mine\n', 'new.txt': 'mine, too\n' })
+  gitAs(root, 'add', '-A')
+  gitAs(root, 'commit', '-m', 'My work')
+  expect(await sync()).toEqual(done)
+  const others = gitAs(root, 'ls-files', '--others').split('\n')
+  expect(others.map((name) => readFileSync(join(root, name), 'utf8'))).toEqual(['mine\n', 'mine, too\n'])
+})
+
 /** A clone with a session that has committed, staged and unsaved work. */
 async function withSession() {
   const project = startGitProject()

@@ -78,7 +78,9 @@ async function keepEdited(root: string, tip: string): Promise<void> {
     const lines = (await git(root, [...counts, commit, '--'])).split('\0')
     return lines.flatMap((line) => /^(?!0\t0\t)[\d-]+\t[\d-]+\t(.+)$/s.exec(line)?.[1] ?? [])
   }
-  const edited = await changedSince('HEAD', 'AMT')
+  // What was committed here and published nowhere is an edit like any other, a remote that was written anew is none.
+  const published = (await askGit(root, ['merge-base', '--fork-point', tip, 'HEAD']))?.trim()
+  const edited = await changedSince(published || 'HEAD', 'AMT')
   if (edited.length === 0) return
   const isLost = new Set(await changedSince(tip, 'AMT'))
   for (const path of edited)
