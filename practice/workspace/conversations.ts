@@ -97,15 +97,20 @@ export function addMessage(
     ...given,
   }
   messagesOf(world, conversation).push(message)
-  conversation.last_message_at = conversation.updated_at = message.timestamp
-  const project = world.projects.get(conversation.project_id ?? '')
-  if (project && project.updated_at < message.timestamp) project.updated_at = message.timestamp
+  noteActivity(world, conversation, message)
   if (message.sender_user_id) conversation.read_at[message.sender_user_id] = message.timestamp
   if (message.role === 'user' || message.status === 'done') announceMessage(world, conversation, message)
   return message
 }
 
+function noteActivity(world: World, conversation: Conversation, { timestamp }: StoredMessage): void {
+  conversation.last_message_at = conversation.updated_at = timestamp
+  const project = world.projects.get(conversation.project_id ?? '')
+  if (project && project.updated_at < timestamp) project.updated_at = timestamp
+}
+
 export function announceMessage(world: World, conversation: Conversation, message: StoredMessage): void {
+  noteActivity(world, conversation, message)
   world.announce.toSession(conversation.session_id, { type: 'message', data: { ...message } })
   announceActivity(world, conversation, message)
 }

@@ -85,11 +85,16 @@ export function useUnreadDivider({ threadKey, messages, enabled = true, currentU
     },
     [key],
   )
-  const lastId = messages.findLast(({ id }) => id && !LOCAL_ID.test(id))?.id
+  const last = messages.findLast(({ id }) => id && !LOCAL_ID.test(id))
+  const lastId = last?.id
+  const status = last?.status
+  // With the end of an answer too: the workspace takes that for news.
+  useEffect(() => {
+    if (lastId && status !== 'queued') markCurrentRead(lastId)
+  }, [lastId, status, markCurrentRead])
   useEffect(() => {
     if (!lastId) return undefined
     const mark = () => markCurrentRead(lastId)
-    mark()
     window.addEventListener('focus', mark)
     return () => window.removeEventListener('focus', mark)
   }, [lastId, markCurrentRead])

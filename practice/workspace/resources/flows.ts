@@ -27,6 +27,7 @@ import { serviceOf, usableConnections } from '../integrations'
 import { mcpServersOf } from '../mcp-servers'
 import { flowActionsOf, flowEvents, handbookTools } from '../seed/flow-apps'
 import { newId, stableId } from '../world'
+import { announceNew } from './threads'
 
 /** Whoever turns a flow on sees it run. */
 const FIRST_NEWS_MS = 20_000
@@ -70,6 +71,7 @@ function aiThread(context: CallContext) {
     created_by: userId,
   })
   flow.threads.set(userId, thread.id)
+  announceNew(context, thread)
   return threadRecord(thread)
 }
 
