@@ -1,8 +1,9 @@
 import { talkTo } from '@practice/workspace/testing'
 import type { Page } from 'playwright-core'
-import { expect } from 'vitest'
+import { vi } from 'vitest'
 
 import type { Desktop } from './desktop'
+import { PATIENCE_MS } from './patience'
 
 /** Signs in with a password on the sign-in page that shows. */
 export async function signIn(page: Page, { email, password }: { email: string; password: string }) {
@@ -18,9 +19,8 @@ export async function signInToDesktop(
   account: { email: string },
 ): Promise<void> {
   await page.getByRole('button', { name: 'Continue in browser' }).click()
-  await expect.poll(async () => (await look()).openedUrls).toHaveLength(1)
-  const [opened] = (await look()).openedUrls
-  const { state, challenge } = Object.fromEntries(new URL(opened!).searchParams)
+  const opened = await vi.waitUntil(async () => (await look()).openedUrls[0], PATIENCE_MS)
+  const { state, challenge } = Object.fromEntries(new URL(opened).searchParams)
   const { signIn, call } = talkTo(practice)
   const { body } = await call('/api/auth/desktop/code', await signIn(account.email), { challenge })
   await startAgain(`orvel://auth?${new URLSearchParams({ code: body.code, state: state! })}`)
