@@ -1,4 +1,5 @@
 /** The token of a project's git integration: how it arrives, and how it reaches git without being kept anywhere. */
+import { writeFileSync } from 'node:fs'
 import { chmod, mkdtemp, readdir, rm, stat, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
@@ -51,7 +52,8 @@ export async function withInstallationAskpass<Result>(
     const tokenFile = join(folder, 'token')
     const script = join(folder, 'askpass.sh')
     await writeFile(tokenFile, token.trim(), { mode: 0o600 })
-    await writeFile(script, askpassScript(tokenFile), { mode: 0o700 })
+    // At one go: a process that starts while the file is open for writing keeps it from running ("Text file busy").
+    writeFileSync(script, askpassScript(tokenFile), { mode: 0o700 })
     await chmod(script, 0o700).catch(() => {}) // Not every platform knows permissions.
     return await fn({ GIT_ASKPASS: script, SSH_ASKPASS: script, GIT_TERMINAL_PROMPT: '0' })
   } finally {
