@@ -127,8 +127,8 @@ function Editor({ api, beforeMount, place, ...props }: EditorProps) {
       if (!latest().readOnly) latest().onChange?.(typed)
     })
     const marks = new ChangeMarks(api, view)
-    // An action, unlike a command, belongs to the editor that has the focus.
-    view.addAction({
+    // An action, unlike a command, belongs to the editor that has the focus. It doesn't end with it.
+    const saving = view.addAction({
       id: 'app.save',
       label: 'Save',
       keybindings: [api.KeyMod.CtrlCmd | api.KeyCode.KeyS],
@@ -145,6 +145,7 @@ function Editor({ api, beforeMount, place, ...props }: EditorProps) {
       place.current = { view: view.saveViewState(), hasFocus: view.hasTextFocus() }
       marks.clear()
       text.stop()
+      saving.dispose()
       view.dispose()
       model.dispose()
       setMounted(undefined)
