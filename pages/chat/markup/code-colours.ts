@@ -5,6 +5,8 @@ import type { CodeColours } from './code-tokens'
 /** Longer code stays in one colour: nobody reads it here. */
 const MOST_COLOURED = 100_000
 const PATIENCE_MS = 1500
+/** A worker without work is worth its memory for so long. */
+const REST_MS = 300_000
 
 interface Job {
   language: string
@@ -57,11 +59,12 @@ function takeNext(): void {
   current ??= startWorker()
   if (!current.isReady || running) return
   running = jobs.shift()
+  clearTimeout(timer)
+  timer = setTimeout(endWorker, running ? PATIENCE_MS : REST_MS)
   if (!running) return
   const { language, code } = running
   // oxlint-disable-next-line unicorn/require-post-message-target-origin -- a worker has none
   current.worker.postMessage({ language, code })
-  timer = setTimeout(giveUp, PATIENCE_MS)
 }
 
 function startWorker(): ColourWorker {
@@ -72,7 +75,7 @@ function startWorker(): ColourWorker {
     else finish(data)
     takeNext()
   })
-  worker.addEventListener('error', giveUp)
+  worker.addEventListener('error', endWorker)
   return started
 }
 
@@ -83,7 +86,7 @@ function finish(colours: CodeColours | null): void {
 }
 
 /** The worker can't be stopped in mid-work, only ended. */
-function giveUp(): void {
+function endWorker(): void {
   current?.worker.terminate()
   current = null
   if (running) finish(null)
