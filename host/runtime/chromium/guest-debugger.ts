@@ -36,6 +36,11 @@ export class GuestDebugger
     await connection.request('Page.enable', {}, sessionId)
   }
 
+  /** The connection outlives the page. */
+  close(): void {
+    this.#unwatch()
+  }
+
   isAttached(): boolean {
     return this.#isAttached
   }

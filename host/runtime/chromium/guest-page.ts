@@ -470,6 +470,7 @@ export class ChromiumGuestPage extends Emitter<GuestPageEvents & ViewEvents> imp
     if (this.#isDestroyed) return
     this.#isDestroyed = true
     this.#failScripts(gone())
+    this.debugger.close()
     this.context.closed(this)
     this.emit('destroyed')
   }
