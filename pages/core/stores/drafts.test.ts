@@ -79,9 +79,11 @@ test('a text goes on where another window of the conversation has left it', () =
   const { result } = compose(KEY)
   const elsewhere = (key: string, newValue: string | null) =>
     act(() => void window.dispatchEvent(new StorageEvent('storage', { key, newValue })))
+  // It is told late: the other window has typed on.
+  localStorage.setItem(KEY, 'A long thought, and')
   elsewhere(KEY, 'A long thought')
   elsewhere(OTHER, 'Something else')
-  expect(result.current[0]).toBe('A long thought')
+  expect([result.current[0], localStorage.getItem(KEY)]).toEqual(['A long thought', 'A long thought, and'])
   act(() => result.current[1]('A long thought.'))
   expect(localStorage.getItem(KEY)).toBe('A long thought.')
   elsewhere(KEY, null)

@@ -50,9 +50,13 @@ function readDraft(key: string | null): string {
   return stored && stored !== leaving.get(key) ? stored : ''
 }
 
+function notePresence(key: string, text: string): void {
+  if (key.startsWith(CONVERSATION)) draftPresenceStore.getState().setHasDraft(key, text.trim() !== '')
+}
+
 function storeDraft(key: string, text: string): void {
   writeStored('localStorage', key, text || leaving.get(key) || null)
-  if (key.startsWith(CONVERSATION)) draftPresenceStore.getState().setHasDraft(key, text.trim() !== '')
+  notePresence(key, text)
 }
 
 /** Keeps a text that could not be sent for whoever comes back, unless something else has been begun there. */
@@ -80,28 +84,33 @@ export function usePersistedDraft(
   key: string | null,
   disabled = false,
 ): [text: string, setText: (text: string) => void, clear: (sending?: Promise<unknown>) => void] {
-  const [draft, setDraft] = useState(() => ({ key, text: readDraft(key) }))
+  // What was read isn't written back: another window may have gone on with it.
+  const [draft, setDraft] = useState(() => ({ key, text: readDraft(key), isStored: true }))
   if (draft.key !== key) {
     const moves = draft.key === null && draft.text.trim() !== ''
-    setDraft({ key, text: moves ? draft.text : readDraft(key) })
+    setDraft({ key, text: moves ? draft.text : readDraft(key), isStored: !moves })
   }
 
   useEffect(() => {
-    if (draft.key !== null && !disabled) storeDraft(draft.key, draft.text)
+    if (draft.key === null || disabled) return
+    if (draft.isStored) notePresence(draft.key, draft.text)
+    else storeDraft(draft.key, draft.text)
   }, [draft, disabled])
 
   // What is written in another window of the conversation goes on here.
   useEffect(() => {
     const listening = new AbortController()
     const follow = ({ key: changed, newValue }: StorageEvent) => {
-      if (key !== null && changed === key && !disabled) setDraft({ key, text: newValue ?? '' })
+      if (key !== null && changed === key && !disabled)
+        setDraft({ key, text: newValue ?? '', isStored: true })
     }
     window.addEventListener('storage', follow, listening)
     return () => listening.abort()
   }, [key, disabled])
 
   const setText = useCallback(
-    (text: string) => setDraft((draft) => (draft.text === text ? draft : { ...draft, text })),
+    (text: string) =>
+      setDraft((draft) => (draft.text === text ? draft : { ...draft, text, isStored: false })),
     [],
   )
   const clear = useCallback(
