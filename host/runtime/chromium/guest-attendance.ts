@@ -115,10 +115,13 @@ export function attendToPage(
   let suggested = { options: [] as SuggestedTexts['options'], place: null as Rectangle | null }
   let takeSuggestion: (index: number) => void = () => {}
   let marked = -1
+  /** With Escape. The arrows bring them back. */
+  let areDismissed = false
   function drawSuggestions() {
     const shownIn = window()
     const view = shownIn?.contentView.placeOf(page)
-    const { options, place } = suggested
+    const { place } = suggested
+    const options = areDismissed ? [] : suggested.options
     if (shownIn && view)
       overlays.suggest({ options, index: marked, place: seenAt(view, place) }, shownIn, takeSuggestion)
   }
@@ -126,6 +129,7 @@ export function attendToPage(
     suggested = texts
     takeSuggestion = take
     marked = -1
+    areDismissed = false
     drawSuggestions()
   }
   page.on('suggestions', suggest)
@@ -139,11 +143,15 @@ export function attendToPage(
     if (type !== 'keyDown' || count === 0) return
     if (step) {
       // Beyond either end lies what was typed.
-      marked = ((marked + 1 + step + count + 1) % (count + 1)) - 1
+      if (!areDismissed) marked = ((marked + 1 + step + count + 1) % (count + 1)) - 1
+      areDismissed = false
       drawSuggestions()
       event.preventDefault()
-    } else if (key === 'Escape') suggest({ options: [], place: null })
-    else if ((key === 'Enter' || key === 'Tab') && marked >= 0) {
+    } else if (key === 'Escape') {
+      marked = -1
+      areDismissed = true
+      drawSuggestions()
+    } else if ((key === 'Enter' || key === 'Tab') && marked >= 0) {
       takeSuggestion(marked)
       if (key === 'Enter') event.preventDefault()
     }
