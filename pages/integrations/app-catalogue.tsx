@@ -114,7 +114,6 @@ export function AppCatalogue({
         {addCustom}
       </header>
       <SearchInput
-        type="search"
         label="Search apps"
         placeholder={isLoading ? 'Search apps…' : `Search ${items.length} apps`}
         value={search}
