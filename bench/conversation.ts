@@ -8,7 +8,7 @@ const ROUNDS = 9
 const LONG = 5000
 const SHORT = 50
 
-export const withConversationPage = <Result>(measure: (page: Page) => Promise<Result>): Promise<Result> =>
+const withConversationPage = <Result>(measure: (page: Page) => Promise<Result>): Promise<Result> =>
   withBenchPage('conversation', measure)
 
 async function opener(page: Page) {

@@ -17,7 +17,7 @@ export interface RuntimeVersions {
 
 export type JamAnchorType = 'dm' | 'topic'
 
-export interface JamMiniParticipant {
+interface JamMiniParticipant {
   userId: string
   name: string
   profileImageUrl?: string | null

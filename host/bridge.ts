@@ -8,17 +8,17 @@ import type * as R from './bridge-records'
 export type * from './bridge-records'
 
 /** Asked by the page, answered by the host. */
-export interface RequestMember<Args extends unknown[], Answer> {
+interface RequestMember<Args extends unknown[], Answer> {
   kind: 'request'
   types?: { args: Args; answer: Answer }
 }
 /** Told by the page; the host never answers. */
-export interface NoticeMember<Args extends unknown[]> {
+interface NoticeMember<Args extends unknown[]> {
   kind: 'notice'
   types?: { args: Args }
 }
 /** Pushed by the host to the callbacks that the page registered. */
-export interface PushMember<Values extends unknown[]> {
+interface PushMember<Values extends unknown[]> {
   kind: 'push'
   types?: { values: Values }
 }

@@ -5,7 +5,7 @@ import { isRendererUrl } from './renderer-protocol'
 import type { DesktopWindow, Frame, Sender } from './runtime/runtime'
 
 /** Judged anew for each message: a frame may have navigated since the last one. */
-export const isTrustedSender = ({ frame }: Sender, allowDev: boolean): boolean =>
+const isTrustedSender = ({ frame }: Sender, allowDev: boolean): boolean =>
   frame !== null && isRendererUrl(frame.url, allowDev)
 
 export function createHostBridge({ runtime, isDev }: Pick<Host, 'runtime' | 'isDev'>): HostBridge {

@@ -3,7 +3,7 @@ import { appendFileSync, chmodSync, existsSync, mkdirSync, renameSync, statSync 
 import { dirname, join } from 'node:path'
 import { format } from 'node:util'
 
-export const DEFAULT_MAX_LOG_BYTES = 5 * 1024 * 1024
+const DEFAULT_MAX_LOG_BYTES = 5 * 1024 * 1024
 const CONSOLE_METHODS = ['log', 'info', 'warn', 'error', 'debug'] as const
 type Level = (typeof CONSOLE_METHODS)[number]
 
@@ -44,7 +44,7 @@ export function loggedSite(url: string): string {
   return host ? `${protocol}//${host}/…` : `${protocol}…`
 }
 
-export interface FileLogger {
+interface FileLogger {
   write(level: Level, args: unknown[]): void
 }
 

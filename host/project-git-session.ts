@@ -5,7 +5,7 @@ import { gitName } from './projects/git-names'
 import { withInstallationRemote } from './projects/installation-remote'
 import { branchOf, inWorktree, sessionWorktreePath } from './projects/session-worktree'
 
-export interface GitSessionStatusOptions extends GitSessionRef {
+interface GitSessionStatusOptions extends GitSessionRef {
   remoteName?: string
   /** A branch or a commit. */
   defaultBranch?: string

@@ -7,7 +7,7 @@ import type { DesktopRuntime, DesktopWindow, Page } from './runtime/runtime'
 import { SEALED_FRAME_HEADERS, SEALED_FRAME_PATHS } from './sealed-frames'
 
 export const RENDERER_SCHEME = 'orvel'
-export const RENDERER_HOST = 'localhost'
+const RENDERER_HOST = 'localhost'
 export const DEV_SERVER = 'http://localhost:3001'
 
 /** None for text that is not a URL. */

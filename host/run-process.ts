@@ -1,6 +1,6 @@
 import { spawn } from 'node:child_process'
 
-export interface ProcessOutcome {
+interface ProcessOutcome {
   /** 1 also for a program that could not be started, or that a signal ended. */
   code: number
   stdout: string

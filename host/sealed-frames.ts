@@ -1,6 +1,6 @@
 /** Documents in which the code of strangers runs that may send nothing to anybody. */
 
-export const CANVAS_FRAME_PATH = '/canvas-frame.html'
+const CANVAS_FRAME_PATH = '/canvas-frame.html'
 export const SEALED_PREVIEW_PATH = '/sealed-preview.html'
 export const SEALED_FRAME_PATHS = [CANVAS_FRAME_PATH, SEALED_PREVIEW_PATH]
 

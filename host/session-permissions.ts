@@ -12,7 +12,7 @@ const ALLOWED = new Set([
   'clipboard-sanitized-write',
 ])
 
-export const allowSessionPermission = (kind: string, url: string, allowDev: boolean): boolean =>
+const allowSessionPermission = (kind: string, url: string, allowDev: boolean): boolean =>
   ALLOWED.has(kind) && isRendererUrl(url, allowDev)
 
 export function installSessionPermissions({ runtime, isDev }: Host): void {

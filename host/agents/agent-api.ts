@@ -3,7 +3,7 @@ import type { AgentCredentials } from './agent-environment'
 import type { Host } from '../host'
 import { getApiBaseUrl } from '../settings'
 
-export interface AgentConfig extends AgentCredentials {
+interface AgentConfig extends AgentCredentials {
   /** Text for the log; empty when the backend gave none. */
   litellmKeyExpiresAt: string
 }
@@ -19,7 +19,7 @@ export interface AgentApi {
 /** A connection that died in the machine's sleep answers nothing, and would hold up every later refresh. */
 const CALL_LIMIT_MS = 30_000
 
-export const agentApiHeaders = (accessToken: string, companyId: string) => ({
+const agentApiHeaders = (accessToken: string, companyId: string) => ({
   Authorization: `Bearer ${accessToken}`,
   'Content-Type': 'application/json',
   'X-Orvel-Company-Id': companyId,

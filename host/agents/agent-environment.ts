@@ -14,7 +14,7 @@ export function getAgentBinaryPath(facts: ApplicationFacts): string {
   return join(appRoot, 'harness_dist', 'local', `${platform}-${arch}`, name)
 }
 
-export const getStaticSkillsPath = ({ isPackaged, resourcesPath, appRoot }: ApplicationFacts): string =>
+const getStaticSkillsPath = ({ isPackaged, resourcesPath, appRoot }: ApplicationFacts): string =>
   join(isPackaged ? resourcesPath : join(appRoot, 'harness_dist'), 'skills')
 
 export const agentStateDir = (facts: ApplicationFacts, workspaceId: string): string =>

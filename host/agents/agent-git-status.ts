@@ -5,7 +5,7 @@ import type { AgentStdinMessage } from './agent-protocol'
 import { type LocalAgentRecord, writeToAgent } from './agent-record'
 import type { GitSessionRef, GitSessionStatus } from '../bridge'
 
-export const GIT_STATUS_STDIN_TIMEOUT_MS = 20_000
+const GIT_STATUS_STDIN_TIMEOUT_MS = 20_000
 
 export interface GitStatusQuery extends GitSessionRef {
   authenticatedCloneUrl?: string

@@ -12,7 +12,7 @@ const LONGEST_LINE = 1024 * 1024
 /** How long the last output of an ended process may take to arrive. */
 const LAST_OUTPUT_LIMIT_MS = 1_000
 
-export interface AgentListener {
+interface AgentListener {
   /** Something came on standard output, be it part of a line. */
   onOutput(): void
   /** A complete line of standard output. */

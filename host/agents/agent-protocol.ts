@@ -18,7 +18,7 @@ export type AgentStdinMessage =
       allow_base_ahead_fallback: boolean
     }
 
-export type AgentStdoutEvent =
+type AgentStdoutEvent =
   | { type: 'workspace_token_expired' }
   | { type: 'llm_key_expired' }
   | ({ type: 'git_status_result'; request_id: string } & GitSessionStatus)

@@ -19,14 +19,14 @@ export interface AgentTarget {
   title: string
 }
 
-export interface TabLoadResult {
+interface TabLoadResult {
   timedOut: boolean
   url: string
   title: string
   isLoading: boolean
 }
 
-export interface ConsoleMessageEntry {
+interface ConsoleMessageEntry {
   /** -1 for chatter, 0 for information, 1 for a warning, 2 for an error. */
   level: number
   message: string
@@ -34,7 +34,7 @@ export interface ConsoleMessageEntry {
   sourceId: string
 }
 
-export interface LiveNetworkRequest {
+interface LiveNetworkRequest {
   url: string
   method: string
   type: string
@@ -42,7 +42,7 @@ export interface LiveNetworkRequest {
   source: 'cdp'
 }
 
-export interface TabScreenshot {
+interface TabScreenshot {
   base64: string
   mimeType: 'image/png'
   profileId: string

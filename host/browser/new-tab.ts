@@ -8,7 +8,7 @@ import { join } from 'node:path'
 import { parseUrl } from '../renderer-protocol'
 import { WEB_SEARCH_URL } from '../settings'
 
-export interface NewTabOptions {
+interface NewTabOptions {
   /** A theme without a palette is drawn dark. */
   theme: string
   /** In the order of display. */
@@ -142,9 +142,9 @@ const ESCAPES: Record<string, string> = {
   "'": '&#39;',
 }
 
-export const escapeHtml = (text: string): string => text.replace(/[&<>"']/g, (sign) => ESCAPES[sign] ?? sign)
+const escapeHtml = (text: string): string => text.replace(/[&<>"']/g, (sign) => ESCAPES[sign] ?? sign)
 
-export const escapeAttr = (text: string): string => escapeHtml(text).replaceAll('`', '&#96;')
+const escapeAttr = (text: string): string => escapeHtml(text).replaceAll('`', '&#96;')
 
 const pageStyle = (colors: Palette) => `
 :root { color-scheme: ${colors.scheme}; }
@@ -175,7 +175,7 @@ a:hover, a:focus-visible { outline: 0; border-color: ${colors.primary}; backgrou
 @media (prefers-reduced-motion: reduce) { * { transition: none !important; } }
 `
 
-export interface LogoSearch {
+interface LogoSearch {
   resourcesPath: string
   isDev: boolean
   theme: string

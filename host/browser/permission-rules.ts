@@ -42,10 +42,10 @@ export function mediaKindsFromDetails(mediaTypes: string[] = []): MediaKind[] {
   return kinds.length > 0 ? kinds : ['camera', 'microphone']
 }
 
-export const formatMediaAccessLabel = (kinds: MediaKind[]): string =>
+const formatMediaAccessLabel = (kinds: MediaKind[]): string =>
   kinds.length === 1 ? String(kinds[0]) : 'camera and microphone'
 
-export const originHostFromSecurityOrigin = (securityOrigin?: string): string =>
+const originHostFromSecurityOrigin = (securityOrigin?: string): string =>
   securityOrigin ? parseUrl(securityOrigin)?.host || securityOrigin : 'this site'
 
 export function buildMediaPromptCopy(

@@ -31,7 +31,7 @@ export const NEW_TAB_TITLE = 'New Tab'
 /** How a new-tab page is stored: its own address carries the whole page. */
 export const STORED_NEW_TAB = 'orvel:newtab'
 
-export interface SavedTabRecord {
+interface SavedTabRecord {
   id: string
   url: string
   title: string

@@ -20,7 +20,7 @@ import { writeDesktopChromePresence } from './presence'
 const CHROME_NATIVE_HOST_NAME = 'com.orvel.chrome'
 const REGISTRY_KEY = `HKCU\\Software\\Google\\Chrome\\NativeMessagingHosts\\${CHROME_NATIVE_HOST_NAME}`
 
-export type ChromeNativeInstallResult = OperationResult<{
+type ChromeNativeInstallResult = OperationResult<{
   extensionId: string
   extensionIds: string[]
   statusPath: string
@@ -46,7 +46,7 @@ export async function installChromeNativeHost(
   return { success: true, extensionId: ids[0]!, extensionIds: ids, statusPath: chromeNativeStatusPath(facts) }
 }
 
-export const chromeNativeStatusPath = ({ homePath }: Pick<ApplicationFacts, 'homePath'>): string =>
+const chromeNativeStatusPath = ({ homePath }: Pick<ApplicationFacts, 'homePath'>): string =>
   join(homePath, '.orvel', 'chrome-native.json')
 
 export function readChromeNativeStatus(facts: Pick<ApplicationFacts, 'homePath'>): ChromeNativeStatus | null {

@@ -5,7 +5,7 @@ import { join } from 'node:path'
 
 import type { Host } from '../host'
 
-export interface ChromeLaunchResult {
+interface ChromeLaunchResult {
   ok: boolean
   /** The command that started. */
   via?: string
@@ -26,7 +26,7 @@ export async function ensureChromeRunning(
 }
 
 /** The address in its standard form, empty for none; null for one that must not be opened. */
-export function chromeLaunchUrl(address = ''): string | null {
+function chromeLaunchUrl(address = ''): string | null {
   const text = address.trim()
   if (!text) return ''
   const url = URL.canParse(text) ? new URL(text) : null

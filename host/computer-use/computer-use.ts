@@ -25,7 +25,7 @@ const OWN_BUNDLE_IDS = ['com.orvel.app', 'com.orvel.app-uat', 'com.orvel.crewhar
 type WithStatus = { status: ComputerUseStatus }
 
 /** What a new agent is told. */
-export interface AgentComputerMcpInfo extends ComputerMcpInfo {
+interface AgentComputerMcpInfo extends ComputerMcpInfo {
   version: string
   backend: 'cua'
 }

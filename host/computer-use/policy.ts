@@ -77,7 +77,7 @@ export interface SelfIdentity {
   readonly bundleIds: ReadonlySet<string>
 }
 
-export interface PolicyContext {
+interface PolicyContext {
   self: SelfIdentity
   lookupApp: (pid: number) => RunningApp | undefined
   frontmost?: RunningApp
@@ -134,7 +134,7 @@ interface AppIdentity {
 }
 
 /** Why agents have no business with the app; none for an ordinary one. */
-export function blockedReason({ bundleId, name }: AppIdentity): string | undefined {
+function blockedReason({ bundleId, name }: AppIdentity): string | undefined {
   const [id, title] = [bundleId?.toLowerCase() ?? '', name?.toLowerCase() ?? '']
   return BLOCKED_APPS.find(
     ({ bundleIds, names }) => bundleIds.some((one) => one.toLowerCase() === id) || names.includes(title),

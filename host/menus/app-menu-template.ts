@@ -23,7 +23,7 @@ export interface UpdateCallbacks {
   openUpdateDownload: () => void
 }
 
-export interface AppMenuInput {
+interface AppMenuInput {
   platform: Platform
   appName: string
   update: AppUpdaterState | null

@@ -3,8 +3,8 @@ import { buildUpdateMenuItem, SETTINGS_PATH, type UpdateCallbacks } from './app-
 import type { AppUpdaterState, TrayMenuData } from '../bridge'
 import type { MenuItem } from '../runtime/runtime'
 
-export const TRAY_AGENT_CAP = 5
-export const TRAY_PROJECT_CAP = 5
+const TRAY_AGENT_CAP = 5
+const TRAY_PROJECT_CAP = 5
 const LABEL_LIMIT = 48
 
 export interface TrayCallbacks {
@@ -15,7 +15,7 @@ export interface TrayCallbacks {
   updates?: UpdateCallbacks
 }
 
-export interface TrayMenuInput {
+interface TrayMenuInput {
   data: TrayMenuData
   callbacks: TrayCallbacks
   update: AppUpdaterState | null

@@ -19,7 +19,7 @@ export interface NovuBackground {
 
 type InboxClient = Pick<Novu, 'on' | 'notifications' | 'socket'>
 
-export interface NovuBackgroundOptions {
+interface NovuBackgroundOptions {
   runtime: DesktopRuntime
   onUnreadCount(count: number): void
   onNotificationClick(notificationId: string): void
@@ -59,7 +59,7 @@ const reasonOf = (error: unknown): unknown => (error instanceof Error ? error.me
 
 const timeOf = ({ createdAt }: InboxItem): number => Date.parse(createdAt) || Infinity
 
-export function decideBackgroundOsShow(
+function decideBackgroundOsShow(
   { id }: Pick<LiveNotification, 'id'>,
   seenIds: ReadonlySet<string>,
   baselineReady: boolean,

@@ -1,7 +1,7 @@
 /** Whose name commits carry: the user's as the pages know it, never one that the machine is set up with. */
 import { PRODUCT_GIT_AUTHOR_EMAIL, PRODUCT_GIT_AUTHOR_NAME } from '../settings'
 
-export interface CommitIdentity {
+interface CommitIdentity {
   name: string
   email: string
 }

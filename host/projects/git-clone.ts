@@ -122,7 +122,7 @@ async function replaceClone(root: string, clone: string): Promise<void> {
 }
 
 /** Fails when git can't tell: a clone that looks unusable is replaced. */
-export async function isUsableGitCheckout(root: string): Promise<boolean> {
+async function isUsableGitCheckout(root: string): Promise<boolean> {
   if (!existsSync(join(root, '.git'))) return false
   const head = await askGit(root, ['rev-parse', 'HEAD'], { timeoutMs: LOCAL_TIMEOUT_MS })
   return Boolean(head?.trim())

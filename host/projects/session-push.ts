@@ -44,7 +44,7 @@ async function publish(worktree: string, options: PushOptions): Promise<void> {
   await pushBranchToRemote(worktree, remote, branch, await resolveIntegrationCloneUrl(options))
 }
 
-export async function pushBranchToRemote(
+async function pushBranchToRemote(
   worktree: string,
   remote: string,
   branch: string,

@@ -124,7 +124,7 @@ export interface FindOptions {
   matchCase: boolean
 }
 
-export interface FoundInPage {
+interface FoundInPage {
   requestId: number
   activeMatchOrdinal: number
   matches: number
@@ -160,7 +160,7 @@ export interface PointerInput {
 }
 
 /** To the right and down, unless the numbers are negative. */
-export interface WheelTurn {
+interface WheelTurn {
   type: 'mouseWheel'
   x: number
   y: number
@@ -176,7 +176,7 @@ export interface KeyPress {
   modifiers?: string[]
 }
 
-export interface TypedCharacter {
+interface TypedCharacter {
   type: 'char'
   keyCode: string
 }

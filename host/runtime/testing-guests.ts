@@ -60,7 +60,7 @@ export class TestGuestView implements GuestView {
   }
 }
 
-export class TestGuestWindow extends Emitter<{ closed: () => void }> implements GuestWindow {
+class TestGuestWindow extends Emitter<{ closed: () => void }> implements GuestWindow {
   readonly page = new TestGuestPage()
 
   constructor(readonly options: GuestWindowOptions) {
@@ -76,7 +76,7 @@ export class TestGuestWindow extends Emitter<{ closed: () => void }> implements 
 
 let lastId = 0
 
-export class TestGuestPage extends Emitter<GuestPageEvents> implements GuestPage {
+class TestGuestPage extends Emitter<GuestPageEvents> implements GuestPage {
   readonly id = ++lastId
   readonly debugger = new TestDebugger()
   url = ''
@@ -180,7 +180,7 @@ export class TestGuestPage extends Emitter<GuestPageEvents> implements GuestPage
   }
 }
 
-export class TestDebugger
+class TestDebugger
   extends Emitter<{ message: (method: string, params: unknown) => void }>
   implements PageDebugger
 {
@@ -199,10 +199,7 @@ export class TestDebugger
   }
 }
 
-export class TestPartition
-  extends Emitter<{ 'will-download': (item: DownloadItem) => void }>
-  implements Partition
-{
+class TestPartition extends Emitter<{ 'will-download': (item: DownloadItem) => void }> implements Partition {
   readonly cleared: string[] = []
   /** A page asks, as the engine would pass it on. */
   ask: (request: PermissionRequest) => Promise<boolean> = async () => false

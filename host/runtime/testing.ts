@@ -128,7 +128,7 @@ export function findMenuItem(menu: MenuItem[], idOrLabel: string): MenuItem | un
   return undefined
 }
 
-export class TestApplication extends Emitter<ApplicationEvents> implements Application {
+class TestApplication extends Emitter<ApplicationEvents> implements Application {
   readonly switches: Record<string, string> = {}
   readonly protocolClients: { scheme: string; executable?: string; args?: string[] }[] = []
   userModelId = ''
@@ -580,7 +580,7 @@ interface NotificationEvents {
   failed: (error: string) => void
 }
 
-export class TestNotification extends Emitter<NotificationEvents> implements Notification {
+class TestNotification extends Emitter<NotificationEvents> implements Notification {
   shown = false
   closed = false
 
@@ -597,7 +597,7 @@ export class TestNotification extends Emitter<NotificationEvents> implements Not
   }
 }
 
-export class TestTray extends Emitter<{ click: () => void }> implements Tray {
+class TestTray extends Emitter<{ click: () => void }> implements Tray {
   toolTip = ''
   menu: MenuItem[] = []
   destroyed = false

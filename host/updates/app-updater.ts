@@ -8,9 +8,9 @@ import type { AutoUpdateClient, Platform } from '../runtime/runtime'
 import { compareVersions } from '../runtime/versions'
 import { reduceUpdaterEvent, type UpdaterEvent } from './update-state'
 
-export const INITIAL_CHECK_DELAY_MS = 10_000
-export const CHECK_INTERVAL_MS = 3_600_000
-export const FOCUS_CHECK_THROTTLE_MS = 900_000
+const INITIAL_CHECK_DELAY_MS = 10_000
+const CHECK_INTERVAL_MS = 3_600_000
+const FOCUS_CHECK_THROTTLE_MS = 900_000
 
 export interface AppUpdater {
   getState(): AppUpdaterState

@@ -49,7 +49,7 @@ export function reduceUpdaterEvent(
   }
 }
 
-export interface UpdateMenuItem {
+interface UpdateMenuItem {
   label: string
   enabled: boolean
   action: 'check' | 'install' | 'download' | 'none'

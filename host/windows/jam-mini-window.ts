@@ -9,7 +9,7 @@ import type { Host } from '../host'
 import { attachRendererLoadLogging, loadRenderer } from '../renderer-protocol'
 import type { ConsoleMessage, DesktopWindow, Sender, WindowOptions } from '../runtime/runtime'
 
-export const JAM_MINI_PATH = '/jam/mini'
+const JAM_MINI_PATH = '/jam/mini'
 export const JAM_MINI_BLUR_DEBOUNCE_MS = 300
 
 const WIDTH = 360

@@ -5,7 +5,7 @@ import { loggedSite } from '../main-log'
 import { attachRendererLoadLogging, isRendererUrl, parseUrl } from '../renderer-protocol'
 import type { CreatedPage, DesktopRuntime, Page, Preventable } from '../runtime/runtime'
 
-export const isAllowedExternalUrl = (url: string): boolean =>
+const isAllowedExternalUrl = (url: string): boolean =>
   ['http:', 'https:'].includes(parseUrl(url)?.protocol ?? '')
 
 /** Opens an HTTP or HTTPS address in the user's own browser and ignores any other. */

@@ -2,7 +2,7 @@
 import type { Host } from '../host'
 import type { ApplicationFacts, CaptureSource, Frame } from '../runtime/runtime'
 
-export const macSystemPickerAvailable = ({ platform, systemVersion }: ApplicationFacts): boolean =>
+const macSystemPickerAvailable = ({ platform, systemVersion }: ApplicationFacts): boolean =>
   platform === 'darwin' && Number.parseInt(systemVersion, 10) >= 15
 
 export function installScreenShare(host: Host): void {

@@ -1,7 +1,7 @@
 import { useThemeMode } from '@/core/theme/theme-mode'
 
 /** Files of the deployment, which may bring its own. The square marks have no name, the full ones do. */
-export const LOGO_ASSETS = {
+const LOGO_ASSETS = {
   logoSqTransparent500: '/logo-sq-transparent-500.png',
   logoSqTransparent150: '/logo-sq-transparent-150.png',
   logoSqWhite150: '/logo-sq-white-150.png',

@@ -17,12 +17,12 @@ const PARAMETERS = [
 ] as const
 
 /** What the app asks for. The service checks it; the pages only pass it on. */
-export type OAuthConsentParams = Partial<Record<(typeof PARAMETERS)[number], string>>
+type OAuthConsentParams = Partial<Record<(typeof PARAMETERS)[number], string>>
 
 export const readConsentParams = (query: URLSearchParams): OAuthConsentParams =>
   Object.fromEntries(PARAMETERS.map((name) => [name, query.get(name)]).filter(([, value]) => value))
 
-export interface OAuthConsentDecision {
+interface OAuthConsentDecision {
   company_id: string
   scopes: string[]
   deny: boolean

@@ -7,7 +7,7 @@ const recordKey = (accountId: string) => `orvel_passkey_offer:${accountId}`
 const MOST_SKIPS = 3
 const PAUSE = 30 * 24 * 3_600_000
 
-export interface PasskeyOfferRecord {
+interface PasskeyOfferRecord {
   /** How often the offer was turned down since the count last began. */
   skips: number
   /** Milliseconds since the epoch. */

@@ -15,7 +15,7 @@ const SENTENCES: Partial<Record<string, string>> = {
 }
 
 /** The failure in a sentence for the user. */
-export function toPasskeyError(failure: unknown): Error {
+function toPasskeyError(failure: unknown): Error {
   if (failure instanceof DOMException)
     return new Error(SENTENCES[failure.name] ?? 'Passkey action failed. Please try again.')
   return failure instanceof Error ? failure : new Error('Passkey action failed.')

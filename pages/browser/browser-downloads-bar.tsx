@@ -29,7 +29,7 @@ export function downloadDetail(download: Transfer): string {
   return `${formatDownloadBytes(receivedBytes)}${total} · ${progress}`
 }
 
-export function DownloadStateIcon({ state }: { state: BrowserDownloadState['state'] }) {
+function DownloadStateIcon({ state }: { state: BrowserDownloadState['state'] }) {
   if (state === 'progressing') return <Spinner label="Loading" className="text-primary" />
   if (state === 'completed') return <CircleCheck className="shrink-0 text-success" />
   return (

@@ -4,7 +4,7 @@ import { Dialog } from '@/ui/dialog'
 import { Select, SelectItem } from '@/ui/select'
 import type { BrowserProfileView } from './use-browser-profile-state'
 
-export const BROWSER_PERMISSION_LABELS: Readonly<Record<BrowserPermissionKey, string>> = {
+const BROWSER_PERMISSION_LABELS: Readonly<Record<BrowserPermissionKey, string>> = {
   media: 'Camera & microphone',
   notifications: 'Notifications',
   geolocation: 'Location',

@@ -15,7 +15,7 @@ import { desktopBridge, type PageBridge } from '@/core/desktop/bridge'
 import { createAtomStore } from '@/core/stores/atom-store'
 import { watchOverlayOpen } from './overlay-watch'
 
-export interface BrowserProfileState {
+interface BrowserProfileState {
   tabs: readonly BrowserTabState[]
   /** The newest first, as are the downloads. */
   bookmarks: readonly BrowserBookmark[]

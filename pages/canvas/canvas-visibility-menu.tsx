@@ -5,7 +5,7 @@ import { Menu, MenuChoice, MenuChoices, MenuLabel } from '@/ui/menu'
 
 type Visibility = Canvas['visibility']
 
-export const CANVAS_VISIBILITY_OPTIONS: readonly { value: Visibility; label: string; Icon: LucideIcon }[] = [
+const CANVAS_VISIBILITY_OPTIONS: readonly { value: Visibility; label: string; Icon: LucideIcon }[] = [
   { value: 'private', label: 'Only me', Icon: Lock },
   { value: 'project', label: 'Project members', Icon: Users },
   { value: 'workspace', label: 'Everyone in workspace', Icon: Globe },

@@ -21,7 +21,7 @@ export function sharedLinkErrorText(error: unknown): string {
   return errorStatus(error) === 404 ? "This link isn't valid." : "Couldn't load this shared app."
 }
 
-export const READ_ONLY_SNAPSHOT_MESSAGE = "This is a read-only snapshot. Changes can't be made here."
+const READ_ONLY_SNAPSHOT_MESSAGE = "This is a read-only snapshot. Changes can't be made here."
 
 /** Why a capture failed, as a canvas may know it. */
 const SNAPSHOT_ERROR_CODES: readonly (string | undefined)[] = [

@@ -28,7 +28,7 @@ export function formatSnoozeEnd(end: Date, now: Date): string {
   return end.toDateString() === now.toDateString() ? time : `tomorrow ${time}`
 }
 
-export interface TopicNotificationState {
+interface TopicNotificationState {
   level: NotificationLevel
   /** None when no pause is in force. */
   pausedUntil: Date | null

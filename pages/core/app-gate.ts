@@ -14,7 +14,7 @@ export interface AppGateInput {
   resumeCompanyId: string | null
 }
 
-export type AppGateDecision = { kind: 'app' } | { kind: 'redirect'; to: string }
+type AppGateDecision = { kind: 'app' } | { kind: 'redirect'; to: string }
 
 const redirect = (to: string): AppGateDecision => ({ kind: 'redirect', to })
 

@@ -23,7 +23,7 @@ export const ARTIFACT_TYPES = {
 
 export type ArtifactType = (typeof ARTIFACT_TYPES)[keyof typeof ARTIFACT_TYPES]
 
-export interface ArtifactLike {
+interface ArtifactLike {
   type: string
   filePath?: string | undefined
   title?: string | undefined

@@ -7,7 +7,7 @@ import { createAtomStore } from './stores/atom-store'
 const WIDTH_KEY = 'orvel:browser-panel-width'
 export const BROWSER_PANEL_MIN_WIDTH = 360
 export const BROWSER_PANEL_MAX_WIDTH = 960
-export const BROWSER_PANEL_DEFAULT_WIDTH = 520
+const BROWSER_PANEL_DEFAULT_WIDTH = 520
 
 export const readBrowserPanelWidth = (): number => {
   const width = Number.parseInt(readStored('localStorage', WIDTH_KEY) ?? '', 10)
@@ -16,7 +16,7 @@ export const readBrowserPanelWidth = (): number => {
     : BROWSER_PANEL_DEFAULT_WIDTH
 }
 
-export interface BrowserPanelState {
+interface BrowserPanelState {
   open: boolean
   /** Closing the panel keeps it. */
   profileId: string | null

@@ -9,7 +9,7 @@ const scripts = {
   typeface: () => import('@fontsource-variable/inter/files/inter-latin-wght-normal.woff2?inline'),
 }
 
-export type CanvasScript = keyof typeof scripts
+type CanvasScript = keyof typeof scripts
 
 export const isCanvasLibrary = (name: string): name is CanvasScript =>
   !['runtime', 'typeface'].includes(name) && Object.hasOwn(scripts, name)

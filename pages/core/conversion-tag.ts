@@ -14,7 +14,7 @@ export function loadConversionTag(): void {
   document.head.append(script)
 }
 
-export function sendTagEvent(name: string, parameters: Record<string, unknown>): void {
+function sendTagEvent(name: string, parameters: Record<string, unknown>): void {
   const tag: unknown = Reflect.get(globalThis, deployment.conversionTagFunction)
   if (typeof tag !== 'function') return
   try {

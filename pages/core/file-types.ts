@@ -1,17 +1,9 @@
 /** What a file is, told by its name: how it previews and under which MIME type its bytes are handed on. */
 import { lookUp } from './look-up'
 
-export const IMAGE_EXTENSIONS: ReadonlySet<string> = new Set([
-  'png',
-  'jpg',
-  'jpeg',
-  'gif',
-  'webp',
-  'bmp',
-  'avif',
-])
+const IMAGE_EXTENSIONS: ReadonlySet<string> = new Set(['png', 'jpg', 'jpeg', 'gif', 'webp', 'bmp', 'avif'])
 
-export const MIME_TYPES: Readonly<Record<string, string>> = {
+const MIME_TYPES: Readonly<Record<string, string>> = {
   png: 'image/png',
   jpg: 'image/jpeg',
   jpeg: 'image/jpeg',
@@ -61,7 +53,7 @@ export type PreviewKind =
   | 'zip'
 
 /** Preview kinds of the files that aren't plain images. */
-export const PREVIEW_KINDS: Readonly<Record<string, PreviewKind>> = {
+const PREVIEW_KINDS: Readonly<Record<string, PreviewKind>> = {
   pdf: 'pdf',
   ico: 'image',
   mp3: 'audio',
@@ -100,7 +92,7 @@ const words = (text: string): ReadonlySet<string> => new Set(text.split(' '))
 const RENDERED_TEXT_EXTENSIONS = words('md mdx html htm svg csv')
 
 /** Neither a preview nor the text editor can show these; a download fetches them as bytes. */
-export const NEVER_PREVIEW_EXTENSIONS = words(
+const NEVER_PREVIEW_EXTENSIONS = words(
   'doc ppt pptx odt odp pages numbers key rtf epub ' +
     'tar gz tgz bz2 xz 7z rar avi mkv wmv flv psd ai sketch fig eot ' +
     'exe dll so dylib bin dmg iso class wasm o a pyc sqlite db parquet',

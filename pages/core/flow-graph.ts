@@ -1,5 +1,5 @@
 /** What the service keeps of a flow: a trigger and the steps that follow it, joined by edges. */
-export type FlowNodeType =
+type FlowNodeType =
   | 'TRIGGER'
   | 'ACTION'
   | 'AI'

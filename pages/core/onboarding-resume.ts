@@ -15,7 +15,7 @@ interface OnboardingResumeRecord {
   companyId: string | null
 }
 
-export type OnboardingResume = Omit<OnboardingResumeRecord, 'userId'>
+type OnboardingResume = Omit<OnboardingResumeRecord, 'userId'>
 
 /** The path with only the parameters that onboarding reads; null for anything but an onboarding page. */
 export const normalizeResumePath = (path: string): string | null => {
@@ -30,7 +30,7 @@ export const normalizeResumePath = (path: string): string | null => {
   return kept.size > 0 ? `${url.pathname}?${kept}` : url.pathname
 }
 
-export const readOnboardingResumeFrom = (area: StorageArea): OnboardingResumeRecord | null => {
+const readOnboardingResumeFrom = (area: StorageArea): OnboardingResumeRecord | null => {
   const stored = readStoredRecord(area, STORAGE_KEY)
   if (typeof stored.userId !== 'string' || typeof stored.path !== 'string') return null
   const path = normalizeResumePath(stored.path)

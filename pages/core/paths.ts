@@ -63,7 +63,7 @@ export const ROUTES = {
 /** The in-app browser shows in its side panel. Its own pages (`BROWSERS`, `BROWSER_PROFILE`) are not mounted. */
 export const BROWSER_UI_ENABLED: boolean = false
 
-export const ROUTE_GROUPS = {
+const ROUTE_GROUPS = {
   PUBLIC: [
     ROUTES.LOGIN,
     ROUTES.LOGOUT,
@@ -110,12 +110,7 @@ export const ROUTE_GROUPS = {
 } as const satisfies Record<string, readonly string[]>
 
 /** Sections that have a page of their own beside the home screen; the shell hides its sidebar there. */
-export const STANDALONE_SECTION_PATHS = [
-  ROUTES.FLOWS,
-  ROUTES.SCHEDULES,
-  ROUTES.INTEGRATIONS,
-  ROUTES.SKILLS,
-] as const
+const STANDALONE_SECTION_PATHS = [ROUTES.FLOWS, ROUTES.SCHEDULES, ROUTES.INTEGRATIONS, ROUTES.SKILLS] as const
 
 export const projectThreadPath = (projectId: string, threadId: string): string =>
   `/p/${projectId}/${threadId}`

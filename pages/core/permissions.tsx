@@ -41,7 +41,7 @@ export const computePermissions = (
 export type PermissionFlags = ReturnType<typeof computePermissions>
 export type PermissionFlag = keyof PermissionFlags
 
-export interface PermissionsValue {
+interface PermissionsValue {
   permissions: PermissionFlags
   can: (flag: PermissionFlag) => boolean
   canAny: (...flags: PermissionFlag[]) => boolean

@@ -2,7 +2,7 @@
 import { createContext, type ReactNode, useCallback, useMemo, useRef, useState } from 'react'
 import { useProvided } from './provided'
 
-export interface VoiceHighlight {
+interface VoiceHighlight {
   highlightTarget: string | null
   setHighlight: (target: string | null, durationMs?: number) => void
   clearHighlight: () => void

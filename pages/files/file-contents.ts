@@ -17,12 +17,12 @@ export const projectTextFileCache = new ByteBoundedLruCache<string, string>({
   maxEntries: 200,
   maxBytes: 64 * MEBIBYTE,
 })
-export const projectTextFileLoads = new Map<string, Promise<string>>()
+const projectTextFileLoads = new Map<string, Promise<string>>()
 export const projectBlobCache = new ByteBoundedLruCache<string, Blob>({
   maxEntries: 100,
   maxBytes: 128 * MEBIBYTE,
 })
-export const projectBlobLoads = new Map<string, Promise<Blob>>()
+const projectBlobLoads = new Map<string, Promise<Blob>>()
 
 /** The cached content, else that of the running load, else that of a new one. */
 async function shareLoad<Content>(

@@ -3,12 +3,12 @@ import type { GitAction, GitActionName } from '@/core/endpoints/project-git'
 import { projectsApi } from '@/core/endpoints/projects'
 import type { GitActionAnswer } from '@/core/records'
 
-export interface SessionRef {
+interface SessionRef {
   projectId: string
   sessionId: string
 }
 
-export interface DirectoryEntry {
+interface DirectoryEntry {
   /** Relative to the root; may end with "/". */
   path: string
   is_folder: boolean

@@ -20,7 +20,7 @@ export const baseNameOf = (path: string): string => {
 }
 
 /** What a move of the file store takes. */
-export interface PathMove {
+interface PathMove {
   from: string
   to: string
 }

@@ -38,7 +38,7 @@ const Affix = ({ text, isFirst = false }: { text: string; isFirst?: boolean }) =
   </span>
 )
 
-export function CredentialField({ fieldKey, spec, value, onChange }: CredentialFieldProps) {
+function CredentialField({ fieldKey, spec, value, onChange }: CredentialFieldProps) {
   const { secret, format, example, optional, prefix, suffix, pattern, description } = spec
   const title = spec.title || fieldKey
   const props = {
@@ -102,7 +102,7 @@ const credentialSpecsOf = ({
   return credentials && Object.keys(credentials).length > 0 ? credentials : defaultCredentialSchema(auth_mode)
 }
 
-export interface CredentialFormDialogProps {
+interface CredentialFormDialogProps {
   integration: NangoCatalogEntry
   open: boolean
   onClose: () => void

@@ -18,7 +18,7 @@ import { shareDisplayName } from './connection-helpers'
 type SubjectType = ShareRecord['subject_type']
 type Share = Omit<ShareRecord, 'subject_name'> & { subject_name?: string | null | undefined }
 
-export const GroupGlyph = ({ large = false }: { large?: boolean }) => (
+const GroupGlyph = ({ large = false }: { large?: boolean }) => (
   <span
     aria-hidden
     className={cn(

@@ -20,7 +20,7 @@ export interface ToolListItem {
   locked?: string | undefined
 }
 
-export interface ToolChoice {
+interface ToolChoice {
   label: string
   icon: ComponentType<{ className?: string }>
 }
@@ -28,7 +28,7 @@ export interface ToolChoice {
 /** The first stands for `false`, the second for `true`. */
 export type ToolChoices = readonly [ToolChoice, ToolChoice]
 
-export const ALLOWED_BLOCKED_CHOICES: ToolChoices = [
+const ALLOWED_BLOCKED_CHOICES: ToolChoices = [
   { label: 'Allowed', icon: Check },
   { label: 'Blocked', icon: Ban },
 ]
@@ -47,7 +47,7 @@ interface ToolPermissionToggleProps {
   onSet: (value: boolean) => void
 }
 
-export function ToolPermissionToggle({ name, choices, value, disabled, onSet }: ToolPermissionToggleProps) {
+function ToolPermissionToggle({ name, choices, value, disabled, onSet }: ToolPermissionToggleProps) {
   return (
     <fieldset
       aria-label={`${name} permission`}
@@ -88,7 +88,7 @@ interface ToolGroupSetAllMenuProps {
   onSet: (value: boolean) => void
 }
 
-export function ToolGroupSetAllMenu({ choices, selected, total, disabled, onSet }: ToolGroupSetAllMenuProps) {
+function ToolGroupSetAllMenu({ choices, selected, total, disabled, onSet }: ToolGroupSetAllMenuProps) {
   const mixed: ToolChoice = { label: 'Mixed', icon: CircleSlash2 }
   const { label, icon: Icon } = selected === 0 ? choices[0] : selected === total ? choices[1] : mixed
   return (

@@ -23,7 +23,7 @@ interface JamOptions {
 }
 
 /** The call after something has happened to it; null when it is over. */
-export function jamAfterUpdate(jam: Jam | null, update: JamUpdateEvent): Jam | null {
+function jamAfterUpdate(jam: Jam | null, update: JamUpdateEvent): Jam | null {
   if (update.status !== 'active' || !update.jam_id) return null
   const { jam_id: id, left_by: _leftBy, ...fields } = update
   const room = jam ?? { sfu_provider: 'livekit', sfu_room_name: '', created_at: update.started_at ?? '' }

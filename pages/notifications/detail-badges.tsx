@@ -34,7 +34,7 @@ const lookOf = (looks: Looks, status: string): Look =>
 
 const LookBadge = ({ look: [text, tone] }: { look: Look }) => <Badge tone={tone}>{text}</Badge>
 
-export const ApprovalStatusBadge = ({ snapshot }: { snapshot: ToolCallPolicy }) => {
+const ApprovalStatusBadge = ({ snapshot }: { snapshot: ToolCallPolicy }) => {
   const [text, tone] = lookOf(approvalLooks, snapshot.status)
   return (
     <>
@@ -50,7 +50,7 @@ export const ApprovalStatusBadge = ({ snapshot }: { snapshot: ToolCallPolicy }) 
   )
 }
 
-export const AskStatusBadge = ({ snapshot }: { snapshot: ToolCallPolicy }) => (
+const AskStatusBadge = ({ snapshot }: { snapshot: ToolCallPolicy }) => (
   <LookBadge look={lookOf(askLooks, snapshot.status)} />
 )
 
@@ -60,9 +60,7 @@ const runLooks: Looks = {
   '': ['Run', 'neutral'],
 }
 
-export const RunStatusBadge = ({ status }: { status: string }) => (
-  <LookBadge look={lookOf(runLooks, status)} />
-)
+const RunStatusBadge = ({ status }: { status: string }) => <LookBadge look={lookOf(runLooks, status)} />
 
 const accessLooks: Looks = { approved: ['Access granted', 'success'], denied: ['Denied', 'neutral'] }
 

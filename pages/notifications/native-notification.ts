@@ -52,16 +52,14 @@ export async function askNotificationPermissionIfDefault(): Promise<Permission> 
   return permission === 'default' ? requestNotificationPermission() : permission
 }
 
-export interface NativeNotificationDisplay {
+interface NativeNotificationDisplay {
   title: string
   subtitle?: string
   body: string
 }
 
 /** Only macOS has a line of its own for what stands between title and text. */
-export function nativeNotificationDisplay(
-  content: Partial<NativeNotificationContent>,
-): NativeNotificationDisplay {
+function nativeNotificationDisplay(content: Partial<NativeNotificationContent>): NativeNotificationDisplay {
   const [workspace, thread, summary] = [content.workspaceName, content.threadTitle, content.summaryLine].map(
     (text) => text?.trim() ?? '',
   ) as [string, string, string]

@@ -76,8 +76,7 @@ function fieldOrMark(notification: InboxNotification, field: keyof typeof MARKS)
   return (body ? textValue(body[field]) : MARKS[field].exec(notification.body ?? '')?.[1]) ?? null
 }
 
-export const notificationSessionId = (notification: InboxNotification) =>
-  fieldOrMark(notification, 'session_id')
+const notificationSessionId = (notification: InboxNotification) => fieldOrMark(notification, 'session_id')
 export const notificationToolCallId = (notification: InboxNotification) =>
   fieldOrMark(notification, 'tool_call_id')
 export const notificationIntegrationProvider = (notification: InboxNotification) =>

@@ -20,7 +20,7 @@ import { useInboxStore } from './inbox-store'
 import type { InboxNotification } from './notification-body'
 import { useDetailPlace, useNotificationDetails } from './use-notification-details'
 
-export interface NotificationDetailProps {
+interface NotificationDetailProps {
   notificationId: string
   /** The user goes on to what the notification is about. */
   onLeave: () => void

@@ -42,7 +42,7 @@ const jamText = (actor: string, { thread_title, topic_title }: Partial<Notificat
   `${actor} started a jam in ${thread_title || topic_title || 'a conversation'}`
 
 /** The second line of the inbox. */
-export function notificationKindSummary(body: NotificationBody): string {
+function notificationKindSummary(body: NotificationBody): string {
   const { content_preview: preview, connection_label, action_name, tool_name } = body
   const actor = body.actor_display_name || 'Someone'
   switch (body.kind) {
@@ -76,10 +76,7 @@ export function notificationDescription(notification: InboxNotification, names: 
 }
 
 /** What people call whoever caused the notification; nothing when nobody knows. */
-export function resolveActorLabel(
-  notification: InboxNotification,
-  users: readonly OrgUser[] = [],
-): string | null {
+function resolveActorLabel(notification: InboxNotification, users: readonly OrgUser[] = []): string | null {
   const actorId = notificationActorUserId(notification)
   const body = parseNotificationBody(notification)
   const name =
@@ -185,7 +182,7 @@ function textMessageLine(notification: InboxNotification, names: Names): string 
   return `${actor ?? 'Someone'}: ${description || 'New message'}`
 }
 
-export function nativeNotificationSummaryLine(notification: InboxNotification, names: Names = {}): string {
+function nativeNotificationSummaryLine(notification: InboxNotification, names: Names = {}): string {
   const plain = (text: string) => markupToPlainText(text, names)
   if (isAskNotification(notification)) return askNotificationSummary()
   if (isRunCompletedNotification(notification)) return 'Agent run complete'

@@ -46,7 +46,7 @@ const isLoaded = ({ childrenLoaded, children }: ProjectTreeNode): boolean =>
 
 const pathBelow = (base: string, { name }: ProjectTreeNode): string => (base ? `${base}/${name}` : name)
 
-export interface ListingEntry {
+interface ListingEntry {
   /** May hold the path of the listed folder. */
   path: string
   is_folder?: boolean | null

@@ -3,7 +3,7 @@ import { lookUp } from '@/core/look-up'
 
 export type GitChangeKind = 'added' | 'modified' | 'deleted' | 'renamed'
 
-export type GitStatusMap = ReadonlyMap<string, GitChangeKind>
+type GitStatusMap = ReadonlyMap<string, GitChangeKind>
 
 export interface GitChange {
   path: string
@@ -15,7 +15,7 @@ const PRIORITY: Readonly<Record<GitChangeKind, number>> = { deleted: 4, added: 3
 const gitChangePriority = (kind: GitChangeKind): number => PRIORITY[kind]
 
 /** Of two changes to one path the one that matters more. */
-export const mergeGitChangeKind = (
+const mergeGitChangeKind = (
   held: GitChangeKind | undefined,
   other: GitChangeKind | undefined,
 ): GitChangeKind | undefined => {

@@ -19,7 +19,7 @@ export interface SessionReuse {
   agentType?: AgentType | undefined
 }
 
-export interface SessionReuseRequest extends SessionReuse {
+interface SessionReuseRequest extends SessionReuse {
   projectId: string
 }
 

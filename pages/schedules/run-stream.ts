@@ -18,16 +18,16 @@ const WORKER = { workerId: 'schedule-run', workerName: 'Schedule' }
 
 const isAgents = ({ isUser }: ChatMessage): boolean => !isUser
 
-export const traceOfRun = (messages: readonly ChatMessage[]): readonly AgentTraceStep[] =>
+const traceOfRun = (messages: readonly ChatMessage[]): readonly AgentTraceStep[] =>
   messages.find(isAgents)?.agentTrace ?? []
 
-export const textOfRun = (messages: readonly ChatMessage[]): string =>
+const textOfRun = (messages: readonly ChatMessage[]): string =>
   messages
     .filter(isAgents)
     .map(({ message }) => message.trim())
     .findLast((text) => text !== '' && !isPendingReply(text)) ?? ''
 
-export class RunStream {
+class RunStream {
   private messages: ChatMessage[] = []
   private isFinished = false
   private readonly listeners = new Set<() => void>()

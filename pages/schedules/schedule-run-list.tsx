@@ -50,7 +50,7 @@ interface ScheduleRunRowProps {
   selected?: boolean
 }
 
-export function ScheduleRunRow({ run, onView, selected = false }: ScheduleRunRowProps) {
+function ScheduleRunRow({ run, onView, selected = false }: ScheduleRunRowProps) {
   const { status, started_at, completed_at } = run
   const isRunning = status === 'running'
   const tone = lookUp<'success' | 'danger' | 'info'>(RUN_STATUS_BADGES, status)

@@ -1,7 +1,7 @@
 import type { ProjectSettingsSection } from '@/workspace/outlet-context'
 import { createAtomStore } from '@/core/stores/atom-store'
 
-export interface ArchiveUndo {
+interface ArchiveUndo {
   /** Another one for each archive, also of the same thread. */
   key: string
   threadId: string

@@ -8,7 +8,7 @@ import { useWebSocket } from '@/core/realtime/web-socket-provider'
 
 const ASK_AGAIN_MS = 60_000
 
-export interface AgentHosts {
+interface AgentHosts {
   activeUserIds: readonly string[]
   /** Whether the server has said anything about this workspace yet. */
   hasLoaded: boolean

@@ -12,10 +12,7 @@ import type { RowNavigation } from './sidebar/row-navigation'
 import { ThreadAge } from './thread-age'
 import { ThreadRow } from './thread-row'
 
-export interface AgentRowProps extends Pick<
-  ShellActions,
-  'onRenameThread' | 'onForkThread' | 'onArchiveThread'
-> {
+interface AgentRowProps extends Pick<ShellActions, 'onRenameThread' | 'onForkThread' | 'onArchiveThread'> {
   thread: AgentThread
   isActive: boolean
   isPinned: boolean

@@ -5,12 +5,12 @@ import { Spinner } from '@/ui/spinner'
 import { EmptyState, FailureState } from '@/ui/states'
 
 /** The deployed pages have changed since this one was loaded, and took the missing piece with them. */
-export const isChunkLoadError = (error: unknown): boolean =>
+const isChunkLoadError = (error: unknown): boolean =>
   /dynamically imported module|importing a module script failed|error loading dynamically|unable to preload/i.test(
     String(error),
   )
 
-export function RouteErrorBoundary({ error, onReset }: { error: unknown; onReset: () => void }) {
+function RouteErrorBoundary({ error, onReset }: { error: unknown; onReset: () => void }) {
   const hasNetwork = useHasNetwork()
   const [wasOffline] = useState(!hasNetwork)
   if (!isChunkLoadError(error))

@@ -10,7 +10,7 @@ import { locationKey } from './navigation-history'
 import { type ShellNames, shellPageLabel } from '@/workspace/page-label'
 import { shellNames } from '@/workspace/page-names'
 
-export const RECENT_PAGES_LIMIT = 12
+const RECENT_PAGES_LIMIT = 12
 
 export interface PageContext {
   /** The account. */

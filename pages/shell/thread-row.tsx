@@ -196,7 +196,7 @@ const alone = (act: () => void) => (event: MouseEvent) => {
   act()
 }
 
-export function ThreadPinButton({ isPinned, disabled, onClick }: ThreadButtonProps & { isPinned: boolean }) {
+function ThreadPinButton({ isPinned, disabled, onClick }: ThreadButtonProps & { isPinned: boolean }) {
   const verb = isPinned ? 'Unpin' : 'Pin'
   return (
     <IconButton
@@ -211,7 +211,7 @@ export function ThreadPinButton({ isPinned, disabled, onClick }: ThreadButtonPro
   )
 }
 
-export function ThreadArchiveButton({ disabled, onClick }: ThreadButtonProps) {
+function ThreadArchiveButton({ disabled, onClick }: ThreadButtonProps) {
   return (
     <IconButton
       size="sm"

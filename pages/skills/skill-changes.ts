@@ -7,7 +7,7 @@ import { KeptTexts } from '@/core/stores/kept-texts'
 import { ROOT_FILE } from './skill-files'
 
 /** By path; null stands for a file that is to be deleted. */
-export type SkillFileChanges = ReadonlyMap<string, string | null>
+type SkillFileChanges = ReadonlyMap<string, string | null>
 
 /** By workspace and slug. A reload, or a look into another page, finds them again. */
 export const skillDrafts = new KeptTexts('skill')
@@ -43,7 +43,7 @@ export function openSkillChanges(
 }
 
 /** The root file first, the others by path. */
-export const sortSkillFiles = (files: readonly WorkspaceSkillFile[]): WorkspaceSkillFile[] =>
+const sortSkillFiles = (files: readonly WorkspaceSkillFile[]): WorkspaceSkillFile[] =>
   [...files].sort(
     (a, b) => Number(b.path === ROOT_FILE) - Number(a.path === ROOT_FILE) || a.path.localeCompare(b.path),
   )

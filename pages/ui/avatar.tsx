@@ -174,7 +174,7 @@ const workspaceSizes = {
   xl: { box: 'size-20', text: 'text-2xl' },
 }
 
-export const workspaceInitials = (name: string): string => initialsOf(name, 'W')
+const workspaceInitials = (name: string): string => initialsOf(name, 'W')
 
 interface WorkspaceAvatarProps {
   name: string

@@ -5,7 +5,7 @@ import { DynamicIcon, type IconName, iconNames as names } from 'lucide-react/dyn
 export const iconNames: readonly string[] = names
 
 const known = new Set(iconNames)
-export const isIconName = (text: string): text is IconName => known.has(text)
+const isIconName = (text: string): text is IconName => known.has(text)
 
 interface IconByNameProps {
   name: string

@@ -1,7 +1,7 @@
 /** How the shell's pages are laid out, and which of them stand on the main surface. */
 export const mainSurfaceClass = 'bg-surface-main'
 export const pagePaddingClass = 'p-[1.5rem]'
-export const pageWidthClass = 'mx-auto w-full max-w-[80rem]'
+const pageWidthClass = 'mx-auto w-full max-w-[80rem]'
 /** What people read line by line, and write below it. */
 export const conversationWidthClass = 'mx-auto w-full max-w-[54rem]'
 export const pageContentClass = `${pageWidthClass} flex flex-col gap-[1.5rem]`

@@ -1,7 +1,7 @@
 /** Class lists of texts, chips and navigation rows that several subsystems share. */
 export const tinyTextClass = 'text-[0.625rem]'
 export const smallTextClass = 'text-[0.6875rem]'
-export const messageTextSizeClass = 'text-[0.9375rem]'
+const messageTextSizeClass = 'text-[0.9375rem]'
 export const messageTextClass = `${messageTextSizeClass} leading-[1.6] text-foreground`
 export const composerTextClass = `${messageTextSizeClass} leading-relaxed text-foreground`
 export const headerTitleClass = 'text-[0.875rem] font-semibold'

@@ -5,13 +5,13 @@ export const SIDEBAR_MIN_WIDTH = 240
 export const SIDEBAR_MAX_WIDTH = 440
 export const SIDEBAR_COLLAPSED_WIDTH = 0
 /** A drag that ends below it collapses the sidebar. */
-export const SIDEBAR_COLLAPSE_THRESHOLD = 208
+const SIDEBAR_COLLAPSE_THRESHOLD = 208
 /** What a collapsed sidebar keeps on the settings pages. */
 export const SIDEBAR_ICON_STRIP_WIDTH = 62
 
 export const RIGHT_PANEL_MIN_WIDTH = 280
-export const RIGHT_PANEL_MAX_WIDTH = 560
-export const RIGHT_PANEL_COLLAPSE_THRESHOLD = 248
+const RIGHT_PANEL_MAX_WIDTH = 560
+const RIGHT_PANEL_COLLAPSE_THRESHOLD = 248
 /** The page keeps at least this much beside a panel. */
 export const MAIN_AREA_RESERVE = 360
 

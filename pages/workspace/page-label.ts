@@ -40,7 +40,7 @@ const SECTIONS: Readonly<Record<string, string>> = {
   flows: 'Flow builder',
 }
 
-export interface PageLabel {
+interface PageLabel {
   label: string
   /** False while the thing that the page shows has no name here yet. */
   isKnown: boolean

@@ -15,7 +15,7 @@ import { useWorkspaceKey } from './workspace-key'
 export const PANEL_MODES = ['threads', 'files', 'canvas', 'tools'] as const
 export type PanelMode = (typeof PANEL_MODES)[number]
 
-export interface ProjectViewState extends OpenFiles {
+interface ProjectViewState extends OpenFiles {
   panelMode: PanelMode
 }
 

@@ -1,6 +1,6 @@
 /** What the desktop application lends its agents: its browser, and the user's computer. */
 
-export interface Grasp {
+interface Grasp {
   result: string
   outcome: 'completed' | 'failed'
   /** The words that the page or the window shows. */

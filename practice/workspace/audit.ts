@@ -4,7 +4,7 @@ import { accountOf } from './people'
 import { isoNow, worldPart } from './world'
 import type { World } from './world'
 
-export interface AuditEntry {
+interface AuditEntry {
   '@timestamp': string
   ingested_at: string
   event_type: string

@@ -115,7 +115,7 @@ export function announceMessage(world: World, conversation: Conversation, messag
   announceActivity(world, conversation, message)
 }
 
-export function announceActivity(world: World, conversation: Conversation, message: StoredMessage): void {
+function announceActivity(world: World, conversation: Conversation, message: StoredMessage): void {
   if (conversation.kind === 'run') return
   const frame = {
     type: 'thread_activity',

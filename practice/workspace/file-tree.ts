@@ -61,7 +61,7 @@ export function listFolder(tree: FileTree, folder: string): { path: string; is_f
     .sort((a, b) => Number(b.is_folder) - Number(a.is_folder) || a.path.localeCompare(b.path))
 }
 
-export interface FileNode {
+interface FileNode {
   name: string
   type: 'folder' | 'file'
   children?: FileNode[]

@@ -14,7 +14,7 @@ import { flowActionsOf, handbookTools } from './seed/flow-apps'
 import { newId } from './world'
 import type { World } from './world'
 
-export interface StepContext {
+interface StepContext {
   world: World
   flow: StoredFlow
   values: Values

@@ -20,7 +20,7 @@ interface Surroundings {
   channels: ReadonlyMap<string, string>
 }
 
-export interface FlowChange {
+interface FlowChange {
   display_name: string
   trigger: FlowGraph
   /** A few words for each thing that was done. */

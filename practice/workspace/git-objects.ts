@@ -5,7 +5,7 @@ import { buffer, text } from 'node:stream/consumers'
 
 import type { FileTree } from './file-tree'
 
-export interface GitCommit {
+interface GitCommit {
   sha: string
   message: string
   author: string

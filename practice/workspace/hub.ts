@@ -23,7 +23,7 @@ interface Listener {
   readonly channels: Set<string>
 }
 
-export interface FrameOrder {
+interface FrameOrder {
   type?: string
   times: number
   /** Milliseconds; without it the frames are lost. */

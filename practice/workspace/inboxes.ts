@@ -101,7 +101,7 @@ const matches =
   ({ isRead }: { isRead: boolean }) =>
     read === undefined || isRead === read
 
-export class Inboxes {
+class Inboxes {
   private readonly inboxes = new Map<string, Inbox>()
   /** Who a session is of, by its token. */
   private readonly subscribers = new Map<string, string>()

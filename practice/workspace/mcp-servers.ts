@@ -17,7 +17,7 @@ export interface McpServer extends Omit<McpServerConfig, 'oauth'> {
 }
 
 /** A member's own account at a server. */
-export interface SignIn {
+interface SignIn {
   session: ToolSession
   shares: ShareRecord[]
 }

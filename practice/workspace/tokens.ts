@@ -26,7 +26,7 @@ const tokenPart = worldPart(() => ({
   accessSeconds: 3600,
 }))
 
-export interface TokenPair {
+interface TokenPair {
   token: string
   refresh_token: string
 }

@@ -35,7 +35,7 @@ export interface ComputerMcpInfo {
   port: number
 }
 
-export interface ComputerBridgeOptions {
+interface ComputerBridgeOptions {
   /** The first one that is tried. */
   port: number
   homePath: string

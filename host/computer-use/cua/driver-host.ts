@@ -23,7 +23,7 @@ const STOP_LIMIT_MS = 10_000
 /** In which the daemon ends by itself. The application waits little longer before it quits. */
 const STOP_PATIENCE_MS = 1_500
 
-export interface CuaDriverHostStatus {
+interface CuaDriverHostStatus {
   state: 'ready' | 'starting' | 'failed' | 'stopped'
   generation: number | null
   driverVersion: string | null

@@ -31,7 +31,7 @@ import { CUA_DRIVER_VERSION, cuaReleaseBase } from '../../settings'
 const DOWNLOAD_LIMIT_MS = 30 * 60_000
 const TELEMETRY_SWITCH_LIMIT_MS = 15_000
 
-export interface CuaInstallMeta {
+interface CuaInstallMeta {
   package: 'cua-driver-rs'
   version: string
   platform: string
@@ -42,14 +42,14 @@ export interface CuaInstallMeta {
   sha256: string
 }
 
-export interface CuaBinaryInfo {
+interface CuaBinaryInfo {
   path: string
   source: 'bundled' | 'downloaded'
   /** None when no record tells it. */
   version: string | null
 }
 
-export type CuaInstallResult = OperationResult<{ meta: CuaInstallMeta | null; binary: CuaBinaryInfo }>
+type CuaInstallResult = OperationResult<{ meta: CuaInstallMeta | null; binary: CuaBinaryInfo }>
 
 export interface CuaInstall {
   /** Looks anew each time: the user may remove the program while the application runs. */
@@ -211,8 +211,7 @@ export function createCuaInstall({ runtime, env }: Pick<Host, 'runtime' | 'env'>
   }
 }
 
-export const cuaInstallDir = ({ homePath }: ApplicationFacts): string =>
-  join(homePath, '.orvel', 'cua-driver')
+const cuaInstallDir = ({ homePath }: ApplicationFacts): string => join(homePath, '.orvel', 'cua-driver')
 
 /** The release's archive for this machine; none when there is none. */
 export function releaseAssetName({
@@ -242,7 +241,7 @@ async function digestOf(path: string): Promise<string> {
 }
 
 /** The program itself, or the one in a folder of the archive. */
-export function findBinary(folder: string): string | null {
+function findBinary(folder: string): string | null {
   const places = [folder, ...readdirSync(folder).map((entry) => join(folder, entry))]
   const isFile = (path: string) => lstatSync(path, { throwIfNoEntry: false })?.isFile() ?? false
   return places.map((place) => join(place, 'cua-driver')).find(isFile) ?? null

@@ -5,7 +5,7 @@ import { pathToFileURL } from 'node:url'
 import type { Host } from '../../host'
 import { cuaSdkModule } from '../../settings'
 
-export interface MacOsGrants {
+interface MacOsGrants {
   accessibility: boolean
   screenRecording: boolean
 }
@@ -29,7 +29,7 @@ export interface EmbeddedDriver {
   uniffiDestroy?(): void
 }
 
-export interface EmbeddedDriverOptions {
+interface EmbeddedDriverOptions {
   binaryPath: string
   hostBundleId: string
   permissionMode: unknown

@@ -29,7 +29,7 @@ export interface WindowState {
   options: WindowOptions
 }
 
-export interface MenuState extends Omit<MenuItem, 'click' | 'submenu'> {
+interface MenuState extends Omit<MenuItem, 'click' | 'submenu'> {
   click?: undefined
   submenu?: MenuState[]
 }

@@ -28,7 +28,7 @@ export interface DrawnQuestion {
   fields: DrawnField[]
 }
 
-export interface DrawnField {
+interface DrawnField {
   /** None where the question says it all. */
   label: string
   /** What stands in it at first. */

@@ -15,7 +15,7 @@ export interface SelectChoice {
   place: Rectangle | null
 }
 
-export interface GuestNews {
+interface GuestNews {
   title: string
   icons: string[]
   audible: boolean

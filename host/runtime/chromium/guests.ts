@@ -13,7 +13,7 @@ import { ChromiumGuestWindow } from './guest-windows'
 import { serveGuestTools } from './guest-tools'
 import { PictureServer } from './picture-server'
 
-export interface GuestsContext
+interface GuestsContext
   extends Attendants, Pick<GuestBrowserContext, 'executable' | 'switches' | 'downloads'> {
   userDataPath: string
   onPageCreated: (page: CreatedPage) => void

@@ -9,7 +9,7 @@ interface NotificationEvents {
   failed: (error: string) => void
 }
 
-export class ChromiumNotification extends Emitter<NotificationEvents> implements Notification {
+class ChromiumNotification extends Emitter<NotificationEvents> implements Notification {
   isOpen = false
 
   constructor(

@@ -7,7 +7,7 @@ import type { ChromiumDefaultSession } from './default-session'
 import type { ChromiumScheme } from './page-scheme'
 import type { Windows } from './windows'
 
-export interface RequestContext {
+interface RequestContext {
   addresses: Addresses
   scheme: ChromiumScheme
   session: ChromiumDefaultSession

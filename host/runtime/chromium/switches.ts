@@ -1,6 +1,6 @@
 /** Chromium's command line. */
 
-export interface SwitchChoices {
+interface SwitchChoices {
   profile: string
   headless: boolean
   isRoot: boolean
@@ -36,7 +36,7 @@ export function chromiumSwitches(choices: SwitchChoices): string[] {
   return list()
 }
 
-export interface GuestSwitchChoices extends Pick<SwitchChoices, 'profile' | 'isRoot' | 'extra'> {
+interface GuestSwitchChoices extends Pick<SwitchChoices, 'profile' | 'isRoot' | 'extra'> {
   /** The machine may have a camera and a microphone. */
   hasDevices: boolean
   userAgent: string

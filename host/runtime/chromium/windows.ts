@@ -11,7 +11,7 @@ import { pageScript, type PageSettings } from './page-end'
 import type { Dropped, ViewInput } from './view-layer'
 import { ChromiumWindow } from './window'
 
-export interface WindowsContext extends PageContext {
+interface WindowsContext extends PageContext {
   readonly facts: PageSettings['facts']
   readonly lostStorage: PageSettings['lostStorage']
   onPageCreated(page: ChromiumPage): void

@@ -11,7 +11,7 @@ import { guardNavigation } from './navigation-guard'
 import { createCanvasApi } from './canvas-api'
 import { showTheme } from './theme'
 
-export interface CanvasProgram {
+interface CanvasProgram {
   boot: CanvasBootRecord
   libraries: Record<string, CanvasLibrary>
   script: string

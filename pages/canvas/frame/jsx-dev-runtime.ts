@@ -4,7 +4,7 @@
  */
 import type { Require } from './modules'
 
-export interface SourcePlace {
+interface SourcePlace {
   file: string
   line: number
   col: number

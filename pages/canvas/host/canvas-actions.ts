@@ -51,7 +51,7 @@ export interface ConfirmationRequest {
   connectionLabel: string | undefined
 }
 
-export interface ConnectionOption {
+interface ConnectionOption {
   id: string
   label: string
   relationship: string
@@ -63,7 +63,7 @@ export interface ConnectionRequest {
 }
 
 /** What the handlers need of the screen around them. */
-export interface CanvasActionsHost {
+interface CanvasActionsHost {
   /** The newest one, as it may change while a request is under way. */
   getDetail: () => CanvasDetail
   /** None when the user cancels. */

@@ -15,7 +15,7 @@ export interface CanvasRequests {
   'orvel/notify': { params: { kind?: string; message: string }; result: null }
 }
 
-export interface CanvasStorageParams {
+interface CanvasStorageParams {
   scope: CanvasStorageScope
   op: 'get' | 'set' | 'delete' | 'list'
   key?: string

@@ -5,7 +5,7 @@ import { messageOf } from '@/core/message-of'
 import { type CanvasRequests, CanvasRpcError, type HostNews } from './canvas-protocol'
 
 /** The parameters are whatever the canvas sent. */
-export type CanvasHandlers = {
+type CanvasHandlers = {
   [Method in keyof CanvasRequests]: (params: unknown) => Promise<CanvasRequests[Method]['result']>
 }
 

@@ -32,9 +32,9 @@ import { type LinkRequest, OpenLinkDialog } from './open-link-dialog'
 import { markCanvasPhase } from './phase-marks'
 import { type AskPrompt, createPromptQueue, limitRefusals } from './prompt-queue'
 
-export const CANVAS_START_TIMEOUT_MS = 15_000
+const CANVAS_START_TIMEOUT_MS = 15_000
 
-export interface CanvasRequestContext {
+interface CanvasRequestContext {
   pushBanner: PushBanner
   /** Has the user answer a question as soon as no other one is open. */
   ask: AskPrompt

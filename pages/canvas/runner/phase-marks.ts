@@ -1,4 +1,4 @@
-export type CanvasPhase = 'runner-mount' | 'bundle-ready' | 'srcdoc-built' | 'ready'
+type CanvasPhase = 'runner-mount' | 'bundle-ready' | 'srcdoc-built' | 'ready'
 
 /** Tells the browser's timeline how far the start of a canvas has come. */
 export function markCanvasPhase(canvasId: string, phase: CanvasPhase): void {

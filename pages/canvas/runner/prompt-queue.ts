@@ -38,7 +38,7 @@ export function limitRefusals(ask: AskPrompt, onTooMany: () => void): AskPrompt 
     })
 }
 
-export const PROMPT_ARM_DELAY_MS = 500
+const PROMPT_ARM_DELAY_MS = 500
 
 /** Whether the question has been there long enough: a click that was meant for the canvas can't answer it. */
 export function usePromptArmed(prompt: object | null | undefined): boolean {

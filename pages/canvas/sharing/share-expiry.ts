@@ -1,14 +1,14 @@
 /** How long a share link lives. */
 import { formatDateTime, resolveTimeZone } from '@/core/time-text'
 
-export const SHARE_EXPIRY_MIN_MINUTES = 5
+const SHARE_EXPIRY_MIN_MINUTES = 5
 export const SHARE_EXPIRY_MAX_DAYS = 90
 
 const MINUTE = 60_000
 const HOUR = 60 * MINUTE
 const DAY = 24 * HOUR
 
-export const SHARE_EXPIRY_DURATIONS = { '1h': HOUR, '1d': DAY, '7d': 7 * DAY, '30d': 30 * DAY }
+const SHARE_EXPIRY_DURATIONS = { '1h': HOUR, '1d': DAY, '7d': 7 * DAY, '30d': 30 * DAY }
 
 export type ShareExpiry = keyof typeof SHARE_EXPIRY_DURATIONS | 'custom'
 

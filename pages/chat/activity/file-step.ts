@@ -32,7 +32,7 @@ const removed = (text: string): StepDiffLine => ({ kind: 'del', text })
 const SEARCH_MARK = '<<<<<<< SEARCH'
 
 /** Blocks of a text to look for and the one that takes its place. */
-export const searchReplaceDiffLines = (text: string): StepDiffLine[] => {
+const searchReplaceDiffLines = (text: string): StepDiffLine[] => {
   const diff: StepDiffLine[] = []
   let lineOf: typeof added | null = null
   for (const line of linesOf(text)) {
@@ -48,7 +48,7 @@ export const searchReplaceDiffLines = (text: string): StepDiffLine[] => {
 /** Old lines are named with their place and a checksum in front: "12|0a1b2c3d old text". */
 const withoutAnchor = (line: string): string => line.replace(/^\d+\|[\da-f]{8} ?/i, '')
 
-export const editListDiffLines = (edits: unknown): StepDiffLine[] =>
+const editListDiffLines = (edits: unknown): StepDiffLine[] =>
   (Array.isArray(edits) ? edits.filter(isRecord) : []).flatMap(({ lines, line, text }) => {
     const old = textValue(lines) ?? textValue(line)
     return [
@@ -57,7 +57,7 @@ export const editListDiffLines = (edits: unknown): StepDiffLine[] =>
     ]
   })
 
-export const unifiedDiffLines = (text: string): StepDiffLine[] =>
+const unifiedDiffLines = (text: string): StepDiffLine[] =>
   linesOf(text).map((line) => {
     if (/^(@@|diff |index |---|\+\+\+|\\)/.test(line)) return { kind: 'meta', text: line }
     if (line.startsWith('+')) return added(line.slice(1))

@@ -4,7 +4,7 @@ import { lookUp } from '@/core/look-up'
 import { actionOf } from '../engine/steps/step-text'
 import { gitProjectStepLabel } from '../engine/steps/tool-labels'
 
-export type GitProjectRow =
+type GitProjectRow =
   | { kind: 'project'; name: string; repo?: string }
   | { kind: 'branch'; name: string }
   | { kind: 'pr'; number: number; title: string; state?: string; draft: boolean; url?: string }
@@ -15,7 +15,7 @@ export type GitProjectRow =
   | { kind: 'comment'; author?: string; body: string }
   | { kind: 'kv'; label: string; value: string }
 
-export interface GitProjectStepModel {
+interface GitProjectStepModel {
   action: string
   title: string
   repo?: string

@@ -29,7 +29,7 @@ const stateOf = ({ status }: PlanItem) => {
   }
 }
 
-export function PlanChecklistItem({ item }: { item: PlanItem }) {
+function PlanChecklistItem({ item }: { item: PlanItem }) {
   const { prefix, mark, tone } = stateOf(item)
   return (
     <li aria-current={item.status === 'in_progress' ? 'step' : undefined} className="flex gap-2">

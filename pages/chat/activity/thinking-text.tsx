@@ -5,7 +5,7 @@ import './thinking-text.css'
 
 const DOT_DELAYS = [0, 150, 300]
 
-export function BouncingDots({ className }: { className?: string }) {
+function BouncingDots({ className }: { className?: string }) {
   return (
     <span aria-hidden className={cn('inline-flex', className)}>
       {DOT_DELAYS.map((delay) => (

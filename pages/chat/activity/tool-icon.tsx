@@ -44,7 +44,7 @@ import { mcpToolLogo, parseMcpToolName } from '@/core/integrations/mcp-names'
 import { cn } from '@/ui/cn'
 import { normalizeToolName } from '../engine/steps/tool-names'
 
-export interface ToolIcon {
+interface ToolIcon {
   glyph: LucideIcon
   /** A text colour. */
   tint: string
@@ -133,7 +133,7 @@ const TOOL_ICON_TABLE: ReadonlyMap<string, ToolIcon> = new Map(
 
 const otherComputerIcon: ToolIcon = { glyph: Monitor, tint: tints.violet }
 
-export const toolIconFor = (name: string | null | undefined): ToolIcon | undefined => {
+const toolIconFor = (name: string | null | undefined): ToolIcon | undefined => {
   const tool = normalizeToolName(name)
   return TOOL_ICON_TABLE.get(tool) ?? (tool.startsWith('computer_') ? otherComputerIcon : undefined)
 }

@@ -8,7 +8,7 @@ export type TurnSegment =
   | { kind: 'narration'; id: string; text: string }
   | { kind: 'activity'; id: string; steps: AgentTraceStep[] }
 
-export const isVisibleTraceStep = ({ type, content, name }: AgentTraceStep): boolean => {
+const isVisibleTraceStep = ({ type, content, name }: AgentTraceStep): boolean => {
   if (type === 'thought' || type === 'message') return Boolean(content?.trim())
   return (type === 'tool_call' || type === 'tool_result') && name?.trim() !== 'load_skill'
 }

@@ -108,7 +108,7 @@ function GrowingText({ text }: { text: string }) {
   )
 }
 
-export function ThoughtTraceBody({ text, animated }: { text: string; animated: boolean }) {
+function ThoughtTraceBody({ text, animated }: { text: string; animated: boolean }) {
   return (
     <div data-testid="thought-trace-body" className="text-sm wrap-anywhere text-muted-foreground">
       {animated ? <GrowingText text={text} /> : <p className="whitespace-pre-wrap">{text}</p>}

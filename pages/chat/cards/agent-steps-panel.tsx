@@ -12,7 +12,7 @@ import { AgentTraceStepRow } from './agent-trace-step-row'
 import { cardAreaProps, CardPlace } from './card-place'
 import { SubagentProgressCard, type SubagentSelection } from './subagent-progress-card'
 
-export interface AgentStepsPanelProps extends PolicyCallbacks, SubagentSelection {
+interface AgentStepsPanelProps extends PolicyCallbacks, SubagentSelection {
   /** The message is being written. */
   isActive: boolean
   trace?: readonly AgentTraceStep[] | undefined

@@ -22,7 +22,7 @@ import { RunToolCard, type StepStatus } from './run-tool-card'
 import { SubagentProgressCard } from './subagent-progress-card'
 import { BashToolStep, GenericToolStep, GitProjectToolStep, InspectToolStep } from './tool-trail'
 
-export const runToolFromPolicy = (policy: ToolCallPolicy | undefined): RunToolCall | undefined => {
+const runToolFromPolicy = (policy: ToolCallPolicy | undefined): RunToolCall | undefined => {
   const provider = policy?.integration_provider?.trim()
   const actionName = policy?.integration_action_name?.trim()
   if (!provider || !actionName) return undefined
@@ -38,7 +38,7 @@ export const runToolStepStatus = ({ status, content }: AgentTraceStep): StepStat
   return status === 'completed' || result ? 'completed' : 'running'
 }
 
-export interface TraceStepRowProps extends PolicyCallbacks {
+interface TraceStepRowProps extends PolicyCallbacks {
   step: AgentTraceStep
   animated?: boolean
   defaultOpen?: boolean | undefined

@@ -3,7 +3,7 @@ import { type ComponentProps, type ReactNode, useId } from 'react'
 import { cn } from '@/ui/cn'
 
 /** The tint of the icon's tile. */
-export const ASK_CARD_TONES = {
+const ASK_CARD_TONES = {
   approval: 'bg-warning/10 text-warning',
   question: 'bg-primary-soft text-primary',
   app: 'bg-hue-violet/10 text-hue-violet',

@@ -23,7 +23,7 @@ export interface MentionOptions {
   connectionLogoLookup?: ((provider: string, connectionId?: string) => string | undefined) | undefined
 }
 
-export function CanvasMentionName({ canvasId }: { canvasId: string }) {
+function CanvasMentionName({ canvasId }: { canvasId: string }) {
   const artifact = useCanvas(canvasId).data?.artifact
   const name = artifact?.name || 'Canvas'
   return (

@@ -137,7 +137,7 @@ export const validateAskAnswer = (
   return { ok: false, error: kind === 'text' ? 'Type an answer.' : 'Pick an option.' }
 }
 
-export interface AskResultPair {
+interface AskResultPair {
   /** Empty when it isn't known which question this answers. */
   question: string
   answer: string

@@ -38,7 +38,7 @@ const KIND_HINTS: Readonly<Record<AskQuestion['kind'], string | undefined>> = {
   text: undefined,
 }
 
-export const askKindHint = (kind: AskQuestion['kind']): string | undefined => KIND_HINTS[kind]
+const askKindHint = (kind: AskQuestion['kind']): string | undefined => KIND_HINTS[kind]
 
 const Notice = ({
   glyph,

@@ -8,7 +8,7 @@ import { Input, TextArea } from '@/ui/input'
 import type { MentionOptions } from './ask-mentions'
 import type { AskAnswerState, AskQuestion } from './ask-payloads'
 
-export const AskOptionIndicator = ({ multiple, checked }: { multiple: boolean; checked: boolean }) => (
+const AskOptionIndicator = ({ multiple, checked }: { multiple: boolean; checked: boolean }) => (
   <span
     aria-hidden
     className={cn(

@@ -3,7 +3,7 @@ import { cutText } from '@/core/cut-text'
 import { isRecord, parseJsonRecord } from '@/core/json-record'
 import { parseRunToolArguments } from '../engine/steps/tool-arguments'
 
-export interface CallFact {
+interface CallFact {
   name: string
   value: string
 }

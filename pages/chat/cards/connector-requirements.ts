@@ -51,7 +51,7 @@ const connectionsOf = (provider: string, { profile, myIntegrations }: Requiremen
     .map(({ id, label, enabled }) => ({ id, label, enabled: enabled === true }))
 }
 
-export function resolveIntegrationRequirement(
+function resolveIntegrationRequirement(
   provider: string,
   key: string,
   context: RequirementContext,
@@ -98,7 +98,7 @@ function mcpAction(
   return isSignedOut ? { kind: 'mcp-sign-in', server, label: 'Connect' } : { kind: 'active' }
 }
 
-export function resolveMcpRequirement(
+function resolveMcpRequirement(
   name: string,
   key: string,
   context: RequirementContext,

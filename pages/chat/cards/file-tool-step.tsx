@@ -6,7 +6,7 @@ import { capitalize } from '../engine/steps/step-text'
 import { ToolStepIcon } from '../activity/tool-icon'
 import { FoldingTrailRow, StepElapsed, TrailLabel, type TrailStepProps } from './tool-trail'
 
-export const FileToolPathChip = ({ pathLabel, pathTitle }: { pathLabel: string; pathTitle: string }) => (
+const FileToolPathChip = ({ pathLabel, pathTitle }: { pathLabel: string; pathTitle: string }) => (
   <span
     data-testid="file-tool-path"
     title={pathTitle}
@@ -24,7 +24,7 @@ const LINE_LOOK: Readonly<Record<StepDiffLine['kind'], { marker: string; tint: s
   context: { marker: ' ', tint: '' },
 }
 
-export function FileToolDiffRow({ line: { kind, text } }: { line: StepDiffLine }) {
+function FileToolDiffRow({ line: { kind, text } }: { line: StepDiffLine }) {
   const { marker, tint } = LINE_LOOK[kind]
   return (
     <tr data-kind={kind} className={tint}>
@@ -37,7 +37,7 @@ export function FileToolDiffRow({ line: { kind, text } }: { line: StepDiffLine }
 /** An agent may write a whole book in one step. */
 const MOST_LINES = 400
 
-export function FileToolDiff({ lines }: { lines: readonly StepDiffLine[] }) {
+function FileToolDiff({ lines }: { lines: readonly StepDiffLine[] }) {
   if (lines.length === 0) return null
   const hidden = lines.length - MOST_LINES
   return (

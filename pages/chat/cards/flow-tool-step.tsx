@@ -31,16 +31,16 @@ const TOOL_LABELS = {
   list_flows: 'List flows',
 }
 
-export const flowToolActionLabel = (name: string | undefined, argumentsText: string | undefined): string =>
+const flowToolActionLabel = (name: string | undefined, argumentsText: string | undefined): string =>
   lookUp(ACTION_LABELS, flowToolAction(argumentsText) ?? '') ??
   lookUp(TOOL_LABELS, name?.trim() ?? '') ??
   'Flow'
 
-export const FlowToolBadge = ({ label, tone }: { label: string; tone: 'success' | 'muted' }) => (
+const FlowToolBadge = ({ label, tone }: { label: string; tone: 'success' | 'muted' }) => (
   <Badge tone={tone === 'success' ? 'success' : 'neutral'}>{label}</Badge>
 )
 
-export function FlowToolResultItem({ result }: { result: FlowResult }) {
+function FlowToolResultItem({ result }: { result: FlowResult }) {
   const { flowId, flowName, applied, published, status } = result
   return (
     <li className="flex flex-wrap items-center gap-1.5 py-0.5">

@@ -21,7 +21,7 @@ export const handOverRecord = (
 }
 
 /** What the call will be once it is allowed, for the time until the backend tells. */
-export const executingCopy = (policy: ToolCallPolicy): ToolCallPolicy => ({
+const executingCopy = (policy: ToolCallPolicy): ToolCallPolicy => ({
   ...policy,
   status: 'executing',
   revision: policy.revision + 1,
@@ -53,7 +53,7 @@ export const submitDecision = async (
   return null
 }
 
-export const APPROVAL_REQUEST_TIMEOUT_MS = 70_000
+const APPROVAL_REQUEST_TIMEOUT_MS = 70_000
 
 export type ApprovalAction = 'approve' | 'allow_always' | 'deny'
 

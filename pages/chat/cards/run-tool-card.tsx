@@ -64,7 +64,7 @@ interface RunToolHeaderProps extends HeaderProps {
   thread?: boolean
 }
 
-export function RunToolHeader({
+function RunToolHeader({
   runTool,
   status,
   thread = false,
@@ -115,13 +115,7 @@ const policyToolLabel = (policy: ToolCallPolicy, runTool: RunToolCall | undefine
   return titleWords(policy.integration_action_name ?? '') || policy.integration_provider || 'Tool'
 }
 
-export function PolicyToolHeader({
-  policy,
-  runTool,
-  status,
-  durationMs,
-  animated = false,
-}: PolicyToolHeaderProps) {
+function PolicyToolHeader({ policy, runTool, status, durationMs, animated = false }: PolicyToolHeaderProps) {
   const { getLogo } = useIntegrationLogos()
   const { getConnectionLabel } = useIntegrationConnections()
   const connection = runTool ? getConnectionLabel(runTool.connectionId) : policy.connection_label

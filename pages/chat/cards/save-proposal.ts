@@ -8,13 +8,13 @@ import { queryClient } from '@/core/query/query-cache'
 import { queryKeys } from '@/core/query/query-keys'
 import type { AgentProposal } from './ask-payloads'
 
-export const LEARNED_SKILL_CATEGORY = 'learned'
+const LEARNED_SKILL_CATEGORY = 'learned'
 
 /**
  * The file of a skill. The description is quoted: it may hold what its header gives a meaning to. The name isn't, and
  * stays on its line.
  */
-export const buildSkillMarkdown = (name: string, description: string, content: string): string =>
+const buildSkillMarkdown = (name: string, description: string, content: string): string =>
   `---\nname: ${name.replaceAll(/\s+/g, ' ')}\ndescription: ${JSON.stringify(description)}\n---\n\n${content}\n`
 
 type Proposal<Kind extends AgentProposal['kind']> = Extract<AgentProposal, { kind: Kind }>
@@ -30,10 +30,7 @@ async function addToChannel({ channelId, userIds }: Proposal<'channel_members'>)
 }
 
 /** Everybody keeps their role. */
-export const withNewMembers = (
-  { users, groups }: ProjectMembers,
-  userIds: readonly string[],
-): ProjectMembers => {
+const withNewMembers = ({ users, groups }: ProjectMembers, userIds: readonly string[]): ProjectMembers => {
   const known = new Set(users.map(({ user_id }) => user_id))
   return {
     users: [

@@ -14,7 +14,7 @@ export interface StoredStep {
   duration_ms?: number | null
 }
 
-export interface StoredAgentRun {
+interface StoredAgentRun {
   steps?: readonly StoredStep[] | null
   content?: string | null
 }
@@ -42,7 +42,7 @@ const keyOfStep = ({ name, arguments: argumentsText }: StoredStep): string | und
 }
 
 /** Hands out each record once, so that equal calls get theirs in turn. */
-export function createPolicyMatcher(policies: ReadonlyMap<string, ToolCallPolicy>) {
+function createPolicyMatcher(policies: ReadonlyMap<string, ToolCallPolicy>) {
   const waiting = new Map<string, ToolCallPolicy[]>()
   for (const policy of policies.values()) {
     const key = keyOfPolicy(policy)

@@ -19,7 +19,7 @@ const asOwnEvent = (frame: Record<string, unknown>): Record<string, unknown> =>
       }
     : frame
 
-export function applySubagentStreamFrame(messages: ChatMessage[], frame: unknown): ChatMessage[] {
+function applySubagentStreamFrame(messages: ChatMessage[], frame: unknown): ChatMessage[] {
   if (!isRecord(frame) || frame.type === 'subagent_started') return messages
   const event = normalizeProgressEvent(asOwnEvent(frame))
   return event ? applyProgressEvent(messages, event, SUBAGENT_WORKER) : messages

@@ -25,10 +25,7 @@ const deciderOf = ({ decision_by_user_id: id }: ToolCallPolicy, orgUsers: readon
 }
 
 /** None while nothing is decided. */
-export const policyOutcome = (
-  policy: ToolCallPolicy,
-  orgUsers: readonly OrgUser[] = [],
-): string | undefined => {
+const policyOutcome = (policy: ToolCallPolicy, orgUsers: readonly OrgUser[] = []): string | undefined => {
   const decider = deciderOf(policy, orgUsers)
   switch (policy.status) {
     case 'completed':

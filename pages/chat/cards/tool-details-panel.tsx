@@ -20,7 +20,7 @@ import { SubagentProgressCard } from './subagent-progress-card'
 import { ToolPolicyCard } from './tool-policy-card'
 
 /** One for each held call: the one with the newest record. Those that can't be told apart stand last. */
-export function latestPolicyDetails(details: readonly ToolDetail[]): ToolDetail[] {
+function latestPolicyDetails(details: readonly ToolDetail[]): ToolDetail[] {
   const latest = new Map<string, ToolDetail>()
   const unnamed: ToolDetail[] = []
   for (const detail of details) {
@@ -52,7 +52,7 @@ const EndIcon = ({ failed }: { failed: boolean }) => (
   </DrawnImage>
 )
 
-export function ToolDetailRow({ detail }: { detail: ToolDetail }) {
+function ToolDetailRow({ detail }: { detail: ToolDetail }) {
   const { name, arguments: argumentsText, result, isError = false } = detail
   const label = toolStepLabel(name, argumentsText)
   const title = toolStepTitle(name, argumentsText)
@@ -128,7 +128,7 @@ function UsedTools({ details, open, isHeldOpen, onToggle, timestamp }: UsedTools
   )
 }
 
-export interface ToolDetailsPanelProps extends PolicyCallbacks {
+interface ToolDetailsPanelProps extends PolicyCallbacks {
   toolDetails: readonly ToolDetail[]
   timestamp?: Date | undefined
   orgUsers?: readonly OrgUser[] | undefined

@@ -28,7 +28,7 @@ interface TrailChipProps {
   mono?: boolean
 }
 
-export const TrailChip = ({ text, title = text, mono = true }: TrailChipProps) => (
+const TrailChip = ({ text, title = text, mono = true }: TrailChipProps) => (
   <span
     title={title}
     className={cn(
@@ -40,7 +40,7 @@ export const TrailChip = ({ text, title = text, mono = true }: TrailChipProps) =
   </span>
 )
 
-export const TrailChipList = ({ chips }: { chips: readonly TrailChipProps[] }) =>
+const TrailChipList = ({ chips }: { chips: readonly TrailChipProps[] }) =>
   chips.length > 0 && (
     <span className="flex min-w-0 items-center gap-1">
       {chips.map((chip, place) => (
@@ -49,7 +49,7 @@ export const TrailChipList = ({ chips }: { chips: readonly TrailChipProps[] }) =
     </span>
   )
 
-export const TrailStatusDot = ({ status }: { status: AgentTraceStep['status'] }) =>
+const TrailStatusDot = ({ status }: { status: AgentTraceStep['status'] }) =>
   (status === 'failed' || status === 'completed') && (
     <DrawnImage
       label={status === 'failed' ? 'Failed' : 'Completed'}
@@ -84,7 +84,7 @@ interface ToolTrailRowProps extends TrailStepProps {
   testId: string
 }
 
-export function ToolTrailRow({ step, animated = false, label, chips, fullTitle, testId }: ToolTrailRowProps) {
+function ToolTrailRow({ step, animated = false, label, chips, fullTitle, testId }: ToolTrailRowProps) {
   return (
     <div data-testid={testId} className="flex min-w-0 items-center gap-2 py-1 text-sm text-muted-foreground">
       <ToolStepIcon name={step.name} fallbackClassName="text-warning" />

@@ -9,7 +9,7 @@ export const AGENT_LOCATION_OPTIONS: readonly PillOption<AgentLocation>[] = [
   { value: 'cloud', label: 'Cloud', description: 'Run the agent in the cloud', icon: <Cloud /> },
 ]
 
-export interface AgentLocationProps {
+interface AgentLocationProps {
   agentType: AgentLocation
   onAgentTypeChange: (agentType: AgentLocation) => void
 }

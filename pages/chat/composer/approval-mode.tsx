@@ -8,7 +8,7 @@ import { queryKeys } from '@/core/query/query-keys'
 import { useCachedMutation } from '@/core/query/use-cached-mutation'
 import { PillMenu, type PillOption } from './pill-menu'
 
-export const APPROVAL_MODE_OPTIONS: readonly PillOption<ToolApprovalMode>[] = [
+const APPROVAL_MODE_OPTIONS: readonly PillOption<ToolApprovalMode>[] = [
   {
     value: 'safe',
     label: 'Ask first',
@@ -35,7 +35,7 @@ export const normalizeApprovalMode = (mode: unknown): ToolApprovalMode =>
 const optionFor = (mode: string): PillOption<ToolApprovalMode> =>
   APPROVAL_MODE_OPTIONS.find(({ value }) => value === mode) ?? APPROVAL_MODE_OPTIONS[0]!
 
-export const approvalModeLabel = (mode: string): string => optionFor(mode).label
+const approvalModeLabel = (mode: string): string => optionFor(mode).label
 
 const EXPLANATIONS: Readonly<Record<ToolApprovalMode, string>> = {
   safe: 'Ask first — the agent pauses for approval unless a tool is set to Allow Always.',
@@ -43,7 +43,7 @@ const EXPLANATIONS: Readonly<Record<ToolApprovalMode, string>> = {
   full: 'Full access — the agent uses your tool pool without per-tool approvals.',
 }
 
-export const approvalModeDescription = (mode: string): string => EXPLANATIONS[optionFor(mode).value]
+const approvalModeDescription = (mode: string): string => EXPLANATIONS[optionFor(mode).value]
 
 function useApprovalMode(projectId: string) {
   const { data, companyId, queryKey } = useWorkspaceQuery({

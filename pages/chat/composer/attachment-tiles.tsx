@@ -4,7 +4,7 @@ import { createFilePreviewUrls, revokePreviewUrls } from '../media/upload-cache'
 
 const isImage = ({ type }: File): boolean => type.startsWith('image/')
 
-export const extensionBadge = (name: string): string =>
+const extensionBadge = (name: string): string =>
   name
     .slice(name.lastIndexOf('.') + 1)
     .toUpperCase()

@@ -208,7 +208,7 @@ const skillChip = (slug: string, label: string): HTMLElement =>
     look: `${withIconClass} ${aiGradientChipStaticClass}`,
   })
 
-export const createSkillChip = ({ slug, name }: Pick<WorkspaceSkill, 'slug' | 'name'>): HTMLElement =>
+const createSkillChip = ({ slug, name }: Pick<WorkspaceSkill, 'slug' | 'name'>): HTMLElement =>
   skillChip(slug, `/${formatSkillName(name)}`)
 
 /** The workspace may no longer have the skill. */

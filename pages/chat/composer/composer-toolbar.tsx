@@ -26,7 +26,7 @@ export interface ToolbarActions {
 }
 
 /** The toolbar is drawn anew only when one of these changes, not with each letter. */
-export interface ComposerToolbarProps {
+interface ComposerToolbarProps {
   actions: ToolbarActions
   isDisabled: boolean
   isProcessing: boolean
@@ -73,7 +73,7 @@ const sendTooltip = (editing: ComposerEditing, isProcessing: boolean): string =>
   return isProcessing ? 'Send another message to the queue' : 'Send message'
 }
 
-export const VoiceInputButton = (props: {
+const VoiceInputButton = (props: {
   isListening: boolean
   disabled: boolean
   onClick: () => void

@@ -14,7 +14,7 @@ type Dragged = Pick<DataTransfer, 'types' | 'files'>
 export const isComposerDrag = (transfer: Dragged): boolean =>
   hasComposerDropData(transfer) || hasBrowserTabDrag(transfer) || hasCanvasDrag(transfer)
 
-export type ComposerDrop =
+type ComposerDrop =
   | { kind: 'none' }
   /** The path has no slash at its ends. */
   | { kind: 'project-file'; path: string; isFolder: boolean }

@@ -30,8 +30,8 @@ export interface MenuTrigger {
 }
 
 /** Nothing has to stand before the "@". */
-export const MENTION_TRIGGER_PATTERN = /@([^\s@<>]*)$/
-export const SLASH_TRIGGER_PATTERN = /(?:^|\s)\/((?:[^\s/<>]+(?:\/[^\s/<>]+)*)?)$/
+const MENTION_TRIGGER_PATTERN = /@([^\s@<>]*)$/
+const SLASH_TRIGGER_PATTERN = /(?:^|\s)\/((?:[^\s/<>]+(?:\/[^\s/<>]+)*)?)$/
 
 const PATTERNS = { '/': SLASH_TRIGGER_PATTERN, '@': MENTION_TRIGGER_PATTERN, '#': CHANNEL_TRIGGER_PATTERN }
 
@@ -160,7 +160,7 @@ export type SkillMenuEntry =
 
 const MOST_SKILLS = 8
 
-export function filterSkillSuggestions(
+function filterSkillSuggestions(
   skills: readonly WorkspaceSkill[],
   typed: string,
   limit = MOST_SKILLS,

@@ -2,7 +2,7 @@ import { Brain, Sparkle, Zap } from 'lucide-react'
 import type { ChatModelType } from './model-type'
 import { PillMenu, type PillOption } from './pill-menu'
 
-export const CHAT_MODEL_OPTIONS: readonly PillOption<ChatModelType>[] = [
+const CHAT_MODEL_OPTIONS: readonly PillOption<ChatModelType>[] = [
   { value: 'instant', label: 'Instant', description: 'Quick questions. Costs the least', icon: <Zap /> },
   {
     value: 'default',

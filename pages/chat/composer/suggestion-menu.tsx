@@ -11,7 +11,7 @@ import type { MentionMenuItem, SkillMenuEntry } from './menu-items'
 
 export type SuggestionItem = MentionMenuItem | SkillMenuEntry
 
-export interface RowLookups {
+interface RowLookups {
   getLogo: (provider: string, connectionId: string) => string | undefined
   /** The members of the channel that is written in. */
   memberIds?: ReadonlySet<string> | undefined

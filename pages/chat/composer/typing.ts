@@ -2,7 +2,7 @@
 import { isRecord, type JsonRecord } from '@/core/json-record'
 
 /** By user id: until when they count as writing, in milliseconds since the epoch. */
-export type TypingUsers = ReadonlyMap<string, number>
+type TypingUsers = ReadonlyMap<string, number>
 
 export const NOBODY_TYPING: TypingUsers = new Map()
 

@@ -37,7 +37,7 @@ const STALL_CHECK = 5000
 const LONGEST_SILENCE = 20_000
 
 /** What can be done with a conversation. The functions stay the same ones for the engine's whole life. */
-export type ChatEngineOperations = Pick<
+type ChatEngineOperations = Pick<
   ChatEngineResult,
   | 'setError'
   | 'dismissGroupMentionNotice'

@@ -20,7 +20,7 @@ export interface ChatSession {
 
 const CHANNEL = 'chat'
 
-export function chatSessionStatus(sessionId: string | null): ChatSessionStatus {
+function chatSessionStatus(sessionId: string | null): ChatSessionStatus {
   const { connected, reconnectEpoch } = atomRegistry.get(socketStatus)
   const isSessionReady = sessionId !== null && socketRegistry.isConfirmed(CHANNEL, sessionId)
   return { isConnected: connected, isSessionReady, reconnectEpoch }

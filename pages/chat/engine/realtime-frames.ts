@@ -46,7 +46,7 @@ import type { ToolCallSync } from './tool-call-sync'
 import type { createTypeOut } from './rows/type-out'
 import { type WrittenFileSet, writtenFilePath } from './written-files'
 
-export interface EngineParts {
+interface EngineParts {
   core: EngineCore
   run: AgentRun
   history: ConversationHistory
@@ -65,7 +65,7 @@ type Fields = Record<string, unknown>
 
 const textOf = (value: unknown): string | undefined => (typeof value === 'string' ? value : undefined)
 
-export function parseGroupMentionNotice(frame: Fields): GroupMentionNotice | undefined {
+function parseGroupMentionNotice(frame: Fields): GroupMentionNotice | undefined {
   const listed = (value: unknown): Fields[] => (Array.isArray(value) ? value.filter(isRecord) : [])
   const groups = listed(frame.groups)
     .map((group) => ({

@@ -18,7 +18,7 @@ export interface ConversationRef {
   isTopic?: boolean | undefined
 }
 
-export interface HistoryRequest extends ConversationRef {
+interface HistoryRequest extends ConversationRef {
   page?: HistoryQuery
   skipToolCalls?: boolean
 }

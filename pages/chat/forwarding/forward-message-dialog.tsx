@@ -28,7 +28,7 @@ import {
 } from './forward-targets'
 import { linkOrigin } from '../place/message-links'
 
-export interface ForwardedMessageInput {
+interface ForwardedMessageInput {
   id: string
   senderName: string
   senderUserId?: string | undefined

@@ -58,14 +58,14 @@ const personTarget = (user: OrgUser): ForwardTarget => ({
   user,
 })
 
-export interface ForwardPlaces {
+interface ForwardPlaces {
   channels: readonly Topic[]
   dms: readonly DmConversation[]
   users: readonly OrgUser[]
   currentUserId: string | undefined
 }
 
-export interface ForwardGroup {
+interface ForwardGroup {
   title: 'Channels' | 'Direct messages' | 'People'
   targets: readonly ForwardTarget[]
   /** Why none of them can be chosen now. */

@@ -5,7 +5,7 @@ import { formatDateTime } from '@/core/time-text'
 import { OutsidePicture } from '../media/outside-picture'
 import { OutsideLink } from './markdown-links'
 
-export const safeHttpsUrl = (value: unknown): string | undefined =>
+const safeHttpsUrl = (value: unknown): string | undefined =>
   typeof value === 'string' && !/["{}\s]/.test(value) && /^https:/i.test(value) && URL.canParse(value)
     ? value
     : undefined
@@ -16,7 +16,7 @@ const ACCENTS: Readonly<Record<string, string>> = {
   danger: 'var(--danger)',
 }
 
-export const accentColor = (color = ''): string =>
+const accentColor = (color = ''): string =>
   /^#(?:[\da-f]{3}|[\da-f]{6})$/i.test(color)
     ? color
     : Object.hasOwn(ACCENTS, color)

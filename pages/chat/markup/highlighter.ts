@@ -51,7 +51,7 @@ const RELATIVES = {
 /** Milliseconds of a frame that learning may take. */
 const SLICE = 5
 
-export type Highlighter = ReturnType<typeof createLowlight>
+type Highlighter = ReturnType<typeof createLowlight>
 
 /** Learns the languages a few at a time: all at once would hold up the page. */
 export async function makeHighlighter(): Promise<Highlighter> {

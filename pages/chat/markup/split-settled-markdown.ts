@@ -4,7 +4,7 @@
  */
 
 /** The item of a list. Items that follow each other with like marks are one list. */
-export interface ListMark {
+interface ListMark {
   /** "-", "*" or "+", or what stands after a number. */
   mark: string
   start: number

@@ -2,9 +2,9 @@
 import { chatFilesApi } from '@/core/endpoints/chat-files'
 import { fileMentionToken } from '@/core/markup/mentions'
 
-export const ATTACHMENTS_FOLDER = '.orvel/attachments'
+const ATTACHMENTS_FOLDER = '.orvel/attachments'
 
-export interface UploadedAttachments {
+interface UploadedAttachments {
   /** Storage keys, in the order of the files. */
   media: string[]
   /** For the end of the message; empty outside a project. */

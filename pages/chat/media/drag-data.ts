@@ -39,7 +39,7 @@ export function parseChatMediaDragData(text: string): ChatMediaDragPayload | nul
   return s3Key ? { s3Key, filename: textValue(payload?.filename) ?? 'file' } : null
 }
 
-export interface CanvasDragPayload {
+interface CanvasDragPayload {
   id: string
   name: string
   icon?: string
@@ -70,7 +70,7 @@ export const hasComposerDropData = (transfer: Dropped): boolean =>
   transfer.types.includes(PROJECT_FILE_DRAG_TYPE) || holdsFiles(transfer)
 
 /** In a project's files: what is there already moves, an attachment of a chat is kept, other files are uploaded. */
-export type ComposerDropKind = 'move' | 'promote' | 'upload' | 'none'
+type ComposerDropKind = 'move' | 'promote' | 'upload' | 'none'
 
 export function dropKindOf(transfer: Dropped): ComposerDropKind {
   if (transfer.types.includes(PROJECT_FILE_DRAG_TYPE)) return 'move'

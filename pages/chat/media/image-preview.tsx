@@ -20,7 +20,7 @@ function ImageLightbox({ src, alt, onClose }: { src: string; alt: string; onClos
   )
 }
 
-export interface ImagePreviewProps {
+interface ImagePreviewProps {
   src: string
   alt: string
   onError?: () => void

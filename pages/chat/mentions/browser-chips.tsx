@@ -85,7 +85,7 @@ export function ChromeTabChip({ payload, ...look }: ChipLook & { payload: string
   return <BrowserTabChip {...look} payload={tab} title={tab.url || tab.title} />
 }
 
-export const BUILD_CANVAS_CHIP_TITLE = 'Build an interactive canvas'
+const BUILD_CANVAS_CHIP_TITLE = 'Build an interactive canvas'
 
 export const BuildCanvasChip = ({ className, ...look }: ChipLook) => (
   <Chip

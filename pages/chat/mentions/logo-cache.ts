@@ -3,7 +3,7 @@
 const logos = new Map<string, string>()
 const fetches = new Map<string, Promise<string>>()
 
-export const isLocalUrl = (url: string): boolean => /^(?:blob|data):/.test(url)
+const isLocalUrl = (url: string): boolean => /^(?:blob|data):/.test(url)
 
 /** What is at hand for a logo, without fetching anything. */
 export const cachedLogo = (url: string): string | undefined => (isLocalUrl(url) ? url : logos.get(url))

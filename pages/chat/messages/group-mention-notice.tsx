@@ -5,7 +5,7 @@ import { findOrgUser, orgUserDisplayName } from '@/ui/members'
 import type { GroupMentionNotice } from '../engine/message/chat-message'
 
 type MentionedGroup = GroupMentionNotice['groups'][number]
-export type NoticePlace = 'topic' | 'project'
+type NoticePlace = 'topic' | 'project'
 
 const MOST_NAMES = 3
 

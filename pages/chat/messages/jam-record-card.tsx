@@ -38,7 +38,7 @@ interface JamParticipantsDialogProps {
   duration: string
 }
 
-export const JamParticipantsDialog = ({ people, duration, ...dialog }: JamParticipantsDialogProps) => (
+const JamParticipantsDialog = ({ people, duration, ...dialog }: JamParticipantsDialogProps) => (
   <Dialog {...dialog} title="In this jam" description={`${people.length} people · ${duration}`} size="sm">
     <ul className="flex flex-col gap-2.5">
       {people.map(({ id, name, imageUrl }) => (

@@ -71,7 +71,7 @@ interface JamTranscriptDrawerProps {
   jamId: string
 }
 
-export function JamTranscriptDrawer({ open, onClose, jamId }: JamTranscriptDrawerProps) {
+function JamTranscriptDrawer({ open, onClose, jamId }: JamTranscriptDrawerProps) {
   const { mounted, entered } = useDrawerTransition(open)
   const transcript = useTranscript(jamId, open)
   const [isCopied, copy] = useCopied()

@@ -41,7 +41,7 @@ function fileKeyFromUrl(reference: string): string | null {
 const isBareMediaKey = (reference: string): boolean => !isAbsolute(reference) && /^[^/]+\//.test(reference)
 
 /** Relative to where requests go, which may be another host than the page's. */
-export const toApiUrl = (reference: string): string => {
+const toApiUrl = (reference: string): string => {
   if (isAbsolute(reference)) return reference
   const origin = isAbsolute(API_BASE_URL) ? new URL(API_BASE_URL).origin : ''
   if (/^\/api(?:\/|$)/.test(reference)) return origin + reference

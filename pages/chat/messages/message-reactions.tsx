@@ -13,7 +13,7 @@ interface ReactionPillProps extends ComponentProps<'button'> {
   isOwn: boolean
 }
 
-export const ReactionPill = ({ emoji, count, isOwn, ...props }: ReactionPillProps) => (
+const ReactionPill = ({ emoji, count, isOwn, ...props }: ReactionPillProps) => (
   <button
     type="button"
     aria-pressed={isOwn}

@@ -128,7 +128,7 @@ const linkTarget = (type: string, id: string): MessageLinkTarget => {
 }
 
 /** None where the pages stand inside a browser's extension, which shows no conversations. */
-export const forwardSourcePath = (forward: ForwardedFrom, protocol = location.protocol): string | null => {
+const forwardSourcePath = (forward: ForwardedFrom, protocol = location.protocol): string | null => {
   const threadId = textOf(forward.source_thread_id)
   const messageId = textOf(forward.source_message_id)
   if (protocol === 'chrome-extension:' || !threadId || !messageId) return null

@@ -15,7 +15,7 @@ type Size = typeof PANEL
 type Button = Pick<DOMRect, 'top' | 'bottom' | 'right'>
 
 /** Above the button where there is room, its right edge at the button's, and within the window. */
-export function pickerPosition({ top, bottom, right }: Button, size: Size, windowWidth: number) {
+function pickerPosition({ top, bottom, right }: Button, size: Size, windowWidth: number) {
   const above = top - size.height - GAP
   return {
     top: above > GAP ? above : bottom + GAP,

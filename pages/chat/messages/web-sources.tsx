@@ -6,7 +6,7 @@ import { Popover } from '@/ui/popover'
 import { normalizeToolName } from '../engine/steps/tool-names'
 import type { AgentTraceStep } from '../engine/message/chat-message'
 
-export interface WebSource {
+interface WebSource {
   /** Without its fragment. */
   url: string
   title: string
@@ -48,7 +48,7 @@ export function extractWebSources(trace: readonly AgentTraceStep[] = []): WebSou
   return sources.filter(({ url }, place) => sources.findIndex((source) => source.url === url) === place)
 }
 
-export function SourceFavicon({ host }: { host: string }) {
+function SourceFavicon({ host }: { host: string }) {
   const [hasFailed, setHasFailed] = useState(false)
   const address = deployment.siteIconUrl.replace('{host}', encodeURIComponent(host))
   if (hasFailed || !address) {
@@ -73,7 +73,7 @@ export function SourceFavicon({ host }: { host: string }) {
   )
 }
 
-export const WebSourceItem = ({ source: { url, title, host } }: { source: WebSource }) => (
+const WebSourceItem = ({ source: { url, title, host } }: { source: WebSource }) => (
   <a
     href={url}
     title={url}

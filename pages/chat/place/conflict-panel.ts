@@ -8,8 +8,7 @@ import type { FileConflict } from '../engine/message/chat-message'
 import { type ConflictPlace, fileConflictKey, openConflictsOf } from '../engine/message/file-conflicts'
 import { artifactIdOf, ArtifactPanelStore } from './artifact-panel'
 
-export const conflictBatchArtifactId = (projectId: string): string =>
-  artifactIdOf('conflict-batch', projectId)
+const conflictBatchArtifactId = (projectId: string): string => artifactIdOf('conflict-batch', projectId)
 
 interface ConflictBatch {
   projectId: string

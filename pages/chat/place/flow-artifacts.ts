@@ -18,7 +18,7 @@ export const rememberFlowName = (flowId: Text, name: Text): void => {
 export const flowArtifactId = (flowId: string): string => artifactIdOf('flow', flowId)
 
 /** The panel loads the flow itself, anew whenever the time changes. */
-export const flowArtifactFor = (
+const flowArtifactFor = (
   flowId: string,
   { title = 'Flow', lastUpdateTime = Date.now() }: { title?: string; lastUpdateTime?: number } = {},
 ): Artifact => ({

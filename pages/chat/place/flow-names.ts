@@ -19,7 +19,7 @@ async function lookUpName(id: string): Promise<string | undefined> {
   return name
 }
 
-export async function fetchFlowName(flowId: string | null | undefined): Promise<string | undefined> {
+async function fetchFlowName(flowId: string | null | undefined): Promise<string | undefined> {
   const id = flowId?.trim()
   if (!id) return undefined
   const known = flowNameCache.get(id)

@@ -11,9 +11,9 @@ import { topicsApi } from '@/core/endpoints/topics'
 import { queryKeys } from '@/core/query/query-keys'
 import { isUuid } from '@/core/uuid'
 
-export type ConversationKind = 'topic' | 'thread' | 'dm' | 'project'
+type ConversationKind = 'topic' | 'thread' | 'dm' | 'project'
 
-export interface ConversationTarget {
+interface ConversationTarget {
   kind: ConversationKind
   id: string
 }
@@ -103,7 +103,7 @@ export const messageLinkLabel = (
   return link.isMessageLink ? `Message in ${label}` : label
 }
 
-export type ConversationErrorReason = 'denied' | 'missing'
+type ConversationErrorReason = 'denied' | 'missing'
 
 /** Why the viewer can't open a conversation; null for failures that say nothing about it. */
 export const conversationErrorReason = (error: unknown): ConversationErrorReason | null => {
@@ -138,7 +138,7 @@ export const useMessagePreview = (messageId: string) =>
     staleTime: FIVE_MINUTES,
   })
 
-export type ConversationAccess = { access: 'ok'; name: string } | { access: 'denied' | 'missing' }
+type ConversationAccess = { access: 'ok'; name: string } | { access: 'denied' | 'missing' }
 
 const conversationName = async ({ kind, id }: ConversationTarget): Promise<string> => {
   if (kind === 'dm') return (await dmsApi.get(id)).display_name ?? ''

@@ -17,7 +17,7 @@ export const ScrollKeeperContext = createContext<ScrollKeeper | null>(null)
 /** Of the conversations that were left while somebody was reading in them. */
 const readingPlaces = new ByteBoundedLruCache<string, ReadingPlace>({ maxEntries: 100 })
 
-export interface ChatScrollContainerProps extends Partial<ScrollInputs> {
+interface ChatScrollContainerProps extends Partial<ScrollInputs> {
   scrollKey: string
   /** Names the conversation: whoever comes back to it finds the place where they were reading. */
   placeKey?: string | undefined

@@ -1,6 +1,6 @@
 /** What somebody has selected of a conversation, for other programs: markdown, and the same as a document. */
 
-export interface CopiedText {
+interface CopiedText {
   text: string
   html: string
 }

@@ -16,18 +16,18 @@ export interface MessageGroup {
   messages: readonly ChatMessage[]
 }
 
-export type TimelineRow = SizedRow &
+type TimelineRow = SizedRow &
   (
     | { day: Date; message?: undefined; group?: undefined }
     | { message: ChatMessage; group: MessageGroup; isFirst: boolean }
   )
 
-export type TimelineItem = { key: string; rows: readonly TimelineRow[] } & (
+type TimelineItem = { key: string; rows: readonly TimelineRow[] } & (
   | { kind: 'date'; day: Date }
   | { kind: 'group'; group: MessageGroup }
 )
 
-export const SENDER_GROUP_GAP_MS = 300_000
+const SENDER_GROUP_GAP_MS = 300_000
 
 /** People may write what looks like an agent's event: it stays what they wrote. */
 export const isListedMessage = (message: ChatMessage): boolean =>
@@ -118,7 +118,7 @@ function calendar(timeZone: string): (time: Date) => string {
 const defaultName = (isUser: boolean) => (isUser ? 'User' : 'Orvel')
 const senderNameOf = ({ workerName, isUser }: ChatMessage): string => workerName || defaultName(isUser)
 
-export const standsAlone = ({ isToolCall, isError, jamRecord }: ChatMessage): boolean =>
+const standsAlone = ({ isToolCall, isError, jamRecord }: ChatMessage): boolean =>
   Boolean(isToolCall || isError || jamRecord)
 
 function continues(last: ChatMessage, message: ChatMessage, first: ChatMessage): boolean {

@@ -7,7 +7,7 @@ import { useChatEngineState } from '../engine/use-engine'
 import { newsSince } from './unread-messages'
 
 /** Where the line above the news stands. */
-export interface DividerRecord {
+interface DividerRecord {
   threadKey: string | null
   isOpened: boolean
   /** An ISO time; null for no line. */
@@ -71,7 +71,7 @@ interface DividerOptions {
 }
 
 /** Shows where the news begins, and tells the workspace how far the user has read. */
-export function useUnreadDivider({ threadKey, messages, enabled = true, currentUserId }: DividerOptions) {
+function useUnreadDivider({ threadKey, messages, enabled = true, currentUserId }: DividerOptions) {
   const key = enabled ? threadKey : null
   const hasFocus = useSyncExternalStore(subscribeToFocus, () => document.hasFocus())
   const [record, setRecord] = useState(NO_DIVIDER)

@@ -21,7 +21,7 @@ const ATTEMPTS = 3
 const ATTEMPT_LIMIT = '8 seconds'
 const FIRST_WAIT = 300
 
-export class RefreshRejectedError extends Error {
+class RefreshRejectedError extends Error {
   override readonly name = 'RefreshRejectedError'
   constructor(
     readonly sessionId: string,
@@ -35,7 +35,7 @@ export class RefreshRejectedError extends Error {
  * Trades an account's refresh token for a new pair. All windows queue here, account by account: who comes
  * second with the same old token takes what the first one stored.
  */
-export async function refreshAccessToken(refusedToken: string, post: Post): Promise<RefreshedToken> {
+async function refreshAccessToken(refusedToken: string, post: Post): Promise<RefreshedToken> {
   const sessionId = sessionIdForToken(getCustomAuthSessions(), refusedToken)
   const stored = () => getCustomAuthSessions().find((session) => session.sessionId === sessionId)
   return exclusively(`orvel-auth-refresh:${sessionId}`, async () => {

@@ -47,7 +47,7 @@ export class NoAuthToken extends Data.TaggedError('NoAuthToken') {
   override readonly message = 'No authentication token found. Please log in again.'
 }
 
-export type AnsweredError = Unauthorized | Forbidden | NotFound | Conflict | ClientError | ServerError
+type AnsweredError = Unauthorized | Forbidden | NotFound | Conflict | ClientError | ServerError
 export type ApiError = AnsweredError | Timeout | NetworkError | DecodeError | NoAuthToken
 
 const LONGEST_PLAIN_MESSAGE = 200

@@ -40,7 +40,7 @@ export const apiRequest = async <Data>(request: ApiRequest<Data>, signal?: Abort
   (await apiRequestWithResponse(request, signal)).data
 
 /** Written like the options of `fetch`. A payload in JSON is passed as text. */
-export interface ApiFetchInit {
+interface ApiFetchInit {
   method?: string
   /** `COMPANY_ID_HEADER` among them names the workspace that the request is for. */
   headers?: HeadersInit

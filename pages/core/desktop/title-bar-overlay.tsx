@@ -8,7 +8,7 @@ import { isCallPath } from '../paths'
 import { createAtomStore } from '../stores/atom-store'
 import { desktopBridge, usesTitleBarOverlay } from './bridge'
 
-export interface TitlebarState {
+interface TitlebarState {
   appTitlebarMounted: boolean
   setAppTitlebarMounted: (mounted: boolean) => void
 }
@@ -19,7 +19,7 @@ export const useTitlebarStore = createAtomStore<TitlebarState>((set) => ({
 }))
 
 /** Any CSS colour as "#rrggbb", without its alpha; black for a text that is no colour, null for none. */
-export const cssColorToHex = (color: string): string | null => {
+const cssColorToHex = (color: string): string | null => {
   if (!color) return null
   const canvas = document.createElement('canvas')
   canvas.width = canvas.height = 1
@@ -32,7 +32,7 @@ export const cssColorToHex = (color: string): string | null => {
   return `#${[red, green, blue].map((byte = 0) => byte.toString(16).padStart(2, '0')).join('')}`
 }
 
-export const readCssVariable = (name: string): string =>
+const readCssVariable = (name: string): string =>
   getComputedStyle(document.documentElement).getPropertyValue(name).trim()
 
 const pushColors = (surface: string) => {

@@ -125,7 +125,7 @@ export interface SharedCanvasSnapshot {
   storage: Record<CanvasStorageScope, boolean>
 }
 
-export interface CanvasActionCall {
+interface CanvasActionCall {
   version: number
   args: Record<string, unknown>
   confirmed: boolean

@@ -2,7 +2,7 @@
 import type { NangoCatalogEntry } from '../records'
 import { at, free, get, post } from './request'
 
-export interface ApiKeyConnection {
+interface ApiKeyConnection {
   integration_key: string
   client_id: string
   client_secret: string

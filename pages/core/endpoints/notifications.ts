@@ -23,7 +23,7 @@ interface InboxItemPayload {
   started_at: string
 }
 
-export interface InboxItemRun {
+interface InboxItemRun {
   session_id: string
   thread_id: string
   project_id: string

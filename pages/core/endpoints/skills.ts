@@ -18,7 +18,7 @@ export interface NewSkill {
   content?: string
 }
 
-export type SkillChanges = { files: WorkspaceSkillFile[] } | { description: string; content: string }
+type SkillChanges = { files: WorkspaceSkillFile[] } | { description: string; content: string }
 
 export const workspaceSkillsApi = {
   list: async () => {

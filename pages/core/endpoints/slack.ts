@@ -1,6 +1,6 @@
 import { at, clientMarker, del, free, get, post } from './request'
 
-export interface SlackStatus {
+interface SlackStatus {
   connected: boolean
   team_name?: string | null
 }

@@ -1,6 +1,6 @@
 import { at, post } from './request'
 
-export interface ContactMessage {
+interface ContactMessage {
   category: string
   subject: string
   message: string

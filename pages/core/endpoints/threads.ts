@@ -2,7 +2,7 @@ import type { AgentThread } from '../records'
 import { soundThread } from '../sound-records'
 import { at, del, get, post, put, query } from './request'
 
-export interface NewThread {
+interface NewThread {
   title: string
   agent_type: AgentThread['agent_type']
   reuse_git_session_id?: string

@@ -2,7 +2,7 @@ import type { Topic, TopicNotificationPref } from '../records'
 import { soundTopic } from '../sound-records'
 import { at, del, get, listBelow, patch, post, put } from './request'
 
-export interface NewTopic {
+interface NewTopic {
   title: string
   description?: string
   users?: string[]

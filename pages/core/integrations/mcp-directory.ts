@@ -127,7 +127,7 @@ const monogram = (service: string, name: string): string => {
 }
 
 /** The row's own mark, else that of the service which its id begins with. */
-export const mcpLogoFor = (id: string, name = id): string => {
+const mcpLogoFor = (id: string, name = id): string => {
   if (!id || WITHOUT_LOGO.has(id)) return ''
   const [service = id] = id.split('_')
   const file = [id, service].find((known) => LOGO_FILES.has(known))

@@ -61,7 +61,7 @@ export const mcpInstanceName = (catalogId: string, label: string): string | unde
   return slug ? `${catalogId}_${slug}` : undefined
 }
 
-export interface McpToolName {
+interface McpToolName {
   /** Absent when no server of this name is known. */
   server?: string
   tool: string

@@ -16,7 +16,7 @@ const OPENING_TAG_BODY = `${OPENING}([^\\s>]{1,300})((?:\\s+[A-Za-z_][\\w-]*=(?:
 const openingTags = (): RegExp => new RegExp(`${OPENING_TAG_BODY}>>`, 'g')
 const EMPTY_ELEMENT = new RegExp(`(${OPENING_TAG_BODY})></artifact>>`, 'g')
 
-export interface ArtifactBlock {
+interface ArtifactBlock {
   identifier: string
   type?: string | undefined
   title?: string | undefined
@@ -32,12 +32,12 @@ export interface ArtifactBlock {
 }
 
 /** Of two attributes with one name the later counts. */
-export const parseArtifactAttributes = (attributes: string): Record<string, string> =>
+const parseArtifactAttributes = (attributes: string): Record<string, string> =>
   Object.fromEntries(
     [...attributes.matchAll(ATTRIBUTE)].map(([, name, double, single]) => [name!, double ?? single ?? '']),
   )
 
-export const splitArtifactBody = (body: string): { content: string; fenceLanguage: string | undefined } => ({
+const splitArtifactBody = (body: string): { content: string; fenceLanguage: string | undefined } => ({
   content: stripCodeFence(body),
   fenceLanguage: fenceLanguage(body),
 })
@@ -61,7 +61,7 @@ const closeDanglingFileTags = (text: string): string => {
 }
 
 /** The one text in which blocks are looked for. Block positions refer to it. */
-export const normalizeArtifactMarkup = (text: string): string =>
+const normalizeArtifactMarkup = (text: string): string =>
   closeDanglingFileTags(decodeAndCloseEmptyElements(text))
 
 const filled = (text: string | undefined): string | undefined => text?.trim() || undefined
@@ -96,7 +96,7 @@ export const parseArtifactBlocks = (text: string): ArtifactBlock[] =>
 
 export const hasArtifactBlock = (text: string): boolean => parseArtifactBlocks(text).length > 0
 
-export const artifactBlockTitle = ({
+const artifactBlockTitle = ({
   title,
   file = '',
   identifier,

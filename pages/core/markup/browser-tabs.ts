@@ -113,7 +113,7 @@ export const syncBrowserAgentContext = (message: string): void => {
 
 // Dragging
 
-export const BROWSER_TAB_DRAG_TYPE = 'application/x-orvel-browser-tab'
+const BROWSER_TAB_DRAG_TYPE = 'application/x-orvel-browser-tab'
 
 export const hasBrowserTabDrag = (transfer: Pick<DataTransfer, 'types'>): boolean =>
   transfer.types.includes(BROWSER_TAB_DRAG_TYPE)

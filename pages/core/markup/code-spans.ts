@@ -1,6 +1,6 @@
 /** The code of a markdown text, which every operation on markup leaves as it was typed. */
 
-export interface TextPart {
+interface TextPart {
   text: string
   isCode: boolean
 }

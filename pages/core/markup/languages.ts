@@ -144,7 +144,7 @@ export const stripCodeFence = (text: string): string =>
     .replace(/\r?\n?```$/, '')
     .trim()
 
-export const languageForExtension = (extension: string): string =>
+const languageForExtension = (extension: string): string =>
   lookUp(EXTENSION_LANGUAGES, extension.toLowerCase()) ?? PLAIN
 
 const LANGUAGES_BY_NAME: Readonly<Record<string, string>> = {

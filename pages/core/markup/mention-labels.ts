@@ -7,7 +7,7 @@ import type { MentionToken } from './mentions'
 
 type Text = string | null | undefined
 
-export interface MentionConnection {
+interface MentionConnection {
   connection_id: string
   provider: string
   label?: Text
@@ -22,7 +22,7 @@ export interface MentionLookups {
 }
 
 /** The pages that a message may mention. */
-export const PAGE_MENTIONS: Readonly<Record<string, { label: string; path: string }>> = {
+const PAGE_MENTIONS: Readonly<Record<string, { label: string; path: string }>> = {
   settings: { label: 'Settings', path: ROUTES.SETTINGS },
   members: { label: 'Members', path: ROUTES.USERS },
   integrations: { label: 'Integrations', path: ROUTES.INTEGRATIONS },

@@ -1,7 +1,7 @@
 /** Placeholders that the backend puts in place of personal data: `<<email::1>>`. */
 import { splitCode } from './code-spans'
 
-export const PII_PLACEHOLDER_PATTERN = /<<\w+::\w+>>/g
+const PII_PLACEHOLDER_PATTERN = /<<\w+::\w+>>/g
 
 /** A whole placeholder, brackets included, and its revealed value. */
 export type PiiValues = Readonly<Record<string, string>>

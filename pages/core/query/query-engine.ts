@@ -46,7 +46,7 @@ export interface QueryFilters {
 }
 
 /** A screen that shows a key. `options` answers what it asks for now, not when it began. */
-export interface QueryObserver {
+interface QueryObserver {
   options: () => FetchOptions
 }
 

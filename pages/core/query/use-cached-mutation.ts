@@ -4,7 +4,7 @@ import { runApi } from '../api/fetch'
 import { useLatest } from '../use-latest'
 import { toError, type Work } from './query-engine'
 
-export interface MutationState<Data, Variables> {
+interface MutationState<Data, Variables> {
   status: 'idle' | 'pending' | 'success' | 'error'
   data: Data | undefined
   error: Error | null
@@ -28,7 +28,7 @@ export interface MutationOptions<Data, Variables, Context> {
 }
 
 /** Callbacks of one call: called after those of the options, not awaited. */
-export interface MutationCallbacks<Data, Variables> {
+interface MutationCallbacks<Data, Variables> {
   onSuccess?: (data: Data, variables: Variables) => void
   onError?: (error: Error, variables: Variables) => void
   onSettled?: (data: Data | undefined, error: Error | null, variables: Variables) => void

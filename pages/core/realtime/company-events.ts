@@ -4,7 +4,7 @@ import { callerOf, type CompanyEvents, type EventCallbacks } from './event-frame
 import type { RealtimeListener } from './socket-registry'
 import { useWebSocket } from './web-socket-provider'
 
-export interface CompanyEventOptions extends EventCallbacks<CompanyEvents> {
+interface CompanyEventOptions extends EventCallbacks<CompanyEvents> {
   companyId: string | null | undefined
   /** Also listens to what concerns this project alone. */
   projectId?: string | null

@@ -7,7 +7,7 @@ export type RealtimeListener = (text: string, frame: RealtimeFrame) => void
 /** What the registry needs of a socket. */
 export type RegistrySocket = Pick<WebSocket, 'readyState' | 'send'>
 
-export interface SocketRegistryHooks {
+interface SocketRegistryHooks {
   onConnectionChange: (connected: boolean, isReconnect: boolean) => void
   /** The set of confirmed subscriptions may have changed. */
   onConfirmedChange: () => void

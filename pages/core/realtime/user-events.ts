@@ -3,7 +3,7 @@ import { useLatest } from '../use-latest'
 import { callerOf, type EventCallbacks, type UserEvents } from './event-frames'
 import { useWebSocket } from './web-socket-provider'
 
-export interface UserEventOptions extends EventCallbacks<UserEvents> {
+interface UserEventOptions extends EventCallbacks<UserEvents> {
   companyId: string | null | undefined
   enabled?: boolean
 }

@@ -8,9 +8,9 @@ type Update<State> = Partial<State> | ((state: State) => Partial<State>)
 type SetState<State> = (update: Update<State>, replace?: boolean) => void
 
 /** Answers the initial state: data and the actions that change it, in one record. */
-export type StateCreator<State> = (setState: SetState<State>, getState: () => State) => State
+type StateCreator<State> = (setState: SetState<State>, getState: () => State) => State
 
-export interface PersistOptions<State> {
+interface PersistOptions<State> {
   /** The local storage key. */
   name: string
   version?: number

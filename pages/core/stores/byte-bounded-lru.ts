@@ -1,4 +1,4 @@
-export interface ByteBoundedLruOptions<Key, Value> {
+interface ByteBoundedLruOptions<Key, Value> {
   maxEntries: number
   maxBytes?: number
   sizeOf?: (value: Value) => number

@@ -57,7 +57,7 @@ export const COLOR_THEMES = [
 ] as const
 
 export type ColorThemeId = (typeof COLOR_THEMES)[number]['id']
-export const DEFAULT_COLOR_THEME: ColorThemeId = 'orvel'
+const DEFAULT_COLOR_THEME: ColorThemeId = 'orvel'
 
 /** Ids of an earlier catalogue, still found in storage. */
 export const LEGACY_COLOR_THEME_IDS: Readonly<Record<string, ColorThemeId>> = {
@@ -70,7 +70,7 @@ export const LEGACY_COLOR_THEME_IDS: Readonly<Record<string, ColorThemeId>> = {
   'ramen-run': 'city-lights',
 }
 
-export const isColorThemeId = (id: string | null): id is ColorThemeId =>
+const isColorThemeId = (id: string | null): id is ColorThemeId =>
   COLOR_THEMES.some((theme) => theme.id === id)
 
 /** What a stored id means today. */
@@ -86,7 +86,7 @@ export const SPACING_THEMES = [
 ] as const
 
 export type SpacingThemeId = (typeof SPACING_THEMES)[number]['id']
-export const DEFAULT_SPACING_THEME: SpacingThemeId = 'cozy'
+const DEFAULT_SPACING_THEME: SpacingThemeId = 'cozy'
 
 export const currentSpacingTheme = (stored: string | null): SpacingThemeId =>
   SPACING_THEMES.find((theme) => theme.id === stored)?.id ?? DEFAULT_SPACING_THEME

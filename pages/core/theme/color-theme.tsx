@@ -3,7 +3,7 @@ import { useProvided } from '../provided'
 import { type ColorThemeId, currentColorTheme } from './catalogue'
 import { useDocumentSetting } from './document-setting'
 
-export interface ColorThemeValue {
+interface ColorThemeValue {
   colorTheme: ColorThemeId
   setColorTheme: (id: ColorThemeId) => void
 }

@@ -3,7 +3,7 @@ import { useProvided } from '../provided'
 import { currentSpacingTheme, type SpacingThemeId } from './catalogue'
 import { useDocumentSetting } from './document-setting'
 
-export interface SpacingThemeValue {
+interface SpacingThemeValue {
   spacingTheme: SpacingThemeId
   setSpacingTheme: (id: SpacingThemeId) => void
 }

@@ -17,7 +17,7 @@ const STORAGE_KEY = 'theme'
 
 export type ThemeMode = 'light' | 'dark' | 'system'
 
-export interface ThemeModeValue {
+interface ThemeModeValue {
   theme: ThemeMode
   resolvedTheme: 'light' | 'dark'
   setTheme: (mode: ThemeMode) => void

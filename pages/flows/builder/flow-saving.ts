@@ -4,7 +4,7 @@ import type { FlowGraph } from '@/core/flow-graph'
 import { createEditSaver, type EditSaver } from '@/core/saved-edit'
 import { isFlowGraphValid } from '../graph/check-graph'
 
-export interface EditedFlow {
+interface EditedFlow {
   displayName: string
   graph: FlowGraph
 }

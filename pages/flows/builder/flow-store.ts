@@ -112,12 +112,12 @@ interface FlowActions {
   saveFlow: () => Promise<void>
 }
 
-export type FlowBuilderStore = FlowState & FlowActions
+type FlowBuilderStore = FlowState & FlowActions
 
 const MOST_UNDO_ENTRIES = 30
 
 let madeNodes = 0
-export const newFlowNodeId = (): string => `node_${Date.now().toString(36)}_${++madeNodes}`
+const newFlowNodeId = (): string => `node_${Date.now().toString(36)}_${++madeNodes}`
 
 const emptyBuilder = () => ({
   flowId: null,

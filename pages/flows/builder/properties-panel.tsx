@@ -16,7 +16,7 @@ const MIN_WIDTH = 280
 const MAX_WIDTH = 720
 const parseWidth = panelWidthParser({ min: MIN_WIDTH, max: MAX_WIDTH, usual: 340 })
 
-export type FlowPanelTab = 'config' | 'execution' | 'history'
+type FlowPanelTab = 'config' | 'execution' | 'history'
 
 /** The panel follows what happens: a run that begins or ends, and a step that is picked. */
 export function useFlowPanelTab(isRunning: boolean) {

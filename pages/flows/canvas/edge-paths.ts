@@ -6,7 +6,7 @@ export interface Point {
   y: number
 }
 
-export interface EdgePath {
+interface EdgePath {
   /** SVG path data. */
   path: string
   /** Where the edge's label and buttons stand. */

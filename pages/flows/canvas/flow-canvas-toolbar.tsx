@@ -29,7 +29,7 @@ interface FlowToolbarButtonProps {
   children: ReactNode
 }
 
-export const FlowToolbarButton = ({
+const FlowToolbarButton = ({
   label,
   tooltip = label,
   onClick,

@@ -21,7 +21,7 @@ import type { CanvasEdge, CanvasNode } from './layout-flow-graph'
 import { flowNodeCardTypes } from './node-cards'
 import { useFlowPicture } from './use-flow-picture'
 
-export interface FlowCanvasProps {
+interface FlowCanvasProps {
   aiPanelOpen?: boolean
   /** With it the canvas offers the agent that builds flows, and says so while that works. */
   onAiPanelToggle?: () => void

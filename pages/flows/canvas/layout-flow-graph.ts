@@ -60,7 +60,7 @@ export interface JoinEndData {
 
 export type CanvasNode = Node<NodeCardData> | Node<BranchStubData> | Node<JoinEndData>
 
-export interface EdgeData {
+interface EdgeData {
   [member: string]: unknown
   /** How it runs: apart to the branches of a step, or together behind them. */
   kind?: 'fan' | 'join'

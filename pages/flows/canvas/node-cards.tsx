@@ -75,7 +75,7 @@ const TRIGGER_SUBTITLES = {
   manual: 'Manual trigger',
 }
 
-export const TriggerNodeCard = memo(({ data }: CardProps) => {
+const TriggerNodeCard = memo(({ data }: CardProps) => {
   const { triggerType = 'manual', subtitle, logoUrl } = data
   return (
     <StepCard
@@ -98,7 +98,7 @@ function KindTile({ type, logoUrl }: { type: string; logoUrl?: string | undefine
   )
 }
 
-export const ActionNodeCard = memo(({ data }: CardProps) => (
+const ActionNodeCard = memo(({ data }: CardProps) => (
   <StepCard
     data={data}
     tile={<KindTile type="ACTION" logoUrl={data.logoUrl} />}
@@ -107,11 +107,11 @@ export const ActionNodeCard = memo(({ data }: CardProps) => (
   />
 ))
 
-export const RouterNodeCard = memo(({ data }: CardProps) => (
+const RouterNodeCard = memo(({ data }: CardProps) => (
   <StepCard data={data} tile={<KindTile type="ROUTER" />} subtitle="Router" />
 ))
 
-export const LoopNodeCard = memo(({ data }: CardProps) => (
+const LoopNodeCard = memo(({ data }: CardProps) => (
   <StepCard
     data={data}
     tile={<KindTile type="LOOP" />}
@@ -120,11 +120,11 @@ export const LoopNodeCard = memo(({ data }: CardProps) => (
   />
 ))
 
-export const AiNodeCard = memo(({ data }: CardProps) => (
+const AiNodeCard = memo(({ data }: CardProps) => (
   <StepCard data={data} tile={<KindTile type="AI" />} subtitle={stepKind('AI').name} canAppend />
 ))
 
-export const UtilityNodeCard = memo(({ data }: CardProps) => {
+const UtilityNodeCard = memo(({ data }: CardProps) => {
   const { kind = '', subtitle } = data
   return (
     <StepCard

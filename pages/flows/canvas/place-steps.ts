@@ -18,7 +18,7 @@ export interface ItemToPlace {
   joinEnd?: { id: string; ahead: number }
 }
 
-export interface WayToPlace {
+interface WayToPlace {
   from: string
   to: string
   /** The flow doesn't go on where this way ends: it is gone again and again. */
@@ -38,7 +38,7 @@ export interface Place {
   aside: number
 }
 
-export interface Placement<Way> {
+interface Placement<Way> {
   places: Map<string, Place>
   /** How far aside a way passes the steps that it leaves out. */
   lanes: Map<Way, number>

@@ -4,7 +4,7 @@ import { configOf, stepKind } from '../steps/step-kinds'
 import { edgesFrom } from './edges'
 
 /** How the actions of connected apps are described now, by `actionRefKey`. */
-export interface CheckContext {
+interface CheckContext {
   catalogByRef?: ReadonlyMap<string, Pick<FlowActionSchema, 'input_schema'>>
 }
 

@@ -98,7 +98,7 @@ const NEW_TRIGGER: FlowNode = {
   config: { type: 'manual' },
 }
 
-export function ensureTriggerNode(stored: unknown): FlowGraph {
+function ensureTriggerNode(stored: unknown): FlowGraph {
   const graph = normalizeFlowGraph(stored)
   if (graph.nodes.some(({ type }) => type === 'TRIGGER')) return graph
   const reached = new Set(graph.edges.map(({ to }) => to))
@@ -116,7 +116,7 @@ export const emptyFlowGraph = (): FlowGraph => ensureTriggerNode(undefined)
 export const flowTriggerConfig = ({ nodes }: FlowGraph): FlowTriggerConfig | undefined =>
   nodes.find(({ type }) => type === 'TRIGGER')?.config
 
-export const hasSchemaProperties = (schema: unknown): boolean =>
+const hasSchemaProperties = (schema: unknown): boolean =>
   isRecord(schema) && isRecord(schema.properties) && Object.keys(schema.properties).length > 0
 
 const renamed = (name: string, from: string): string => (name === from ? 'Router' : name)
@@ -160,7 +160,7 @@ function migratedLabel(label: string | undefined): string {
 }
 
 /** Writes the two branching steps of the past as routers, and says of each agent step what it hands on. */
-export function migrateLegacyRouters(stored: unknown): FlowGraph {
+function migrateLegacyRouters(stored: unknown): FlowGraph {
   const graph = normalizeFlowGraph(stored)
   const ifs = new Set(graph.nodes.filter(({ type }) => type === 'IF').map(({ id }) => id))
   return {

@@ -9,7 +9,7 @@ function hasLongNumber(json: string): boolean {
 /** A setting that holds something else than text was written by an agent, or long ago. */
 export const textOf = (value: unknown): string => (typeof value === 'string' ? value : '')
 
-export interface ReadJson {
+interface ReadJson {
   value: unknown
 }
 

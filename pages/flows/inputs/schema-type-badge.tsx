@@ -1,6 +1,6 @@
 import { schemaTypeLabel } from '../variables/schema-fields'
 
-export const SchemaTypeBadge = ({ schema }: { schema: unknown }) => (
+const SchemaTypeBadge = ({ schema }: { schema: unknown }) => (
   <span className="shrink-0 rounded border border-border px-1 font-mono text-2xs text-muted-foreground">
     {schemaTypeLabel(schema)}
   </span>

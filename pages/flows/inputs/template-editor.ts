@@ -17,7 +17,7 @@ import {
 const NO_BREAK_SPACE = '\u00A0'
 
 /** What the field needs of the component that shows it. Read when it is needed. */
-export interface TemplateEditorContext {
+interface TemplateEditorContext {
   isReadOnly: boolean
   getGraph: () => FlowGraph
   onEdit: (template: string) => void

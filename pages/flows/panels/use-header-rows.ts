@@ -2,7 +2,7 @@ import { useState } from 'react'
 import { isRecord } from '@/core/json-record'
 import { writeText } from '../inputs/json-text'
 
-export interface HeaderRow {
+interface HeaderRow {
   id: number
   name: string
   value: string

@@ -12,9 +12,9 @@ export interface NodeRunStatus {
   responsePreview?: string
 }
 
-export const PREVIEW_MAX_CHARS = 140
+const PREVIEW_MAX_CHARS = 140
 
-export function clipPreviewText(text: string, limit = PREVIEW_MAX_CHARS): string {
+function clipPreviewText(text: string, limit = PREVIEW_MAX_CHARS): string {
   const line = text.replaceAll(/\s+/g, ' ').trim()
   return line.length <= limit ? line : `${line.slice(0, limit - 1)}…`
 }
@@ -22,7 +22,7 @@ export function clipPreviewText(text: string, limit = PREVIEW_MAX_CHARS): string
 const agentStatusOf = (result: FlowStepResult | undefined): string | undefined =>
   isRecord(result?.output) ? textValue(result.output.agent_status) : undefined
 
-export function stepRunStatus(
+function stepRunStatus(
   result: FlowStepResult | undefined,
   nodeName: string,
   run: Pick<FlowRun, 'status' | 'current_step'>,

@@ -14,8 +14,7 @@ export const runStatusLabel = (status: string): string => STATUS_LABELS[runStatu
 type Started = Pick<FlowRun, 'started_at'>
 
 /** Empty for a run whose start nobody knows. */
-export const runDayLabel = ({ started_at }: Started): string =>
-  formatDayLabel(new Date(started_at ?? Number.NaN))
+const runDayLabel = ({ started_at }: Started): string => formatDayLabel(new Date(started_at ?? Number.NaN))
 
 export function formatRunStart(run: Started): string {
   const day = runDayLabel(run)

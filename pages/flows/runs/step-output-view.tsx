@@ -55,7 +55,7 @@ export function StepOutputView({ value }: { value: unknown }) {
   )
 }
 
-export function HttpResponseView({ response }: { response: HttpResponse }) {
+function HttpResponseView({ response }: { response: HttpResponse }) {
   const { status_code: status, body, response_time_ms: time } = response
   const headers = Object.entries(isRecord(response.headers) ? response.headers : {})
   return (

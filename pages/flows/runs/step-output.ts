@@ -29,7 +29,7 @@ const AGENT_FIELDS = new Set([
   'status',
 ])
 
-export interface AgentStepOutput {
+interface AgentStepOutput {
   log?: string | undefined
   sessionId?: string | undefined
   agentStatus?: string | undefined

@@ -8,7 +8,7 @@ import { isMcpProvider } from './mcp-provider'
 type Provider = Pick<FlowActionProvider, 'provider' | 'provider_label' | 'logo_url'>
 
 /** Gives a tool server the name and the logo that it has elsewhere. */
-export function normalizeIntegrationProvider<Entry extends Provider>(entry: Entry): Entry {
+function normalizeIntegrationProvider<Entry extends Provider>(entry: Entry): Entry {
   if (!isMcpProvider(entry.provider)) return entry
   const label = entry.provider_label ?? ''
   return {
@@ -21,12 +21,12 @@ export function normalizeIntegrationProvider<Entry extends Provider>(entry: Entr
 const normalized = <Entry extends Provider>(entries: Entry[] | null | undefined): Entry[] =>
   (entries ?? []).map(normalizeIntegrationProvider)
 
-export const flowActionApi = {
+const flowActionApi = {
   listConnected: async (search?: string): Promise<FlowActionProvider[]> =>
     normalized(await connectedAppsApi.listActions(search)),
 }
 
-export const flowTriggerApi = {
+const flowTriggerApi = {
   listConnected: async (): Promise<FlowTriggerProvider[]> =>
     normalized(await connectedAppsApi.listTriggers()),
 }

@@ -45,7 +45,7 @@ export type StepCard =
   | { kind: 'triggerNode' | 'actionNode' | 'routerNode' | 'aiNode' }
   | { kind: 'loopNode' | 'utilityNode'; subtitle: (config: JsonRecord) => string }
 
-export type StepCategory = 'ai' | 'utility'
+type StepCategory = 'ai' | 'utility'
 
 export interface StepKind {
   type: string

@@ -10,7 +10,7 @@ export interface TriggerInputField {
   description: string | undefined
 }
 
-export type TriggerInputKind = 'date' | 'datetime' | 'boolean' | 'number' | 'json' | 'text'
+type TriggerInputKind = 'date' | 'datetime' | 'boolean' | 'number' | 'json' | 'text'
 
 function typeOf({ type, properties }: JsonRecord): string {
   const declared = Array.isArray(type) ? (type.find((word) => word !== 'null') ?? 'string') : type

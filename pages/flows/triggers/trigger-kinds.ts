@@ -18,7 +18,7 @@ export interface TriggerChoice {
   connectionId?: string | null | undefined
 }
 
-export interface TriggerDescription {
+interface TriggerDescription {
   type: FlowTriggerType
   title: string
   subtitle: string

@@ -22,7 +22,7 @@ export interface CodeCompletion {
   sortText: string
 }
 
-export interface CodeCompletions {
+interface CodeCompletions {
   items: CodeCompletion[]
   /** How many characters before the caret they stand for. */
   replaced: number
@@ -186,7 +186,7 @@ export function codeCompletions(beforeCaret: string, variables: readonly FlowVar
 
 const CODE_REFERENCE_PATTERN = new RegExp(String.raw`${START}(?:steps\.[a-zA-Z_]\w*|input)(?:\.\w+)*\b`, 'g')
 
-export interface CodeReference {
+interface CodeReference {
   path: string
   /** Counted from 0. */
   start: number

@@ -9,7 +9,7 @@ dayjs.extend(advancedFormat)
 dayjs.extend(utcPlugin)
 dayjs.extend(timezonePlugin)
 
-export interface ChainStep {
+interface ChainStep {
   name: string
   args: readonly string[]
   /** Written with parentheses. */
@@ -62,7 +62,7 @@ interface Read<Value> {
 }
 
 /** A text in quotes, in which a backslash takes the next character as it is, or whatever stands before "," or ")". */
-export function parseChainArg(text: string): Read<string> | undefined {
+function parseChainArg(text: string): Read<string> | undefined {
   if (!text) return undefined
   const quote = text[0]
   if (quote !== '"' && quote !== "'") {
@@ -79,7 +79,7 @@ export function parseChainArg(text: string): Read<string> | undefined {
   return undefined
 }
 
-export function parseCallArgs(text: string): Read<string[]> | undefined {
+function parseCallArgs(text: string): Read<string[]> | undefined {
   const value: string[] = []
   let rest = text.slice(1).trimStart()
   while (!rest.startsWith(')')) {
@@ -93,7 +93,7 @@ export function parseCallArgs(text: string): Read<string[]> | undefined {
   return { value, rest: rest.slice(1) }
 }
 
-export function parseChainSteps(text: string): ChainStep[] | undefined {
+function parseChainSteps(text: string): ChainStep[] | undefined {
   const steps: ChainStep[] = []
   let rest = text.trim()
   while (rest) {
@@ -109,7 +109,7 @@ export function parseChainSteps(text: string): ChainStep[] | undefined {
   return steps
 }
 
-export interface VariableExpression {
+interface VariableExpression {
   path: string
   chain: readonly ChainStep[]
 }
@@ -136,7 +136,7 @@ const unitOfWord = new Map(
 )
 
 /** "2 days" */
-export function parseShiftAmount(text: string): { amount: number; unit: ShiftUnit } | undefined {
+function parseShiftAmount(text: string): { amount: number; unit: ShiftUnit } | undefined {
   const [, amount, word = ''] = /^(\d+(?:\.\d+)?)\s*([a-z]+)$/i.exec(text.trim()) ?? []
   const unit = unitOfWord.get(word.toLowerCase())
   return unit && { amount: Number(amount), unit }

@@ -42,7 +42,7 @@ export function schemaTypeLabel(schema: unknown): string {
 }
 
 /** One field that a schema describes, by its path. */
-export interface SchemaFieldPath {
+interface SchemaFieldPath {
   path: string
   label: string
   kind: string
@@ -153,7 +153,7 @@ export function schemaFieldList(schema: unknown): SchemaField[] {
 const isObjectSchema = (schema: unknown): boolean =>
   isRecord(schema) && (schema['type'] === 'object' || (!schema['type'] && isRecord(schema['properties'])))
 
-export function propertySchemaToField(name: string, schema: unknown, required: boolean): SchemaField {
+function propertySchemaToField(name: string, schema: unknown, required: boolean): SchemaField {
   if (!isRecord(schema)) return { name, type: 'any', required }
   const { type, items, description } = schema
   const field = { name, required, ...(isFilledText(description) && { description }) }
@@ -176,7 +176,7 @@ const schemaOfType = (field: SchemaField): JsonRecord => {
   return field.type === 'array' ? { type: 'array', items: schemaOfItems(field) } : { type: field.type }
 }
 
-export const fieldToPropertySchema = (field: SchemaField): JsonRecord => ({
+const fieldToPropertySchema = (field: SchemaField): JsonRecord => ({
   ...schemaOfType(field),
   ...(field.description && { description: field.description }),
 })

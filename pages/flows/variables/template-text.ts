@@ -3,7 +3,7 @@
  * "Hello {{ trigger.input.name }}". The service fills them in when the flow runs.
  */
 
-export type TemplateSegment = { text: string } | { expression: string }
+type TemplateSegment = { text: string } | { expression: string }
 
 /** Braces around nothing but blanks stay text. Takes time linear to the text, whatever it holds. */
 export function splitTemplate(template: string): TemplateSegment[] {

@@ -28,7 +28,7 @@ export interface FlowVariable {
 
 type ConnectedActions = readonly FlowActionProvider[] | undefined
 
-export const catalogActionOutputSchema = (
+const catalogActionOutputSchema = (
   connectedActions: ConnectedActions,
   provider: unknown,
   name: unknown,
@@ -37,11 +37,7 @@ export const catalogActionOutputSchema = (
     ?.output_schema
 
 /** What a step hands on; nothing where that isn't known. */
-export function nodeOutputSchema(
-  node: FlowNode,
-  graph: FlowGraph,
-  connectedActions: ConnectedActions,
-): unknown {
+function nodeOutputSchema(node: FlowNode, graph: FlowGraph, connectedActions: ConnectedActions): unknown {
   const config = configOf(node)
   if (node.type === 'TRIGGER') return triggerInputSchema(config)
   if (node.type === 'ACTION') {
@@ -56,7 +52,7 @@ export function nodeOutputSchema(
 
 type Entry = Omit<FlowVariable, 'displayLabel'> & { displayLabel?: string }
 
-export const withVariableLabels = (entry: Entry, graph?: FlowGraph): FlowVariable => ({
+const withVariableLabels = (entry: Entry, graph?: FlowGraph): FlowVariable => ({
   ...entry,
   codePath: entry.codePath || variableCodePath(entry.path),
   displayLabel: entry.displayLabel || variableDisplayLabel(entry.path, { graph, group: entry.group }),
@@ -229,7 +225,7 @@ export const groupVariables = (variables: readonly FlowVariable[]): VariableGrou
   }))
 
 /** How well a variable fits what somebody has typed in lower case; undefined for not at all. */
-export function scoreVariableMatch(variable: FlowVariable, query: string): number | undefined {
+function scoreVariableMatch(variable: FlowVariable, query: string): number | undefined {
   const label = variable.label.toLowerCase()
   if (label.startsWith(query)) return 100
   if (label.includes(query)) return 80

@@ -4,7 +4,7 @@ import { textValue } from '@/core/json-record'
 
 export const LOOP_WORDS = ['item', 'index', 'items', 'items_count'] as const
 
-export type VariableRef =
+type VariableRef =
   | { kind: 'steps'; nodeId: string; fieldPath: string }
   | { kind: 'trigger' | 'input'; fieldPath: string }
   | { kind: 'loop'; name: string; fieldPath: string }
@@ -73,10 +73,10 @@ export const indexPlaceholderLabel = (path: string): string =>
 
 export const ENTIRE_VALUE = '(entire value)'
 
-export const fieldPathLabel = (fieldPath: string): string =>
+const fieldPathLabel = (fieldPath: string): string =>
   fieldPath ? indexPlaceholderLabel(fieldPath) : ENTIRE_VALUE
 
-export interface IndexSegment {
+interface IndexSegment {
   /** Among the segments of the path. */
   position: number
   value: number
@@ -121,7 +121,7 @@ interface LabelOptions {
 }
 
 /** Both parts of what a chip shows. */
-export interface VariableLabel {
+interface VariableLabel {
   primary: string
   /** Where the value comes from. */
   secondary?: string

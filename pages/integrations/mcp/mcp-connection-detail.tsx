@@ -26,7 +26,7 @@ import { type ToolListItem, ToolPermissionList } from '../tool-permission-list'
 import type { McpDetailTarget } from '../use-integrations-page'
 import type { McpConnections } from './use-mcp-connections'
 
-export const mcpToolListItem = ({
+const mcpToolListItem = ({
   name,
   title,
   description,

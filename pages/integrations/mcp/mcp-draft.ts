@@ -38,7 +38,7 @@ export const MCP_NAME_PATTERN = /^[A-Za-z]\w{0,63}$/
 /** Only the machine on which the agent runs can reach it. */
 export const LOCAL_MCP_URL_PATTERN = /^https?:\/\/(localhost|127\.0\.0\.1|\[::1\])([:/]|$)/i
 
-export const stripSecretReference = (text: string | null | undefined): string =>
+const stripSecretReference = (text: string | null | undefined): string =>
   text?.replace(/^\$\{(.+)\}$/, '$1') ?? ''
 
 export function mcpServerToDraft({ id, name, enabled, config }: McpServerConfig): McpServerDraft {

@@ -20,7 +20,7 @@ export const MCP_STATUS_TONES = {
   off: 'bg-muted-foreground opacity-40',
 }
 
-export interface McpConnectionStatus {
+interface McpConnectionStatus {
   label: string
   tone: keyof typeof MCP_STATUS_TONES
 }

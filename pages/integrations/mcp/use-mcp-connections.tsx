@@ -19,7 +19,7 @@ import { useQuestion } from '../use-question'
 const isVisible = ({ name, oauth }: McpServerConfig): boolean =>
   !oauth || oauth.connected || !findMcpServer(name)
 
-export interface McpEntryState {
+interface McpEntryState {
   connected: boolean
   /** Something has to be entered first. */
   setup: boolean

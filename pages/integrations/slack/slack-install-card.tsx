@@ -15,7 +15,7 @@ const STROKES = [
   { color: '#e01e5a', path: 'M9.5 14.5v6M9.5 14.5h-6' },
 ]
 
-export const SlackLogo = () => (
+const SlackLogo = () => (
   <svg
     aria-hidden
     viewBox="0 0 24 24"

@@ -25,7 +25,7 @@ interface WebhookUpdate {
   settings: Partial<WebhookSettings>
 }
 
-export function useTopicWebhooks(target: Target) {
+function useTopicWebhooks(target: Target) {
   const { data, companyId, ...query } = useWorkspaceQuery({
     queryKey: (company) => queryKeys.discuss.webhooks(company, target.id),
     queryFn: () => topicWebhooksApi.list(target),

@@ -1,12 +1,12 @@
 /** The pictures that ship with the pages: "jam-backgrounds/<group>/<number>-<words>.jpg". */
 
-export interface BackgroundPreset {
+interface BackgroundPreset {
   id: string
   name: string
   url: string
 }
 
-export interface BackgroundPresetGroup {
+interface BackgroundPresetGroup {
   id: string
   label: string
   presets: readonly BackgroundPreset[]
@@ -26,7 +26,7 @@ const GROUPS = [
 ]
 
 /** "01-floating-shelf" is called "Floating Shelf". */
-export const presetName = (id: string): string =>
+const presetName = (id: string): string =>
   id
     .replace(/^\d+-/, '')
     .split('-')

@@ -35,7 +35,7 @@ interface PipControls {
   participantsForGrid: readonly PipParticipant[]
 }
 
-export interface PipInitialValues extends PipControls {
+interface PipInitialValues extends PipControls {
   bgEffectsSupported: boolean
   bgCustomImages: readonly { id: string; name: string; blob: Blob }[]
   videoKind: 'video' | 'img'

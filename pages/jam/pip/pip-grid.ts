@@ -17,7 +17,7 @@ export interface PipParticipant {
 
 export const pipTileVideoId = (tileId: string): string => `orvel-pip-tile-video-${tileId}`
 
-export const pipGridColumnsForCount = (count: number): number => (count <= 2 ? 1 : count <= 4 ? 2 : 3)
+const pipGridColumnsForCount = (count: number): number => (count <= 2 ? 1 : count <= 4 ? 2 : 3)
 
 function newTile(target: Document, { id, isOverflow }: PipParticipant, kind: 'video' | 'img'): HTMLElement {
   const tile = element(target, 'div', { className: 'orvel-pip-tile', dataset: { tileId: id } })

@@ -14,7 +14,7 @@ const KINDS: Partial<Record<MediaDeviceKind, string>> = {
 
 const ID_LENGTH = 8
 
-export const deviceLabel = ({ kind, label, deviceId }: MediaDeviceInfo): string =>
+const deviceLabel = ({ kind, label, deviceId }: MediaDeviceInfo): string =>
   label || `${KINDS[kind] ?? 'Device'} (${deviceId.slice(0, ID_LENGTH)})`
 
 interface JamDevicePickerProps {

@@ -3,9 +3,9 @@ import type { TrackReference, TrackReferenceOrPlaceholder } from '@livekit/compo
 import type { Track } from 'livekit-client'
 import type { JamParticipant } from '@/core/records'
 
-export const maxGridTiles = 6
+const maxGridTiles = 6
 
-export interface PopOutTile {
+interface PopOutTile {
   id: string
   identity: string
   name: string

@@ -14,7 +14,7 @@ const SHOWN_MS = 3200
 /** Between two reactions of the user. */
 const PAUSE_MS = 600
 
-export interface JamReactionBurst extends Pick<JamReaction, 'emoji' | 'senderIdentity'> {
+interface JamReactionBurst extends Pick<JamReaction, 'emoji' | 'senderIdentity'> {
   id: string
 }
 

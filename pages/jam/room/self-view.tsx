@@ -2,7 +2,7 @@
 import { createContext, type ReactNode, useMemo, useState } from 'react'
 import { useProvided } from '@/core/provided'
 
-export type SelfViewMode = 'grid' | 'minimized' | 'pinned'
+type SelfViewMode = 'grid' | 'minimized' | 'pinned'
 
 interface SelfView {
   mode: SelfViewMode

@@ -1,8 +1,8 @@
 import { useStoredWidth } from '@/workspace/use-stored-width'
 
 export const ARTIFACT_PANEL_MIN_WIDTH = 320
-export const ARTIFACT_PANEL_MAX_WIDTH = 960
-export const ARTIFACT_PANEL_DEFAULT_WIDTH = 560
+const ARTIFACT_PANEL_MAX_WIDTH = 960
+const ARTIFACT_PANEL_DEFAULT_WIDTH = 560
 export const ARTIFACT_PANEL_WIDTH_KEY = 'orvel:artifact-panel-width'
 
 /** A stored width that the panel can't have counts for nothing. */

@@ -9,7 +9,7 @@ import { CodeDiffViewer } from '../editor/code-diff-viewer'
 import { type RenderMode, RenderModeToggle } from '../render-mode-toggle'
 import { useProjectInstructions } from './use-project-instructions'
 
-export const INSTRUCTIONS_MAX_LENGTH = 10_000
+const INSTRUCTIONS_MAX_LENGTH = 10_000
 
 const INSTRUCTIONS_PLACEHOLDER = `What every agent in this project should know. Markdown works.
 

@@ -47,7 +47,7 @@ const startWithName = (field: HTMLInputElement | null) => {
   field?.select()
 }
 
-export interface ConflictResolverProps extends ConflictSource {
+interface ConflictResolverProps extends ConflictSource {
   /** Another one needs a resolver of its own. */
   conflict: FileConflict
   onResolved: (conflict: FileConflict) => void

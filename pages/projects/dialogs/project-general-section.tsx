@@ -132,7 +132,7 @@ interface StackedSettingsRowProps {
 }
 
 /** For a control that is too large to stand beside its label. */
-export const StackedSettingsRow = ({ label, description, children }: StackedSettingsRowProps) => (
+const StackedSettingsRow = ({ label, description, children }: StackedSettingsRowProps) => (
   <div className="flex flex-col gap-3 border-b px-4 py-3 last:border-b-0">
     <div>
       <p className="font-medium">{label}</p>

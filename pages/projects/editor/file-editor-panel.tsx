@@ -90,7 +90,7 @@ const LANGUAGES: Readonly<Record<string, string>> = {
 }
 
 /** By extension, what stands beside a file's name. */
-export const FILE_LANGUAGE_BADGES: Readonly<Record<string, string>> = Object.fromEntries(
+const FILE_LANGUAGE_BADGES: Readonly<Record<string, string>> = Object.fromEntries(
   Object.entries(LANGUAGES).flatMap(([name, extensions]) =>
     extensions.split(' ').map((extension) => [extension, name]),
   ),

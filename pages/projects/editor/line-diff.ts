@@ -13,13 +13,13 @@ export type ChangeMarker =
 
 export type DeletedMarker = Extract<ChangeMarker, { type: 'deleted' }>
 
-export const CHANGE_MARKER_MAX_CHARS = 2_000_000
-export const CHANGE_MARKER_MAX_LINES = 20_000
+const CHANGE_MARKER_MAX_CHARS = 2_000_000
+const CHANGE_MARKER_MAX_LINES = 20_000
 /** Beyond this product of the line counts, the exact diff takes too long. */
-export const LCS_CELL_LIMIT = 4_000_000
+const LCS_CELL_LIMIT = 4_000_000
 
 /** A last line end begins no line. */
-export function splitDiffLines(text: string): string[] {
+function splitDiffLines(text: string): string[] {
   if (text === '') return []
   const lines = (text.includes('\r') ? text.replaceAll(/\r\n?/g, '\n') : text).split('\n')
   if (lines.at(-1) === '') lines.pop()
@@ -104,7 +104,7 @@ export function diffLines(oldLines: Lines, newLines: Lines): LineDiffOp[] {
     : diffLinesGreedy(oldLines, newLines)
 }
 
-export function diffHunks(ops: readonly LineDiffOp[]): ChangeMarker[] {
+function diffHunks(ops: readonly LineDiffOp[]): ChangeMarker[] {
   const markers: ChangeMarker[] = []
   let passed = 0
   let deletedLines: string[] = []

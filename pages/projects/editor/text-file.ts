@@ -12,7 +12,7 @@ import {
   saveProjectFile,
 } from '@/files/project-file-access'
 
-export interface TextFileState {
+interface TextFileState {
   /** What the file holds, as far as is known. */
   saved?: string | undefined
   /** What the editor shows. */

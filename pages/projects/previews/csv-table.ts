@@ -1,6 +1,6 @@
 /** Tables as text: values with commas, semicolons or tabs between them. */
 
-export interface CsvTable {
+interface CsvTable {
   header: string[]
   /** None is shorter than the header. */
   rows: string[][]
@@ -22,7 +22,7 @@ export function detectCsvDelimiter(text: string): string {
 }
 
 /** Quotes protect delimiters and line ends; two of them in a quoted part are one of the text. */
-export function parseDelimitedRows(text: string, delimiter: string): string[][] {
+function parseDelimitedRows(text: string, delimiter: string): string[][] {
   const rows: string[][] = []
   let row: string[] = []
   let field = ''

@@ -22,7 +22,7 @@ import { SpreadsheetPreview } from './spreadsheet-preview'
 import { isStreamableKind, PdfFrame, StreamedFilePreview } from './streamed-file-preview'
 import { ZipPreview } from './zip-preview'
 
-export interface FilePreviewProps {
+interface FilePreviewProps {
   file: ProjectFileRef
   /** "application/pdf" shows the file as one, whatever its name says. */
   mediaType?: string | undefined
@@ -110,7 +110,7 @@ function useNewerFile(file: ProjectFileRef) {
 }
 
 /** Loads the whole file. */
-export function FilePreview(props: FilePreviewProps) {
+function FilePreview(props: FilePreviewProps) {
   const { file } = props
   const version = useFileRefreshVersion(fileKeyOf(file))
   const { loaded, error } = useLoadedFile(props, version)
@@ -145,13 +145,13 @@ function FileViewer({ blob, url, ...props }: LoadedFile & FilePreviewProps) {
   }
 }
 
-export const PREVIEW_SIZE_LIMIT_BYTES = 50 * 1024 * 1024
+const PREVIEW_SIZE_LIMIT_BYTES = 50 * 1024 * 1024
 
 /** The page's policy refuses frames from elsewhere, so such a file has to be loaded whole. */
 const mayFrame = (url: string) => deployment.fileOrigins.includes(new URL(url, location.href).origin)
 
 /** Shows large recordings and PDF files from their address, and refuses to load other large files. */
-export function CloudFilePreview(props: FilePreviewProps) {
+function CloudFilePreview(props: FilePreviewProps) {
   const { projectId, filePath } = props.file
   const key = fileKeyOf(props.file)
   const version = useFileRefreshVersion(key)

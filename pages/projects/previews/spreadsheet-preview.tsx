@@ -9,7 +9,7 @@ interface WorkbookSheets {
   csv: Readonly<Record<string, string>>
 }
 
-export async function readWorkbookSheets(blob: Blob): Promise<WorkbookSheets> {
+async function readWorkbookSheets(blob: Blob): Promise<WorkbookSheets> {
   const { read, utils } = await import('@e965/xlsx')
   const { SheetNames: names, Sheets: sheets } = read(new Uint8Array(await blob.arrayBuffer()), {
     dense: true,

@@ -11,7 +11,7 @@ export const PdfFrame = ({ url, title }: { url: string; title: string }) => (
   />
 )
 
-export type StreamableKind = Extract<PreviewKind, 'audio' | 'video' | 'pdf'>
+type StreamableKind = Extract<PreviewKind, 'audio' | 'video' | 'pdf'>
 
 export const isStreamableKind = (kind: PreviewKind | null): kind is StreamableKind =>
   kind === 'audio' || kind === 'video' || kind === 'pdf'

@@ -11,7 +11,7 @@ interface ZipEntry {
   date: Date
 }
 
-export async function listZipEntries(blob: Blob): Promise<ZipEntry[]> {
+async function listZipEntries(blob: Blob): Promise<ZipEntry[]> {
   const { default: Archive } = await import('jszip')
   const archive = await Archive.loadAsync(blob)
   const entries: ZipEntry[] = []

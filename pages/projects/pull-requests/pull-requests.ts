@@ -5,7 +5,7 @@ export const DEFAULT_COMMIT_MESSAGE = 'Update from worktree'
 
 type Maybe<Value> = Value | null | undefined
 
-export interface PullRequestFacts {
+interface PullRequestFacts {
   status: Maybe<GitSessionState>
   prNumber?: Maybe<number>
   prState?: Maybe<string>

@@ -14,7 +14,7 @@ const TINTS = {
 
 const numberClass = 'w-px px-2 text-right text-muted-foreground tabular-nums select-none'
 
-export const UnifiedDiffRow = ({ kind, text, oldNo, newNo }: UnifiedDiffLine) => (
+const UnifiedDiffRow = ({ kind, text, oldNo, newNo }: UnifiedDiffLine) => (
   <tr className={TINTS[kind]}>
     <td className={numberClass}>{oldNo}</td>
     <td className={numberClass}>{newNo}</td>

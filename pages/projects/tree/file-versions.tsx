@@ -14,7 +14,7 @@ import { baseNameOf } from '@/files/project-paths'
 
 const KIBIBYTE = 1024
 
-export function formatFileSize(bytes: number): string {
+function formatFileSize(bytes: number): string {
   if (bytes < KIBIBYTE) return `${bytes} B`
   if (bytes < KIBIBYTE ** 2) return `${(bytes / KIBIBYTE).toFixed(1)} KB`
   return `${(bytes / KIBIBYTE ** 2).toFixed(1)} MB`
@@ -37,7 +37,7 @@ async function loadVersions(projectId: string, filePath: string): Promise<Loaded
 }
 
 /** What a file has held, the newest first. */
-export const FileVersionList = ({ projectId, filePath }: FileProps) => (
+const FileVersionList = ({ projectId, filePath }: FileProps) => (
   <Versions key={`${projectId}|${filePath}`} projectId={projectId} filePath={filePath} />
 )
 

@@ -26,7 +26,7 @@ import {
 import { namesOfPath } from '@/files/project-paths'
 import { isProvisioned, type ProjectReadinessInput } from '@/core/project-readiness'
 
-export type FileStatuses = Readonly<Record<string, string>>
+type FileStatuses = Readonly<Record<string, string>>
 
 /** Whose files are shown, and what is known of where they are. */
 export interface FilesInView {

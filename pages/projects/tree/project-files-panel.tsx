@@ -47,7 +47,7 @@ import { downloadProjectFile, useFileOperations } from './use-file-operations'
 import { useLocalSync, useSyncOnVisit } from './use-local-sync'
 import { useProvisioning } from './use-provisioning'
 
-export interface ProjectFilesPanelProps {
+interface ProjectFilesPanelProps {
   projectId: string
   fileSystemType?: string
   gitBinding?: Project['git_binding']

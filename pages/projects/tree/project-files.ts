@@ -15,7 +15,7 @@ import {
   type ShownFiles,
 } from './list-files'
 
-export interface ProjectFilesState extends ShownFiles {
+interface ProjectFilesState extends ShownFiles {
   /** A load that has emptied the tree is running. */
   isLoading: boolean
   loadError?: string | undefined

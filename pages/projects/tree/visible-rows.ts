@@ -7,7 +7,7 @@ export type TreeRow =
   | { kind: 'new-folder'; key: string; depth: number; parentPath: string; siblings: readonly string[] }
   | { kind: 'loading'; key: string; depth: number }
 
-export const isFolderLoaded = ({ childrenLoaded, children }: ProjectTreeNode): boolean =>
+const isFolderLoaded = ({ childrenLoaded, children }: ProjectTreeNode): boolean =>
   childrenLoaded ?? children !== undefined
 
 interface VisibleRows {

@@ -5,10 +5,7 @@ import { cn } from '@/ui/cn'
 import { SettingsCard, SettingsRow } from '@/ui/settings-rows'
 import { useAppUpdater } from '../use-app-updater'
 
-export function lastCheckedText(
-  lastCheckedAt: number | null | undefined,
-  now = Date.now(),
-): string | undefined {
+function lastCheckedText(lastCheckedAt: number | null | undefined, now = Date.now()): string | undefined {
   if (!lastCheckedAt) return undefined
   const minutes = Math.round((now - lastCheckedAt) / 60_000)
   if (minutes < 1) return 'checked just now'

@@ -1,7 +1,7 @@
 import type { GitRepository } from '@/core/endpoints/git-providers'
 import type { OrgGroup, OrgUser, ProjectMeta } from '@/core/records'
 
-export interface NewProjectForm {
+interface NewProjectForm {
   name: string
   fileSystemType: 'regular' | 'git'
   connectionId: string | null

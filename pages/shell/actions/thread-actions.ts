@@ -23,7 +23,7 @@ import { refreshThreads } from './refresh-threads'
 import type { ShellNow } from './shell-now'
 
 /** What a row says of the conversation that it shows. */
-export interface ThreadRef {
+interface ThreadRef {
   threadId: string
   threadType: 'topic' | 'agent'
   /** Only agent threads have one. */

@@ -4,7 +4,7 @@ import { useLatest } from '@/core/use-latest'
 import { Button } from '@/ui/button'
 import { IconButton } from '@/ui/icon-button'
 
-export const ARCHIVE_UNDO_MS = 6000
+const ARCHIVE_UNDO_MS = 6000
 
 interface ArchiveUndoToastProps {
   onUndo: () => void

@@ -174,7 +174,7 @@ export function buildEditorThemeColors(isDark: boolean): Record<string, string> 
 let appliedLook: string | undefined
 
 /** Reading the colours and giving them to all editors takes as long as opening a file: it is done when they change. */
-export function applyEditorAppTheme({ editor }: Pick<EditorApi, 'editor'>, theme: EditorThemeName): void {
+function applyEditorAppTheme({ editor }: Pick<EditorApi, 'editor'>, theme: EditorThemeName): void {
   const { className, dataset } = document.documentElement
   const look = [theme, className, dataset.colorTheme].join()
   if (look === appliedLook) return

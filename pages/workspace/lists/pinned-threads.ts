@@ -21,7 +21,7 @@ export interface PinnedThreadEntry {
 }
 
 /** A pin with the channel or thread that it names. */
-export type ResolvedPinnedThread =
+type ResolvedPinnedThread =
   | { entry: PinnedThreadEntry; topic: Topic }
   | { entry: PinnedThreadEntry; thread: AgentThread; projectName: string }
 

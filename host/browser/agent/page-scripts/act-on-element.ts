@@ -53,7 +53,7 @@ if (value && el.value === '') return { ok: false, error: 'A field of type ' + el
 return { ok: true, via: tag };
 })()`
 
-export interface ScrollOptions {
+interface ScrollOptions {
   deltaX: number
   deltaY: number
   position: 'top' | 'bottom' | null

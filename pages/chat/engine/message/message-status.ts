@@ -18,8 +18,7 @@ const STATUS_RANK: Readonly<Record<string, number>> = {
   stopped: 4,
 }
 
-export const statusRank = (status: string | null | undefined): number =>
-  lookUp(STATUS_RANK, status ?? '') ?? 0
+const statusRank = (status: string | null | undefined): number => lookUp(STATUS_RANK, status ?? '') ?? 0
 
 /** A status never moves back. */
 export const mergeMessageStatus = (
@@ -110,7 +109,7 @@ export const markReplyTargetDone = (messages: ChatMessage[], assistantId: string
   )
 }
 
-export const countUserMessageStates = (messages: Messages): { queued: number; processing: number } => {
+const countUserMessageStates = (messages: Messages): { queued: number; processing: number } => {
   const counts = { queued: 0, processing: 0 }
   for (const { isUser, status } of messages)
     if (isUser && (status === 'queued' || status === 'processing')) counts[status] += 1

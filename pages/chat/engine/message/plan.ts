@@ -2,7 +2,7 @@
 import { isRecord, parseJsonRecord, textValue } from '@/core/json-record'
 import type { PlanItem, ToolDetail } from './chat-message'
 
-export const PLAN_TOOL_NAME = 'todo'
+const PLAN_TOOL_NAME = 'todo'
 
 const planItemOf = (entry: unknown): PlanItem[] => {
   const { content, status }: Record<string, unknown> = isRecord(entry) ? entry : {}

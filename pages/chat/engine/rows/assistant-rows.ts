@@ -28,7 +28,7 @@ export const isSettledRow = (row: ChatMessage): boolean =>
   !row.isUser && !row.isStreaming && row.status !== 'paused' && (isFinished(row) || row.message.trim() !== '')
 
 /** The backend has named it and it is finished: a message of its own, which no other row may swallow. */
-export const isStoredReply = (row: ChatMessage): boolean =>
+const isStoredReply = (row: ChatMessage): boolean =>
   isSettledRow(row) && row.status !== 'processing' && isUuid(row.id)
 
 /** Whatever still comes of its turn is late: only an open tool call can take a finished turn up again. */
@@ -100,7 +100,7 @@ export function findAssistantRowForRun(
 }
 
 /** Where a new answer stands: behind the question that is being worked on. */
-export function replyAnchor(
+function replyAnchor(
   messages: readonly ChatMessage[],
   now = Date.now(),
 ): Pick<ChatMessage, 'timestamp' | 'in_reply_to'> {

@@ -152,7 +152,7 @@ function readAgentText({ content, metadata, status }: RawHistoryMessage): Partia
 }
 
 /** Who posted a message that no user has written. */
-export function senderIconsOf(
+function senderIconsOf(
   metadata: Record<string, unknown> | undefined,
 ): Pick<ChatMessage, 'senderIconUrl' | 'senderIconEmoji' | 'senderIsAgent'> {
   const url = textOf(metadata?.icon_url)
@@ -226,7 +226,7 @@ const historyToolDetails = (calls: readonly ToolCall[], results: Map<string, Too
       }),
     )
 
-export const traceFromToolDetails = (details: readonly ToolDetail[]): AgentTraceStep[] =>
+const traceFromToolDetails = (details: readonly ToolDetail[]): AgentTraceStep[] =>
   details.filter(({ name }) => !isHiddenMetaTool(name)).map(stepOfToolDetail)
 
 /** Agents' rows that tell of tool calls and have no steps yet. */

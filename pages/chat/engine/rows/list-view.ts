@@ -20,7 +20,7 @@ const answers = ({ id, clientId }: ChatMessage, { in_reply_to }: ChatMessage): b
 const isFinishedReply = (row: ChatMessage): boolean => isSettledRow(row) && !row.isError
 
 /** The question that the agent is working on. */
-export function findActiveTurnMessage(messages: readonly ChatMessage[]): ChatMessage | undefined {
+function findActiveTurnMessage(messages: readonly ChatMessage[]): ChatMessage | undefined {
   const question = messages.findLast((message, index) => {
     if (!message.isUser || message.status !== 'processing') return false
     const later = messages.slice(index + 1)
@@ -42,7 +42,7 @@ export function stopTargetOf(messages: readonly ChatMessage[]): ChatMessage | un
   return question && isUuid(question.id) ? question : undefined
 }
 
-export function buildChatScrollKey(
+function buildChatScrollKey(
   messages: readonly ChatMessage[],
   isProcessing: boolean,
   isStreaming: boolean,

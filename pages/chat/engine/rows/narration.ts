@@ -35,7 +35,7 @@ const endsWithText = (narration: string, text: string, isPiece: boolean): boolea
   narration === text || narration.endsWith(isPiece ? PARAGRAPH + text : text)
 
 /** What of the text the narration doesn't hold. */
-export function newNarrationSuffix(text: string, narration: string, isPiece = false): string {
+function newNarrationSuffix(text: string, narration: string, isPiece = false): string {
   const trimmed = text.trim()
   if (!trimmed || !narration) return trimmed
   if (endsWithText(narration, trimmed, isPiece)) return ''

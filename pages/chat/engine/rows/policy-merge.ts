@@ -24,7 +24,7 @@ import { isRunTool } from '../steps/tool-names'
 type Groups = ReadonlyMap<string, readonly ToolCallPolicy[]>
 
 /** The records of a pass, by all that a step can know of its own one. */
-export interface PolicyIndex {
+interface PolicyIndex {
   byId: ReadonlyMap<string, ToolCallPolicy>
   /** These hold only records that no step names by id: the others are never guessed at. */
   asksByArguments: Groups
@@ -51,7 +51,7 @@ const groupBy = (
 const actionKey = ({ integration_provider, integration_action_name }: ToolCallPolicy): string =>
   runToolMatchKey(integration_provider, integration_action_name)
 
-export const indexPolicies = (
+const indexPolicies = (
   policies: readonly ToolCallPolicy[],
   messages: readonly ChatMessage[],
 ): PolicyIndex => {
@@ -121,7 +121,7 @@ const policyForStep = (
 }
 
 /** Nothing when no step changes. `attached` holds the ids that steps of this pass have, in whatever message. */
-export const attachPoliciesToTraceSteps = (
+const attachPoliciesToTraceSteps = (
   steps: readonly AgentTraceStep[],
   index: PolicyIndex,
   messageId: string,
@@ -159,7 +159,7 @@ const updateToolDetails = (message: ChatMessage, { byId }: PolicyIndex): ChatMes
 }
 
 /** A step that waits for a person becomes one of the row's tool calls: those carry the cards. */
-export const promoteAwaitingTracePolicies = (message: ChatMessage): ChatMessage => {
+const promoteAwaitingTracePolicies = (message: ChatMessage): ChatMessage => {
   const { agentTrace = [], toolDetails = [], isStreaming } = message
   const awaiting = agentTrace.filter(({ policy }) => isPolicyAwaitingApproval(policy))
   const listed = new Set(

@@ -101,7 +101,7 @@ export function applyMessageStatus(
     : adoptId(messages, index, id, raiseMessageStatus(messages[index]!, status, time, now))
 }
 
-export interface UserEcho {
+interface UserEcho {
   stableId: string
   content?: string | undefined
   status?: MessageStatus | undefined

@@ -45,7 +45,7 @@ export interface AgentStepEvent {
   in_reply_to?: string
 }
 
-export interface UsageEvent {
+interface UsageEvent {
   type: 'usage'
   message_id: string
   usage?: Partial<

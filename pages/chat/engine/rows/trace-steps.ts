@@ -18,7 +18,7 @@ export const toolStepId = (
   argumentsText: string | undefined,
 ): string => (toolCallId?.trim() ? `id:${toolCallId}` : `tool:${name || 'unknown'}:${argumentsText ?? ''}`)
 
-export function stepStatusOf(
+function stepStatusOf(
   type: 'tool_call' | 'tool_result',
   sentStatus: string | undefined,
   content: string | undefined,
@@ -60,7 +60,7 @@ export const hasRunningTool = (trace: Trace): boolean =>
 const WIRE_TYPES: readonly unknown[] = ['thought', 'message', 'tool_call', 'tool_result']
 
 /** Nothing for what is no step. A result stands for its call. */
-export function parseWireTraceStep(step: unknown, index: number): AgentTraceStep | undefined {
+function parseWireTraceStep(step: unknown, index: number): AgentTraceStep | undefined {
   if (!isRecord(step)) return undefined
   const type = textValue(step.type)
   if (!type || !WIRE_TYPES.includes(type)) return undefined

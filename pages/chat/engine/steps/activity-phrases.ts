@@ -30,7 +30,7 @@ const wordsOf = (action: string): string[] =>
     .map((word) => word.toLowerCase())
 
 /** An action is named by its verb, which stands first or last. */
-export const activityPhraseFor = (action: string, target: string): string => {
+const activityPhraseFor = (action: string, target: string): string => {
   const words = wordsOf(action)
   const place = ACTIVITY_VERBS.has(words[0] ?? '') ? 0 : words.length - 1
   const verb = ACTIVITY_VERBS.get(words[place] ?? '')

@@ -8,7 +8,7 @@ import { normalizeToolName } from './tool-names'
 const UMBRELLA = 'computer'
 const PREFIX = 'computer_'
 
-export const isComputerTool = (name: string | null | undefined): boolean => {
+const isComputerTool = (name: string | null | undefined): boolean => {
   const tool = normalizeToolName(name)
   return tool === UMBRELLA || tool.startsWith(PREFIX)
 }

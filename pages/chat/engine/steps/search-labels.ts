@@ -5,14 +5,14 @@ import { lookUp } from '@/core/look-up'
 import { LABEL_LIMIT, lastPathSegment, shortUrlLabel } from './step-text'
 import { normalizeToolName } from './tool-names'
 
-export interface SearchStepChip {
+interface SearchStepChip {
   text: string
   /** The whole value. */
   title: string
   mono: boolean
 }
 
-export interface SearchStepModel {
+interface SearchStepModel {
   /** The tool. */
   kind: string
   action: string

@@ -45,7 +45,7 @@ export const bashCommandOf = (argumentsText: Text): string | undefined => {
 
 const isBash = (name: Text): boolean => normalizeToolName(name) === 'bash'
 
-export const bashStepLabel = (name: Text, argumentsText: Text, limit = LABEL_LIMIT): string | undefined => {
+const bashStepLabel = (name: Text, argumentsText: Text, limit = LABEL_LIMIT): string | undefined => {
   if (!isBash(name)) return undefined
   const command = bashCommandOf(argumentsText)
   return command ? `$ ${cutText(command, Math.max(1, limit - 2))}` : 'bash'
@@ -112,13 +112,13 @@ const labelByAction = (
 ): string | undefined =>
   lookUp(labels, actionOf(parseJsonRecord(argumentsText)) ?? '') ?? lookUp(labels, name.split('_')[0]!)
 
-export const flowStepLabel = (name: string, argumentsText: Text): string =>
+const flowStepLabel = (name: string, argumentsText: Text): string =>
   labelByAction(FLOW_LABELS, name, argumentsText) ?? 'Flow'
 
-export const scheduleStepLabel = (name: string, argumentsText: Text): string =>
+const scheduleStepLabel = (name: string, argumentsText: Text): string =>
   labelByAction(SCHEDULE_LABELS, name, argumentsText) ?? 'Schedule'
 
-export const workspaceStepLabel = (argumentsText: Text): string =>
+const workspaceStepLabel = (argumentsText: Text): string =>
   labelByAction(WORKSPACE_LABELS, '', argumentsText) ?? 'Workspace'
 
 /** Tools whose labels go by the very name that they were given. */

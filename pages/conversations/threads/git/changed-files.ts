@@ -62,7 +62,7 @@ async function readChangeDetails(target: GitSessionTarget, branchName: string): 
   }
 }
 
-export interface CommitDraft {
+interface CommitDraft {
   message: string
   isByAI: boolean
   notice: string | null

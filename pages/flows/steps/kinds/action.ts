@@ -27,7 +27,7 @@ function isDataRead({ nodes }: FlowGraph, id: string): boolean {
 }
 
 /** What only tools of an MCP server must fulfil. */
-export function validateMcpToolNode({
+function validateMcpToolNode({
   node,
   config,
   graph,

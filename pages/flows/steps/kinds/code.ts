@@ -5,7 +5,7 @@ import { isBlank, outputObject, type StepKind, stepPanel } from '../step-kind'
 const STARTER = 'function code(input) {\n  return { ...input };\n}\n'
 
 /** Older steps keep their text one level deeper. */
-export const codeOf = ({ code, sourceCode }: JsonRecord): unknown =>
+const codeOf = ({ code, sourceCode }: JsonRecord): unknown =>
   isBlank(code) && isRecord(sourceCode) ? sourceCode.code : code
 
 /** Whatever the script returns. */
