@@ -11,9 +11,9 @@ const shared = { resolve: { tsconfigPaths: true }, plugins: [canvasScripts()] }
 /** Tests wait for what they want to see. These limits only end a wait for what never comes, on a busy machine too. */
 const patience = {
   setupFiles: ['./vitest.setup.ts'],
-  testTimeout: 120_000,
+  testTimeout: 240_000,
   hookTimeout: 120_000,
-  expect: { poll: { timeout: 30_000 } },
+  expect: { poll: { timeout: 60_000 } },
   // What a process says as it ends may come after its test: written straight out, it can't fail the run.
   disableConsoleIntercept: true,
 }

@@ -58,13 +58,14 @@ it('builds a flow with the mouse, and writes in it what earlier steps hand on', 
   await page.getByRole('option', { name: 'response' }).first().click()
 
   const stored = () => flows(app.practice.world).get(id)!
-  await expect.poll(() => stored().valid).toBe(true)
-  const { nodes } = stored().trigger as FlowGraph
-  const [trigger, request, agent, message] = nodes.map(({ config }) => config)
+  const nodes = () => (stored().trigger as FlowGraph).nodes
+  await expect.poll(() => nodes()[3]?.config.message).toMatch(/^{{ steps\..+\.output\.response }}/)
+  const [trigger, request, agent, message] = nodes().map(({ config }) => config)
   expect(trigger).toMatchObject({ type: 'recurring', schedule: { cron: '0 9 * * 1' } })
   expect(request?.url).toBe('https://shop.example/week')
-  expect(agent?.prompt).toBe(`Sum up {{ steps.${nodes[1]!.id}.output.body }}\u00A0in a line`)
-  expect(message?.message).toBe(`{{ steps.${nodes[2]!.id}.output.response }}\u00A0`)
+  expect(agent?.prompt).toBe(`Sum up {{ steps.${nodes()[1]!.id}.output.body }}\u00A0in a line`)
+  expect(message?.message).toBe(`{{ steps.${nodes()[2]!.id}.output.response }}\u00A0`)
+  expect(stored().valid).toBe(true)
 })
 
 it('keeps chips and the caret while a text is written around them', async () => {

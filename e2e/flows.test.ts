@@ -47,6 +47,8 @@ test('steps are put in by key alone, and what was typed last outlives leaving th
 
 test('a flow that could not be saved says why, and is saved with the next edit', async () => {
   const page = await app.enter()
+  // Wide enough for all steps, so that nothing moves under the pointer.
+  await page.setViewportSize({ width: 1700, height: 860 })
   await openDigest(page)
   await page.route(`**/api/flows/${DIGEST}`, (route) =>
     route.request().method() === 'PUT'
