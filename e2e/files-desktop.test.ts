@@ -36,7 +36,7 @@ it('keeps each word that is typed while an agent writes the file', async () => {
   await have('Write “One” to notes.md')
   await page.evaluate((address) => location.assign(address), `#/p/${projectId}/${threadId}`)
   await page.getByRole('tab', { name: 'Files' }).click()
-  await page.getByRole('treeitem', { name: 'notes.md', exact: true }).click()
+  await page.getByRole('treeitem', { name: 'notes.md · Added' }).click()
   await page.getByRole('button', { name: 'Switch to Code view' }).click()
   await page.getByRole('textbox', { name: 'notes.md', exact: true }).focus()
   await page.keyboard.press('Control+Home')

@@ -1,4 +1,5 @@
 /** What an agent may only do, or only know, once a person has decided. */
+import { parseJsonRecord } from '@/core/json-record'
 import type { Request } from './agent-script'
 import { Refusal } from './call'
 import type { Conversation, ToolCall } from './conversation-records'
@@ -102,10 +103,10 @@ function giveChromeTime(world: World, run: Run, { tool_call_id }: ToolCall): voi
   )
 }
 
-/** Several answers are told with their questions. */
+/** Several answers are told with their questions, one answer as it was given. */
 function answersTo({ questions }: Record<string, unknown>, answer: string): string {
-  if (!Array.isArray(questions) || questions.length < 2) return answer
-  const answers = JSON.parse(answer) as unknown[]
+  const answers = parseJsonRecord(`{"all":${answer}}`)?.all
+  if (!Array.isArray(questions) || questions.length < 2 || !Array.isArray(answers)) return answer
   return JSON.stringify(questions.map(({ question }, place) => ({ question, answer: answers[place] })))
 }
 
