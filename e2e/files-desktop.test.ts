@@ -38,7 +38,7 @@ it('keeps each word that is typed while an agent writes the file', async () => {
   await page.getByRole('tab', { name: 'Files' }).click()
   await page.getByRole('treeitem', { name: 'notes.md · Added' }).click()
   await page.getByRole('button', { name: 'Switch to Code view' }).click()
-  await page.getByRole('textbox', { name: 'notes.md', exact: true }).focus()
+  await page.getByRole('textbox', { name: 'notes.md' }).focus()
   await page.keyboard.press('Control+Home')
   await page.keyboard.type('My own ')
   await have('Write “Two” to notes.md')
