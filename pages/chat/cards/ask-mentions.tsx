@@ -91,12 +91,7 @@ function drawMention(token: MentionToken, options: MentionOptions): ReactNode {
         </Link>
       )
     case 'file':
-      return (
-        <FileMention
-          path={token.path}
-          label={`@${lastPathSegment(token.path)}${token.path.endsWith('/') ? '/' : ''}`}
-        />
-      )
+      return <FileMention path={token.path} label={mentionLabel(token)} />
     case 'connection':
       return <ConnectionMention token={token} {...options} />
     case 'browser_tab': {

@@ -1,5 +1,6 @@
 import { FileText, X } from 'lucide-react'
 import { useEffect, useRef } from 'react'
+import { withoutDirectionMarks } from '@/core/markup/direction-marks'
 import { createFilePreviewUrls, revokePreviewUrls } from '../media/upload-cache'
 
 const isImage = ({ type }: File): boolean => type.startsWith('image/')
@@ -21,8 +22,8 @@ function Picture({ file }: { file: File }) {
 }
 
 function AttachmentPreviewTile({ file, onRemove }: { file: File; onRemove: () => void }) {
-  const { name, size } = file
-  const kilobytes = Math.round(size / 1024)
+  const name = withoutDirectionMarks(file.name)
+  const kilobytes = Math.round(file.size / 1024)
   return (
     <li className="group relative h-24 overflow-hidden rounded-lg border border-border bg-surface-sunken">
       {isImage(file) ? (

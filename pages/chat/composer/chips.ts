@@ -10,6 +10,7 @@ import {
   parseChromeTabRef,
 } from '@/core/markup/browser-tabs'
 import type { BrowserTabRef } from '@/core/markup/browser-tabs'
+import { withoutDirectionMarks } from '@/core/markup/direction-marks'
 import { titleCaseProvider } from '@/core/markup/mention-labels'
 import type { IntegrationConnection, OrgGroup, OrgUser, WorkspaceSkill } from '@/core/records'
 import { formatSkillName } from '@/core/skill-paths'
@@ -158,12 +159,13 @@ export function createCanvasChip({
 }
 
 export function createFileChip(path: string, isFolder: boolean): HTMLElement {
-  const name = path.split('/').findLast((segment) => segment !== '') ?? path
+  const shownPath = withoutDirectionMarks(path)
+  const name = shownPath.split('/').findLast((segment) => segment !== '') ?? shownPath
   return createChip({
     type: isFolder ? 'folder' : 'file',
     data: { filePath: path },
     label: `@${name}${isFolder ? '/' : ''}`,
-    title: path,
+    title: shownPath,
   })
 }
 

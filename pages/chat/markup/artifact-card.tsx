@@ -8,6 +8,7 @@ import {
   artifactTitleFromPath,
   artifactTypeForPath,
 } from '@/core/artifacts'
+import { withoutDirectionMarks } from '@/core/markup/direction-marks'
 import { markFileExpected } from '@/files/file-refresh'
 
 export interface ArtifactCardProps {
@@ -45,7 +46,9 @@ function recordOf(card: ArtifactCardProps): Artifact | null {
 
   const { identifier = 'artifact', messageTimestamp = 0 } = card
   const type = typeOf(card.type?.trim() ?? '', filePath)
-  const title = card.title?.trim() || (filePath ? artifactTitleFromPath(filePath) : 'Artifact')
+  const title = withoutDirectionMarks(
+    card.title?.trim() || (filePath ? artifactTitleFromPath(filePath) : 'Artifact'),
+  )
   const language = card.language?.trim()
   const fileSessionId = card.sessionId?.trim()
   return {

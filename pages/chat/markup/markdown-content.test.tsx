@@ -231,6 +231,11 @@ describe('an artifact', () => {
     expect(panel()).toMatchObject({ panelOpen: true, currentArtifactId: artifact!.id })
   })
 
+  it('shows the true ending of its name', () => {
+    show(text.replace('Launch plan', 'a\u202Egpj.exe'))
+    expect(screen.getByRole('button').textContent).toBe('agpj.exe')
+  })
+
   it('opens by itself once, and is nothing while it is being written', () => {
     show(text, { artifactsEnabled: false })
     expect(panel().artifacts.size).toBe(0)

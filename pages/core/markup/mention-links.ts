@@ -1,4 +1,5 @@
 /** Mentions as markdown links, and back from a link's address to what was mentioned. */
+import { withoutDirectionMarks } from './direction-marks'
 import { mayHoldMarkup } from './entities'
 import { decodePercentEscapes, markdownLink } from './links'
 import { mentionLabel, pageMention, type MentionLookups } from './mention-labels'
@@ -11,8 +12,10 @@ const mentionToMarkdown = (token: MentionToken, lookups: MentionLookups): string
   const label = mentionLabel(token, lookups)
   const link = (value: string): string => markdownLink(label, `mention:${token.type}:`, value)
   switch (token.type) {
-    case 'file':
-      return markdownLink(`@${token.path.replace(/^\/+/, '') || token.path}`, 'file:', token.path)
+    case 'file': {
+      const path = withoutDirectionMarks(token.path)
+      return markdownLink(`@${path.replace(/^\/+/, '') || path}`, 'file:', token.path)
+    }
     case 'orvel':
     case 'chrome':
     case 'build_canvas':

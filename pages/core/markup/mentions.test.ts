@@ -43,6 +43,7 @@ it.each([
   ['<<group:gone>>', '@group', '[@group](mention:group:gone)'],
   ['<<file:/docs/a b.md>>', '@a b.md', '[@docs/a b.md](file:%2Fdocs%2Fa%20b.md)'],
   ['<<file:docs/old/>>', '@old/', '[@docs/old/](file:docs%2Fold%2F)'],
+  ['<<file:a\u202Egpj.exe>>', '@agpj.exe', '[@agpj.exe](file:a%E2%80%AEgpj.exe)'],
   ['<<skill:writing/mail>>', '/mail', '[/mail](mention:skill:writing%2Fmail)'],
   ['<<schedule:s1>>', 'Morning', '[Morning](mention:schedule:s1)'],
   ['<<flow:f1>>', 'flow:f1', '[flow:f1](mention:flow:f1)'],
