@@ -1,6 +1,6 @@
 /** The pages on which people talk with agents and with each other, as their users go about them. */
 import { addConversation, addMessage } from '@practice/workspace/conversations'
-import type { Page } from 'playwright-core'
+import type { Locator, Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { sharedWebApp } from './kit/shared-web-app'
 
@@ -15,6 +15,19 @@ async function write(page: Page, text: string): Promise<void> {
   await page.keyboard.type(text)
   await page.keyboard.press('Enter')
 }
+
+/** Presses a button of the bar that shows while the pointer is on the message, which may still move. */
+const pressOn = (message: Locator, name: string) =>
+  expect
+    .poll(async () => {
+      await message.hover()
+      const button = message.getByRole('button', { name, exact: true })
+      return button.click({ timeout: 3_000 }).then(
+        () => 'pressed',
+        () => 'missed',
+      )
+    })
+    .toBe('pressed')
 
 test('a first message makes one agent, whose changes are committed and reviewed', async () => {
   const page = await app.enter()
@@ -63,8 +76,7 @@ test('two people write with each other, and see what the other changes', async (
 
   await composer(jonas).click()
   await jonas.keyboard.type('half a thought')
-  await jonas.getByText('Yes', { exact: true }).hover()
-  await jonas.getByRole('button', { name: 'Edit message' }).last().click()
+  await pressOn(jonas.locator('[data-message-id]', { hasText: 'Yes' }).last(), 'Edit message')
   await jonas.getByText('Editing message').waitFor()
   await jonas.keyboard.type(', at noon')
   await jonas.keyboard.press('Enter')
@@ -216,9 +228,7 @@ test('a message is forwarded to people and a conversation at once', async () => 
   const page = await app.enter()
   await page.getByText('Jonas Oduya', { exact: true }).click()
   await write(page, 'Read this')
-  const message = page.locator('[data-message-id]', { hasText: 'Read this' })
-  await message.hover()
-  await message.getByRole('button', { name: 'Forward message' }).click()
+  await pressOn(page.locator('[data-message-id]', { hasText: 'Read this' }), 'Forward message')
 
   const dialog = page.getByRole('dialog')
   const field = dialog.getByRole('combobox', { name: 'Forward to' })
