@@ -1,4 +1,5 @@
 import { type ReactNode, useCallback, useState } from 'react'
+import { whenNearView } from '@/ui/near-view'
 
 const STEP = 40
 
@@ -11,13 +12,7 @@ interface GrowingRowsProps<Row> {
 export function GrowingRows<Row>({ rows, children }: GrowingRowsProps<Row>) {
   const [drawn, setDrawn] = useState(STEP)
   const watchEnd = useCallback((end: HTMLElement | null) => {
-    if (!end) return undefined
-    const observer = new IntersectionObserver(
-      ([entry]) => entry?.isIntersecting && setDrawn((drawn) => drawn + STEP),
-      { rootMargin: '1500px' },
-    )
-    observer.observe(end)
-    return () => observer.disconnect()
+    return end ? whenNearView(end, () => setDrawn((drawn) => drawn + STEP)) : undefined
   }, [])
   return (
     <>

@@ -55,7 +55,6 @@ const cacheableMessages = (messages: readonly ChatMessage[]): ChatMessage[] =>
 /** Personal data that the backend masks is revealed again when it is asked for, and never lies on a disk. */
 const withoutPersonalData = ({ piiValues: _values, ...message }: ChatMessage): ChatMessage => message
 
-/** The stored part of a conversation: its first page, what came since then, and the pages before it. */
 /** Not every backend lists the calls that are over: what the screen tells of decisions stays. */
 function withToolCalls(
   rows: ChatMessage[],
@@ -69,6 +68,7 @@ function withToolCalls(
   return mergeToolCallSnapshots(mergeToolCallSnapshots(rows, toolCalls), decided)
 }
 
+/** The stored part of a conversation: its first page, what came since then, and the pages before it. */
 export class ConversationHistory {
   private loadedKey: string | null = null
   private nextBefore: string | null = null

@@ -2,7 +2,7 @@ import { memo, useEffect, useReducer, useRef, useState } from 'react'
 import { colourCode, knownColours } from './code-colours'
 import { CodeFrame } from './code-frame'
 import { type CodeToken, splitTokens } from './code-tokens'
-import { whenNearView } from './near-view'
+import { whenNearView } from '@/ui/near-view'
 
 const Tokens = memo(({ tokens }: { tokens: readonly CodeToken[] }) =>
   tokens.map(([text, look], index) =>

@@ -4,8 +4,6 @@ import { LongTableRows } from './long-table-rows'
 import { PreviewNote } from './preview-states'
 
 const cellClass = 'border-r border-b px-3 py-1.5 text-left whitespace-nowrap last:border-r-0'
-/** Of a line with the padding and the border of its cells. */
-const rowHeight = '(1lh + 3 * var(--spacing) + 1px)'
 
 const lineOf = (row: readonly string[]): string => row.map((cell) => cell.replace(/\s+/g, ' ')).join('\t')
 
@@ -26,7 +24,7 @@ export function CsvTableView({ content, style }: { content: string; style?: CSSP
             ))}
           </tr>
         </thead>
-        <LongTableRows rows={rows} columns={header.length} rowHeight={rowHeight} textOf={lineOf}>
+        <LongTableRows rows={rows} columns={header.length} textOf={lineOf}>
           {(row, index) => (
             <tr key={index} className="even:bg-muted/50">
               {row.map((cell, column) => (

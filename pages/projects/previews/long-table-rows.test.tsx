@@ -9,19 +9,20 @@ afterEach(() => {
 })
 
 it('holds the text of all rows, and draws those that come near the view', () => {
-  const watched = new Map<Element, (entries: { isIntersecting: boolean }[]) => void>()
+  type Entry = Pick<IntersectionObserverEntry, 'isIntersecting' | 'target'>
+  const watched = new Map<Element, (entries: Entry[]) => void>()
   vi.stubGlobal(
     'IntersectionObserver',
     class {
-      constructor(readonly tell: (entries: { isIntersecting: boolean }[]) => void) {}
+      constructor(readonly tell: (entries: Entry[]) => void) {}
       observe = (element: Element) => void watched.set(element, this.tell)
-      disconnect = () => {}
+      unobserve = () => {}
     },
   )
   const rows = Array.from({ length: 1030 }, (_, place) => `Row ${place}`)
   render(
     <table>
-      <LongTableRows rows={rows} columns={1} rowHeight="(1lh)" textOf={(row) => row}>
+      <LongTableRows rows={rows} columns={1} textOf={(row) => row}>
         {(row, index) => (
           <tr key={index}>
             <td>{`${row} at ${index}`}</td>
@@ -32,10 +33,11 @@ it('holds the text of all rows, and draws those that come near the view', () => 
   )
   expect(screen.queryAllByRole('row').length).toBeLessThan(100)
   const [text, tell] = [...watched].at(-1)!
+  const move = (isIntersecting: boolean) => act(() => tell([{ isIntersecting, target: text }]))
   expect(text.textContent?.split('\n').at(-1)).toBe('Row 1029')
-  act(() => tell([{ isIntersecting: false }]))
+  move(false)
   expect(screen.queryByText('Row 1029 at 1029')).toBeNull()
-  act(() => tell([{ isIntersecting: true }]))
+  move(true)
   expect(screen.getByText('Row 1029 at 1029')).toBeTruthy()
   expect(screen.queryByText('Row 500 at 500')).toBeNull()
 })

@@ -1,13 +1,17 @@
 import { type ReactNode, useCallback, useMemo, useState } from 'react'
+import { whenNearView } from '@/ui/near-view'
 
 /** Even, so that every other row is the same one in all slices. */
 const SLICE = 50
+
+/** Of a line with the padding and the border of a table's cells. */
+const CELL_HEIGHT = '(1lh + 3 * var(--spacing) + 1px)'
 
 interface LongTableRowsProps<Row> {
   rows: readonly Row[]
   columns: number
   /** What CSS adds up to it, in brackets; `1lh` is the height of a line. */
-  rowHeight: string
+  rowHeight?: string
   /** What the row says, in one line. */
   textOf: (row: Row) => string
   children: (row: Row, index: number) => ReactNode
@@ -33,16 +37,10 @@ interface SliceProps<Row> extends LongTableRowsProps<Row> {
   first: number
 }
 
-function Slice<Row>({ rows, first, columns, rowHeight, textOf, children }: SliceProps<Row>) {
+function Slice<Row>({ rows, first, columns, rowHeight = CELL_HEIGHT, textOf, children }: SliceProps<Row>) {
   const [isDrawn, setIsDrawn] = useState(first === 0)
   const watch = useCallback((text: HTMLElement | null) => {
-    if (!text) return undefined
-    const observer = new IntersectionObserver(
-      (entries) => setIsDrawn(entries.some(({ isIntersecting }) => isIntersecting)),
-      { rootMargin: '600px' },
-    )
-    observer.observe(text)
-    return () => observer.disconnect()
+    return text ? whenNearView(text, () => setIsDrawn(true)) : undefined
   }, [])
   return (
     <tbody>

@@ -2,9 +2,6 @@ import { formatDateTime } from '@/core/time-text'
 import { LongTableRows } from './long-table-rows'
 import { PreviewStatus, useAsyncValue } from './preview-states'
 
-/** Of a line with the padding and the border of its cells. */
-const rowHeight = '(1lh + 3 * var(--spacing) + 1px)'
-
 interface ZipEntry {
   name: string
   isFolder: boolean
@@ -37,7 +34,7 @@ export function ZipPreview({ blob }: { blob: Blob }) {
             <th className="px-2 py-1.5 font-medium">Modified</th>
           </tr>
         </thead>
-        <LongTableRows rows={entries} columns={2} rowHeight={rowHeight} textOf={({ name }) => name}>
+        <LongTableRows rows={entries} columns={2} textOf={({ name }) => name}>
           {({ name, isFolder, date }) => (
             <tr key={name} className="border-t">
               <td
