@@ -14,12 +14,12 @@ import { useNotificationNames } from './use-notification-names'
 
 type Text = string | null | undefined
 
-export const shortId = (id: string): string => id.slice(0, 8)
+export const idBeginning = (id: string): string => id.slice(0, 8)
 
 /** A person of the workspace; somebody who isn't in it any more by the beginning of their id. */
 export function UserChip({ userId }: { userId: string }) {
   const user = findOrgUser(useNotificationNames().users ?? [], userId)
-  const name = orgUserDisplayName(user, shortId(userId))
+  const name = orgUserDisplayName(user, idBeginning(userId))
   return (
     <span title={userId} className="inline-flex max-w-full items-center gap-1.5 align-middle">
       <UserAvatar size="2xs" label={name} userId={userId} imageUrl={orgUserImageUrl(user)} />
@@ -32,7 +32,7 @@ export function UserChip({ userId }: { userId: string }) {
 export function usePerson(userId: Text, ...names: Text[]) {
   const user = findOrgUser(useNotificationNames().users ?? [], userId)
   const known = orgUserDisplayName(user, '')
-  const name = [...names, known].find(Boolean) || (userId ? shortId(userId) : 'Someone')
+  const name = [...names, known].find(Boolean) || (userId ? idBeginning(userId) : 'Someone')
   return { known, name, userId: user?.id ?? userId, imageUrl: orgUserImageUrl(user) }
 }
 

@@ -12,7 +12,7 @@ import { Button, buttonClass } from '@/ui/button'
 import { EmptyState } from '@/ui/states'
 import { DetailBadge } from './detail-badges'
 import { DetailBody } from './detail-panels'
-import { LoadingBars, shortId, UserChip } from './detail-parts'
+import { LoadingBars, idBeginning, UserChip } from './detail-parts'
 import { detailLink, detailSubject, openAccessRequest, targetOf } from './detail-texts'
 import { markNotificationRead } from './inbox'
 import { isJamItem, isWaiting } from './inbox-item'
@@ -96,9 +96,9 @@ interface NotificationDetailHeaderProps {
 function NotificationDetailHeader({ notification, details, place }: NotificationDetailHeaderProps) {
   const { kind, snapshot, payload, access_request: request } = details
   const subject = detailSubject(notification, details)
-  const project = place.projectName ?? (place.projectId && shortId(place.projectId))
+  const project = place.projectName ?? (place.projectId && idBeginning(place.projectId))
   const sessionId = payload?.session_id || details.run?.session_id
-  const thread = place.threadTitle || payload?.thread_title || (sessionId && shortId(sessionId))
+  const thread = place.threadTitle || payload?.thread_title || (sessionId && idBeginning(sessionId))
   const where = [project, thread === subject ? null : thread].filter(Boolean).join(' / ')
   const now = new Date(useNow(0, false)).toISOString()
   const when = snapshot?.created_at ?? notification.createdAt ?? now

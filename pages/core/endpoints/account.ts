@@ -1,7 +1,7 @@
 /** The signed-in account: who it is, where it belongs, its profile and its credentials. */
 import { apiRequest } from '../api/fetch'
 import type { CurrentUser, CurrentUserAnswer, OrgMembership } from '../records'
-import { at, del, free, get, imageForm, patch, post } from './request'
+import { at, del, free, get, imageForm, patch, post } from './operation'
 
 export interface OnboardingStatus {
   onboarding_completed: boolean

@@ -1,5 +1,5 @@
 import type { Canvas } from '../records'
-import { at, del, form, free, get, listBelow, patch, post, publicGet, put, query } from './request'
+import { at, del, form, free, get, listBelow, patch, post, publicGet, put, query } from './operation'
 
 export interface CanvasCapability {
   key: string

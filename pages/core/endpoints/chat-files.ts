@@ -1,5 +1,5 @@
 import { apiFetchBlob, apiUploadFiles } from '../api/fetch'
-import { type Abortable, at, below } from './request'
+import { type Abortable, at, below } from './operation'
 
 export const chatFilesApi = {
   /** The storage keys of the files, in their order. */

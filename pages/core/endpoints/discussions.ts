@@ -1,4 +1,4 @@
-import { at, get, post } from './request'
+import { at, get, post } from './operation'
 
 export interface MessageDiscussion {
   thread_id: string

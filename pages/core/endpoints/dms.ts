@@ -1,6 +1,6 @@
 import type { DmConversation } from '../records'
 import { soundDm } from '../sound-records'
-import { at, get, post, put } from './request'
+import { at, get, post, put } from './operation'
 
 export const dmsApi = {
   list: () => get(at`/dms`).then(soundDm.list),

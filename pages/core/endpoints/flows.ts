@@ -2,7 +2,7 @@ import { errorStatus } from '../api/errors'
 import type { FlowActionSchema } from '../flow-graph'
 import { isFilledText, isRecord } from '../json-record'
 import type { IsoTime } from '../records'
-import { at, del, get, post, put, query } from './request'
+import { at, del, get, post, put, query } from './operation'
 
 export interface FlowRecord {
   id: string

@@ -1,4 +1,4 @@
-import { at, free, get } from './request'
+import { at, free, get } from './operation'
 
 export interface GitRepository {
   id: number | string

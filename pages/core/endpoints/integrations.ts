@@ -1,5 +1,5 @@
 import type { IntegrationConnection, ShareRecord } from '../records'
-import { at, del, get, patch, post, put, query } from './request'
+import { at, del, get, patch, post, put, query } from './operation'
 
 export interface IntegrationRecord {
   id: string

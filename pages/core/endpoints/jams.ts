@@ -1,5 +1,5 @@
 import type { Jam } from '../records'
-import { at, free, get, patch, post, publicGet, publicPost, query } from './request'
+import { at, free, get, patch, post, publicGet, publicPost, query } from './operation'
 
 /** A call together with what its room needs to reach the media service. */
 export interface JamJoinSession {

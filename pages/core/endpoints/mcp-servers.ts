@@ -1,6 +1,6 @@
 import type { McpServerConfig, ShareRecord } from '../records'
 import type { NewShare } from './integrations'
-import { at, clientMarker, del, get, post, put } from './request'
+import { at, clientMarker, del, get, post, put } from './operation'
 
 type Config = McpServerConfig['config']
 

@@ -1,6 +1,6 @@
 import type { Project } from '../records'
 import { kindOf } from '../sound-records'
-import { at, del, get, post, put } from './request'
+import { at, del, get, post, put } from './operation'
 
 export interface MemoryConnector {
   id: string

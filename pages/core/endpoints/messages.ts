@@ -1,5 +1,5 @@
 import type { ToolCallPolicy } from '../records'
-import { type Abortable, at, del, form, get, patch, post, type Sparse } from './request'
+import { type Abortable, at, del, form, get, patch, post, type Sparse } from './operation'
 import { toolCallsTable } from './tool-calls'
 
 export interface HistoryQuery extends Abortable {
@@ -8,7 +8,7 @@ export interface HistoryQuery extends Abortable {
   before?: string | null
 }
 
-export interface HistoryPage {
+export interface MessagesAnswer {
   messages: Record<string, unknown>[]
   context_usage?: Record<string, unknown> | null
   tool_calls?: ToolCallPolicy[]
@@ -26,7 +26,7 @@ export interface MessagePreview {
   media_count?: number | null
 }
 
-export interface AgentRun {
+export interface AgentRunAnswer {
   content?: string | null
   steps?: Record<string, unknown>[]
 }
@@ -35,11 +35,11 @@ const page = ({ limit, before }: HistoryQuery = {}): string => form({ limit: lim
 
 export const messagesApi = {
   list: (projectId: string, threadId: string, cursor?: HistoryQuery) =>
-    get<HistoryPage>(at`/messages/${projectId}/${threadId}`, page(cursor), cursor),
+    get<MessagesAnswer>(at`/messages/${projectId}/${threadId}`, page(cursor), cursor),
   listTopic: (topicId: string, cursor?: HistoryQuery) =>
-    get<HistoryPage>(at`/messages/topics/${topicId}`, page(cursor), cursor),
+    get<MessagesAnswer>(at`/messages/topics/${topicId}`, page(cursor), cursor),
   listByThread: (threadId: string, cursor?: HistoryQuery) =>
-    get<HistoryPage>(at`/messages/threads/${threadId}`, page(cursor), cursor),
+    get<MessagesAnswer>(at`/messages/threads/${threadId}`, page(cursor), cursor),
 
   toggleReaction: (messageId: string, emoji: string) => post(at`/messages/${messageId}/reactions`, { emoji }),
   preview: (messageId: string) => get<MessagePreview>(at`/messages/${messageId}/preview`),
@@ -57,7 +57,7 @@ export const messagesApi = {
 
   listMessageSubagents: (messageId: string) => get(at`/messages/${messageId}/subagents`),
   getThreadMessageAgentRun: (threadId: string, messageId: string) =>
-    get<AgentRun>(at`/messages/threads/${threadId}/messages/${messageId}/agent-run`),
+    get<AgentRunAnswer>(at`/messages/threads/${threadId}/messages/${messageId}/agent-run`),
 
   ...toolCallsTable,
 }

@@ -1,6 +1,6 @@
 /** The connect service for outside apps, and the apps that are connected by entering their keys. */
 import type { NangoCatalogEntry } from '../records'
-import { at, free, get, post } from './request'
+import { at, free, get, post } from './operation'
 
 interface ApiKeyConnection {
   integration_key: string

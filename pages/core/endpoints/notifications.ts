@@ -1,5 +1,5 @@
 import type { ToolCallPolicy } from '../records'
-import { at, form, free, get, type Sparse } from './request'
+import { at, form, free, get, type Sparse } from './operation'
 
 interface InboxItemPayload {
   tool_call_id: string

@@ -1,6 +1,6 @@
 /** Outside apps that ask for access to the user's workspace. */
 import { kindOf } from '../sound-records'
-import { at, del, get, post } from './request'
+import { at, del, get, post } from './operation'
 
 export interface OAuthConsentPreview {
   /** The name that the app gave itself. */

@@ -1,7 +1,7 @@
 import { apiRequest } from '../api/fetch'
 import type { Company } from '../records'
 import { kindOf } from '../sound-records'
-import { at, del, get, imageForm, patch, post, publicGet, query } from './request'
+import { at, del, get, imageForm, patch, post, publicGet, query } from './operation'
 
 export interface InviteResolution {
   company_name: string

@@ -1,4 +1,4 @@
-import { at, post, type Sparse } from './request'
+import { at, post, type Sparse } from './operation'
 
 export const piiApi = {
   /** The values behind the placeholders that stand in messages for personal data. */

@@ -2,7 +2,7 @@
 import { apiFetchBlob, apiFetchText, apiUploadFiles } from '../api/fetch'
 import { decodeFileText } from '../file-text'
 import { mimeTypeForPath } from '../file-types'
-import { type Abortable, at, below, del, free, get, patch, post, query } from './request'
+import { type Abortable, at, below, del, free, get, patch, post, query } from './operation'
 
 export interface ProjectFileNode {
   name: string

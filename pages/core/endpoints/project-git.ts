@@ -1,7 +1,7 @@
 /** The git side of a project: the part of `projectsApi` that deals with repositories and their sessions. */
 import { errorStatus } from '../api/errors'
 import type { GitActionAnswer, GitSession, GitSessionStatus } from '../records'
-import { at, get, patch, post } from './request'
+import { at, get, patch, post } from './operation'
 
 export type GitActionName =
   | 'draft_pull_request'

@@ -1,4 +1,4 @@
-import { at, del, free, get, post, put, type Sparse } from './request'
+import { at, del, free, get, post, put, type Sparse } from './operation'
 
 /** The ids under which two built-in abilities stand in the tools profile and in the calls that allow them. */
 export const BROWSER_USE_TOOL_ID = 'browser_use'

@@ -3,7 +3,7 @@ import type { Project } from '../records'
 import { soundProject } from '../sound-records'
 import { projectFilesTable } from './project-files'
 import { projectGitTable } from './project-git'
-import { at, del, get, post, put, type Sparse } from './request'
+import { at, del, get, post, put, type Sparse } from './operation'
 
 export interface ProjectMembers {
   users: { user_id: string; role_id?: string | null }[]

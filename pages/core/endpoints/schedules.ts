@@ -1,6 +1,6 @@
 import type { Schedule, ScheduleRun } from '../records'
-import type { AgentRun } from './messages'
-import { at, del, form, get, post, put } from './request'
+import type { AgentRunAnswer } from './messages'
+import { at, del, form, get, post, put } from './operation'
 
 export interface ScheduleRunHistory {
   messages: { role: string; content: { text?: string }[] }[]
@@ -20,7 +20,7 @@ export const schedulesApi = {
     ),
   getRun: (scheduleId: string, runId: string) => get<ScheduleRun>(at`/schedules/${scheduleId}/runs/${runId}`),
   getRunAgentRun: (scheduleId: string, runId: string) =>
-    get<AgentRun>(at`/schedules/${scheduleId}/runs/${runId}/agent-run`),
+    get<AgentRunAnswer>(at`/schedules/${scheduleId}/runs/${runId}/agent-run`),
   getRunHistory: (scheduleId: string, runId: string) =>
     get<ScheduleRunHistory>(at`/schedules/${scheduleId}/runs/${runId}/history`),
 }

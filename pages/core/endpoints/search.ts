@@ -1,5 +1,5 @@
 import { apiFetchWithResponse } from '../api/fetch'
-import { form } from './request'
+import { form } from './operation'
 
 export interface SearchOptions {
   types?: ('thread' | 'message' | 'user')[]

@@ -1,5 +1,5 @@
 import { kindOf } from '../sound-records'
-import { at, del, get, post, put } from './request'
+import { at, del, get, post, put } from './operation'
 
 /** A secret as it is listed: never with its value. */
 export interface Secret {

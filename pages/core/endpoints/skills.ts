@@ -1,5 +1,5 @@
 import type { WorkspaceSkill } from '../records'
-import { at, del, free, get, listBelow, post, put, type Sparse } from './request'
+import { at, del, free, get, listBelow, post, put, type Sparse } from './operation'
 
 export interface WorkspaceSkillFile {
   path: string

@@ -1,4 +1,4 @@
-import { at, clientMarker, del, free, get, post } from './request'
+import { at, clientMarker, del, free, get, post } from './operation'
 
 interface SlackStatus {
   connected: boolean

@@ -1,4 +1,4 @@
-import { at, post } from './request'
+import { at, post } from './operation'
 
 interface ContactMessage {
   category: string

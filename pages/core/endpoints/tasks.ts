@@ -1,4 +1,4 @@
-import { at, del, get, patch, post, put } from './request'
+import { at, del, get, patch, post, put } from './operation'
 
 export interface TaskApproval {
   id: string

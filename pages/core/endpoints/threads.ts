@@ -1,6 +1,6 @@
 import type { AgentThread } from '../records'
 import { soundThread } from '../sound-records'
-import { at, del, get, post, put, query } from './request'
+import { at, del, get, post, put, query } from './operation'
 
 interface NewThread {
   title: string

@@ -1,6 +1,6 @@
 /** Decisions on an agent's tool calls: the part of `messagesApi` that the approval and question cards use. */
 import type { ToolCallPolicy } from '../records'
-import { type Abortable, at, get, post } from './request'
+import { type Abortable, at, get, post } from './operation'
 
 type Decision = 'approve' | 'allow_always' | 'deny' | 'respond'
 type DecisionAnswer = ToolCallPolicy | { snapshot: ToolCallPolicy; warnings?: unknown[] }

@@ -1,6 +1,6 @@
 import type { Topic, TopicNotificationPref } from '../records'
 import { soundTopic } from '../sound-records'
-import { at, del, get, listBelow, patch, post, put } from './request'
+import { at, del, get, listBelow, patch, post, put } from './operation'
 
 interface NewTopic {
   title: string

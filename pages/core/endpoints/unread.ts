@@ -1,5 +1,5 @@
 import { apiRequest } from '../api/fetch'
-import { type Abortable, at, get } from './request'
+import { type Abortable, at, get } from './operation'
 
 export interface UnreadEntry {
   thread_key: string

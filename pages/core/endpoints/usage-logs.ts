@@ -1,7 +1,7 @@
 /** What the workspace consumed, and the record of what was done in it. */
 import { saveFile } from '../save-file'
 import { apiRequestWithResponse } from '../api/fetch'
-import { at, form, get, post, query } from './request'
+import { at, form, get, post, query } from './operation'
 
 interface Tokens {
   total_tokens: number

@@ -1,6 +1,6 @@
 import type { OrgGroup } from '../records'
 import { soundGroup, soundUser } from '../sound-records'
-import { at, del, get, post, put, type Sparse } from './request'
+import { at, del, get, post, put, type Sparse } from './operation'
 
 export interface OrgRoleRecord {
   id: string

@@ -27,7 +27,7 @@ import { useCopied } from '@/ui/use-copied'
 import { cn } from '@/ui/cn'
 import { JamBackgroundsButton } from '../backgrounds/background-effects-dialog'
 import { useJamCaptions } from './captions'
-import { ControlButton, controlClass } from './control-button'
+import { ControlButton, callControlClass } from './control-button'
 import { JamDevicePicker } from './device-picker'
 import { JamInviteControl } from './invite-dialog'
 import type { CallActions } from './jam-room'
@@ -151,7 +151,9 @@ function SpeakerControl() {
   if (useMediaDevices({ kind: 'audiooutput' }).length === 0) return null
   return (
     <span className="flex gap-px">
-      <span className={cn(controlClass(), 'rounded-r-none hover:bg-transparent hover:text-muted-foreground')}>
+      <span
+        className={cn(callControlClass(), 'rounded-r-none hover:bg-transparent hover:text-muted-foreground')}
+      >
         <Volume2 />
         Speaker
       </span>

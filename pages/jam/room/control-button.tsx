@@ -24,7 +24,7 @@ interface ControlButtonProps extends ComponentProps<'button'> {
   tone?: ControlTone
 }
 
-export const controlClass = (tone: ControlTone = 'neutral'): string =>
+export const callControlClass = (tone: ControlTone = 'neutral'): string =>
   cn(
     'flex h-11 min-w-13 shrink-0 cursor-default flex-col items-center justify-center gap-0.5 rounded-lg px-1.5 text-2xs font-medium whitespace-nowrap transition',
     'disabled:opacity-50 data-[state=open]:bg-selected data-[state=open]:text-foreground [&_.lucide]:size-4.5',
@@ -40,7 +40,7 @@ export const ControlButton = ({
   ...props
 }: ControlButtonProps) => (
   <Tooltip label={tooltip} side="top">
-    <button type="button" aria-label={tooltip} {...props} className={cn(controlClass(tone), className)}>
+    <button type="button" aria-label={tooltip} {...props} className={cn(callControlClass(tone), className)}>
       {icon}
       <span aria-hidden>{label}</span>
     </button>

@@ -3,7 +3,7 @@ import type { LocalAudioTrack, LocalVideoTrack } from 'livekit-client'
 import { ChevronUp } from 'lucide-react'
 import { cn } from '@/ui/cn'
 import { Menu, MenuCheckItem, MenuChoice, MenuChoices, MenuLabel, MenuSeparator } from '@/ui/menu'
-import { controlClass, type ControlTone } from './control-button'
+import { callControlClass, type ControlTone } from './control-button'
 import { useJamNoiseSuppression } from './noise-suppression'
 
 const KINDS: Partial<Record<MediaDeviceKind, string>> = {
@@ -52,7 +52,7 @@ export function JamDevicePicker({ kind, track, tone, disabled, onChosen }: JamDe
           title={label}
           aria-label={label}
           disabled={disabled}
-          className={cn(controlClass(tone), 'min-w-6 rounded-l-none px-0.5 [&_.lucide]:size-3.5')}
+          className={cn(callControlClass(tone), 'min-w-6 rounded-l-none px-0.5 [&_.lucide]:size-3.5')}
         >
           <ChevronUp />
         </button>

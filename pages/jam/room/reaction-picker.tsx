@@ -1,7 +1,7 @@
 import { SmilePlus } from 'lucide-react'
 import { useState } from 'react'
 import { Popover } from '@/ui/popover'
-import { controlClass } from './control-button'
+import { callControlClass } from './control-button'
 import { JAM_REACTIONS } from './reaction-rules'
 import { useJamReactions } from './reactions'
 
@@ -17,7 +17,7 @@ export function JamReactionPicker() {
       onOpenChange={setOpen}
       className="flex w-auto gap-0.5 p-1.5"
       trigger={
-        <button type="button" title="React" aria-label="Send a reaction" className={controlClass()}>
+        <button type="button" title="React" aria-label="Send a reaction" className={callControlClass()}>
           <SmilePlus />
           <span aria-hidden>React</span>
         </button>

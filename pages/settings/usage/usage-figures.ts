@@ -1,5 +1,5 @@
 /** How the figures of the workspace's consumption are ordered, scaled and written. */
-import type { Sparse } from '@/core/endpoints/request'
+import type { Sparse } from '@/core/endpoints/operation'
 import type { UsageStats } from '@/core/endpoints/usage-logs'
 import { lookUp } from '@/core/look-up'
 

@@ -1,4 +1,4 @@
-import type { AgentRun, HistoryPage, MessagePreview } from '@/core/endpoints/messages'
+import type { AgentRunAnswer, MessagesAnswer, MessagePreview } from '@/core/endpoints/messages'
 
 import { nextQuestion, takeNextTurn } from '../agent'
 import { del, get, patch, post, Refusal, text, texts } from '../call'
@@ -80,11 +80,13 @@ function forwardTo(context: CallContext, destination: unknown): { thread_id: str
 }
 
 export const messages = [
-  get<HistoryPage>('/messages/topics/:id', (context) => history(context, context.params.id, ['topic'])),
-  get<HistoryPage>('/messages/threads/:id', (context) => history(context, context.params.id)),
-  get<HistoryPage>('/messages/:projectId/:threadId', (context) => history(context, context.params.threadId)),
+  get<MessagesAnswer>('/messages/topics/:id', (context) => history(context, context.params.id, ['topic'])),
+  get<MessagesAnswer>('/messages/threads/:id', (context) => history(context, context.params.id)),
+  get<MessagesAnswer>('/messages/:projectId/:threadId', (context) =>
+    history(context, context.params.threadId),
+  ),
 
-  get<AgentRun>('/messages/threads/:threadId/messages/:messageId/agent-run', (context) => {
+  get<AgentRunAnswer>('/messages/threads/:threadId/messages/:messageId/agent-run', (context) => {
     requireConversation(context, context.params.threadId)
     const { message } = requireMessage(context, context.params.messageId)
     return { content: message.content, steps: runSteps(context.world, message.id) }

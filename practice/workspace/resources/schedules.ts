@@ -1,4 +1,4 @@
-import type { AgentRun } from '@/core/endpoints/messages'
+import type { AgentRunAnswer } from '@/core/endpoints/messages'
 import type { ScheduleRunHistory } from '@/core/endpoints/schedules'
 import type { Schedule, ScheduleRun } from '@/core/records'
 
@@ -102,7 +102,7 @@ export const scheduleCalls = [
     return (limit ? runs.slice(0, limit) : runs).map(runRecord)
   }),
   get<ScheduleRun>('/schedules/:id/runs/:runId', (context) => runRecord(requireRun(context))),
-  get<AgentRun>('/schedules/:id/runs/:runId/agent-run', (context) => {
+  get<AgentRunAnswer>('/schedules/:id/runs/:runId/agent-run', (context) => {
     const { steps, result } = requireRun(context)
     return { content: result, steps }
   }),

@@ -77,11 +77,11 @@ export function computerUseStatusText(status: ComputerStatus, isEnabled: boolean
     : 'Installed — disabled for this project'
 }
 
-export type ToolAccess = 'no_access' | 'disabled' | 'allow_always' | 'available'
+export type ProjectToolAccess = 'no_access' | 'disabled' | 'allow_always' | 'available'
 
 export function toolAccessStatus(
   tool: Pick<ProjectTool, 'user_accessible' | 'disabled' | 'pre_approved'>,
-): ToolAccess {
+): ProjectToolAccess {
   if (!tool.user_accessible) return 'no_access'
   if (tool.disabled) return 'disabled'
   return tool.pre_approved ? 'allow_always' : 'available'
