@@ -1,6 +1,5 @@
 import { Ban, DoorOpen, TriangleAlert } from 'lucide-react'
-import { useEffect, useState } from 'react'
-import { useAsyncInterval } from '@/core/clock'
+import { useState } from 'react'
 import { deployment } from '@/core/config'
 import { type JamJoinSession, jamsApi } from '@/core/endpoints/jams'
 import { textValue } from '@/core/json-record'
@@ -12,7 +11,8 @@ import { Input } from '@/ui/input'
 import { JamPageShell } from '../jam-page-shell'
 import { JamRoom } from '../room/jam-room'
 import { JamDevicePreview } from './device-preview'
-import { InLobby, JamEnded, type JoinStep, stepAfter, stepAfterDisconnect, stepAfterFailure } from './lobby'
+import { InLobby, JamEnded } from './lobby'
+import { useJoin } from './use-join'
 
 const STORAGE_KEY = 'orvel_jam_guest'
 const LOOK_MS = 3000
@@ -66,53 +66,24 @@ export function JamGuestJoin({ token }: { token: string }) {
   const [stored] = useState(() => readStoredRecord('localStorage', STORAGE_KEY))
   const [typedName, setName] = useState(textValue(stored.name) ?? '')
   const [typedEmail, setEmail] = useState(textValue(stored.email) ?? '')
-  const [step, setStep] = useState<JoinStep>('asking')
-  const [requestId, setRequestId] = useState('')
-  const [session, setSession] = useState<JamJoinSession | null>(null)
   const [name, email] = [typedName.trim(), typedEmail.trim()]
 
-  const ask = async () => {
-    setStep('requesting')
-    try {
+  const { step, session, ask, startAnew, leave, onDisconnected } = useJoin({
+    ask: async () => {
       const { request_id, status } = await jamsApi.guestRequestJoin(token, name, email)
-      setRequestId(request_id)
-      setStep(status === 'admitted' ? 'joining' : 'waiting')
-    } catch {
-      setStep('error')
-    }
-  }
+      return { requestId: request_id, status }
+    },
+    look: (requestId) => jamsApi.guestGetRequest(token, requestId),
+    interval: LOOK_MS,
+    join: async (requestId) => {
+      const { jam_id, livekit } = await jamsApi.guestMintToken(token, requestId)
+      return guestSession(token, jam_id, livekit)
+    },
+  })
   const submit = () => {
     writeStoredValue('localStorage', STORAGE_KEY, { name, email })
     void ask()
   }
-
-  useAsyncInterval(
-    async () => {
-      const next = await jamsApi
-        .guestGetRequest(token, requestId)
-        .then(({ status }) => stepAfter(status), stepAfterFailure)
-      setStep((step) => (step === 'waiting' ? next : step))
-    },
-    LOOK_MS,
-    { enabled: step === 'waiting' && requestId !== '' },
-  )
-
-  const isJoining = step === 'joining'
-  useEffect(() => {
-    if (!isJoining) return undefined
-    let isCurrent = true
-    jamsApi.guestMintToken(token, requestId).then(
-      ({ jam_id, livekit }) => {
-        if (!isCurrent) return
-        setSession(guestSession(token, jam_id, livekit))
-        setStep('joined')
-      },
-      () => isCurrent && setStep('error'),
-    )
-    return () => {
-      isCurrent = false
-    }
-  }, [isJoining, token, requestId])
 
   const preview = <JamDevicePreview name={name} />
   if (step === 'joined')
@@ -124,11 +95,8 @@ export function JamGuestJoin({ token }: { token: string }) {
             join={session}
             participants={session.jam.participants}
             topicTitle="Jam"
-            onLeave={() => {
-              setSession(null)
-              setStep('left')
-            }}
-            onDisconnected={(reason) => setStep(stepAfterDisconnect(reason))}
+            onLeave={leave}
+            onDisconnected={onDisconnected}
           />
         </div>
       )
@@ -153,7 +121,7 @@ export function JamGuestJoin({ token }: { token: string }) {
         <Button
           variant="ghost"
           className="text-primary"
-          onClick={() => (name && email ? void ask() : setStep('asking'))}
+          onClick={() => (name && email ? void ask() : startAnew())}
         >
           Request again
         </Button>

@@ -1,13 +1,14 @@
 import { Ban, DoorOpen, TriangleAlert } from 'lucide-react'
-import { type ReactNode, useEffect, useLayoutEffect, useState } from 'react'
-import { useAsyncInterval } from '@/core/clock'
-import { type JamJoinSession, jamsApi } from '@/core/endpoints/jams'
+import { type ReactNode, useLayoutEffect } from 'react'
+import { jamsApi } from '@/core/endpoints/jams'
 import { useWebSocket } from '@/core/realtime/web-socket-provider'
+import { useLatest } from '@/core/use-latest'
 import { Button } from '@/ui/button'
 import { JamPageShell } from '../jam-page-shell'
 import { JamRoom } from '../room/jam-room'
 import { JamDevicePreview } from './device-preview'
-import { InLobby, JamEnded, type JoinStep, stepAfter, stepAfterDisconnect, stepAfterFailure } from './lobby'
+import { InLobby, JamEnded } from './lobby'
+import { useJoin } from './use-join'
 
 const LOOK_MS = 15_000
 
@@ -18,66 +19,25 @@ interface JamMemberJoinProps {
 
 /** For somebody of the workspace who has no part in the conversation of the call. */
 export function JamMemberJoin({ jamId, title = 'Ask to join' }: JamMemberJoinProps) {
-  const [step, setStep] = useState<JoinStep>('asking')
-  const [requestId, setRequestId] = useState('')
-  const [session, setSession] = useState<JamJoinSession | null>(null)
-  const isWaiting = step === 'waiting' && requestId !== ''
-
-  const ask = async () => {
-    setStep('requesting')
-    try {
+  const { step, session, waitsFor, ask, hearStatus, leave, onDisconnected } = useJoin({
+    ask: async () => {
       const { id, status } = await jamsApi.requestJoin(jamId)
-      setRequestId(id)
-      setStep(status === 'admitted' ? 'joining' : 'waiting')
-    } catch {
-      setStep('error')
-    }
-  }
+      return { requestId: id, status }
+    },
+    look: (requestId) => jamsApi.getJoinRequest(jamId, requestId),
+    interval: LOOK_MS,
+    join: () => jamsApi.join(jamId),
+  })
 
   const { subscribeUserEvents } = useWebSocket()
+  const latestHearStatus = useLatest(hearStatus)
   // Listens from the moment on in which it shows that it waits.
   useLayoutEffect(() => {
-    if (!isWaiting) return undefined
+    if (waitsFor === null) return undefined
     return subscribeUserEvents((_text, frame) => {
-      if (frame.type === 'jam_join_request' && frame.request_id === requestId)
-        setStep(stepAfter(frame.status))
+      if (frame.type === 'jam_join_request' && frame.request_id === waitsFor) latestHearStatus()(frame.status)
     })
-  }, [isWaiting, requestId, subscribeUserEvents])
-  useAsyncInterval(
-    async () => {
-      const next = await jamsApi
-        .getJoinRequest(jamId, requestId)
-        .then(({ status }) => stepAfter(status), stepAfterFailure)
-      // The other way may have told it meanwhile.
-      setStep((step) => (step === 'waiting' ? next : step))
-    },
-    LOOK_MS,
-    { enabled: isWaiting },
-  )
-
-  const isJoining = step === 'joining'
-  useEffect(() => {
-    if (!isJoining) return undefined
-    let isCurrent = true
-    jamsApi.join(jamId).then(
-      (session) => {
-        if (!isCurrent) return
-        setSession(session)
-        setStep('joined')
-      },
-      () => isCurrent && setStep('error'),
-    )
-    return () => {
-      isCurrent = false
-    }
-  }, [isJoining, jamId])
-
-  const leave = () => {
-    // The media room misses the user by itself.
-    jamsApi.leave(jamId).catch(() => {})
-    setSession(null)
-    setStep('left')
-  }
+  }, [waitsFor, subscribeUserEvents, latestHearStatus])
 
   const askButton = (label: string): ReactNode => (
     <Button
@@ -100,8 +60,12 @@ export function JamMemberJoin({ jamId, title = 'Ask to join' }: JamMemberJoinPro
               join={session}
               participants={session.jam.participants}
               topicTitle={title}
-              onLeave={leave}
-              onDisconnected={(reason) => setStep(stepAfterDisconnect(reason))}
+              onLeave={() => {
+                // The media room misses the user by itself.
+                jamsApi.leave(jamId).catch(() => {})
+                leave()
+              }}
+              onDisconnected={onDisconnected}
             />
           </div>
         )
