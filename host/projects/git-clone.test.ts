@@ -86,6 +86,34 @@ test('what was committed in the main checkout and published nowhere is kept besi
   expect(others.map((name) => readFileSync(join(root, name), 'utf8'))).toEqual(['mine\n', 'mine, too\n'])
 })
 
+test('what stands in the place of a file or folder that somebody has removed is kept beside it', async () => {
+  const { root, sync } = startGitProject({ notes: '', 'docs/a.md': '', 'docs/b.md': '' })
+  await sync()
+  rmSync(join(root, 'notes'))
+  rmSync(join(root, 'docs'), { recursive: true })
+  writeFiles(root, { 'notes/today.md': 'mine', docs: 'mine, too' })
+  expect(await sync()).toEqual(unchanged)
+  expect(gitAs(root, 'ls-files', '--deleted')).toBe('')
+  const others = gitAs(root, 'ls-files', '--others').split('\n')
+  expect(others.map((name) => readFileSync(join(root, name), 'utf8'))).toEqual(['mine, too', 'mine'])
+})
+
+test('a merge that somebody has begun in the main checkout stops no pull', async () => {
+  const { root, sync, push } = startGitProject()
+  await sync()
+  gitAs(root, 'checkout', '-b', 'other')
+  writeFiles(root, { 'README.md': 'other\n' })
+  gitAs(root, 'commit', '-am', 'Other')
+  gitAs(root, 'checkout', 'main')
+  writeFiles(root, { 'README.md': 'mine\n' })
+  gitAs(root, 'commit', '-am', 'Mine')
+  expect(() => gitAs(root, 'merge', 'other')).toThrow('merge other')
+  const tip = push({ 'new.txt': '' })
+  expect(await sync()).toEqual(done)
+  expect(gitAs(root, 'rev-parse', 'HEAD')).toBe(tip)
+  expect(gitAs(root, 'status', '--porcelain')).toMatch(/^\?\? README\.md\.kept-\d+$/)
+})
+
 /** A clone with a session that has committed, staged and unsaved work. */
 async function withSession() {
   const project = startGitProject()

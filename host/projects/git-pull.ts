@@ -3,6 +3,7 @@ import { lstat, rm } from 'node:fs/promises'
 import { join } from 'node:path'
 
 import { resolveUnderProject } from '../workspace-paths'
+import { tokenForFilters } from './filters'
 import { askGit, git, LOCAL_TIMEOUT_MS, NETWORK_TIMEOUT_MS } from './git'
 import { gitName } from './git-names'
 import { parseInstallationAuthUrl } from './installation-auth'
@@ -34,11 +35,13 @@ export async function gitPullLatest(
     await refuseClaimOnSessions(root, tip)
     await keepOverwritten(root, tip)
     await keepEdited(root, tip)
+    const access = { ...options, installationToken: await tokenForFilters(root, token) }
     try {
-      await git(root, ['checkout', branch, '--'], options)
-      await git(root, ['reset', '--hard', tip], options)
+      await git(root, ['checkout', branch, '--'], access)
+      await git(root, ['reset', '--hard', tip], access)
     } catch {
-      await git(root, ['checkout', '-B', branch, tip, '--'], options)
+      // By force: a merge that somebody has begun here would stand in the way for good.
+      await git(root, ['checkout', '--force', '-B', branch, tip, '--'], access)
     }
   })
   return { updated: (await head()) !== before }
@@ -52,13 +55,14 @@ async function replaceDamagedIndex(root: string): Promise<void> {
   await git(root, ['read-tree', 'HEAD'])
 }
 
-/** Files that git doesn't know stay, also where the remote now has others, or folders, of the same name. */
+/** Files that git doesn't know stay, also where the remote has others, or folders, of the same name. */
 async function keepOverwritten(root: string, tip: string): Promise<void> {
-  const list = ['diff', '--name-status', '--no-renames', '--diff-filter=AD', '-z', 'HEAD', tip, '--']
-  const fields = (await git(root, list)).split('\0')
-  const pathsOf = (letter: string) => fields.filter((_, at) => at % 2 === 1 && fields[at - 1] === letter)
-  const given = new Set(pathsOf('D'))
-  for (const path of pathsOf('A')) {
+  const missingSince = async (...commits: string[]) => {
+    const list = ['diff', '--name-only', '--no-renames', '--diff-filter=D', '-z', ...commits, '--']
+    return (await git(root, list)).split('\0').filter(Boolean)
+  }
+  const given = new Set(await missingSince('HEAD', tip))
+  for (const path of await missingSince(tip)) {
     // Git takes no such name over. The file that it would name is not the project's.
     if (!resolveUnderProject(root, path)) continue
     const entry = await inTheWay(root, path)

@@ -20,8 +20,14 @@ export const LOCAL_TIMEOUT_MS = 60_000
 /** A folder of files that look like a repository would have git run the commands that they name. */
 const ONLY_REAL_REPOSITORIES = ['-c', 'safe.bareRepository=explicit']
 
-/** Hooks may lie in the repository itself, where every colleague changes them. */
-export const NO_FOREIGN_COMMANDS = [...ONLY_REAL_REPOSITORIES, '-c', 'core.hooksPath=/dev/null']
+/** Hooks may lie in the repository itself, where every colleague changes them. A file system monitor is one, too. */
+export const NO_FOREIGN_COMMANDS = [
+  ...ONLY_REAL_REPOSITORIES,
+  '-c',
+  'core.hooksPath=/dev/null',
+  '-c',
+  'core.fsmonitor=false',
+]
 
 type Failure = NonNullable<GitOutcome['failure']>
 

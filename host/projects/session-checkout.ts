@@ -6,6 +6,7 @@ import type { RequestAnswer, RequestArgs } from '../bridge'
 import { workspaceProjectRoot } from '../workspace-paths'
 import type { BackendAccess } from './backend'
 import { resolveIntegrationCloneUrl } from './clone-credentials'
+import { tokenForFilters } from './filters'
 import { askGit, git, GitFailure, type GitOptions, gitOk, LOCAL_TIMEOUT_MS } from './git'
 import { gitName } from './git-names'
 import { parseInstallationAuthUrl } from './installation-auth'
@@ -56,7 +57,8 @@ async function checkout(root: string, worktree: string, options: Options) {
   await gitOk(root, ['worktree', 'prune'])
   await prepareBranch(root, branch, access)
   try {
-    await git(root, ['worktree', 'add', worktree, branch], access)
+    const installationToken = await tokenForFilters(root, auth?.token)
+    await git(root, ['worktree', 'add', worktree, branch], { installationToken })
   } catch (error) {
     throw inUse(error, branch)
   }

@@ -5,6 +5,7 @@ import { dirname, join } from 'node:path'
 import { expect, test } from 'vitest'
 
 import { statusLocalGitSession } from '../project-git-session'
+import { tokenForFilters } from './filters'
 import { commitAndPushLocalGitSession, pushLocalGitSessionBranch } from './session-push'
 import { access, author, commit, gitAs, PUBLIC_URL, session, startSession, writeFiles } from './testing'
 
@@ -99,7 +100,14 @@ test('a session in the middle of a rebase is not published', async () => {
 
 test('only a commit that the user asks for runs the hooks of a repository, and never with the token', async () => {
   const hook = '#!/bin/sh\n{ echo "$0"; env; } >> "$(git rev-parse --git-common-dir)/../ran"\n'
-  const names = ['pre-commit', 'pre-push', 'post-checkout', 'post-rewrite', 'reference-transaction']
+  const names = [
+    'pre-commit',
+    'pre-push',
+    'post-checkout',
+    'post-rewrite',
+    'reference-transaction',
+    'fsmonitor',
+  ]
   const {
     root,
     worktree,
@@ -111,6 +119,7 @@ test('only a commit that the user asks for runs the hooks of a repository, and n
   )
   for (const name of names) chmodSync(join(worktree, 'hooks', name), 0o755)
   gitAs(root, 'config', 'core.hooksPath', join(worktree, 'hooks'))
+  gitAs(root, 'config', 'core.fsmonitor', join(worktree, 'hooks/fsmonitor'))
   colleaguePushes({ 'b.txt': '' })
   await sync()
   expect(await push()).toEqual({ success: true })
@@ -127,4 +136,44 @@ test('only a commit that the user asks for runs the hooks of a repository, and n
   const ran = readFileSync(join(root, 'ran'), 'utf8')
   expect(ran).toContain('hooks/pre-commit')
   expect(ran).not.toMatch(/pre-push|post-rewrite|secret|AUTHORIZATION/)
+})
+
+test('what files are filtered with has no part in the token, unless it fetches large ones', async () => {
+  const {
+    root,
+    folder,
+    push: colleaguePushes,
+    sync,
+  } = await startSession({ '.gitattributes': '*.txt filter=own' })
+  const ran = join(folder, 'ran')
+  gitAs(root, 'config', 'filter.own.smudge', `env >> ${ran}; cat`)
+  colleaguePushes({ 'b.txt': '' })
+  expect(await sync()).toMatchObject({ success: true })
+  expect(readFileSync(ran, 'utf8')).not.toMatch(/secret|AUTHORIZATION|askpass/)
+  gitAs(root, 'config', 'filter.lfs.smudge', 'git-lfs smudge -- %f')
+  expect(await tokenForFilters(root, 'secret')).toBeUndefined()
+  gitAs(root, 'config', '--remove-section', 'filter.own')
+  expect(await tokenForFilters(root, 'secret')).toBe('secret')
+})
+
+test('what the agent commits while a push puts its work on top of others stays', async () => {
+  const { worktree, remote, push: colleaguePushes, replaceGit, realGit } = await startSession()
+  await push()
+  gitAs(remote, 'checkout', 'work')
+  colleaguePushes({ 'b.txt': '' })
+  gitAs(remote, 'checkout', 'main')
+  writeFiles(worktree, { 'a.txt': '' })
+  await commit('First')
+  const agent = `git -C ${worktree} -c user.name=Agent -c user.email=agent@team.example`
+  replaceGit(`case "$*" in *" rebase "*) [ -e ${worktree}/c.txt ] || {
+  touch ${worktree}/c.txt; ${agent} add -A; ${agent} commit -qm Second
+} ;; esac
+${realGit}`)
+  expect(await push()).toEqual({ success: true })
+  expect(gitAs(remote, 'log', '-3', '--format=%s', 'work').split('\n')).toEqual([
+    'Second',
+    'First',
+    'Work of a colleague',
+  ])
+  expect(existsSync(join(worktree, 'c.txt'))).toBe(true)
 })

@@ -10,6 +10,7 @@ import type { RequestArgs } from '../bridge'
 import type { BackendAccess } from './backend'
 import { resolveIntegrationCloneUrl } from './clone-credentials'
 import { resolveCommitAuthorIdentity } from './commit-identity'
+import { tokenForFilters } from './filters'
 import { git, GitFailure, gitOk, NETWORK_TIMEOUT_MS } from './git'
 import { isGitAuthError, isMissingRemoteRefError, isPushRejectedError } from './git-errors'
 import { gitName } from './git-names'
@@ -54,7 +55,7 @@ async function pushBranchToRemote(
     const installationToken = auth.token
     /** The address by itself: a push address of the user's own can't take part, and nothing is stored. */
     const push = async () => {
-      const commit = (await git(worktree, ['rev-parse', 'HEAD'])).trim()
+      const commit = await headOf(worktree)
       await git(worktree, ['push', auth.scrubbedUrl, `HEAD:refs/heads/${branch}`], {
         installationToken,
         timeoutMs: NETWORK_TIMEOUT_MS,
@@ -118,16 +119,25 @@ async function isRebasing(worktree: string): Promise<boolean> {
   return (await git(worktree, args)).split('\n').some((folder) => folder !== '' && existsSync(folder))
 }
 
+const headOf = async (worktree: string) => (await git(worktree, ['rev-parse', 'HEAD'])).trim()
+
 /**
  * The commits move in a worktree of their own, and the session takes them over at once when all have arrived. Whatever
  * ends the application meanwhile, the session has what it had.
  */
-async function putOnTop(worktree: string, published: string, installationToken: string): Promise<void> {
+async function putOnTop(worktree: string, published: string, token: string): Promise<void> {
   const place = await mkdtemp(join(tmpdir(), 'orvel-rebase-'))
   try {
-    await git(worktree, ['worktree', 'add', '--detach', place, 'HEAD'])
-    await git(place, ['rebase', published], { installationToken, env: await committer(worktree) })
-    await git(worktree, ['reset', '--keep', (await git(place, ['rev-parse', 'HEAD'])).trim()])
+    const access = { installationToken: await tokenForFilters(worktree, token) }
+    await git(worktree, ['worktree', 'add', '--no-checkout', '--detach', place])
+    let taken: string
+    do {
+      taken = await headOf(worktree)
+      await git(place, ['reset', '--hard', taken], access)
+      await git(place, ['rebase', published], { ...access, env: await committer(worktree) })
+      // The agent may have committed meanwhile, and that would be lost.
+    } while ((await headOf(worktree)) !== taken)
+    await git(worktree, ['reset', '--keep', await headOf(place)], access)
   } catch (error) {
     throw new Error(CONFLICT, { cause: error })
   } finally {
