@@ -13,6 +13,10 @@ const PACE = 20
 
 const SCROLL_AREA = '[data-chat-scroll]'
 
+/** Searching the page as tests do would take the page longer than all that is measured here. */
+const isLastText = (text: string) =>
+  [...document.querySelectorAll('[data-message-id]')].at(-1)?.textContent.includes(text)
+
 /** A thread of that length, all of it loaded, with its end on show. */
 async function openConversation(length: number) {
   const app = await startWebApp()
@@ -71,7 +75,7 @@ async function openConversation(length: number) {
       tell('agent_message', { message_id, content: content.slice(place, place + length), delta: true })
       await wait(PACE)
     }
-    await page.getByText(end).waitFor()
+    await page.waitForFunction(isLastText, end, { polling: 100 })
     return async () => {
       tell('agent_end', { message_id, content })
       await page.getByTestId('agent-stream-status').waitFor({ state: 'detached' })
