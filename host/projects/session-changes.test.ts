@@ -1,8 +1,12 @@
+import { spawnSync } from 'node:child_process'
+import { mkdirSync, symlinkSync, writeFileSync } from 'node:fs'
+import { dirname, join } from 'node:path'
+
 import { expect, test } from 'vitest'
 
 import { git } from './git'
 import { dirtyDiffLocalGitSession, truncateCommitDraftPatch } from './session-changes'
-import { session, startSession, writeFiles } from './testing'
+import { gitAs, session, startSession, writeFiles } from './testing'
 
 test('a file that was moved or deleted is told by its paths, and nothing for a worktree without changes', async () => {
   const { worktree } = await startSession()
@@ -37,4 +41,41 @@ test('uncommitted changes are listed by their plain names, with the beginning of
   expect(diff.success && diff.diff_patch.length).toBeLessThanOrEqual(10_013)
   expect(truncateCommitDraftPatch('abcdef', 3)).toBe('abc\n…(truncated)')
   expect(truncateCommitDraftPatch('abc', 3)).toBe('abc')
+})
+
+test('the patch of a new file is the one that git writes, whatever it is called and holds', async () => {
+  const { worktree } = await startSession()
+  const files: Record<string, string | Buffer> = {
+    '-': 'stdin\n',
+    ' two blanks ': 'one line',
+    'back\\slash': 'x',
+    'bell\u0007': 'x',
+    'café/☕.txt': 'é\n☕\n',
+    'cut.txt': Buffer.from('half a letter \xe2\x82\n\xff\n\xe2\x82', 'latin1'),
+    'empty.txt': '',
+    'image.png': Buffer.from('PNG\0\0'),
+    'lines/blank': '\n',
+    'lines/several': '\n\none\r two\n\n',
+    'lines/windows': 'one\r\ntwo\r\n',
+    'marked/.gitattributes': 'data -diff\n',
+    'marked/below/data': 'x\n',
+    'quo"te': 'x',
+  }
+  for (const [name, content] of Object.entries(files)) {
+    mkdirSync(dirname(join(worktree, name)), { recursive: true })
+    writeFileSync(join(worktree, name), content)
+  }
+  writeFileSync(join(worktree, 'run.sh'), 'echo\n', { mode: 0o755 })
+  symlinkSync('empty.txt', join(worktree, 'shortcut'))
+  gitAs(worktree, 'init', 'sub')
+  const patchOfGit = (name: string) =>
+    spawnSync('git', ['-c', 'core.quotePath=false', 'diff', '--no-index', '--', '/dev/null', name], {
+      cwd: worktree,
+      encoding: 'utf8',
+    }).stdout.trim()
+  const diff = await dirtyDiffLocalGitSession(session)
+  if (!diff.success) throw new Error(diff.error)
+  const names = diff.name_status.split('\n').map((line) => line.slice('A\t'.length))
+  expect(names).toHaveLength(Object.keys(files).length + 3)
+  expect(diff.diff_patch).toBe(names.map(patchOfGit).filter(Boolean).join('\n'))
 })

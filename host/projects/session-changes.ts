@@ -2,6 +2,7 @@
 import type { GitDirtyDiff, GitSessionRef } from '../bridge'
 import { cutText } from './cut-text'
 import { git, GitFailure } from './git'
+import { plainTextPatch } from './new-file-patch'
 import { checkedOutBranch, inWorktree, sessionWorktreePath } from './session-worktree'
 
 const COMMIT_DRAFT_DIFF_MAX_CHARS = 10_000
@@ -18,8 +19,8 @@ const collectDirtyDiffFromWorktree = (path: string) =>
       newFiles(worktree),
       checkedOutBranch(worktree),
     ])
-    const lines = [...tracked.names, ...added.paths.map((name) => `A\t${name}`)]
-    const count = added.paths.length
+    const lines = [...tracked.names, ...added.map((name) => `A\t${name}`)]
+    const count = added.length
     const untrackedStat = count > 0 ? `${count} untracked file${count === 1 ? '' : 's'}` : ''
     return {
       name_status: lines.join('\n'),
@@ -30,24 +31,10 @@ const collectDirtyDiffFromWorktree = (path: string) =>
     }
   })
 
-interface NewFiles {
-  paths: string[]
-  /** Of the first ones: most lists need no more. */
-  patches: string[]
-}
-
-async function newFiles(worktree: string): Promise<NewFiles> {
+async function newFiles(worktree: string): Promise<string[]> {
   const others = await git(worktree, ['ls-files', '--others', '--exclude-standard', '-z']).catch(() => '')
-  const paths = others.split('\0').filter(Boolean)
-  return { paths, patches: await patchesOf(worktree, paths.slice(0, NEW_FILES_AT_ONCE)) }
+  return others.split('\0').filter(Boolean)
 }
-
-const patchesOf = (worktree: string, paths: readonly string[]): Promise<string[]> =>
-  Promise.all(
-    paths.map((path) =>
-      gitAllowDiff(worktree, ['diff', '--no-color', '--no-index', '--', '/dev/null', path]),
-    ),
-  )
 
 /** In one run: for each, git would look at every file of the worktree again. */
 async function trackedChanges(worktree: string): Promise<{ names: string[]; stat: string; patch: string }> {
@@ -68,7 +55,7 @@ async function trackedChanges(worktree: string): Promise<{ names: string[]; stat
 async function collectDirtyDiffPatch(
   worktree: string,
   tracked: string,
-  { paths, patches }: NewFiles,
+  added: readonly string[],
   maxChars = COMMIT_DRAFT_DIFF_MAX_CHARS,
 ): Promise<string> {
   const parts: string[] = []
@@ -77,9 +64,9 @@ async function collectDirtyDiffPatch(
     parts.push(truncateCommitDraftPatch(tracked, maxChars))
     used = parts[0]!.length
   }
-  for (let place = 0; place < paths.length && used < maxChars; place += NEW_FILES_AT_ONCE) {
-    const next = paths.slice(place, place + NEW_FILES_AT_ONCE)
-    for (const patch of place === 0 ? patches : await patchesOf(worktree, next)) {
+  for (let place = 0; place < added.length && used < maxChars; place += NEW_FILES_AT_ONCE) {
+    const next = added.slice(place, place + NEW_FILES_AT_ONCE)
+    for (const patch of await Promise.all(next.map((name) => newFilePatch(worktree, name)))) {
       if (!patch.trim() || used >= maxChars) continue
       parts.push(truncateCommitDraftPatch(patch.trim(), maxChars - used))
       used += parts.at(-1)!.length + 1
@@ -87,6 +74,11 @@ async function collectDirtyDiffPatch(
   }
   return truncateCommitDraftPatch(parts.join('\n'), maxChars)
 }
+
+/** To start git takes longer than to write what it would say of a plain text. */
+const newFilePatch = async (worktree: string, name: string): Promise<string> =>
+  (await plainTextPatch(worktree, name)) ??
+  gitAllowDiff(worktree, ['diff', '--no-color', '--no-index', '--', '/dev/null', name])
 
 export const truncateCommitDraftPatch = (patch: string, maxChars = COMMIT_DRAFT_DIFF_MAX_CHARS): string =>
   patch.length <= maxChars ? patch : cutText(patch, maxChars) + TRUNCATED
