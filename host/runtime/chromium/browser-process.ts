@@ -1,4 +1,6 @@
 import { spawn } from 'node:child_process'
+import { connect } from 'node:net'
+import { join } from 'node:path'
 import type { Readable, Writable } from 'node:stream'
 
 import { Connection } from './connection'
@@ -44,18 +46,32 @@ export function startBrowser(executable: string, switches: string[]): BrowserPro
 
 /**
  * A window without tabs or an address field. Only a start of the program can ask for one: it hands the wish
- * over to the browser that runs on the same profile.
+ * over to the browser that runs on the same profile. Saying the same words to that browser takes a fraction of it.
  */
-export function openAppWindow(
-  browser: BrowserProcess,
+export async function openAppWindow(
+  browser: Pick<BrowserProcess, 'ended'>,
   { executable, profile, isRoot }: { executable: string; profile: string; isRoot: boolean },
   url: string,
-): void {
+): Promise<void> {
   // "test-type" keeps the browser's remarks about its own switches out of the window.
   const switches = [`--user-data-dir=${profile}`, `--app=${url}`, '--test-type']
   if (isRoot) switches.push('--no-sandbox')
+  if (await handOver(profile, [executable, ...switches])) return
   const start = spawn(executable, switches, { stdio: 'ignore' })
   start.once('error', (error) => console.error('[chromium] no window could be opened', error))
   // Without a browser to hand the wish to, it would become one itself.
   void browser.ended.then(() => start.kill('SIGKILL'))
+}
+
+/** Whether the browser of the profile took the command line. On Windows it listens in another way. */
+function handOver(profile: string, commandLine: string[]): Promise<boolean> {
+  return new Promise((resolve) => {
+    let answer = ''
+    connect({ path: join(profile, 'SingletonSocket'), allowHalfOpen: true })
+      .setEncoding('utf8')
+      .on('data', (part) => (answer += part))
+      .on('error', () => {}) // told by its end
+      .on('close', () => resolve(answer === 'ACK'))
+      .end(['START', process.cwd(), ...commandLine].join('\0'))
+  })
 }

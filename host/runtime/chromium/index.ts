@@ -131,7 +131,7 @@ export function createChromiumRuntime(installation: Installation): DesktopRuntim
     session.connect(root)
     interceptRequests(root, { addresses, scheme, session, windows })
     windows.connect(browser.connection, (url, { width, height }) => {
-      if (hasDisplay) openAppWindow(browser, { executable, profile, isRoot }, url)
+      if (hasDisplay) void openAppWindow(browser, { executable, profile, isRoot }, url)
       else root.tell('Target.createTarget', { url, newWindow: true, width, height })
     })
     const { product, jsVersion, userAgent: ownAgent } = await root.send('Browser.getVersion')
