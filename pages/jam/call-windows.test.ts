@@ -54,6 +54,16 @@ test('a ringing window is there once, until the user closes it', () => {
   expect(focusJamWindow('dm', 'd')).toBe(false)
 })
 
+test('a call window that the user has closed is held no longer, as that would keep its page in memory', () => {
+  openJamPopup('dm', 'd')
+  opened.closed = true
+  vi.advanceTimersByTime(1000)
+  // Whoever still held it would take it for open now.
+  opened.closed = false
+  expect(isJamPopupOpen('dm', 'd')).toBe(false)
+  expect(vi.getTimerCount()).toBe(0)
+})
+
 test('a window gives up only its own place', () => {
   openJamPopup('topic', 't')
   unregisterJamPopupWindow('topic', 't')

@@ -11,6 +11,8 @@ type JamWindowKey = `${Kind}:${string}`
 type Windows = Map<JamWindowKey, Window>
 
 const WATCH_MS = 1000
+/** Somebody who doesn't answer may leave the ringing window open for ever. */
+const LONGEST_RINGING_WATCH_MS = 10 * 60_000
 
 const FEATURES =
   'popup=yes,width=960,height=720,resizable=yes,scrollbars=no,toolbar=no,menubar=no,location=no,status=no'
@@ -49,9 +51,22 @@ function open(windows: Windows, name: string, path: string, key: JamWindowKey): 
   }
   const url = isDesktopApp() ? `${location.origin}${location.pathname}#${path}` : location.origin + path
   const opened = window.open(url, name + key, FEATURES)
-  if (opened) windows.set(key, opened)
+  if (opened) {
+    windows.set(key, opened)
+    forgetWhenClosed(windows, key, opened)
+  }
   tellWatchers()
   return opened
+}
+
+/** A browser tells nobody when a window is closed, and keeps its whole page in memory for those who still hold it. */
+function forgetWhenClosed(windows: Windows, key: JamWindowKey, opened: Window): void {
+  const end = windows === callWindows ? Date.now() + LONGEST_RINGING_WATCH_MS : Infinity
+  const watch = setInterval(() => {
+    const isPresent = windows.get(key) === opened
+    if (isPresent && opened.closed) windows.delete(key)
+    if (!isPresent || opened.closed || Date.now() > end) clearInterval(watch)
+  }, WATCH_MS)
 }
 
 // The window that holds a call
@@ -96,8 +111,6 @@ export function focusJamWindow(kind: Kind, id: string): boolean {
 
 // The window that rings
 
-const LONGEST_WATCH_MS = 10 * 60_000
-
 export const isJamCallWindowOpen = (kind: Kind, id: string): boolean => isOpen(callWindows, kind, id)
 
 export const forgetJamCallWindow = (kind: Kind, id: string): void => void callWindows.delete(keyOf(kind, id))
@@ -113,19 +126,7 @@ export function openJamCall(kind: Kind, id: string): Window | null {
     return window
   }
   const path = routeTo(kind === 'dm' ? ROUTES.DM_JAM_CALL : ROUTES.TOPIC_JAM_CALL, id)
-  const opened = open(callWindows, 'orvel-jam-call-', path, key)
-  if (opened && !isRinging) forgetWhenClosed(key, opened)
-  return opened
-}
-
-/** A browser tells nobody when a window is closed. */
-function forgetWhenClosed(key: JamWindowKey, opened: Window): void {
-  const openedAt = Date.now()
-  const watch = setInterval(() => {
-    const isPresent = callWindows.get(key) === opened
-    if (isPresent && opened.closed) callWindows.delete(key)
-    if (!isPresent || opened.closed || Date.now() - openedAt > LONGEST_WATCH_MS) clearInterval(watch)
-  }, WATCH_MS)
+  return open(callWindows, 'orvel-jam-call-', path, key)
 }
 
 const RINGING_MS = 30_000
