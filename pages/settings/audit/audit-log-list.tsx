@@ -26,10 +26,11 @@ export const AuditLogList = ({ log, pipeline, emptyText, children }: AuditLogLis
       eventTypeOptions={log.eventTypeOptions}
     />
     {children}
+    {/* A log that can't be read isn't empty. */}
     <AuditPipelineBanner
       status={pipeline.status}
       loading={pipeline.isChecking}
-      hasResults={log.isLoading || log.rows.length > 0}
+      hasResults={log.isLoading || log.rows.length > 0 || Boolean(log.error)}
       onRepairComplete={() => {
         pipeline.check()
         log.load(0)
@@ -46,7 +47,7 @@ export const AuditLogList = ({ log, pipeline, emptyText, children }: AuditLogLis
           onToggle={log.toggle}
         />
       ))}
-      {log.rows.length === 0 && (
+      {log.rows.length === 0 && !log.error && (
         <p className="flex items-center justify-center gap-2 px-4 py-10 text-muted-foreground">
           {log.isLoading ? (
             <>

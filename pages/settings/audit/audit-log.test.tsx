@@ -105,6 +105,13 @@ it('grows in the settings, without what has slipped onto the next page meanwhile
   expect(searches(sent)).toHaveLength(3)
 })
 
+it('calls no log empty that it may not read', async () => {
+  const refused = { ...healthy, 'GET /logs/search?size=50&from=0': refuse(403, { error: 'Only admins' }) }
+  await showSettings('/settings/audit-logs', { role: 'admin' }, refused)
+  await screen.findByText('Only admins')
+  expect(screen.queryByText(/No events yet|will appear here/)).toBeNull()
+})
+
 it('offers to repair what the service says can be repaired', async () => {
   let problem: string | undefined = 'The index is missing .keyword sub-fields.'
   const { written } = await showSettings(
