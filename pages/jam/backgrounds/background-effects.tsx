@@ -45,8 +45,10 @@ export function JamBackgroundEffectsProvider({ children }: { children: ReactNode
   const [selection, select] = useState(loadBackgroundSelection)
   const [isDialogOpen, setDialogOpen] = useState(false)
   const [customImages, setCustomImages] = useState<readonly CustomBackgroundImage[]>([])
-  const { cameraTrack } = useLocalParticipant()
-  const localVideoTrack = cameraTrack?.track instanceof LocalVideoTrack ? cameraTrack.track : undefined
+  const { cameraTrack, isCameraEnabled } = useLocalParticipant()
+  // The track outlasts a camera that is switched off, and takes no effect until it is on again.
+  const localVideoTrack =
+    isCameraEnabled && cameraTrack?.track instanceof LocalVideoTrack ? cameraTrack.track : undefined
   const error = useBackground(isSupported ? localVideoTrack : undefined, selection)
 
   useEffect(() => void listCustomBackgroundImages().then(setCustomImages), [])
