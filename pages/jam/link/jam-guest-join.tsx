@@ -94,7 +94,6 @@ export function JamGuestJoin({ token }: { token: string }) {
             variant="popup"
             join={session}
             participants={session.jam.participants}
-            topicTitle="Jam"
             onLeave={leave}
             onDisconnected={onDisconnected}
           />

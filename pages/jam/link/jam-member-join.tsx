@@ -12,13 +12,10 @@ import { useJoin } from './use-join'
 
 const LOOK_MS = 15_000
 
-interface JamMemberJoinProps {
-  jamId: string
-  title?: string
-}
+const TITLE = 'Ask to join'
 
 /** For somebody of the workspace who has no part in the conversation of the call. */
-export function JamMemberJoin({ jamId, title = 'Ask to join' }: JamMemberJoinProps) {
+export function JamMemberJoin({ jamId }: { jamId: string }) {
   const { step, session, waitsFor, ask, hearStatus, leave, onDisconnected } = useJoin({
     ask: async () => {
       const { id, status } = await jamsApi.requestJoin(jamId)
@@ -59,7 +56,6 @@ export function JamMemberJoin({ jamId, title = 'Ask to join' }: JamMemberJoinPro
               variant="popup"
               join={session}
               participants={session.jam.participants}
-              topicTitle={title}
               onLeave={() => {
                 // The media room misses the user by itself.
                 jamsApi.leave(jamId).catch(() => {})
@@ -74,7 +70,7 @@ export function JamMemberJoin({ jamId, title = 'Ask to join' }: JamMemberJoinPro
     case 'joining':
       return (
         <InLobby
-          title={title}
+          title={TITLE}
           description="Waiting for the host to let you in…"
           aside={<JamDevicePreview />}
         />
@@ -109,7 +105,7 @@ export function JamMemberJoin({ jamId, title = 'Ask to join' }: JamMemberJoinPro
       return (
         <JamPageShell
           icon={<DoorOpen />}
-          title={title}
+          title={TITLE}
           description={
             step === 'left'
               ? 'You left the jam. You can ask to join again.'

@@ -55,7 +55,8 @@ export const JamControlBar = ({
     aria-label="Call controls"
     className="flex shrink-0 items-center justify-center gap-1 border-t bg-surface-chrome px-2 py-1.5"
   >
-    <div className="flex items-center gap-1 overflow-x-auto [scrollbar-width:none]">
+    {/* Its padding leaves room for the mark of the focus, which it would cut off. */}
+    <div className="-m-1 flex items-center gap-1 overflow-x-auto p-1 [scrollbar-width:none]">
       <MediaControls />
       <ScreenShareControl />
       <JamCaptionsToggle />

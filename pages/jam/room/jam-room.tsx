@@ -45,7 +45,8 @@ interface JamRoomProps extends Omit<CallActions, 'shareUrl' | 'invite'> {
   join: JamJoinSession
   /** Who is in the call now; who was in it at the time of joining unless given. */
   participants?: readonly JamParticipant[]
-  topicTitle: string
+  /** Unknown to those who were let in from outside of the conversation. */
+  topicTitle?: string
   /** "popup" fills a call window, "inline" is a part of a page. */
   variant?: 'inline' | 'popup'
   error?: string | undefined
@@ -62,7 +63,7 @@ const reportRoomError = (error: Error) => console.error('[Jam] LiveKit room erro
 export function JamRoom({
   join: { jam, livekit },
   participants,
-  topicTitle,
+  topicTitle = '',
   variant = 'inline',
   error,
   onDisconnected,

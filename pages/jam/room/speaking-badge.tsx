@@ -17,7 +17,8 @@ export function speakingTexts(
   if (people.length > 1)
     return { text: `${people.length} speaking`, tooltip: `${people.length} participants speaking` }
   const name = participantLabel(directory.get(speaker.identity), speaker)
-  const text = speaker.isLocal ? 'You' : firstWord(name) || 'Someone'
+  if (speaker.isLocal) return { text: 'You', tooltip: 'You are speaking' }
+  const text = firstWord(name) || 'Someone'
   return { text, tooltip: `${text} is speaking` }
 }
 
