@@ -222,13 +222,20 @@ const THINGS = ['Camera and both lenses', 'Grey card', 'Batteries, charged', 'St
 
 export default function App() {
   const [packed, setPacked] = useState({})
+  const [error, setError] = useState('')
   useEffect(() => {
     personal.get('packed').then((stored) => stored && setPacked(stored), () => {})
   }, [])
   function toggle(thing) {
     const next = { ...packed, [thing]: !packed[thing] }
     setPacked(next)
-    personal.set('packed', next)
+    personal.set('packed', next).then(
+      () => setError(''),
+      ({ message }) => {
+        setPacked(packed)
+        setError(message)
+      },
+    )
   }
   const count = THINGS.filter((thing) => packed[thing]).length
   return (
@@ -248,6 +255,7 @@ export default function App() {
           </li>
         ))}
       </ul>
+      {error && <p className="quiet" role="alert">{error}</p>}
     </main>
   )
 }
