@@ -110,7 +110,7 @@ export function Dialog({
       </header>
       <div
         className={cn(
-          'min-h-0 flex-1 empty:hidden',
+          'min-h-0 flex-1 empty:hidden has-[>form:empty]:hidden',
           flush ? 'flex flex-col' : 'overflow-y-auto px-5 pt-1 pb-5',
         )}
       >

@@ -11,6 +11,8 @@ interface FormDialogProps extends Pick<
   /** What the button says while the form is being sent. */
   busyLabel?: string
   submitIcon?: ReactNode
+  /** What is sent destroys something. */
+  danger?: boolean
   isBusy: boolean
   canSubmit?: boolean
   /** The browser refuses what its fields' types don't allow, and says so. */
@@ -27,6 +29,7 @@ export function FormDialog({
   submitLabel,
   busyLabel = submitLabel,
   submitIcon,
+  danger = false,
   isBusy,
   canSubmit = true,
   validates = false,
@@ -50,7 +53,7 @@ export function FormDialog({
           <Button
             type="submit"
             form={formId}
-            variant="primary"
+            variant={danger ? 'danger' : 'primary'}
             icon={submitIcon}
             busy={isBusy}
             disabled={!canSubmit}

@@ -172,9 +172,7 @@ export function McpCatalogSetupDialog({
       }
       footer={
         <>
-          <Button variant="quiet" onClick={onClose}>
-            Cancel
-          </Button>
+          <Button onClick={onClose}>Cancel</Button>
           <Button variant="primary" type="submit" form={formId} busy={busy} disabled={!busy && !isReady}>
             {busy ? 'Connecting…' : 'Connect'}
           </Button>

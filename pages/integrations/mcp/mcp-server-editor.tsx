@@ -94,9 +94,7 @@ function OpenEditor({
       description="Give your agents the tools from any MCP server."
       footer={
         <>
-          <Button variant="quiet" onClick={onClose}>
-            Cancel
-          </Button>
+          <Button onClick={onClose}>Cancel</Button>
           <Button variant="primary" type="submit" form={formId} busy={busy} disabled={!busy && !isReady}>
             {submitLabel()}
           </Button>

@@ -1,7 +1,6 @@
-import { type FormEvent, useId, useState } from 'react'
-import { Button } from '@/ui/button'
-import { Dialog } from '@/ui/dialog'
+import { useState } from 'react'
 import { Field } from '@/ui/field'
+import { FormDialog } from '@/ui/form-dialog'
 import { Input } from '@/ui/input'
 import { Select, SelectItem } from '@/ui/select'
 import { listFolderPaths, type ProjectTreeNode } from '../file-tree'
@@ -61,70 +60,47 @@ function OperationForm({
   const { type, path, isFolder } = operation
   const [name, setName] = useState(baseNameOf(path))
   const [folder, setFolder] = useState(parentFolderOf(path))
-  const formId = useId()
 
-  const submit = (event: FormEvent) => {
-    event.preventDefault()
-    if (isSubmitting) return
+  const submit = () => {
     if (type === 'delete') onDelete(path)
     else if (type === 'move') {
       const { from, to } = moveIntoTarget(path, folder)
       onMove(from, to)
-    } else if (name.trim()) {
+    } else {
       const { from, to } = renameTarget(path, name.trim())
       onRename(from, to)
     }
   }
   const folders = listFolderPaths(fileTree).filter((one) => !isFolder || !isPathWithin(path, one))
   return (
-    <Dialog
-      open
-      onOpenChange={(isOpen) => !isOpen && !isSubmitting && onClose()}
+    <FormDialog
       title={`${VERBS[type]} ${isFolder ? 'folder' : 'file'}`}
       description={<span className="wrap-anywhere">{describe(operation)}</span>}
       size="sm"
-      footer={
-        <>
-          <Button disabled={isSubmitting} onClick={onClose}>
-            Cancel
-          </Button>
-          <Button
-            type="submit"
-            form={formId}
-            variant={type === 'delete' ? 'danger' : 'primary'}
-            disabled={isSubmitting}
-          >
-            {VERBS[type]}
-          </Button>
-        </>
-      }
+      submitLabel={VERBS[type]}
+      danger={type === 'delete'}
+      isBusy={isSubmitting}
+      canSubmit={type !== 'rename' || name.trim() !== ''}
+      error={error}
+      onSubmit={submit}
+      onClose={onClose}
     >
-      <form id={formId} onSubmit={submit}>
-        {type === 'rename' && (
-          <Field label="New name">
-            <Input value={name} onChange={(event) => setName(event.target.value)} placeholder="Name" />
-          </Field>
-        )}
-        {type === 'move' && (
-          <Field label="Destination folder">
-            <Select
-              value={folder || ROOT}
-              onValueChange={(chosen) => setFolder(chosen === ROOT ? '' : chosen)}
-            >
-              {['', ...folders].map((one) => (
-                <SelectItem key={one} value={one || ROOT}>
-                  {folderLabel(one)}
-                </SelectItem>
-              ))}
-            </Select>
-          </Field>
-        )}
-        {error && (
-          <p role="alert" className="mt-3 text-danger">
-            {error}
-          </p>
-        )}
-      </form>
-    </Dialog>
+      {type === 'rename' && (
+        <Field label="New name">
+          <Input value={name} onChange={(event) => setName(event.target.value)} placeholder="Name" />
+        </Field>
+      )}
+      {type === 'move' && (
+        <Field label="Destination folder">
+          <Select value={folder || ROOT} onValueChange={(chosen) => setFolder(chosen === ROOT ? '' : chosen)}>
+            {['', ...folders].map((one) => (
+              <SelectItem key={one} value={one || ROOT}>
+                {folderLabel(one)}
+              </SelectItem>
+            ))}
+          </Select>
+        </Field>
+      )}
+    </FormDialog>
   )
 }

@@ -4,8 +4,8 @@ import { messageOf } from '@/core/message-of'
 import { type GitChange, gitChangeBadgeClass, gitChangeLabel, gitChangeLetter } from '@/projects/git-changes'
 import { Button } from '@/ui/button'
 import { cn } from '@/ui/cn'
-import { Dialog } from '@/ui/dialog'
 import { Field } from '@/ui/field'
+import { FormDialog } from '@/ui/form-dialog'
 import { IconButton } from '@/ui/icon-button'
 import { TextArea } from '@/ui/input'
 import { Spinner } from '@/ui/spinner'
@@ -62,7 +62,8 @@ export function CommitChangesDialog({
   const [files, setFiles] = useState<readonly GitChange[] | null>(null)
   const [listError, setListError] = useState<string | null>(null)
   const [revertedPath, setRevertedPath] = useState<string | null>(null)
-  const isBusy = isSubmitting || isGenerating || revertedPath !== null
+  const isDrafting = isGenerating || revertedPath !== null
+  const isBusy = isSubmitting || isDrafting
   const count = files?.length ?? dirtyCount
 
   const [opened] = useState(target)
@@ -111,110 +112,97 @@ export function CommitChangesDialog({
     if (text) onConfirm(text)
   }
   return (
-    <Dialog
-      open
-      onOpenChange={onClose}
+    <FormDialog
       title={texts.title}
       description={texts.description}
-      footer={
-        <>
-          <Button disabled={isBusy} onClick={onClose}>
-            Cancel
-          </Button>
-          <Button
-            variant="primary"
-            busy={isSubmitting}
-            disabled={(isBusy && !isSubmitting) || !message.trim()}
-            onClick={confirm}
-          >
-            {texts.confirm}
-          </Button>
-        </>
-      }
+      submitLabel={texts.confirm}
+      isBusy={isSubmitting}
+      canSubmit={!isDrafting && message.trim() !== ''}
+      error={failure ?? undefined}
+      onSubmit={confirm}
+      onClose={onClose}
     >
-      <div className="flex flex-col gap-4">
-        <GitDialogNotice text={notice ?? failure} />
-        <p className="text-sm text-muted-foreground">
-          <span className="font-medium text-foreground">{branchName || 'Session branch'}</span>
-          {` · ${count} uncommitted file${count === 1 ? '' : 's'}`}
-          {isByAI && ' · AI drafted'}
-        </p>
-        <section aria-label="Changed files" className="flex flex-col gap-1.5">
-          <h3 className="text-sm font-medium">Changed files</h3>
-          <div className="max-h-48 overflow-y-auto rounded-lg border border-border">
-            {listError && <p className="px-3 py-2 text-sm text-danger">{listError}</p>}
-            {!listError && !files && (
-              <p className="flex items-center gap-2 px-3 py-2 text-sm text-muted-foreground">
-                <Spinner /> Loading changes…
-              </p>
-            )}
-            {files?.length === 0 && (
-              <p className="px-3 py-2 text-sm text-muted-foreground">No uncommitted changes.</p>
-            )}
-            {files?.map(({ path, status }) => (
-              <div key={path} className="flex h-8 items-center gap-2 px-2 hover:bg-hover">
-                <span
-                  title={gitChangeLabel(status)}
-                  className={cn(
-                    'grid size-5 shrink-0 place-items-center rounded-md text-xs font-semibold',
-                    gitChangeBadgeClass(status),
-                  )}
-                >
-                  {gitChangeLetter(status)}
-                </span>
-                <span title={path} className="min-w-0 flex-1 truncate font-mono text-sm">
-                  {path}
-                </span>
-                {canRevert(target) && (
-                  <IconButton
-                    size="sm"
-                    label={`Revert ${path}`}
-                    disabled={isBusy}
-                    onClick={() => void revert(path)}
-                  >
-                    {revertedPath === path ? <Spinner /> : <Undo2 />}
-                  </IconButton>
+      <GitDialogNotice text={notice} />
+      <p className="text-sm text-muted-foreground">
+        <span className="font-medium text-foreground">{branchName || 'Session branch'}</span>
+        {` · ${count} uncommitted file${count === 1 ? '' : 's'}`}
+        {isByAI && ' · AI drafted'}
+      </p>
+      <section aria-label="Changed files" className="flex flex-col gap-1.5">
+        <h3 className="text-sm font-medium">Changed files</h3>
+        <div className="max-h-48 overflow-y-auto rounded-lg border border-border">
+          {listError && <p className="px-3 py-2 text-sm text-danger">{listError}</p>}
+          {!listError && !files && (
+            <p className="flex items-center gap-2 px-3 py-2 text-sm text-muted-foreground">
+              <Spinner /> Loading changes…
+            </p>
+          )}
+          {files?.length === 0 && (
+            <p className="px-3 py-2 text-sm text-muted-foreground">No uncommitted changes.</p>
+          )}
+          {files?.map(({ path, status }) => (
+            <div key={path} className="flex h-8 items-center gap-2 px-2 hover:bg-hover">
+              <span
+                title={gitChangeLabel(status)}
+                className={cn(
+                  'grid size-5 shrink-0 place-items-center rounded-md text-xs font-semibold',
+                  gitChangeBadgeClass(status),
                 )}
-              </div>
-            ))}
-          </div>
-        </section>
-        <Field
-          label="Commit message"
-          aside={
-            <Button
-              size="sm"
-              variant="ghost"
-              title="Generate commit message from changes"
-              icon={<Sparkles />}
-              busy={isGenerating}
-              disabled={isBusy && !isGenerating}
-              onClick={() => void generate()}
-            >
-              Generate
-            </Button>
-          }
-        >
-          <TextArea
-            // oxlint-disable-next-line jsx-a11y/no-autofocus -- writing it is what the dialog is for
-            autoFocus
-            rows={4}
-            placeholder={DEFAULT_COMMIT_MESSAGE}
-            disabled={isBusy}
-            value={message}
-            onChange={({ target }) => {
-              setMessage(target.value)
-              setIsByAI(false)
-            }}
-            onKeyDown={(event) => {
-              if (event.key !== 'Enter' || !(event.metaKey || event.ctrlKey) || isBusy) return
-              event.preventDefault()
-              confirm()
-            }}
-            className="min-h-24"
-          />
-        </Field>
-      </div>
-    </Dialog>
+              >
+                {gitChangeLetter(status)}
+              </span>
+              <span title={path} className="min-w-0 flex-1 truncate font-mono text-sm">
+                {path}
+              </span>
+              {canRevert(target) && (
+                <IconButton
+                  size="sm"
+                  label={`Revert ${path}`}
+                  disabled={isBusy}
+                  onClick={() => void revert(path)}
+                >
+                  {revertedPath === path ? <Spinner /> : <Undo2 />}
+                </IconButton>
+              )}
+            </div>
+          ))}
+        </div>
+      </section>
+      <Field
+        label="Commit message"
+        aside={
+          <Button
+            size="sm"
+            variant="ghost"
+            title="Generate commit message from changes"
+            icon={<Sparkles />}
+            busy={isGenerating}
+            disabled={isBusy && !isGenerating}
+            onClick={() => void generate()}
+          >
+            Generate
+          </Button>
+        }
+      >
+        <TextArea
+          // oxlint-disable-next-line jsx-a11y/no-autofocus -- writing it is what the dialog is for
+          autoFocus
+          rows={4}
+          placeholder={DEFAULT_COMMIT_MESSAGE}
+          disabled={isBusy}
+          value={message}
+          onChange={({ target }) => {
+            setMessage(target.value)
+            setIsByAI(false)
+          }}
+          onKeyDown={(event) => {
+            if (event.key !== 'Enter' || !(event.metaKey || event.ctrlKey) || isBusy) return
+            event.preventDefault()
+            confirm()
+          }}
+          className="min-h-24"
+        />
+      </Field>
+    </FormDialog>
   )
 }
