@@ -1,5 +1,5 @@
 /** The frame that every page on the way into the workspace shares: a quiet header, and one column below it. */
-import { ArrowLeft, ArrowRight, CircleAlert } from 'lucide-react'
+import { ArrowLeft, ArrowRight } from 'lucide-react'
 import { type ReactNode, useLayoutEffect, useRef } from 'react'
 import { Link } from 'react-router'
 import { deployment } from '@/core/config'
@@ -8,6 +8,7 @@ import { PageMeta, withTitleSuffix } from '@/core/page-meta'
 import { ROUTES } from '@/core/paths'
 import { Button } from '@/ui/button'
 import { cn } from '@/ui/cn'
+import { FailureNote } from '@/ui/states'
 import { FullLogo } from './logo'
 
 interface AuthPageProps {
@@ -35,21 +36,14 @@ export function AuthPage({
   return (
     <div className="relative isolate flex flex-1 flex-col overflow-clip bg-background">
       <PageMeta title={withTitleSuffix(title)} description={description} noindex />
-      <header
-        className={cn(
-          'flex h-16 items-center justify-between gap-4 px-4 text-sm text-muted-foreground sm:px-6',
-          // The desktop's window has no title bar of its own here, but the system's buttons in its corner.
-          isDesktopApp() &&
-            'h-26 pt-10 [-webkit-app-region:drag] [&_a]:[-webkit-app-region:no-drag] [&_button]:[-webkit-app-region:no-drag]',
-        )}
-      >
+      <EntryHeader>
         {start || (
           <Link to={home} className="-mx-1 rounded-md px-1">
             <FullLogo />
           </Link>
         )}
         {end && <div className="flex items-center gap-1.5">{end}</div>}
-      </header>
+      </EntryHeader>
       {/* Hung from the top, not centred: a step of another height must not move the heading. */}
       <main className="relative mx-auto flex w-full max-w-104 flex-col gap-4 px-4 pt-[clamp(0.5rem,20vh-7rem,7rem)] pb-12">
         <Orbits />
@@ -58,6 +52,20 @@ export function AuthPage({
     </div>
   )
 }
+
+/** Holds the logo at one place on every page outside of the workspace. */
+export const EntryHeader = ({ children }: { children: ReactNode }) => (
+  <header
+    className={cn(
+      'flex h-16 shrink-0 items-center justify-between gap-4 px-4 text-sm text-muted-foreground sm:px-6',
+      // The desktop's window has no title bar of its own here, but the system's buttons in its corner.
+      isDesktopApp() &&
+        'h-26 pt-10 [-webkit-app-region:drag] [&_a]:[-webkit-app-region:no-drag] [&_button]:[-webkit-app-region:no-drag]',
+    )}
+  >
+    {children}
+  </header>
+)
 
 /** The dot of the product's mark on wide, thin orbits, around the card unless placed elsewhere. */
 export const Orbits = ({ className }: { className?: string }) => (
@@ -170,15 +178,8 @@ export const AuthNote = ({ icon, title, children }: AuthNoteProps) => (
 )
 
 /** What went wrong, when it belongs to no single field; a field says it itself. Draws nothing without a text. */
-export function FormError({ children }: { children?: ReactNode }) {
-  if (!children) return null
-  return (
-    <div role="alert" className="flex gap-2 rounded-lg bg-danger/8 px-3 py-2 text-sm text-danger">
-      <CircleAlert className="mt-0.5" />
-      <span className="min-w-0 break-words">{children}</span>
-    </div>
-  )
-}
+export const FormError = ({ children }: { children?: ReactNode }) =>
+  children && <FailureNote>{children}</FailureNote>
 
 /** The text of a button that leads to the next step. */
 export const Onward = ({ children }: { children: ReactNode }) => (

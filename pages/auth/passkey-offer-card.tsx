@@ -5,6 +5,7 @@ import { isWebAuthnSupported } from '@/core/accounts/web-authn'
 import { trackEvent } from '@/core/analytics'
 import { securityApi } from '@/core/endpoints/account'
 import { Button } from '@/ui/button'
+import { cn } from '@/ui/cn'
 import { IconButton } from '@/ui/icon-button'
 import { FormError } from './auth-layout'
 import {
@@ -20,13 +21,13 @@ import { useSubmission } from './use-submission'
 const SHOWN_FOR = 5000
 
 /** Offers a passkey to the account that has just signed in with a password, over whichever page comes next. */
-export function PasskeyOfferCard() {
+export function PasskeyOfferCard({ isOnboarding = false }) {
   const { isAuthenticated, dbUser } = useAuth()
   const accountId = isAuthenticated ? dbUser?.id || dbUser?.zitadel_user_id : undefined
-  return accountId ? <Offer key={accountId} accountId={accountId} /> : null
+  return accountId ? <Offer key={accountId} accountId={accountId} isOnboarding={isOnboarding} /> : null
 }
 
-function Offer({ accountId }: { accountId: string }) {
+function Offer({ accountId, isOnboarding }: { accountId: string; isOnboarding: boolean }) {
   // An offer to another account waits until that one is shown: the passkey would land on this one.
   const [isOpen, setOpen] = useState(() => isWebAuthnSupported() && readPendingPasskeyOffer() === accountId)
   const { isBusy, failure, run } = useSubmission()
@@ -73,8 +74,11 @@ function Offer({ accountId }: { accountId: string }) {
     // oxlint-disable-next-line jsx-a11y/no-noninteractive-element-interactions -- it only stays while someone is at it
     <aside
       aria-label="Add a passkey"
-      // Over the end of the lists beside the page, which is mostly empty: people have come to read or to write.
-      className="floating fixed bottom-4 left-4 sm:left-21 flex w-60 max-w-[calc(100vw-2rem)] flex-col gap-3 rounded-xl bg-popover p-4 text-popover-foreground shadow-overlay"
+      className={cn(
+        'floating fixed bottom-4 flex w-60 max-w-[calc(100vw-2rem)] flex-col gap-3 rounded-xl bg-popover p-4 text-popover-foreground shadow-overlay',
+        // In the workspace over the end of the lists, which is mostly empty: people have come to read or to write.
+        isOnboarding ? 'right-4' : 'left-4 sm:left-21',
+      )}
       onPointerEnter={() => setHeld(true)}
       onPointerLeave={() => setHeld(false)}
       onFocus={() => setHeld(true)}

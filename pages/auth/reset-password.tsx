@@ -1,4 +1,4 @@
-import { CircleCheck } from 'lucide-react'
+import { CircleCheck, Lock, Mail } from 'lucide-react'
 import { useEffect, useState } from 'react'
 import { Link, useNavigate, useSearchParams } from 'react-router'
 import { confirmPasswordReset, requestPasswordReset } from '@/core/accounts/sign-in'
@@ -69,6 +69,7 @@ function ResetRequestForm() {
       <AuthForm onSubmit={(form) => submit(form, request)}>
         <Field label="Email address" error={failure?.message}>
           <Input
+            icon={<Mail />}
             type="email"
             name="email"
             autoComplete="email"
@@ -147,6 +148,7 @@ function ResetConfirmForm({ token }: { token: string }) {
         <Field label="Confirm password" error={errorOf('repeated')}>
           <PasswordInput
             ref={withFault(password !== repeated && 'Passwords do not match')}
+            icon={<Lock />}
             name="repeated"
             autoComplete="new-password"
             placeholder="Confirm new password"

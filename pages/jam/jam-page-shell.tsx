@@ -1,4 +1,5 @@
 import type { ReactNode } from 'react'
+import { EntryHeader } from '@/auth/auth-layout'
 import { FullLogo } from '@/auth/logo'
 import { cn } from '@/ui/cn'
 
@@ -34,17 +35,18 @@ export function JamPageShell({
   return (
     <div className="relative isolate flex min-h-dvh flex-1 flex-col overflow-clip bg-background">
       <Glows />
-      <header className="flex h-20 shrink-0 items-center px-6">
+      <EntryHeader>
         <FullLogo />
-      </header>
-      <main className="flex min-h-[calc(100dvh-5rem)] items-center justify-center px-4 pb-20">
+      </EntryHeader>
+      <main className="flex flex-1 items-center justify-center px-4 pb-16">
         <div
           className={cn(
             'grid w-full gap-6',
-            aside ? 'max-w-240 lg:grid-cols-[1.4fr_1fr] lg:items-center' : 'max-w-104',
+            'max-w-104',
+            aside && 'md:max-w-240 md:grid-cols-[1.4fr_1fr] md:items-center',
           )}
         >
-          <section className="rounded-2xl border bg-surface-raised p-8 text-center shadow-raised lg:order-2">
+          <section className="rounded-2xl border bg-surface-raised p-6 text-center shadow-raised sm:p-8 md:order-2">
             <span
               className={cn(
                 'mx-auto grid size-16 place-items-center rounded-full [&_.lucide]:size-7',
@@ -71,8 +73,8 @@ export function JamPageShell({
             )}
             {children && <div className="mt-6">{children}</div>}
           </section>
-          {aside && <div className="min-w-0 lg:order-1">{aside}</div>}
-          <p className="order-3 text-center text-xs text-faint-foreground lg:col-span-full">
+          {aside && <div className="min-w-0 md:order-1">{aside}</div>}
+          <p className="order-3 text-center text-xs text-faint-foreground md:col-span-full">
             Powered by Orvel
           </p>
         </div>

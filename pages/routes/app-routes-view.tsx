@@ -6,7 +6,7 @@ import { useProjects } from '@/core/data/shared-lists'
 import { isDesktopApp } from '@/core/desktop/bridge'
 import { DeepLinkListener } from '@/core/desktop/deep-links'
 import { TitlebarOverlaySync } from '@/core/desktop/title-bar-overlay'
-import { isCallPath, isInRouteGroup } from '@/core/paths'
+import { isCallPath, isInRouteGroup, isOnboardingPath } from '@/core/paths'
 import { FullWindow, RouteLoadingFallback } from './route-loading'
 import { fetchShell, routeTable } from './route-table'
 
@@ -75,7 +75,7 @@ export function AppRoutesView() {
             </div>
           }
         >
-          {!isCallPath(pathname) && <PasskeyOfferCard />}
+          {!isCallPath(pathname) && <PasskeyOfferCard isOnboarding={isOnboardingPath(pathname)} />}
           {isDesktopApp() && <DeepLinkListener />}
           <CurrentPage />
         </Suspense>

@@ -3,6 +3,7 @@ import { Ban, ImagePlus, Sparkles } from 'lucide-react'
 import { type ReactNode, useEffect, useRef } from 'react'
 import { cn } from '@/ui/cn'
 import { Dialog } from '@/ui/dialog'
+import { FailureNote } from '@/ui/states'
 import { ControlButton } from '../room/control-button'
 import { useJamBackgroundEffects } from './background-effects'
 import { backgroundPresetGroups } from './background-presets'
@@ -59,11 +60,7 @@ function Choices() {
   return (
     <div className="grid gap-6 md:grid-cols-[1fr_18rem]">
       <div className="flex min-w-0 flex-col gap-5 max-md:order-2">
-        {error && (
-          <p role="alert" className="rounded-lg bg-danger/12 px-3 py-2 text-danger">
-            {error}
-          </p>
-        )}
+        {error && <FailureNote>{error}</FailureNote>}
         <Group label="Blur and personal">
           <Swatch label="No effect" {...choice(NO_BACKGROUND)}>
             <Ban />
