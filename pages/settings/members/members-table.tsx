@@ -9,6 +9,7 @@ import { isAdminRole, isOwnerRole, roleLabel } from '@/core/roles'
 import { formatDate } from '@/core/time-text'
 import { UserAvatar } from '@/ui/avatar'
 import { Badge } from '@/ui/badge'
+import { cn } from '@/ui/cn'
 import { IconButton } from '@/ui/icon-button'
 import { orgUserDisplayName } from '@/ui/members'
 import { Menu, MenuItem } from '@/ui/menu'
@@ -21,6 +22,9 @@ import { GrowingRows } from '../growing-rows'
 import type { DirectoryDialog } from './members-tab'
 
 const REINVITED_SHOWN_MS = 2000
+
+/** Gives way first where the table is narrow. */
+const joinedClass = '@max-[40rem]:hidden'
 
 export interface DirectoryListProps {
   users: readonly OrgUser[]
@@ -39,14 +43,14 @@ export const MembersTable = memo(function MembersTable({
 }: DirectoryListProps) {
   const found = users.filter(({ name, email }) => `${name ?? ''} ${email}`.toLowerCase().includes(query))
   return (
-    <SettingsCard className="overflow-x-auto">
-      <table className={settingsTableClass}>
+    <SettingsCard className="@container overflow-x-auto">
+      <table className={cn(settingsTableClass, 'min-w-124')}>
         <thead>
           <tr>
             <th>Name</th>
             <th className="w-30">Role</th>
             <th className="w-40">Groups</th>
-            <th className="w-26">Joined</th>
+            <th className={cn(joinedClass, 'w-26')}>Joined</th>
             <th className="w-14">
               <span className="sr-only">Actions</span>
             </th>
@@ -106,7 +110,7 @@ const MemberRow = memo(function MemberRow({ user, changes, onOpen }: MemberProps
           </div>
         )}
       </td>
-      <td className="text-muted-foreground">{formatDate(user.created_at)}</td>
+      <td className={cn(joinedClass, 'text-muted-foreground')}>{formatDate(user.created_at)}</td>
       <td className="text-right">
         <MemberMenu user={user} label={label} changes={changes} onOpen={onOpen} />
       </td>

@@ -20,14 +20,14 @@ interface StarterPromptsProps {
 /** Texts to begin with, one press away. */
 export const StarterPrompts = ({ isDisabled, onChoose }: StarterPromptsProps) => (
   <div className="@container/prompts">
-    <div className="flex flex-wrap gap-1.5 @max-[32rem]/prompts:flex-col">
+    <div className="flex flex-wrap gap-1.5 @max-[32rem]/prompts:flex-col @max-[32rem]/prompts:flex-nowrap @max-[32rem]/prompts:items-start">
       {HOME_STARTER_PROMPTS.map(({ Icon, mention, text }) => (
         <button
           key={text}
           type="button"
           disabled={isDisabled}
           onClick={() => onChoose(mention ? `${mention} ${text}` : text)}
-          className="flex min-h-7 items-center gap-1.5 rounded-full border bg-surface-main px-3 text-left text-sm text-muted-foreground transition-colors hover:border-border-strong hover:bg-hover hover:text-foreground disabled:opacity-50 @max-[32rem]/prompts:nth-[n+3]:hidden"
+          className="flex min-h-7 max-w-full items-center gap-1.5 rounded-full border bg-surface-main px-3 text-left text-sm text-muted-foreground transition-colors hover:border-border-strong hover:bg-hover hover:text-foreground disabled:opacity-50 @max-[32rem]/prompts:nth-[n+3]:hidden"
         >
           <Icon className="size-3.5" />
           <span className="min-w-0 truncate">
