@@ -147,6 +147,8 @@ it('shows what a site suggests for a text field', async () => {
   await page.keyboard.press('Enter')
   await expect.poll(() => run('told.join()')).toBe('input B,input Bern,change Bern')
   expect(await shown()).toEqual([])
+  await page.keyboard.press('ArrowDown')
+  await expect.poll(shown).toEqual(['Bernthe capital'])
 
   await page.keyboard.press('Control+a')
   await page.keyboard.type('z')
@@ -344,6 +346,23 @@ it('lets no page write into the clipboard before it is used', async () => {
   expect(await clipboard()).toBe('of the user')
   await run(`navigator.clipboard.writeText('by a press')`)
   await expect.poll(clipboard).toBe('by a press')
+  const ways = {
+    item: `navigator.clipboard.write([new ClipboardItem({ 'text/plain': Promise.resolve('item') })])`,
+    listener: `{
+      const own = (event) => {
+        event.stopPropagation()
+        event.preventDefault()
+        event.clipboardData.setData('text/plain', 'listener')
+      }
+      button.addEventListener('copy', own, { once: true })
+      getSelection().selectAllChildren(button)
+      document.execCommand('copy')
+    }`,
+  }
+  for (const [name, way] of Object.entries(ways)) {
+    await run(way)
+    await expect.poll(clipboard).toBe(name)
+  }
 })
 
 it('hands links to other applications on to the host, and stays usable', async () => {

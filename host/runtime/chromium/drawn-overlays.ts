@@ -50,10 +50,12 @@ export interface SuggestedTexts {
   options: { value: string; note: string }[]
   /** Of the field; as with a picker. */
   place: Rectangle | null
+  /** They show once an arrow key asks for them. */
+  isClosed: boolean
 }
 
 /** The keyboard stays with the page: each change is drawn anew. */
-export interface DrawnSuggestions extends SuggestedTexts {
+export interface DrawnSuggestions extends Omit<SuggestedTexts, 'isClosed'> {
   /** Of the one that Enter takes; -1 for none. */
   index: number
 }

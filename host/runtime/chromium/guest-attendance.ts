@@ -112,10 +112,11 @@ export function attendToPage(
     if (chosen) choose(template.indexOf(chosen))
   })
 
-  let suggested = { options: [] as SuggestedTexts['options'], place: null as Rectangle | null }
+  const nothing: SuggestedTexts = { options: [], place: null, isClosed: false }
+  let suggested = nothing
   let takeSuggestion: (index: number) => void = () => {}
   let marked = -1
-  /** With Escape. The arrows bring them back. */
+  /** With Escape or a choice. The arrows bring them back. */
   let areDismissed = false
   function drawSuggestions() {
     const shownIn = window()
@@ -129,12 +130,12 @@ export function attendToPage(
     suggested = texts
     takeSuggestion = take
     marked = -1
-    areDismissed = false
+    areDismissed = texts.isClosed
     drawSuggestions()
   }
   page.on('suggestions', suggest)
   page.on('did-navigate', () => {
-    if (suggested.options.length > 0) suggest({ options: [], place: null })
+    if (suggested.options.length > 0) suggest(nothing)
   })
   // The engine's own list, which nobody sees, would take these keys.
   page.on('before-input-event', (event, { type, key }) => {

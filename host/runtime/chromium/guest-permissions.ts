@@ -190,6 +190,15 @@ function askFirst(key: string): void {
     await call(args.length > 0 ? [text] : args)
     tell('copied', text)
   })
+  wrap(window.Clipboard?.prototype, 'write', async (call, args) => {
+    await call()
+    try {
+      const text = await (args[0] as ClipboardItem[])[0]!.getType('text/plain')
+      tell('copied', await text.text())
+    } catch {
+      // A picture alone, say.
+    }
+  })
   wrap(window.Element.prototype, 'requestPointerLock', async (call) =>
     (await ask('pointerLock')) ? call() : refuse(document, 'pointerlockerror'),
   )

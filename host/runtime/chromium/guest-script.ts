@@ -256,9 +256,16 @@ function watchCopies({ tell, afterPage }: Ends): void {
     const selected = isField
       ? field.value.slice(field.selectionStart ?? 0, field.selectionEnd ?? 0)
       : String(getSelection() ?? '')
-    afterPage(event, (isLate) => {
-      const isOwn = event.defaultPrevented && !isLate
-      const text = isOwn ? (event.clipboardData?.getData('text/plain') ?? '') : selected
+    // Only during the event can it be read, and many pages let it go no further than to their own listener.
+    let written = ''
+    const readWritten = () => (written = event.clipboardData?.getData('text/plain') ?? '')
+    const reading = new AbortController()
+    for (const node of event.composedPath())
+      for (const capture of [true, false])
+        node.addEventListener(event.type, readWritten, { capture, signal: reading.signal })
+    afterPage(event, () => {
+      reading.abort()
+      const text = event.defaultPrevented ? written : selected
       if (text) tell('copied', text)
     })
   }
@@ -315,25 +322,29 @@ function watchSuggestions({ tell, tools, placeOf }: Ends): void {
   let field: HTMLInputElement | null = null
   let options: HTMLOptionElement[] = []
 
-  function show(next: HTMLInputElement | null) {
+  function show(next: HTMLInputElement | null, isClosed = false) {
     if (!field && !next) return
     field = next
     tell('suggestions', {
       options: next ? options.map(({ value, label }) => ({ value, note: label === value ? '' : label })) : [],
       place: next && placeOf(next),
+      isClosed,
     })
+  }
+  function offer(used: HTMLInputElement, isClosed?: boolean) {
+    const typed = used.value.toLowerCase()
+    options = [...(used.list?.querySelectorAll('option') ?? [])]
+      .filter(({ value, label, disabled }) => {
+        return value !== '' && !disabled && `${value}\n${label}`.toLowerCase().includes(typed)
+      })
+      .slice(0, MOST)
+    show(options.length > 0 ? used : null, isClosed)
   }
   function suggest(event: Event) {
     const [used] = event.composedPath()
     const isText = used instanceof HTMLInputElement && /^(text|search|url|tel|email|number)$/.test(used.type)
     if (!event.isTrusted || !isText || !used.list || used.disabled || used.readOnly) return
-    const typed = used.value.toLowerCase()
-    options = [...used.list.querySelectorAll('option')]
-      .filter(({ value, label, disabled }) => {
-        return value !== '' && !disabled && `${value}\n${label}`.toLowerCase().includes(typed)
-      })
-      .slice(0, MOST)
-    show(options.length > 0 ? used : null)
+    offer(used)
   }
   tools.takeSuggestion = (at) => {
     const [filled, option] = [field, options[at]]
@@ -343,6 +354,8 @@ function watchSuggestions({ tell, tools, placeOf }: Ends): void {
     const input = { bubbles: true, composed: true, inputType: 'insertReplacementText', data: option.value }
     filled.dispatchEvent(new InputEvent('input', input))
     filled.dispatchEvent(new Event('change', { bubbles: true }))
+    // The engine's list is still there, and would keep the next arrow key from the page.
+    if (filled.matches(':focus')) offer(filled, true)
   }
   for (const name of ['click', 'input']) addEventListener(name, suggest, true)
   addEventListener('keydown', (event) => /^Arrow(Up|Down)$/.test(event.key) && suggest(event), true)

@@ -19,7 +19,7 @@ interface Places {
 }
 
 /** A frame that is busy for longer is left out. */
-const FRAME_PATIENCE_MS = 500
+const FRAME_PATIENCE_MS = 2_000
 /** After it the next search begins, whatever has become of this one. */
 const SEARCH_PATIENCE_MS = 5_000
 
