@@ -56,7 +56,7 @@ export async function sendConversationMessage(
   setMessages((messages) => [...messages, row])
   try {
     const { media, messageSuffix } = await uploadChatAttachments(projectId, sent)
-    cacheUploadedFiles(sent, media)
+    cacheUploadedFiles(sent, media, previews)
     setMessages((messages) =>
       messages.map((message) =>
         message.id === row.id ? { ...message, media: media.length > 0 ? media : undefined } : message,

@@ -1,5 +1,5 @@
 import { Dialog } from 'radix-ui'
-import { type DragEvent, type ReactNode, useState } from 'react'
+import { type DragEvent, type ReactNode, useLayoutEffect, useRef, useState } from 'react'
 import { cn } from '@/ui/cn'
 
 /** One picture over the whole window. A click beside it or Escape closes it. */
@@ -39,6 +39,11 @@ export function ImagePreview({
 }: ImagePreviewProps) {
   const [isOpen, setIsOpen] = useState(false)
   const [isLoaded, setIsLoaded] = useState(false)
+  const image = useRef<HTMLImageElement>(null)
+  // One that was on the page before has its size at once.
+  useLayoutEffect(() => {
+    if (image.current!.naturalHeight > 0) setIsLoaded(true)
+  }, [])
   return (
     <div
       className="group/attachment relative w-fit max-w-full"
@@ -52,17 +57,18 @@ export function ImagePreview({
         // Room for a usual picture: the text below moves little when it comes.
         className={cn(
           'block max-w-full overflow-hidden rounded-lg border border-border',
-          !isLoaded && 'h-56 w-74 bg-muted',
+          !isLoaded && 'box-content h-56 w-74 bg-muted',
         )}
       >
         <img
+          ref={image}
           src={src}
           alt={alt}
           draggable={false}
           referrerPolicy="no-referrer"
           onLoad={() => setIsLoaded(true)}
           onError={onError}
-          className="max-h-56 max-w-full object-contain"
+          className={cn('max-h-56 max-w-full object-contain', !isLoaded && 'invisible')}
         />
       </button>
       <div className="absolute top-1.5 right-1.5 flex gap-0.5 rounded-lg bg-surface-raised p-0.5 opacity-0 shadow-raised group-focus-within/attachment:opacity-100 group-hover/attachment:opacity-100 pointer-coarse:opacity-100">

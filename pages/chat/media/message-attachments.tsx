@@ -9,7 +9,7 @@ import { Spinner } from '@/ui/spinner'
 import { Tooltip } from '@/ui/tooltip'
 import { useConversationPlace } from '../place/conversation-place'
 import { setChatMediaDragData } from './drag-data'
-import { getCachedUploadFile, isLocalObjectUrl } from './upload-cache'
+import { getCachedUploadFile, getPreviewedFile, isLocalObjectUrl } from './upload-cache'
 import { useOutsidePicture } from './outside-picture'
 import { fileNameFromUrl, isImageKey, isImageUrl } from './attachment-names'
 import { ImagePreview } from './image-preview'
@@ -77,14 +77,6 @@ const DownloadLink = ({ url }: { url: string }) => (
   <AttachmentAction label="Download" icon={<Download />} href={url} downloadName={fileNameFromUrl(url)} />
 )
 
-function LocalAttachment({ url }: { url: string }) {
-  const [hasFailed, setHasFailed] = useState(false)
-  const name = fileNameFromUrl(url)
-  const download = <DownloadLink url={url} />
-  if (hasFailed) return <FileCard name={name} actions={download} />
-  return <ImagePreview src={url} alt={name} onError={() => setHasFailed(true)} actions={download} />
-}
-
 /** A picture of another site tells that site who reads: it waits until the reader asks for it. */
 function UrlAttachment({ url, isImage }: { url: string; isImage: boolean }) {
   const { isShown, host, show } = useOutsidePicture(url)
@@ -137,14 +129,17 @@ const BorderedLine = ({ children }: { children: ReactNode }) => (
   <p className="w-fit rounded-lg border border-border px-3 py-2 text-sm text-muted-foreground">{children}</p>
 )
 
-function StoredAttachment({ mediaKey }: { mediaKey: string }) {
+/** What a message brings along, or is about to: it shows as the same one before and after it is stored. */
+function FileAttachment({ mediaKey }: { mediaKey: string }) {
   const { projectId } = useConversationPlace()
   const isLocal = isLocalObjectUrl(mediaKey)
-  const isImage = isLocal || isImageKey(mediaKey)
+  const previewed = getPreviewedFile(mediaKey)
+  const nameOrKey = previewed instanceof File ? previewed.name : mediaKey
+  const isImage = isImageKey(nameOrKey) || (isLocal && !previewed)
   const { url, error } = useStoredImage(mediaKey, isImage)
   const [saving, setSaving] = useState<Saving>({ state: 'idle' })
   const [isNoPicture, setIsNoPicture] = useState(false)
-  const name = fileNameFromUrl(mediaKey)
+  const name = fileNameFromUrl(nameOrKey)
   const canSave = Boolean(projectId) && !isLocal
 
   const save = async (event: MouseEvent) => {
@@ -208,11 +203,9 @@ export function MessageAttachments({ localMedia, fileKeys, urlMedia }: MessageAt
   if (localMedia.length + fileKeys.length + urlMedia.length === 0) return null
   return (
     <div className="flex flex-col gap-2">
-      {localMedia.map((url) => (
-        <LocalAttachment key={url} url={url} />
-      ))}
-      {fileKeys.map((key) => (
-        <StoredAttachment key={key} mediaKey={key} />
+      {[...localMedia, ...fileKeys].map((key, place) => (
+        // oxlint-disable-next-line react/no-array-index-key -- a file gets another key when it is stored
+        <FileAttachment key={place} mediaKey={key} />
       ))}
       {urlMedia.map((url) => (
         <UrlAttachment key={url} url={url} isImage={isImageUrl(url)} />

@@ -127,7 +127,7 @@ export function NewAgentPage({ projectId }: { projectId: string }) {
     try {
       const sent = [...files, ...hiddenFiles]
       const { media, messageSuffix } = await uploadChatAttachments(projectId, sent)
-      cacheUploadedFiles(sent, media)
+      cacheUploadedFiles(sent, media, previews)
       let unseen: unknown
       const thread = await startProjectThread({
         projectId,

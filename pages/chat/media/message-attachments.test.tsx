@@ -1,0 +1,26 @@
+// @vitest-environment happy-dom
+import { render, screen } from '@testing-library/react'
+import { expect, it, vi } from 'vitest'
+import { TooltipProvider } from '@/ui/tooltip'
+import { MessageAttachments } from './message-attachments'
+import { cacheUploadedFiles, createFilePreviewUrls, revokePreviewUrls } from './upload-cache'
+
+it('goes on showing the same picture when it is stored, and names what is none', () => {
+  const revoke = vi.spyOn(URL, 'revokeObjectURL')
+  const files = [new File(['x'], 'hat.png', { type: 'image/png' }), new File(['y'], 'notes.txt')]
+  const keys = ['upload/1/hat.png', 'upload/2/notes.txt']
+  const previews = createFilePreviewUrls(files)
+  const { rerender } = render(<MessageAttachments localMedia={previews} fileKeys={[]} urlMedia={[]} />, {
+    wrapper: TooltipProvider,
+  })
+  const picture = screen.getByRole('img', { name: 'hat.png' })
+  const { src } = picture as HTMLImageElement
+  screen.getByText('notes.txt')
+
+  cacheUploadedFiles(files, keys, previews)
+  rerender(<MessageAttachments localMedia={[]} fileKeys={keys} urlMedia={[]} />)
+  revokePreviewUrls(previews)
+  expect(screen.getByRole('img', { name: 'hat.png' })).toBe(picture)
+  expect(picture).toHaveProperty('src', src)
+  expect(revoke).not.toHaveBeenCalledWith(src)
+})
