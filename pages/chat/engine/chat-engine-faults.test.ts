@@ -6,7 +6,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { socketRegistry } from '@/core/realtime/realtime-socket'
 import { messagesApi } from '@/core/endpoints/messages'
 import { ChatEngine } from './chat-engine'
-import { engineOptions, type Frame, PlayedBackend, type Row } from './testing'
+import { engineOptions, type Frame, PlayedBackend, type Row, SESSION } from './testing'
 import { ME, uuid } from './message/testing'
 
 /** The same faults for the same number. */
@@ -270,4 +270,19 @@ test('a message that waited when the service ended the session goes out after th
   expect(backend.rows.filter(({ sender_user_id }) => sender_user_id === ME)).toMatchObject([
     { content: 'Still here?' },
   ])
+})
+
+test('what was said after the first page and before the session was confirmed shows, too', async () => {
+  const agent = new PlayedAgent(backend, randomOf(1))
+  agent.say('Shown at once', 'other', 'done')
+  backend.connect()
+  backend.isDeaf = true
+  const engine = open()
+  await pass(1000)
+  agent.say('Told to nobody', 'other', 'done')
+  backend.isDeaf = false
+  socketRegistry.ensureSubscribed('chat', SESSION)
+  await pass(2000)
+  const shown = engine.getSnapshot().messages.map(({ message }) => message)
+  expect(shown).toEqual(['Shown at once', 'Told to nobody'])
 })

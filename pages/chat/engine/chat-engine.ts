@@ -210,9 +210,12 @@ export class ChatEngine {
   }
 
   private followSession({ isConnected, isSessionReady, reconnectEpoch }: ChatSessionStatus): void {
-    const { core, outgoing } = this
+    const { core, history, outgoing } = this
+    const hasJoined = isSessionReady && !core.state.isSessionReady
     core.batch(() => {
       core.set({ isConnected, isSessionReady })
+      // Nobody has told what happened between the page that is shown and now.
+      if (hasJoined && history.hasFirstPage) this.resyncNow('joined')
       if (isSessionReady && outgoing.noteSessionReady(reconnectEpoch)) this.resyncNow('unsent')
       outgoing.syncInitialMessage()
     })

@@ -132,6 +132,10 @@ export class ConversationHistory {
   /** Whether the message may be one that was typed here and that the page has not known by its id yet. */
   readonly isNew = (id: string): boolean => this.newIds.has(id)
 
+  get hasFirstPage(): boolean {
+    return this.firstPage !== null
+  }
+
   /** The screen has gone: whoever comes back loads anew. */
   forget(): void {
     this.loadedKey = null
