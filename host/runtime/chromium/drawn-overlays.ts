@@ -77,31 +77,34 @@ export function drawOverlays(page: PageTransport): void {
     const inside = host.attachShadow({ mode: 'open' })
     const isDark = document.documentElement.classList.contains('dark')
     inside.innerHTML = `<style>
-      :host { all: initial; color-scheme: ${isDark ? 'dark' : 'light'}; font: 13px/1.4 system-ui, sans-serif; }
-      dialog, [popover] { padding: 0; border: 1px solid light-dark(#d4d4d8, #3f3f46); border-radius: 8px; background: light-dark(#fff, #1c1c1f); color: light-dark(#18181b, #fafafa); box-shadow: 0 8px 30px rgb(0 0 0 / 0.3); }
+      :host {
+        all: initial; color-scheme: ${isDark ? 'dark' : 'light'}; font: 13.5px/20px var(--font-sans, system-ui, sans-serif);
+        --raised: var(--surface-raised, light-dark(#fff, #1c1c1f)); --ink: var(--foreground, light-dark(#18181b, #fafafa));
+        --quiet: var(--muted-foreground, light-dark(#52525b, #a1a1aa)); --line: var(--border-strong, light-dark(#d4d4d8, #52525b));
+        --lit: var(--hover, light-dark(#f4f4f5, #2a2a2e)); --main: var(--primary, #4f46e5); --on-main: var(--primary-foreground, #fff);
+      }
+      dialog, [popover] { padding: 0; border: 0; border-radius: 8px; background: var(--raised); color: var(--ink); box-shadow: var(--shadow-overlay, 0 8px 30px rgb(0 0 0 / 0.3)); }
       dialog:focus { outline: 0; }
       button, input { font: inherit; color: inherit; }
-      .menu { position: fixed; margin: 0; padding: 4px; min-width: 180px; max-width: 420px; max-height: calc(100vh - 8px); overflow-y: auto; box-sizing: border-box; }
+      .menu { position: fixed; margin: 0; padding: 4px; min-width: 176px; max-width: 420px; max-height: calc(100vh - 8px); overflow-y: auto; box-sizing: border-box; }
       .menu::backdrop { background: none; }
-      .menu button { display: block; width: 100%; padding: 5px 12px 5px 26px; overflow: hidden; border: 0; border-radius: 5px; background: none; text-align: start; text-overflow: ellipsis; white-space: nowrap; }
-      .menu button:focus { outline: 0; background: #4f46e5; color: #fff; }
-      .menu button:disabled { opacity: 0.45; }
-      .menu [aria-checked='true']::before { content: '✓'; position: absolute; margin-left: -16px; }
-      .menu [role='option'] { padding-left: 12px; }
-      .menu [role='option']:hover { background: light-dark(#f4f4f5, #2a2a2e); }
-      .menu [aria-selected='true'] { background: #4f46e5 !important; color: #fff; }
-      .menu small { margin-left: 10px; opacity: 0.7; }
-      .menu hr { margin: 4px 8px; border: 0; border-top: 1px solid light-dark(#e4e4e7, #3f3f46); }
-      .question { width: min(420px, 90vw); padding: 20px; box-sizing: border-box; }
-      .question::backdrop { background: rgb(0 0 0 / 0.35); }
-      .question h2 { margin: 0 0 6px; font-size: 14px; overflow-wrap: anywhere; }
-      .question p { max-height: 40vh; margin: 0 0 16px; overflow: auto; overflow-wrap: anywhere; white-space: pre-wrap; }
-      .question label { display: block; margin-bottom: 16px; }
-      .question input { width: 100%; margin-top: 4px; padding: 6px 8px; box-sizing: border-box; border: 1px solid light-dark(#a1a1aa, #52525b); border-radius: 6px; background: none; }
-      .question footer { display: flex; flex-wrap: wrap; justify-content: flex-end; gap: 8px; }
-      .question button { padding: 6px 14px; border: 1px solid light-dark(#d4d4d8, #52525b); border-radius: 6px; background: none; }
-      .question button.default { border-color: #4f46e5; background: #4f46e5; color: #fff; }
-      .question :focus-visible { outline: 2px solid #818cf8; outline-offset: 2px; }
+      .menu button { display: block; width: 100%; padding: 4px 8px; overflow: hidden; border: 0; border-radius: 6px; background: none; text-align: start; text-overflow: ellipsis; white-space: nowrap; }
+      .menu:has([aria-checked]) button { padding-left: 28px; }
+      .menu :is(button:focus, [role='option']:hover, [aria-selected='true']) { outline: 0; background: var(--lit); }
+      .menu button:disabled { opacity: 0.5; }
+      .menu [aria-checked='true']::before { content: '✓'; position: absolute; margin-left: -20px; }
+      .menu small { margin-left: 10px; color: var(--quiet); }
+      .menu hr { margin: 4px 0; border: 0; border-top: 1px solid var(--line); }
+      .question { width: min(400px, 90vw); padding: 20px; border-radius: 12px; box-sizing: border-box; }
+      .question::backdrop { background: rgb(0 0 0 / 0.32); }
+      .question h2 { margin: 0; font-size: 15px; line-height: 24px; font-weight: 600; overflow-wrap: anywhere; }
+      .question p { max-height: 40vh; margin: 4px 0 0; overflow: auto; color: var(--quiet); overflow-wrap: anywhere; white-space: pre-wrap; }
+      .question label { display: block; margin-top: 16px; }
+      .question input { width: 100%; height: 32px; margin-top: 6px; padding: 0 10px; box-sizing: border-box; border: 1px solid var(--border-control, var(--line)); border-radius: 8px; background: none; }
+      .question footer { display: flex; flex-wrap: wrap; justify-content: flex-end; gap: 8px; margin-top: 20px; }
+      .question button { min-height: 28px; padding: 3px 14px; border: 1px solid var(--line); border-radius: 8px; background: none; font-size: 13px; font-weight: 500; }
+      .question button.default { border-color: transparent; background: var(--main); color: var(--on-main); }
+      .question :focus-visible { outline: 2px solid var(--main); outline-offset: 2px; }
     </style>`
     const layer = document.createElement(name)
     Object.assign(layer, { className, ariaLabel: label })
@@ -294,6 +297,9 @@ export function drawOverlays(page: PageTransport): void {
       button.addEventListener('click', () => press(index))
       return button
     })
+    const onward = drawn[defaultButton]
+    // Last, as in every dialog of the pages.
+    if (onward) footer.append(onward)
     for (const input of inputs)
       input.addEventListener('keydown', (event) => {
         if (event.key === 'Enter') press(defaultButton)
@@ -303,7 +309,7 @@ export function drawOverlays(page: PageTransport): void {
     })
     dialog.showModal()
     if (inputs[0]) inputs[0].select()
-    else drawn[defaultButton]?.focus()
+    else onward?.focus()
   })
   // Answered elsewhere.
   page.on('overlay:withdraw', (id) => open.get(id)?.close())
