@@ -24,6 +24,7 @@ import { Rows } from './rows'
 import { Settings } from './settings'
 import { Switchboard } from './switchboard'
 import { Texts } from './texts'
+import { WaysIn } from './ways-in'
 
 createRoot(document.getElementById('root')!).render(
   <StrictMode>
@@ -50,6 +51,7 @@ createRoot(document.getElementById('root')!).render(
                   <Composers />
                   <BrowserPieces />
                   <Flows />
+                  <WaysIn />
                 </main>
                 <Toaster />
               </TooltipProvider>

@@ -4,7 +4,7 @@ import { AccessField } from '@/ui/access-field'
 import { userAccessOption } from '@/ui/access-options'
 import { UserAvatar, WorkspaceAvatar } from '@/ui/avatar'
 import { Checkbox } from '@/ui/choice'
-import { AgentAvatarToneContext, AgentMascotAvatar } from '@/ui/mascot'
+import { AgentAvatarToneContext, AgentMascotAvatar, AgentMascotTile } from '@/ui/mascot'
 import { PeoplePicker } from '@/ui/people-picker'
 import { Chapter, Specimen } from './specimen'
 
@@ -74,7 +74,7 @@ export function People() {
         ))}
         <WorkspaceAvatar name="Harbour" imageUrl={PHOTO} />
       </Specimen>
-      <Specimen name="AgentMascotAvatar">
+      <Specimen name="AgentMascotAvatar, AgentMascotTile">
         <AgentMascotAvatar waiting={waiting} />
         <AgentMascotAvatar waiting={waiting} className="size-11" />
         {['text-hue-teal', 'text-hue-orange', 'text-hue-violet'].map((tone) => (
@@ -82,6 +82,7 @@ export function People() {
             <AgentMascotAvatar waiting={waiting} className="size-20" />
           </AgentAvatarToneContext>
         ))}
+        <AgentMascotTile className="size-20 rounded-xl" />
         <Checkbox checked={waiting} onCheckedChange={setWaiting}>
           Waits for an approval
         </Checkbox>
