@@ -19,6 +19,7 @@ import { readPageRatio } from './read-page'
 import { longestBurstTask, shellFrameRatio } from './shell-frames'
 import { sidebarDragRatio } from './sidebar-drag'
 import { type PageName, scriptsOfPages } from './size'
+import { signedInStartRatio, startRatio } from './start'
 import { streamingReferenceRatio, streamingRatio } from './streaming'
 import { switchMemoryRatio, threadSwitchRatio } from './thread-switch'
 import { changeListRatio, fileListRatio, longestDeafness, worktreeStatusRatio } from './worktree'
@@ -46,6 +47,8 @@ type Measure = [what: string, limit: number, measure: () => Promise<number>]
 const measures: Measure[] = [
   ['Start to first paint, by Chromium opening the page itself', 1.5, coldStartRatio],
   ['Start with a stored account to its lists, by such a Chromium', 3.5, storedAccountRatio],
+  ['npm start until its window is at rest, by a bare Chromium', 3, startRatio],
+  ['npm start with a stored account, by a bare Chromium', 3.5, signedInStartRatio],
   ['Bridge request, by a bare debugging evaluation', 3, bridgeRequestRatio],
   ['Query cache, by a well-known one', 1, queryCacheRatio],
   ['Frame to its listeners, by parsing its text', 2, frameRoutingRatio],
