@@ -1,5 +1,6 @@
 import type { Page } from 'playwright-core'
 import { startWebApp, type WebApp } from '../e2e/kit/web-app'
+import { withBenchPage } from './bench-page'
 import { medianRatioOf } from './ratio'
 
 const ROUNDS = 9
@@ -31,11 +32,15 @@ async function openComposer(app: WebApp) {
   )!
   await page.goto(`/p/${thread.project_id}/${thread.id}`)
   await page.locator('.composer-editor').click()
+  return { page, workFor: await keyMeter(page) }
+}
+
+/** Tells the seconds that the page works for some keys. */
+async function keyMeter(page: Page): Promise<(keys: string) => Promise<number>> {
   const browser = await page.context().newCDPSession(page)
   // Counts the page's own work, however busy the machine is.
   await browser.send('Performance.enable', { timeDomain: 'threadTicks' })
-  /** The seconds that the page works for these keys. */
-  const workFor = async (keys: string) => {
+  return async (keys) => {
     const worked = async () => {
       const { metrics } = await browser.send('Performance.getMetrics')
       return metrics.find(({ name }) => name === 'TaskDuration')!.value
@@ -47,7 +52,6 @@ async function openComposer(app: WebApp) {
     }
     return (await worked()) - before
   }
-  return { page, workFor }
 }
 
 const clear = async (page: Page) => {
@@ -58,8 +62,9 @@ const clear = async (page: Page) => {
 /** Pastes 20,000 letters with 50 mentions among them. */
 const writeLongDraft = (page: Page) =>
   page.evaluate(() => {
+    const words = 'Some words of a long message. '.repeat(7).slice(0, 200)
     const pieces = Array.from({ length: 50 }, (_, n) => [
-      `${'Some words of a long message. '.repeat(14).slice(0, 400)}${n % 5 ? '' : '\n'}`,
+      `${words}${n % 5 ? ' ' : '\n'}${words}`,
       [`<<user:person-${n}>>`],
     ]).flat()
     const clipboardData = new DataTransfer()
@@ -92,6 +97,21 @@ export async function longDraftRatio(): Promise<number> {
     await app.stop()
   }
 }
+
+/**
+ * A key press in the field with such a draft, by one in bare paragraphs of the same text, which no editor is quicker
+ * than: the best ones take 1.3 to 1.6 of it.
+ */
+export const longFieldRatio = (): Promise<number> =>
+  withBenchPage('draft', async (page) => {
+    const workFor = await keyMeter(page)
+    const measure = (isBare: boolean) => async () => {
+      await page.evaluate((isBare) => window.draftBench.open(isBare), isBare)
+      await workFor('a')
+      return workFor('a'.repeat(KEYS))
+    }
+    return medianRatioOf(measure(false), measure(true), ROUNDS)
+  })
 
 /** Opening the menu over 5,000 people and 5,000 files and narrowing it down, for each key by a frame's time. */
 export async function mentionMenuRatio(): Promise<number> {

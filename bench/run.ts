@@ -8,7 +8,7 @@ import { answerStreamRatio, longestAnswerEndTask, longestAnswerTask } from './an
 import { queryCacheRatio } from './cache'
 import { canvasOpeningRatio } from './canvas'
 import { longConversationOpeningRatio, longestScrollingFrame } from './conversation'
-import { longDraftRatio, mentionMenuRatio } from './composer'
+import { longDraftRatio, longFieldRatio, mentionMenuRatio } from './composer'
 import { largeFileRatio, lineDiffRatio, longestDiffTask, longestTreeTask, longFileRatio } from './files'
 import { flowLayoutRatio, flowTypingRatio, longestFlowTask } from './flows'
 import { frameRoutingRatio } from './frames'
@@ -74,6 +74,7 @@ const measures: Measure[] = [
   ['Changes in a worktree with 20,000 files, by git diff', 1.3, changeListRatio],
   ['Longest wait for the host meanwhile, in ms', 50, longestDeafness],
   ['Key press in 20,000 letters, by one in an empty field', 2, longDraftRatio],
+  ['The same in the field alone, by one in bare paragraphs', 1.3, longFieldRatio],
   ['Menu over 5,000 people and files, by a frame for each key', 1, mentionMenuRatio],
   ['Line diff of 10,000 lines, by a well-known one', 1, lineDiffRatio],
   ['Opening a file of 5 MB, by the bare editor', 1.5, largeFileRatio],

@@ -24,6 +24,14 @@ async function openThread(title = 'Tax rates for 2027') {
       await page.getByRole('option', { name, exact: true }).waitFor()
       await page.keyboard.press('Enter')
     },
+    paste: (text: string) =>
+      page.evaluate((text) => {
+        const clipboardData = new DataTransfer()
+        clipboardData.setData('text/plain', text)
+        document.activeElement!.dispatchEvent(
+          new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true }),
+        )
+      }, text),
     written: () => field.evaluate((element) => element.textContent),
     sent: () => world.messages.get(id)!.findLast(({ role }) => role === 'user')!,
   }
@@ -117,15 +125,9 @@ test('mentions are copied with the text, and stand as names elsewhere', async ()
 })
 
 test('a long text is written on like a short one', async () => {
-  const { page, keys, written } = await openThread()
+  const { paste, keys, written } = await openThread()
   const lines = Array.from({ length: 30 }, (_, n) => `Line ${n} of what somebody has written elsewhere`)
-  await page.evaluate((text) => {
-    const clipboardData = new DataTransfer()
-    clipboardData.setData('text/plain', text)
-    document.activeElement!.dispatchEvent(
-      new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true }),
-    )
-  }, lines.join('\n'))
+  await paste(lines.join('\n'))
   await keys.type('!')
   expect(await written()).toBe(`${lines.join('\n')}!`)
   // From the last line to the first, each is joined to the one above, wherever the field parts them.
@@ -136,6 +138,28 @@ test('a long text is written on like a short one', async () => {
   expect(await written()).toBe(`${lines.join('')}!`)
   await keys.press('Control+z')
   expect(await written()).toBe(`${lines[0]}\n${lines.slice(1).join('')}!`)
+})
+
+test('the caret goes up and down a long text, and what is selected over many lines is replaced', async () => {
+  const { paste, keys, written } = await openThread()
+  const lines = Array.from({ length: 60 }, (_, n) => `Line ${n} of what somebody has written elsewhere`)
+  await paste(lines.join('\n'))
+  await keys.type('!')
+  for (let n = 0; n < 40; n++) await keys.press('ArrowUp')
+  await keys.press('Home')
+  await keys.type('up ')
+  for (let n = 0; n < 20; n++) await keys.press('ArrowDown')
+  await keys.press('Home')
+  await keys.type('down ')
+  const expected = lines.with(19, `up ${lines[19]}`).with(39, `down ${lines[39]}`)
+  expect(await written()).toBe(`${expected.join('\n')}!`)
+
+  await keys.press('Home')
+  await keys.press('Control+Shift+Home')
+  await keys.type('x')
+  expect(await written()).toBe(`x${expected.slice(39).join('\n')}!`)
+  await keys.press('Control+z')
+  expect(await written()).toBe(`${expected.join('\n')}!`)
 })
 
 test('the keys of an input method are its own', async () => {

@@ -15,6 +15,7 @@ import {
 } from './editor-markup'
 import { EditorHistory } from './editor-history'
 import { isComposerDrag } from './drops'
+import { endsLine, isBlankText, isText, neighbour, restLines, wakeAllLines, wakeLines } from './field-lines'
 
 /** The browser goes through the whole of a text for each key that is pressed in it. */
 const LONG_TEXT = 1000
@@ -31,8 +32,6 @@ export interface FieldContext {
   onEdit: (text: string) => void
   onPasteFiles: (transfer: DataTransfer) => void
 }
-
-export const isBlankText = (text: string): boolean => text.replaceAll(ZERO_WIDTH_SPACE, '').trim() === ''
 
 /** Edits of one kind that follow one another are undone together; null joins none. */
 type EditKind = string | null
@@ -66,18 +65,6 @@ const boundariesOf = (range: Range): [Node, number, Node, number] => [
   range.endOffset,
 ]
 
-const isText = (node: Node | null | undefined): node is Text => node?.nodeType === Node.TEXT_NODE
-
-/** The next node in a direction that shows something: edits leave empty texts behind. */
-function neighbour(node: Node, side: 'previousSibling' | 'nextSibling'): Node | null {
-  let other = node[side]
-  while (isText(other) && other.data === '') other = other[side]
-  return other
-}
-
-const endsLine = (node: Node | null): boolean =>
-  node?.nodeName === 'BR' || (isText(node) && node.data.endsWith('\n'))
-
 /** Whether the text's last line holds nothing, and the caret needs a place there: at the end or before a chip. */
 function isOpenLine(text: Text): boolean {
   if (!OPEN_LINE.test(text.data)) return false
@@ -106,6 +93,8 @@ export class ComposerField {
       listener: (event: HTMLElementEventMap[Name]) => void,
     ) => element.addEventListener(name, listener, { signal: this.#listening.signal })
     listen('keydown', (event) => {
+      // Between blocks, the browser loses its way from line to line.
+      if (/^(?:Arrow|Page)(?:Up|Down)$/.test(event.key)) wakeAllLines(element)
       if (!event.isComposing && !event.ctrlKey && !event.metaKey && !event.altKey) this.#passOpenLine(event)
     })
     listen('beforeinput', (event) => this.#beforeInput(event))
@@ -115,6 +104,7 @@ export class ComposerField {
     })
     listen('compositionstart', () => {
       this.#isComposing = true
+      wakeLines(element)
       this.#history.begin()
     })
     listen('compositionend', () => {
@@ -127,6 +117,7 @@ export class ComposerField {
     })
     listen('paste', (event) => this.#paste(event))
     listen('dragstart', (event) => {
+      wakeLines(element)
       const range = this.#ownRange()
       if (!range || range.collapsed || !event.dataTransfer) return
       this.#write(event.dataTransfer, range)
@@ -163,6 +154,7 @@ export class ComposerField {
     this.#noteOpenLine()
     this.#splitLongTexts()
     if (hadFocus) this.caretToEnd()
+    restLines(this.element)
     // A text that goes on can be taken back to where it was; another conversation's text never comes back here.
     if (isContinued) this.#history.record(null)
     else this.#history.reset()
@@ -171,6 +163,7 @@ export class ComposerField {
 
   /** Shows names and chips that newer lists know. */
   refresh(lookups: ChipLookups): void {
+    wakeAllLines(this.element)
     const hasChanged = updateMentions(this.element, lookups)
     if (hasChanged) this.#openLinesOfChips()
     this.#history.amend()
@@ -233,6 +226,7 @@ export class ComposerField {
   // Edits
 
   #edit(kind: EditKind, change: () => void): void {
+    wakeLines(this.element)
     this.#history.begin()
     change()
     this.#finish(kind)
@@ -252,6 +246,9 @@ export class ComposerField {
   }
 
   #beforeInput(event: InputEvent): void {
+    // What the spelling menu puts right is a word that need not be selected.
+    if (event.inputType === 'insertReplacementText') wakeAllLines(this.element)
+    else if (!event.isComposing) wakeLines(this.element)
     if (event.inputType === 'historyUndo' || event.inputType === 'historyRedo') {
       event.preventDefault()
       if (event.inputType === 'historyUndo') this.undo()
@@ -287,6 +284,7 @@ export class ComposerField {
     this.#closeLines()
     if (kind !== TYPING) this.#tidy()
     this.#openLinesOfChips(isDeletion)
+    restLines(this.element)
     this.#history.record(kind)
     this.#report()
   }
@@ -294,8 +292,10 @@ export class ComposerField {
   /** Edits leave torn and empty texts behind, and a last line break that shows no line. */
   #tidy(): void {
     const { element } = this
+    this.#leaveEmptyText()
     element.normalize()
     this.#splitLongTexts()
+    this.#noteOpenLine()
     const last = element.lastChild
     if (last?.nodeName !== 'BR') return
     const { focusNode, focusOffset } = document.getSelection() ?? {}
@@ -310,6 +310,14 @@ export class ComposerField {
       const line = element.lastChild as Text
       this.#caretTo(line, line.length - 1)
     }
+  }
+
+  /** The caret would lose its place with a text that goes. */
+  #leaveEmptyText(): void {
+    const node = this.#ownRange()?.collapsed && document.getSelection()!.focusNode
+    if (!node || !isText(node) || node.data !== '') return
+    const before = neighbour(node, 'previousSibling')
+    if (isText(before)) this.#caretTo(before, before.length - Number(isOpenLine(before)))
   }
 
   /** At the ends of lines, where nobody can tell. The caret stays where it is. */
@@ -472,6 +480,7 @@ export class ComposerField {
    * one to take.
    */
   deleteChipBeforeCaret(): boolean {
+    wakeLines(this.element)
     const range = this.#ownRange()
     if (!range?.collapsed) return false
     const { startContainer: node, startOffset: offset } = range
@@ -521,6 +530,7 @@ export class ComposerField {
   }
 
   #copy(event: ClipboardEvent): boolean {
+    wakeLines(this.element)
     const range = this.#ownRange() && this.#selection()
     if (!range || range.collapsed || !event.clipboardData) return false
     event.preventDefault()
@@ -555,6 +565,7 @@ export class ComposerField {
     if (!transfer?.types.includes('text/plain') || isComposerDrag(transfer)) return
     event.preventDefault()
     event.stopPropagation()
+    wakeAllLines(this.element)
     const place = document.caretPositionFromPoint(clientX, clientY)
     const dragged = this.#dragged
     if (!place || !this.element.contains(place.offsetNode)) return

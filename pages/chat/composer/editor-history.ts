@@ -2,6 +2,7 @@
  * Undo and redo for the editable field. The browser's own know nothing of chips, which are put in and taken out by
  * scripts, so the field keeps the states that it went through.
  */
+import { contentOf, isText, numberBehind } from './field-lines'
 
 /** A place in the field that outlives its nodes: a child's number, and the offset when that child is a text. */
 interface Place {
@@ -24,19 +25,11 @@ interface State {
 
 const MOST_STATES = 200
 
-const numberOf = (node: Node): number => {
-  let number = 0
-  for (let other = node.previousSibling; other; other = other.previousSibling) number += 1
-  return number
-}
-
 function placeOf(editor: HTMLElement, node: Node, offset: number): Place {
-  if (node === editor) return { child: offset }
-  let child = node
-  while (child.parentNode !== editor) child = child.parentNode!
-  return child.nodeType === Node.TEXT_NODE
-    ? { child: numberOf(child), offset }
-    : { child: numberOf(child) + 1 }
+  const content = contentOf(editor)
+  const child = content.findIndex((child) => child.contains(node))
+  if (child < 0) return { child: numberBehind(editor, node, offset) }
+  return isText(content[child]) ? { child, offset } : { child: child + 1 }
 }
 
 function boundaryAt(editor: HTMLElement, { child, offset }: Place): [Node, number] {
@@ -73,10 +66,7 @@ export class EditorHistory {
   }
 
   #content(): State['nodes'] {
-    const nodes: State['nodes'] = []
-    for (let node = this.#editor.firstChild; node; node = node.nextSibling)
-      nodes.push(node.nodeType === Node.TEXT_NODE ? node.nodeValue! : node)
-    return nodes
+    return contentOf(this.#editor).map((node) => (isText(node) ? node.data : node))
   }
 
   /** Forgets everything: what the field shows now is the beginning. */
