@@ -8,10 +8,10 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { findChromium } from '@host/runtime/chromium/find-chromium'
 import { startPracticeWorkspace } from '@practice/workspace/server'
-import { talkTo } from '@practice/workspace/testing'
 import { chromium, type Frame, type Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { closedRoads, openRoads, powers } from './kit/canvas-roads'
+import { shareCanvas } from './kit/guest-links'
 import { PATIENCE_MS } from './kit/patience'
 import { PAGES_URL, servePages } from './kit/web-app'
 
@@ -25,19 +25,6 @@ const HELPERS = `
 const SANDBOX_ONLY = `<!doctype html>
 <iframe sandbox="allow-scripts" src="/frame"></iframe>`
 const FRAME = '<!doctype html><body><script>addEventListener("message", ({ data }) => eval(data))</script>'
-
-/** The address of a canvas that anybody may open. */
-async function shareCanvas(practice: Awaited<ReturnType<typeof startPracticeWorkspace>>): Promise<string> {
-  const { call, signIn } = talkTo(practice)
-  const yara = await signIn(practice.sampleAccounts[0]!.email)
-  const { artifacts } = (await call('/api/canvases', yara)).body
-  const path = `/api/canvases/${artifacts.find(({ name }: { name: string }) => name === 'Packing list').id}`
-  const { manifest_hash } = (await call(path, yara)).body.version
-  await call(`${path}/grant`, yara, { manifest_hash })
-  const expires_at = new Date(Date.now() + 3_600_000).toISOString()
-  const { url } = (await call(`${path}/shares`, yara, { expires_at })).body
-  return new URL(url).pathname
-}
 
 /** One more frame like the one that the page has, with code of ours in place of a canvas. */
 async function addFrame(page: Page, name: string): Promise<Frame> {

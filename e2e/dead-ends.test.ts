@@ -1,5 +1,6 @@
 /** Whatever shows can be pressed, has a name and leads somewhere. */
 import { expect, it } from 'vitest'
+import { openCall, shareCanvas } from './kit/guest-links'
 import { pressEverything } from './kit/press-everything'
 import { sharedWebApp } from './kit/shared-web-app'
 
@@ -9,7 +10,7 @@ const app = await sharedWebApp()
 const LIMIT_MS = 900_000
 
 /** These leave the application: nothing could be pressed afterwards. */
-const spare = /^(Sign out|Add to Slack|Continue with)/
+const spare = /^(Sign out|Logout|Create Workspace|Add to Slack|Continue with)/
 
 it(
   'leads an owner nowhere in vain',
@@ -40,16 +41,37 @@ it(
 )
 
 it(
-  'leads a stranger nowhere in vain',
+  'leads nobody in vain who sets a workspace up',
+  async () => {
+    const steps = ['create-org', 'role', 'source', 'goals', 'invite']
+    const { faults, pressed } = await pressEverything(await app.enter(), {
+      from: steps.map((step) => `/onboarding/${step}`),
+      avoid: /^\//,
+      spare,
+    })
+    expect(faults).toEqual([])
+    expect(pressed).toBeGreaterThan(30)
+  },
+  LIMIT_MS,
+)
+
+it(
+  'leads a stranger nowhere in vain, nor a guest with a link',
   async () => {
     const page = await app.newPage()
     await page.goto('/login')
     const { faults, pages } = await pressEverything(page, {
-      from: ['/login', '/register', '/reset-password'],
+      from: [
+        '/login',
+        '/register',
+        '/reset-password',
+        await openCall(app.practice),
+        await shareCanvas(app.practice),
+      ],
       spare,
     })
     expect(faults).toEqual([])
-    expect(pages).toHaveLength(3)
+    expect(pages).toHaveLength(5)
   },
   LIMIT_MS,
 )

@@ -28,7 +28,9 @@ const ROW = /^(listitem|row|option|treeitem|article)$/
 /** More buttons than these beside each other are a choice among things of one kind: colours, icons, emoji. */
 const MOST_BUTTONS = 10
 
-export const outlineOf = async (page: Page) => (await page.ariaSnapshotJSON({ mode: 'ai' })) as OutlineNode[]
+/** With the menus and questions of the system, which the desktop draws beside the body. */
+export const outlineOf = async (page: Page) =>
+  (await page.locator('html').ariaSnapshotJSON({ mode: 'ai' })) as OutlineNode[]
 
 export function* nodesOf(nodes: readonly OutlineNode[] = []): Generator<OutlineNode> {
   for (const node of nodes) {
@@ -69,9 +71,10 @@ const controlsIn = (nodes: readonly OutlineNode[] | undefined, place: string): C
     .map((node) => ({ ...node, kind: `${place} › ${node.role} “${kindOf(nameOf(node))}”` }))
 
 /** What can be pressed now, the page's own controls before those around it. */
-export function controlsOf(outline: readonly OutlineNode[], path: string): Control[] {
+export function controlsOf(outline: readonly OutlineNode[], path: string, part?: string): Control[] {
   const layer = layersOf(outline).at(-1)
   if (layer) return controlsIn(layer.children, `${layer.role} “${kindOf(layer.name ?? '')}”`)
+  if (part) return controlsIn([...nodesOf(outline)].find(({ name }) => name === part)?.children, part)
   const main = [...nodesOf(outline)].find(({ role }) => role === 'main')
   const own = controlsIn(main?.children, kindOf(path))
   const refs = new Set([...nodesOf(main?.children)].map(({ ref }) => ref))

@@ -14,6 +14,10 @@ interface Walk {
   spare?: RegExp
   /** Pages that are left again at once, by path. */
   avoid?: RegExp
+  /** The only part of the page that counts, by name. */
+  part?: string
+  /** Also presses what menus and dialogs offer, and opens them again until all of it was pressed. */
+  withinLayers?: boolean
 }
 
 export interface Journey {
@@ -28,11 +32,13 @@ const WRITTEN = /^(textbox|searchbox|spinbutton)$/
 const PAUSE_MS = 30
 
 export async function pressEverything(page: Page, walk: Walk): Promise<Journey> {
-  const { from, spare, avoid } = walk
+  const { from, spare, avoid, part, withinLayers } = walk
   const pages = new Map(from.map((path) => [kindOf(path), path]))
   const pressed = new Set<string>()
   const faults = new Set<string>()
   let path = ''
+  /** What opened the menu or dialog that shows. */
+  let way: string[] = []
   const note = (fault: string) => faults.add(`${path}: ${fault}`)
   const effects = watch(page, note)
 
@@ -110,19 +116,24 @@ export async function pressEverything(page: Page, walk: Walk): Promise<Journey> 
       return open(path)
     }
     const layers = layersOf(outline)
-    if (layers.length > 0) {
+    if (layers.length === 0) way = []
+    const [control, ...others] = controlsOf(outline, path, part).filter(
+      (one) => !one.disabled && !pressed.has(one.kind) && !spare?.test(nameOf(one)),
+    )
+    if (layers.length > 0 && !(withinLayers && control)) {
       await leave(layers)
       return true
     }
-    const control = controlsOf(outline, path).find(
-      (one) => !one.disabled && !pressed.has(one.kind) && !spare?.test(nameOf(one)),
-    )
     if (!control) return false
     pressed.add(control.kind)
     // A colleague or the clock may have taken it away meanwhile.
     await press(control).catch((error: Error) => {
       if (!error.message.includes('not attached')) throw error
     })
+    if (!withinLayers) return true
+    const [before, after] = [layers, layersOf(await rest())].map(namesOf) as [string, string]
+    if (after !== before && after.startsWith(before)) way.push(control.kind)
+    else if (after !== before && others.length > 0) for (const kind of way) pressed.delete(kind)
     return true
   }
 
@@ -168,6 +179,8 @@ function* faultsOf(outline: OutlineNode[]): Generator<string> {
     if (said) yield `it says “${said}”`
   }
 }
+
+const namesOf = (layers: OutlineNode[]) => layers.map(({ role, name }) => `${role} “${name}”`).join()
 
 /** To choose once more what is chosen already changes nothing. */
 const isChosen = ({ selected, checked, pressed, url }: Control, here: string): boolean =>

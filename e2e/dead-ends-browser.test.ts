@@ -1,0 +1,51 @@
+/** The in-app browser has menus that the system draws, and controls that only a visited site brings. */
+import { afterAll, beforeAll, expect, it } from 'vitest'
+import { type Desktop, startDesktop } from './kit/desktop'
+import { pressEverything } from './kit/press-everything'
+import { signInToDesktop } from './kit/sign-in'
+import { type Site, startSite } from './kit/site'
+
+const LIMIT_MS = 900_000
+
+let desktop: Desktop
+let site: Site
+beforeAll(async () => {
+  site = await startSite()
+  desktop = await startDesktop()
+  await signInToDesktop(desktop, desktop.practice.sampleAccounts[0]!)
+  await desktop.page.getByRole('button', { name: 'Northwind' }).click()
+  await desktop.page.getByTitle('Storefront').waitFor()
+}, LIMIT_MS)
+afterAll(async () => {
+  await desktop?.stop()
+  await site?.close()
+})
+
+it(
+  'leads nowhere in vain around a site that is visited',
+  async () => {
+    const { page, act } = desktop
+    await act({ do: 'choose menu item', item: 'Toggle Browser' })
+    const browser = page.getByRole('complementary', { name: 'Browser' })
+    await browser.getByRole('tab', { name: 'New Tab', selected: true }).waitFor()
+    const visit = async (path: string) => {
+      await browser.getByLabel('Address bar').fill(site.url + path)
+      await page.keyboard.press('Enter')
+    }
+    await visit('/')
+    await browser.getByRole('tab', { name: 'Home', selected: true }).waitFor()
+    await browser.getByRole('button', { name: 'Bookmark this page' }).click()
+    await visit('/file')
+    await browser.getByRole('button', { name: 'Clear done' }).waitFor()
+    const { faults, pressed } = await pressEverything(page, {
+      from: ['/'],
+      part: 'Browser',
+      withinLayers: true,
+      // On a new tab nothing could be bookmarked, and a page that is loaded anew looks the same.
+      spare: /^(Close browser panel|Close tab|New tab|Reload)$/,
+    })
+    expect(faults).toEqual([])
+    expect(pressed).toBeGreaterThan(15)
+  },
+  LIMIT_MS,
+)
