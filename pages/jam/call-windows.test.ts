@@ -10,6 +10,7 @@ import {
   registerJamPopupWindow,
   shouldRingIncomingJam,
   unregisterJamPopupWindow,
+  watchCallWindows,
 } from './call-windows'
 
 const openedWindow = () => ({ closed: false, focus: vi.fn(), close: vi.fn() })
@@ -55,9 +56,15 @@ test('a ringing window is there once, until the user closes it', () => {
 })
 
 test('a call window that the user has closed is held no longer, as that would keep its page in memory', () => {
+  const onChange = vi.fn()
+  const stop = watchCallWindows(onChange)
+  expect(vi.getTimerCount()).toBe(0)
   openJamPopup('dm', 'd')
+  onChange.mockClear()
   opened.closed = true
   vi.advanceTimersByTime(1000)
+  expect(onChange).toHaveBeenCalledOnce()
+  stop()
   // Whoever still held it would take it for open now.
   opened.closed = false
   expect(isJamPopupOpen('dm', 'd')).toBe(false)

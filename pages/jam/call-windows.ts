@@ -25,14 +25,10 @@ const tellWatchers = () => {
   for (const tell of watchers) tell()
 }
 
-/** Tells when a window opens or closes. The user's own closing shows only when it is looked for. */
+/** Tells when a window opens or closes. */
 export function watchCallWindows(onChange: () => void): () => void {
   watchers.add(onChange)
-  const timer = setInterval(() => document.hidden || onChange(), WATCH_MS)
-  return () => {
-    watchers.delete(onChange)
-    clearInterval(timer)
-  }
+  return () => void watchers.delete(onChange)
 }
 
 const keyOf = (kind: Kind, id: string): JamWindowKey => `${kind}:${id}`
@@ -63,9 +59,12 @@ function open(windows: Windows, name: string, path: string, key: JamWindowKey): 
 function forgetWhenClosed(windows: Windows, key: JamWindowKey, opened: Window): void {
   const end = windows === callWindows ? Date.now() + LONGEST_RINGING_WATCH_MS : Infinity
   const watch = setInterval(() => {
-    const isPresent = windows.get(key) === opened
-    if (isPresent && opened.closed) windows.delete(key)
-    if (!isPresent || opened.closed || Date.now() > end) clearInterval(watch)
+    const isHeld = windows.get(key) === opened
+    if (isHeld && opened.closed) {
+      windows.delete(key)
+      tellWatchers()
+    }
+    if (!isHeld || opened.closed || Date.now() > end) clearInterval(watch)
   }, WATCH_MS)
 }
 
