@@ -80,8 +80,8 @@ const MemberRow = memo(function MemberRow({ user, changes, onOpen }: MemberProps
       <td>
         <div className="flex items-center gap-3">
           <UserAvatar label={label} userId={user.id} imageKey={user.profile_image_url} />
-          <div className="min-w-0">
-            <p className="flex items-center gap-1.5">
+          <div className="min-w-0 py-1">
+            <p className="flex flex-wrap items-center gap-x-1.5">
               <span title={user.name ?? undefined} className="truncate font-medium">
                 {user.name?.trim() || 'N/A'}
               </span>
