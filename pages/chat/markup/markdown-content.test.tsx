@@ -97,6 +97,8 @@ describe('what others write', () => {
     ['nested quotes', '>'.repeat(10_000)],
     ['nested items', '- '.repeat(10_000)],
     ['brackets', '['.repeat(10_000) + ']'.repeat(10_000)],
+    ['closing brackets', ']'.repeat(40_000)],
+    ['open comments', '<!--'.repeat(10_000)],
     ['emphasis', '*a_ '.repeat(10_000)],
     ['cards', ':::app-card\n'.repeat(10_000)],
     ['references', '[a]: b\n'.repeat(10_000)],

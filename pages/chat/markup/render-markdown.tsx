@@ -35,6 +35,13 @@ const urlTransform = (url: string, attribute: string): string =>
 
 const LONGEST_PARSED = 60_000
 const MOST_MARKS = 2000
+/** For each of these the parser looks through much of the text. */
+const COSTLY_MARKS: [RegExp, most: number][] = [
+  [/\[|[*_~]+|:\w/g, MOST_MARKS],
+  [/\]/g, MOST_MARKS],
+  [/<[!?]/g, 100],
+  [/^[ \t]*:::/gm, 100],
+]
 const DEEP = /^(?:[ \t]*(?:>|(?:[-+*]|\d{1,9}[.)])[ \t])){20}/m
 
 /** Nobody writes such a text by hand: parsing it would hold up the page. It stands as it was typed. */
@@ -42,9 +49,7 @@ const isTangled = (text: string): boolean => {
   if (/^\s*(?:```|~~~)/.test(text)) return false
   if (text.length > LONGEST_PARSED || DEEP.test(text)) return true
   return (
-    text.length > MOST_MARKS &&
-    ((text.match(/\[|[*_~]+|:\w/g)?.length ?? 0) > MOST_MARKS ||
-      (text.match(/^[ \t]*:::/gm)?.length ?? 0) > 100)
+    text.length > MOST_MARKS && COSTLY_MARKS.some(([marks, most]) => (text.match(marks)?.length ?? 0) > most)
   )
 }
 
