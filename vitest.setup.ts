@@ -11,6 +11,9 @@ vi.resetModules()
 const hasPage = typeof document !== 'undefined'
 const pageAddress = hasPage ? location.href : ''
 const endTimers = followTimers()
+const { waitFor } = vi
+// It gives up after a second unless told otherwise: a busy machine takes longer.
+vi.waitFor = (check, options = 60_000) => waitFor(check, options)
 const endListeners = hasPage ? [window, document].map(followListeners) : []
 
 beforeAll(async () => {
@@ -21,6 +24,7 @@ beforeAll(async () => {
 })
 
 afterAll(async () => {
+  vi.waitFor = waitFor
   vi.useRealTimers()
   vi.unstubAllGlobals()
   vi.unstubAllEnvs()

@@ -131,5 +131,5 @@ test('nobody waits on at a link that was withdrawn', async () => {
   await act(() => vi.advanceTimersByTimeAsync(7000))
   expect(screen.getByText('Waiting to be admitted')).toBeTruthy()
   answer = refuse(404, {})
-  await screen.findByText('This jam may have ended. Please try again.', {}, { timeout: 10_000 })
+  await screen.findByText('This jam may have ended. Please try again.')
 })
