@@ -105,8 +105,9 @@ test('what somebody types goes on coming into the page, though a canvas wants it
   await page.locator('iframe').contentFrame().locator('input').waitFor()
   await page.getByRole('button', { name: /Search Northwind/ }).click()
   const field = page.getByRole('dialog').getByRole('combobox')
-  const typeOn = async () => {
-    await page.keyboard.type('a')
+  const typeOn = () => {
+    // A key that went to the canvas is never answered when the page has ended that meanwhile.
+    void page.keyboard.type('a').catch(() => {})
     return field.inputValue()
   }
   await expect.poll(typeOn).toMatch(/a{20}/)
