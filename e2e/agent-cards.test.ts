@@ -13,7 +13,7 @@ it('shows a decision to everybody at once, and lets the keyboard go on', async (
   await yara.getByRole('button', { name: 'Approve' }).press('Enter')
   for (const page of [yara, mina]) {
     await page.getByText('the preview of').waitFor()
-    expect(await page.getByText('Paused until you decide').count()).toBe(0)
+    await expect.poll(() => page.getByText('Paused until you decide').count()).toBe(0)
   }
   await yara.keyboard.type('Close the old issues')
   await yara.keyboard.press('Enter')
@@ -82,5 +82,5 @@ it('connects an app that an agent suggests, and lets the agent go on by itself',
   await page.getByRole('button', { name: 'Connect Linear' }).click()
   await (await signIn).getByRole('link', { name: 'Allow', exact: true }).click()
   await page.getByText('I look through the open issues').waitFor()
-  expect(await page.getByText('Paused until you').count()).toBe(0)
+  await expect.poll(() => page.getByText('Paused until you').count()).toBe(0)
 })

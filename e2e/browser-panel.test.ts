@@ -32,9 +32,12 @@ it('browses beside the page, and steps back for the dialogs of the pages', async
   const slot = page.locator('[data-browser-viewport]')
   const view = page.locator('[data-guest-view]')
   await panel.getByRole('tab', { name: 'New Tab', selected: true }).waitFor()
-  const rounded = async () =>
-    Object.values((await slot.boundingBox()) ?? {}).map((length) => Math.round(length))
-  await expect.poll(async () => Object.values((await view.boundingBox()) ?? {})).toEqual(await rounded())
+  // The panel may still be opening.
+  const isInSlot = async () => {
+    const [place, drawn] = [(await slot.boundingBox())!, (await view.boundingBox())!]
+    return Object.values(place).map(Math.round).join() === Object.values(drawn).join()
+  }
+  await expect.poll(isInSlot).toBe(true)
 
   const isDrawn = () =>
     view.evaluate(({ shadowRoot }) => {

@@ -7,6 +7,7 @@ import { PNG } from 'pngjs'
 import { afterAll, beforeAll, describe, expect, it, vi } from 'vitest'
 
 import { startDesktop, type Desktop } from './kit/desktop'
+import { PATIENCE_MS } from './kit/patience'
 
 let desktop: Desktop
 const folder = mkdtempSync(join(tmpdir(), 'orvel-tools-'))
@@ -14,7 +15,7 @@ const stateFile = () => join(desktop.home, '.orvel', 'browser-mcp.json')
 
 beforeAll(async () => {
   desktop = await startDesktop()
-  await vi.waitFor(() => readFileSync(stateFile()), { timeout: 30_000 })
+  await vi.waitFor(() => readFileSync(stateFile()), { timeout: PATIENCE_MS })
 })
 afterAll(async () => {
   await desktop?.stop()

@@ -47,7 +47,7 @@ it('mirrors a call in the mini window while its own window is out of focus', asy
     const [, callWindow, miniWindow] = (await desktop.look()).windows
     return { isCallFocused: callWindow?.isFocused, isMiniVisible: miniWindow?.isVisible }
   }
-  expect(await windows()).toEqual({ isCallFocused: true, isMiniVisible: false })
+  await expect.poll(windows).toEqual({ isCallFocused: true, isMiniVisible: false })
 
   await desktop.act({ do: 'look away' })
   await expect.poll(windows).toEqual({ isCallFocused: false, isMiniVisible: true })
@@ -58,10 +58,10 @@ it('mirrors a call in the mini window while its own window is out of focus', asy
     return [...(snapshot?.frames.u1 ?? [])]
   })
   expect(frame).toEqual([255, 216, 0])
-  expect(await windows()).toEqual({ isCallFocused: true, isMiniVisible: false })
-  expect(await call.evaluate(() => window.told)).toEqual([true, '🎉', false])
+  await expect.poll(windows).toEqual({ isCallFocused: true, isMiniVisible: false })
+  await expect.poll(() => call.evaluate(() => window.told)).toEqual([true, '🎉', false])
 
   await desktop.page.evaluate(() => desktopBridge?.closeJamCallWindow('topic', 't1'))
   await expect.poll(async () => (await desktop.look()).windows).toHaveLength(1)
-  expect(await desktop.page.evaluate(() => window.told)).toEqual([['topic', 't1']])
+  await expect.poll(() => desktop.page.evaluate(() => window.told)).toEqual([['topic', 't1']])
 })

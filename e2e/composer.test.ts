@@ -197,6 +197,8 @@ test('menus tell screen readers which entry is active', async () => {
       const row = document.getElementById(element.getAttribute('aria-activedescendant') ?? '')
       return row?.getAttribute('aria-selected') === 'true' ? row.textContent : null
     })
+  // The skills may still be on their way.
+  await expect.poll(() => page.getByRole('option').count()).toBeGreaterThan(1)
   const names = await page.getByRole('option').allTextContents()
   expect(names.at(-1)).toContain('Add skill…')
   expect(await active()).toBe(names[0])
@@ -204,7 +206,7 @@ test('menus tell screen readers which entry is active', async () => {
   await expect.poll(active).toBe(names[1])
   await keys.press('Escape')
   await expect.poll(active).toBe(null)
-  expect(await page.getByRole('listbox').count()).toBe(0)
+  await page.getByRole('listbox').waitFor({ state: 'detached' })
   await keys.press('Control+a')
   await keys.press('Backspace')
 })
@@ -286,8 +288,8 @@ test('the caret stays in view, and one blank stands behind a mention', async () 
   })
   const below = () =>
     field.evaluate(({ scrollTop, scrollHeight, clientHeight }) => scrollHeight - clientHeight - scrollTop)
-  expect(await below()).toBeLessThan(10)
+  await expect.poll(below).toBeLessThan(10)
   await keys.press('Control+Home')
   await keys.press('Shift+Enter')
-  expect(await field.evaluate(({ scrollTop }) => scrollTop)).toBeLessThan(100)
+  await expect.poll(() => field.evaluate(({ scrollTop }) => scrollTop)).toBeLessThan(100)
 })

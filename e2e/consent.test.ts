@@ -21,7 +21,7 @@ it('lets an outside app into a workspace, or sends it away', async () => {
   await signIn(page, app.practice.sampleAccounts[0]!)
   await page.getByRole('heading', { name: 'Connect Note Taker to Orvel' }).waitFor()
 
-  expect(await page.getByRole('switch', { checked: true }).count()).toBe(1)
+  await expect.poll(() => page.getByRole('switch', { checked: true }).count()).toBe(1)
   await page.getByRole('combobox', { name: 'Workspace' }).click()
   await page.getByRole('option', { name: 'Lumen Labs' }).click()
   const [decision] = await Promise.all([

@@ -161,7 +161,7 @@ test('a known conversation opens where it was left, with its draft', async () =>
   await page.getByRole('heading', { name: 'A long talk' }).waitFor()
   // Half a pixel may be rounded up or down.
   await expect.poll(firstSeen).toEqual([left[0], expect.closeTo(Number(left[1]), -1)])
-  expect(await composer(page).textContent()).toBe('To be continued')
+  await expect.poll(() => composer(page).textContent()).toBe('To be continued')
 })
 
 test('a channel keeps its members when they could not be loaded', async () => {

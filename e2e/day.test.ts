@@ -46,7 +46,7 @@ it('has an agent work in a repository, commits that and opens a pull request', a
 
   await button(page, 'Create PR').click()
   await dialog.getByText('1 file changed · 1 commit ahead').waitFor()
-  expect(await box(page, 'Title').inputValue()).toBe('Change hello')
+  await expect.poll(() => box(page, 'Title').inputValue()).toBe('Change hello')
   await dialog.getByRole('button', { name: 'Create PR' }).click()
   await page.getByRole('heading', { name: 'Change hello' }).waitFor()
 })

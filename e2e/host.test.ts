@@ -6,7 +6,9 @@ import { startDesktop, type Desktop } from './kit/desktop'
 
 const FAULT = 'a fault of the host'
 const failWhenTold = `process.on('SIGUSR2', () => { throw new Error('${FAULT}') })`
-const NODE_OPTIONS = `--import=data:text/javascript,${encodeURIComponent(failWhenTold)}`
+/** What the host allows three times a minute may take longer than that on a busy machine. */
+const slowClock = `const { now } = Date; const begun = now(); Date.now = () => begun + (now() - begun) / 10`
+const NODE_OPTIONS = `--import=data:text/javascript,${encodeURIComponent(`${failWhenTold}; ${slowClock}`)}`
 
 let desktop: Desktop
 let page: Page
@@ -70,7 +72,7 @@ it('keeps its window on its own pages and hands links to the system browser', as
   expect(page.url()).toBe(url)
   expect((await desktop.look()).windows).toHaveLength(1)
   for (const left of ['https://outside.example/…', 'mailto:…', 'about:…'])
-    expect(desktop.readLog()).toContain(`[warn] [nav] blocked renderer navigation to ${left}`)
+    await expect.poll(desktop.readLog).toContain(`[warn] [nav] blocked renderer navigation to ${left}`)
 })
 
 it('writes the warnings of its pages to the log, without credentials', async () => {

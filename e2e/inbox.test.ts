@@ -44,8 +44,8 @@ it('notifies by the system while no window shows, and counts what is unread', as
   await page.getByRole('button', { name: 'Northwind' }).click()
   await page.getByRole('button', { name: 'Notifications, 3 need you' }).waitFor()
   await expect.poll(desktop.readLog).toContain('[novu-background] socket connected')
+  await expect.poll(async () => (await look()).badge).toBeGreaterThan(0)
   const { badge, windows } = await look()
-  expect(badge).toBeGreaterThan(0)
 
   await act({ do: 'close window', id: windows[0]!.id })
   mentionYara(practice, 'Are you still there?')
@@ -56,6 +56,6 @@ it('notifies by the system while no window shows, and counts what is unread', as
 
   await act({ do: 'click notification', index: 0 })
   await page.waitForURL(/#\/topics\/[^/]+\?messageId=/)
-  expect((await look()).windows[0]).toMatchObject({ isVisible: true })
+  await expect.poll(async () => (await look()).windows[0]).toMatchObject({ isVisible: true })
   await expect.poll(async () => (await look()).badge).toBe(badge)
 })

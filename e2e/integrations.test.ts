@@ -25,7 +25,7 @@ it('connects a tool server by signing in to it, and an agent looks something up 
   await row.getByText('Connected', { exact: true }).waitFor()
   await row.getByRole('button', { name: /Todoist/ }).click()
   await page.getByText('Create item').waitFor()
-  expect(await page.getByRole('dialog').textContent()).toContain('Connected')
+  await expect.poll(() => page.getByRole('dialog').textContent()).toContain('Connected')
   await page.keyboard.press('Escape')
 
   await page.getByRole('link', { name: 'Home' }).click()
@@ -46,7 +46,7 @@ it('connects a service with a key, which can be tried again when the service ref
   await dialog.getByLabel('API key', { exact: true }).fill('a-key-that-is-long')
   await page.keyboard.press('Enter')
   await row.getByText('Connected', { exact: true }).waitFor()
-  expect(await dialog.count()).toBe(0)
+  await expect.poll(() => dialog.count()).toBe(0)
 })
 
 it('connects what an agent asks for, which then goes on with it by itself', async () => {
@@ -58,5 +58,5 @@ it('connects what an agent asks for, which then goes on with it by itself', asyn
   await page.getByRole('button', { name: 'Connect Linear' }).click()
   await (await signIn).getByRole('link', { name: 'Allow', exact: true }).click()
   await page.getByText('This is what Linear says').waitFor()
-  expect(await page.getByText('Paused until you').count()).toBe(0)
+  await expect.poll(() => page.getByText('Paused until you').count()).toBe(0)
 })

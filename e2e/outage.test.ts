@@ -24,7 +24,7 @@ it('brings people back to where they were when the service ended their session',
   await talkTo(app.practice).call('/practice/end-sessions', {}, { email: account!.email })
   await page.reload()
   await page.getByText('Your session has ended. Sign in again to go on.').waitFor()
-  expect(await page.getByLabel('Email').inputValue()).toBe(account!.email)
+  await expect.poll(() => page.getByLabel('Email').inputValue()).toBe(account!.email)
   await page.getByRole('button', { name: 'Continue', exact: true }).click()
   await page.getByLabel('Password', { exact: true }).fill(account!.password)
   await page.getByRole('button', { name: 'Sign in' }).click()

@@ -63,15 +63,17 @@ it('goes back and forward among its own pages, and lists the latest', async () =
   for (const name of sections) await page.getByRole('link', { name }).click()
   await page.getByRole('button', { name: 'History' }).click()
   const recent = page.getByRole('dialog', { name: 'Recent' })
-  expect(await recent.getByRole('button').allTextContents()).toEqual([
-    ...sections.toReversed(),
-    'Account',
-    'Jonas Oduya',
-    'Mina Kovacs',
-    'finance',
-    'design',
-    'support',
-  ])
+  await expect
+    .poll(() => recent.getByRole('button').allTextContents())
+    .toEqual([
+      ...sections.toReversed(),
+      'Account',
+      'Jonas Oduya',
+      'Mina Kovacs',
+      'finance',
+      'design',
+      'support',
+    ])
   await recent.getByText('finance').click()
   await page.getByRole('banner').getByRole('heading', { name: 'finance' }).waitFor()
 })

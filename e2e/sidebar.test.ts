@@ -45,12 +45,13 @@ it('shows everybody what one person does to a channel', async () => {
   await mina.row('support').click()
   await yara.chooseFor('support', 'Archive')
   await mina.row('support').waitFor({ state: 'detached' })
-  expect([await yara.titles('Channels'), pathOf(mina.page)]).toEqual([['launch', 'brand', 'finance'], '/'])
+  await expect.poll(() => yara.titles('Channels')).toEqual(['launch', 'brand', 'finance'])
+  await expect.poll(() => pathOf(mina.page)).toBe('/')
 
   await yara.page.getByRole('button', { name: 'New channel' }).click()
   await yara.write('ideas')
   await yara.row('ideas').and(yara.page.locator('[aria-current]')).waitFor()
-  expect(await yara.titles('Channels')).toEqual(['ideas', 'launch', 'brand', 'finance'])
+  await expect.poll(() => yara.titles('Channels')).toEqual(['ideas', 'launch', 'brand', 'finance'])
 })
 
 it('brings up whoever writes, and shows a new conversation to all who are in it', async () => {
@@ -64,7 +65,7 @@ it('brings up whoever writes, and shows a new conversation to all who are in it'
   await phone.next('subscribed')
   phone.send({ type: 'message', session_id, content: 'Lunch?' })
   await yara.row('Jonas Oduya').getByRole('img', { name: '1 unread' }).waitFor()
-  expect((await yara.titles('Direct messages'))[0]).toBe('Jonas Oduya')
+  await expect.poll(async () => (await yara.titles('Direct messages'))[0]).toBe('Jonas Oduya')
 
   await yara.page.getByRole('button', { name: 'New direct message' }).click()
   for (const name of ['mina', 'jonas', '']) await yara.write(name)
@@ -78,7 +79,7 @@ it('lets a pinned thread be renamed, forked and archived, and a new project join
   await chooseFor('launch', 'Pin')
   await pinThread(page, 'Faster checkout page')
   await row('Faster checkout page').waitFor()
-  expect(await yara.titles('Pinned')).toEqual(['launch', 'Faster checkout page'])
+  await expect.poll(() => yara.titles('Pinned')).toEqual(['launch', 'Faster checkout page'])
 
   await chooseFor('Faster checkout page', 'Rename')
   await write('Quick checkout')
@@ -86,12 +87,12 @@ it('lets a pinned thread be renamed, forked and archived, and a new project join
 
   await chooseFor('Quick checkout', 'Fork')
   await row('Storefront').getByText('Quick checkout (fork)').waitFor()
-  expect(pathOf(page)).toMatch(/^\/p\//)
+  await expect.poll(() => pathOf(page)).toMatch(/^\/p\//)
 
   await row('Quick checkout').hover()
   await section('Pinned').getByRole('button', { name: 'Archive thread' }).click()
   await row('Quick checkout').waitFor({ state: 'detached' })
-  expect(await yara.titles('Pinned')).toEqual(['launch'])
+  await expect.poll(() => yara.titles('Pinned')).toEqual(['launch'])
 
   // In a low window the content of a dialog scrolls, and its buttons stay.
   await page.setViewportSize({ width: 1280, height: 400 })
@@ -125,7 +126,7 @@ it('is gone through by key: one stop a list, and a row that goes leaves the focu
   await page.keyboard.press('Shift+F10')
   await page.getByRole('menuitem', { name: 'Archive', exact: true }).press('Enter')
   await row(third!).and(page.locator(':focus')).waitFor()
-  expect(await titles('Channels')).not.toContain(second)
+  await expect.poll(() => titles('Channels')).not.toContain(second)
   expect(await titles('Channels')).toContain(first)
 })
 

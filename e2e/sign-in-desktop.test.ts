@@ -21,6 +21,7 @@ it('signs the desktop in through the system browser, for its latest attempt alon
   const { page } = desktop
   await page.getByRole('button', { name: 'Continue in browser' }).click()
   await page.getByText('Finish signing in in your browser.').waitFor()
+  await expect.poll(openedUrl).toBeDefined()
   const firstAttempt = await openedUrl()
   await page.getByRole('button', { name: 'Open the browser again' }).click()
   await expect.poll(openedUrl).not.toBe(firstAttempt)

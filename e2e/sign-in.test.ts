@@ -145,9 +145,9 @@ it('adds a second account, comes back to the first, and signs them out one by on
   await page.goto('/login')
   await signIn(page, yara())
   await page.getByRole('heading', { name: 'Welcome, Yara Olsen' }).waitFor()
-  expect(await page.title()).toBe('Select workspace · Orvel')
+  await expect.poll(() => page.title()).toBe('Select workspace · Orvel')
   // Screen readers say where the user is now.
-  expect(await page.locator(':focus').innerText()).toContain('Welcome, Yara Olsen')
+  await page.locator(':focus').filter({ hasText: 'Welcome, Yara Olsen' }).waitFor()
   await button(page, 'Northwind').click()
   await page.waitForURL((url) => url.pathname === '/')
 

@@ -40,7 +40,7 @@ test('a post to the address of a webhook appears in its channel', async () => {
   await page.getByRole('button', { name: 'Create webhook' }).click()
   const url = (await page.getByLabel('Webhook URL', { exact: true }).textContent())!
   await page.getByRole('button', { name: 'Done' }).click()
-  expect(await page.content()).not.toContain(url)
+  await expect.poll(() => page.content()).not.toContain(url)
   await fetch(url.replace(/^.*(?=\/api)/, app.practice.url), {
     method: 'POST',
     headers: { 'Content-Type': 'application/json' },

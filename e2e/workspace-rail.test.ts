@@ -33,7 +33,7 @@ it('puts a held tile in another place, where it stays', async () => {
   const founded = ['Tidal Works', 'Quill House', 'Ember Studio']
   for (const name of founded) await call('/api/orgs/create', yara, { name })
   const page = await enterAll(['Harbor Supply', 'Lumen Labs', ...founded])
-  expect(await initials(page)).toBe('N HS LL TW')
+  await expect.poll(() => initials(page)).toBe('N HS LL TW')
 
   const { x, y } = (await tile(page, 'Lumen Labs').boundingBox())!
   await page.mouse.move(x + 20, y + 20)
@@ -44,13 +44,13 @@ it('puts a held tile in another place, where it stays', async () => {
   await page.mouse.up()
   await expect.poll(() => initials(page)).toBe('LL N HS TW')
   await tile(page, 'Harbor Supply').press('Alt+ArrowUp')
-  expect(await initials(page)).toBe('LL HS N TW')
+  await expect.poll(() => initials(page)).toBe('LL HS N TW')
   await sidebar(page).getByText('Search Northwind').waitFor()
 
   await page.reload()
   await expect.poll(() => initials(page)).toBe('LL HS N TW')
   await page.getByRole('button', { name: 'Show 2 more workspaces' }).click()
-  expect(await initials(page)).toBe('LL HS N TW QH ES')
+  await expect.poll(() => initials(page)).toBe('LL HS N TW QH ES')
 })
 
 it('follows a change of mind while a workspace loads', async () => {
@@ -89,7 +89,7 @@ it('offers an expired account for a new sign-in, and leaves the other one alone'
   await tile(page, 'Northwind (active workspace)').waitFor()
   await sidebar(page).getByText('Storefront').waitFor()
   await tile(page, `Harbor Supply (signed out — sign in as ${mina!.email})`).click()
-  expect(await page.getByLabel('Email').inputValue()).toBe(mina!.email)
+  await expect.poll(() => page.getByLabel('Email').inputValue()).toBe(mina!.email)
   await signIn(page, mina!)
   await tile(page, 'Harbor Supply (active workspace)').waitFor()
 })
