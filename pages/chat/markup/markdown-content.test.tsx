@@ -97,8 +97,6 @@ describe('what others write', () => {
     ['nested quotes', '>'.repeat(10_000)],
     ['nested items', '- '.repeat(10_000)],
     ['brackets', '['.repeat(10_000) + ']'.repeat(10_000)],
-    ['closing brackets', ']'.repeat(40_000)],
-    ['open comments', '<!--'.repeat(10_000)],
     ['emphasis', '*a_ '.repeat(10_000)],
     ['cards', ':::app-card\n'.repeat(10_000)],
     ['references', '[a]: b\n'.repeat(10_000)],
@@ -111,6 +109,14 @@ describe('what others write', () => {
       expect(show(`${part} end`, { streaming: true }).textContent).not.toBe('')
     }
     expect(keepsPace(draw, text)).toBe(true)
+  })
+
+  it.each([']', '<!--', '<?'])('is drawn without delay when it is complete and full of %s', (mark) => {
+    const draw = (part: string) => {
+      cleanup()
+      expect(show(part).textContent).not.toBe('')
+    }
+    expect(keepsPace(draw, `Words ${mark.repeat(50_000 / mark.length)}`)).toBe(true)
   })
 })
 
