@@ -49,12 +49,17 @@ describe('questions', () => {
     expect(card.records()).toEqual(['executing 2', 'completed 3'])
   })
 
-  it('keep what was typed while their card is out of the page, until they are answered', async () => {
+  it('keep what was typed, and where one stands, while their card is out of the page', async () => {
     playBackend({ [RESPOND]: DONE })
-    show(THREE.questions[2]!)
+    show(THREE)
+    fireEvent.click(screen.getByRole('radio', { name: 'Good' }))
+    press('Continue')
+    fireEvent.click(screen.getByRole('checkbox', { name: 'Team' }))
+    press('Continue')
     fireEvent.change(screen.getByRole('textbox'), { target: { value: 'Because of the' } })
     cleanup()
-    show(THREE.questions[2]!)
+    show(THREE)
+    expect(text()).toContain('3 of 3')
     expect(screen.getByRole<HTMLTextAreaElement>('textbox').value).toBe('Because of the')
     press('Submit')
     await screen.findByText('Answered.')

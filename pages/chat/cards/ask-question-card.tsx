@@ -159,8 +159,7 @@ function Questions({
   ...mentions
 }: AskCardProps & { questions: readonly AskQuestion[] }) {
   const formId = useId()
-  const [answers, setAnswers, forgetAnswers] = useKeptAnswers(policy.tool_call_id)
-  const [wantedStep, setStep] = useState(0)
+  const [{ answers, step: wantedStep }, keep, forgetAnswers] = useKeptAnswers(policy.tool_call_id)
   const [isSubmitting, setSubmitting] = useState(false)
   /** Of the shown answer, and of sending them all. */
   const [mistake, setMistake] = useState<string | null>(null)
@@ -168,7 +167,7 @@ function Questions({
   const error = mistake ?? failure
 
   const last = questions.length - 1
-  const step = Math.min(wantedStep, last)
+  const step = wantedStep in questions ? wantedStep : last
   const isLast = step === last
   const form = useFocusOnNewStep(step)
   const canRespond = mayDecide(policy, 'respond')
@@ -185,7 +184,7 @@ function Questions({
     for (const place of questions.keys()) {
       const checked = check(place)
       if (!checked.ok) {
-        setStep(place)
+        keep({ step: place })
         setMistake(checked.error)
         return
       }
@@ -206,12 +205,12 @@ function Questions({
     setMistake(shown.ok ? null : shown.error)
     if (!shown.ok) return
     if (isLast) void submit()
-    else setStep(step + 1)
+    else keep({ step: step + 1 })
   }
   const goBack = () => {
     setMistake(null)
     setFailure(null)
-    setStep(step - 1)
+    keep({ step: step - 1 })
   }
 
   const note =
@@ -286,7 +285,7 @@ function Questions({
                 key={place}
                 question={one}
                 answer={answers[place] ?? NO_ANSWER}
-                onChange={(answer) => setAnswers({ ...answers, [place]: answer })}
+                onChange={(answer) => keep({ answers: { ...answers, [place]: answer } })}
                 disabled={isDisabled}
                 compact={compact}
                 {...mentions}

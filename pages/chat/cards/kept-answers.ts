@@ -23,27 +23,35 @@ const answerOf = (stored: unknown): AskAnswerState => {
 const useAnswersKey = (toolCallId: string): string | null =>
   conversationDraftKey(userKeyOf(useAuth().dbUser), 'answers', toolCallId)
 
+interface Answering {
+  answers: Answers
+  /** The place of the question that is shown. */
+  step: number
+}
+
 /** What is being answered stays while its card is out of the page: further down, in another conversation, reloaded. */
 export function useKeptAnswers(
   toolCallId: string,
-): [answers: Answers, change: (answers: Answers) => void, forget: () => void] {
+): [answering: Answering, change: (change: Partial<Answering>) => void, forget: () => void] {
   const key = useAnswersKey(toolCallId)
-  const [answers, setAnswers] = useState<Answers>(() =>
-    Object.fromEntries(
-      Object.entries(key ? readStoredRecord('localStorage', key) : {}).map(([place, answer]) => [
-        Number(place),
-        answerOf(answer),
-      ]),
-    ),
-  )
-  const change = (next: Answers) => {
-    setAnswers(next)
-    if (key) writeStoredValue('localStorage', key, next)
+  const [answering, setAnswering] = useState<Answering>(() => {
+    const { step, ...answers } = key ? readStoredRecord('localStorage', key) : {}
+    return {
+      answers: Object.fromEntries(
+        Object.entries(answers).map(([place, answer]) => [Number(place), answerOf(answer)]),
+      ),
+      step: typeof step === 'number' ? step : 0,
+    }
+  })
+  const change = (change: Partial<Answering>) => {
+    const next = { ...answering, ...change }
+    setAnswering(next)
+    if (key) writeStoredValue('localStorage', key, { ...next.answers, step: next.step })
   }
   const forget = () => {
     if (key) writeStored('localStorage', key, null)
   }
-  return [answers, change, forget]
+  return [answering, change, forget]
 }
 
 /** Once the agent has its answer. */
