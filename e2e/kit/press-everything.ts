@@ -113,7 +113,8 @@ export async function pressEverything(page: Page, walk: Walk): Promise<Journey> 
     const here = pathOf(page)
     if (kindOf(here) !== kindOf(path)) {
       if (!avoid?.test(here) && !pages.has(kindOf(here))) pages.set(kindOf(here), here)
-      return open(path)
+      // What was pressed a while ago may lead away only now.
+      return comes(() => open(path))
     }
     const layers = layersOf(outline)
     if (layers.length === 0) way = []
