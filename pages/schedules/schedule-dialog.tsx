@@ -10,6 +10,7 @@ import { Dialog } from '@/ui/dialog'
 import { Field } from '@/ui/field'
 import { Input, TextArea } from '@/ui/input'
 import { Select, SelectItem } from '@/ui/select'
+import { FailureNote } from '@/ui/states'
 import { ScheduleTimingBuilder } from './schedule-timing-builder'
 
 export type ScheduleForm = Record<
@@ -147,11 +148,7 @@ function OpenScheduleDialog({
               onTimezoneChange={(timezone) => change({ timezone })}
               timezones={TIME_ZONES}
             />
-            {error && (
-              <p role="alert" className="text-danger">
-                {error}
-              </p>
-            )}
+            {error && <FailureNote>{error}</FailureNote>}
           </>
         )}
       </form>

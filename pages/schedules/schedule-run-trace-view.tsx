@@ -13,6 +13,7 @@ import type { ScheduleRun } from '@/core/records'
 import { cn } from '@/ui/cn'
 import { IconButton } from '@/ui/icon-button'
 import { Spinner } from '@/ui/spinner'
+import { FailureNote } from '@/ui/states'
 import { useScheduleRunStream } from './run-stream'
 import { formatScheduleTime } from './schedule-run'
 
@@ -145,11 +146,7 @@ export function ScheduleRunTraceView({
           Loading run…
         </output>
       )}
-      {error && (
-        <p role="alert" className="text-danger">
-          {error.message || 'Failed to load run'}
-        </p>
-      )}
+      {error && <FailureNote>{error.message || 'Failed to load run'}</FailureNote>}
       {data?.run.prompt && (
         <Section title="Prompt">
           <p className="whitespace-pre-wrap">{data.run.prompt}</p>

@@ -17,6 +17,7 @@ import { IconButton } from '@/ui/icon-button'
 import { ListRow } from '@/ui/list-row'
 import { findOrgUser, orgUserDisplayName, orgUserImageUrl } from '@/ui/members'
 import { Spinner } from '@/ui/spinner'
+import { FailureNote } from '@/ui/states'
 import { headerTitleClass } from '@/ui/text-styles'
 import { SidePanelPortal } from '@/workspace/layout-slots'
 import { usePanelPlace } from '@/workspace/panel-place'
@@ -182,11 +183,7 @@ function Actions({ userId }: { userId: string }) {
           Jam
         </Button>
       </div>
-      {error && (
-        <p role="alert" className="mt-2 text-danger">
-          {error}
-        </p>
-      )}
+      {error && <FailureNote className="mt-2">{error}</FailureNote>}
     </>
   )
 }

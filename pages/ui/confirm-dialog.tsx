@@ -2,6 +2,7 @@ import { AlertDialog as Primitive } from 'radix-ui'
 import { type ReactNode, useState } from 'react'
 import { messageOf } from '@/core/message-of'
 import { Button } from './button'
+import { FailureNote } from './states'
 import { useDialogFocus } from './dialog-focus'
 
 interface QuestionProps {
@@ -71,9 +72,7 @@ function Question({
     >
       <Primitive.Title className="text-md font-semibold">{title}</Primitive.Title>
       <Primitive.Description className="mt-1 text-muted-foreground">{description}</Primitive.Description>
-      <p role="alert" className="mt-3 text-danger empty:hidden">
-        {failure}
-      </p>
+      {failure && <FailureNote className="mt-3">{failure}</FailureNote>}
       <div className="mt-5 flex justify-end gap-2">
         <Primitive.Cancel asChild>
           <Button disabled={busy}>Cancel</Button>

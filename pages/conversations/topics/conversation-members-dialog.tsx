@@ -6,6 +6,7 @@ import { Button } from '@/ui/button'
 import { Dialog } from '@/ui/dialog'
 import type { ChatEngine } from '@/chat/engine/chat-engine'
 import { useChatEngineState } from '@/chat/engine/use-engine'
+import { FailureNote } from '@/ui/states'
 import type { ConversationMembers } from './use-conversation-members'
 
 const TOPIC_TEXTS = {
@@ -105,11 +106,7 @@ export function ConversationMembersDialog({
           ...orgUsers.filter(({ name, email }) => fits(name, email)).map(userOption),
         ]}
       />
-      {error && (
-        <p role="alert" className="mt-2 text-sm text-danger">
-          {error}
-        </p>
-      )}
+      {error && <FailureNote className="mt-2">{error}</FailureNote>}
     </Dialog>
   )
 }

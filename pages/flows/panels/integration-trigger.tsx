@@ -9,7 +9,7 @@ import { Field } from '@/ui/field'
 import { Input } from '@/ui/input'
 import { Select, SelectItem } from '@/ui/select'
 import { Spinner } from '@/ui/spinner'
-import { EmptyState } from '@/ui/states'
+import { EmptyState, FailureNote } from '@/ui/states'
 import { writeText } from '../inputs/json-text'
 import { SchemaFieldsView } from '../inputs/schema-fields-view'
 import { useConnectedTriggers } from '../steps/connected-apps'
@@ -44,11 +44,7 @@ export function IntegrationTriggerConfig({ nodeId, config, change, replace }: In
     )
   }
   if (isError && apps.length === 0)
-    return (
-      <p role="alert" className="text-danger">
-        Failed to load integration triggers.
-      </p>
-    )
+    return <FailureNote className="text-sm">Failed to load integration triggers.</FailureNote>
   if (apps.length === 0) {
     return (
       <EmptyState

@@ -15,6 +15,7 @@ import { Button } from '@/ui/button'
 import { Checkbox } from '@/ui/choice'
 import { Field } from '@/ui/field'
 import { Select, SelectItem } from '@/ui/select'
+import { FailureNote } from '@/ui/states'
 import { useFlowBuilderStore } from '../builder/flow-store'
 import { SchemaFieldsView } from '../inputs/schema-fields-view'
 import { SchemaInputForm } from '../inputs/schema-input-form'
@@ -129,9 +130,7 @@ export function McpPollTriggerConfig({ nodeId, config, inputSchema, change }: Mc
         </div>
       )}
       {look.error && !isRefusal && (
-        <p role="alert" className="text-sm text-danger">
-          {messageOf(look.error, 'The test failed.')}
-        </p>
+        <FailureNote className="text-sm">{messageOf(look.error, 'The test failed.')}</FailureNote>
       )}
       {analysis && <RecordChoices analysis={analysis} poll={poll} onChange={lookAgain} />}
       <TriggerPollError />

@@ -1,6 +1,7 @@
 import { useWorkspaceQuery } from '@/core/data/workspace-query'
 import { flowApi } from '@/core/endpoints/flows'
 import { queryKeys } from '@/core/query/query-keys'
+import { FailureNote } from '@/ui/states'
 import { useFlowBuilderStore } from '../builder/flow-store'
 
 const MINUTE = 60_000
@@ -15,9 +16,5 @@ export function TriggerPollError() {
     refetchInterval: MINUTE,
   })
   if (!data?.trigger_poll_error) return null
-  return (
-    <p role="alert" className="text-sm text-danger">
-      Last check started nothing: {data.trigger_poll_error}
-    </p>
-  )
+  return <FailureNote className="text-sm">Last check started nothing: {data.trigger_poll_error}</FailureNote>
 }

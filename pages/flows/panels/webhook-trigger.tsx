@@ -11,6 +11,7 @@ import { Field } from '@/ui/field'
 import { IconButton } from '@/ui/icon-button'
 import { Input } from '@/ui/input'
 import { Spinner } from '@/ui/spinner'
+import { FailureNote } from '@/ui/states'
 import { useCopied } from '@/ui/use-copied'
 import { useFlowBuilderStore } from '../builder/flow-store'
 import { Code, PanelNote } from './panel-parts'
@@ -105,9 +106,7 @@ function WebhookAddress({ flowId }: { flowId: string }) {
         )}
       </div>
       {failure && (
-        <p role="alert" className="text-sm text-danger">
-          {messageOf(failure, 'Webhook request failed')}
-        </p>
+        <FailureNote className="text-sm">{messageOf(failure, 'Webhook request failed')}</FailureNote>
       )}
     </>
   )

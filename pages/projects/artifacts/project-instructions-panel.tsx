@@ -5,6 +5,7 @@ import { useEditSaver } from '@/core/use-edit-saver'
 import { Button } from '@/ui/button'
 import { cn } from '@/ui/cn'
 import { Skeleton } from '@/ui/skeleton'
+import { FailureNote } from '@/ui/states'
 import { CodeDiffViewer } from '../editor/code-diff-viewer'
 import { type RenderMode, RenderModeToggle } from '../render-mode-toggle'
 import { useProjectInstructions } from './use-project-instructions'
@@ -40,9 +41,7 @@ export function ProjectInstructionsPanel({ projectId }: { projectId: string }) {
 
   if (stored === undefined)
     return error ? (
-      <p role="alert" className="p-4 text-danger">
-        {error.message}
-      </p>
+      <FailureNote className="m-4">{error.message}</FailureNote>
     ) : (
       <div aria-busy className="flex flex-col gap-3 p-4">
         <Skeleton className="h-4 w-3/5" />

@@ -21,6 +21,7 @@ import { IconButton } from '@/ui/icon-button'
 import { useKeptFocus } from '@/ui/kept-focus'
 import { Skeleton } from '@/ui/skeleton'
 import { Spinner } from '@/ui/spinner'
+import { FailureNote } from '@/ui/states'
 
 interface ScheduleSidePanelProps {
   scheduleId: string
@@ -75,9 +76,7 @@ export function ScheduleSidePanel({ scheduleId, selectedRunId }: ScheduleSidePan
         ) : schedule ? (
           <ScheduleDetails schedule={schedule} timing={timing} />
         ) : isError ? (
-          <p role="alert" className="text-danger">
-            Could not load schedule. It may have been deleted.
-          </p>
+          <FailureNote>Could not load schedule. It may have been deleted.</FailureNote>
         ) : (
           scheduleId &&
           ['w-2/5', 'w-3/5', 'w-1/2'].map((width) => <Skeleton key={width} className={`h-4 ${width}`} />)
@@ -97,12 +96,7 @@ function SelectedRun({ scheduleId, runId }: { scheduleId: string; runId: string 
   })
   const run = listed ?? single.data
   if (run) return <ScheduleRunTraceView key={run.id} scheduleId={scheduleId} run={run} />
-  if (single.isError)
-    return (
-      <p role="alert" className="text-danger">
-        Could not load run.
-      </p>
-    )
+  if (single.isError) return <FailureNote>Could not load run.</FailureNote>
   return (
     <output className="flex items-center gap-2 text-muted-foreground">
       <Spinner />

@@ -158,11 +158,7 @@ export function ConflictResolver({
           </Button>
         </div>
       )}
-      {failure && (
-        <p role="alert" className="px-3 py-2 text-danger">
-          {failure}
-        </p>
-      )}
+      {failure && <FailureNote className="mx-3 my-2">{failure}</FailureNote>}
       <footer className="flex flex-wrap items-center gap-2 border-t px-3 py-2">
         {/* oxlint-disable-next-line jsx-a11y/prefer-tag-over-role -- a fieldset can't be laid out in a row */}
         <div role="group" aria-label="Accept a side" className="flex gap-2">

@@ -9,6 +9,7 @@ import { cn } from '@/ui/cn'
 import { Dialog } from '@/ui/dialog'
 import { Input } from '@/ui/input'
 import { orgUserImageUrl } from '@/ui/members'
+import { FailureNote } from '@/ui/states'
 import { PROJECT_COLORS, PROJECT_ICONS } from '@/workspace/project-visual'
 import { ProjectColorPicker, projectColorOf, ProjectIconPicker, projectIconOf } from './project-look-pickers'
 
@@ -124,11 +125,7 @@ export function NewProjectDialog({
             />
           </div>
         </div>
-        {error && (
-          <p role="alert" className="text-danger">
-            {error}
-          </p>
-        )}
+        {error && <FailureNote>{error}</FailureNote>}
         <Row label="Color">
           <ProjectColorPicker value={color} onChange={setColor} disabled={isCreating} />
         </Row>

@@ -12,6 +12,7 @@ import { SettingsCard, SettingsRow, SettingsRowIcon, SettingsSection } from '@/u
 import { Button } from '@/ui/button'
 import { cn } from '@/ui/cn'
 import { ConfirmDialog } from '@/ui/confirm-dialog'
+import { FailureNote } from '@/ui/states'
 import { changeProjects } from '@/workspace/lists/cached-lists'
 import { InlineNameInput } from '../inline-name-input'
 import { projectVisual } from '@/workspace/project-visual'
@@ -91,7 +92,7 @@ export function ProjectGeneralSection({
             </StackedSettingsRow>
           )}
         </SettingsCard>
-        <Alert>{error}</Alert>
+        {error && <FailureNote>{error}</FailureNote>}
       </SettingsSection>
       <SettingsSection heading="h3" title="Access">
         <SettingsCard>
@@ -118,12 +119,6 @@ const accessText = (isPersonal: boolean, count: number): string => {
   if (count === 0) return 'No members yet.'
   return `${count} ${count === 1 ? 'member' : 'members'} can see every thread.`
 }
-
-const Alert = ({ children }: { children: string | undefined }) => (
-  <p role="alert" className="text-danger empty:hidden">
-    {children}
-  </p>
-)
 
 interface StackedSettingsRowProps {
   label: string
@@ -277,7 +272,7 @@ function Status({ project, isConfirming, onConfirmingChange }: StatusProps) {
           )}
         </SettingsRow>
       </SettingsCard>
-      {!isConfirming && <Alert>{error}</Alert>}
+      {!isConfirming && error && <FailureNote>{error}</FailureNote>}
       <ConfirmDialog
         open={isConfirming}
         onOpenChange={onConfirmingChange}

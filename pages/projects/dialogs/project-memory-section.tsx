@@ -5,7 +5,7 @@ import { AddFromListPopover } from '@/ui/add-from-list-popover'
 import { useMemoryGroupMutations, useMemoryGroups } from '@/core/data/memory-groups'
 import { IconButton } from '@/ui/icon-button'
 import { ListSkeleton } from '@/ui/skeleton'
-import { EmptyState } from '@/ui/states'
+import { EmptyState, FailureNote } from '@/ui/states'
 import { settingsPath } from '@/workspace/settings-sections'
 import { SectionHeader } from './section-header'
 
@@ -48,9 +48,9 @@ export function ProjectMemorySection({ projectId, onNavigateAway }: ProjectMemor
         {[changeError, error].map(
           (failure, place) =>
             failure && (
-              <p key={place} role="alert" className="mt-2 text-danger">
+              <FailureNote key={place} className="mt-2">
                 {failure.message}
-              </p>
+              </FailureNote>
             ),
         )}
       </div>

@@ -6,6 +6,7 @@ import { ShareRecipientsPicker } from '@/integrations/share-recipients-picker'
 import { cn } from '@/ui/cn'
 import { BareDialog } from '@/ui/dialog'
 import { ListRow } from '@/ui/list-row'
+import { FailureNote } from '@/ui/states'
 import type { ProjectSettingsSection } from '@/workspace/outlet-context'
 import { projectVisual } from '@/workspace/project-visual'
 import { ProjectGeneralSection, useProjectAppearance } from './project-general-section'
@@ -150,9 +151,7 @@ function MembersSection({ members, directory }: Pick<ProjectSettingsDialogProps,
       <SectionHeader title="Members">
         People and groups added here can see every thread in this project.
       </SectionHeader>
-      <p role="alert" className="text-danger empty:hidden">
-        {error}
-      </p>
+      {error && <FailureNote>{error}</FailureNote>}
       <div>
         <IntegrationSectionHeading title="Who has access" count={entries.length} />
         <ShareRecipientsPicker

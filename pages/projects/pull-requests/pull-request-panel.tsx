@@ -14,6 +14,7 @@ import { cn } from '@/ui/cn'
 import { ConfirmDialog } from '@/ui/confirm-dialog'
 import { IconButton } from '@/ui/icon-button'
 import { Spinner } from '@/ui/spinner'
+import { FailureNote } from '@/ui/states'
 import { Tab, TabList, TabPanel, Tabs } from '@/ui/tabs'
 import { gitChangeBadgeClass, gitChangeLetter } from '../git-changes'
 import {
@@ -119,11 +120,7 @@ export function PullRequestPanel({ projectId, sessionId, onClose }: PullRequestP
           <ExternalLink />
         </IconButton>
       </header>
-      {shownError && (
-        <p role="alert" className="px-4 py-2 text-danger">
-          {shownError}
-        </p>
-      )}
+      {shownError && <FailureNote className="mx-3 mt-3">{shownError}</FailureNote>}
       {!data && isFetching ? (
         <output className="m-auto flex items-center gap-2 text-muted-foreground">
           <Spinner />
@@ -193,9 +190,7 @@ function Contents({ description, projectId, files = [], commits = [], commitsErr
           </Section>
           <Section title={commits.length > 0 && !commitsError ? `Commits (${commits.length})` : 'Commits'}>
             {commitsError ? (
-              <p role="alert" className="text-danger">
-                Couldn’t load commits: {commitsError}
-              </p>
+              <FailureNote>Couldn’t load commits: {commitsError}</FailureNote>
             ) : commits.length === 0 ? (
               <p className="text-muted-foreground">No commits yet.</p>
             ) : (

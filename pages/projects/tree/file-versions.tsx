@@ -11,6 +11,7 @@ import { Popover } from '@/ui/popover'
 import { Spinner } from '@/ui/spinner'
 import { useProjectFileRefreshStore } from '@/files/file-refresh'
 import { baseNameOf } from '@/files/project-paths'
+import { FailureNote } from '@/ui/states'
 
 const KIBIBYTE = 1024
 
@@ -71,12 +72,7 @@ function Versions({ projectId, filePath }: FileProps) {
         <Spinner label="Loading versions" /> Loading…
       </p>
     )
-  if ('error' in loaded)
-    return (
-      <p role="alert" className="p-2 text-danger">
-        {loaded.error}
-      </p>
-    )
+  if ('error' in loaded) return <FailureNote>{loaded.error}</FailureNote>
   if (loaded.versions.length === 0) return <p className="p-2 text-muted-foreground">No versions recorded.</p>
   return (
     <ul className="divide-y divide-border">

@@ -18,7 +18,7 @@ import { Button } from '@/ui/button'
 import { cn } from '@/ui/cn'
 import { ContextMenu, MenuItem } from '@/ui/menu'
 import { Spinner } from '@/ui/spinner'
-import { EmptyState } from '@/ui/states'
+import { EmptyState, FailureNote } from '@/ui/states'
 import { Tab, TabList, Tabs } from '@/ui/tabs'
 import type { OpenFileOptions } from '@/workspace/file-tabs'
 import { canListLocalProjectFiles } from '@/files/local-clone'
@@ -333,16 +333,12 @@ export function ProjectFilesPanel({
             Cloning {repository ?? 'repository'} to this machine…
           </p>
         ) : (
-          <p className="px-4 py-2 text-sm text-danger">
+          <FailureNote className="mx-3 my-2 text-sm">
             {sync.error ?? 'Local clone failed. Cloud files are still available.'}
-          </p>
+          </FailureNote>
         ))}
       {isUploading && <UploadLine folder={folderLabel(uploads[0]?.destinationPath ?? selectedFolder.path)} />}
-      {errorText && (
-        <p role="alert" className="px-4 py-2 text-sm wrap-anywhere text-danger">
-          {errorText}
-        </p>
-      )}
+      {errorText && <FailureNote className="mx-3 my-2 text-sm">{errorText}</FailureNote>}
       {worktree && (
         <Tabs value={place} onValueChange={setPlace} className="shrink-0 px-3 py-2">
           <TabList label="Files of">

@@ -11,6 +11,7 @@ import { useAuth } from '@/core/accounts/auth-provider'
 import { messageOf } from '@/core/message-of'
 import { draftScopeId, newAgentDraftKey, usePersistedDraft } from '@/core/stores/drafts'
 import { Spinner } from '@/ui/spinner'
+import { FailureNote } from '@/ui/states'
 import { Tooltip } from '@/ui/tooltip'
 import { useDashboardOutletContext, useLatestShell } from '@/workspace/outlet-context'
 import { NeedsYou } from './needs-you'
@@ -148,11 +149,7 @@ export function DashboardHome() {
           }
           sendSlot={startSlot(isStarting)}
         />
-        {error && (
-          <p role="alert" className="px-1 text-sm text-danger">
-            {error}
-          </p>
-        )}
+        {error && <FailureNote className="text-sm">{error}</FailureNote>}
       </ComposerFrame>
     </div>
   )

@@ -10,6 +10,7 @@ import { IconButton } from '@/ui/icon-button'
 import { TextArea } from '@/ui/input'
 import { Spinner } from '@/ui/spinner'
 import { DEFAULT_COMMIT_MESSAGE } from '@/projects/pull-requests/pull-requests'
+import { FailureNote } from '@/ui/states'
 import { canRevert, draftCommitMessage, loadChangedFiles, revertFile } from './changed-files'
 import { GitDialogNotice } from './git-dialog-notice'
 import type { GitSessionTarget } from './git-session-target'
@@ -131,7 +132,7 @@ export function CommitChangesDialog({
       <section aria-label="Changed files" className="flex flex-col gap-1.5">
         <h3 className="text-sm font-medium">Changed files</h3>
         <div className="max-h-48 overflow-y-auto rounded-lg border border-border">
-          {listError && <p className="px-3 py-2 text-sm text-danger">{listError}</p>}
+          {listError && <FailureNote className="rounded-none text-sm">{listError}</FailureNote>}
           {!listError && !files && (
             <p className="flex items-center gap-2 px-3 py-2 text-sm text-muted-foreground">
               <Spinner /> Loading changes…

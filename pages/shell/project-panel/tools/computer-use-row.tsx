@@ -3,6 +3,7 @@ import { computerUseStatusText, missingComputerUsePermissions } from './project-
 import { isDesktopApp } from '@/core/desktop/bridge'
 import type { ProjectToolsProfile } from '@/core/endpoints/project-tools'
 import { Button } from '@/ui/button'
+import { FailureNote } from '@/ui/states'
 import { ToolSwitch } from './tool-switch'
 import type { ComputerUseControl } from './use-computer-use'
 import type { ProjectTools } from './use-project-tools'
@@ -59,11 +60,7 @@ export function ComputerUseRow({ isOn, computerUse, apps, tools }: ComputerUseRo
           </ul>
         </section>
       )}
-      {error && (
-        <p role="alert" className="text-sm text-danger">
-          {error}
-        </p>
-      )}
+      {error && <FailureNote className="text-sm">{error}</FailureNote>}
     </div>
   )
 }
