@@ -1,6 +1,7 @@
 // @vitest-environment happy-dom
 import { act, cleanup, fireEvent, screen, within } from '@testing-library/react'
 import type { ReactElement } from 'react'
+import { Route, Routes, useNavigate } from 'react-router'
 import { afterEach, beforeEach, describe, expect, it, onTestFinished, vi } from 'vitest'
 import { useOpenChatSessions } from '@/chat/engine/open-chat-sessions'
 import { queryClient } from '@/core/query/query-cache'
@@ -10,6 +11,8 @@ import { InboxActivity } from './inbox-activity'
 import { useInboxStore } from './inbox-store'
 import type { InboxNotification } from './notification-body'
 import { NotificationDetail } from './notification-detail'
+import { useNotificationUiStore } from './notification-ui'
+import { Notifications } from './notifications'
 import { NotificationsList } from './notifications-list'
 
 const NOW = Date.now()
@@ -231,4 +234,23 @@ describe('the details', () => {
     await show(<NotificationDetail notificationId="older" onLeave={() => {}} />)
     expect(screen.getByText('Notification unavailable')).toBeTruthy()
   })
+})
+
+it('opens the notification that the address names, and takes it away with the address', async () => {
+  playBackend()
+  const { value } = showPage(useNavigate, {
+    path: '/notifications/a',
+    screen: (
+      <Routes>
+        <Route path="/notifications/:notificationId" element={<Notifications />} />
+        <Route path="/skills" />
+      </Routes>
+    ),
+  })
+  const shown = () => useNotificationUiStore.getState().detailId
+  expect(shown()).toBe('a')
+  await act(async () => value()('/notifications/b'))
+  expect(shown()).toBe('b')
+  await act(async () => value()('/skills'))
+  expect(shown()).toBeNull()
 })
