@@ -135,21 +135,21 @@ it('returns from an identity provider to the page that asked, and refuses whom i
   expect(pathOf(page)).toBe('/select-workspace?from=add-workspace')
 })
 
-it('adds a second account, comes back to the first, and signs them out one by one', async () => {
+it('opens the page that asked for it, adds a second account, and signs the two out one by one', async () => {
   // An account without invitations may be answered without a list of them.
   await fetch(`${app.practice.url}/practice/next-calls`, {
     method: 'POST',
     body: JSON.stringify({ path: '/orgs/check', status: 200, body: {} }),
   })
   const page = await app.newPage()
-  await page.goto('/login')
+  await page.goto('/schedules?from=mail')
   await signIn(page, yara())
   await page.getByRole('heading', { name: 'Welcome, Yara Olsen' }).waitFor()
   await expect.poll(() => page.title()).toBe('Select workspace · Orvel')
   // Screen readers say where the user is now.
   await page.locator(':focus').filter({ hasText: 'Welcome, Yara Olsen' }).waitFor()
   await button(page, 'Northwind').click()
-  await page.waitForURL((url) => url.pathname === '/')
+  await page.waitForURL('**/schedules?from=mail')
 
   await page.goto('/select-workspace?from=add-workspace')
   await button(page, 'Sign in with a different account').click()

@@ -7,6 +7,7 @@ import { ROUTES } from '@/core/paths'
 import { Spinner } from '@/ui/spinner'
 import { tellFailure } from '@/ui/tell-failure'
 import { type Invite, useEnterJoined } from './pending-invites'
+import { useWantedPage } from './wanted-page'
 import { WorkspaceChooser } from './workspace-chooser'
 
 /**
@@ -17,6 +18,7 @@ export function SelectWorkspacePage() {
   const { workspaces, activeWorkspaceId, connectedWorkspaceIds, onboardingStatus, switchWorkspace } =
     useAuth()
   const [query] = useSearchParams()
+  const wanted = useWantedPage()
   const token = query.get('invite') ?? ''
   const from = query.get('from')
   const isChooser = token !== '' || from === 'add-account' || from === 'add-workspace'
@@ -35,7 +37,7 @@ export function SelectWorkspacePage() {
   }, [entered, switchWorkspace])
 
   if (mayPass && workspaces.length === 0 && invites.length === 0) return <Leaving to={ROUTES.ONBOARDING} />
-  if (mayPass && isActiveConnected) return <Leaving to={ROUTES.DASHBOARD} />
+  if (mayPass && isActiveConnected) return <Leaving to={wanted} />
   if (!invites || isJoining || entered) return <Waiting />
   return <WorkspaceChooser invites={invites} isChooser={isChooser} from={from} />
 }

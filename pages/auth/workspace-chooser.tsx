@@ -9,6 +9,7 @@ import { AuthCard, AuthPage, BackToWorkspace } from './auth-layout'
 import { ChoiceRow } from './choice-row'
 import { type Invite, PendingInvites } from './pending-invites'
 import { authPageUrl } from './sign-in-links'
+import { useWantedPage } from './wanted-page'
 import { WorkspaceAccountGroup } from './workspace-account-group'
 import { type AccountGroup, accountGroups, openWorkspaceIds } from './workspace-choice'
 
@@ -24,6 +25,7 @@ export function WorkspaceChooser({ invites, isChooser, from }: WorkspaceChooserP
   const auth = useAuth()
   const { workspaces, activeWorkspaceId, activeAccountSessionId, dbUser } = auth
   const navigate = useNavigate()
+  const wanted = useWantedPage()
   /** What the user has ticked, by account; an untouched account is not in it. */
   const [ticked, setTicked] = useState<Record<string, string[]>>({})
   const [isSigningOut, setSigningOut] = useState(false)
@@ -36,12 +38,12 @@ export function WorkspaceChooser({ invites, isChooser, from }: WorkspaceChooserP
   const selectedCount = shown.flatMap(selectionOf).length
   const totalCount = shown.flatMap(({ workspaces }) => workspaces).length
 
-  /** Goes home, to the account that was active before this one was added. */
+  /** Goes on, to the account that was active before this one was added. */
   const leave = async () => {
     const earlier = from === 'add-account' ? takeAddAccountReturnSession() : null
     setAddAccountReturnSession(null)
     // A workspace that was just chosen is still being entered; accounts are switched after that.
-    await navigate(ROUTES.DASHBOARD, { replace: true })
+    await navigate(wanted, { replace: true })
     if (earlier && earlier !== activeAccountSessionId) await auth.switchAccountSession(earlier)
   }
 

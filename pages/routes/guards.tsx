@@ -3,6 +3,7 @@ import { type ReactNode, useDeferredValue, useEffect, useMemo } from 'react'
 import { Navigate, useLocation, useSearchParams } from 'react-router'
 import { ServiceAwaited } from '@/auth/service-awaited'
 import { loginUrlWithNext } from '@/auth/sign-in-links'
+import type { WantedPage } from '@/auth/wanted-page'
 import { useAuth } from '@/core/accounts/auth-provider'
 import { decideAppGate } from '@/core/app-gate'
 import { readOnboardingResume } from '@/core/onboarding-resume'
@@ -54,6 +55,12 @@ export function CompanyParamSwitch({ children }: { children: ReactNode }) {
   )
 }
 
+function FirstTo({ path }: { path: string }) {
+  const { pathname, search } = useLocation()
+  const state: WantedPage = { wanted: pathname + search }
+  return <Navigate replace to={path} state={state} />
+}
+
 /** Lets a signed-in user into the workspace, or to the page that comes first. */
 export function RequireAppAccess({ children }: { children: ReactNode }) {
   const {
@@ -90,7 +97,7 @@ export function RequireAppAccess({ children }: { children: ReactNode }) {
   if (isAwaitingAccount) return <ServiceAwaited />
   if (!isAuthenticated) return <SignInFirst />
   if (!isSuperAdmin && !onboardingStatus) return <ServiceAwaited />
-  if (decision.kind === 'redirect') return <Navigate replace to={decision.to} />
+  if (decision.kind === 'redirect') return <FirstTo path={decision.to} />
   return (
     <>
       <SigningInMarkerClearer />
