@@ -1,5 +1,6 @@
 // @vitest-environment happy-dom
 import { beforeEach, expect, test, vi } from 'vitest'
+import { avatarColor } from '@/core/theme/avatar-color'
 import {
   buildPipDocument,
   type PipDomHandlers,
@@ -65,6 +66,12 @@ test('tiles stand in rows, and keep their pictures when others come', () => {
   expect(counts()).toEqual([3, 2])
   expect(document.querySelector('img.orvel-pip-media')).toBe(picture)
   expect(named('2 more participants')?.textContent).toBe('+2')
+})
+
+test('somebody without a picture keeps their colour from everywhere else', () => {
+  show([tile('p1:camera', { hasVideo: false })])
+  const { backgroundColor } = document.querySelector<HTMLElement>('.orvel-pip-avatar')!.style
+  expect(backgroundColor).toBe(avatarColor('p1'))
 })
 
 test('a shared screen stands alone, with the others below', () => {

@@ -1,6 +1,7 @@
 /** The tiles of the small call. Their elements stay as long as their people, so that no picture starts anew. */
 import { avatarLook } from '@/core/theme/avatar-color'
 import { nameInitials } from '@/ui/members'
+import { identityOfTile } from '../room/pop-out-tiles'
 import { element, icon } from './pip-element'
 
 export interface PipParticipant {
@@ -53,7 +54,7 @@ function fillTile(tile: HTMLElement, participant: PipParticipant): void {
   const [media, avatar, label] = tile.children as unknown as [HTMLElement, HTMLElement, HTMLElement]
   media.hidden = !hasVideo
   avatar.hidden = hasVideo
-  Object.assign(avatar.style, avatarLook(id))
+  Object.assign(avatar.style, avatarLook(identityOfTile(id)))
   avatar.replaceChildren(imageUrl ? element(target, 'img', { src: imageUrl, alt: '' }) : nameInitials(name))
 
   const status = isScreenShare ? icon(target, 'monitorUp') : element(target, 'i')

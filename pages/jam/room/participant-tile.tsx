@@ -9,6 +9,7 @@ import {
 import { Track } from 'livekit-client'
 import { Mic, MicOff, Minimize2, Pin } from 'lucide-react'
 import type { CSSProperties } from 'react'
+import { useAuth } from '@/core/accounts/auth-provider'
 import { AvatarImageWithInitials } from '@/ui/avatar'
 import { avatarLook } from '@/core/theme/avatar-color'
 import { Badge } from '@/ui/badge'
@@ -29,7 +30,10 @@ export function JamParticipantTile() {
 
 function Tile({ trackRef }: { trackRef: TrackReferenceOrPlaceholder }) {
   const { participant, source } = trackRef
-  const person = useJamParticipant(participant.identity)
+  const { dbUser } = useAuth()
+  // Only a call that is connected knows its own user.
+  const id = participant.identity || (dbUser?.id ?? '')
+  const person = useJamParticipant(id)
   const isSpeaking = useIsSpeaking(participant)
   const isMuted = useIsMuted({ participant, source: Track.Source.Microphone })
   const isCameraOff = useIsMuted(trackRef) && source === Track.Source.Camera
@@ -54,7 +58,7 @@ function Tile({ trackRef }: { trackRef: TrackReferenceOrPlaceholder }) {
           )}
         />
       )}
-      {isCameraOff && <Face name={name} person={person} id={participant.identity} isMuted={isMuted} />}
+      {isCameraOff && <Face name={name} person={person} id={id} isMuted={isMuted} />}
       <TileName
         name={name}
         isGuest={isGuestIdentity(participant.identity)}

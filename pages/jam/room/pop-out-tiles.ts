@@ -16,6 +16,9 @@ interface PopOutTile {
   overflowCount: number
 }
 
+/** Whose tile it is. */
+export const identityOfTile = (id: string): string => id.replace(/:(camera|screen)$/, '')
+
 const isSent = ({ publication }: TrackReferenceOrPlaceholder): boolean =>
   publication !== undefined && !publication.isMuted
 
