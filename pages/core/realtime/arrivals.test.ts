@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest'
 import { Arrivals } from './arrivals'
 
-test('what arrives is handled in its order, together, and a burst over several frames', () => {
+test('what arrives is handled at once, then together and in its order after each drawing', () => {
   const frames: (() => void)[] = []
   const handled: string[] = []
   let now = 0
@@ -14,14 +14,16 @@ test('what arrives is handled in its order, together, and a burst over several f
     (work) => void frames.push(work),
   )
   for (const text of ['a', 'b', 'c', 'd', 'e']) arrivals.add(text)
-  expect([handled, frames.length]).toEqual([[], 1])
+  expect([handled, frames.length]).toEqual([['a'], 1])
   frames.shift()!()
-  expect(handled).toEqual(['a', 'b'])
+  expect(handled).toEqual(['a', 'b', 'c'])
   arrivals.add('f')
   expect(frames).toHaveLength(1)
   arrivals.empty()
   frames.shift()!()
   expect([handled.join(''), frames.length]).toEqual(['abcdef', 0])
+  arrivals.add('g')
+  expect(handled.at(-1)).toBe('g')
   clock.mockRestore()
 })
 
@@ -37,8 +39,8 @@ test('more than the frames have time for is handled all the same', () => {
     },
     (work) => void frames.push(work),
   )
-  for (let n = 0; n < 900; n++) arrivals.add('')
+  for (let n = 0; n < 901; n++) arrivals.add('')
   frames.shift()!()
-  expect(handled).toBe(8)
+  expect(handled).toBe(1 + 8)
   clock.mockRestore()
 })

@@ -9,38 +9,42 @@ type Schedule = (work: () => void) => void
 /** When no frame has come by then, the page has been hidden or covered. */
 const LONGEST_WAIT_MS = 100
 
-/** A hidden page draws no frames and has slow timers, and still has to hear: its local agent is woken through it. */
-const nextFrame: Schedule = (work) => {
+/**
+ * A hidden page draws no frames and has slow timers, and still has to hear: its local agent is woken through it. In one
+ * that is seen the work is a task apart from the drawing, so that a key or a click waits for one of them at most.
+ */
+const afterDrawing: Schedule = (work) => {
   const isSeen = 'document' in globalThis && !document.hidden
   if (!isSeen) {
     work()
     return
   }
-  const run = () => {
-    cancelAnimationFrame(frame)
+  const frame = requestAnimationFrame(() => {
     clearTimeout(timer)
+    setTimeout(work)
+  })
+  const timer = setTimeout(() => {
+    cancelAnimationFrame(frame)
     work()
-  }
-  const frame = requestAnimationFrame(run)
-  const timer = setTimeout(run, LONGEST_WAIT_MS)
+  }, LONGEST_WAIT_MS)
 }
 
 /**
- * Hands on what arrives, in its order and together within a frame of the screen, so that a page is drawn once for many
- * messages. A burst is spread over as many frames as it needs.
+ * Hands on what arrives, in its order: at once, but what comes until that has been drawn together after it, so that a
+ * page is drawn once for many messages. A burst is spread over as many frames as it needs.
  */
 export class Arrivals {
   #waiting: string[] = []
-  #isScheduled = false
+  #isDrawing = false
 
   constructor(
     private readonly handle: (text: string) => void,
-    private readonly schedule: Schedule = nextFrame,
+    private readonly schedule: Schedule = afterDrawing,
   ) {}
 
   add(text: string): void {
     this.#waiting.push(text)
-    this.#scheduleNext()
+    if (!this.#isDrawing) this.#handOn()
   }
 
   /** For a connection that has ended: nothing that came on it is lost. */
@@ -48,18 +52,17 @@ export class Arrivals {
     for (const text of this.#waiting.splice(0)) this.handle(text)
   }
 
-  #scheduleNext() {
-    if (this.#isScheduled) return
-    this.#isScheduled = true
+  #handOn() {
+    const start = performance.now()
+    const least = this.#waiting.length / MOST_FRAMES
+    let done = 0
+    while (done < this.#waiting.length && (done < least || performance.now() - start < BUDGET_MS))
+      this.handle(this.#waiting[done++]!)
+    this.#waiting.splice(0, done)
+    this.#isDrawing = true
     this.schedule(() => {
-      this.#isScheduled = false
-      const start = performance.now()
-      const least = this.#waiting.length / MOST_FRAMES
-      let done = 0
-      while (done < this.#waiting.length && (done < least || performance.now() - start < BUDGET_MS))
-        this.handle(this.#waiting[done++]!)
-      this.#waiting.splice(0, done)
-      if (this.#waiting.length > 0) this.#scheduleNext()
+      this.#isDrawing = false
+      if (this.#waiting.length > 0) this.#handOn()
     })
   }
 }
