@@ -193,7 +193,7 @@ export const showcases: readonly Showcase[] = [
             '# Release notes\n\n1. Begin with what customers notice.\n2. One sentence for each change.\n3. No ticket numbers.',
         },
       }),
-      say('All right. From now on I follow it.'),
+      say('All right. Then I go on with the notes of this release.'),
     ],
   },
   {
@@ -241,7 +241,7 @@ export const showcases: readonly Showcase[] = [
         secret_name: 'PAYMENT_API_KEY',
         questions: [question('The test shop needs the key of the payment service.', 'text')],
       }),
-      say('The test shop can take payments now.'),
+      say('All right. The test shop takes payments as soon as it has this key.'),
     ],
   },
   {
@@ -254,7 +254,7 @@ export const showcases: readonly Showcase[] = [
           question('With these I can read the issues myself.', 'single_select', ['Done', 'Not now']),
         ],
       }),
-      say('Good. I look through the open issues next time you ask.'),
+      say('All right. Once both are connected, I look through the open issues for you.'),
     ],
   },
   {
