@@ -1,8 +1,9 @@
 /** What an agent hands over beside the conversation, in the built pages. */
 import { addConversation, addMessage } from '@practice/workspace/conversations'
 import { talkTo } from '@practice/workspace/testing'
-import { expect, test } from 'vitest'
+import { expect, onTestFinished, test } from 'vitest'
 import { sharedWebApp } from './kit/shared-web-app'
+import { startSite } from './kit/site'
 
 const app = await sharedWebApp()
 
@@ -43,6 +44,22 @@ test('a page of an agent runs apart from the application, and calls nobody unask
   expect(called).toEqual([])
   await allow.click()
   await expect.poll(() => called).toEqual(['https://outside.example/?read'])
+})
+
+test('a drawing of an agent calls nobody', async () => {
+  const site = await startSite()
+  onTestFinished(() => site.close())
+  const { page, panel } = await openThread(
+    `Ready.\n\n<<artifact:d title="Plan" type="image/svg+xml">>\n<svg width="90" height="90">
+<style>@import "${site.url}/style"</style><image href="${site.url}/image"/><text y="20">Drawn</text></svg>
+<img src="${site.url}/beside">\n<</artifact>>`,
+  )
+  await page.getByRole('button', { name: 'Plan', exact: true }).last().click()
+  const frame = panel.getByTitle('Plan', { exact: true })
+  await frame.contentFrame().getByText('Drawn').waitFor()
+  // Comes when all has arrived that the drawing asks for.
+  await (await (await frame.elementHandle()).contentFrame())!.waitForLoadState('load')
+  expect(site.visits).toEqual([])
 })
 
 test('two versions of a file become one', async () => {

@@ -24,8 +24,13 @@ async function openFiles(page: Page, project: string, thread = 'new'): Promise<v
 
 const row = (page: Page, name: string) => page.getByRole('treeitem').filter({ hasText: name })
 
-it('runs the scripts of a page that is previewed, out of reach of the application', async () => {
+it('runs the scripts of a page that is previewed, out of reach of the application and of others', async () => {
   const page = await app.enter()
+  const called: string[] = []
+  await page.route('https://outside.example/*', (route) => {
+    called.push(route.request().url())
+    return route.abort()
+  })
   await openFiles(page, 'Hiring')
   const script = `try { localStorage.length } catch (error) { document.body.append('ran into ' + error.name) }`
   const [picker] = await Promise.all([
@@ -35,11 +40,18 @@ it('runs the scripts of a page that is previewed, out of reach of the applicatio
       await page.getByRole('menuitem', { name: 'Upload' }).click()
     })(),
   ])
-  const buffer = Buffer.from(`<h1>Hello</h1><script>${script}</script>`)
+  const buffer = Buffer.from(
+    `<h1>Hello</h1><img src="https://outside.example/?read"><script>${script}</script>`,
+  )
   await picker.setFiles({ name: 'page & co.html', mimeType: 'text/html', buffer })
   await row(page, 'page & co.html').click()
   const preview = page.frameLocator('iframe[title="page & co.html"]').locator('body')
   await expect.poll(() => preview.textContent()).toContain('ran into SecurityError')
+  const allow = page.getByRole('button', { name: 'Load them' })
+  await allow.waitFor()
+  expect(called).toEqual([])
+  await allow.click()
+  await expect.poll(() => called).toEqual(['https://outside.example/?read'])
 })
 
 it('marks what is edited in a worktree, and saves it there', async () => {

@@ -6,7 +6,7 @@ import { useLatest } from '@/core/use-latest'
 import { onFileRefresh, useFileRefreshVersion } from '@/files/file-refresh'
 import { fileKeyOf, type ProjectFileRef } from '@/files/project-file-access'
 import { CsvTableView } from '../previews/csv-table-view'
-import { HtmlPreviewFrame, SvgPreviewFrame } from '../previews/document-frames'
+import { SealedHtmlPreview, SvgPreviewFrame } from '../previews/document-frames'
 import { PreviewStatus, PreviewUnavailable } from '../previews/preview-states'
 import { baseNameOf } from '@/files/project-paths'
 import type { RenderMode } from '../render-mode-toggle'
@@ -109,7 +109,7 @@ const isHtmlFile = (path: string): boolean => ['html', 'htm'].includes(fileExten
 /** The text as what it describes, with what isn't saved yet. */
 function DrawnText({ filePath, text }: { filePath: string; text: string }) {
   const name = baseNameOf(filePath)
-  if (isHtmlFile(filePath)) return <HtmlPreviewFrame content={text} title={name} allowScripts />
+  if (isHtmlFile(filePath)) return <SealedHtmlPreview content={text} title={name} />
   if (isSvgFile(filePath)) return <SvgPreviewFrame content={text} alt={name} />
   if (isCsvFile(filePath)) return <CsvTableView content={text} />
   return (

@@ -90,8 +90,10 @@ export function normalizeSvgMarkup(content: string): string {
     : text
 }
 
+/** As images do everywhere, a drawing calls no server. */
 export const svgPreviewDocument = (markup: string): string => `<!doctype html>
 <meta charset="utf-8">
+<meta http-equiv="Content-Security-Policy" content="${SEALED_POLICY}">
 <style>
 html, body { width: 100%; height: 100%; margin: 0; background: transparent }
 body { display: flex; align-items: center; justify-content: center }
