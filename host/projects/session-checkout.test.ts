@@ -4,7 +4,7 @@ import { dirname, join } from 'node:path'
 import { expect, test } from 'vitest'
 
 import { checkoutLocalGitRef } from './session-checkout'
-import { access, gitAs, session, startGitProject, startSession, writeFiles } from './testing'
+import { access, commit, gitAs, session, startGitProject, startSession, writeFiles } from './testing'
 
 const checkout = (branchName: string, sessionId = 's1') =>
   checkoutLocalGitRef({ ...session, ...access, sessionId, branchName })
@@ -61,6 +61,9 @@ test('a worktree that the machine went off in the middle of is made anew', async
   writeFileSync(lock, 'initializing')
   rmSync(join(worktree, 'README.md'))
   expect(await checkout('feature')).toEqual({ success: false, error: expect.stringContaining('Try again') })
+  const before = gitAs(worktree, 'rev-parse', 'HEAD')
+  expect(await commit()).toEqual({ success: false, error: expect.stringContaining('nothing was committed') })
+  expect(gitAs(worktree, 'rev-parse', 'HEAD')).toBe(before)
   utimesSync(lock, 0, 0)
   expect(await checkout('feature')).toMatchObject({ success: true, branch_name: 'feature' })
   expect(readdirSync(worktree).sort()).toEqual(['.git', 'README.md'])

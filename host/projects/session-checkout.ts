@@ -1,6 +1,6 @@
 /** Gives an agent session a worktree on an existing branch, as the remote has it. */
 import { existsSync } from 'node:fs'
-import { readdir, readFile, rm, stat } from 'node:fs/promises'
+import { readdir, rm, stat } from 'node:fs/promises'
 
 import type { RequestAnswer, RequestArgs } from '../bridge'
 import { workspaceProjectRoot } from '../workspace-paths'
@@ -12,7 +12,13 @@ import { gitName } from './git-names'
 import { parseInstallationAuthUrl } from './installation-auth'
 import { oneAtATime } from './one-at-a-time'
 import { putAside } from './put-aside'
-import { checkedOutBranch, failure, inWorktree, sessionWorktreePath } from './session-worktree'
+import {
+  checkedOutBranch,
+  failure,
+  inWorktree,
+  lockOfHalfMade,
+  sessionWorktreePath,
+} from './session-worktree'
 
 const FETCH_TIMEOUT_MS = 180_000
 
@@ -70,12 +76,10 @@ async function checkout(root: string, worktree: string, options: Options) {
   }
 }
 
-/** Git keeps a worktree locked while it makes it. Was the machine switched off then, most of its files are missing. */
+/** A worktree that was only half made is made anew, unless somebody is still at it. */
 async function isComplete(worktree: string): Promise<boolean> {
-  const place = await askGit(worktree, ['rev-parse', '--path-format=absolute', '--git-path', 'locked'])
-  const lock = place?.trim()
-  const reason = lock && (await readFile(lock, 'utf8').catch(() => ''))
-  if (!lock || reason?.trim() !== 'initializing') return true
+  const lock = await lockOfHalfMade(worktree)
+  if (!lock) return true
   const { mtimeMs } = await stat(lock)
   if (mtimeMs > Math.max(performance.timeOrigin, Date.now() - LOCAL_TIMEOUT_MS))
     throw new Error('The worktree is only being made. Try again in a moment.')

@@ -4,7 +4,7 @@ import { commitIdentityArgs, resolveCommitAuthorIdentity } from './commit-identi
 import { cutText } from './cut-text'
 import { git } from './git'
 import { gitName } from './git-names'
-import { inWorktree, sessionWorktreePath } from './session-worktree'
+import { inWorktree, lockOfHalfMade, sessionWorktreePath } from './session-worktree'
 
 const LONGEST_MESSAGE = 200
 
@@ -26,6 +26,9 @@ export async function commitIfDirty(
 ): Promise<number> {
   const status = (await git(worktree, ['status', '--porcelain'])).trim()
   if (!status) return 0
+  // What is missing there would be committed as deleted.
+  if (await lockOfHalfMade(worktree))
+    throw new Error("This session's files were never written completely, so nothing was committed.")
   await git(worktree, ['add', '-A'])
   const { name, email } = resolveCommitAuthorIdentity(authorName, authorEmail)
   const message = commitMessage?.trim() || `orvel: update session ${sessionId.trim()}`

@@ -1,8 +1,9 @@
 import { existsSync } from 'node:fs'
+import { readFile } from 'node:fs/promises'
 
 import type { GitSessionRef, OperationResult } from '../bridge'
 import { sessionWorktreeRoot } from '../workspace-paths'
-import { git } from './git'
+import { askGit, git } from './git'
 import { sanitizeGitRemoteError } from './installation-auth'
 
 export const sessionWorktreePath = ({ workspaceId, projectId, sessionId }: GitSessionRef): string =>
@@ -13,6 +14,14 @@ export const checkedOutBranch = async (worktree: string): Promise<string> =>
   branchOf(await git(worktree, ['rev-parse', '--symbolic-full-name', 'HEAD']))
 
 export const branchOf = (reference: string): string => reference.trim().replace(/^refs\/heads\//, '')
+
+/** Git keeps a worktree locked while it makes it. Was the machine switched off then, most of its files are missing. */
+export async function lockOfHalfMade(worktree: string): Promise<string | null> {
+  const place = await askGit(worktree, ['rev-parse', '--path-format=absolute', '--git-path', 'locked'])
+  const lock = place?.trim()
+  const reason = lock && (await readFile(lock, 'utf8').catch(() => ''))
+  return lock && reason?.trim() === 'initializing' ? lock : null
+}
 
 /** The answer of work in a worktree. What goes wrong is answered too, in words that can be shown. */
 export async function inWorktree<Fields extends object | void>(
