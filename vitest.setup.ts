@@ -29,9 +29,14 @@ afterAll(async () => {
   vi.unstubAllGlobals()
   vi.unstubAllEnvs()
   if (hasPage) await clearPage()
+  await importsSettled()
   // Late requests, retries and intervals of this file would run in the midst of the next. Last, as clearing begins some.
   endTimers()
 })
+
+/** What a file leaves half loaded would go past the mocks of the next. An import that has failed is never told as over. */
+const importsSettled = () =>
+  Promise.race([vi.dynamicImportSettled(), new Promise((resolve) => setTimeout(resolve, 5000))])
 
 async function clearPage(): Promise<void> {
   // Components that are still mounted would go on drawing and asking for data.
