@@ -19,6 +19,7 @@ export function JamCaptionsBar() {
       ref={strip}
       aria-live="polite"
       aria-relevant="additions text"
+      data-captions
       className="max-h-32 min-h-14 shrink-0 overflow-y-auto rounded-lg bg-surface-raised px-3 py-2"
     >
       {lines.length === 0 && (

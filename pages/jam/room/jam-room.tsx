@@ -83,7 +83,7 @@ export function JamRoom({
   return (
     <div
       className={cn(
-        'relative flex min-h-0 flex-1 flex-col bg-background',
+        'group/call relative flex min-h-0 flex-1 flex-col bg-background',
         isPopup ? 'h-full' : 'overflow-hidden rounded-xl border',
       )}
     >

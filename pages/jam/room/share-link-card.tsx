@@ -20,7 +20,7 @@ export function JamShareLinkCard({ jamId, shareUrl }: { jamId: string; shareUrl:
   return (
     <section
       aria-label="Share this jam"
-      className="absolute right-4 bottom-20 z-30 w-80 max-w-[calc(100%-2rem)] rounded-xl bg-surface-raised p-4 shadow-overlay"
+      className="absolute right-4 bottom-20 z-30 w-80 group-has-[[data-captions]]/call:bottom-54 max-w-[calc(100%-2rem)] rounded-xl bg-surface-raised p-4 shadow-overlay"
     >
       <h2 className="font-semibold">Share this jam</h2>
       <p className="mt-0.5 text-sm text-muted-foreground">Anyone with the link can ask to join.</p>
