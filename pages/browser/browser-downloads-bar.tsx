@@ -1,5 +1,6 @@
 import { CircleCheck, CircleX, Download, FolderOpen, Trash2, X } from 'lucide-react'
 import type { BrowserDownloadState } from '@host/bridge'
+import { shownFileName } from '@/core/markup/shown-file-name'
 import { Button } from '@/ui/button'
 import { cn } from '@/ui/cn'
 import { IconButton } from '@/ui/icon-button'
@@ -49,7 +50,8 @@ function DownloadRow({
   onShowInFolder,
   onOpen,
 }: DownloadActions & { download: BrowserDownloadState }) {
-  const { id, fileName, state } = download
+  const { id, state } = download
+  const fileName = shownFileName(download.fileName)
   const percent = percentOf(download)
   return (
     <li className="flex items-center gap-2 py-1">

@@ -1,6 +1,6 @@
 import { FileText, X } from 'lucide-react'
 import { useEffect, useRef } from 'react'
-import { withoutDirectionMarks } from '@/core/markup/direction-marks'
+import { shownFileName } from '@/core/markup/shown-file-name'
 import { createFilePreviewUrls, revokePreviewUrls } from '../media/upload-cache'
 
 const isImage = ({ type }: File): boolean => type.startsWith('image/')
@@ -22,7 +22,7 @@ function Picture({ file }: { file: File }) {
 }
 
 function AttachmentPreviewTile({ file, onRemove }: { file: File; onRemove: () => void }) {
-  const name = withoutDirectionMarks(file.name)
+  const name = shownFileName(file.name)
   const kilobytes = Math.round(file.size / 1024)
   return (
     <li className="group relative h-24 overflow-hidden rounded-lg border border-border bg-surface-sunken">

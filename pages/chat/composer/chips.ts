@@ -10,7 +10,7 @@ import {
   parseChromeTabRef,
 } from '@/core/markup/browser-tabs'
 import type { BrowserTabRef } from '@/core/markup/browser-tabs'
-import { withoutDirectionMarks } from '@/core/markup/direction-marks'
+import { shownFileName } from '@/core/markup/shown-file-name'
 import { titleCaseProvider } from '@/core/markup/mention-labels'
 import type { IntegrationConnection, OrgGroup, OrgUser, WorkspaceSkill } from '@/core/records'
 import { formatSkillName } from '@/core/skill-paths'
@@ -159,7 +159,7 @@ export function createCanvasChip({
 }
 
 export function createFileChip(path: string, isFolder: boolean): HTMLElement {
-  const shownPath = withoutDirectionMarks(path)
+  const shownPath = shownFileName(path)
   const name = shownPath.split('/').findLast((segment) => segment !== '') ?? shownPath
   return createChip({
     type: isFolder ? 'folder' : 'file',

@@ -8,7 +8,7 @@ import {
   artifactTitleFromPath,
   artifactTypeForPath,
 } from '@/core/artifacts'
-import { withoutDirectionMarks } from '@/core/markup/direction-marks'
+import { shownFileName } from '@/core/markup/shown-file-name'
 import { markFileExpected } from '@/files/file-refresh'
 
 export interface ArtifactCardProps {
@@ -46,9 +46,7 @@ function recordOf(card: ArtifactCardProps): Artifact | null {
 
   const { identifier = 'artifact', messageTimestamp = 0 } = card
   const type = typeOf(card.type?.trim() ?? '', filePath)
-  const title = withoutDirectionMarks(
-    card.title?.trim() || (filePath ? artifactTitleFromPath(filePath) : 'Artifact'),
-  )
+  const title = shownFileName(card.title?.trim() || (filePath ? artifactTitleFromPath(filePath) : 'Artifact'))
   const language = card.language?.trim()
   const fileSessionId = card.sessionId?.trim()
   return {

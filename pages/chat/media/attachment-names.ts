@@ -1,5 +1,5 @@
 /** What the addresses of attachments tell about them. */
-import { withoutDirectionMarks } from '@/core/markup/direction-marks'
+import { shownFileName } from '@/core/markup/shown-file-name'
 import { decodePercentEscapes } from '@/core/markup/links'
 
 const IMAGE_ENDING = /\.(?:png|jpe?g|gif|webp|svg|bmp|avif)$/
@@ -20,5 +20,5 @@ export function fileNameFromUrl(url: string): string {
   // A storage key is no address: a "#" in it belongs to the name.
   const isAddress = /^(?:[a-z][a-z\d+.-]*:|\/)/i.test(url) && URL.canParse(url, base)
   const path = isAddress ? new URL(url, base).pathname : withoutQuery(url)
-  return withoutDirectionMarks(decodePercentEscapes(lastSegment(path))) || 'file'
+  return shownFileName(decodePercentEscapes(lastSegment(path))) || 'file'
 }

@@ -1,7 +1,7 @@
 import { FileText } from 'lucide-react'
 import type { ReactNode } from 'react'
 import { fileExtension } from '@/core/file-types'
-import { withoutDirectionMarks } from '@/core/markup/direction-marks'
+import { shownFileName } from '@/core/markup/shown-file-name'
 import { linkChipClass } from '@/ui/text-styles'
 import { useConversationPlace } from '../place/conversation-place'
 import { MentionButton } from './mention-elements'
@@ -10,7 +10,7 @@ export function FileMention({ path, label }: { path: string; label: ReactNode })
   const { openFile } = useConversationPlace()
   if (!openFile) return <span title={path}>{label || `@${path}`}</span>
   const open = () => openFile(path)
-  const shownPath = withoutDirectionMarks(path).replace(/^\/+/, '')
+  const shownPath = shownFileName(path).replace(/^\/+/, '')
   if (fileExtension(shownPath) === 'svg') {
     return (
       <button type="button" title={`Preview ${shownPath}`} onClick={open} className={linkChipClass}>

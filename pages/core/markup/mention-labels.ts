@@ -1,5 +1,5 @@
 /** How a mention reads, from the lists of the workspace that the caller has at hand. */
-import { withoutDirectionMarks } from './direction-marks'
+import { shownFileName } from './shown-file-name'
 import { lookUp } from '../look-up'
 import { ROUTES } from '../paths'
 import { browserTabLabel, chromeTabLabel, parseBrowserTabRef } from './browser-tabs'
@@ -73,7 +73,7 @@ const userLabel = (id: string, users: NonNullable<MentionLookups['users']>): str
 
 const fileLabel = (path: string): string => {
   const name = path.split('/').findLast((segment) => segment !== '') ?? ''
-  return `@${withoutDirectionMarks(name)}${path.endsWith('/') ? '/' : ''}`
+  return `@${shownFileName(name)}${path.endsWith('/') ? '/' : ''}`
 }
 
 const nameOf = (records: readonly { id: string; name?: Text }[], id: string): string | undefined =>

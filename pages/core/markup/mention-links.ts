@@ -1,5 +1,5 @@
 /** Mentions as markdown links, and back from a link's address to what was mentioned. */
-import { withoutDirectionMarks } from './direction-marks'
+import { shownFileName } from './shown-file-name'
 import { mayHoldMarkup } from './entities'
 import { decodePercentEscapes, markdownLink } from './links'
 import { mentionLabel, pageMention, type MentionLookups } from './mention-labels'
@@ -13,7 +13,7 @@ const mentionToMarkdown = (token: MentionToken, lookups: MentionLookups): string
   const link = (value: string): string => markdownLink(label, `mention:${token.type}:`, value)
   switch (token.type) {
     case 'file': {
-      const path = withoutDirectionMarks(token.path)
+      const path = shownFileName(token.path)
       return markdownLink(`@${path.replace(/^\/+/, '') || path}`, 'file:', token.path)
     }
     case 'orvel':

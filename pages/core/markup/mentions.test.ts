@@ -44,6 +44,11 @@ it.each([
   ['<<file:/docs/a b.md>>', '@a b.md', '[@docs/a b.md](file:%2Fdocs%2Fa%20b.md)'],
   ['<<file:docs/old/>>', '@old/', '[@docs/old/](file:docs%2Fold%2F)'],
   ['<<file:a\u202Egpj.exe>>', '@agpj.exe', '[@agpj.exe](file:a%E2%80%AEgpj.exe)'],
+  [
+    '<<file:a.jpg\u00A0\u2003\u00A0.exe>>',
+    '@a.jpg .exe',
+    '[@a.jpg .exe](file:a.jpg%C2%A0%E2%80%83%C2%A0.exe)',
+  ],
   ['<<skill:writing/mail>>', '/mail', '[/mail](mention:skill:writing%2Fmail)'],
   ['<<schedule:s1>>', 'Morning', '[Morning](mention:schedule:s1)'],
   ['<<flow:f1>>', 'flow:f1', '[flow:f1](mention:flow:f1)'],
