@@ -17,8 +17,11 @@ import { EditorHistory } from './editor-history'
 import { isComposerDrag } from './drops'
 import { endsLine, isBlankText, isText, neighbour, restLines, wakeAllLines, wakeLines } from './field-lines'
 
-/** The browser goes through the whole of a text for each key that is pressed in it. */
-const LONG_TEXT = 1000
+/**
+ * The browser goes through the whole of a text for each key that is pressed in it, and lines can rest only where a text
+ * ends with them: between mentions texts are shorter than a draft without any.
+ */
+const LONG_TEXT = 300
 
 const NO_BREAK_SPACE = '\u00a0'
 
