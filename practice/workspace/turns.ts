@@ -168,8 +168,7 @@ export const lastWords = ({ steps }: Run): string =>
 
 /** The agent waits for somebody, who reads what it has said. */
 export function keepWords(run: Run): void {
-  const words = run.steps.findLast(({ type }) => type === 'message')
-  if (words) (run.read ??= new Set()).add(words)
+  run.read = new Set(run.steps.filter(({ type }) => type === 'message'))
   run.reply.content = answerOf(run)
 }
 

@@ -48,6 +48,14 @@ describe('a text that arrives in bursts', () => {
     expect(result.current).toBe('all')
   })
 
+  it('begins nothing anew that stood in parts before the turn waited or ended', () => {
+    const { result, rerender } = reveal('', 'd')
+    rerender({ text: 'the second part', live: true })
+    frames(2)
+    rerender({ text: 'the first part, the second part', live: false })
+    expect(result.current).toBe('the first part, the second part')
+  })
+
   it('never shows half a character', () => {
     const { result, rerender } = reveal('', 'c')
     rerender({ text: '🙂👩‍👩‍👧'.repeat(40), live: true })

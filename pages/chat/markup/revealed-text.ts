@@ -1,5 +1,5 @@
 /** Shows text that arrives in bursts at the pace of a calm hand. */
-import { useEffect, useRef, useState } from 'react'
+import { useEffect, useLayoutEffect, useRef, useState } from 'react'
 
 const TIME_CONSTANT_MS = 160
 const SLOWEST_PER_SECOND = 90
@@ -45,6 +45,16 @@ const startOf = (text: string, key: string | undefined): number =>
 export function useRevealedText(text: string, revealKey?: string, live = false): string {
   const [position, setPosition] = useState(() => startOf(text, revealKey))
   const latest = useRef(position)
+  const known = useRef(text)
+
+  // What doesn't go on from the text that was shown gathers what stood around it: that has been read.
+  useLayoutEffect(() => {
+    const goesOn = known.current !== '' && text.startsWith(known.current)
+    known.current = text
+    if (live || goesOn) return
+    latest.current = text.length
+    setPosition(text.length)
+  }, [text, live])
 
   useEffect(() => {
     const moveTo = (next: number) => {

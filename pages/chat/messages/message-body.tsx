@@ -15,6 +15,7 @@ import { AgentStepsPanel } from '../cards/agent-steps-panel'
 import { parseAskPayload } from '../cards/ask-payloads'
 import { ToolDetailsPanel } from '../cards/tool-details-panel'
 import type { AgentTraceStep, ChatMessage, SubagentRun, ToolDetail } from '../engine/message/chat-message'
+import { wordsSoFar } from '../engine/rows/narration'
 import { useRevealedText } from '../markup/revealed-text'
 import { CanvasSelectionCard } from './canvas-selection-card'
 import { JamTranscriptButton } from './jam-transcript'
@@ -226,7 +227,8 @@ export const MessageBody = memo((props: MessageBodyProps) => {
     }),
     [orgUsers, integrationConnections, connectionLogoLookup, messageTimestamp, wasStreaming],
   )
-  const { message, media, isUser } = msg
+  const { media, isUser } = msg
+  const message = !isUser && msg.status === 'paused' && !isStreaming ? wordsSoFar(msg) : msg.message
   const content = useMemo(() => messageContentOf({ message, media, isUser }), [message, media, isUser])
   if (msg.isError) {
     return (

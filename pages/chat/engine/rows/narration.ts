@@ -3,7 +3,7 @@
  * the next tool begins. Backends may send it again, piece by piece or as the whole text so far, so each of these rules
  * tells what of a text is new.
  */
-import type { AgentTraceStep } from '../message/chat-message'
+import type { AgentTraceStep, ChatMessage } from '../message/chat-message'
 import { nextTextStepId } from './trace-steps'
 
 type Trace = readonly AgentTraceStep[]
@@ -17,15 +17,17 @@ const lastMessageStep = (trace: Trace): AgentTraceStep | undefined => {
 
 const narrations = new WeakMap<Trace, string>()
 
+const textOf = (trace: Trace): string =>
+  trace
+    .map(({ type, content }) => (type === 'message' ? (content?.trim() ?? '') : ''))
+    .filter(Boolean)
+    .join(PARAGRAPH)
+
 /** What was said before; the text that the trace ends with still grows. */
 function narrationOf(trace: Trace): string {
   const known = narrations.get(trace)
   if (known !== undefined) return known
-  const finished = lastMessageStep(trace) ? trace.slice(0, -1) : trace
-  const narration = finished
-    .map(({ type, content }) => (type === 'message' ? (content?.trim() ?? '') : ''))
-    .filter(Boolean)
-    .join(PARAGRAPH)
+  const narration = textOf(lastMessageStep(trace) ? trace.slice(0, -1) : trace)
   narrations.set(trace, narration)
   return narration
 }
@@ -81,6 +83,15 @@ export function appendNarrationStep(trace: AgentTraceStep[], text: string): Agen
   }
   const suffix = newNarrationSuffix(trimmed, narrationOf(trace))
   return suffix ? [...trace, messageStep(suffix)] : trace
+}
+
+/** All that a turn has said until now, as it stands before somebody who has to decide how it goes on. */
+export function wordsSoFar({
+  agentTrace = [],
+  message,
+  streamStatus = '',
+}: Pick<ChatMessage, 'agentTrace' | 'message' | 'streamStatus'>): string {
+  return textOf(appendNarrationStep(agentTrace, message.trim() ? message : streamStatus))
 }
 
 /** Lets the text that the trace ends with grow, or begins one. */

@@ -1,5 +1,7 @@
 import { expect, test } from 'vitest'
-import type { ChatMessage } from '../message/chat-message'
+import type { ChatMessage, ToolCallPolicy } from '../message/chat-message'
+import { wordsSoFar } from './narration'
+import { applyMessageStatus, settleOnRunStatus } from './row-changes'
 import { applyProgressEvent, applyProgressEvents } from './progress-reducer'
 import type { ProgressEvent } from './stream-events'
 import { uuid } from '../message/testing'
@@ -68,6 +70,30 @@ test('an answer that goes on behind what was said before a tool keeps the blanks
   let rows = again
   for (const piece of ['\n\nDone: ', 'the preview ', 'is up.']) rows = fold(rows, said(piece))
   expect(rows[1]!.message).toBe('Done: the preview is up.')
+})
+
+test('what was said before each decision stays, and the answer goes on behind it', () => {
+  const asks = (id: string) => tool({ tool_call_id: id, name: 'run_tool', status: 'waiting_approval' })
+  const isDone = (id: string) => result({ tool_call_id: id, name: 'run_tool' })
+  /** The row as it is while somebody decides, and the text that is then before them. */
+  const pause = (rows: ChatMessage[], id: string) => {
+    const paused = settleOnRunStatus(applyMessageStatus(rows, ANSWER, 'paused'), ANSWER, 'paused')
+    const policy = { tool_call_id: id, status: 'paused', revision: 0 } as ToolCallPolicy
+    return paused.map((row) =>
+      row.isUser ? row : { ...row, toolDetails: [{ id, name: 'run_tool', policy }] },
+    )
+  }
+  const first = pause(fold([question()], said('One.'), asks('a')), 'a')
+  expect(wordsSoFar(first[1]!)).toBe('One.')
+  const second = pause(fold(first, isDone('a'), said('Two.'), asks('b')), 'b')
+  expect(wordsSoFar(second[1]!)).toBe('One.\n\nTwo.')
+  expect(fold(second, isDone('b'), said('Thr'), said('ee.'))[1]!.message).toBe('Three.')
+
+  // A page that was loaded meanwhile knows the text, but no steps.
+  const loaded = second.map((row) => (row.isUser ? row : { ...row, message: 'One.\n\nTwo.', agentTrace: [] }))
+  const [, last] = fold(loaded, isDone('b'), said('Thr'), said('ee.'))
+  expect(last!.message).toBe('Three.')
+  expect(wordsSoFar(last!)).toBe('One.\n\nTwo.\n\nThree.')
 })
 
 test('a short piece is kept, though an earlier text ends like it', () => {

@@ -183,8 +183,14 @@ const opensTool = ({ step_type, status }: StepEvent): boolean => {
   return step_type !== 'tool_result' && sent !== 'completed' && !FAILED_TOOL_STATUSES.has(sent)
 }
 
+/** Somebody has decided: what they had before them then is complete. */
+const endsWait = ({ toolDetails, agentTrace = [] }: ChatMessage, { tool_call_id }: StepEvent): boolean =>
+  Boolean(tool_call_id) &&
+  toolDetails?.some(({ policy }) => policy?.tool_call_id === tool_call_id) === true &&
+  !agentTrace.some(({ toolCallId, status }) => toolCallId === tool_call_id && status !== 'running')
+
 function takeStep(row: ChatMessage, event: StepEvent, now: number): ChatMessage {
-  const spoken = opensTool(event) ? narrated(row) : row
+  const spoken = opensTool(event) || endsWait(row, event) ? narrated(row) : row
   const trace = spoken.agentTrace ?? []
   const next = applyToolStepToTrace(trace, event, now)
   return next === trace ? spoken : withTrace(spoken, next)
@@ -203,7 +209,11 @@ function takeText(row: ChatMessage, event: EventOf<'stream_chunk' | 'message'>):
   delete heard.activityLabel
 
   const join = (base: string) => narrationRemainder(trace, isDelta ? base + content : content, isDelta)
-  if (!isToolRunning) return { ...heard, message: join(text) }
+  if (!isToolRunning) {
+    // What the trace holds already is complete: the answer goes on with a text of its own.
+    const isNew = !text.trim() || narrationRemainder(trace, text, true) !== ''
+    return { ...heard, message: isNew ? join(text) : join('').trimStart() }
+  }
   const base = narrationNotInTrace(trace, text) || narrationNotInTrace(trace, row.streamStatus ?? '')
   return { ...heard, message: '', streamStatus: join(base) }
 }
