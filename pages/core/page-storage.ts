@@ -14,13 +14,14 @@ export const readStored = (area: StorageArea, key: string): string | null => {
   }
 }
 
-/** Null removes the key. */
-export const writeStored = (area: StorageArea, key: string, text: string | null): void => {
+/** Null removes the key. Answers whether there was room, for what somebody would miss. */
+export const writeStored = (area: StorageArea, key: string, text: string | null): boolean => {
   try {
     if (text === null) globalThis[area]?.removeItem(key)
     else globalThis[area]?.setItem(key, text)
+    return true
   } catch {
-    // Lost on purpose: see above.
+    return false
   }
 }
 

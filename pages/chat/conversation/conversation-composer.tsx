@@ -2,6 +2,7 @@ import { type Ref, useCallback, useEffect, useImperativeHandle, useMemo, useRef,
 import { readStoredRecord, writeStored } from '@/core/page-storage'
 import { keepUnsentText, usePersistedDraft } from '@/core/stores/drafts'
 import { useLatest } from '@/core/use-latest'
+import { useToldFailure } from '@/ui/tell-failure'
 import { ChatComposer, type ChatComposerProps, type SubmitAnswer } from '../composer/chat-composer'
 import { TypingIndicator, useTypingIndicator } from '../composer/typing-indicator'
 import type { ChatMessage } from '../engine/message/chat-message'
@@ -84,7 +85,8 @@ export function ConversationComposer({
   if (wasRefused && isReady) setWasRefused(false)
   const saysJoining = isJoiningLong || wasRefused
 
-  const [text, setText, clearText] = usePersistedDraft(draftKey, edit !== null)
+  const [text, setText, clearText, failure] = usePersistedDraft(draftKey, edit !== null)
+  useToldFailure("Your text can't be kept here", failure)
   /** What was being written when an edit began. */
   const stash = useRef('')
   const [editError, setEditError] = useState<string | null>(null)

@@ -9,6 +9,7 @@ import { projectThreadPath } from '@/core/paths'
 import { keepUnsentText, newAgentDraftKey, usePersistedDraft } from '@/core/stores/drafts'
 import { DEFAULT_THREAD_TITLE, NEW_THREAD_ID } from '@/core/threads'
 import { useLatest } from '@/core/use-latest'
+import { useToldFailure } from '@/ui/tell-failure'
 import { syncGitProjectFiles } from '@/files/local-clone'
 import { readSessionReuseRequest, startProjectThread } from '@/projects/new-thread'
 import { projectVisual } from '@/workspace/project-visual'
@@ -45,7 +46,8 @@ function useFirstDraft(projectId: string, draftKey: string | null) {
   const { pathname, search, state, key: locationKey } = useLocation()
   const { activeWorkspaceId } = useAuth()
   const resetKey = useDashboardOutletContext((shell) => shell.draftResetKey)
-  const [text, setText, clearText] = usePersistedDraft(draftKey)
+  const [text, setText, clearText, failure] = usePersistedDraft(draftKey)
+  useToldFailure("Your text can't be kept here", failure)
   const reuse = readSessionReuseRequest(projectId, new URLSearchParams(search), state)
 
   useEffect(() => {

@@ -1,6 +1,6 @@
 // @vitest-environment happy-dom
 import { act, renderHook } from '@testing-library/react'
-import { beforeEach, expect, test } from 'vitest'
+import { beforeEach, expect, test, vi } from 'vitest'
 import { AtomRegistryProvider } from '../atom-registry'
 import {
   clearStoredDrafts,
@@ -44,6 +44,24 @@ test('a text is kept from the first letter, marked, and gone when it is sent', (
   act(() => result.current[2]())
   unmount()
   expect([localStorage.getItem(KEY), mark.result.current]).toEqual([null, false])
+})
+
+test('a text for which there is no room says so until there is', () => {
+  const { result } = compose(KEY)
+  vi.stubGlobal('localStorage', {
+    getItem: () => null,
+    setItem() {
+      throw new DOMException('full', 'QuotaExceededError')
+    },
+  })
+  act(() => result.current[1]('a long text'))
+  expect([result.current[0], result.current[3]?.message]).toEqual([
+    'a long text',
+    expect.stringContaining('no room'),
+  ])
+  vi.unstubAllGlobals()
+  act(() => result.current[1]('a text'))
+  expect([localStorage.getItem(KEY), result.current[3]]).toEqual(['a text', null])
 })
 
 test('a text on its way is no draft any more, but stored until it has arrived', async () => {

@@ -54,9 +54,10 @@ function notePresence(key: string, text: string): void {
   if (key.startsWith(CONVERSATION)) draftPresenceStore.getState().setHasDraft(key, text.trim() !== '')
 }
 
-function storeDraft(key: string, text: string): void {
-  writeStored('localStorage', key, text || leaving.get(key) || null)
+function storeDraft(key: string, text: string): boolean {
+  const isKept = writeStored('localStorage', key, text || leaving.get(key) || null)
   notePresence(key, text)
+  return isKept
 }
 
 /** Keeps a text that could not be sent for whoever comes back, unless something else has been begun there. */
@@ -76,14 +77,22 @@ function keepUntil(sending: Promise<unknown>, key: string): void {
   sending.then(forget, forget)
 }
 
+const NO_ROOM = new Error('This device has no room for it. Send it or copy it before you leave.')
+
 /**
  * The text of a composer, kept under its key from the first letter until it is sent. A text that was begun before
- * its conversation had a key moves to the new key; no text moves from one conversation to another.
+ * its conversation had a key moves to the new key; no text moves from one conversation to another. The failure says why
+ * the text would be lost with the page.
  */
 export function usePersistedDraft(
   key: string | null,
   disabled = false,
-): [text: string, setText: (text: string) => void, clear: (sending?: Promise<unknown>) => void] {
+): [
+  text: string,
+  setText: (text: string) => void,
+  clear: (sending?: Promise<unknown>) => void,
+  failure: Error | null,
+] {
   // What was read isn't written back: another window may have gone on with it.
   const [draft, setDraft] = useState(() => ({ key, text: readDraft(key), isStored: true }))
   if (draft.key !== key) {
@@ -91,10 +100,11 @@ export function usePersistedDraft(
     setDraft({ key, text: moves ? draft.text : readDraft(key), isStored: !moves })
   }
 
+  const [failure, setFailure] = useState<Error | null>(null)
   useEffect(() => {
     if (draft.key === null || disabled) return
     if (draft.isStored) notePresence(draft.key, draft.text)
-    else storeDraft(draft.key, draft.text)
+    setFailure(draft.isStored || storeDraft(draft.key, draft.text) ? null : NO_ROOM)
   }, [draft, disabled])
 
   // What is written in another window of the conversation goes on here.
@@ -123,7 +133,7 @@ export function usePersistedDraft(
     },
     [key, setText],
   )
-  return [draft.text, setText, clear]
+  return [draft.text, setText, clear, failure]
 }
 
 /**

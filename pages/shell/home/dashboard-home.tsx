@@ -12,6 +12,7 @@ import { messageOf } from '@/core/message-of'
 import { draftScopeId, newAgentDraftKey, usePersistedDraft } from '@/core/stores/drafts'
 import { Spinner } from '@/ui/spinner'
 import { FailureNote } from '@/ui/states'
+import { useToldFailure } from '@/ui/tell-failure'
 import { Tooltip } from '@/ui/tooltip'
 import { useDashboardOutletContext, useLatestShell } from '@/workspace/outlet-context'
 import { NeedsYou } from './needs-you'
@@ -65,7 +66,8 @@ export function DashboardHome() {
   const projectId = project?.id ?? null
 
   const draftKey = newAgentDraftKey(draftScopeId(activeWorkspaceId, company?.id), projectId)
-  const [text, setText, clearText] = usePersistedDraft(draftKey)
+  const [text, setText, clearText, failure] = usePersistedDraft(draftKey)
+  useToldFailure("Your text can't be kept here", failure)
   const [modelType, setModelType] = usePersistedModelType()
   const [isMakingAgent, setMakingAgent] = useState(false)
   /** What has started an agent stays in sight until the agent's page takes this one's place. */
