@@ -89,11 +89,14 @@ test('what was said before each decision stays, and the answer goes on behind it
   expect(wordsSoFar(second[1]!)).toBe('One.\n\nTwo.')
   expect(fold(second, isDone('b'), said('Thr'), said('ee.'))[1]!.message).toBe('Three.')
 
-  // A page that was loaded meanwhile knows the text, but no steps.
-  const loaded = second.map((row) => (row.isUser ? row : { ...row, message: 'One.\n\nTwo.', agentTrace: [] }))
-  const [, last] = fold(loaded, isDone('b'), said('Thr'), said('ee.'))
-  expect(last!.message).toBe('Three.')
-  expect(wordsSoFar(last!)).toBe('One.\n\nTwo.\n\nThree.')
+  // A page that was loaded meanwhile knows of the steps at most the one that waits.
+  for (const agentTrace of [[], fold([question()], asks('b'))[1]!.agentTrace!]) {
+    const loaded = second.map((row) => (row.isUser ? row : { ...row, message: 'One.\n\nTwo.', agentTrace }))
+    const [, last] = fold(loaded, isDone('b'), said('Thr'), said('ee.'))
+    expect(last!.message).toBe('Three.')
+    expect(trace(last!).map(([type]) => type)).toEqual(['message', 'tool_call'])
+    expect(wordsSoFar(last!)).toBe('One.\n\nTwo.\n\nThree.')
+  }
 })
 
 test('a short piece is kept, though an earlier text ends like it', () => {

@@ -189,8 +189,17 @@ const endsWait = ({ toolDetails, agentTrace = [] }: ChatMessage, { tool_call_id 
   toolDetails?.some(({ policy }) => policy?.tool_call_id === tool_call_id) === true &&
   !agentTrace.some(({ toolCallId, status }) => toolCallId === tool_call_id && status !== 'running')
 
+function withWordsBeforeWait(row: ChatMessage): ChatMessage {
+  const trace = row.agentTrace ?? []
+  const asked = trace.findIndex(({ status }) => status === 'running')
+  if (asked < 0) return narrated(row)
+  const heard = narrated({ ...row, agentTrace: trace.slice(0, asked) })
+  return withTrace(heard, [...(heard.agentTrace ?? []), ...trace.slice(asked)])
+}
+
 function takeStep(row: ChatMessage, event: StepEvent, now: number): ChatMessage {
-  const spoken = opensTool(event) || endsWait(row, event) ? narrated(row) : row
+  const heard = endsWait(row, event) ? withWordsBeforeWait(row) : row
+  const spoken = opensTool(event) ? narrated(heard) : heard
   const trace = spoken.agentTrace ?? []
   const next = applyToolStepToTrace(trace, event, now)
   return next === trace ? spoken : withTrace(spoken, next)
