@@ -14,8 +14,8 @@ export const readStored = (area: StorageArea, key: string): string | null => {
   }
 }
 
-/** Null removes the key. Answers whether there was room, for what somebody would miss. */
-export const writeStored = (area: StorageArea, key: string, text: string | null): boolean => {
+/** For what somebody would miss: answers whether there was room. Null removes the key. */
+export const tryToStore = (area: StorageArea, key: string, text: string | null): boolean => {
   try {
     if (text === null) globalThis[area]?.removeItem(key)
     else globalThis[area]?.setItem(key, text)
@@ -23,6 +23,11 @@ export const writeStored = (area: StorageArea, key: string, text: string | null)
   } catch {
     return false
   }
+}
+
+/** Null removes the key. */
+export const writeStored = (area: StorageArea, key: string, text: string | null): void => {
+  tryToStore(area, key, text)
 }
 
 export const storedKeys = (area: StorageArea): string[] => {

@@ -1,5 +1,5 @@
 import { useCallback, useEffect, useState } from 'react'
-import { readStored, storedKeys, writeStored } from '../page-storage'
+import { readStored, storedKeys, tryToStore, writeStored } from '../page-storage'
 import { createAtomStore } from './atom-store'
 
 const CONVERSATION = 'orvel:draft:conv:'
@@ -23,6 +23,8 @@ export const draftScopeId = (companyId: Part, fallbackId?: Part): string | null 
 
 interface DraftPresence {
   keysWithDraft: ReadonlySet<string>
+  /** The text that was written last is longer than what is left of the storage. */
+  keyWithoutRoom: string | null
   setHasDraft: (key: string, hasDraft: boolean) => void
   reset: () => void
 }
@@ -30,6 +32,7 @@ interface DraftPresence {
 /** Which conversations hold an unsent text, as far as this page has seen them written. */
 export const draftPresenceStore = createAtomStore<DraftPresence>((setState, getState) => ({
   keysWithDraft: new Set(),
+  keyWithoutRoom: null,
   setHasDraft: (key, hasDraft) => {
     const { keysWithDraft } = getState()
     if (keysWithDraft.has(key) === hasDraft) return
@@ -54,10 +57,12 @@ function notePresence(key: string, text: string): void {
   if (key.startsWith(CONVERSATION)) draftPresenceStore.getState().setHasDraft(key, text.trim() !== '')
 }
 
-function storeDraft(key: string, text: string): boolean {
-  const isKept = writeStored('localStorage', key, text || leaving.get(key) || null)
+function storeDraft(key: string, text: string): void {
+  const hasRoom = tryToStore('localStorage', key, text || leaving.get(key) || null)
+  const keyWithoutRoom = hasRoom ? null : key
+  if (draftPresenceStore.getState().keyWithoutRoom !== keyWithoutRoom)
+    draftPresenceStore.setState({ keyWithoutRoom })
   notePresence(key, text)
-  return isKept
 }
 
 /** Keeps a text that could not be sent for whoever comes back, unless something else has been begun there. */
@@ -100,11 +105,10 @@ export function usePersistedDraft(
     setDraft({ key, text: moves ? draft.text : readDraft(key), isStored: !moves })
   }
 
-  const [failure, setFailure] = useState<Error | null>(null)
   useEffect(() => {
     if (draft.key === null || disabled) return
     if (draft.isStored) notePresence(draft.key, draft.text)
-    setFailure(draft.isStored || storeDraft(draft.key, draft.text) ? null : NO_ROOM)
+    else storeDraft(draft.key, draft.text)
   }, [draft, disabled])
 
   // What is written in another window of the conversation goes on here.
@@ -133,7 +137,8 @@ export function usePersistedDraft(
     },
     [key, setText],
   )
-  return [draft.text, setText, clear, failure]
+  const hasRoom = draftPresenceStore(({ keyWithoutRoom }) => key === null || keyWithoutRoom !== key)
+  return [draft.text, setText, clear, hasRoom ? null : NO_ROOM]
 }
 
 /**
