@@ -297,12 +297,14 @@ test('coming back refetches what a screen shows, has grown stale and may be refe
   expect([both, fresh, onlyOnline].map(({ queryFn }) => queryFn.mock.calls.length)).toEqual([1, 0, 1])
 })
 
-test('data that nobody has read for five minutes is forgotten', async () => {
+test('data that nobody has read for five minutes is forgotten, however often it is invalidated', async () => {
   cache.setData(KEY, 'data')
   await vi.advanceTimersByTimeAsync(4 * MINUTE)
   expect(cache.getData(KEY)).toBe('data')
-  await vi.advanceTimersByTimeAsync(5 * MINUTE + 2000)
-  await cache.invalidate()
+  for (const _minute of [1, 2, 3, 4, 5, 6]) {
+    await cache.invalidate()
+    await vi.advanceTimersByTimeAsync(MINUTE)
+  }
   expect(cache.keys.size).toBe(0)
   expect(cache.getState(KEY)).toMatchObject({ data: undefined, status: 'pending' })
 })

@@ -174,8 +174,22 @@ export class QueryCache {
 
   readonly stateAtom = Atom.family((text: string) =>
     // Set by hand, as `Atom.withLabel` takes a stack trace for each key.
-    Object.assign(Atom.make(INITIAL_STATE), { label: [`query:${text}`, ''], idleTTL: IDLE_LIFETIME }),
+    Object.assign(
+      Atom.writable<QueryState, QueryState>(
+        (get) => {
+          get.addFinalizer(() => this.dropKey(text))
+          return INITIAL_STATE
+        },
+        (context, state) => context.setSelf(state),
+      ),
+      { label: [`query:${text}`, ''], idleTTL: IDLE_LIFETIME },
+    ),
   )
+
+  /** The registry has forgotten the state, as nobody read it for five minutes. */
+  private dropKey(text: string): void {
+    if (!this.observers.has(text) && !this.inflight.has(text)) this.keys.delete(text)
+  }
 
   track(key: QueryKey): string {
     const text = stableKeyText(key)
@@ -287,11 +301,8 @@ export class QueryCache {
   async invalidate(prefix?: QueryKey, filters: QueryFilters = {}): Promise<void> {
     const texts = this.matching(prefix, filters.exact, filters.predicate)
     for (const text of texts) {
-      if (this.isDropped(text)) {
-        this.keys.delete(text)
-        continue
-      }
-      this.setState(text, (state) => ({ ...state, isInvalidated: true }))
+      // Each write keeps a state for five more minutes, so one that nobody reads is marked only once.
+      if (!this.isMarked(text)) this.setState(text, (state) => ({ ...state, isInvalidated: true }))
       const running = this.inflight.get(text)
       if (running) running.isOutdated = true
     }
@@ -352,9 +363,10 @@ export class QueryCache {
     return this.isStale(queryKey, staleTime) ? this.fetch(options) : this.getData<Data>(queryKey)!
   }
 
-  /** The registry has forgotten the state, as nobody read it for five minutes: nothing is left to mark. */
-  private isDropped(text: string): boolean {
-    return !this.registry.getNodes().has(this.stateAtom(text)) && !this.observers.has(text)
+  /** Looks without reading, which would keep the state, too. */
+  private isMarked(text: string): boolean {
+    const state = this.registry.getNodes().get(this.stateAtom(text))?.value() as QueryState | undefined
+    return state?.isInvalidated ?? false
   }
 
   private observedOptions(text: string): FetchOptions | undefined {
