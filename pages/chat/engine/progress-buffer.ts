@@ -43,7 +43,12 @@ export function createProgressBuffer(options: () => ProgressBufferOptions) {
     events.push(event)
     if (timer !== undefined) return
     timer = setTimeout(flushBuffer, LONGEST_WAIT)
-    if (typeof requestAnimationFrame === 'function') frame = requestAnimationFrame(flushBuffer)
+    // In a task apart from the drawing, so that a key or a click waits for one of them at most.
+    if (typeof requestAnimationFrame === 'function')
+      frame = requestAnimationFrame(() => {
+        clearTimeout(timer)
+        timer = setTimeout(flushBuffer)
+      })
   }
 
   return { enqueueProgressEvent, flushBuffer }
