@@ -14,8 +14,8 @@ type Kind = PublishedTrack['kind']
 const SPEECH_DB = 40
 const SILENCE_MS = 500
 
-/** How long somebody whose socket broke off, or fell silent, may take to come back. */
-const GRACE_MS = 10_000
+/** How long somebody whose socket broke off, or whose busy machine fell silent, may take to come back. */
+const GRACE_MS = 25_000
 export const PING_SECONDS = 5
 
 export class Client extends Participant {
