@@ -248,13 +248,16 @@ export const ROW_PREFETCH_DELAY_MS = 120
 
 function usePrefetch(onPrefetch: (() => void) | undefined, isActive: boolean) {
   const timer = useRef<ReturnType<typeof setTimeout>>(undefined)
-  const cancel = useCallback(() => clearTimeout(timer.current), [])
+  const cancel = useCallback(() => {
+    clearTimeout(timer.current)
+    timer.current = undefined
+  }, [])
   useEffect(() => cancel, [cancel])
   if (!onPrefetch || isActive) return {}
   return {
-    onPointerEnter: () => {
-      cancel()
-      timer.current = setTimeout(onPrefetch, ROW_PREFETCH_DELAY_MS)
+    // A row that news moves below a resting pointer is entered, too, but nobody has gone to it.
+    onPointerMove: () => {
+      timer.current ??= setTimeout(onPrefetch, ROW_PREFETCH_DELAY_MS)
     },
     onPointerLeave: cancel,
     onFocusCapture: () => {
