@@ -4,7 +4,7 @@ import { join } from 'node:path'
 import { expect, test } from 'vitest'
 
 import { readLocalGitSessionFileAtHead, restoreLocalGitSessionPath } from './session-files'
-import { gitAs, session, startSession, writeFiles } from './testing'
+import { commit, gitAs, session, startSession, writeFiles } from './testing'
 
 const restore = (path: string) => restoreLocalGitSessionPath({ ...session, path })
 const readAtHead = (path: string) => readLocalGitSessionFileAtHead({ ...session, path })
@@ -75,4 +75,15 @@ test('a file stays when its last commit cannot be read', async () => {
   writeFileSync(join(root, '.git/refs/heads/work'), '')
   expect(await restore('README.md')).toMatchObject({ success: false })
   expect(readFileSync(join(worktree, 'README.md'), 'utf8')).toBe('two\n')
+})
+
+test('a file stays when git has lost what it held', async () => {
+  const { root, worktree } = await startSession()
+  writeFiles(worktree, { 'new.txt': 'committed' })
+  await commit()
+  const id = gitAs(worktree, 'rev-parse', 'HEAD:new.txt')
+  rmSync(join(root, '.git/objects', id.slice(0, 2), id.slice(2)))
+  writeFiles(worktree, { 'new.txt': 'edited' })
+  expect(await restore('new.txt')).toMatchObject({ success: false })
+  expect(readFileSync(join(worktree, 'new.txt'), 'utf8')).toBe('edited')
 })

@@ -50,7 +50,10 @@ async function restorePath(worktree: string, path: string, place: string, isExac
   // Brackets and stars in a name stand for themselves.
   const options = { timeoutMs: 30_000, env: { GIT_LITERAL_PATHSPECS: '1' } }
   // A commit that can't be read says nothing of the file, which would go for good.
-  const isInHead = (await git(worktree, ['ls-tree', 'HEAD', '--', path], options)) !== ''
+  const entry = await git(worktree, ['ls-tree', 'HEAD', '--', path], options)
+  const isInHead = entry !== ''
+  // Git deletes the file before it looks for what it held.
+  if (entry.split(' ')[1] === 'blob') await git(worktree, ['cat-file', '-e', `HEAD:${path}`], options)
   const restore = ['restore', '--source=HEAD', '--staged', '--worktree', '--', path]
   const remove = (entry: string) => rm(entry, { recursive: true, force: true })
   const changes = async () => {
