@@ -107,7 +107,8 @@ export async function startPracticeWorkspace(options: PracticeOptions = {}): Pro
     return result instanceof Reply ? result : new Reply(200, result)
   }
 
-  const server = createServer((request, response) => {
+  // On a busy machine, a connection that is given up early ends just as the next request is on its way.
+  const server = createServer({ keepAliveTimeout: 60_000 }, (request, response) => {
     void answer(request)
       .catch(failureReply)
       .then((reply) => writeReply(response, reply))
