@@ -63,9 +63,16 @@ const layers = [
     ),
   },
   {
-    files: ['host/runtime/chromium/**'],
+    files: ['host/runtime/chromium/*.ts'],
     rules: refuse(
       '^@|^(\\.\\./){2,}|^electron$',
+      'The runtime layer stands below the host and imports nothing of it.',
+    ),
+  },
+  {
+    files: ['host/runtime/chromium/guests/**'],
+    rules: refuse(
+      '^@|^(\\.\\./){3,}|^electron$',
       'The runtime layer stands below the host and imports nothing of it.',
     ),
   },

@@ -1,5 +1,5 @@
 import { setTimeout as wait } from 'node:timers/promises'
-import { addConversation } from '@practice/workspace/conversations'
+import { addConversation } from '@practice/workspace/talks/conversations'
 import { newId } from '@practice/workspace/world'
 import { startWebApp } from '../e2e/kit/web-app'
 import { longestTask, mainThreadMeter } from './main-thread'

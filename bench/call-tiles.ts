@@ -1,7 +1,7 @@
 import { resolve } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
 import { Colleague } from '@practice/media-room/colleague'
-import { enterJam, jamIn, mediaRooms } from '@practice/workspace/jams'
+import { enterJam, jamIn, mediaRooms } from '@practice/workspace/talks/jams'
 import { talkTo } from '@practice/workspace/testing'
 import { stableId } from '@practice/workspace/world'
 import type * as LivekitClient from 'livekit-client'

@@ -1,6 +1,6 @@
 import { setTimeout as wait } from 'node:timers/promises'
-import { addProject } from '@practice/workspace/companies'
-import { addConversation } from '@practice/workspace/conversations'
+import { addProject } from '@practice/workspace/people/companies'
+import { addConversation } from '@practice/workspace/talks/conversations'
 import type { World } from '@practice/workspace/world'
 import { signIn } from '../e2e/kit/sign-in'
 import { startWebApp } from '../e2e/kit/web-app'

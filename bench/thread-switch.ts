@@ -1,4 +1,4 @@
-import { addConversation } from '@practice/workspace/conversations'
+import { addConversation } from '@practice/workspace/talks/conversations'
 import { newId } from '@practice/workspace/world'
 import type { Page } from 'playwright-core'
 import { startWebApp } from '../e2e/kit/web-app'

@@ -6,7 +6,7 @@ import { join, resolve } from 'node:path'
 
 import { createLocalAgents } from '@host/agents/local-agent'
 import { pageBridge, testHost, testWindow } from '@host/testing'
-import { showcaseFor } from '@practice/workspace/agent-showcases'
+import { showcaseFor } from '@practice/workspace/agents/agent-showcases'
 import { startWorkspace } from '@practice/workspace/testing'
 import { expect, it, onTestFinished, vi } from 'vitest'
 

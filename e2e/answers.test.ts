@@ -1,5 +1,5 @@
 /** Long answers of agents as the built pages draw them: under their own policy, and without any network. */
-import { addConversation, addMessage } from '@practice/workspace/conversations'
+import { addConversation, addMessage } from '@practice/workspace/talks/conversations'
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { sharedWebApp } from './kit/shared-web-app'

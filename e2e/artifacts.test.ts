@@ -1,5 +1,5 @@
 /** What an agent hands over beside the conversation, in the built pages. */
-import { addConversation, addMessage } from '@practice/workspace/conversations'
+import { addConversation, addMessage } from '@practice/workspace/talks/conversations'
 import { talkTo } from '@practice/workspace/testing'
 import { expect, onTestFinished, test } from 'vitest'
 import { sharedWebApp } from './kit/shared-web-app'

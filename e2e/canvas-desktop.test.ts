@@ -1,5 +1,5 @@
 /** Canvases in the running application. */
-import { canvases } from '@practice/workspace/canvases'
+import { canvases } from '@practice/workspace/canvases/canvases'
 import { expect, it, onTestFinished } from 'vitest'
 
 import { startDesktop } from './kit/desktop'

@@ -1,5 +1,5 @@
 /** Canvases in the built pages: one that an agent builds, and those that mean harm. */
-import { addCanvas } from '@practice/workspace/canvas-tool'
+import { addCanvas } from '@practice/workspace/canvases/canvas-tool'
 import type { Locator, Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { PATIENCE_MS } from './kit/patience'

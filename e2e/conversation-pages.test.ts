@@ -1,5 +1,5 @@
 /** The pages on which people talk with agents and with each other, as their users go about them. */
-import { addConversation, addMessage } from '@practice/workspace/conversations'
+import { addConversation, addMessage } from '@practice/workspace/talks/conversations'
 import type { Locator, Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { sharedWebApp } from './kit/shared-web-app'

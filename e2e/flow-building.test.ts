@@ -1,5 +1,5 @@
 /** Somebody who has never built a flow makes one that reads numbers, has them summed up and tells a channel. */
-import { flows } from '@practice/workspace/flows'
+import { flows } from '@practice/workspace/flows/flows'
 import type { FlowGraph } from '@/core/flow-graph'
 import { talkTo } from '@practice/workspace/testing'
 import { expect, it } from 'vitest'

@@ -1,6 +1,6 @@
 /** What runs by itself: flows that an agent builds and people start, and prompts that the clock starts. */
-import { addConversation, addMessage } from '@practice/workspace/conversations'
-import { schedules } from '@practice/workspace/schedules'
+import { addConversation, addMessage } from '@practice/workspace/talks/conversations'
+import { schedules } from '@practice/workspace/schedules/schedules'
 import { stableId } from '@practice/workspace/world'
 import { expect, test } from 'vitest'
 import { sharedWebApp } from './kit/shared-web-app'

@@ -1,6 +1,6 @@
 /** Building a flow: by key and by pointer, and without ever saving by hand. */
 import type { FlowGraph } from '@/core/flow-graph'
-import { flows } from '@practice/workspace/flows'
+import { flows } from '@practice/workspace/flows/flows'
 import { stableId } from '@practice/workspace/world'
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'

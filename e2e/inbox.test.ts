@@ -1,6 +1,6 @@
-import { addMessage } from '@practice/workspace/conversations'
-import { notifyOfMessage } from '@practice/workspace/news'
-import { accountByEmail } from '@practice/workspace/people'
+import { addMessage } from '@practice/workspace/talks/conversations'
+import { notifyOfMessage } from '@practice/workspace/talks/news'
+import { accountByEmail } from '@practice/workspace/people/people'
 import type { PracticeWorkspace } from '@practice/workspace/server'
 import { expect, it, onTestFinished } from 'vitest'
 

@@ -1,5 +1,5 @@
 /** Reading conversations in a browser: what stays in place, and what follows. */
-import { addConversation } from '@practice/workspace/conversations'
+import { addConversation } from '@practice/workspace/talks/conversations'
 import { newId } from '@practice/workspace/world'
 import type { Page } from 'playwright-core'
 import { expect, it } from 'vitest'

@@ -1,7 +1,7 @@
 /** One turn of the agent: it does what its model says, and reports each step to the service. */
 import { setTimeout as wait } from 'node:timers/promises'
 
-import type { Move, Request, SingleMove } from '@practice/workspace/agent-script'
+import type { Move, Request, SingleMove } from '@practice/workspace/agents/agent-script'
 
 import type { AgentCheckpoint } from './checkpoints'
 import type { Hands } from './hands'

@@ -5,7 +5,7 @@ import { chmodSync, copyFileSync, existsSync, mkdtempSync, readFileSync, rmSync 
 import { tmpdir } from 'node:os'
 import { join, resolve } from 'node:path'
 
-import { Refusal, Reply } from '@practice/workspace/call'
+import { Refusal, Reply } from '@practice/workspace/http/call'
 
 const ASSETS = ['darwin-universal', 'linux-arm64', 'linux-x86_64'].map(
   (machine) => `cua-driver-rs-0.28.1-${machine}-binary.tar.gz`,

@@ -1,6 +1,6 @@
 /** A few pages of the kinds that the web is made of, for whoever wants to see an agent at work on them. */
 
-import { Refusal, Reply } from '@practice/workspace/call'
+import { Refusal, Reply } from '@practice/workspace/http/call'
 
 const page = (title: string, body: string) => `<!doctype html>
 <html lang="en">

@@ -1,6 +1,6 @@
 /** What happened in a workspace, for its activity log. */
-import type { Conversation } from './conversation-records'
-import { accountOf } from './people'
+import type { Conversation } from './talks/conversation-records'
+import { accountOf } from './people/people'
 import { isoNow, worldPart } from './world'
 import type { World } from './world'
 

@@ -26,7 +26,7 @@ import { threadsApi } from '@/core/endpoints/threads'
 import { topicsApi, topicWebhooksApi } from '@/core/endpoints/topics'
 
 import { Participant } from '@practice/media-room/participant'
-import { mediaRooms } from './jams'
+import { mediaRooms } from './talks/jams'
 import { startWorkspace } from './testing'
 import type { Person } from './testing'
 

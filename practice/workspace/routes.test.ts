@@ -3,7 +3,7 @@ import { expect, it, vi } from 'vitest'
 import { storeAccountSession } from '@/core/accounts/sessions'
 import { callWith, operations } from '@/core/endpoints/testing'
 import { resources } from './resources'
-import { createRouter } from './router'
+import { createRouter } from './http/router'
 
 it('has a call for every operation of the pages’ endpoint tables', async () => {
   const user = { sub: 'ann', email: 'ann@x.example', name: 'Ann' }

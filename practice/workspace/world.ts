@@ -6,8 +6,8 @@ import { createHash, randomUUID } from 'node:crypto'
 
 import type { Company, IsoTime, OrgGroup, Project } from '@/core/records'
 
-import type { Conversation, StoredMessage, ToolCall } from './conversation-records'
-import type { GitRemotes } from './git-remotes'
+import type { Conversation, StoredMessage, ToolCall } from './talks/conversation-records'
+import type { GitRemotes } from './projects/git-remotes'
 
 export interface World {
   readonly now: () => Date

@@ -3,7 +3,7 @@ import type { Protocol } from 'devtools-protocol/types/protocol'
 import { Emitter, PreventableEvent } from '../emitter'
 import type { DesktopWindow, Rectangle, TitleBarOverlay, WindowEvents, WindowOptions } from '../runtime'
 import type { Session } from './connection'
-import { ChromiumContentView } from './guest-view'
+import { ChromiumContentView } from './guests/guest-view'
 import type { ChromiumPage } from './page'
 
 export class ChromiumWindow extends Emitter<WindowEvents> implements DesktopWindow {

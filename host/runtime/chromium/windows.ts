@@ -5,7 +5,7 @@ import type { Protocol } from 'devtools-protocol/types/protocol'
 
 import type { Page, Rectangle, WindowOptions } from '../runtime'
 import type { Connection } from './connection'
-import type { ChromiumGuestPage } from './guest-page'
+import type { ChromiumGuestPage } from './guests/guest-page'
 import { ChromiumPage, type PageContext } from './page'
 import { pageScript, type PageSettings } from './page-end'
 import type { Dropped, ViewInput } from './view-layer'

@@ -1,11 +1,11 @@
 /** What a local agent says to the service while it works, and the model that tells it what to do. */
-import { requireCredential } from '../agent-credentials'
-import { finishTool, worktreeOfThread } from '../agent-files'
-import { movesFor, singleMoves } from '../agent-script'
-import type { Request, Subagent } from '../agent-script'
-import { publicGet, publicPost, Refusal, text } from '../call'
-import type { CallContext } from '../call'
-import type { Conversation } from '../conversation-records'
+import { requireCredential } from '../agents/agent-credentials'
+import { finishTool, worktreeOfThread } from '../agents/agent-files'
+import { movesFor, singleMoves } from '../agents/agent-script'
+import type { Request, Subagent } from '../agents/agent-script'
+import { publicGet, publicPost, Refusal, text } from '../http/call'
+import type { CallContext } from '../http/call'
+import type { Conversation } from '../talks/conversation-records'
 import {
   endLocalTurn,
   hearRequest,
@@ -16,12 +16,12 @@ import {
   localThreads,
   placeOf,
   takeLocalTurn,
-} from '../local-turns'
-import { openRemote } from '../repositories'
-import { runSubagents } from '../subagents'
-import { toolServerMoves } from '../tool-use'
-import { findRun, presentRun, takeWordsBack } from '../turns'
-import type { Outcome, Run } from '../turns'
+} from '../agents/local-turns'
+import { openRemote } from '../projects/repositories'
+import { runSubagents } from '../agents/subagents'
+import { toolServerMoves } from '../agents/tool-use'
+import { findRun, presentRun, takeWordsBack } from '../agents/turns'
+import type { Outcome, Run } from '../agents/turns'
 
 /** The threads that the agent works for. */
 function ownThreads(context: CallContext): Conversation[] {

@@ -1,9 +1,9 @@
 /** What the desktop host asks for on behalf of a local agent. */
-import { issueCredential } from '../agent-credentials'
-import { endHeartbeat, noteHeartbeat } from '../agent-hosts'
-import { del, get, post } from '../call'
-import { callAgain } from '../local-turns'
-import { requireCompany } from '../people'
+import { issueCredential } from '../agents/agent-credentials'
+import { endHeartbeat, noteHeartbeat } from '../agents/agent-hosts'
+import { del, get, post } from '../http/call'
+import { callAgain } from '../agents/local-turns'
+import { requireCompany } from '../people/people'
 
 export const agent = [
   get('/agent/config', (context) => {

@@ -7,11 +7,11 @@ import type {
   SnapshotCaptureEntry,
 } from '@/core/endpoints/canvases'
 
-import { del, get, post, publicGet, Refusal, text } from '../call'
-import type { CallContext } from '../call'
-import { bundleOf, canvases, connectionsFor, requireGrant, requireManagedCanvas } from '../canvases'
-import type { StoredCanvas, StoredShare } from '../canvases'
-import { runAction } from '../canvas-services'
+import { del, get, post, publicGet, Refusal, text } from '../http/call'
+import type { CallContext } from '../http/call'
+import { bundleOf, canvases, connectionsFor, requireGrant, requireManagedCanvas } from '../canvases/canvases'
+import type { StoredCanvas, StoredShare } from '../canvases/canvases'
+import { runAction } from '../canvases/canvas-services'
 import { omit } from '../fields'
 import { isoNow, newId } from '../world'
 import type { World } from '../world'

@@ -8,8 +8,8 @@ import type {
 } from '@/core/endpoints/canvases'
 import type { Canvas } from '@/core/records'
 
-import { del, get, patch, post, put, Refusal, text } from '../call'
-import type { CallContext } from '../call'
+import { del, get, patch, post, put, Refusal, text } from '../http/call'
+import type { CallContext } from '../http/call'
 import {
   boundConnection,
   bundleOf,
@@ -20,12 +20,12 @@ import {
   requireGrant,
   requireManagedCanvas,
   rightsOn,
-} from '../canvases'
-import type { StoredCanvas } from '../canvases'
-import { runAction } from '../canvas-services'
+} from '../canvases/canvases'
+import type { StoredCanvas } from '../canvases/canvases'
+import { runAction } from '../canvases/canvas-services'
 import { omit, pick } from '../fields'
-import { connectionsOf, relationshipOf, serviceOf } from '../integrations'
-import { accountOf } from '../people'
+import { connectionsOf, relationshipOf, serviceOf } from '../integrations/integrations'
+import { accountOf } from '../people/people'
 import { isoNow, newId } from '../world'
 
 const recordOf = (context: CallContext, canvas: StoredCanvas): Canvas => ({

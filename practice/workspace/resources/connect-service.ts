@@ -1,8 +1,8 @@
 import { outsideHtml, outsidePage } from '@practice/outside-page'
 
-import { publicGet, publicPost, Reply, text } from '../call'
-import { refusal, requireConnectSession, tellVerdict } from '../connect-service'
-import { serviceOf } from '../integrations'
+import { publicGet, publicPost, Reply, text } from '../http/call'
+import { refusal, requireConnectSession, tellVerdict } from '../integrations/connect-service'
+import { serviceOf } from '../integrations/integrations'
 import { newId } from '../world'
 
 const page = (title: string, body: string) => new Reply(200, outsidePage(title, body), outsideHtml)

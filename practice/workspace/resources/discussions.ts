@@ -1,9 +1,9 @@
 /** Discussions: people talk about one message without disturbing the conversation it stands in. */
 import type { MessageDiscussion } from '@/core/endpoints/discussions'
 
-import { get, post } from '../call'
-import type { CallContext } from '../call'
-import type { Conversation } from '../conversation-records'
+import { get, post } from '../http/call'
+import type { CallContext } from '../http/call'
+import type { Conversation } from '../talks/conversation-records'
 import {
   addConversation,
   audienceOf,
@@ -11,7 +11,7 @@ import {
   messagesOf,
   requireConversation,
   requireMessage,
-} from '../conversations'
+} from '../talks/conversations'
 
 function recordOf({ world }: CallContext, discussion: Conversation) {
   const { thread_id = '', message_id = '' } = discussion.anchor ?? {}

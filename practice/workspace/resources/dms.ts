@@ -1,15 +1,15 @@
 import type { DmConversation } from '@/core/records'
 
-import { get, post, put, Refusal, text, texts } from '../call'
-import type { CallContext } from '../call'
+import { get, post, put, Refusal, text, texts } from '../http/call'
+import type { CallContext } from '../http/call'
 import {
   addConversation,
   conversationsOf,
   dmRecord,
   renameConversation,
   requireConversation,
-} from '../conversations'
-import { memberOf, requireCompany } from '../people'
+} from '../talks/conversations'
+import { memberOf, requireCompany } from '../people/people'
 
 const requireDm = (context: CallContext) => requireConversation(context, context.params.id, ['dm'])
 

@@ -9,10 +9,10 @@ import type {
 
 import type { FlowGraph } from '@/core/flow-graph'
 
-import { del, get, post, publicPost, put, Refusal, text } from '../call'
-import type { CallContext } from '../call'
-import { addConversation, threadRecord } from '../conversations'
-import { runRecord, startRun } from '../flow-runs'
+import { del, get, post, publicPost, put, Refusal, text } from '../http/call'
+import type { CallContext } from '../http/call'
+import { addConversation, threadRecord } from '../talks/conversations'
+import { runRecord, startRun } from '../flows/flow-runs'
 import {
   addFlow,
   changeFlow,
@@ -21,10 +21,10 @@ import {
   flows as storedFlows,
   flowsOf,
   requireFlow,
-} from '../flows'
-import type { StoredFlow } from '../flows'
-import { serviceOf, usableConnections } from '../integrations'
-import { mcpServersOf } from '../mcp-servers'
+} from '../flows/flows'
+import type { StoredFlow } from '../flows/flows'
+import { serviceOf, usableConnections } from '../integrations/integrations'
+import { mcpServersOf } from '../integrations/mcp-servers'
 import { flowActionsOf, flowEvents, handbookTools } from '../seed/flow-apps'
 import { newId, stableId } from '../world'
 import { announceNew } from './threads'

@@ -1,9 +1,9 @@
 /** Where repositories come from: the hosting services that the workspace has connected. */
 import type { GitRepository } from '@/core/endpoints/git-providers'
 
-import { get, Refusal } from '../call'
-import type { CallContext } from '../call'
-import { usableConnections } from '../integrations'
+import { get, Refusal } from '../http/call'
+import type { CallContext } from '../http/call'
+import { usableConnections } from '../integrations/integrations'
 
 const HOSTS = ['github']
 const REPOSITORIES = ['storefront', 'newsletter', 'warehouse-labels']

@@ -1,5 +1,12 @@
-import { publicGet, publicPost, Refusal, Reply } from '../call'
-import { grantCode, issuer, personOfToken, publicKeys, redeemCode, returnAddress } from '../identity-provider'
+import { publicGet, publicPost, Refusal, Reply } from '../http/call'
+import {
+  grantCode,
+  issuer,
+  personOfToken,
+  publicKeys,
+  redeemCode,
+  returnAddress,
+} from '../people/identity-provider'
 import type { World } from '../world'
 
 const redirect = (url: URL) => new Reply(302, '', { Location: url.href })

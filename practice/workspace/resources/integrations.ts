@@ -6,8 +6,8 @@ import type {
 } from '@/core/endpoints/integrations'
 import type { IntegrationConnection, ShareRecord } from '@/core/records'
 
-import { del, get, patch, post, put, Refusal, text, texts } from '../call'
-import type { CallContext } from '../call'
+import { del, get, patch, post, put, Refusal, text, texts } from '../http/call'
+import type { CallContext } from '../http/call'
 import { omit } from '../fields'
 import {
   actionsOf,
@@ -19,11 +19,11 @@ import {
   requireConnection,
   requireManagedConnection,
   usableConnections,
-} from '../integrations'
-import type { Connection } from '../integrations'
-import { notifyOfAccess } from '../news'
-import { accountOf, memberOf } from '../people'
-import { addShare, removeShare } from '../shares'
+} from '../integrations/integrations'
+import type { Connection } from '../integrations/integrations'
+import { notifyOfAccess } from '../talks/news'
+import { accountOf, memberOf } from '../people/people'
+import { addShare, removeShare } from '../integrations/shares'
 import { isoNow } from '../world'
 
 function recordOf(

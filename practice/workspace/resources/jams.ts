@@ -7,10 +7,10 @@ import type {
 } from '@/core/endpoints/jams'
 import type { Jam } from '@/core/records'
 
-import { get, patch, post, publicGet, publicPost, Refusal, Reply, text, texts } from '../call'
-import type { CallContext } from '../call'
-import { keepCompany } from '../call-company'
-import { requireConversation } from '../conversations'
+import { get, patch, post, publicGet, publicPost, Refusal, Reply, text, texts } from '../http/call'
+import type { CallContext } from '../http/call'
+import { keepCompany } from '../talks/call-company'
+import { requireConversation } from '../talks/conversations'
 import {
   activeJams,
   anchorAudience,
@@ -23,11 +23,11 @@ import {
   requireJam,
   requireJamByLink,
   startJam,
-} from '../jams'
-import type { JoinRequest, StoredJam } from '../jams'
+} from '../talks/jams'
+import type { JoinRequest, StoredJam } from '../talks/jams'
 import { omit } from '../fields'
-import { notifyOfJam } from '../news'
-import { accountOf, memberOf } from '../people'
+import { notifyOfJam } from '../talks/news'
+import { accountOf, memberOf } from '../people/people'
 import { newId } from '../world'
 
 const recordOf = (jam: StoredJam) => omit(jam, 'joined', 'missed', 'played', 'over', 'requests', 'transcript')

@@ -1,10 +1,10 @@
 /** The workspace's secrets. Their values leave the service only one by one, on request. */
 import type { Secret } from '@/core/endpoints/secrets'
 
-import { del, get, post, put, Refusal, text } from '../call'
-import type { CallContext } from '../call'
+import { del, get, post, put, Refusal, text } from '../http/call'
+import type { CallContext } from '../http/call'
 import { omit } from '../fields'
-import { requireAdmin, requireCompany } from '../people'
+import { requireAdmin, requireCompany } from '../people/people'
 import { isoNow, newId, stableId, worldPart } from '../world'
 import type { World } from '../world'
 

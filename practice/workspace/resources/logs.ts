@@ -2,9 +2,9 @@
 import type { AuditLogEntry } from '@/core/endpoints/usage-logs'
 
 import { findAuditEntries } from '../audit'
-import { get, post, Reply } from '../call'
-import type { CallContext } from '../call'
-import { requireAdmin } from '../people'
+import { get, post, Reply } from '../http/call'
+import type { CallContext } from '../http/call'
+import { requireAdmin } from '../people/people'
 
 const PAGE_SIZE = 50
 

@@ -1,8 +1,8 @@
 import type { McpServerTools } from '@/core/endpoints/mcp-servers'
 import type { McpServerConfig, ShareRecord } from '@/core/records'
 
-import { del, get, post, publicGet, put, Refusal, Reply, text } from '../call'
-import type { CallContext } from '../call'
+import { del, get, post, publicGet, put, Refusal, Reply, text } from '../http/call'
+import type { CallContext } from '../http/call'
 import {
   addMcpServer,
   filledConfig,
@@ -12,12 +12,12 @@ import {
   removeMcpServer,
   requireMcpServer,
   signInFor,
-} from '../mcp-servers'
-import type { McpServer } from '../mcp-servers'
-import { addShare, removeShare } from '../shares'
-import { memberOf } from '../people'
-import { answerOutside, beginToolSignIn, endToolSignIn, listTools } from '../tool-client'
-import type { RemoteConfig, ToolSession } from '../tool-client'
+} from '../integrations/mcp-servers'
+import type { McpServer } from '../integrations/mcp-servers'
+import { addShare, removeShare } from '../integrations/shares'
+import { memberOf } from '../people/people'
+import { answerOutside, beginToolSignIn, endToolSignIn, listTools } from '../integrations/tool-client'
+import type { RemoteConfig, ToolSession } from '../integrations/tool-client'
 import { newId, worldPart } from '../world'
 import type { World } from '../world'
 import { withSecretValues } from './keys'

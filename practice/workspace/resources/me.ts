@@ -2,13 +2,13 @@
 import type { OnboardingStatus } from '@/core/endpoints/account'
 import type { CurrentUserAnswer, OrgMembership } from '@/core/records'
 
-import { currentUser, onboardingStatus } from '../accounts'
-import { del, get, patch, post, text } from '../call'
-import { hashPassword, requireStrongPassword } from '../passwords'
-import { accountOf, companyOf, membershipsOf } from '../people'
-import { requireStepUp, stepUp } from '../step-up'
-import { endAllSessions, startSession } from '../tokens'
-import { storeImage } from '../uploads'
+import { currentUser, onboardingStatus } from '../people/accounts'
+import { del, get, patch, post, text } from '../http/call'
+import { hashPassword, requireStrongPassword } from '../people/passwords'
+import { accountOf, companyOf, membershipsOf } from '../people/people'
+import { requireStepUp, stepUp } from '../people/step-up'
+import { endAllSessions, startSession } from '../people/tokens'
+import { storeImage } from '../talks/uploads'
 
 export const me = [
   get<CurrentUserAnswer>('/auth/me', ({ world, userId, companyId }) => {

@@ -2,9 +2,9 @@
 import type { MemoryConnector, MemoryGroup } from '@/core/endpoints/memory'
 
 import { noteEvent } from '../audit'
-import { del, get, post, put, Refusal, text } from '../call'
-import type { CallContext } from '../call'
-import { memberOf, projectUserIds, requireAdmin, requireCompany, requireProject } from '../people'
+import { del, get, post, put, Refusal, text } from '../http/call'
+import type { CallContext } from '../http/call'
+import { memberOf, projectUserIds, requireAdmin, requireCompany, requireProject } from '../people/people'
 import { isoNow, newId, stableId, worldPart } from '../world'
 
 type StoredConnector = MemoryConnector & { company_id: string }

@@ -1,15 +1,21 @@
 import type { AgentRunAnswer, MessagesAnswer, MessagePreview } from '@/core/endpoints/messages'
 
-import { nextQuestion, takeNextTurn } from '../agent'
-import { del, get, patch, post, Refusal, text, texts } from '../call'
-import type { CallContext } from '../call'
-import { toggleReaction } from '../chat-frames'
-import type { Conversation, StoredMessage } from '../conversation-records'
-import { addMessage, audienceOf, messagesOf, requireConversation, requireMessage } from '../conversations'
-import { historyPage } from '../history'
-import { notifyOfMessage } from '../news'
-import { subagentsOf } from '../subagents'
-import { runSteps, setStatus, stopRun } from '../turns'
+import { nextQuestion, takeNextTurn } from '../agents/agent'
+import { del, get, patch, post, Refusal, text, texts } from '../http/call'
+import type { CallContext } from '../http/call'
+import { toggleReaction } from '../talks/chat-frames'
+import type { Conversation, StoredMessage } from '../talks/conversation-records'
+import {
+  addMessage,
+  audienceOf,
+  messagesOf,
+  requireConversation,
+  requireMessage,
+} from '../talks/conversations'
+import { historyPage } from '../talks/history'
+import { notifyOfMessage } from '../talks/news'
+import { subagentsOf } from '../agents/subagents'
+import { runSteps, setStatus, stopRun } from '../agents/turns'
 import { isoNow } from '../world'
 
 const history = (context: CallContext, id: string | undefined, kinds?: Conversation['kind'][]) =>

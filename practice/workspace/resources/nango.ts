@@ -1,11 +1,11 @@
 /** The connect service's side: what can be connected, and sessions in which people do it. */
 import type { NangoCatalogEntry } from '@/core/records'
 
-import { get, post, Refusal, text } from '../call'
-import { openConnectSession } from '../connect-service'
-import { addConnection, connectionsOf, serviceOf } from '../integrations'
+import { get, post, Refusal, text } from '../http/call'
+import { openConnectSession } from '../integrations/connect-service'
+import { addConnection, connectionsOf, serviceOf } from '../integrations/integrations'
 import { omit } from '../fields'
-import { requireCompany } from '../people'
+import { requireCompany } from '../people/people'
 import { services } from '../seed/services'
 
 function requireService(key: unknown) {

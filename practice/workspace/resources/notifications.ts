@@ -1,11 +1,11 @@
 import type { InboxItemDetails } from '@/core/endpoints/notifications'
 
-import { get, publicGet, publicPatch, publicPost, Refusal, text } from '../call'
-import type { CallContext } from '../call'
-import { requireConversation } from '../conversations'
-import { inboxes, subscriberOf } from '../inboxes'
-import { matterOf, toolCallDetails } from '../news'
-import { requireCompany } from '../people'
+import { get, publicGet, publicPatch, publicPost, Refusal, text } from '../http/call'
+import type { CallContext } from '../http/call'
+import { requireConversation } from '../talks/conversations'
+import { inboxes, subscriberOf } from '../talks/inboxes'
+import { matterOf, toolCallDetails } from '../talks/news'
+import { requireCompany } from '../people/people'
 
 /** The inbox service has sessions of its own. */
 const inboxOf = ({ world, headers }: CallContext) => {

@@ -1,10 +1,10 @@
 /** Outside apps that people let into a workspace. */
 import type { OAuthConsentPreview, OAuthGrant } from '@/core/endpoints/oauth-consent'
 
-import { del, get, post, Refusal, text, texts } from '../call'
-import type { CallContext } from '../call'
+import { del, get, post, Refusal, text, texts } from '../http/call'
+import type { CallContext } from '../http/call'
 import { omit } from '../fields'
-import { companyOf, memberOf } from '../people'
+import { companyOf, memberOf } from '../people/people'
 import { isoNow, newId, stableId, worldPart } from '../world'
 
 /** The apps that have registered, with the addresses to which people may be sent back. */

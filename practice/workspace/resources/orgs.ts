@@ -3,9 +3,9 @@ import type { InviteResolution, OrgCheckResult, OrgInvite } from '@/core/endpoin
 import type { Company } from '@/core/records'
 
 import { noteEvent } from '../audit'
-import { del, get, patch, post, publicGet, Refusal, text } from '../call'
-import { addMember, createCompany } from '../companies'
-import { cancelInvite, createInvite, invitesOf, pendingInvites, requireInvite } from '../invites'
+import { del, get, patch, post, publicGet, Refusal, text } from '../http/call'
+import { addMember, createCompany } from '../people/companies'
+import { cancelInvite, createInvite, invitesOf, pendingInvites, requireInvite } from '../people/invites'
 import {
   accountByEmail,
   accountOf,
@@ -14,8 +14,8 @@ import {
   membershipsOf,
   requireAdmin,
   requireCompany,
-} from '../people'
-import { storeImage } from '../uploads'
+} from '../people/people'
+import { storeImage } from '../talks/uploads'
 import { isoNow } from '../world'
 
 const domainOf = (email: string) => email.slice(email.indexOf('@') + 1)

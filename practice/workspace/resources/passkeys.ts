@@ -5,11 +5,11 @@ import type {
   WebAuthnCredential,
 } from '@simplewebauthn/server'
 
-import { signInAnswer } from '../accounts'
-import { del, get, post, publicPost, Refusal, text } from '../call'
-import type { CallContext } from '../call'
-import { accountByEmail, accountOf } from '../people'
-import { requireStepUp } from '../step-up'
+import { signInAnswer } from '../people/accounts'
+import { del, get, post, publicPost, Refusal, text } from '../http/call'
+import type { CallContext } from '../http/call'
+import { accountByEmail, accountOf } from '../people/people'
+import { requireStepUp } from '../people/step-up'
 import { newId, worldPart } from '../world'
 
 /** A third of what the service would load at its start. */

@@ -1,6 +1,6 @@
-import { post, texts } from '../call'
-import { personalData } from '../personal-data'
-import { requireCompany } from '../people'
+import { post, texts } from '../http/call'
+import { personalData } from '../talks/personal-data'
+import { requireCompany } from '../people/people'
 
 export const pii = [
   /** The values behind the placeholders that the workspace's own messages carry. */

@@ -5,15 +5,15 @@ import { basename } from 'node:path/posix'
 
 import { lookup } from 'mime-types'
 
-import { takeNextTurn } from '../agent'
-import { del, get, patch, post, publicGet, Refusal, Reply, text } from '../call'
-import type { CallContext } from '../call'
-import { requireMessage } from '../conversations'
-import { addFolder, cleanPath, moveEntry, nodesOf, removeEntry, requireFile } from '../file-tree'
+import { takeNextTurn } from '../agents/agent'
+import { del, get, patch, post, publicGet, Refusal, Reply, text } from '../http/call'
+import type { CallContext } from '../http/call'
+import { requireMessage } from '../talks/conversations'
+import { addFolder, cleanPath, moveEntry, nodesOf, removeEntry, requireFile } from '../projects/file-tree'
 import { omit } from '../fields'
-import { requireProject } from '../people'
-import { fileStore, sha256, writeFile } from '../project-files'
-import { uploads } from '../uploads'
+import { requireProject } from '../people/people'
+import { fileStore, sha256, writeFile } from '../projects/project-files'
+import { uploads } from '../talks/uploads'
 import { isoNow, newId, worldPart } from '../world'
 
 const DOWNLOAD_LIFETIME = 5 * 60_000

@@ -2,9 +2,9 @@
 import type { PullRequest, PullRequestCommit, PullRequestFile } from '@/core/endpoints/project-git'
 import type { GitActionAnswer, GitSession, GitSessionStatus } from '@/core/records'
 
-import { get, patch, post, Refusal, Reply, text } from '../call'
-import type { CallContext } from '../call'
-import { addFolder, cleanPath, listFolder, moveEntry, removeEntry, requireFile } from '../file-tree'
+import { get, patch, post, Refusal, Reply, text } from '../http/call'
+import type { CallContext } from '../http/call'
+import { addFolder, cleanPath, listFolder, moveEntry, removeEntry, requireFile } from '../projects/file-tree'
 import {
   announceWorktree,
   commitAll,
@@ -13,13 +13,13 @@ import {
   pushBranch,
   requireWorktree,
   worktreesOf,
-} from '../git-sessions'
-import type { Worktree } from '../git-sessions'
-import { accountOf, requireProject } from '../people'
-import { fileStore } from '../project-files'
-import { openRemote } from '../repositories'
-import { changesBetween, diffsBetween } from '../tree-changes'
-import type { FileDiff } from '../tree-changes'
+} from '../projects/git-sessions'
+import type { Worktree } from '../projects/git-sessions'
+import { accountOf, requireProject } from '../people/people'
+import { fileStore } from '../projects/project-files'
+import { openRemote } from '../projects/repositories'
+import { changesBetween, diffsBetween } from '../projects/tree-changes'
+import type { FileDiff } from '../projects/tree-changes'
 
 const LETTERS = { added: 'A', modified: 'M', deleted: 'D' }
 

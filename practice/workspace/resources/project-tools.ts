@@ -1,12 +1,12 @@
 /** What agents may use in a project, and what of it runs without asking. */
 import type { ProjectMode, ProjectToolsProfile } from '@/core/endpoints/project-tools'
 
-import { del, get, post, put, Refusal, text } from '../call'
-import type { CallContext } from '../call'
-import { actionsOf, relationshipOf, usableConnections } from '../integrations'
-import { mcpServersOf } from '../mcp-servers'
-import { requireProject } from '../people'
-import { toolSettings } from '../tool-settings'
+import { del, get, post, put, Refusal, text } from '../http/call'
+import type { CallContext } from '../http/call'
+import { actionsOf, relationshipOf, usableConnections } from '../integrations/integrations'
+import { mcpServersOf } from '../integrations/mcp-servers'
+import { requireProject } from '../people/people'
+import { toolSettings } from '../integrations/tool-settings'
 
 /** Two abilities that need no connection, and whether a project has them from the start. */
 const BUILT_IN = { browser_use: true, computer_use: false }

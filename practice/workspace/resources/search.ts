@@ -1,8 +1,8 @@
 /** Search over conversations, messages and people, with the found words marked. */
-import { get } from '../call'
-import { audienceOf, messagesOf } from '../conversations'
-import { AGENT_NAME } from '../git-sessions'
-import { orgUserRecord, requireCompany } from '../people'
+import { get } from '../http/call'
+import { audienceOf, messagesOf } from '../talks/conversations'
+import { AGENT_NAME } from '../projects/git-sessions'
+import { orgUserRecord, requireCompany } from '../people/people'
 
 const MOST_HITS = 20
 

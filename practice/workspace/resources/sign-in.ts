@@ -1,13 +1,13 @@
 /** Passwords, token refresh, single sign-on and the hand-off to the desktop application. */
 import { createHash, randomBytes } from 'node:crypto'
 
-import { createAccount, signInAnswer } from '../accounts'
-import { post, publicPost, Refusal, text } from '../call'
-import { personOfToken } from '../identity-provider'
-import { pendingInvites } from '../invites'
-import { isPassword } from '../passwords'
-import { accountByEmail, accountOf } from '../people'
-import { endSession, refreshSession } from '../tokens'
+import { createAccount, signInAnswer } from '../people/accounts'
+import { post, publicPost, Refusal, text } from '../http/call'
+import { personOfToken } from '../people/identity-provider'
+import { pendingInvites } from '../people/invites'
+import { isPassword } from '../people/passwords'
+import { accountByEmail, accountOf } from '../people/people'
+import { endSession, refreshSession } from '../people/tokens'
 import { worldPart } from '../world'
 
 const DESKTOP_CODE_LIFETIME = 5 * 60_000

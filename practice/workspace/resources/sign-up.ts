@@ -1,11 +1,11 @@
 /** Signing up with a code that comes by mail, and setting a new password with a link that does. */
 import { randomBytes, randomInt } from 'node:crypto'
 
-import { createAccount, signInAnswer } from '../accounts'
-import { publicPost, Refusal, text } from '../call'
-import { hashPassword, requireStrongPassword } from '../passwords'
-import { accountByEmail, accountOf } from '../people'
-import { endAllSessions } from '../tokens'
+import { createAccount, signInAnswer } from '../people/accounts'
+import { publicPost, Refusal, text } from '../http/call'
+import { hashPassword, requireStrongPassword } from '../people/passwords'
+import { accountByEmail, accountOf } from '../people/people'
+import { endAllSessions } from '../people/tokens'
 import { newId, sendMail, worldPart } from '../world'
 import type { World } from '../world'
 

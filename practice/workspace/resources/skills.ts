@@ -1,10 +1,10 @@
 import type { WorkspaceSkillFile } from '@/core/endpoints/skills'
 import type { WorkspaceSkill } from '@/core/records'
 
-import { del, get, post, put, Refusal, text } from '../call'
-import type { CallContext } from '../call'
+import { del, get, post, put, Refusal, text } from '../http/call'
+import type { CallContext } from '../http/call'
 import { omit } from '../fields'
-import { requireCompany } from '../people'
+import { requireCompany } from '../people/people'
 import { builtIn, custom } from '../seed/skills'
 import { isoNow, stableId, worldPart } from '../world'
 import type { World } from '../world'

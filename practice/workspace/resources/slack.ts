@@ -1,9 +1,9 @@
 /** The link between a workspace and its Slack workspace, and between people and their Slack users. */
 import type { SlackLinkInfo } from '@/core/endpoints/slack'
 
-import { del, get, post, publicGet, Refusal, Reply, text } from '../call'
-import type { CallContext } from '../call'
-import { accountOf, companyOf, requireAdmin, requireCompany } from '../people'
+import { del, get, post, publicGet, Refusal, Reply, text } from '../http/call'
+import type { CallContext } from '../http/call'
+import { accountOf, companyOf, requireAdmin, requireCompany } from '../people/people'
 import { newId, stableId, worldPart } from '../world'
 
 const CALLBACK = '/app/integrations/slack/callback'

@@ -1,5 +1,5 @@
-import { post, Refusal, text } from '../call'
-import { accountOf } from '../people'
+import { post, Refusal, text } from '../http/call'
+import { accountOf } from '../people/people'
 import { sendMail } from '../world'
 
 const SUPPORT_ADDRESS = 'support@orvel.example'

@@ -1,9 +1,9 @@
 import type { Task, TaskApproval } from '@/core/endpoints/tasks'
 
-import { del, get, patch, post, put, Refusal, text } from '../call'
-import type { CallContext } from '../call'
+import { del, get, patch, post, put, Refusal, text } from '../http/call'
+import type { CallContext } from '../http/call'
 import { omit } from '../fields'
-import { requireCompany } from '../people'
+import { requireCompany } from '../people/people'
 import { isoNow, newId, stableId, worldPart } from '../world'
 import type { World } from '../world'
 

@@ -2,10 +2,10 @@
 import type { AgentThread } from '@/core/records'
 
 import { noteEvent } from '../audit'
-import { del, get, post, put, Refusal, text, texts } from '../call'
-import type { CallContext } from '../call'
-import { UNNAMED_THREAD } from '../conversation-records'
-import type { Conversation } from '../conversation-records'
+import { del, get, post, put, Refusal, text, texts } from '../http/call'
+import type { CallContext } from '../http/call'
+import { UNNAMED_THREAD } from '../talks/conversation-records'
+import type { Conversation } from '../talks/conversation-records'
 import {
   addConversation,
   audienceOf,
@@ -14,8 +14,8 @@ import {
   renameConversation,
   requireConversation,
   threadRecord,
-} from '../conversations'
-import { projectUserIds, requireProject } from '../people'
+} from '../talks/conversations'
+import { projectUserIds, requireProject } from '../people/people'
 import { isoNow, newId } from '../world'
 
 const requireThread = (context: CallContext) =>

@@ -1,12 +1,12 @@
 /** What people decide about the tool calls of agents. */
 import type { ToolCallPolicy } from '@/core/records'
 
-import { get, post, Refusal, text } from '../call'
-import type { CallContext } from '../call'
-import type { ToolCall } from '../conversation-records'
-import { requireConversation } from '../conversations'
-import { decideToolCall } from '../decisions'
-import { toolSettings } from '../tool-settings'
+import { get, post, Refusal, text } from '../http/call'
+import type { CallContext } from '../http/call'
+import type { ToolCall } from '../talks/conversation-records'
+import { requireConversation } from '../talks/conversations'
+import { decideToolCall } from '../agents/decisions'
+import { toolSettings } from '../integrations/tool-settings'
 
 function requireToolCall(context: CallContext, action: string): ToolCall {
   const toolCall = context.world.toolCalls.get(context.params.id ?? '')

@@ -1,10 +1,10 @@
 /** Addresses at which other tools post into a channel. */
 import type { TopicWebhook } from '@/core/endpoints/topics'
 
-import { del, get, patch, post, publicPost, Refusal, text } from '../call'
-import type { CallContext } from '../call'
-import { addMessage, requireConversation } from '../conversations'
-import { accountOf } from '../people'
+import { del, get, patch, post, publicPost, Refusal, text } from '../http/call'
+import type { CallContext } from '../http/call'
+import { addMessage, requireConversation } from '../talks/conversations'
+import { accountOf } from '../people/people'
 import { isoNow, newId, worldPart } from '../world'
 
 interface Webhook {

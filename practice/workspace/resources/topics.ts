@@ -3,18 +3,18 @@ import type { TopicMember } from '@/core/endpoints/topics'
 import type { Topic, TopicNotificationPref } from '@/core/records'
 
 import { noteEvent } from '../audit'
-import { del, get, post, put, Refusal, text, texts } from '../call'
-import type { CallContext } from '../call'
-import type { Conversation } from '../conversation-records'
+import { del, get, post, put, Refusal, text, texts } from '../http/call'
+import type { CallContext } from '../http/call'
+import type { Conversation } from '../talks/conversation-records'
 import {
   addConversation,
   conversationsOf,
   renameConversation,
   requireConversation,
   topicRecord,
-} from '../conversations'
-import { memberOf, requireCompany } from '../people'
-import { topicGroups } from '../topic-groups'
+} from '../talks/conversations'
+import { memberOf, requireCompany } from '../people/people'
+import { topicGroups } from '../talks/topic-groups'
 import { isoNow, worldPart } from '../world'
 
 /** By person, then by channel. What is missing is "all". */

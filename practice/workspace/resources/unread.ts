@@ -1,8 +1,8 @@
 import type { UnreadEntry } from '@/core/endpoints/unread'
 
-import { get } from '../call'
-import { audienceOf, unreadCount } from '../conversations'
-import { requireCompany } from '../people'
+import { get } from '../http/call'
+import { audienceOf, unreadCount } from '../talks/conversations'
+import { requireCompany } from '../people/people'
 
 export const unread = [
   get<UnreadEntry[]>('/unread', (context) => {

@@ -1,7 +1,7 @@
-import { get, post, publicGet, Refusal, Reply } from '../call'
-import type { UploadedFile } from '../call'
-import { requireCompany } from '../people'
-import { storeUpload, uploads } from '../uploads'
+import { get, post, publicGet, Refusal, Reply } from '../http/call'
+import type { UploadedFile } from '../http/call'
+import { requireCompany } from '../people/people'
+import { storeUpload, uploads } from '../talks/uploads'
 import type { World } from '../world'
 
 function fileReply(file: UploadedFile | undefined): Reply {

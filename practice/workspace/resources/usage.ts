@@ -1,9 +1,9 @@
 import type { UsageStats } from '@/core/endpoints/usage-logs'
 
-import { get } from '../call'
-import type { CallContext } from '../call'
-import { messagesOf } from '../conversations'
-import { accountOf, requireAdmin } from '../people'
+import { get } from '../http/call'
+import type { CallContext } from '../http/call'
+import { messagesOf } from '../talks/conversations'
+import { accountOf, requireAdmin } from '../people/people'
 import { stableId } from '../world'
 import type { World } from '../world'
 

@@ -1,5 +1,5 @@
 /** Agent threads with their messages. Times are minutes ago. */
-import { publishing } from '../agent-showcases'
+import { publishing } from '../agents/agent-showcases'
 import type { PersonKey } from './people'
 import type { ProjectKey } from './projects'
 

@@ -1,0 +1,126 @@
+/** What the user sees of a guest page: frames in the device pixels of the window that shows it. */
+import type { Commands, SendCommand, Session } from '../connection'
+
+export interface PageSize {
+  width: number
+  height: number
+  /** Device pixels to one pixel of the layout. */
+  scale: number
+}
+
+const QUALITY = 88
+/** Frames that come closer together show motion. */
+const MOTION_GAP_MS = 150
+/** Long enough for a reader to scroll on undisturbed. */
+const REST_MS = 1000
+
+export class GuestPicture {
+  size: PageSize = { width: 1280, height: 800, scale: 1 }
+  zoom = 1
+  isShown = false
+  #lastFrame = ''
+  #lastFrameAt = 0
+  #timer: NodeJS.Timeout | undefined
+  /** Captures that are underway. */
+  #captures = 0
+
+  constructor(
+    private readonly send: SendCommand,
+    private readonly onPicture: (jpeg: string) => void,
+  ) {}
+
+  /** Device pixels to one of the page's own: a smaller page in larger pixels is what a user knows as zoom. */
+  get pixelRatio(): number {
+    return this.size.scale * this.zoom
+  }
+
+  /** The page's own size. */
+  get #layout() {
+    const { width, height } = this.size
+    return {
+      width: Math.max(1, Math.round(width / this.zoom)),
+      height: Math.max(1, Math.round(height / this.zoom)),
+    }
+  }
+
+  get #surface() {
+    const { width, height } = this.#layout
+    return { width: Math.round(width * this.pixelRatio), height: Math.round(height * this.pixelRatio) }
+  }
+
+  /**
+   * The engine's own screen has one device pixel for each of the layout. So the page is drawn larger, on a surface
+   * that has room for it.
+   */
+  fit(tell: Tell = (...command) => void this.send(...command).catch(() => {})): void {
+    const ratio = this.pixelRatio
+    tell('Emulation.setDeviceMetricsOverride', {
+      ...this.#layout,
+      deviceScaleFactor: ratio,
+      scale: ratio,
+      mobile: false,
+    })
+    if (ratio !== 1) tell('Emulation.setVisibleSize', this.#surface)
+  }
+
+  start(session: Session): void {
+    session.on('Page.screencastFrame', ({ data, metadata, sessionId }) => {
+      session.tell('Page.screencastFrameAck', { sessionId })
+      const { width, height } = this.#surface
+      if (metadata.deviceWidth !== width || metadata.deviceHeight !== height) {
+        // Between the two commands of a fit it shows a corner of the page, and for a capture it may show more.
+        const isPassing = this.pixelRatio !== 1 && metadata.deviceWidth === this.#layout.width
+        if (isPassing || this.#captures > 0) return
+        // A site that fills the screen, or leaves it again, takes the size of its window that nobody sees.
+        this.fit()
+      }
+      const isMoving = performance.now() - this.#lastFrameAt < MOTION_GAP_MS && data !== this.#lastFrame
+      this.#lastFrameAt = performance.now()
+      this.#show(data)
+      clearTimeout(this.#timer)
+      if (isMoving) this.#timer = setTimeout(() => void this.#showRest(), REST_MS)
+    })
+    session.tell('Page.startScreencast', { format: 'jpeg', quality: QUALITY, everyNthFrame: 1 })
+  }
+
+  #show(frame: string) {
+    this.#lastFrame = frame
+    this.onPicture(frame)
+  }
+
+  /** Where frames follow each other closely the engine leaves some out, and it may be the last one. */
+  async #showRest() {
+    if (!this.isShown) return
+    const last = this.#lastFrame
+    const options = { format: 'jpeg', quality: QUALITY, optimizeForSpeed: true } as const
+    const answer = await this.capture(this.send('Page.captureScreenshot', options)).catch(() => null) // the page has gone
+    if (answer && this.isShown && this.#lastFrame === last) this.#show(answer.data)
+  }
+
+  /** The visible part, its longer side at most so many pixels. */
+  async captureVisible(maxSide: number, quality: number): Promise<string> {
+    const { width, height } = this.#layout
+    const longest = Math.max(width, height) * this.pixelRatio
+    // The user sees this very picture.
+    if (this.isShown && this.#lastFrame && longest <= maxSide) return this.#lastFrame
+    // A clip is counted from the corner of the document.
+    const { cssVisualViewport } = await this.send('Page.getLayoutMetrics')
+    const { pageX: x, pageY: y } = cssVisualViewport
+    const clip = { x, y, width, height, scale: maxSide / longest }
+    const options = { format: 'jpeg', quality, ...(longest > maxSide && { clip }) } as const
+    return (await this.capture(this.send('Page.captureScreenshot', options))).data
+  }
+
+  /** Passes on what a capture answers. The engine then goes back to the size that it found. */
+  async capture<Answer>(answer: Promise<Answer>): Promise<Answer> {
+    this.#captures++
+    try {
+      return await answer
+    } finally {
+      this.#captures--
+      this.fit() // to what has been asked for since
+    }
+  }
+}
+
+type Tell = <Method extends keyof Commands>(method: Method, ...params: Commands[Method]['paramsType']) => void

@@ -1,0 +1,78 @@
+/**
+ * The engine's developer tools for a guest page. It would open them where nobody sees them, so they are the page of
+ * a window, and speak with the page that they look into through a server on this machine's own address. It answers
+ * nobody without the secret in the tools' own address.
+ */
+import { randomUUID } from 'node:crypto'
+import { once } from 'node:events'
+import type { AddressInfo } from 'node:net'
+
+import { type WebSocket, WebSocketServer } from 'ws'
+
+import type { Attachment, Message, ProtocolError } from '../connection'
+import type { ToolsWindow } from './guest-page'
+
+interface GuestTools extends Pick<ToolsWindow, 'reveal'> {
+  /** What the tools' page loads. */
+  url: string
+  close(): void
+}
+
+export async function serveGuestTools({ connection, target }: Attachment): Promise<GuestTools> {
+  const { sessionId: own } = await connection.root.send('Target.attachToTarget', {
+    targetId: target,
+    flatten: true,
+  })
+  const path = `/${randomUUID()}`
+  const server = new WebSocketServer({
+    host: '127.0.0.1',
+    port: 0,
+    verifyClient: ({ req }: { req: { url?: string } }) => req.url === path,
+  })
+  await once(server, 'listening')
+  let tools: WebSocket | null = null
+  /** What they are to show once they can. */
+  let wanted: number | null = null
+  let isReady = false
+  /** The page's own, and those of its frames and workers. */
+  const sessions = new Set([own])
+  /** The tools know the page's own session by no name. */
+  const tell = ({ sessionId, ...message }: Message) =>
+    tools?.send(JSON.stringify(sessionId === own ? message : { ...message, sessionId }))
+
+  const unwatch = connection.watch(({ sessionId, method, params }) => {
+    if (!sessionId || !sessions.has(sessionId)) return
+    if (method === 'Target.attachedToTarget') sessions.add((params as { sessionId: string }).sessionId)
+    tell({ sessionId, method, params })
+  })
+  server.on('connection', (socket) => {
+    tools = socket
+    socket.on('error', () => {}) // it closes then
+    socket.on('message', async (data: Buffer) => {
+      const { id, method = '', params, sessionId = own } = JSON.parse(data.toString()) as Message
+      if (!sessions.has(sessionId)) return
+      await connection.request(method, params ?? {}, sessionId).then(
+        (result) => tell({ id, sessionId, result }),
+        ({ code, reason }: ProtocolError) => tell({ id, sessionId, error: { code, message: reason } }),
+      )
+      if (method !== 'Overlay.enable' || sessionId !== own) return
+      isReady = true
+      if (wanted !== null) reveal(wanted)
+    })
+  })
+  function reveal(backendNodeId: number) {
+    wanted = backendNodeId
+    if (isReady) tell({ sessionId: own, method: 'Overlay.inspectNodeRequested', params: { backendNodeId } })
+  }
+  const { port } = server.address() as AddressInfo
+  return {
+    url: `devtools://devtools/bundled/devtools_app.html?ws=127.0.0.1:${port}${path}`,
+    reveal,
+    close() {
+      unwatch()
+      tools?.terminate()
+      server.close()
+      connection.root.tell('Target.detachFromTarget', { sessionId: own })
+    },
+  }
+}

@@ -1,0 +1,25 @@
+/** How the agent here answers whoever builds a flow with it: it changes the flow, and says what it did. */
+import type { Move } from '../agents/agent-script'
+import { say, tool } from '../agents/agent-showcases'
+import type { Conversation } from '../talks/conversation-records'
+import { changedFlow, surroundingsOf } from './flow-tool'
+import { flows } from './flows'
+import type { World } from '../world'
+
+const HELP =
+  'Tell me what should happen, one thing after the other: “Every Monday at 8, read the orders, sum them up and tell #launch”. ' +
+  'I can also wait, search the web, remove the last step, or give the flow a name.'
+
+/** None for a message that doesn't begin with the flow that it is about. */
+export function flowMoves(world: World, conversation: Conversation, message: string): Move[] | undefined {
+  const [, id = '', words = ''] = /^<<flow:([^>]+)>> ?([^]*)$/.exec(message) ?? []
+  const flow = flows(world).get(id)
+  if (flow?.company_id !== conversation.company_id) return undefined
+  const { done } = changedFlow(flow, words, surroundingsOf(world, { conversation }))
+  if (done.length === 0) return [say(HELP)]
+  return [
+    { kind: 'think', text: 'I look at the flow as it is, and at what is missing.' },
+    tool('flows', { action: 'update', flow_id: id, change: words }, '', { milliseconds: 1800 }),
+    say(`Done: I ${done.join(', ').replace(/, ([^,]*)$/, ' and $1')}.`),
+  ]
+}
