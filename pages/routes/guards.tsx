@@ -1,5 +1,5 @@
 /** Decide whether a page may show, must wait, or gives way to another path. Redirects leave no history entry. */
-import { type ReactNode, useDeferredValue, useEffect, useMemo } from 'react'
+import { type ReactNode, useDeferredValue, useEffect, useMemo, useState } from 'react'
 import { Navigate, useLocation, useSearchParams } from 'react-router'
 import { ServiceAwaited } from '@/auth/service-awaited'
 import { loginUrlWithNext } from '@/auth/sign-in-links'
@@ -55,9 +55,10 @@ export function CompanyParamSwitch({ children }: { children: ReactNode }) {
   )
 }
 
+/** Each change of its state would lead there once more, also while the page is on its way. */
 function FirstTo({ path }: { path: string }) {
   const { pathname, search } = useLocation()
-  const state: WantedPage = { wanted: pathname + search }
+  const [state] = useState<WantedPage>({ wanted: pathname + search })
   return <Navigate replace to={path} state={state} />
 }
 
