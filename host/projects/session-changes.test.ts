@@ -1,6 +1,6 @@
 import { spawnSync } from 'node:child_process'
 import { mkdirSync, symlinkSync, writeFileSync } from 'node:fs'
-import { dirname, join } from 'node:path'
+import { dirname, join, resolve } from 'node:path'
 
 import { expect, test } from 'vitest'
 
@@ -25,6 +25,14 @@ test('a file that was moved or deleted is told by its paths, and nothing for a w
   await git(worktree, ['reset', '--hard'])
   await git(worktree, ['rm', 'README.md'])
   expect(await dirtyDiffLocalGitSession(session)).toMatchObject({ name_status: 'D\tREADME.md' })
+})
+
+test('a last commit that git can not read is no worktree without changes', async () => {
+  const { worktree } = await startSession()
+  writeFiles(worktree, { 'README.md': 'two\n' })
+  const branch = (await git(worktree, ['rev-parse', '--git-path', 'refs/heads/work'])).trim()
+  writeFileSync(resolve(worktree, branch), `${'1'.repeat(40)}\n`)
+  expect(await dirtyDiffLocalGitSession(session)).toMatchObject({ success: false })
 })
 
 test('uncommitted changes are listed by their plain names, with the beginning of the patch', async () => {

@@ -3,7 +3,7 @@ import type { GitDirtyDiff, GitSessionRef } from '../bridge'
 import { cutText } from './cut-text'
 import { git, GitFailure } from './git'
 import { plainTextPatch } from './new-file-patch'
-import { checkedOutBranch, inWorktree, sessionWorktreePath } from './session-worktree'
+import { checkedOutBranch, inWorktree, sessionWorktreePath, writtenBranch } from './session-worktree'
 
 const COMMIT_DRAFT_DIFF_MAX_CHARS = 10_000
 const NEW_FILES_AT_ONCE = 8
@@ -14,10 +14,10 @@ export const dirtyDiffLocalGitSession = (options: GitSessionRef) =>
 
 const collectDirtyDiffFromWorktree = (path: string) =>
   inWorktree(path, async (worktree): Promise<GitDirtyDiff> => {
-    const [tracked, added, head_branch] = await Promise.all([
+    const [tracked, added, written] = await Promise.all([
       trackedChanges(worktree),
       newFiles(worktree),
-      checkedOutBranch(worktree),
+      writtenBranch(worktree),
     ])
     const lines = [...tracked.names, ...added.map((name) => `A\t${name}`)]
     const count = added.length
@@ -26,7 +26,7 @@ const collectDirtyDiffFromWorktree = (path: string) =>
       name_status: lines.join('\n'),
       diff_stat: [tracked.stat.trim(), untrackedStat].filter(Boolean).join('\n'),
       diff_patch: await collectDirtyDiffPatch(worktree, tracked.patch.trim(), added),
-      head_branch,
+      head_branch: written ?? (await checkedOutBranch(worktree)),
       changed_files_count: lines.length,
     }
   })
@@ -36,12 +36,14 @@ async function newFiles(worktree: string): Promise<string[]> {
   return others.split('\0').filter(Boolean)
 }
 
-/** In one run: for each, git would look at every file of the worktree again. */
+/**
+ * In one run: for each, git would look at every file of the worktree again. Fails when git can't compare: that is not
+ * the same as no changes.
+ */
 async function trackedChanges(worktree: string): Promise<{ names: string[]; stat: string; patch: string }> {
   const everything = ['--raw', '-z', '--stat', '--patch']
-  const fields = (await gitAllowDiff(worktree, ['diff', '--no-color', ...everything, 'HEAD', '--'])).split(
-    '\0',
-  )
+  const diff = await gitAllowDiff(worktree, [...everything, 'HEAD', '--'])
+  const fields = diff.split('\0')
   const names: string[] = []
   // Two modes, two objects and the letter; then the path, or both paths of a file that has moved.
   while (fields[0]?.startsWith(':')) {
@@ -78,7 +80,7 @@ async function collectDirtyDiffPatch(
 /** To start git takes longer than to write what it would say of a plain text. */
 const newFilePatch = async (worktree: string, name: string): Promise<string> =>
   (await plainTextPatch(worktree, name)) ??
-  gitAllowDiff(worktree, ['diff', '--no-color', '--no-index', '--', '/dev/null', name])
+  gitAllowDiff(worktree, ['--no-index', '--', '/dev/null', name]).catch(() => '')
 
 export const truncateCommitDraftPatch = (patch: string, maxChars = COMMIT_DRAFT_DIFF_MAX_CHARS): string =>
   patch.length <= maxChars ? patch : cutText(patch, maxChars) + TRUNCATED
@@ -86,8 +88,9 @@ export const truncateCommitDraftPatch = (patch: string, maxChars = COMMIT_DRAFT_
 /** A diff of two files counts as failed whenever they differ, and a long one is broken off: what there is will do. */
 async function gitAllowDiff(worktree: string, args: string[]): Promise<string> {
   try {
-    return await git(worktree, ['-c', 'core.quotePath=false', ...args])
+    return await git(worktree, ['-c', 'core.quotePath=false', 'diff', '--no-color', ...args])
   } catch (error) {
-    return error instanceof GitFailure ? error.stdout : ''
+    if (error instanceof GitFailure && error.stdout !== '') return error.stdout
+    throw error
   }
 }

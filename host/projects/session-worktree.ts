@@ -1,5 +1,6 @@
 import { existsSync } from 'node:fs'
 import { readFile } from 'node:fs/promises'
+import { join, resolve } from 'node:path'
 
 import type { GitSessionRef, OperationResult } from '../bridge'
 import { sessionWorktreeRoot } from '../workspace-paths'
@@ -12,6 +13,14 @@ export const sessionWorktreePath = ({ workspaceId, projectId, sessionId }: GitSe
 /** The branch that is checked out, "HEAD" when there is none. Git's short form differs when a tag has the same name. */
 export const checkedOutBranch = async (worktree: string): Promise<string> =>
   branchOf(await git(worktree, ['rev-parse', '--symbolic-full-name', 'HEAD']))
+
+/** The same without a start of git, where the name is written down plainly. Nothing says that the repository is sound. */
+export async function writtenBranch(worktree: string): Promise<string | undefined> {
+  const read = (path: string) => readFile(path, 'utf8').catch(() => '')
+  const [, folder] = /^gitdir: (.+)\n$/.exec(await read(join(worktree, '.git'))) ?? []
+  const head = await read(resolve(worktree, folder ?? '.git', 'HEAD'))
+  return /^ref: refs\/heads\/(.+)\n$/.exec(head)?.[1]
+}
 
 export const branchOf = (reference: string): string => reference.trim().replace(/^refs\/heads\//, '')
 
