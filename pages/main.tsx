@@ -4,6 +4,8 @@ import { createRoot } from 'react-dom/client'
 import { BrowserRouter, HashRouter } from 'react-router'
 import { syncSignedInCookie } from './core/accounts/sessions'
 import { setSigningInMarker } from './core/accounts/signing-in-marker'
+import { keepOffDisk } from './core/api/unstored-reads'
+import { deployment } from './core/config'
 import { loadConversionTag } from './core/conversion-tag'
 import { isDesktopApp } from './core/desktop/bridge'
 import { reportRenderError } from './core/error-reports'
@@ -44,6 +46,7 @@ function handOver(root: HTMLElement, deepLink: string) {
 if ((location.pathname + location.hash).includes(ROUTES.AUTH_CALLBACK)) setSigningInMarker()
 syncSignedInCookie()
 loadConversionTag()
+if (deployment.inboxApiUrl) keepOffDisk(deployment.inboxApiUrl)
 
 const root = document.getElementById('root')!
 const deepLink = isDesktopApp() ? null : desktopOAuthReturnUrl(location.pathname, location.search)
