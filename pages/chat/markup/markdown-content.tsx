@@ -180,7 +180,9 @@ export function MarkdownContent({
       <Frame className="markdown">
         {inline ? drawn : inChapters(drawn)}
         {shownText.length < text.length && (
-          <Button onClick={() => setMostShown(mostShown + MOST_SHOWN)}>Show more</Button>
+          <Button className="mt-3" onClick={() => setMostShown(mostShown + MOST_SHOWN)}>
+            Show more
+          </Button>
         )}
       </Frame>
     </MarkdownContext>
