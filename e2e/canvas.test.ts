@@ -14,8 +14,9 @@ async function pointAt(page: Page, canvas: Locator): Promise<void> {
   await page.mouse.move(x + 4, y + 4)
 }
 
-const write = async (page: Page, text: string) => {
-  await page.locator('[contenteditable]').first().click()
+/** Named, as the page before may still stand there with its own. */
+const write = async (page: Page, composer: string, text: string) => {
+  await page.getByRole('textbox', { name: composer }).click()
   await page.keyboard.insertText(text)
   await page.keyboard.press('Enter')
 }
@@ -30,7 +31,7 @@ test(
     const page = await app.enter()
     await page.getByTitle('Weekly numbers').click()
     await page.getByRole('button', { name: 'New thread' }).click()
-    await write(page, "Build a canvas of the week's numbers")
+    await write(page, 'What should we do?', "Build a canvas of the week's numbers")
     await page.getByTitle("This week's orders · Click to open").click()
     await page.getByRole('button', { name: 'Allow', exact: true }).click()
 
@@ -51,7 +52,7 @@ test(
     await canvas.getByRole('heading', { name: "This week's orders" }).click()
     await canvas.getByRole('button', { name: 'Ask agent' }).click()
     await page.getByText(/^Selected h1 · app.jsx:\d+ · v1$/).waitFor()
-    await write(page, 'Call it “Orders, day by day”')
+    await write(page, 'Type your message', 'Call it “Orders, day by day”')
     await page.getByRole('img', { name: 'The selected element' }).waitFor()
     await expect.poll(() => canvas.getByRole('heading').first().textContent()).toBe('Orders, day by day')
   },
