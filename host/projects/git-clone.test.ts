@@ -28,6 +28,7 @@ test('clones a project, then follows its remote', async () => {
   const { root, sync, push, startSession } = startGitProject({
     'README.md': 'one\n',
     'lines.txt': 'one\ntwo\n',
+    '.gitignore': '.env\n',
   })
   expect(await sync()).toEqual(done)
   expect(gitAs(root, 'config', '--get-regexp', 'remote.origin.*url').split('\n')).toEqual([
@@ -47,8 +48,11 @@ test('clones a project, then follows its remote', async () => {
     'same.txt': 'same\n',
     'own.txt': '',
     docs: 'my notes\n',
+    '.env': 'KEY=mine\n',
   })
   const tip = push({
+    '.gitignore': '',
+    '.env': 'KEY=theirs\n',
     'README.md': 'two\n',
     'new.txt': 'theirs\n',
     'same.txt': 'same\n',
@@ -60,6 +64,7 @@ test('clones a project, then follows its remote', async () => {
   expect(readFileSync(join(root, 'README.md'), 'utf8')).toBe('two\n')
   const others = gitAs(root, 'ls-files', '--others', '--exclude-standard').split('\n')
   expect(others.map((name) => readFileSync(join(root, name), 'utf8'))).toEqual([
+    'KEY=mine\n',
     'changed here\n',
     'my notes\n',
     'mine\n',

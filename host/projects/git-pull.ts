@@ -56,7 +56,7 @@ async function replaceDamagedIndex(root: string): Promise<void> {
 }
 
 /** Files that git doesn't know stay, also where the remote has others, or folders, of the same name. */
-async function keepOverwritten(root: string, tip: string): Promise<void> {
+export async function keepOverwritten(root: string, tip: string, keep = putAside): Promise<void> {
   const missingSince = async (...commits: string[]) => {
     const list = ['diff', '--name-only', '--no-renames', '--diff-filter=D', '-z', ...commits, '--']
     return (await git(root, list)).split('\0').filter(Boolean)
@@ -71,7 +71,7 @@ async function keepOverwritten(root: string, tip: string): Promise<void> {
       entry === path &&
       (await git(root, ['hash-object', '--', path]).catch(() => '')) ===
         (await git(root, ['rev-parse', `${tip}:${path}`]))
-    if (!isSame) await putAside(join(root, entry))
+    if (!isSame) await keep(join(root, entry))
   }
 }
 

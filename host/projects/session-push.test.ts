@@ -1,4 +1,4 @@
-import { chmodSync, existsSync, mkdtempSync, readFileSync, utimesSync } from 'node:fs'
+import { chmodSync, existsSync, mkdtempSync, readFileSync, rmSync, utimesSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { dirname, join } from 'node:path'
 
@@ -41,6 +41,29 @@ test('a push publishes what is committed, on top of what others have pushed', as
   expect(gitAs(worktree, 'rev-parse', 'HEAD')).toBe(before)
   expect(gitAs(worktree, 'status', '--porcelain')).toBe('')
   expect(await push('')).toEqual({ success: false, error: 'Branch name is required' })
+})
+
+test('an ignored file is kept beside one that others have published, and in no commit', async () => {
+  const { worktree, remote, push: colleaguePushes } = await startSession({ '.gitignore': '.env\nbuild\n' })
+  await push()
+  gitAs(remote, 'checkout', 'work')
+  colleaguePushes({ '.gitignore': '', '.env': 'KEY=theirs', build: 'theirs', 'a.txt': 'theirs' })
+  gitAs(remote, 'checkout', 'main')
+  const mine = { '.env': 'KEY=mine', 'build/out.js': 'mine' }
+  writeFiles(worktree, { ...mine, 'a.txt': 'not committed yet' })
+  const read = (path: string) => readFileSync(join(worktree, path), 'utf8')
+
+  expect(await push()).toEqual({ success: false, error: expect.stringContaining('Could not sync') })
+  expect([read('.env'), read('build/out.js'), read('a.txt')]).toEqual([
+    ...Object.values(mine),
+    'not committed yet',
+  ])
+  rmSync(join(worktree, 'a.txt'))
+  expect(await push()).toEqual({ success: true })
+  expect(read('.env')).toBe('KEY=theirs')
+  const kept = gitAs(worktree, 'ls-files', '--others').split('\n')
+  expect(kept.map(read)).toEqual(Object.values(mine))
+  expect(gitAs(worktree, 'status', '--porcelain')).toBe('')
 })
 
 test.each([

@@ -11,11 +11,13 @@ import type { BackendAccess } from './backend'
 import { resolveIntegrationCloneUrl } from './clone-credentials'
 import { resolveCommitAuthorIdentity } from './commit-identity'
 import { tokenForFilters } from './filters'
-import { git, GitFailure, gitOk, NETWORK_TIMEOUT_MS } from './git'
+import { git, GitFailure, gitOk, type GitOptions, NETWORK_TIMEOUT_MS } from './git'
 import { isGitAuthError, isMissingRemoteRefError, isPushRejectedError } from './git-errors'
 import { gitName } from './git-names'
+import { keepOverwritten } from './git-pull'
 import type { InstallationAuth } from './installation-auth'
 import { withInstallationRemote } from './installation-remote'
+import { ignoreKept, putAside } from './put-aside'
 import { commitIfDirty } from './session-commit'
 import { inWorktree, sessionWorktreePath } from './session-worktree'
 
@@ -137,13 +139,24 @@ async function putOnTop(worktree: string, published: string, token: string): Pro
       await git(place, ['rebase', published], { ...access, env: await committer(worktree) })
       // The agent may have committed meanwhile, and that would be lost.
     } while ((await headOf(worktree)) !== taken)
-    await git(worktree, ['reset', '--keep', await headOf(place)], access)
+    await takeOver(worktree, await headOf(place), access)
   } catch (error) {
     throw new Error(CONFLICT, { cause: error })
   } finally {
     await gitOk(worktree, ['worktree', 'remove', '--force', place])
     await rm(place, { recursive: true, force: true }).catch(() => {})
   }
+}
+
+/** Git refuses to overwrite new work that nobody has committed, but not the files that it was told to ignore. */
+async function takeOver(worktree: string, commit: string, access: GitOptions): Promise<void> {
+  await git(worktree, ['read-tree', '--dry-run', '-m', '-u', 'HEAD', commit])
+  await keepOverwritten(worktree, commit, async (entry) => {
+    // Under its new name, the next commit of the session would publish it.
+    await ignoreKept(worktree)
+    await putAside(entry)
+  })
+  await git(worktree, ['reset', '--keep', commit], access)
 }
 
 /** What git itself says about a failure. The names and ids in it may hold anything, "403" too. */
