@@ -128,10 +128,12 @@ const hsl = (text: string): Colour => {
   return [...order.map((part) => part + lightness / 100 - chroma / 2), 1] as Colour
 }
 
-test('the letters on each of the 108 avatar colours can be read', () => {
-  const inks: Record<string, Colour> = { white: [1, 1, 1, 1], black: [0, 0, 0, 1] }
-  const faint = AVATAR_LOOKS.filter(
-    ({ backgroundColor, color }) => contrast(hsl(backgroundColor), inks[color]!) < 4.5,
-  )
+test('white letters can be read on each of the 108 avatar colours', () => {
+  const faint = AVATAR_LOOKS.filter(({ backgroundColor, backgroundImage, color }) => {
+    const shade = Number(backgroundImage.match(/(\d+)%/)![1]) / 100
+    const [red, green, blue] = hsl(backgroundColor)
+    const ground: Colour = [red * (1 - shade), green * (1 - shade), blue * (1 - shade), 1]
+    return color !== 'white' || contrast(ground, [1, 1, 1, 1]) < 4.5
+  })
   expect([new Set(AVATAR_LOOKS.map(({ backgroundColor }) => backgroundColor)).size, faint]).toEqual([108, []])
 })

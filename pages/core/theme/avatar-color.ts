@@ -10,25 +10,29 @@ const HUES = Array.from({ length: 12 }, (_, step) => step * 30)
 const SATURATIONS = [32, 42, 52]
 const LIGHTNESSES = [36, 42, 48]
 
-/** The luminance at which black and white read equally well on a colour. */
-const MIDDLE_LUMINANCE = 0.179
+/** White letters can be read (4.5 : 1) on what is no lighter. */
+const GREATEST_LUMINANCE = 0.183
 
-function luminance(hue: number, saturation: number, lightness: number): number {
+/** `shade`: how much black lies over the colour, in percent. */
+function luminance(hue: number, saturation: number, lightness: number, shade: number): number {
   const reach = (saturation * Math.min(lightness, 100 - lightness)) / 100
   const channel = (offset: number) => {
     const place = (offset + hue / 30) % 12
-    const value = (lightness - reach * Math.max(-1, Math.min(place - 3, 9 - place, 1))) / 100
+    const light = (lightness - reach * Math.max(-1, Math.min(place - 3, 9 - place, 1))) / 100
+    const value = light * (1 - shade / 100)
     return value <= 0.04045 ? value / 12.92 : ((value + 0.055) / 1.055) ** 2.4
   }
   return 0.2126 * channel(0) + 0.7152 * channel(8) + 0.0722 * channel(4)
 }
 
 function look(hue: number, saturation: number, lightness: number) {
-  const isLight = luminance(hue, saturation, lightness) > MIDDLE_LUMINANCE
+  let shade = 0
+  while (luminance(hue, saturation, lightness, shade) > GREATEST_LUMINANCE) shade += 3
   return {
     backgroundColor: `hsl(${hue}, ${saturation}%, ${lightness}%)`,
-    /** Of the letters: whichever reads better. */
-    color: isLight ? 'black' : 'white',
+    /** Everybody's letters are white: what is too light for them lies in a shade. */
+    backgroundImage: `linear-gradient(rgb(0 0 0 / ${shade}%) 0 0)`,
+    color: 'white',
   }
 }
 
