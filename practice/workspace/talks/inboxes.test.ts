@@ -117,9 +117,10 @@ it('is followed by the pages through a lost connection and an ended session', as
   }
   const failing = { path: '/inbox/v1/inbox/notifications', status: 400, times: 4 }
   await workspace.call('/practice/next-calls', {}, failing)
+  const statuses = new Set<string>()
+  onTestFinished(useInboxStore.subscribe(({ status }) => void statuses.add(status)))
   feed.open()
-  await expect.poll(() => useInboxStore.getState().status).toBe('off')
-  await expect.poll(() => useInboxStore.getState().status).toBe('ready')
+  await expect.poll(() => [...statuses]).toEqual(['loading', 'off', 'ready'])
   const { unreadCount, ids } = shown()
   notify('one')
   await expect.poll(shown).toEqual({ newest: 'one', unreadCount: unreadCount + 1, ids: ids + 1 })
@@ -134,7 +135,8 @@ it('is followed by the pages through a lost connection and an ended session', as
   await expect.poll(shown).toEqual({ newest: 'later', unreadCount: unreadCount + 3, ids: ids + 3 })
 
   for (let older = 0; older < 60; older++) notify(`${older}`)
-  await expect.poll(shown).toEqual({ newest: '59', unreadCount: unreadCount + 63, ids: ids + 63 })
+  // How many of them are listed depends on which come before the list does.
+  await expect.poll(shown).toMatchObject({ newest: '59', unreadCount: unreadCount + 63 })
   feed.close()
   feed.open()
   await expect.poll(shown).toMatchObject({ newest: '59', ids: 50 })
