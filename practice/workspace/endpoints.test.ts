@@ -250,6 +250,20 @@ describe('threads and messages', () => {
     await page.next('agent_end')
     expect(await messagesApi.listThreadToolCalls(next.id)).toEqual([])
     expect((await threadsApi.get(next.id)).title).toBe('Publish the preview of the gift card page,…')
+
+    // The same holds for an application of the user's computer.
+    const fillIn = { type: 'message', session_id: next.session_id, content: 'Fill in the stock list' }
+    page.send(fillIn)
+    const { data: asked } = await page.next('tool_call_updated')
+    await messagesApi.allowAlwaysToolCall(asked.tool_call_id)
+    await page.next('agent_end')
+    expect((await projectToolsApi.getProfile(id)).computer_apps).toContainEqual({
+      bundle_id: 'com.example.numbers',
+      app_name: 'Numbers',
+    })
+    page.send(fillIn)
+    await page.next('agent_end')
+    expect(await messagesApi.listThreadToolCalls(next.id)).toHaveLength(1)
   })
 })
 

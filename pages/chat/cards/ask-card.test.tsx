@@ -95,6 +95,20 @@ describe('questions', () => {
   })
 })
 
+it.each([
+  { secret_name: 'PAYMENT_KEY', questions: [{ question: 'Save it?', kind: 'text' }] },
+  {
+    connector_ids: ['mcp:a'],
+    questions: [{ question: 'Save it?', kind: 'single_select', options: ['Done'] }],
+  },
+  { proposal: { kind: 'skill', name: 'notes', content: '# Notes' } },
+])('shows no form in place of a card whose answer is on the way: %j', (payload) => {
+  playBackend()
+  show(payload, { status: 'executing', summary: 'Save it?' })
+  expect(text()).toContain('Save it?Submitting')
+  expect(document.querySelector('input, textarea')).toBeNull()
+})
+
 describe('a secret', () => {
   const REQUEST = { secret_name: 'PAYMENT_KEY' }
   const VALUE = 'typed-by-hand-9f2c'

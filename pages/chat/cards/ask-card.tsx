@@ -1,8 +1,11 @@
 /** What an agent asks of a person, with the card that fits it. */
+import { CircleQuestionMark } from 'lucide-react'
 import { lazy, Suspense, useMemo } from 'react'
-import { mayDecide } from '../engine/message/policy'
+import { Spinner } from '@/ui/spinner'
+import { mayDecide, policyStatusRank } from '../engine/message/policy'
 import { type AskCardProps, AskQuestionCard } from './ask-question-card'
 import { parseConnectorSuggestion, parseProposal, parseSecretRequest } from './ask-payloads'
+import { AskCardShell } from './ask-card-shell'
 import { CardPlace } from './card-place'
 
 export type { AskCardProps }
@@ -26,6 +29,28 @@ export function AskCard(props: AskCardProps) {
   )
 }
 
+/** A special request while its answer is on the way, or for somebody who may not answer: it has no questions to show. */
+const RequestAlone = ({
+  policy,
+  title,
+  showStatusBadge = true,
+}: AskCardProps & { title: string | undefined }) => (
+  <AskCardShell
+    tone="question"
+    icon={<CircleQuestionMark />}
+    title={title || 'The agent has a question'}
+    note={
+      policy.status === 'executing' &&
+      showStatusBadge && (
+        <>
+          <Spinner className="size-3.5" />
+          Submitting
+        </>
+      )
+    }
+  />
+)
+
 function FittingCard(props: AskCardProps) {
   const { policy, onToolCallUpdated, onDecisionSubmitted } = props
   const { arguments_canonical: argumentsText } = policy
@@ -42,6 +67,9 @@ function FittingCard(props: AskCardProps) {
     if (proposal) return <ProposalCard {...special} proposal={proposal} />
     if (request) return <SecretRequestCard {...special} request={request} />
     if (suggestion) return <ConnectorSuggestCard {...special} suggestion={suggestion} />
+  } else if ((proposal || request || suggestion) && policyStatusRank(policy.status) < 3) {
+    const reason = (request ?? suggestion)?.reason.trim()
+    return <RequestAlone {...props} title={reason || policy.summary?.trim()} />
   }
   return <AskQuestionCard {...props} />
 }

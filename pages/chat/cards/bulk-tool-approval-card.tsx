@@ -1,9 +1,11 @@
 /** Several actions that one look at the agent's access has held: decided together. */
 import { Plug } from 'lucide-react'
 import { useState } from 'react'
+import { countText } from '@/core/count-text'
 import { messagesApi } from '@/core/endpoints/messages'
 import { Button } from '@/ui/button'
-import { isPolicyLive } from '../engine/message/policy'
+import { Spinner } from '@/ui/spinner'
+import { isPolicyAwaitingApproval, isPolicyLive } from '../engine/message/policy'
 import { handOverRecord, type PolicyCallbacks } from './policy-decisions'
 import { titleWords } from '../engine/steps/step-text'
 import type { ToolDetail } from '../engine/message/chat-message'
@@ -11,8 +13,14 @@ import { AskCardShell } from './ask-card-shell'
 import { CardPlace } from './card-place'
 import { useFailure } from './use-failure'
 
-/** One action alone is decided by itself, as is everything that isn't an action of a service. */
-export function groupToolCallsByAccessRun(details: readonly ToolDetail[]): {
+/**
+ * One action alone is decided by itself, as is everything that isn't an action of a service. What is left of a run that
+ * has been decided stays where it is: other buttons would take the place of those that were just pressed.
+ */
+export function groupToolCallsByAccessRun(
+  details: readonly ToolDetail[],
+  decidedRun?: string,
+): {
   groups: ToolDetail[][]
   rest: ToolDetail[]
 } {
@@ -24,35 +32,42 @@ export function groupToolCallsByAccessRun(details: readonly ToolDetail[]): {
     else if (batches.has(run)) batches.get(run)!.push(detail)
     else batches.set(run, [detail])
   }
-  const groups = [...batches.values()]
-  return {
-    groups: groups.filter(({ length }) => length > 1),
-    rest: [...rest, ...groups.filter(({ length }) => length === 1).flat()],
+  const groups: ToolDetail[][] = []
+  for (const [run, batch] of batches) {
+    if (batch.length > 1 || run === decidedRun) groups.push(batch)
+    else rest.push(...batch)
   }
+  return { groups, rest }
 }
 
 const CALLS = { approve: messagesApi.approveToolCall, deny: messagesApi.denyToolCall }
 
 interface BulkToolApprovalCardProps extends PolicyCallbacks {
   toolDetails: readonly ToolDetail[]
+  onDecide?: () => void
 }
 
-export function BulkToolApprovalCard({ toolDetails, ...callbacks }: BulkToolApprovalCardProps) {
+export function BulkToolApprovalCard({ toolDetails, onDecide, ...callbacks }: BulkToolApprovalCardProps) {
   const [deciding, setDeciding] = useState<{ action: keyof typeof CALLS; count: number }>()
   const [error, setError] = useFailure()
+  const policies = toolDetails.flatMap(({ policy }) => policy ?? [])
+  const undecided = policies.filter(isPolicyAwaitingApproval)
+  const count = deciding?.count ?? undecided.length
+  const isWaiting = count > 0
+  const listed = isWaiting ? undecided : policies
 
   /** One after the other: a failure stops none of those behind it. */
   const decideAll = async (action: keyof typeof CALLS) => {
-    setDeciding({ action, count: toolDetails.length })
+    setDeciding({ action, count })
     setError(null)
+    onDecide?.()
     const failed: string[] = []
-    for (const { policy } of toolDetails) {
-      if (!policy) continue
+    for (const { tool_call_id: id, integration_action_name: name } of undecided) {
       try {
         // oxlint-disable-next-line no-await-in-loop -- in order, as the agent asked
-        handOverRecord(await CALLS[action](policy.tool_call_id), callbacks)
+        handOverRecord(await CALLS[action](id), callbacks)
       } catch {
-        failed.push(policy.integration_action_name || policy.tool_call_id)
+        failed.push(name || id)
       }
     }
     setDeciding(undefined)
@@ -68,26 +83,39 @@ export function BulkToolApprovalCard({ toolDetails, ...callbacks }: BulkToolAppr
     <CardPlace>
       <AskCardShell
         icon={<Plug />}
-        title={`${deciding?.count ?? toolDetails.length} actions need approval`}
-        waiting
+        title={
+          isWaiting
+            ? `${countText(count, 'action')} ${count === 1 ? 'needs' : 'need'} approval`
+            : `${countText(policies.length, 'action')} approved`
+        }
+        waiting={isWaiting}
         error={error}
-        note="Paused until you decide"
+        note={
+          isWaiting ? (
+            'Paused until you decide'
+          ) : (
+            <>
+              <Spinner className="size-3.5" />
+              Running tools…
+            </>
+          )
+        }
         actions={
-          <>
-            <Button variant="quiet" {...buttonProps('deny')}>
-              Deny all
-            </Button>
-            <Button variant="primary" {...buttonProps('approve')}>
-              Approve all
-            </Button>
-          </>
+          isWaiting && (
+            <>
+              <Button variant="quiet" {...buttonProps('deny')}>
+                {count === 1 ? 'Deny' : 'Deny all'}
+              </Button>
+              <Button variant="primary" {...buttonProps('approve')}>
+                {count === 1 ? 'Approve' : 'Approve all'}
+              </Button>
+            </>
+          )
         }
       >
         <ul className="mt-3 max-h-40 overflow-y-auto rounded-lg bg-surface-sunken px-3 py-2 text-sm wrap-anywhere">
-          {toolDetails.map(({ policy }) => (
-            <li key={policy!.tool_call_id}>
-              {policy!.summary || titleWords(policy!.integration_action_name ?? '')}
-            </li>
+          {listed.map(({ tool_call_id, summary, integration_action_name }) => (
+            <li key={tool_call_id}>{summary || titleWords(integration_action_name ?? '')}</li>
           ))}
         </ul>
       </AskCardShell>

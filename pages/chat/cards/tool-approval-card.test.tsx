@@ -154,3 +154,12 @@ it('decides many actions one after the other, and names those that failed', asyn
   expect(card.goesOn()).toBe(0)
   await waitFor(() => expect(screen.getByText('Deny all')).toHaveProperty('disabled', false))
 })
+
+it('asks nothing more about several actions that run already', () => {
+  playBackend()
+  const running = ['one', 'two'].map((id) => detail(id, { status: 'executing' }))
+  showCard(policyWith(), () => <BulkToolApprovalCard toolDetails={running} />)
+  expect(text()).toContain('2 actions approved')
+  expect(text()).toContain('Running tools…')
+  expect(buttons()).toEqual([])
+})

@@ -1,12 +1,13 @@
 // @vitest-environment happy-dom
 import { act, cleanup, fireEvent, screen } from '@testing-library/react'
+import { useState } from 'react'
 import { afterEach, expect, it } from 'vitest'
 import { socketRegistry } from '@/core/realtime/realtime-socket'
-import type { AgentTraceStep, SubagentRun, ToolDetail } from '../engine/message/chat-message'
+import type { AgentTraceStep, SubagentRun, ToolCallPolicy, ToolDetail } from '../engine/message/chat-message'
 import { useOpenChatSessions } from '../engine/open-chat-sessions'
 import { AgentStepsPanel } from './agent-steps-panel'
 import { SubagentProgressCard } from './subagent-progress-card'
-import { playBackend } from '@/workspace/testing'
+import { playBackend, refuse } from '@/workspace/testing'
 import { policyWith, showCard } from './testing'
 import { ToolDetailsPanel } from './tool-details-panel'
 
@@ -61,6 +62,29 @@ it('opens the list while somebody is waited for, and folds it afterwards', () =>
   expect(isOpen()).toBe('false')
   fireEvent.click(screen.getByRole('button', { name: /used read/ }))
   expect(isOpen()).toBe('true')
+})
+
+it('keeps what is left of several actions under the buttons that decided them', async () => {
+  const inRun = (id: string, fields = {}) =>
+    policyWith({ tool_call_id: id, tool_access_run_id: 'run', integration_action_name: id, ...fields })
+  const denied = { status: 'denied', revision: 2 }
+  playBackend({
+    'POST /tool-calls/one/deny': inRun('one', denied),
+    'POST /tool-calls/two/deny': refuse(500, {}),
+    'POST /tool-calls/three/deny': inRun('three', denied),
+  })
+  function Actions() {
+    const [policies, setPolicies] = useState(['one', 'two', 'three'].map((id) => inRun(id)))
+    const take = (next: ToolCallPolicy) =>
+      setPolicies((held) => held.map((one) => (one.tool_call_id === next.tool_call_id ? next : one)))
+    const toolDetails = policies.map((policy) => ({ name: 'run_tool', policy }))
+    return <ToolDetailsPanel toolDetails={toolDetails} onToolCallUpdated={take} />
+  }
+  showCard(policyWith(), () => <Actions />)
+  fireEvent.click(screen.getByText('Deny all'))
+  await screen.findByText('Failed to deny two')
+  expect(text()).toContain('1 action needs approval')
+  expect(screen.getAllByRole('button').map(({ textContent }) => textContent)).toEqual(['Deny', 'Approve'])
 })
 
 it('draws the step that waits only where no card of the message shows it', () => {

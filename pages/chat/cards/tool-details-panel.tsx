@@ -136,7 +136,8 @@ interface ToolDetailsPanelProps extends PolicyCallbacks {
 
 export function ToolDetailsPanel({ toolDetails, timestamp, orgUsers, ...callbacks }: ToolDetailsPanelProps) {
   const policyDetails = latestPolicyDetails(toolDetails)
-  const { groups, rest } = groupToolCallsByAccessRun(policyDetails)
+  const [decidedRun, setDecidedRun] = useState<string>()
+  const { groups, rest } = groupToolCallsByAccessRun(policyDetails, decidedRun)
   const runs = useMemo(() => {
     const dispatched = toolDetails.filter(({ name }) => isDispatchSubagentsTool(name))
     return resolveSubagents(undefined, dispatched, undefined)
@@ -154,9 +155,17 @@ export function ToolDetailsPanel({ toolDetails, timestamp, orgUsers, ...callback
   }
   return (
     <div {...cardAreaProps} className="flex min-w-0 flex-col gap-2">
-      {groups.map((group) => (
-        <BulkToolApprovalCard key={group[0]!.policy!.tool_access_run_id} toolDetails={group} {...callbacks} />
-      ))}
+      {groups.map((group) => {
+        const run = group[0]!.policy!.tool_access_run_id ?? undefined
+        return (
+          <BulkToolApprovalCard
+            key={run}
+            toolDetails={group}
+            onDecide={() => setDecidedRun(run)}
+            {...callbacks}
+          />
+        )
+      })}
       {rest.map((detail) => (
         <ToolPolicyCard
           key={detail.policy!.tool_call_id || keyOf(detail)}

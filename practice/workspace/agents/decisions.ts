@@ -61,8 +61,8 @@ export function beginRequest(
   accessRunId?: string,
 ): { step: RunStep; isAsked: boolean } {
   const input = inputOf(request, run.conversation)
-  if (request.kind === 'approval' && runsUnasked(world, run.conversation, request))
-    return { step: beginTool(world, run, 'run_tool', input), isAsked: false }
+  if (runsUnasked(world, run.conversation, request))
+    return { step: beginTool(world, run, toolNameOf(request), input), isAsked: false }
   const record = recordOf(request)
   const step = beginTool(world, run, toolNameOf(request), input, record.status)
   const toolCall: ToolCall = {
@@ -147,11 +147,11 @@ export function decideToolCall(world: World, toolCall: ToolCall, userId: string,
 }
 
 /** Whether the project lets its agents do this without asking. */
-function runsUnasked(
-  world: World,
-  { project_id }: Conversation,
-  { provider, action }: Extract<Request, { kind: 'approval' }>,
-): boolean {
-  const settings = project_id ? toolSettings(world, project_id) : undefined
-  return settings?.mode === 'full' || settings?.allowed.has(`${provider}.${action}`) === true
+function runsUnasked(world: World, { project_id }: Conversation, request: Request): boolean {
+  if (!project_id) return false
+  const { mode, allowed, computerApps } = toolSettings(world, project_id)
+  if (request.kind === 'app') return computerApps.has(String(request.input.bundle_id))
+  return (
+    request.kind === 'approval' && (mode === 'full' || allowed.has(`${request.provider}.${request.action}`))
+  )
 }

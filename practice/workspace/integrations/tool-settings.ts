@@ -4,7 +4,7 @@ import type { ProjectMode } from '@/core/endpoints/project-tools'
 import { worldPart } from '../world'
 import type { World } from '../world'
 
-interface ToolSettings {
+export interface ToolSettings {
   mode: ProjectMode
   /** Actions that run without asking. */
   allowed: Set<string>

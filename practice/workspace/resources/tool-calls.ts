@@ -1,4 +1,5 @@
 /** What people decide about the tool calls of agents. */
+import { parseJsonRecord } from '@/core/json-record'
 import type { ToolCallPolicy } from '@/core/records'
 
 import { get, post, Refusal, text } from '../http/call'
@@ -6,7 +7,7 @@ import type { CallContext } from '../http/call'
 import type { ToolCall } from '../talks/conversation-records'
 import { requireConversation } from '../talks/conversations'
 import { decideToolCall } from '../agents/decisions'
-import { toolSettings } from '../integrations/tool-settings'
+import { type ToolSettings, toolSettings } from '../integrations/tool-settings'
 
 function requireToolCall(context: CallContext, action: string): ToolCall {
   const toolCall = context.world.toolCalls.get(context.params.id ?? '')
@@ -19,6 +20,13 @@ function requireToolCall(context: CallContext, action: string): ToolCall {
 const decide = (context: CallContext, action: string, answer = action) =>
   decideToolCall(context.world, requireToolCall(context, action), context.userId, answer)
 
+function allowFromNowOn({ allowed, computerApps }: ToolSettings, toolCall: ToolCall): void {
+  if (toolCall.kind === 'computer_app') {
+    const { bundle_id, app_name } = parseJsonRecord(toolCall.arguments_canonical) ?? {}
+    computerApps.set(text(bundle_id), text(app_name))
+  } else allowed.add(`${toolCall.integration_provider}.${toolCall.integration_action_name}`)
+}
+
 export const toolCalls = [
   get<ToolCallPolicy[]>('/messages/threads/:id/tool-calls', (context) => {
     const { id } = requireConversation(context)
@@ -30,8 +38,7 @@ export const toolCalls = [
   post('/tool-calls/:id/allow-always', (context) => {
     const toolCall = requireToolCall(context, 'allow_always')
     const { project_id } = requireConversation(context, toolCall.conversation_id)
-    const action = `${toolCall.integration_provider}.${toolCall.integration_action_name}`
-    if (project_id) toolSettings(context.world, project_id).allowed.add(action)
+    if (project_id) allowFromNowOn(toolSettings(context.world, project_id), toolCall)
     return { snapshot: decide(context, 'allow_always'), warnings: [] }
   }),
   post<ToolCallPolicy>('/tool-calls/:id/respond', (context) => {
