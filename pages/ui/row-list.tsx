@@ -79,9 +79,11 @@ export function RowList({ children, ...props }: ComponentProps<'div'>) {
     if ((at < 0 && !isOnList) || defaultPrevented || altKey || ctrlKey || metaKey) return
     const buttons = buttonsOf(rows[at])
     const side = { ArrowLeft: -1, ArrowRight: 1 }[key]
+    // A toolbar is one row, whose end is its last button.
+    const place = props.role === 'toolbar' && key === 'End' ? -1 : 0
     const next = side
       ? buttons[buttons.indexOf(target as HTMLButtonElement) + side]
-      : STEPS[key] && buttonsOf(rows[STEPS[key](at, rows.length - 1)])[0]
+      : STEPS[key] && buttonsOf(rows[STEPS[key](at, rows.length - 1)]).at(place)
     if (!next) return
     event.preventDefault()
     next.focus()

@@ -107,6 +107,8 @@ it('reacts, edits and tells who reacted', () => {
   expect(document.activeElement).toBe(screen.getByTitle('React with 🙌'))
   fireEvent.keyDown(document.activeElement!, { key: 'ArrowRight' })
   expect(document.activeElement).toBe(screen.getByTitle('React with ❤️'))
+  fireEvent.keyDown(document.activeElement!, { key: 'End' })
+  expect(document.activeElement).toBe(screen.getByRole('button', { name: 'Edit message' }))
   const actions = within(screen.getByRole('toolbar', { name: 'Message actions' })).getAllByRole('button')
   expect(actions.map(({ tabIndex }) => tabIndex)).toEqual(actions.map(() => -1))
   fireEvent.click(screen.getByTitle('React with 🙌'))
