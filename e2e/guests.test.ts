@@ -3,6 +3,7 @@ import { existsSync } from 'node:fs'
 import { join, resolve } from 'node:path'
 
 import type { PageTransport } from '@host/runtime/page-transport'
+import { freePort } from '@host/testing'
 import { afterAll, beforeAll, beforeEach, expect, it } from 'vitest'
 
 import { launchHost, type RunningHost } from './kit/host'
@@ -454,13 +455,14 @@ it('goes back, tells a failed load, and comes back after a crash', async () => {
   await visit('/linked', 'Linked')
   await guest('back')
   await expect.poll(state).toMatchObject({ url: `${site.url}/` })
-  await guest('load', 'http://127.0.0.1:1/')
+  const nobodys = `http://127.0.0.1:${await freePort()}/`
+  await guest('load', nobodys)
   await expect
     .poll(heard)
-    .toContainEqual([
-      'did-fail-load',
-      expect.objectContaining({ url: 'http://127.0.0.1:1/', isMainFrame: true }),
-    ])
+    .toContainEqual(['did-fail-load', expect.objectContaining({ url: nobodys, isMainFrame: true })])
+  // Its advice is about a browser that the user doesn't see.
+  expect(await run(`document.getElementById('details-button').checkVisibility()`)).toBe(false)
+  expect(await run(`document.getElementById('reload-button').checkVisibility()`)).toBe(true)
   const view = host.page.locator('[data-guest-view]')
   await guest('show', false)
   await view.waitFor({ state: 'detached' })

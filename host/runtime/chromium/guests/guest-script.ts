@@ -62,7 +62,7 @@ const post = globalThis[${JSON.stringify(binding)}]
 const tell = (...news) => post?.(JSON.stringify(news))
 const finder = (${String(findInDocument)})()
 const tools = globalThis.${GUEST_TOOLS} = { ...finder, ...(${String(createTools)})(${JSON.stringify(binding)}) }
-const watchers = [${[watchHead, watchSound, watchPointer, watchLinks, watchCopies, watchSelects, watchSuggestions, watchPickers, watchDepartures, passQuestions].map(String).join(',')}]
+const watchers = [${[trimErrorPage, watchHead, watchSound, watchPointer, watchLinks, watchCopies, watchSelects, watchSuggestions, watchPickers, watchDepartures, passQuestions].map(String).join(',')}]
 for (const watch of watchers) watch({ tell, tools, key: ${JSON.stringify(binding)}, afterPage: ${String(afterPage)}, placeOf: ${String(placeOf)}, shownSchemes: ${JSON.stringify(SHOWN_SCHEMES)} })
 })()`
 
@@ -122,6 +122,16 @@ function createTools(
     pick() {},
     answer: (...answer) => void dispatchEvent(new CustomEvent(`${key}:answer`, { detail: answer })),
   }
+}
+
+/** The engine's own error pages offer what only its own windows have: settings, help and services of its maker. */
+function trimErrorPage(): void {
+  if (location.protocol !== 'chrome-error:') return
+  const styles = new CSSStyleSheet()
+  styles.replaceSync(`
+    #learn-more-link, #enhanced-protection-message, .neterror #details-button { display: none !important }
+    #suggestions-list a { pointer-events: none; color: inherit; text-decoration: none }`)
+  document.adoptedStyleSheets = [styles]
 }
 
 /** The title and the icons of the top document. */
