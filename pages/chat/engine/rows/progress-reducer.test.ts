@@ -99,6 +99,26 @@ test('what was said before each decision stays, and the answer goes on behind it
   }
 })
 
+test('a page that was loaded while somebody decides is not told the same words again by a slow line', () => {
+  const call = { tool_call_id: 'a', name: 'run_tool', status: 'waiting_approval' }
+  const policy = { tool_call_id: 'a', status: 'waiting_approval', revision: 0 } as ToolCallPolicy
+  const loaded = {
+    ...answer({ message: 'It is ready.', status: 'paused', isStreaming: false }),
+    agentTrace: fold([question()], tool(call))[1]!.agentTrace!,
+    toolDetails: [{ id: 'a', name: 'run_tool', policy }],
+  }
+  const start = { type: 'stream_start', in_reply_to: QUESTION } as const
+  let rows = [question(), loaded]
+  const label = { type: 'agent_status', status_label: 'Publishing' } as const
+  for (const late of [start, said('It '), said('is '), said('ready.'), label, tool(call)]) {
+    rows = fold(rows, late)
+    expect(wordsSoFar(rows[1]!)).toBe('It is ready.')
+  }
+  const [, last] = fold(rows, result(call), said('Done: '), said('it is up.'))
+  expect(last!.message).toBe('Done: it is up.')
+  expect(trace(last!).map(([type]) => type)).toEqual(['message', 'tool_call'])
+})
+
 test('a short piece is kept, though an earlier text ends like it', () => {
   const rows = fold([question()], said('It is a word'), tool(), result(), said('d'), said('oor'))
   expect(rows[1]!.message).toBe('door')

@@ -12,7 +12,13 @@ import {
 } from './assistant-rows'
 import type { ChatMessage, SubagentRun } from '../message/chat-message'
 import { keepQueueBehind } from './row-changes'
-import { appendMessageText, appendNarrationStep, narrationNotInTrace, narrationRemainder } from './narration'
+import {
+  appendMessageText,
+  appendNarrationStep,
+  narrationNotInTrace,
+  narrationRemainder,
+  wordsSoFar,
+} from './narration'
 import { FAILED_TOOL_STATUSES, type ProgressEvent, toolStatusOf } from './stream-events'
 import { applyToolStepToTrace, hasRunningTool, parseTraceSteps, withTrace } from './trace-steps'
 
@@ -81,7 +87,7 @@ export function applyProgressEvent(
       return target ? replaceRow(messages, target, withoutAttempt(target, event.content)) : messages
     case 'agent_status':
       return event.status_label
-        ? goOn(messages, (row) => ({ ...narrated(row), activityLabel: event.status_label }))
+        ? goOn(messages, (row) => ({ ...narratedInPlace(row), activityLabel: event.status_label }))
         : messages
     case 'plan_update':
       return event.plan.length > 0 ? goOn(messages, (row) => ({ ...row, plan: event.plan })) : messages
@@ -176,6 +182,18 @@ function narrated(row: ChatMessage): ChatMessage {
   }
 }
 
+function withWordsBeforeWait(row: ChatMessage): ChatMessage {
+  const trace = row.agentTrace ?? []
+  const asked = trace.findIndex(({ status }) => status === 'running')
+  if (asked < 0) return narrated(row)
+  const heard = narrated({ ...row, agentTrace: trace.slice(0, asked) })
+  return withTrace(heard, [...(heard.agentTrace ?? []), ...trace.slice(asked)])
+}
+
+/** The same for a page that was loaded while somebody decides, and hears late of how it came to that. */
+const narratedInPlace = (row: ChatMessage): ChatMessage =>
+  row.status === 'paused' ? withWordsBeforeWait(row) : narrated(row)
+
 type StepEvent = EventOf<'agent_step'>
 
 const opensTool = ({ step_type, status }: StepEvent): boolean => {
@@ -189,17 +207,9 @@ const endsWait = ({ toolDetails, agentTrace = [] }: ChatMessage, { tool_call_id 
   toolDetails?.some(({ policy }) => policy?.tool_call_id === tool_call_id) === true &&
   !agentTrace.some(({ toolCallId, status }) => toolCallId === tool_call_id && status !== 'running')
 
-function withWordsBeforeWait(row: ChatMessage): ChatMessage {
-  const trace = row.agentTrace ?? []
-  const asked = trace.findIndex(({ status }) => status === 'running')
-  if (asked < 0) return narrated(row)
-  const heard = narrated({ ...row, agentTrace: trace.slice(0, asked) })
-  return withTrace(heard, [...(heard.agentTrace ?? []), ...trace.slice(asked)])
-}
-
 function takeStep(row: ChatMessage, event: StepEvent, now: number): ChatMessage {
   const heard = endsWait(row, event) ? withWordsBeforeWait(row) : row
-  const spoken = opensTool(event) ? narrated(heard) : heard
+  const spoken = opensTool(event) ? narratedInPlace(heard) : heard
   const trace = spoken.agentTrace ?? []
   const next = applyToolStepToTrace(trace, event, now)
   return next === trace ? spoken : withTrace(spoken, next)
@@ -211,6 +221,8 @@ function takeText(row: ChatMessage, event: EventOf<'stream_chunk' | 'message'>):
   const trace = row.agentTrace ?? []
   const text = cleanGrowingText(row.message)
   const isToolRunning = hasRunningTool(trace)
+  // Whoever waits for a decision says nothing: the line tells late what the loaded page holds already.
+  if (isToolRunning && row.status === 'paused' && wordsSoFar(row).includes(content.trim())) return row
 
   const said = isToolRunning && text.trim() ? appendNarrationStep(trace, text) : trace
   const nextTrace = isToolRunning || type === 'message' ? appendMessageText(said, content, isDelta) : trace
