@@ -105,6 +105,24 @@ it('asks the user before a site gets the camera, and opens a page once more in a
   await popout()!.locator('[data-guest-view]').waitFor()
 })
 
+it('opens a tab with what a form sends there, and asks the site once', async () => {
+  await call('setViewportBounds', { x: 500, y: 100, width: 600, height: 500 })
+  const { profileId, tabs: open } = await openProfile()
+  const tab = { profileId, tabId: open[0]!.id }
+  await call('navigate', { ...tab, url: `${site.url}/forms` })
+  await expect.poll(() => tabs(profileId)).toMatchObject([{ title: 'Forms', isLoading: false }, {}])
+  site.visits.length = 0
+  for (const [y, title] of [
+    [25, 'file: order.txt, way: blank'],
+    [65, 'way: named'],
+  ] as const) {
+    await call('activateTab', tab)
+    await desktop.page.locator('[data-guest-view]').click({ position: { x: 30, y } })
+    await expect.poll(async () => (await tabs(profileId)).at(-1)).toMatchObject({ title, isLoading: false })
+  }
+  expect(site.visits.filter((path) => path === '/sent')).toHaveLength(2)
+})
+
 it('lets a site fill its place and open a pop-up, and shows its developer tools in a window', async () => {
   await call('setViewportBounds', { x: 500, y: 100, width: 600, height: 500 })
   const { profileId } = await openProfile()

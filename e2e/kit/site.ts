@@ -66,6 +66,24 @@ drop.ondrop = (event) => {
 <button style="top: 50px" onclick="document.documentElement.requestFullscreen()">Fill the screen</button>
 <style>i { position: fixed !important; inset: auto 0 0 auto !important; width: 20px; background: #f00 } :fullscreen i { background: #00f }</style><i></i>`,
   ),
+  '/forms': page(
+    'Forms',
+    `<form method="post" action="/sent" target="_blank" enctype="multipart/form-data" style="top: 10px">
+<input type="file" name="file" hidden><button name="way" value="blank">To a new tab</button></form>
+<form method="post" action="/sent" target="shop" style="top: 50px"><button name="way" value="named">To the shop</button></form>
+<script>
+const files = new DataTransfer()
+files.items.add(new File(['1'], 'order.txt'))
+document.querySelector('[type=file]').files = files.files
+</script>`,
+  ),
+  '/sent': async (response, request) => {
+    const headers = { 'Content-Type': request.headers['content-type'] ?? '' }
+    const sent = new Response(Buffer.concat(await request.toArray()), { headers })
+    const fields = request.method === 'POST' ? [...(await sent.formData())] : []
+    const words = fields.map(([name, value]) => `${name}: ${typeof value === 'string' ? value : value.name}`)
+    page(words.join(', ') || 'Nothing', '')(response, request)
+  },
   '/login': (response, request) => {
     response.setHeader('Set-Cookie', 'who=ada; Max-Age=86400; Path=/')
     page('Signed in', '')(response, request)

@@ -33,9 +33,9 @@ function watch(page: GuestPage) {
     event.preventDefault()
     heard.push(['find wanted'])
   })
-  page.setWindowOpenHandler((request) => {
-    heard.push(['window', request])
-    return /popup|width/.test(request.features)
+  page.setWindowOpenHandler(({ url, features }) => {
+    heard.push(['window', { url, features }])
+    return /popup|width/.test(features)
       ? {
           partition: PARTITION,
           width: 520,

@@ -2,7 +2,13 @@
 import { randomUUID } from 'node:crypto'
 
 import type { BrowserTabState, OperationResult } from '../bridge'
-import type { GuestPage, GuestWindowOptions, KeyInput, WindowOpenRequest } from '../runtime/guests'
+import type {
+  GuestPage,
+  GuestWindowOptions,
+  KeyInput,
+  WantedWindow,
+  WindowOpenRequest,
+} from '../runtime/guests'
 import type { BrowserManager } from './browser-manager'
 import { profileNotFound } from './profiles'
 import {
@@ -50,6 +56,7 @@ export class Tabs {
   createTab(
     profileId: string,
     url?: string,
+    wanted?: WantedWindow,
   ): OperationResult<{ tab: BrowserTabState; tabs: BrowserTabState[] }> {
     const profile = this.browser.profiles.get(profileId)
     if (!profile) return profileNotFound
@@ -58,6 +65,7 @@ export class Tabs {
     const tab = this.createTabInternal(profileId, {
       url: normalizeNavigateUrl(url) ?? NEW_TAB_URL,
       activate: true,
+      wanted,
     })
     if (!tab) return { success: false, error: 'Failed to create tab' }
     return { ...this.#settled(profileId), tab: { ...tab.state } }
@@ -141,7 +149,13 @@ export class Tabs {
   /** Checks no limit, shows no view and saves nothing: that is the caller's part. */
   createTabInternal(
     profileId: string,
-    { url, id, title, activate }: { url?: string; id?: string; title?: string; activate: boolean },
+    {
+      url,
+      id,
+      title,
+      activate,
+      wanted,
+    }: { url?: string; id?: string; title?: string; activate: boolean; wanted?: WantedWindow },
   ): BrowserLiveTab | null {
     const profile = this.browser.profiles.get(profileId)
     if (!profile) return null
@@ -165,7 +179,7 @@ export class Tabs {
     const tab = { state, view }
     profile.tabs.set(state.id, tab)
     this.#wireTabEvents(profileId, tab)
-    view.page.loadURL(address)
+    view.page.loadURL(address, wanted)
     this.browser.push('browser.onTabCreated', { profileId, tab: { ...state } })
     if (activate) this.activateTabInternal(profileId, state.id)
     return tab
@@ -258,13 +272,17 @@ export class Tabs {
   }
 
   /** Sign-in pop-ups of sites keep their opener; whatever else asks for a window becomes a tab. */
-  #answerWindowOpen(profileId: string, { url, features }: WindowOpenRequest): GuestWindowOptions | null {
+  #answerWindowOpen(
+    profileId: string,
+    { url, features, wanted }: WindowOpenRequest,
+  ): GuestWindowOptions | null {
     const profile = this.browser.profiles.get(profileId)
     if (!profile) return null
     const isBlank = !url || url.startsWith('about:')
     if (isBlank || POPUP_FEATURE_RE.test(features))
       return { ...CHILD_WINDOW, partition: profile.record.partition }
-    this.createTab(profileId, /^https?:\/\//.test(url) ? url : NEW_TAB_URL)
+    if (/^https?:\/\//.test(url)) this.createTab(profileId, url, wanted)
+    else this.createTab(profileId)
     return null
   }
 }

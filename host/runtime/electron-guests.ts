@@ -166,7 +166,8 @@ function adaptGuest(contents: WebContents, partition: string): GuestPage {
     canGoBack: () => navigationHistory.canGoBack(),
     canGoForward: () => navigationHistory.canGoForward(),
     getZoomFactor: () => contents.getZoomFactor(),
-    loadURL: (url) => void contents.loadURL(url).catch(() => {}), // the page's events tell
+    loadURL: (url, wanted) =>
+      void contents.loadURL(url, sentForm(wanted as Electron.PostBody | undefined)).catch(() => {}), // the page's events tell
     reload: () => contents.reload(),
     goBack: () => navigationHistory.goBack(),
     goForward: () => navigationHistory.goForward(),
@@ -190,14 +191,22 @@ function adaptGuest(contents: WebContents, partition: string): GuestPage {
     },
     sendInputEvent: (event) => sendInput(contents, event),
     setWindowOpenHandler: (handler) =>
-      contents.setWindowOpenHandler(({ url, features }) => {
-        const options = handler({ url, features })
+      contents.setWindowOpenHandler(({ url, features, postBody }) => {
+        const options = handler({ url, features, wanted: postBody })
         return options
           ? { action: 'allow', overrideBrowserWindowOptions: windowOptions(options) }
           : { action: 'deny' }
       }),
   }
 }
+
+const sentForm = (body?: Electron.PostBody): Electron.LoadURLOptions =>
+  body
+    ? {
+        postData: body.data,
+        extraHeaders: `Content-Type: ${body.contentType}${body.boundary ? `; boundary=${body.boundary}` : ''}`,
+      }
+    : {}
 
 function sendInput(contents: WebContents, event: PageInput): void {
   /** Electron counts the pixels of the view, which hold fewer of a page that is zoomed in. */

@@ -83,8 +83,8 @@ export interface GuestPage {
   canGoBack(): boolean
   canGoForward(): boolean
   getZoomFactor(): number
-  /** Starts the load. How it ends is told by events alone. */
-  loadURL(url: string): void
+  /** Starts the load. How it ends is told by events alone. A new page can take the place of a wanted window. */
+  loadURL(url: string, wanted?: WantedWindow): void
   reload(): void
   goBack(): void
   goForward(): void
@@ -115,7 +115,11 @@ export interface WindowOpenRequest {
   url: string
   /** As `window.open` takes them; empty for a link. */
   features: string
+  wanted?: WantedWindow
 }
+
+/** What a page has sent to a new window, such as the data of a form. Only the runtime can read it, and only once. */
+export type WantedWindow = object
 
 export interface FindOptions {
   forward: boolean

@@ -33,7 +33,7 @@ export class GuestDebugger
       if (message.sessionId === sessionId && message.method)
         this.emit('message', message.method, message.params)
     })
-    await connection.request('Page.enable', {}, sessionId)
+    connection.session(sessionId).tell('Page.enable')
   }
 
   /** The connection outlives the page. */

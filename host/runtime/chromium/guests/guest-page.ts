@@ -11,6 +11,7 @@ import type {
   KeyInput,
   PageInput,
   PermissionRequest,
+  WantedWindow,
   WindowOpenRequest,
 } from '../../guests'
 import type { Attachment, Commands, Connection, ProtocolError, Session } from '../connection'
@@ -79,6 +80,17 @@ const PAGE_PATIENCE_MS = 300
 
 const DIALOG_OPEN =
   'A dialog of the page is open, and the page waits for its answer. Answer it with handle_dialog first.'
+
+/** A window that a page has opened. It stands still until a page of the host takes it over. */
+export class OpenedWindow {
+  isTaken = false
+  constructor(private readonly attachment: Attachment) {}
+
+  take(): Attachment {
+    this.isTaken = true
+    return this.attachment
+  }
+}
 
 export class ChromiumGuestPage extends Emitter<GuestPageEvents & ViewEvents> implements GuestPage {
   readonly debugger: GuestDebugger
@@ -157,12 +169,13 @@ export class ChromiumGuestPage extends Emitter<GuestPageEvents & ViewEvents> imp
 
   // Loading
 
-  loadURL(url: string): void {
+  loadURL(url: string, wanted?: WantedWindow): void {
     if (this.#isDestroyed) return
     this.#stayAwake()
     this.#isAsked = true
     if (!this.#attached) {
-      this.#open(url)
+      if (wanted instanceof OpenedWindow) this.#takePlaceOf(wanted, url)
+      else this.#open(url)
       return
     }
     this.#leave()
@@ -257,6 +270,15 @@ export class ChromiumGuestPage extends Emitter<GuestPageEvents & ViewEvents> imp
     })
   }
 
+  /** The engine has made the window, and loads there by itself what its opener has sent. */
+  #takePlaceOf(opened: OpenedWindow, url: string) {
+    this.#url = url
+    this.#isAsked = /^https?:/.test(url)
+    this.#used()
+    this.#attached = this.attach(opened.take())
+    this.#attached.catch((error) => console.error('[chromium] a window of a guest did not open', error))
+  }
+
   /** It may have ended as early, in a download or without an answer to show: then the page has no address. */
   async #checkFirstLoad({ connection, target }: Attachment) {
     const { targetInfo } = await connection.root.send('Target.getTargetInfo', { targetId: target })
@@ -272,9 +294,9 @@ export class ChromiumGuestPage extends Emitter<GuestPageEvents & ViewEvents> imp
     const ready = this.#prepareFrame(attachment.connection, session)
     this.picture.fit((...command) => session.tell(...command))
     session.tell('Page.setInterceptFileChooserDialog', { enabled: true })
-    await Promise.all(ready)
-    await this.debugger.open(attachment)
-    session.tell('Runtime.runIfWaitingForDebugger')
+    // Nothing may be answered before it runs, and still comes first.
+    const running = this.debugger.open(attachment).then(() => session.tell('Runtime.runIfWaitingForDebugger'))
+    await Promise.all([...ready, running])
     if (this.picture.isShown) this.picture.start(session)
     return attachment
   }

@@ -7,7 +7,7 @@ import type { CreatedPage, SystemServices } from '../../runtime'
 import type { Attachment } from '../connection'
 import { GuestBrowser, type GuestBrowserContext, refusePage } from './guest-browser'
 import { type Attendants, attendToPage } from './guest-attendance'
-import { ChromiumGuestPage, type ToolsWindow } from './guest-page'
+import { ChromiumGuestPage, OpenedWindow, type ToolsWindow } from './guest-page'
 import { ChromiumGuestView } from './guest-view'
 import { ChromiumGuestWindow } from './guest-windows'
 import { serveGuestTools } from './guest-tools'
@@ -112,22 +112,15 @@ export class ChromiumGuests implements GuestServices {
 
   /** A page has opened a window, which stands still until the host has said what becomes of it. */
   #opened(partition: string, opener: ChromiumGuestPage, attachment: Attachment) {
-    const { url, features } = opener.wantedWindow
-    const answer = opener.answerWindowOpen()
+    const request = opener.wantedWindow
+    const wanted = new OpenedWindow(attachment)
+    const answer = opener.answerWindowOpen({ ...request, wanted })
     if (answer === null) {
-      refusePage(attachment)
-      return
-    }
-    // What has nothing to do with its opener never begins to load in the window that the engine has made for it.
-    if (/\bno(opener|referrer)\b/.test(features)) {
-      refusePage(attachment)
-      this.createWindow({ partition, ...(answer ?? UNASKED_WINDOW) }).page.loadURL(url)
+      if (!wanted.isTaken) refusePage(attachment)
       return
     }
     const page = this.#createPage(partition)
     this.#showWindow(page, answer ?? UNASKED_WINDOW)
-    page
-      .attach(attachment)
-      .catch((error) => console.error('[chromium] a window of a guest did not open', error))
+    page.loadURL(request.url, wanted)
   }
 }
