@@ -272,6 +272,18 @@ test('a correction that is being written outlasts a look elsewhere and a reload'
   await expect.poll(() => field.textContent()).toBe(corrected)
   await page.reload()
   await expect.poll(() => field.textContent()).toBe(corrected)
+
+  await page.evaluate(() => {
+    for (let length = 2 ** 23; length >= 1; length /= 2)
+      try {
+        localStorage.setItem(`rest-${length}`, ' '.repeat(length))
+      } catch {
+        // Half of it may fit.
+      }
+  })
+  await field.focus()
+  await page.keyboard.insertText('er or later'.repeat(500))
+  await page.getByText("Your text can't be kept here").waitFor()
 })
 
 test('the caret stays in view, and one blank stands behind a mention', async () => {

@@ -1,6 +1,6 @@
 import { type Ref, useCallback, useEffect, useImperativeHandle, useMemo, useRef, useState } from 'react'
-import { readStoredRecord, writeStored } from '@/core/page-storage'
-import { keepUnsentText, usePersistedDraft } from '@/core/stores/drafts'
+import { readStoredRecord } from '@/core/page-storage'
+import { keepUnsentText, storeWriting, usePersistedDraft, useRoomFailure } from '@/core/stores/drafts'
 import { useLatest } from '@/core/use-latest'
 import { useToldFailure } from '@/ui/tell-failure'
 import { ChatComposer, type ChatComposerProps, type SubmitAnswer } from '../composer/chat-composer'
@@ -86,15 +86,15 @@ export function ConversationComposer({
   const saysJoining = isJoiningLong || wasRefused
 
   const [text, setText, clearText, failure] = usePersistedDraft(draftKey, edit !== null)
-  useToldFailure("Your text can't be kept here", failure)
+  // A correction outlasts a look elsewhere and a reload, as a draft does.
+  const correctionKey = draftKey && `${draftKey}:correction`
+  useToldFailure("Your text can't be kept here", useRoomFailure(correctionKey) ?? failure)
   /** What was being written when an edit began. */
   const stash = useRef('')
   const [editError, setEditError] = useState<string | null>(null)
   const [isStopping, setIsStopping] = useState(false)
   const latest = useLatest({ text, edit })
 
-  // A correction outlasts a look elsewhere and a reload, as a draft does.
-  const correctionKey = draftKey && `${draftKey}:correction`
   const takeUpCorrection = useLatest((key: string) => {
     const { messageId, before, written } = readStoredRecord('localStorage', key)
     if (edit || typeof messageId !== 'string' || typeof written !== 'string') return
@@ -108,7 +108,7 @@ export function ConversationComposer({
   useEffect(() => {
     if (!correctionKey || edit?.kind !== 'sent') return
     const { messageId, text: before } = edit
-    writeStored('localStorage', correctionKey, JSON.stringify({ messageId, before, written: text }))
+    storeWriting(correctionKey, JSON.stringify({ messageId, before, written: text }))
   }, [correctionKey, edit, text])
 
   const beginEdit = (kind: MessageEdit['kind'], { id, message }: ChatMessage) => {
@@ -119,7 +119,7 @@ export function ConversationComposer({
     setText(message)
   }
   const endEdit = () => {
-    if (correctionKey) writeStored('localStorage', correctionKey, null)
+    if (correctionKey) storeWriting(correctionKey, null)
     setEditError(null)
     onEditChange(null)
     setText(stash.current)

@@ -57,11 +57,15 @@ function notePresence(key: string, text: string): void {
   if (key.startsWith(CONVERSATION)) draftPresenceStore.getState().setHasDraft(key, text.trim() !== '')
 }
 
-function storeDraft(key: string, text: string): void {
-  const hasRoom = tryToStore('localStorage', key, text || leaving.get(key) || null)
-  const keyWithoutRoom = hasRoom ? null : key
+/** Keeps what somebody is writing; null removes it. */
+export function storeWriting(key: string, text: string | null): void {
+  const keyWithoutRoom = tryToStore('localStorage', key, text) ? null : key
   if (draftPresenceStore.getState().keyWithoutRoom !== keyWithoutRoom)
     draftPresenceStore.setState({ keyWithoutRoom })
+}
+
+function storeDraft(key: string, text: string): void {
+  storeWriting(key, text || leaving.get(key) || null)
   notePresence(key, text)
 }
 
@@ -83,6 +87,10 @@ function keepUntil(sending: Promise<unknown>, key: string): void {
 }
 
 const NO_ROOM = new Error('This device has no room for it. Send it or copy it before you leave.')
+
+/** Why what was written last under the key would be lost with the page. */
+export const useRoomFailure = (key: string | null): Error | null =>
+  draftPresenceStore(({ keyWithoutRoom }) => key !== null && keyWithoutRoom === key) ? NO_ROOM : null
 
 /**
  * The text of a composer, kept under its key from the first letter until it is sent. A text that was begun before
@@ -137,8 +145,7 @@ export function usePersistedDraft(
     },
     [key, setText],
   )
-  const hasRoom = draftPresenceStore(({ keyWithoutRoom }) => key === null || keyWithoutRoom !== key)
-  return [draft.text, setText, clear, hasRoom ? null : NO_ROOM]
+  return [draft.text, setText, clear, useRoomFailure(key)]
 }
 
 /**
