@@ -66,6 +66,15 @@ it('takes its own keys and leaves the pages theirs', async () => {
   expect(await press('Control+k', 'Control+\\')).toEqual(['key k', 'key \\'])
 })
 
+it('tells what the application is', async () => {
+  await desktop.act({ do: 'choose menu item', item: 'about' })
+  const panel = page.getByRole('alertdialog', { name: 'Orvel' })
+  await panel.waitFor()
+  expect(await panel.textContent()).toMatch(/Version \d+\.\d+\.\d+/)
+  await panel.getByRole('button', { name: 'OK' }).click()
+  await panel.waitFor({ state: 'detached' })
+})
+
 it('reloads the window on its screen, closes it and ends the application', async () => {
   const url = page.url()
   await page.evaluate(() => (document.title = 'old'))

@@ -12,6 +12,7 @@ import type {
 import type { BrowserProcess } from './browser-process'
 import { registerDeepLinkClient } from './deep-link-client'
 import { takeInstanceLock, type InstanceLock } from './instance-lock'
+import { allItems } from './menu-items'
 import type { DesktopSystem } from './system'
 import type { ChromiumWindow } from './window'
 
@@ -113,7 +114,9 @@ export class ChromiumApplication extends Emitter<ApplicationEvents> implements A
   }
 
   setApplicationMenu(menu: MenuItem[]): void {
-    this.context.system.menu = menu
+    const { system } = this.context
+    system.menu = menu
+    for (const item of allItems(menu)) if (item.role === 'about') item.click = () => system.showAboutPanel()
     this.context.onMenu(menu)
   }
 

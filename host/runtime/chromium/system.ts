@@ -105,6 +105,13 @@ export class DesktopSystem implements SystemServices {
     })
   }
 
+  showAboutPanel(): void {
+    if (!this.aboutPanel) return
+    const { applicationName: message, applicationVersion, copyright, website } = this.aboutPanel
+    const detail = [`Version ${applicationVersion}`, copyright, website].join('\n')
+    void this.showMessageBox({ type: 'info', message, detail, buttons: ['OK'] })
+  }
+
   popupMenu(template: MenuItem[], options: PopupMenuOptions): void {
     this.screen.openMenu(template, options)
   }
