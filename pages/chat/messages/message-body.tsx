@@ -160,7 +160,7 @@ function AgentBody({ msg, content, options, ...props }: AgentBodyProps) {
   return (
     <>
       {answer.content}
-      {isStreaming ? <PlanChecklist plan={plan} /> : <MessageAttachments {...content} />}
+      {isStreaming && <PlanChecklist plan={plan} />}
       <AgentStepsPanel
         {...steps}
         isActive={isStreaming}
@@ -180,9 +180,7 @@ function AgentBody({ msg, content, options, ...props }: AgentBodyProps) {
       {held.length > 0 && (
         <ToolDetailsPanel toolDetails={held} timestamp={msg.timestamp} orgUsers={orgUsers} {...callbacks} />
       )}
-      {isStreaming ? (
-        <MessageAttachments {...content} />
-      ) : (
+      {!isStreaming && (
         <>
           {fileConflicts && fileConflicts.length > 0 && (
             <MergeConflictCard conflicts={fileConflicts} messageId={id} />
@@ -190,6 +188,8 @@ function AgentBody({ msg, content, options, ...props }: AgentBodyProps) {
           {jamId && <JamTranscriptButton jamId={jamId} />}
         </>
       )}
+      {/* Below the answer while it is written, when it has ended, and as a row of its own when it is loaded. */}
+      <MessageAttachments {...content} />
     </>
   )
 }

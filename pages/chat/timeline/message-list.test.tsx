@@ -79,6 +79,21 @@ it('keeps the elements of an answer, and what is selected in it, when the answer
   expect(document.getSelection()!.toString()).toBe('First part.')
 })
 
+it('leaves a file of an answer below its text when the answer is complete, and when it is loaded anew', async () => {
+  const media = ['uploads/week.csv']
+  const { change } = showList({ messages: [message(1, 'The report.', { isStreaming: true, media })] })
+  const isBelow = async () => {
+    const [text, file] = [await screen.findByText('The report.'), await screen.findByText('week.csv')]
+    return Boolean(text.compareDocumentPosition(file) & Node.DOCUMENT_POSITION_FOLLOWING)
+  }
+  expect(await isBelow()).toBe(true)
+  change({ messages: [message(1, 'The report.', { media })] })
+  expect(await isBelow()).toBe(true)
+  const files = { ...message(1, '', { media }), id: `${uuid(1)}:media` }
+  change({ messages: [message(1, 'The report.'), files] })
+  expect(await isBelow()).toBe(true)
+})
+
 it('copies what the reader sees: names and hidden values, and the markdown as it is', async () => {
   const writeText = vi.spyOn(navigator.clipboard, 'writeText').mockResolvedValue()
   const piiValues = { '<<NAME::1>>': 'Mrs. Hill' }
