@@ -15,6 +15,7 @@ it('shows a decision to everybody at once, and lets the keyboard go on', async (
     await page.getByText('the preview of').waitFor()
     await expect.poll(() => page.getByText('Paused until you decide').count()).toBe(0)
   }
+  await yara.getByRole('textbox').and(yara.locator(':focus')).waitFor()
   await yara.keyboard.type('Close the old issues')
   await yara.keyboard.press('Enter')
   await mina.getByText('3 actions need approval').waitFor()
@@ -25,7 +26,7 @@ it('shows a decision to everybody at once, and lets the keyboard go on', async (
 it('keeps what was decided and answered to be read, also in a channel and after a reload', async () => {
   const page = await app.enter()
   const ask = async (words: string) => {
-    await page.getByRole('textbox').last().fill(`@orvel ${words}`)
+    await page.getByRole('textbox', { name: 'Message the team' }).fill(`@orvel ${words}`)
     await page.keyboard.press('Enter')
   }
   await page.getByText('finance', { exact: true }).click()

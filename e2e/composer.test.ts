@@ -262,6 +262,7 @@ test('a correction that is being written outlasts a look elsewhere and a reload'
   await page.getByTitle('Jonas Oduya').first().click()
   await page.getByText('I asked Orvel to find out why.').hover()
   await page.getByRole('button', { name: /^Edit/ }).first().click()
+  await page.getByText('Editing message').waitFor()
   const field = page.getByRole('textbox').last()
   await field.focus()
   await page.keyboard.press('End')

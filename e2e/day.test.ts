@@ -31,6 +31,7 @@ it('has an agent work in a repository, commits that and opens a pull request', a
   await expect.poll(desktop.readLog).toMatch(/\[local-agent:.+ready/)
   await page.getByTitle('Storefront').first().click()
   await button(page, 'New thread').click()
+  await box(page, 'What should we do?').waitFor()
   await button(page, 'More actions').click()
   await page.getByRole('menuitemradio', { name: 'Local' }).click()
   await box(page, 'What should we do?').and(page.locator(':focus')).waitFor()

@@ -73,6 +73,7 @@ test('a prompt is scheduled, and runs when its time has come', async () => {
   const page = await app.enter()
   await page.goto('/schedules')
   await page.getByRole('button', { name: 'New schedule' }).click()
+  await page.getByRole('textbox', { name: 'Prompt' }).and(page.locator(':focus')).waitFor()
   await page.keyboard.insertText('What is new in the shop?')
   await page.getByLabel('Name').fill('News')
   await page.getByRole('combobox', { name: 'Project' }).click()

@@ -133,7 +133,7 @@ it('hides a window whose closing the host refuses, and brings back the same page
   await host.act({ do: 'focus window', id: window!.id })
   await expect.poll(() => page.evaluate(() => document.visibilityState)).toBe('visible')
   expect(await page.title()).toBe('kept')
-  expect((await heard()).slice(before)).toEqual(['blur', 'focus'])
+  await expect.poll(async () => (await heard()).slice(before)).toEqual(['blur', 'focus'])
 })
 
 it('serves the menu’s shortcuts, ranges of files and only the permissions that the host grants', async () => {

@@ -1,4 +1,4 @@
-import type { Page } from 'playwright-core'
+import type { Locator, Page } from 'playwright-core'
 import { expect, it } from 'vitest'
 import { sharedWebApp } from './kit/shared-web-app'
 
@@ -41,8 +41,13 @@ it('keeps the sidebar as wide as it was left', async () => {
 
 it('goes back and forward among its own pages, and lists the latest', async () => {
   const page = await app.enter()
+  /** Until the page is there: one that is left before it shows counts as never visited. */
+  const visit = async (entry: Locator) => {
+    await entry.click()
+    await entry.and(page.locator('[aria-current]')).waitFor()
+  }
   for (const name of ['launch', 'support', 'design', 'finance', 'Mina Kovacs', 'Jonas Oduya'])
-    await sidebar(page).getByTitle(name, { exact: true }).click()
+    await visit(sidebar(page).getByTitle(name, { exact: true }))
   await page.getByRole('heading', { name: 'Jonas Oduya' }).waitFor()
   const last = page.url()
   await page.getByRole('button', { name: 'Back' }).click()
@@ -60,7 +65,7 @@ it('goes back and forward among its own pages, and lists the latest', async () =
 
   await page.goto('/settings/account')
   const sections = ['Appearance', 'Security', 'MCP Connections', 'Notifications', 'Team Members', 'Groups']
-  for (const name of sections) await page.getByRole('link', { name }).click()
+  for (const name of sections) await visit(page.getByRole('link', { name }))
   await page.getByRole('button', { name: 'History' }).click()
   const recent = page.getByRole('dialog', { name: 'Recent' })
   await expect

@@ -22,7 +22,7 @@ test('a skill is offered where people write as soon as it is saved, and the agen
   await page.getByText('Saved', { exact: true }).waitFor()
 
   await page.getByRole('link', { name: 'Home' }).click()
-  await page.getByRole('textbox').last().click()
+  await page.getByRole('textbox', { name: /^Describe a task/ }).click()
   await page.keyboard.type('/tea')
   await page.getByRole('option', { name: /Tea/ }).click()
   await page.keyboard.press('Enter')
