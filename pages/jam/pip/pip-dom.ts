@@ -299,11 +299,11 @@ export function updatePipDom(target: Document, values: PipValues): void {
   const captions = target.getElementById('orvel-pip-captions')
   if (captions) {
     captions.hidden = !captionsEnabled
-    captions.replaceChildren(
-      ...captionLines.map(({ speaker, text }) =>
-        element(target, 'p', {}, `${speakerLabel(speaker)}: ${text}`),
-      ),
+    const lines = captionLines.map(({ speaker, text }) =>
+      element(target, 'p', {}, `${speakerLabel(speaker)}: ${text}`),
     )
+    const hint = element(target, 'p', { className: 'orvel-pip-hint' }, 'What people say shows here.')
+    captions.replaceChildren(...(lines.length > 0 ? lines : [hint]))
     captions.scrollTop = captions.scrollHeight
   }
   const chosen = backgroundSelectionKey(bgSelection)
