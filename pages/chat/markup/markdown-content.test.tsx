@@ -64,14 +64,17 @@ describe('a text that is being written', () => {
     expect(wrong).toEqual([])
   })
 
-  it('stays in place when it is complete', () => {
-    const text = 'One\n\n- a\n- b\n\n```js\nlet c\n```\n\nTwo [three](https://example.com)'
-    const { container, rerender } = render(draw(text, { streaming: true }))
-    const elements = [...container.querySelectorAll('p, ul, li, pre, a')]
-    rerender(draw(text))
-    expect([...container.querySelectorAll('p, ul, li, pre, a')]).toEqual(elements)
-    expect(elements.every((element) => element.isConnected)).toBe(true)
-  })
+  test.each(['Two [three](https://example.com)', '- last', '1. last'])(
+    'stays in place when it ends: %s',
+    (end) => {
+      const text = `One\n\n- a\n- b\n\n\`\`\`js\nlet c\n\`\`\`\n\n${end}`
+      const { container, rerender } = render(draw(text, { streaming: true }))
+      const elements = [...container.querySelectorAll('p, ul, ol, li, pre, a')]
+      rerender(draw(text))
+      expect([...container.querySelectorAll('p, ul, ol, li, pre, a')]).toEqual(elements)
+      expect(elements.every((element) => element.isConnected)).toBe(true)
+    },
+  )
 })
 
 describe('what others write', () => {

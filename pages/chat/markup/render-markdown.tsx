@@ -78,10 +78,11 @@ function drawPlain(text: string, { code: Code }: typeof blockElements): ReactEle
     if (part[0] === '`') return <Code key={`code-${seen.code++}`}>{part.slice(1, -1)}</Code>
     return part[0] === '*' ? <strong key={`strong-${seen.strong++}`}>{part.slice(2, -2)}</strong> : part
   })
+  const List = mark && /\d/.test(mark) ? 'ol' : 'ul'
   const item = mark && (
-    <ul key="ul-0">
+    <List key={`${List}-0`}>
       <li key="li-0">{drawn}</li>
-    </ul>
+    </List>
   )
   return <>{item || <p key="p-0">{drawn}</p>}</>
 }

@@ -153,7 +153,8 @@ export function markdownSplitter(): (text: string) => readonly MarkdownSection[]
   let settledText = ''
   let settledSections: readonly MarkdownSection[] = []
   return (text) => {
-    if (!text.startsWith(settledText)) {
+    // In a long text, "startsWith" takes ten times as long.
+    if (text.slice(0, settledText.length) !== settledText) {
       settledText = ''
       settledSections = []
     }
