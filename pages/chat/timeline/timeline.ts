@@ -122,7 +122,7 @@ const standsAlone = ({ isToolCall, isError, jamRecord }: ChatMessage): boolean =
   Boolean(isToolCall || isError || jamRecord)
 
 function continues(last: ChatMessage, message: ChatMessage, first: ChatMessage): boolean {
-  if (message.isUser !== first.isUser) return false
+  if (message.isUser !== first.isUser || standsAlone(first) || standsAlone(message)) return false
   const isSameSender =
     message.isUser && (message.senderUserId || first.senderUserId)
       ? message.senderUserId === first.senderUserId
@@ -169,6 +169,11 @@ const holdsThese = (item: TimelineItem | undefined, messages: readonly ChatMessa
   item.group.messages.length === messages.length &&
   item.group.messages.every((one, at) => one === messages[at])
 
+const dateItem = ({ id, clientId, timestamp: day }: ChatMessage): TimelineItem => {
+  const key = `day before ${clientId ?? id}`
+  return { kind: 'date', key, day, rows: [{ key, messageId: undefined, estimatedHeight: 44, day }] }
+}
+
 /** An item stays the same one as long as its messages are the same records. */
 export function groupMessages(
   timeline: readonly ChatMessage[],
@@ -178,33 +183,20 @@ export function groupMessages(
   const known = new Map(before.map((item) => [item.key, item]))
   const items: TimelineItem[] = []
   const dayOf = calendar(timeZone)
-  let open: ChatMessage[] = []
   let day = ''
-  const close = () => {
-    if (open.length === 0) return
-    const item = known.get(keyOfGroup(open[0]!))
-    items.push(holdsThese(item, open) ? item : groupItem(open))
-    open = []
-  }
-  for (const message of timeline) {
-    const itsDay = dayOf(message.timestamp)
-    if (itsDay !== day) {
-      close()
-      day = itsDay
-      const key = `day before ${message.clientId ?? message.id}`
-      const { timestamp } = message
-      items.push({
-        kind: 'date',
-        key,
-        day: timestamp,
-        rows: [{ key, messageId: undefined, estimatedHeight: 44, day: timestamp }],
-      })
+  for (let start = 0, end = 0; start < timeline.length; start = end) {
+    const first = timeline[start]!
+    const itsDay = dayOf(first.timestamp)
+    if (itsDay !== day) items.push(dateItem(first))
+    day = itsDay
+    for (end = start + 1; end < timeline.length; end++) {
+      const message = timeline[end]!
+      if (!continues(timeline[end - 1]!, message, first) || dayOf(message.timestamp) !== day) break
     }
-    if (standsAlone(message) || (open.length > 0 && !continues(open.at(-1)!, message, open[0]!))) close()
-    open.push(message)
-    if (standsAlone(message)) close()
+    const messages = timeline.slice(start, end)
+    const item = known.get(keyOfGroup(first))
+    items.push(holdsThese(item, messages) ? item : groupItem(messages))
   }
-  close()
   return items
 }
 
