@@ -75,14 +75,19 @@ function show(messages: readonly ChatMessage[]) {
 }
 
 let root = createRoot(document.getElementById('root')!)
-let messages: ChatMessage[] = []
+let messages: readonly ChatMessage[] = []
+
+/** Made once: the collector would move messages that are new while they are opened, and count as work of the page. */
+const conversations = new Map<number, readonly ChatMessage[]>()
 
 const bench = {
-  /** Makes the messages, and an empty page for them. */
+  /** Gets the messages, and an empty page for them. */
   async prepare(count: number): Promise<void> {
     root.unmount()
     root = createRoot(document.getElementById('root')!)
-    messages = Array.from({ length: count }, (_, place) => messageAt(place, count))
+    messages =
+      conversations.get(count) ?? Array.from({ length: count }, (_, place) => messageAt(place, count))
+    conversations.set(count, messages)
     await painted()
   },
   /** Until the newest messages are on the screen. */
