@@ -3,6 +3,7 @@ import type { BrowserDownloadState } from '@host/bridge'
 import { shownFileName } from '@/core/markup/shown-file-name'
 import { Button } from '@/ui/button'
 import { cn } from '@/ui/cn'
+import { FileName } from '@/ui/file-name'
 import { IconButton } from '@/ui/icon-button'
 import { Spinner } from '@/ui/spinner'
 
@@ -57,9 +58,7 @@ function DownloadRow({
     <li className="flex items-center gap-2 py-1">
       <DownloadStateIcon state={state} />
       <div className="min-w-0 flex-1">
-        <p title={fileName} className="truncate text-sm">
-          {fileName}
-        </p>
+        <FileName name={fileName} className="text-sm" />
         <p className="truncate text-xs text-muted-foreground tabular-nums">{downloadDetail(download)}</p>
         {state === 'progressing' && (
           <progress

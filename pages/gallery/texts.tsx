@@ -10,6 +10,7 @@ import {
   LazyEmojiPicker,
 } from '@/ui/emoji-picker'
 import { Field } from '@/ui/field'
+import { FileName } from '@/ui/file-name'
 import { Input } from '@/ui/input'
 import { Popover } from '@/ui/popover'
 import {
@@ -49,6 +50,10 @@ export function Texts() {
           </span>
           , then tell the others.
         </p>
+      </Specimen>
+      <Specimen name="FileName">
+        <FileName name="lighthouse.json" />
+        <FileName name="A long summer at the sea and in the mountains.jpg" className="w-56" />
       </Specimen>
       <Specimen name="IconByName, CanvasIcon">
         <Field label="Name of an icon" className="w-56">

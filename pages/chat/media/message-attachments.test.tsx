@@ -24,3 +24,11 @@ it('goes on showing the same picture when it is stored, and names what is none',
   expect(picture).toHaveProperty('src', src)
   expect(revoke).not.toHaveBeenCalledWith(src)
 })
+
+it('shows the ending of a name that is too long for its card', () => {
+  const name = `holiday-at-the-sea.jpg${'-'.repeat(60)}.exe`
+  render(<MessageAttachments localMedia={[]} fileKeys={[`upload/1/${name}`]} urlMedia={[]} />, {
+    wrapper: TooltipProvider,
+  })
+  expect(screen.getByText(/\.exe$/).className).not.toContain('truncate')
+})

@@ -5,6 +5,7 @@ import { chatFilesApi } from '@/core/endpoints/chat-files'
 import { projectsApi } from '@/core/endpoints/projects'
 import { messageOf } from '@/core/message-of'
 import { cn } from '@/ui/cn'
+import { FileName } from '@/ui/file-name'
 import { Spinner } from '@/ui/spinner'
 import { Tooltip } from '@/ui/tooltip'
 import { useConversationPlace } from '../place/conversation-place'
@@ -66,9 +67,7 @@ const FileCard = ({ name, icon = <FileIcon />, actions, ...drag }: FileCardProps
     className="flex w-fit max-w-80 items-center gap-2 rounded-lg border border-border bg-surface-raised py-1 pr-1 pl-3 text-sm"
   >
     <span className="text-muted-foreground">{icon}</span>
-    <span title={name} className="min-w-0 truncate font-medium">
-      {name}
-    </span>
+    <FileName name={name} className="font-medium" />
     <span className="flex">{actions}</span>
   </div>
 )
