@@ -12,44 +12,30 @@ const LIMIT_MS = 900_000
 /** These leave the application: nothing could be pressed afterwards. */
 const spare = /^(Sign out|Logout|Create Workspace|Add to Slack|Continue with)/
 
-it(
-  'leads an owner nowhere in vain',
-  async () => {
-    const { faults, pages } = await pressEverything(await app.enter(), {
-      from: ['/settings/team-members', '/settings/groups', '/settings/secrets', '/schedules', '/canvas'],
-      avoid: /^\//,
-      spare,
-    })
-    expect(faults).toEqual([])
-    expect(pages).toHaveLength(5)
-  },
-  LIMIT_MS,
-)
+const settingUp = ['create-org', 'role', 'source', 'goals', 'invite'].map((step) => `/onboarding/${step}`)
 
-it(
-  'leads a member nowhere in vain where members may do less',
-  async () => {
-    const { faults, pages } = await pressEverything(await app.enter('jonas@northwind.example'), {
-      from: ['/app/integrations', '/settings/secrets', '/settings/team-members', '/settings/groups'],
+it.each([
+  [
+    'an owner',
+    'yara@northwind.example',
+    ['/settings/team-members', '/settings/groups', '/settings/secrets', '/schedules', '/canvas'],
+  ],
+  [
+    'a member who may do less',
+    'jonas@northwind.example',
+    ['/app/integrations', '/settings/secrets', '/settings/team-members', '/settings/groups'],
+  ],
+  ['somebody who sets a workspace up', 'yara@northwind.example', settingUp],
+])(
+  'leads %s nowhere in vain',
+  async (_who, email, from) => {
+    const { faults, pages, pressed } = await pressEverything(await app.enter(email), {
+      from,
       avoid: /^\//,
       spare,
     })
     expect(faults).toEqual([])
-    expect(pages).toHaveLength(4)
-  },
-  LIMIT_MS,
-)
-
-it(
-  'leads nobody in vain who sets a workspace up',
-  async () => {
-    const steps = ['create-org', 'role', 'source', 'goals', 'invite']
-    const { faults, pressed } = await pressEverything(await app.enter(), {
-      from: steps.map((step) => `/onboarding/${step}`),
-      avoid: /^\//,
-      spare,
-    })
-    expect(faults).toEqual([])
+    expect(pages).toHaveLength(from.length)
     expect(pressed).toBeGreaterThan(30)
   },
   LIMIT_MS,
