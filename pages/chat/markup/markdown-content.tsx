@@ -88,14 +88,30 @@ const Section = memo(({ groups, growing, ...shared }: SectionProps) => {
 
 const SECTIONS_OF_CHAPTER = 6
 
-/** What changes has all its neighbours looked at by the layout. This way a long text has few at each level. */
-const inChapters = (sections: readonly ReactNode[]): ReactNode[] =>
-  Array.from({ length: Math.ceil(sections.length / SECTIONS_OF_CHAPTER) }, (_, chapter) => (
+interface ChapterProps extends Omit<SectionProps, 'groups'> {
+  sections: readonly MarkdownSection[]
+}
+
+const holdsSameSections = (before: ChapterProps, after: ChapterProps): boolean =>
+  before.definitions === after.definitions &&
+  before.inline === after.inline &&
+  before.growing === after.growing &&
+  before.sections.length === after.sections.length &&
+  before.sections.every((section, index) => section === after.sections[index])
+
+/** What changes has all its neighbours looked at, by React and by the layout. A long text has few at each level so. */
+const Chapter = memo(({ sections, growing, ...shared }: ChapterProps) => {
+  const drawn = sections.map((groups, index) => (
     // oxlint-disable-next-line react/no-array-index-key -- a text only grows at its end
-    <div key={chapter}>
-      {sections.slice(chapter * SECTIONS_OF_CHAPTER, (chapter + 1) * SECTIONS_OF_CHAPTER)}
-    </div>
+    <Section key={index} groups={groups} {...shared} growing={growing && index === sections.length - 1} />
   ))
+  return shared.inline ? drawn : <div>{drawn}</div>
+}, holdsSameSections)
+
+const chaptersOf = (sections: readonly MarkdownSection[]): (readonly MarkdownSection[])[] =>
+  Array.from({ length: Math.ceil(sections.length / SECTIONS_OF_CHAPTER) }, (_, chapter) =>
+    sections.slice(chapter * SECTIONS_OF_CHAPTER, (chapter + 1) * SECTIONS_OF_CHAPTER),
+  )
 
 /** One renderer for the life of a text, which asks the one that was given last. */
 function rendererHolder() {
@@ -134,7 +150,7 @@ export function MarkdownContent({
   const [mostShown, setMostShown] = useState(streaming ? MOST_SHOWN_GROWING : MOST_SHOWN)
   const shownText = beginningOf(text, mostShown)
   const [split] = useState(markdownSplitter)
-  const sections = split(shownText)
+  const chapters = chaptersOf(split(shownText))
   const definitions = definitionsOf(shownText, streaming)
 
   // The links of a growing text get the caller's latest renderer without being drawn anew for each.
@@ -165,20 +181,19 @@ export function MarkdownContent({
     ],
   )
   const Frame = inline ? 'span' : 'div'
-  const drawn = sections.map((groups, index) => (
-    <Section
-      // oxlint-disable-next-line react/no-array-index-key -- a text only grows at its end
-      key={index}
-      groups={groups}
-      definitions={definitions}
-      inline={inline}
-      growing={streaming && index === sections.length - 1}
-    />
-  ))
   return (
     <MarkdownContext value={context}>
       <Frame className="markdown">
-        {inline ? drawn : inChapters(drawn)}
+        {chapters.map((sections, index) => (
+          <Chapter
+            // oxlint-disable-next-line react/no-array-index-key -- a text only grows at its end
+            key={index}
+            sections={sections}
+            definitions={definitions}
+            inline={inline}
+            growing={streaming && index === chapters.length - 1}
+          />
+        ))}
         {shownText.length < text.length && (
           <Button className="mt-3" onClick={() => setMostShown(mostShown + MOST_SHOWN)}>
             Show more
