@@ -112,15 +112,19 @@ it('opens a tab with what a form sends there, and asks the site once', async () 
   await call('navigate', { ...tab, url: `${site.url}/forms` })
   await expect.poll(() => tabs(profileId)).toMatchObject([{ title: 'Forms', isLoading: false }, {}])
   site.visits.length = 0
+  const sent: string[] = []
   for (const [y, title] of [
     [25, 'file: order.txt, way: blank'],
     [65, 'way: named'],
+    [65, 'way: named'],
   ] as const) {
+    sent.push(title)
     await call('activateTab', tab)
     await desktop.page.locator('[data-guest-view]').click({ position: { x: 30, y } })
-    await expect.poll(async () => (await tabs(profileId)).at(-1)).toMatchObject({ title, isLoading: false })
+    const opened = async () => (await tabs(profileId)).slice(open.length)
+    await expect.poll(async () => (await opened()).map((one) => one.title)).toEqual(sent)
   }
-  expect(site.visits.filter((path) => path === '/sent')).toHaveLength(2)
+  expect(site.visits.filter((path) => path === '/sent')).toHaveLength(3)
 })
 
 it('lets a site fill its place and open a pop-up, and shows its developer tools in a window', async () => {

@@ -112,7 +112,7 @@ export class ChromiumGuestPage extends Emitter<GuestPageEvents & ViewEvents> imp
   )
   dialog: Protocol.Page.JavascriptDialogOpeningEvent | null = null
   /** What the page last asked for. The engine refuses some windows by itself, and the others come at once. */
-  wantedWindow: WindowOpenRequest = { url: '', features: '' }
+  wantedWindow: WindowOpenRequest & { name: string } = { name: '', url: '', features: '' }
   #attached: Promise<Attachment> | null = null
   /** Commands wait for it. */
   #free: Promise<void> = Promise.resolve()
@@ -369,11 +369,12 @@ export class ChromiumGuestPage extends Emitter<GuestPageEvents & ViewEvents> imp
   }
 
   #hearNews(session: Session) {
-    session.on('Page.windowOpen', ({ url, windowFeatures }) => {
+    session.on('Page.windowOpen', ({ url, windowName: name, windowFeatures }) => {
       // A pop-up is told by what it lacks.
       const isSized = windowFeatures.some((feature) => /^(width|height)=/.test(feature))
       const isPopup = !isSized && !windowFeatures.includes('menubar')
       this.wantedWindow = {
+        name,
         url,
         features: [...windowFeatures, ...(isPopup ? ['popup=1'] : [])].join(','),
       }
@@ -574,7 +575,7 @@ export class ChromiumGuestPage extends Emitter<GuestPageEvents & ViewEvents> imp
   }
 
   /** None when the new window is refused; undefined when nobody decides. */
-  answerWindowOpen(request = this.wantedWindow): GuestWindowOptions | null | undefined {
+  answerWindowOpen(request: WindowOpenRequest): GuestWindowOptions | null | undefined {
     if (isExternal(request.url)) {
       this.emit('external-link', request.url)
       return null

@@ -112,15 +112,19 @@ export class ChromiumGuests implements GuestServices {
 
   /** A page has opened a window, which stands still until the host has said what becomes of it. */
   #opened(partition: string, opener: ChromiumGuestPage, attachment: Attachment) {
-    const request = opener.wantedWindow
-    const wanted = new OpenedWindow(attachment)
-    const answer = opener.answerWindowOpen({ ...request, wanted })
+    const { name, ...request } = opener.wantedWindow
+    const opened = new OpenedWindow(attachment)
+    // Pages that hold on to each other also wait for each other. A script's tab needs nothing but its address.
+    const isScripts = /^(_blank)?$/.test(name) && !/\bno(opener|referrer)\b/.test(request.features)
+    const answer = opener.answerWindowOpen({ ...request, wanted: isScripts ? undefined : opened })
     if (answer === null) {
-      if (!wanted.isTaken) refusePage(attachment)
+      // By its name, what is sent there next would go to a tab that nobody sees.
+      if (opened.isTaken) attachment.session.tell('Runtime.evaluate', { expression: `name = ''` })
+      else refusePage(attachment)
       return
     }
     const page = this.#createPage(partition)
     this.#showWindow(page, answer ?? UNASKED_WINDOW)
-    page.loadURL(request.url, wanted)
+    page.loadURL(request.url, opened)
   }
 }
