@@ -19,9 +19,15 @@ const netErrors: Record<string, number> & { ERR_FAILED: number } = {
 
 export const unknownFailure: Reason = { code: netErrors.ERR_FAILED, description: 'ERR_FAILED' }
 
+/** The engine's error page is told before it is there as a whole. */
+const ERROR_CODE = `new Promise((isRead) => {
+  if (document.readyState === 'loading') addEventListener('DOMContentLoaded', isRead)
+  else isRead()
+}).then(() => document.querySelector('.error-code')?.textContent)`
+
 /** Why the page shows an error: only the engine's own error page names the reason. */
 export async function readFailure(session: Session | null): Promise<Reason> {
-  const read = { expression: `document.querySelector('.error-code')?.textContent`, returnByValue: true }
+  const read = { expression: ERROR_CODE, awaitPromise: true, returnByValue: true }
   const shown = await session?.send('Runtime.evaluate', read).catch(() => null)
   const description = String(shown?.result.value ?? unknownFailure.description)
   return { code: netErrors[description] ?? netErrors.ERR_FAILED, description }
