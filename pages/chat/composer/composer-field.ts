@@ -16,6 +16,7 @@ import {
 import { EditorHistory } from './editor-history'
 import { isComposerDrag } from './drops'
 import { endsLine, isBlankText, isText, neighbour, restLines, wakeAllLines, wakeLines } from './field-lines'
+import { selectedRangeIn } from './selected-range'
 
 /**
  * The browser goes through the whole of a text for each key that is pressed in it, and lines can rest only where a text
@@ -121,7 +122,7 @@ export class ComposerField {
     listen('paste', (event) => this.#paste(event))
     listen('dragstart', (event) => {
       wakeLines(element)
-      const range = this.#ownRange()
+      const range = selectedRangeIn(this.element)
       if (!range || range.collapsed || !event.dataTransfer) return
       this.#write(event.dataTransfer, range)
       this.#dragged = range.cloneRange()
@@ -180,7 +181,7 @@ export class ComposerField {
 
   /** Answers how to go on writing where the caret is now, after the focus was elsewhere. */
   rememberCaret(): () => void {
-    const range = this.#ownRange()?.cloneRange()
+    const range = selectedRangeIn(this.element)?.cloneRange()
     return () => {
       this.element.focus()
       if (range) document.getSelection()?.setBaseAndExtent(...boundariesOf(range))
@@ -198,18 +199,9 @@ export class ComposerField {
     document.getSelection()?.collapse(node, offset)
   }
 
-  #ownRange(): Range | null {
-    const selection = document.getSelection()
-    if (!selection?.rangeCount) return null
-    const range = selection.getRangeAt(0)
-    return this.element.contains(range.startContainer) && this.element.contains(range.endContainer)
-      ? range
-      : null
-  }
-
   /** What is selected in the field, else its end. Chips are selected whole or not at all. */
   #selection(): Range {
-    const range = this.#ownRange()
+    const range = selectedRangeIn(this.element)
     if (!range) {
       const end = document.createRange()
       end.selectNodeContents(this.element)
@@ -238,7 +230,7 @@ export class ComposerField {
 
   /** As the browser does after edits of its own. */
   #showCaret(): void {
-    const range = this.#ownRange()
+    const range = selectedRangeIn(this.element)
     if (!range) return
     const { startContainer, startOffset } = range
     // Between two chips a range has no place.
@@ -271,7 +263,7 @@ export class ComposerField {
 
   /** Whoever types a space behind a new chip means the one that has come with it. */
   #takeSpaceOfChip(): boolean {
-    const range = this.#ownRange()
+    const range = selectedRangeIn(this.element)
     const node = range?.startContainer
     if (!range?.collapsed || range.startOffset !== 1 || !isText(node) || node.data[0] !== NO_BREAK_SPACE)
       return false
@@ -317,7 +309,7 @@ export class ComposerField {
 
   /** The caret would lose its place with a text that goes. */
   #leaveEmptyText(): void {
-    const node = this.#ownRange()?.collapsed && document.getSelection()!.focusNode
+    const node = selectedRangeIn(this.element)?.collapsed && document.getSelection()!.focusNode
     if (!node || !isText(node) || node.data !== '') return
     const before = neighbour(node, 'previousSibling')
     if (isText(before)) this.#caretTo(before, before.length - Number(isOpenLine(before)))
@@ -441,7 +433,7 @@ export class ComposerField {
   /** A chip and the space after it, at the caret or, when that is elsewhere, at the end. */
   insertChipAtCaret(chip: HTMLElement): void {
     this.#edit(null, () => {
-      if (!this.#ownRange()?.collapsed) this.caretToEnd()
+      if (!selectedRangeIn(this.element)?.collapsed) this.caretToEnd()
       this.#insert([chip, document.createTextNode(NO_BREAK_SPACE)])
     })
     this.focus()
@@ -484,7 +476,7 @@ export class ComposerField {
    */
   deleteChipBeforeCaret(): boolean {
     wakeLines(this.element)
-    const range = this.#ownRange()
+    const range = selectedRangeIn(this.element)
     if (!range?.collapsed) return false
     const { startContainer: node, startOffset: offset } = range
     const isInText = isText(node)
@@ -534,7 +526,7 @@ export class ComposerField {
 
   #copy(event: ClipboardEvent): boolean {
     wakeLines(this.element)
-    const range = this.#ownRange() && this.#selection()
+    const range = selectedRangeIn(this.element) && this.#selection()
     if (!range || range.collapsed || !event.clipboardData) return false
     event.preventDefault()
     this.#write(event.clipboardData, range)

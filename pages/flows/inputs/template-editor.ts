@@ -3,6 +3,7 @@
  * and reports the template after each change.
  */
 import { EditorHistory } from '@/chat/composer/editor-history'
+import { selectedRangeIn } from '@/chat/composer/selected-range'
 import type { FlowGraph } from '@/core/flow-graph'
 import { findSuggestionTrigger, type SuggestionTrigger } from '../variables/template-text'
 import {
@@ -80,17 +81,8 @@ export class TemplateEditor {
 
   // The caret
 
-  #ownRange(): Range | null {
-    const selection = document.getSelection()
-    if (!selection?.rangeCount) return null
-    const range = selection.getRangeAt(0)
-    return this.element.contains(range.startContainer) && this.element.contains(range.endContainer)
-      ? range
-      : null
-  }
-
   saveCaret(): void {
-    this.#caret = this.#ownRange()?.cloneRange() ?? this.#caret
+    this.#caret = selectedRangeIn(this.element)?.cloneRange() ?? this.#caret
   }
 
   /** What was selected last, else the end of the text. */
@@ -113,7 +105,7 @@ export class TemplateEditor {
 
   /** What is being looked for at the caret. */
   findTrigger(): SuggestionTrigger | undefined {
-    const range = this.#ownRange()
+    const range = selectedRangeIn(this.element)
     return range?.collapsed ? triggerBefore(range) : undefined
   }
 
@@ -153,7 +145,7 @@ export class TemplateEditor {
     document.getSelection()?.removeAllRanges()
     const hasChanged = isForward ? this.#history.redo() : this.#history.undo()
     // A chip is changed while the focus is elsewhere, and leaves no caret to go back to.
-    if (hasChanged) this.#caret = this.#ownRange()?.cloneRange() ?? null
+    if (hasChanged) this.#caret = selectedRangeIn(this.element)?.cloneRange() ?? null
     this.focus()
     if (hasChanged) this.#report()
   }
@@ -233,7 +225,7 @@ export class TemplateEditor {
   }
 
   #copy(event: ClipboardEvent): boolean {
-    const range = this.#ownRange()
+    const range = selectedRangeIn(this.element)
     if (!range || range.collapsed || !event.clipboardData) return false
     event.preventDefault()
     this.saveCaret()
