@@ -10,11 +10,17 @@ it('shows a decision to everybody at once, and lets the keyboard go on', async (
     await page.getByTitle('Storefront').click()
     await page.getByText('Paused until you decide').waitFor()
   }
+  await yara.keyboard.press('Tab')
   await yara.getByRole('button', { name: 'Approve' }).press('Enter')
   for (const page of [yara, mina]) {
     await page.getByText('the preview of').waitFor()
     await expect.poll(() => page.getByText('Paused until you decide').count()).toBe(0)
   }
+  // The message that the keyboard has left is at rest again.
+  const toolbar = yara.getByRole('toolbar', { name: 'Message actions' })
+  const shownToolbars = () =>
+    toolbar.evaluateAll((all) => all.filter((one) => getComputedStyle(one).opacity !== '0').length)
+  await expect.poll(shownToolbars).toBe(0)
   await yara.getByRole('textbox').and(yara.locator(':focus')).waitFor()
   await yara.keyboard.type('Close the old issues')
   await yara.keyboard.press('Enter')

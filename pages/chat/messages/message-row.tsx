@@ -1,6 +1,6 @@
 /** One message of a list: who says it, when, and what. */
 import { CirclePause, Clock, MessagesSquare } from 'lucide-react'
-import { createContext, memo, type ReactNode, useContext, useState } from 'react'
+import { createContext, memo, type ReactNode, useContext, useEffect, useRef, useState } from 'react'
 import { formatTime } from '@/core/time-text'
 import type { OrgUser } from '@/core/records'
 import { UserAvatar } from '@/ui/avatar'
@@ -211,6 +211,12 @@ export const MessageRow = memo((props: MessageRowProps) => {
   const [isAwake, setIsAwake] = useState(false)
   /** A click leaves the focus behind, too, but whoever uses the pointer has moved on. */
   const [hasKeyFocus, setHasKeyFocus] = useState(false)
+  const row = useRef<HTMLDivElement>(null)
+  // React tells of no blur while it takes elements away.
+  const noteLostFocus = () => {
+    if (hasKeyFocus && !row.current!.contains(document.activeElement)) setHasKeyFocus(false)
+  }
+  useEffect(noteLostFocus)
   const { id, isUser, status, timestamp, editedAt, toolDetails, agentTrace, activityLabel } = message
   const isLiveAgent = !isUser && Boolean(message.isStreaming)
   const hasJustFinished = !isUser && recentlyFinishedStreaming(id, isLiveAgent)
@@ -238,6 +244,7 @@ export const MessageRow = memo((props: MessageRowProps) => {
 
   return (
     <div
+      ref={row}
       data-message-id={id}
       onPointerEnter={() => setIsAwake(true)}
       onFocus={({ target }) => {
