@@ -37,15 +37,7 @@ export function JamParticipantAvatars({
       <span className={cn('flex shrink-0 items-center gap-1.5', className)}>
         <span className="flex -space-x-1">
           {people.slice(0, maxVisible).map(({ id, name, imageUrl }) => (
-            <UserAvatar
-              key={id}
-              label={name || '?'}
-              userId={id}
-              imageUrl={imageUrl}
-              size="xs"
-              stacked
-              shape="rounded"
-            />
+            <UserAvatar key={id} label={name || '?'} userId={id} imageUrl={imageUrl} size="xs" stacked />
           ))}
           {extra > 0 && (
             <span className="grid h-5 min-w-5 place-items-center rounded-md bg-muted px-1 text-2xs font-medium">

@@ -73,11 +73,10 @@ function Profile({ userId }: { userId: string }) {
       <div className="flex flex-col items-start px-5 pt-5">
         <UserAvatar
           size="xl"
-          shape="rounded"
           label={name}
           userId={member?.id ?? userId}
           imageUrl={orgUserImageUrl(member)}
-          className="size-28 rounded-2xl"
+          className="size-28"
         />
         <h3 className="mt-4 max-w-full text-xl font-semibold wrap-anywhere">{name}</h3>
         {member?.deactivated ? (
@@ -224,7 +223,6 @@ function RecentDms({ userId, name, member, users }: RecentDmsProps) {
         icon={
           <UserAvatar
             size="xs"
-            shape="rounded"
             label={orgUserDisplayName(person, name)}
             userId={person?.id}
             imageUrl={orgUserImageUrl(person)}

@@ -65,15 +65,7 @@ function rowText(item: SuggestionItem, { getLogo, memberIds }: RowLookups): RowT
       const { user } = item
       const name = orgUserDisplayName(user)
       return {
-        icon: (
-          <UserAvatar
-            label={name}
-            userId={user.id}
-            imageUrl={orgUserImageUrl(user)}
-            size="xs"
-            shape="rounded"
-          />
-        ),
+        icon: <UserAvatar label={name} userId={user.id} imageUrl={orgUserImageUrl(user)} size="xs" />,
         title: name,
         ...(memberIds && !memberIds.has(user.id) && { note: 'Not in channel' }),
       }

@@ -72,14 +72,9 @@ function SenderAvatar({ message, senderName, hasJustFinished }: SenderAvatarProp
         tabIndex={-1} // the name beside it does the same
         aria-label={`View profile for ${senderName}`}
         onClick={() => openProfileOf(senderUserId, orgUsers)}
-        className="rounded-lg"
+        className="rounded-full"
       >
-        <UserAvatar
-          label={senderName}
-          userId={senderUserId}
-          imageUrl={orgUserImageUrl(user)}
-          shape="rounded"
-        />
+        <UserAvatar label={senderName} userId={senderUserId} imageUrl={orgUserImageUrl(user)} />
       </button>
     )
   }

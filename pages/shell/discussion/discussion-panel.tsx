@@ -92,7 +92,7 @@ function Header({ discussion, users }: HeaderProps) {
     <>
       <UserAvatar
         size="xs"
-        shape="rounded"
+        shape={isAgent ? 'rounded' : 'circle'}
         isBot={isAgent}
         label={name}
         userId={member?.id ?? sender_user_id}

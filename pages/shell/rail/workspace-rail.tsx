@@ -113,12 +113,11 @@ function AccountLinks() {
         isActive={isSettings}
       />
       <RailTooltip label={userName}>
-        <Link to={ACCOUNT_PATH} aria-label="Open account settings" className="flex rounded-xl">
+        <Link to={ACCOUNT_PATH} aria-label="Open account settings" className="flex rounded-full">
           <UserAvatar
             label={userName}
             userId={userKey}
             imageKey={dbUser?.profile_image_url}
-            shape="square"
             online={isOnline}
           />
         </Link>
