@@ -59,9 +59,12 @@ const showPanel = (stored: object[]) => {
 }
 
 test('tells the agent what a message is about, and no reader', async () => {
-  const asked = { id: uuid(1), role: 'user', content: `${ABOUT}Add a step`, timestamp: 1, status: 'done' }
-  const backend = showPanel([asked])
+  const stored = [`${ABOUT}Add a step`, '&lt;&lt;flow:f1&gt;&gt; Make it daily', ABOUT.trim()]
+  const backend = showPanel(
+    stored.map((content, at) => ({ id: uuid(at), role: 'user', content, timestamp: at, status: 'done' })),
+  )
   expect(await screen.findByText('Add a step')).toBeTruthy()
+  expect(screen.getByText('Make it daily')).toBeTruthy()
 
   const field = screen.getByRole('textbox', { name: /^Describe/ })
   await act(async () => {
