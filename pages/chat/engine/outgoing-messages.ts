@@ -1,5 +1,5 @@
 import { messageOf } from '@/core/message-of'
-import { statusForNewUserMessage } from './message/message-status'
+import { isLocalEcho, statusForNewUserMessage } from './message/message-status'
 import type { AgentRun } from './agent-run'
 import { localId } from './rows/assistant-rows'
 import type { ChatMessage, MessageStatus } from './message/chat-message'
@@ -7,7 +7,7 @@ import { type ChatSession, openChatSession } from './chat-session'
 import type { EngineCore } from './engine-core'
 import type { ChatEngineOptions, InitialMessage, SendMessageInput } from './engine-contract'
 import { isEchoOf } from './rows/history-merge'
-import { isLocalEcho, isSameText } from './rows/row-changes'
+import { isSameText } from './rows/row-changes'
 import { type MessageFrame, type Outbox, outboxOf } from './outbox'
 
 const UNANSWERED: readonly unknown[] = ['queued', 'processing', 'paused']

@@ -8,6 +8,7 @@ import { appliedFlowFromToolResult } from './steps/flow-results'
 import {
   hasQueuedUserMessage,
   hasToolCallAwaitingApproval,
+  isLocalEcho,
   isRunIdle,
   markReplyTargetDone,
   mergeMessageStatus,
@@ -25,7 +26,6 @@ import {
   applyMessageStatus,
   changeMessage,
   insertByTimestamp,
-  isLocalEcho,
   moveMessageToOrder,
   reconcileUserEcho,
   settleOnRunStatus,

@@ -29,7 +29,9 @@ export const mergeMessageStatus = (
   return statusRank(incoming) >= statusRank(current) ? incoming : current
 }
 
-const isFinished = (status: string | null | undefined): boolean => status === 'done' || status === 'stopped'
+/** Nothing more comes of it. */
+export const isFinished = (status: string | null | undefined): boolean =>
+  status === 'done' || status === 'stopped'
 
 /** A message that the agent begins with takes its place in time anew, and the answer stands after its question. */
 export const raiseMessageStatus = (
@@ -45,11 +47,14 @@ export const raiseMessageStatus = (
   return { ...message, ...(status && { status }), timestamp: new Date(time) }
 }
 
-const LOCAL_ECHO_PREFIX = 'user-local-'
+export const LOCAL_ECHO_PREFIX = 'user-local-'
 
-/** A message that the page shows before the backend has named it. */
-const isUnconfirmedLocalEcho = ({ id, isUser, status }: ChatMessage): boolean =>
-  isUser && id.startsWith(LOCAL_ECHO_PREFIX) && !isFinished(status)
+/** A message of the user's that the backend hasn't named yet. */
+export const isLocalEcho = ({ id, isUser }: ChatMessage): boolean =>
+  isUser && id.startsWith(LOCAL_ECHO_PREFIX)
+
+const isUnconfirmedLocalEcho = (message: ChatMessage): boolean =>
+  isLocalEcho(message) && !isFinished(message.status)
 
 export const firstUnconfirmedLocalEchoIndex = (messages: Messages): number =>
   messages.findIndex(isUnconfirmedLocalEcho)

@@ -2,7 +2,12 @@
  * Each turn of an agent is one row, whoever tells of it first: the page's own placeholder, a live event, the
  * message itself or a stored page. Here the row of a turn is found, changed, and made one again when there are two.
  */
-import { hasWaitingToolCall, isToolCallAwaitingApproval, isToolCallWaiting } from '../message/message-status'
+import {
+  hasWaitingToolCall,
+  isFinished,
+  isToolCallAwaitingApproval,
+  isToolCallWaiting,
+} from '../message/message-status'
 import { isOpenPolicyStatus } from '../message/policy'
 import { isUuid } from '@/core/uuid'
 import type { ChatMessage } from '../message/chat-message'
@@ -21,11 +26,12 @@ const PLACEHOLDER = 'assistant-local'
 
 export const isPlaceholderId = (id: string): boolean => id.startsWith(`${PLACEHOLDER}-`)
 
-const isFinished = ({ status }: ChatMessage): boolean => status === 'done' || status === 'stopped'
-
 /** An agent's row that has said what it had to say. */
 export const isSettledRow = (row: ChatMessage): boolean =>
-  !row.isUser && !row.isStreaming && row.status !== 'paused' && (isFinished(row) || row.message.trim() !== '')
+  !row.isUser &&
+  !row.isStreaming &&
+  row.status !== 'paused' &&
+  (isFinished(row.status) || row.message.trim() !== '')
 
 /** The backend has named it and it is finished: a message of its own, which no other row may swallow. */
 const isStoredReply = (row: ChatMessage): boolean =>
@@ -273,7 +279,7 @@ function mergeRows(messages: ChatMessage[], group: readonly ChatMessage[]): Chat
     id: best(group.filter((other) => !isLocalRow(other)))?.id ?? keeper.id,
     clientId: group.find(({ clientId }) => clientId)?.clientId,
   }
-  const isOver = group.some(isFinished)
+  const isOver = group.some(({ status }) => isFinished(status))
   const dropped = new Set(group)
   return messages
     .map((message) =>
@@ -288,7 +294,9 @@ const isOutdated = (placeholder: ChatMessage, messages: readonly ChatMessage[]):
   placeholder.in_reply_to !== undefined &&
   !placeholder.message.trim() &&
   !placeholder.agentTrace?.length &&
-  messages.some((row) => row.in_reply_to === placeholder.in_reply_to && isFinished(row) && isStoredReply(row))
+  messages.some(
+    (row) => row.in_reply_to === placeholder.in_reply_to && isFinished(row.status) && isStoredReply(row),
+  )
 
 /**
  * One row for the running turn. Finished messages that the backend has named stay what they are, also when several

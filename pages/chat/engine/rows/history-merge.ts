@@ -3,14 +3,14 @@
  * what the agent is doing right now and what was just typed. Neither loses anything to the other.
  */
 import { extractPiiValues } from '@/core/markup/pii'
-import { mergeMessageStatus } from '../message/message-status'
+import { isFinished, isLocalEcho, mergeMessageStatus } from '../message/message-status'
 import { isUuid } from '@/core/uuid'
 import { betterAgentText, isTruncated } from './agent-text'
 import { answersLast, collapseDuplicateAssistantRows, isSettledRow, withStreaming } from './assistant-rows'
-import type { AgentTraceStep, ChatMessage, MessageStatus, PlanItem } from '../message/chat-message'
+import type { AgentTraceStep, ChatMessage, PlanItem } from '../message/chat-message'
 import { withContentOf } from '../message/row-members'
 import { deepEqual } from './deep-equal'
-import { giveBackWrongId, insertByTimestamp, isLastTurnSettled, isLocalEcho, isSameText } from './row-changes'
+import { giveBackWrongId, insertByTimestamp, isLastTurnSettled, isSameText } from './row-changes'
 import { mergeTraces } from './streaming-snapshots'
 import { heldPolicies, mergeToolCallSnapshots } from './policy-merge'
 import { isStandIn } from './tool-call-rows'
@@ -22,8 +22,6 @@ const byId = (messages: Rows): Map<string, ChatMessage> => new Map(messages.map(
 
 const completedItems = (plan: PlanItem[] | undefined): number =>
   plan?.filter(({ status }) => status === 'completed').length ?? 0
-
-const isFinished = (status: MessageStatus | undefined): boolean => status === 'done' || status === 'stopped'
 
 /** A stored answer and what the page saw of it. */
 function mergeAgentRow(loaded: ChatMessage, local: ChatMessage, page: Rows): ChatMessage {

@@ -6,6 +6,9 @@ import { decodeMarkupEntities } from '@/core/markup/entities'
 import { extractPiiValues } from '@/core/markup/pii'
 import {
   firstUnconfirmedLocalEchoIndex,
+  isFinished,
+  isLocalEcho,
+  LOCAL_ECHO_PREFIX,
   markReplyTargetDone,
   mergeMessageStatus,
   PENDING_REPLY_MARKER,
@@ -32,14 +35,9 @@ import { thinkingStepsOf } from './trace-steps'
 
 /** Whether the user has sent the message from this page: it keeps the name that it had then. */
 export const isSentHere = ({ clientId, isUser }: ChatMessage): boolean =>
-  isUser && clientId !== undefined && clientId.startsWith('user-local-')
-
-/** A message of the user's that the backend hasn't named yet. */
-export const isLocalEcho = ({ id, isUser }: ChatMessage): boolean => isUser && id.startsWith('user-local-')
+  isUser && clientId !== undefined && clientId.startsWith(LOCAL_ECHO_PREFIX)
 
 export const hasLocalEcho = (messages: readonly ChatMessage[]): boolean => messages.some(isLocalEcho)
-
-const isFinished = (status: MessageStatus | undefined): boolean => status === 'done' || status === 'stopped'
 
 /** Changes the newest row with the id. */
 export function changeMessage(

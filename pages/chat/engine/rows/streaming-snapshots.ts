@@ -8,7 +8,7 @@ import { preferMoreCompletedPlan } from '../message/plan'
 import { toolStepLabel } from '../steps/tool-labels'
 import { withStreaming } from './assistant-rows'
 import type { AgentTraceStep, ChatMessage, ToolDetail } from '../message/chat-message'
-import { toolStepId, withTrace } from './trace-steps'
+import { isEndedStep, toolStepId, withTrace } from './trace-steps'
 
 /** By the id of the agent's message. */
 const snapshots = new ByteBoundedLruCache<string, ChatMessage>({ maxEntries: 50 })
@@ -25,8 +25,6 @@ export function rememberStreamingSnapshots(messages: readonly ChatMessage[]): vo
   for (const row of streaming) snapshots.set(row.id, row)
 }
 
-const isEnded = ({ status }: AgentTraceStep): boolean => status === 'completed' || status === 'failed'
-
 const weight = ({ content = '', arguments: argumentsText = '' }: AgentTraceStep): number =>
   content.length + argumentsText.length
 
@@ -40,7 +38,7 @@ export function mergeTraces(
   const steps = (incoming ?? []).map((step) => {
     const other = heldById.get(step.id)
     heldById.delete(step.id)
-    return other && !isEnded(step) && (isEnded(other) || weight(other) > weight(step)) ? other : step
+    return other && !isEndedStep(step) && (isEndedStep(other) || weight(other) > weight(step)) ? other : step
   })
   return [...steps, ...heldById.values()]
 }

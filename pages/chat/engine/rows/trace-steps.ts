@@ -137,7 +137,8 @@ function findStep(trace: Trace, event: AgentStepEvent): number {
   )
 }
 
-const isEnded = ({ status }: AgentTraceStep): boolean => status === 'completed' || status === 'failed'
+export const isEndedStep = ({ status }: AgentTraceStep): boolean =>
+  status === 'completed' || status === 'failed'
 
 /** What the tool has answered: the line that stood there while it ran is no answer. */
 const resultOf = ({ name, arguments: argumentsText, content }: AgentTraceStep): string | undefined =>
@@ -155,7 +156,7 @@ export function applyToolStepToTrace(
   const held = trace[index]
   const sentStatus = stepStatusOf(isResult ? 'tool_result' : 'tool_call', event.status, event.content)
   const status = isResult && sentStatus === 'running' ? 'completed' : sentStatus
-  if (held && isEnded(held) && status === 'running') return trace
+  if (held && isEndedStep(held) && status === 'running') return trace
 
   const name = event.name || held?.name
   const argumentsText = longer(held?.arguments, event.arguments)
