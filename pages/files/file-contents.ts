@@ -4,8 +4,6 @@ import { isPathWithin } from './project-paths'
 
 const MEBIBYTE = 1024 * 1024
 
-export const relativePath = (path: string): string => path.trim().replace(/^\/+/, '')
-
 /** The same path in a worktree is another file. */
 export const projectFileCacheKey = (projectId: string, path: string, worktree = ''): string => {
   const session = worktree.trim()

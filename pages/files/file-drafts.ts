@@ -1,7 +1,7 @@
 /** What people have typed into project files and not saved. */
 import { KeptTexts } from '@/core/stores/kept-texts'
-import { isPathWithin } from './project-paths'
-import { pathsOf, projectFileCacheKey, relativePath } from './file-contents'
+import { pathsOf, projectFileCacheKey } from './file-contents'
+import { isPathWithin, relativePath } from './project-paths'
 
 /** By `projectFileCacheKey`. */
 export const projectFileDrafts = new KeptTexts('file')

@@ -1,7 +1,8 @@
 /** Tells the views of project files when to load a file anew, and when to wait for one that is being written. */
 import { createAtomStore } from '@/core/stores/atom-store'
-import { cachedFilesWithin, forgetFileContent, projectFileCacheKey, relativePath } from './file-contents'
+import { cachedFilesWithin, forgetFileContent, projectFileCacheKey } from './file-contents'
 import { outdateLocalClone } from './local-clone'
+import { relativePath } from './project-paths'
 
 const MOST_VERSIONS = 500
 const EXPECTED_MS = 30_000

@@ -1,4 +1,5 @@
 /** Files of a git project as the backend keeps them: on its main branch, and in the worktrees of sessions. */
+import type { GitDirtyDiff } from '@host/bridge-records'
 import type { GitAction, GitActionName } from '@/core/endpoints/project-git'
 import { projectsApi } from '@/core/endpoints/projects'
 import type { GitActionAnswer } from '@/core/records'
@@ -17,14 +18,6 @@ interface DirectoryEntry {
 export interface SessionFile {
   content: string
   encoding?: string
-}
-
-export interface DirtyDiff {
-  name_status: string
-  diff_stat: string
-  diff_patch: string
-  head_branch: string
-  changed_files_count: number
 }
 
 type Result = GitActionAnswer['result']
@@ -79,10 +72,10 @@ export async function writeSessionFile({
   return (await sendForSession(session, { action: 'write_file', payload }, 'Failed to write file')) ?? {}
 }
 
-export async function getSessionDirtyDiff(session: SessionRef): Promise<DirtyDiff> {
+export async function getSessionDirtyDiff(session: SessionRef): Promise<GitDirtyDiff> {
   const diff = await sendForSession(session, { action: 'dirty_diff' }, 'Failed to load dirty diff')
   const { name_status, diff_stat, diff_patch, head_branch, changed_files_count } = (diff ??
-    {}) as Partial<DirtyDiff>
+    {}) as Partial<GitDirtyDiff>
   return {
     name_status: name_status ?? '',
     diff_stat: diff_stat ?? '',

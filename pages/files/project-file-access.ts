@@ -13,8 +13,9 @@ import { mimeTypeForPath } from '@/core/file-types'
 import { useWorkspaceQuery } from '@/core/data/workspace-query'
 import { messageOf } from '@/core/message-of'
 import { queryKeys } from '@/core/query/query-keys'
-import { baseNameOf, parentFolderOf } from './project-paths'
-import { projectFileCacheKey, relativePath, shareBlobLoad, shareTextLoad } from './file-contents'
+import { wait } from '@/core/wait'
+import { baseNameOf, parentFolderOf, relativePath } from './project-paths'
+import { projectFileCacheKey, shareBlobLoad, shareTextLoad } from './file-contents'
 import { clearExpectedFile, isFileExpected } from './file-refresh'
 import { listSessionDirectory, readSessionFile, type SessionFile, writeSessionFile } from './git-actions'
 import {
@@ -158,8 +159,6 @@ async function read<Content>(kind: Kind<Content>, request: ReadRequest): Promise
 /** Bytes that are no UTF-8 become replacement characters. */
 export const readProjectTextFile = (request: ReadRequest): Promise<string> => read(TEXT, request)
 export const readProjectBlob = (request: ReadRequest): Promise<Blob> => read(BLOB, request)
-
-const wait = (ms: number): Promise<void> => new Promise((resolve) => setTimeout(resolve, ms))
 
 const RETRY_WINDOW_MS = 30_000
 const retryDelay = (attempt: number): number => Math.min(250 * 2 ** attempt, 2_000)

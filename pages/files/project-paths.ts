@@ -7,15 +7,16 @@ export const namesOfPath = (path: string): string[] => path.split('/').filter((n
 export const joinProjectPath = (...parts: string[]): string =>
   namesOfPath(parts.flatMap((part) => part.split('/').map((name) => name.trim())).join('/')).join('/')
 
-const fromRoot = (path: string): string => path.trim().replace(/^\/+/, '')
+/** Paths that agents, links and people write may begin with "/". */
+export const relativePath = (path: string): string => path.trim().replace(/^\/+/, '')
 
 export const parentFolderOf = (path: string): string => {
-  const plain = fromRoot(path)
+  const plain = relativePath(path)
   return plain.slice(0, Math.max(0, plain.lastIndexOf('/')))
 }
 
 export const baseNameOf = (path: string): string => {
-  const plain = fromRoot(path)
+  const plain = relativePath(path)
   return plain.slice(plain.lastIndexOf('/') + 1)
 }
 
@@ -37,7 +38,7 @@ export const moveIntoTarget = (path: string, folder: string): PathMove => ({
 
 /** Whether a path is the other one or lies below it. */
 export const isPathWithin = (ancestor: string, path: string): boolean => {
-  const [above, below] = [fromRoot(ancestor), fromRoot(path)]
+  const [above, below] = [relativePath(ancestor), relativePath(path)]
   return above !== '' && (above === below || below.startsWith(`${above}/`))
 }
 

@@ -10,6 +10,7 @@ import { useDocumentTitle } from '@/core/page-meta'
 import type { Jam } from '@/core/records'
 import { avatarLook } from '@/core/theme/avatar-color'
 import { useLatest } from '@/core/use-latest'
+import { wait } from '@/core/wait'
 import { AvatarImageWithInitials } from '@/ui/avatar'
 import { cn } from '@/ui/cn'
 import { profileImageUrl } from '@/ui/profile-image'
@@ -29,8 +30,6 @@ export function IncomingJamCallPopup({ anchorType }: { anchorType: JamAnchorType
   const id = (anchorType === 'dm' ? dmId : topicId) ?? ''
   return <IncomingCall key={`${anchorType}:${id}`} kind={anchorType} id={id} />
 }
-
-const after = (milliseconds: number) => new Promise((resolve) => setTimeout(resolve, milliseconds))
 
 function IncomingCall({ kind, id }: { kind: JamAnchorType; id: string }) {
   /** Undefined until it is known, null when nobody calls any more. */
@@ -101,7 +100,7 @@ function IncomingCall({ kind, id }: { kind: JamAnchorType; id: string }) {
     if (isDeclining.current) return
     isDeclining.current = true
     stopRinging()
-    if (jam) await Promise.race([jamsApi.decline(jam.id).catch(() => {}), after(DECLINE_MS)])
+    if (jam) await Promise.race([jamsApi.decline(jam.id).catch(() => {}), wait(DECLINE_MS)])
     close()
   }
   const accept = () => {

@@ -41,7 +41,7 @@ export const cloneProjectTree = (tree: Tree): ProjectTreeNode[] =>
 
 const isFolder = ({ type }: ProjectTreeNode): boolean => type === 'folder'
 
-const isLoaded = ({ childrenLoaded, children }: ProjectTreeNode): boolean =>
+export const isFolderLoaded = ({ childrenLoaded, children }: ProjectTreeNode): boolean =>
   childrenLoaded ?? children !== undefined
 
 const pathBelow = (base: string, { name }: ProjectTreeNode): string => (base ? `${base}/${name}` : name)
@@ -86,7 +86,7 @@ const folderAt = (tree: Tree, names: readonly string[]): ProjectTreeNode | undef
 export const isFolderLoadedAt = (tree: Tree, folderPath: string): boolean => {
   const names = namesOfPath(folderPath)
   const folder = folderAt(tree, names)
-  return names.length === 0 || (folder !== undefined && isLoaded(folder))
+  return names.length === 0 || (folder !== undefined && isFolderLoaded(folder))
 }
 
 export const folderPathExists = (tree: Tree, folderPath: string): boolean => {
@@ -221,4 +221,4 @@ export const listFolderPaths = (tree: Tree, basePath = ''): string[] =>
   folderPaths(tree, basePath, () => true)
 
 export const loadedFolderPaths = (tree: Tree, basePath = ''): string[] =>
-  folderPaths(tree, basePath, isLoaded)
+  folderPaths(tree, basePath, isFolderLoaded)

@@ -1,6 +1,7 @@
 /** A backend for one conversation, played in the test: it stores, tells what happens, and can be cut off. */
 import { socketRegistry } from '@/core/realtime/realtime-socket'
 import type { RegistrySocket } from '@/core/realtime/socket-registry'
+import { wait } from '@/core/wait'
 import type { ChatEngineOptions } from './engine-contract'
 import type { HistoryPage } from './rows/stored-message'
 import { toHistoryPage } from './rows/history-rows'
@@ -9,8 +10,6 @@ import { ME } from './message/testing'
 
 export type Row = Record<string, unknown> & { id: string; role: string }
 export type Frame = Record<string, unknown>
-
-const wait = (milliseconds: number) => new Promise((resolve) => setTimeout(resolve, milliseconds))
 
 export const SESSION = 'session'
 

@@ -10,6 +10,7 @@ import {
 } from '@/core/artifacts'
 import { shownFileName } from '@/core/markup/shown-file-name'
 import { markFileExpected } from '@/files/file-refresh'
+import { relativePath } from '@/files/project-paths'
 
 export interface ArtifactCardProps {
   identifier?: string | undefined
@@ -41,7 +42,7 @@ const kindLabel = (type: string): string => {
 
 function recordOf(card: ArtifactCardProps): Artifact | null {
   const { content = '' } = card
-  const filePath = card.file?.trim().replace(/^\/+/, '') ?? ''
+  const filePath = relativePath(card.file ?? '')
   if (!content && !filePath) return null
 
   const { identifier = 'artifact', messageTimestamp = 0 } = card

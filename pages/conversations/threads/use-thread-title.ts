@@ -1,12 +1,11 @@
 import { useEffect, useRef } from 'react'
 import { threadsApi } from '@/core/endpoints/threads'
 import { isPlaceholderThreadTitle } from '@/core/threads'
+import { wait } from '@/core/wait'
 import { useThreadTitleSetter } from './thread-records'
 
 const TRIES = 20
 const PAUSE_MS = 1500
-
-const wait = (milliseconds: number) => new Promise((resolve) => setTimeout(resolve, milliseconds))
 
 /** Follows the name that the backend gives a thread after its first message. */
 export function useThreadTitle(threadId: string) {

@@ -1,4 +1,5 @@
 import type { Project } from '@/core/records'
+import { relativePath } from '@/files/project-paths'
 import { expectWrittenFile } from '@/files/written-file'
 import { useLatestShell } from '@/workspace/outlet-context'
 
@@ -6,7 +7,7 @@ import { useLatestShell } from '@/workspace/outlet-context'
 export function useWrittenFiles(project: Project | null, worktree: string | undefined) {
   const shell = useLatestShell()
   return (written: string): void => {
-    const path = written.trim().replace(/^\/+/, '')
+    const path = relativePath(written)
     if (!path || path.endsWith('/') || !project) return
     expectWrittenFile(project, path, worktree)
     shell().refreshProjectFiles()

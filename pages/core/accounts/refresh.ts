@@ -8,6 +8,7 @@ import {
   SessionTokens,
 } from '../api/session-tokens'
 import { isFilledText, isRecord } from '../json-record'
+import { wait } from '../wait'
 import { awaitReplacement, markReplaced } from './replaced-tokens'
 import {
   type AccountSession,
@@ -71,7 +72,7 @@ async function askForTokens(refreshToken: string, post: Post) {
     } catch (error) {
       const isRefused = (errorStatus(error) ?? 500) < 500
       if (isRefused || attempt === ATTEMPTS) throw error
-      await new Promise((resolve) => setTimeout(resolve, FIRST_WAIT * 3 ** (attempt - 1)))
+      await wait(FIRST_WAIT * 3 ** (attempt - 1))
     }
   }
 }

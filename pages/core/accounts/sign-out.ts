@@ -11,6 +11,7 @@ import { queryClient } from '../query/query-cache'
 import { flushEdits } from '../saved-edit'
 import { clearStoredDrafts, draftPresenceStore } from '../stores/drafts'
 import { clearKeptFiles } from '../stores/kept-files'
+import { wait } from '../wait'
 import { loadAccountSessions } from './account-loading'
 import { accountKey, authState, getPageAccessToken, SIGNED_OUT } from './auth-state'
 import { writeActiveWorkspaceId } from './connected-workspaces'
@@ -55,7 +56,7 @@ function workspacesOf(sessionId: string): string[] {
 }
 
 const withPatience = (farewell: Promise<unknown>): Promise<unknown> =>
-  Promise.race([farewell, new Promise((resolve) => setTimeout(resolve, FAREWELL_PATIENCE))])
+  Promise.race([farewell, wait(FAREWELL_PATIENCE)])
 
 async function signOutActiveAccount(): Promise<boolean> {
   clearSigningInMarker()

@@ -1,5 +1,6 @@
 import type { AgentStatusChange } from '@host/bridge'
 import { messageOf } from '../message-of'
+import { wait } from '../wait'
 import type { PageBridge } from './bridge'
 
 export interface LocalAgentStatus {
@@ -19,8 +20,6 @@ const LONGEST_RETRY = 60_000
 const STEADY_TIME = 60_000
 const START_FAILED = 'Failed to start agent'
 const STOP_FAILED = 'Failed to stop agent'
-
-const wait = (milliseconds: number) => new Promise((resolve) => setTimeout(resolve, milliseconds))
 
 /**
  * Keeps the active workspace's agent process running through the desktop host, and follows all of them. The host

@@ -3,6 +3,7 @@ import { Effect } from 'effect'
 import { Atom, type AtomRegistry } from 'effect/reactivity'
 import { abortError, isAbortError } from '../api/errors'
 import type { PageServices } from '../page-runtime'
+import { wait } from '../wait'
 
 /** A list of JSON values. */
 export type QueryKey = readonly unknown[]
@@ -152,7 +153,7 @@ async function runQuery<Data>(
       if (!mayRetry(options.retry, failures, toError(thrown))) throw thrown
     }
     const jitter = 0.8 + 0.4 * Math.random()
-    await new Promise((resolve) => setTimeout(resolve, 1000 * 2 ** (failures - 1) * jitter))
+    await wait(1000 * 2 ** (failures - 1) * jitter)
     controller.signal.throwIfAborted()
   }
 }

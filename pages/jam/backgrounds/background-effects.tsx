@@ -3,6 +3,7 @@ import { useLocalParticipant } from '@livekit/components-react'
 import { LocalVideoTrack } from 'livekit-client'
 import { createContext, type ReactNode, useCallback, useEffect, useMemo, useRef, useState } from 'react'
 import { useProvided } from '@/core/provided'
+import { wait } from '@/core/wait'
 import {
   applyBackground,
   isBackgroundSupported,
@@ -107,7 +108,7 @@ function useBackground(track: LocalVideoTrack | undefined, selection: Background
       try {
         await applyBackground(track, options).catch(async (failure: unknown) => {
           console.warn('[JamBackgroundEffects] first attempt failed, retrying once', failure)
-          await new Promise((resolve) => setTimeout(resolve, RETRY_MS))
+          await wait(RETRY_MS)
           await applyBackground(track, options)
         })
         if (isCurrent) setError(null)

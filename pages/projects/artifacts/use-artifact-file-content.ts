@@ -2,7 +2,7 @@ import { useEffect, useState } from 'react'
 import { type Artifact, isImageArtifact } from '@/core/artifacts'
 import { isNeverPreviewable } from '@/core/file-types'
 import { messageOf } from '@/core/message-of'
-import { projectTextFileCache, relativePath } from '@/files/file-contents'
+import { projectTextFileCache } from '@/files/file-contents'
 import { markFileExpected, useFileRefreshVersion, useProjectFileRefreshStore } from '@/files/file-refresh'
 import {
   fileKeyOf,
@@ -10,6 +10,7 @@ import {
   type ProjectFileRef,
   useProjectFileRef,
 } from '@/files/project-file-access'
+import { relativePath } from '@/files/project-paths'
 import { effectiveArtifactType, isPreviewableArtifact } from './artifact-kinds'
 
 interface Loaded {

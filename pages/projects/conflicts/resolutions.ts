@@ -7,8 +7,7 @@ import { errorStatus } from '@/core/api/errors'
 import type { FileConflictResolution } from '@/core/endpoints/project-files'
 import { projectsApi } from '@/core/endpoints/projects'
 import { mimeTypeForPath } from '@/core/file-types'
-import { relativePath } from '@/files/file-contents'
-import { baseNameOf, joinProjectPath, parentFolderOf } from '@/files/project-paths'
+import { baseNameOf, joinProjectPath, parentFolderOf, relativePath } from '@/files/project-paths'
 
 /** The message that reported the conflict, and the session that it belongs to. */
 export interface ConflictSource {

@@ -1,6 +1,7 @@
 /** Lists a project's files from wherever they are now: on this computer, at the backend, or in a worktree. */
 import { projectsApi } from '@/core/endpoints/projects'
 import { messageOf } from '@/core/message-of'
+import { wait } from '@/core/wait'
 import { getSessionFileStatuses, listMainDirectory, listSessionDirectory } from '@/files/git-actions'
 import { canListLocalProjectFiles, listLocalProjectFiles } from '@/files/local-clone'
 import { isCloudAgentType, isWorktreeMissingMessage } from '@/files/project-file-access'
@@ -105,7 +106,6 @@ async function reloadFolders(
   return tree
 }
 
-const wait = (ms: number): Promise<void> => new Promise((resolve) => setTimeout(resolve, ms))
 const retryDelay = (attempt: number): number => Math.min(400 * (attempt + 1), 2_000)
 
 const isNotThere = (message: string): boolean =>

@@ -1,14 +1,11 @@
 /** The rows of a file tree as they stand below each other, for a list that draws only those in sight. */
-import type { ProjectTreeNode } from '../file-tree'
+import { isFolderLoaded, type ProjectTreeNode } from '../file-tree'
 
 export type TreeRow =
   | { kind: 'entry'; key: string; path: string; depth: number; node: ProjectTreeNode; isOpen: boolean }
   /** The field that names a new folder. */
   | { kind: 'new-folder'; key: string; depth: number; parentPath: string; siblings: readonly string[] }
   | { kind: 'loading'; key: string; depth: number }
-
-const isFolderLoaded = ({ childrenLoaded, children }: ProjectTreeNode): boolean =>
-  childrenLoaded ?? children !== undefined
 
 interface VisibleRows {
   rows: TreeRow[]

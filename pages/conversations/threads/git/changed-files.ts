@@ -1,11 +1,7 @@
 /** What a session's worktree holds that isn't committed, and words for it. */
+import type { GitDirtyDiff } from '@host/bridge-records'
 import { projectsApi } from '@/core/endpoints/projects'
-import {
-  type DirtyDiff,
-  getSessionDirtyDiff,
-  getSessionFileStatuses,
-  restoreSessionPath,
-} from '@/files/git-actions'
+import { getSessionDirtyDiff, getSessionFileStatuses, restoreSessionPath } from '@/files/git-actions'
 import {
   fileStatusesToNameStatus,
   type GitChange,
@@ -39,7 +35,7 @@ export async function revertFile(target: GitSessionTarget, path: string): Promis
   else await restoreSessionPath({ ...target, path })
 }
 
-type ChangeDetails = Pick<DirtyDiff, 'name_status' | 'diff_stat' | 'diff_patch' | 'head_branch'>
+type ChangeDetails = Pick<GitDirtyDiff, 'name_status' | 'diff_stat' | 'diff_patch' | 'head_branch'>
 
 async function readChangeDetails(target: GitSessionTarget, branchName: string): Promise<ChangeDetails> {
   const readLocally = worktreeHost(target)?.gitSessionDirtyDiff
