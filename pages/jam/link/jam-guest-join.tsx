@@ -1,4 +1,4 @@
-import { Ban, DoorOpen, TriangleAlert } from 'lucide-react'
+import { DoorOpen, TriangleAlert } from 'lucide-react'
 import { useState } from 'react'
 import { deployment } from '@/core/config'
 import { type JamJoinSession, jamsApi } from '@/core/endpoints/jams'
@@ -11,7 +11,8 @@ import { Input } from '@/ui/input'
 import { JamPageShell } from '../jam-page-shell'
 import { JamRoom } from '../room/jam-room'
 import { JamDevicePreview } from './device-preview'
-import { InLobby, JamEnded } from './lobby'
+import { JamEnded } from './jam-ended'
+import { InLobby, RequestDeclined } from './lobby'
 import { useJoin } from './use-join'
 
 const STORAGE_KEY = 'orvel_jam_guest'
@@ -110,22 +111,7 @@ export function JamGuestJoin({ token }: { token: string }) {
     )
   if (step === 'ended') return <JamEnded />
   if (step === 'denied')
-    return (
-      <JamPageShell
-        tone="danger"
-        icon={<Ban />}
-        title="Request declined"
-        description="The host didn't admit you to this jam."
-      >
-        <Button
-          variant="ghost"
-          className="text-primary"
-          onClick={() => (name && email ? void ask() : startAnew())}
-        >
-          Request again
-        </Button>
-      </JamPageShell>
-    )
+    return <RequestDeclined onAskAgain={() => (name && email ? void ask() : startAnew())} />
   const isRequesting = step === 'requesting'
   const { submit: submitLabel, ...texts } = screens[isRequesting ? 'asking' : step]
   return (

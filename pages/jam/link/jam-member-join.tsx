@@ -1,4 +1,4 @@
-import { Ban, DoorOpen, TriangleAlert } from 'lucide-react'
+import { DoorOpen, TriangleAlert } from 'lucide-react'
 import { type ReactNode, useLayoutEffect } from 'react'
 import { jamsApi } from '@/core/endpoints/jams'
 import { useWebSocket } from '@/core/realtime/web-socket-provider'
@@ -7,7 +7,8 @@ import { Button } from '@/ui/button'
 import { JamPageShell } from '../jam-page-shell'
 import { JamRoom } from '../room/jam-room'
 import { JamDevicePreview } from './device-preview'
-import { InLobby, JamEnded } from './lobby'
+import { JamEnded } from './jam-ended'
+import { InLobby, RequestDeclined } from './lobby'
 import { useJoin } from './use-join'
 
 const LOOK_MS = 15_000
@@ -78,18 +79,7 @@ export function JamMemberJoin({ jamId }: { jamId: string }) {
     case 'ended':
       return <JamEnded />
     case 'denied':
-      return (
-        <JamPageShell
-          tone="danger"
-          icon={<Ban />}
-          title="Request declined"
-          description="The host didn't admit you to this jam."
-        >
-          <Button variant="ghost" className="text-primary" onClick={() => void ask()}>
-            Request again
-          </Button>
-        </JamPageShell>
-      )
+      return <RequestDeclined onAskAgain={() => void ask()} />
     case 'error':
       return (
         <JamPageShell

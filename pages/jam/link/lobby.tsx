@@ -1,17 +1,9 @@
 /** What members and guests see alike while they ask to be let into a call. */
-import { DoorOpen, PhoneOff } from 'lucide-react'
+import { Ban, DoorOpen } from 'lucide-react'
 import type { ReactNode } from 'react'
+import { Button } from '@/ui/button'
 import { Spinner } from '@/ui/spinner'
 import { JamPageShell } from '../jam-page-shell'
-
-export const JamEnded = () => (
-  <JamPageShell
-    tone="neutral"
-    icon={<PhoneOff />}
-    title="Jam ended"
-    description="This jam has already ended."
-  />
-)
 
 interface InLobbyProps {
   title: string
@@ -25,5 +17,18 @@ export const InLobby = (texts: InLobbyProps) => (
       <Spinner />
       Your request has been sent
     </output>
+  </JamPageShell>
+)
+
+export const RequestDeclined = ({ onAskAgain }: { onAskAgain: () => void }) => (
+  <JamPageShell
+    tone="danger"
+    icon={<Ban />}
+    title="Request declined"
+    description="The host didn't admit you to this jam."
+  >
+    <Button variant="ghost" className="text-primary" onClick={onAskAgain}>
+      Request again
+    </Button>
   </JamPageShell>
 )
