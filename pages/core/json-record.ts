@@ -18,9 +18,11 @@ export const parseJsonRecord = (text: string | null | undefined): JsonRecord | n
   }
 }
 
+/** A text as it stands, also an empty one. */
+export const textOf = (value: unknown): string | undefined => (typeof value === 'string' ? value : undefined)
+
 /** A text that says something, without the blanks around it. */
-export const textValue = (value: unknown): string | undefined =>
-  typeof value === 'string' ? value.trim() || undefined : undefined
+export const textValue = (value: unknown): string | undefined => textOf(value)?.trim() || undefined
 
 export const numberValue = (value: unknown): number | undefined =>
   typeof value === 'number' && Number.isFinite(value) ? value : undefined

@@ -1,4 +1,4 @@
-import { detectTimeZone } from './api/time-zone'
+import { detectTimeZone } from './time-zone'
 
 /** A moment as records carry it. One that is missing or unreadable gives an empty text. */
 export type Timestamp = Date | string | number | null | undefined

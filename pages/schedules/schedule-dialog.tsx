@@ -1,6 +1,6 @@
 import { Check } from 'lucide-react'
 import { type FormEvent, useId, useState } from 'react'
-import { COMMON_TIME_ZONES, detectTimeZone } from '@/core/api/time-zone'
+import { COMMON_TIME_ZONES, detectTimeZone } from '@/core/time-zone'
 import type { Project, Schedule } from '@/core/records'
 import { isTimingValid, parseCronToTiming, timingToCron } from '@/core/schedule-timing'
 import { Button } from '@/ui/button'

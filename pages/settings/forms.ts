@@ -1,7 +1,7 @@
 /** What is typed into the settings and saved by a button. */
 import { useState } from 'react'
 import { useAuth } from '@/core/accounts/auth-provider'
-import { detectTimeZone } from '@/core/api/time-zone'
+import { detectTimeZone } from '@/core/time-zone'
 import { profileApi } from '@/core/endpoints/account'
 import { orgsApi } from '@/core/endpoints/organisation'
 import { messageOf } from '@/core/message-of'

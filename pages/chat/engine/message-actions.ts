@@ -1,4 +1,5 @@
 import { messagesApi } from '@/core/endpoints/messages'
+import { textOf } from '@/core/json-record'
 import { messageOf } from '@/core/message-of'
 import { stopMessageSubagents } from './message/subagents'
 import {
@@ -25,7 +26,6 @@ const UNSAVED_DELETE = 'This message is not saved yet. Wait a moment and try aga
 
 type Fields = Record<string, unknown>
 const fieldsOf = (answer: unknown): Fields => (answer ?? {}) as Fields
-const textOf = (value: unknown): string | undefined => (typeof value === 'string' ? value : undefined)
 
 interface Undo {
   (messages: ChatMessage[]): ChatMessage[]

@@ -1,6 +1,6 @@
 /** Tells an engine what a frame of its conversation means. The order of the questions matters. */
 import { senderKeyOf } from '@/core/accounts/user-key'
-import { isFilledText, isRecord, textValue } from '@/core/json-record'
+import { isFilledText, isRecord, textOf, textValue } from '@/core/json-record'
 import { messagesApi } from '@/core/endpoints/messages'
 import { lookUp } from '@/core/look-up'
 import type { RealtimeFrame } from '@/core/realtime/frame-routes'
@@ -62,8 +62,6 @@ interface EngineParts {
 }
 
 type Fields = Record<string, unknown>
-
-const textOf = (value: unknown): string | undefined => (typeof value === 'string' ? value : undefined)
 
 function parseGroupMentionNotice(frame: Fields): GroupMentionNotice | undefined {
   const listed = (value: unknown): Fields[] => (Array.isArray(value) ? value.filter(isRecord) : [])

@@ -1,12 +1,11 @@
 /** Logos of connected services, each fetched once for the life of the page. */
+import { isLocalObjectUrl } from '../media/upload-cache'
 
 const logos = new Map<string, string>()
 const fetches = new Map<string, Promise<string>>()
 
-const isLocalUrl = (url: string): boolean => /^(?:blob|data):/.test(url)
-
 /** What is at hand for a logo, without fetching anything. */
-export const cachedLogo = (url: string): string | undefined => (isLocalUrl(url) ? url : logos.get(url))
+export const cachedLogo = (url: string): string | undefined => (isLocalObjectUrl(url) ? url : logos.get(url))
 
 async function fetchLogo(url: string): Promise<string> {
   try {
@@ -36,6 +35,6 @@ export function loadIntegrationLogo(url: string): Promise<string> {
 /** For an image outside of the component tree. */
 export async function setImageFromLogoCache(image: HTMLImageElement, url: string): Promise<void> {
   const shown = cachedLogo(url) ?? (await loadIntegrationLogo(url))
-  if (image.src === shown || (!isLocalUrl(shown) && !image.isConnected)) return
+  if (image.src === shown || (!isLocalObjectUrl(shown) && !image.isConnected)) return
   image.src = shown
 }

@@ -1,7 +1,7 @@
 /** The calls by which a person signs in or up. One that ends in an account stores it before it returns. */
 import { errorStatus, isAbortError } from '../api/errors'
 import { apiRequest } from '../api/fetch'
-import { detectTimeZone, timezoneHeaders } from '../api/time-zone'
+import { detectTimeZone, timezoneHeaders } from '../time-zone'
 import type { OnboardingStatus } from '../endpoints/account'
 import { isFilledText, isRecord } from '../json-record'
 import type { CurrentUser, OrgMembership } from '../records'

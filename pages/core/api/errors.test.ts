@@ -1,7 +1,6 @@
 import { expect, it } from 'vitest'
 import { authEventForError } from './auth-events'
 import { errorFromStatus, errorStatus } from './errors'
-import { COMMON_TIME_ZONES, timeZoneLabel, timeZoneOptions } from './time-zone'
 
 const page = `<html>${'x'.repeat(294)}`
 it.each([
@@ -50,11 +49,4 @@ it.each([
 it('reads the status of anything thrown', () => {
   const thrown = [errorFromStatus(409, '', '/x', null), { status: 404 }, { status: '404' }, null, 'text']
   expect(thrown.map(errorStatus)).toEqual([409, 404, undefined, undefined, undefined])
-})
-
-it('names time zones', () => {
-  const names = [' ', 'Asia/Tokyo', ' America/Argentina/Buenos_Aires '].map(timeZoneLabel)
-  expect(names).toEqual(['UTC', 'Tokyo (JST)', 'America/Argentina/Buenos Aires'])
-  expect(timeZoneOptions('UTC')).toEqual(COMMON_TIME_ZONES.map(({ zone }) => zone))
-  expect(timeZoneOptions(' Asia/Kathmandu ').slice(20)).toEqual(['Asia/Kathmandu'])
 })

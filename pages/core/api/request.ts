@@ -1,6 +1,6 @@
 import type { Duration } from 'effect'
 import type { StandardSchemaV1 } from 'effect/StandardSchema'
-import { timezoneHeaders } from './time-zone'
+import { timezoneHeaders } from '../time-zone'
 
 export const COMPANY_ID_HEADER = 'X-Orvel-Company-Id'
 

@@ -1,5 +1,5 @@
 import { useState } from 'react'
-import { COMMON_TIME_ZONES, detectTimeZone } from '@/core/api/time-zone'
+import { COMMON_TIME_ZONES, detectTimeZone } from '@/core/time-zone'
 import { useProjects } from '@/core/data/shared-lists'
 import type { FlowTriggerConfig } from '@/core/flow-graph'
 import { parseCronToTiming, timingToCron } from '@/core/schedule-timing'

@@ -1,6 +1,6 @@
 import { useId } from 'react'
 import { useAuth } from '@/core/accounts/auth-provider'
-import { timeZoneLabel, timeZoneOptions } from '@/core/api/time-zone'
+import { timeZoneLabel, timeZoneOptions } from '@/core/time-zone'
 import { profileApi } from '@/core/endpoints/account'
 import { UserAvatar } from '@/ui/avatar'
 import { Input } from '@/ui/input'

@@ -1,6 +1,6 @@
 /** Turns stored messages, as a page of the history holds them, into the rows of a conversation. */
 import { senderKeyOf } from '@/core/accounts/user-key'
-import { isFilledText, isRecord, parseJsonRecord, textValue } from '@/core/json-record'
+import { isFilledText, isRecord, parseJsonRecord, textOf, textValue } from '@/core/json-record'
 import {
   isToolCallAwaitingApproval,
   PENDING_REPLY_MARKER,
@@ -46,8 +46,6 @@ export function timeOf(value: unknown): number | undefined {
   const time = typeof value === 'string' || typeof value === 'number' ? new Date(value).getTime() : NaN
   return Number.isNaN(time) ? undefined : time
 }
-
-const textOf = (value: unknown): string | undefined => (typeof value === 'string' ? value : undefined)
 
 /** Nothing for what is no message. */
 export function toRawMessage(row: unknown): RawHistoryMessage | undefined {

@@ -2,7 +2,7 @@
  * What the backend tells while an agent works, in the one form that the message list understands. Frames come from
  * many versions of it: whatever doesn't hold together tells nothing.
  */
-import { isFilledText, isRecord, parseJsonRecord } from '@/core/json-record'
+import { isFilledText, isRecord, parseJsonRecord, textOf, textValue } from '@/core/json-record'
 import { lookUp } from '@/core/look-up'
 import { planItemsFromTodoArguments, planItemsOf } from '../message/plan'
 import { toolActivityLabel } from '../steps/activity-phrases'
@@ -147,9 +147,7 @@ const isProgressEvent = (frame: Fields): boolean =>
 const isFromPerson = ({ role, sender_user_id }: Fields): boolean =>
   role === 'user' || (role === undefined && isFilledText(sender_user_id))
 
-const textOf = (value: unknown): string | undefined => (typeof value === 'string' ? value : undefined)
 const filledTextOf = (value: unknown): string | undefined => (isFilledText(value) ? value : undefined)
-const trimmedTextOf = (value: unknown): string | undefined => textOf(value)?.trim() || undefined
 
 /** Members without a value are left out, so that an event holds only what was told. */
 const told = <Event extends object>(event: Event): Event =>
@@ -184,7 +182,7 @@ const activityLabelOf = (data: Fields): string | undefined =>
   toolActivityLabel(textOf(data.tool_name), textOf(data.provider), textOf(data.action), textOf(data.target))
 
 const hasFailed = ({ success, error }: Fields): boolean =>
-  success === false || textOf(success)?.toLowerCase() === 'false' || trimmedTextOf(error) !== undefined
+  success === false || textOf(success)?.toLowerCase() === 'false' || textValue(error) !== undefined
 
 /** What a subagent does, told to the message that sent it out. */
 function subagentProgress(type: unknown, data: Fields, parentId: string): ProgressEvent | undefined {
@@ -213,14 +211,14 @@ function subagentProgress(type: unknown, data: Fields, parentId: string): Progre
 function conflictsOf(value: unknown): { path: string; conflict_path: string; reason?: string }[] {
   const entries = Array.isArray(value) ? value.filter(isRecord) : []
   return entries.flatMap((entry) => {
-    const path = trimmedTextOf(entry.path)
-    const conflict_path = trimmedTextOf(entry.conflict_path)
-    return path && conflict_path ? [told({ path, conflict_path, reason: trimmedTextOf(entry.reason) })] : []
+    const path = textValue(entry.path)
+    const conflict_path = textValue(entry.conflict_path)
+    return path && conflict_path ? [told({ path, conflict_path, reason: textValue(entry.reason) })] : []
   })
 }
 
 export const mediaKeysOf = (value: unknown): string[] =>
-  Array.isArray(value) ? [...new Set(value.map(trimmedTextOf).filter((key) => key !== undefined))] : []
+  Array.isArray(value) ? [...new Set(value.map(textValue).filter((key) => key !== undefined))] : []
 
 const TEXT_MEMBERS = [
   'arguments',
@@ -334,7 +332,7 @@ export function normalizeProgressEvent(frame: unknown): ProgressEvent | undefine
       message_id: owner,
       subagent_session_id: session,
       subagent_name: textOf(data.subagent_name) ?? '',
-      subagent_title: trimmedTextOf(data.subagent_title),
+      subagent_title: textValue(data.subagent_title),
       subagent_message_id: message_id || undefined,
     })
   }
@@ -396,10 +394,10 @@ const GIT_SESSION_TYPES: readonly string[] = [
 
 export function parseGitSessionEvent(frame: unknown): GitSessionEvent | undefined {
   if (!isRecord(frame)) return undefined
-  const type = trimmedTextOf(frame.type)
+  const type = textValue(frame.type)
   if (!type || !GIT_SESSION_TYPES.includes(type)) return undefined
   const fields = isRecord(frame.data) && !Array.isArray(frame.data) ? frame.data : frame
-  const session_id = trimmedTextOf(fields.session_id)
+  const session_id = textValue(fields.session_id)
   if (!session_id) return undefined
   return told({
     type: type as GitSessionEvent['type'],
