@@ -21,7 +21,7 @@ import {
   SHIFT_UNITS,
   type ShiftUnit,
   splitVariableExpression,
-} from '../variables/date-chain'
+} from '../variables/date-transform'
 import {
   fillIndexLabels,
   indexSegments,

@@ -1,7 +1,7 @@
 /** A template as it is edited: text and line breaks, and a chip for each value of an earlier step. */
 import type { FlowGraph } from '@/core/flow-graph'
 import { cn } from '@/ui/cn'
-import { describeDateTransform, parseDateChain, splitVariableExpression } from '../variables/date-chain'
+import { describeDateTransform, parseDateChain, splitVariableExpression } from '../variables/date-transform'
 import { splitTemplate, writeReference } from '../variables/template-text'
 import { fillIndexLabels, variableChipLabel, variableDisplayLabel } from '../variables/variable-path'
 import { variableSourceStyle } from '../variables/variable-source'

@@ -7,7 +7,7 @@ import {
   previewDateChain,
   serializeDateChain,
   splitVariableExpression,
-} from './date-chain'
+} from './date-transform'
 
 // Whoever loads the date library first decides in which order its plugins wrap each other.
 await vi.hoisted(async () => {
