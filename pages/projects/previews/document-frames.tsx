@@ -70,7 +70,7 @@ interface HtmlPreviewFrameProps extends Partial<FrameProps> {
 }
 
 /** The document has no part in the application: no storage, no session, no bridge. */
-export function HtmlPreviewFrame({
+function HtmlPreviewFrame({
   content,
   title = 'HTML preview',
   allowScripts = false,

@@ -1,6 +1,6 @@
 import { memo } from 'react'
 import { ChannelHashIcon } from '@/conversations/channel-hash-icon'
-import { prefetchHistory } from '@/conversations/prefetch-agent-chat'
+import { prefetchHistory } from '@/conversations/prefetch'
 import type { Topic } from '@/core/records'
 import type { ShellActions } from '../actions/use-shell-actions'
 import { useUnreadOf } from '@/workspace/lists/unread'

@@ -77,7 +77,7 @@ export function computerUseStatusText(status: ComputerStatus, isEnabled: boolean
     : 'Installed — disabled for this project'
 }
 
-export type ProjectToolAccess = 'no_access' | 'disabled' | 'allow_always' | 'available'
+type ProjectToolAccess = 'no_access' | 'disabled' | 'allow_always' | 'available'
 
 export function toolAccessStatus(
   tool: Pick<ProjectTool, 'user_accessible' | 'disabled' | 'pre_approved'>,
