@@ -64,7 +64,7 @@ function useInvites(token: string): Invite[] | undefined {
         console.error('Failed to load pending invites:', error)
         return { invites: [] }
       })
-      if (isCurrent) setInvites(found.invites ?? [])
+      if (isCurrent) setInvites(found.invites)
     }
     void load()
     return () => {

@@ -44,7 +44,7 @@ function useOffers(invite: string): Offers | undefined {
     const check = async (): Promise<Offers> => {
       try {
         const { invites, type, company } = await orgsApi.checkOrgOptions(invite)
-        return { invites: invites ?? [], match: type === 'domain' ? company : null }
+        return { invites, match: type === 'domain' ? company : null }
       } catch (error) {
         console.error('Failed to check org options:', error)
         return { invites: [], match: null, hasFailed: true }

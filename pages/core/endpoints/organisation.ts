@@ -1,4 +1,5 @@
 import { apiRequest } from '../api/fetch'
+import { isRecord } from '../json-record'
 import type { Company } from '../records'
 import { kindOf } from '../sound-records'
 import { at, del, get, imageForm, patch, post, publicGet, query } from './operation'
@@ -13,8 +14,8 @@ export interface InviteResolution {
 export interface OrgCheckResult {
   invites: { invite_id: string; company: Pick<Company, 'id' | 'name'> }[]
   /** "domain" when the address belongs to a workspace's own domain. */
-  type?: string | null
-  company?: Pick<Company, 'id' | 'name'> | null
+  type?: string | null | undefined
+  company?: Pick<Company, 'id' | 'name'> | null | undefined
 }
 
 export interface OrgInvite {
@@ -32,12 +33,26 @@ export interface CreatedInvite {
 }
 
 const soundInvite = kindOf<OrgInvite>({})
+const soundCompany = kindOf<Pick<Company, 'id' | 'name'>>({ name: 'Untitled workspace' })
+
+/** There may be nothing to join, and an invitation may have outlived its workspace. */
+function soundOptions(answer: unknown): OrgCheckResult {
+  const { invites, type, company } = isRecord(answer) ? (answer as Partial<OrgCheckResult>) : {}
+  return {
+    invites: (invites ?? []).flatMap((invite) => {
+      const company = soundCompany.one(invite.company)
+      return company ? [{ ...invite, company }] : []
+    }),
+    type,
+    company: soundCompany.one(company),
+  }
+}
 
 export const orgsApi = {
   list: () => get<Company[]>(at`/orgs`),
   resolveInvite: (token: string) => publicGet<InviteResolution>(at`/orgs/invites/resolve`, query({ token })),
   checkOrgOptions: (invite?: string) =>
-    get<OrgCheckResult>(at`/orgs/check`, query({ invite: invite || undefined })),
+    get(at`/orgs/check`, query({ invite: invite || undefined })).then(soundOptions),
   transferOwnership: (userId: string) => post(at`/orgs/ownership/transfer`, { user_id: userId }),
   /** Without an invitation: by the domain of the account's address. */
   joinOrg: (companyId: string, inviteId?: string) =>
