@@ -1,5 +1,5 @@
 /** What the log of a canvas's calls adds up to. */
-import { capitalize } from '@/chat/engine/steps/step-text'
+import { capitalize } from '@/core/capitalize'
 import type { CanvasActivityCall } from '@/core/endpoints/canvases'
 
 export const isCompleted = ({ status }: CanvasActivityCall): boolean => status === 'completed'

@@ -4,7 +4,7 @@ import { runInNewContext } from 'node:vm'
 import { bool, clamp, num, readPattern, str } from './arguments'
 import { RESOURCES_SCRIPT, type ResourceTimingRow } from './page-scripts/page-content'
 import { succeed, type ToolSession } from './tool-session'
-import { okText, type McpToolResult, type ToolArguments } from './types'
+import { okText, type McpToolResult, type ToolArguments } from './answers'
 
 const LONGEST_WINDOW_MS = 30_000
 const MAX_MESSAGES = 200

@@ -3,7 +3,7 @@ import type { GuestPage } from '../../runtime/guests'
 import { num, str } from './arguments'
 import { FOCUS_SCRIPT, SCROLL_SCRIPT, type ScrollOutcome } from './page-scripts/act-on-element'
 import type { ToolSession } from './tool-session'
-import { okText, type McpToolResult, type ToolArguments } from './types'
+import { okText, type McpToolResult, type ToolArguments } from './answers'
 
 const SINGLE_KEY = /^(Enter|Tab|Escape|Backspace|Delete|Home|End|PageUp|PageDown|Arrow\w+)$/i
 

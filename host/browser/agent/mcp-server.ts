@@ -8,7 +8,7 @@ import { hasLoopbackToken, newLoopbackToken } from '../../loopback-auth'
 import { listenOnLoopback, mcpUrl, pathOf, readBody, sendJson } from '../../loopback-server'
 import { writePrivateFile } from '../../private-file'
 import type { BrowserAgentService } from './service'
-import { CATALOG_VERSION } from './types'
+import { CATALOG_VERSION } from './answers'
 
 const SERVER_NAME = 'orvel-browser-mcp'
 const MCP_PROTOCOL_VERSION = '2024-11-05'

@@ -26,7 +26,7 @@ import {
   truncate,
   type McpToolResult,
   type ToolArguments,
-} from './types'
+} from './answers'
 
 const LONGEST_EXPRESSION = 12_000
 const MAX_RESULT_CHARS = 40_000

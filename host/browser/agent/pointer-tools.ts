@@ -4,7 +4,7 @@ import { bool, clamp, num, pointXY, str, type Point } from './arguments'
 import { DRAG_ENDS_SCRIPT, FILL_SCRIPT, type FillOutcome } from './page-scripts/act-on-element'
 import { RESOLVE_TARGET_SCRIPT, type Designation, type ResolvedElement } from './page-scripts/find-element'
 import { sleep, succeed, type ToolSession } from './tool-session'
-import { okText, type McpToolResult, type ToolArguments } from './types'
+import { okText, type McpToolResult, type ToolArguments } from './answers'
 
 type FoundElement = ResolvedElement & Point
 

@@ -5,7 +5,7 @@ import type { BrowserManager } from '../browser-manager'
 import type { TabPageState } from './tool-session'
 import { parseChord } from './keyboard-tools'
 import { BrowserAgentService } from './service'
-import { truncate } from './types'
+import { truncate } from './answers'
 
 /** A browser with one profile, whose tabs load at once unless the test says otherwise. */
 class FakeBrowser {

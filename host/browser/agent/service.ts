@@ -12,7 +12,7 @@ import { evaluate, findOnPage, getWebContent, readPage, screenshot, wait } from 
 import { clickElement, dragAndDrop, fileUpload, fillOrSelect, handleDialog, hover } from './pointer-tools'
 import { closeTabs, goBackOrForward, listTabs, navigate, switchTab } from './tab-tools'
 import { ToolSession } from './tool-session'
-import { errText, type McpToolResult, type ToolArguments } from './types'
+import { errText, type McpToolResult, type ToolArguments } from './answers'
 
 type Tool = (session: ToolSession, args: ToolArguments) => McpToolResult | Promise<McpToolResult>
 

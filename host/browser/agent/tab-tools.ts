@@ -10,7 +10,7 @@ import {
   okText,
   type McpToolResult,
   type ToolArguments,
-} from './types'
+} from './answers'
 
 export function listTabs(session: ToolSession, args: ToolArguments): McpToolResult {
   const { browser, context } = session

@@ -4,7 +4,7 @@ import type { BrowserAgentContext, OperationResult } from '../../bridge'
 import type { AgentTarget } from '../agent-automation'
 import type { BrowserManager } from '../browser-manager'
 import { str } from './arguments'
-import type { ToolArguments } from './types'
+import type { ToolArguments } from './answers'
 
 type TabRef = Pick<AgentTarget, 'profileId' | 'tabId'>
 

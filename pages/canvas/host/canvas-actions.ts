@@ -1,5 +1,5 @@
 /** What a canvas may do for the member who looks at it, against the service. */
-import { capitalize } from '@/chat/engine/steps/step-text'
+import { capitalize } from '@/core/capitalize'
 import {
   type CanvasCapability,
   type CanvasDetail,

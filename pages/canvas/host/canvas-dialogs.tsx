@@ -1,6 +1,6 @@
 /** What a canvas asks the member before it goes on. */
 import { useState } from 'react'
-import { capitalize } from '@/chat/engine/steps/step-text'
+import { capitalize } from '@/core/capitalize'
 import { Button } from '@/ui/button'
 import { Checkbox, Radio, RadioGroup } from '@/ui/choice'
 import { Dialog } from '@/ui/dialog'

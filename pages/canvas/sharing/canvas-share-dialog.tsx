@@ -1,6 +1,6 @@
 import { Share2, TriangleAlert } from 'lucide-react'
 import { useState } from 'react'
-import { capitalize } from '@/chat/engine/steps/step-text'
+import { capitalize } from '@/core/capitalize'
 import { useCanvasShares, useCreateCanvasShare, useRevokeCanvasShare } from '@/core/data/canvases'
 import type { CanvasCapability, CanvasShareCreated } from '@/core/endpoints/canvases'
 import { messageOf } from '@/core/message-of'

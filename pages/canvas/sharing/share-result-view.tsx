@@ -1,5 +1,5 @@
 import { Check, Copy, Minus, X } from 'lucide-react'
-import { capitalize } from '@/chat/engine/steps/step-text'
+import { capitalize } from '@/core/capitalize'
 import type { CanvasShareCreated, SnapshotCaptureEntry } from '@/core/endpoints/canvases'
 import { Button } from '@/ui/button'
 import { Field } from '@/ui/field'

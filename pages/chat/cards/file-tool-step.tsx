@@ -2,7 +2,7 @@
 import { File } from 'lucide-react'
 import { Spinner } from '@/ui/spinner'
 import type { FileStepModel, StepDiffLine } from '../activity/file-step'
-import { capitalize } from '../engine/steps/step-text'
+import { capitalize } from '@/core/capitalize'
 import { ToolStepIcon } from '../activity/tool-icon'
 import { FoldingTrailRow, StepElapsed, TrailLabel, type TrailStepProps } from './tool-trail'
 

@@ -5,7 +5,7 @@ import { useNow } from '@/core/clock'
 import { lookUp } from '@/core/look-up'
 import { cn } from '@/ui/cn'
 import { Spinner } from '@/ui/spinner'
-import { capitalize } from '../engine/steps/step-text'
+import { capitalize } from '@/core/capitalize'
 import type { SubagentRun } from '../engine/message/chat-message'
 
 type Status = SubagentRun['status']

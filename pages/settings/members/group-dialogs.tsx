@@ -1,3 +1,4 @@
+import { capitalize } from '@/core/capitalize'
 import { countText } from '@/core/count-text'
 import { Folder, MessageSquare, Plug } from 'lucide-react'
 import { type ReactNode, useId, useMemo, useState } from 'react'
@@ -228,8 +229,6 @@ export function deletionText(usage: GroupUsage | undefined, isLoading: boolean, 
   return "This can't be undone."
 }
 
-const sentence = (text: string) => text.charAt(0).toUpperCase() + text.slice(1)
-
 export function DeleteGroupDialog({
   group,
   users,
@@ -310,7 +309,7 @@ export function DeleteGroupDialog({
           />
         </div>
       )}
-      {error && <FailureNote className="mt-3">{sentence(error)}</FailureNote>}
+      {error && <FailureNote className="mt-3">{capitalize(error)}</FailureNote>}
     </Dialog>
   )
 }

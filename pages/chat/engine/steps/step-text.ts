@@ -1,11 +1,10 @@
 /** Pieces that the labels of tool steps are made of. */
+import { capitalize } from '@/core/capitalize'
 import { cutText } from '@/core/cut-text'
 import { isRecord, type JsonRecord, textValue } from '@/core/json-record'
 
 export const LABEL_LIMIT = 60
 export const TITLE_LIMIT = 200
-
-export const capitalize = (text: string): string => text.charAt(0).toUpperCase() + text.slice(1)
 
 /** "list_pull-requests" gives "List Pull Requests". */
 export const titleWords = (name: string, separator = /[_-]+/): string =>

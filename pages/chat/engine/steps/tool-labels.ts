@@ -1,4 +1,5 @@
 /** How a tool call is named on screen: one line, told by the tool's name and its arguments. */
+import { capitalize } from '@/core/capitalize'
 import { cutText } from '@/core/cut-text'
 import { numberValue, numericValue, parseJsonRecord, textValue } from '@/core/json-record'
 import { lookUp } from '@/core/look-up'
@@ -8,7 +9,7 @@ import type { AgentTraceStep, RunToolCall, ToolDetail } from '../message/chat-me
 import { browserStepLabel } from './browser-labels'
 import { computerStepLabel } from './computer-labels'
 import { searchStepLabel } from './search-labels'
-import { actionOf, capitalize, LABEL_LIMIT, pathsLabel, TITLE_LIMIT, titleWords } from './step-text'
+import { actionOf, LABEL_LIMIT, pathsLabel, TITLE_LIMIT, titleWords } from './step-text'
 import { parseRunToolArguments } from './tool-arguments'
 import { fileToolKind, fileToolPaths, isFileTool, isRunTool, normalizeToolName } from './tool-names'
 
