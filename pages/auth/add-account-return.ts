@@ -2,7 +2,7 @@
  * The account to go back to once another one has been added from the workspace selection. It belongs to this
  * window only.
  */
-import { readStored, writeStored } from './page-storage'
+import { readStored, writeStored } from '@/core/page-storage'
 
 const STORAGE_KEY = 'orvel_add_account_return_session'
 
