@@ -1,6 +1,7 @@
 // @vitest-environment happy-dom
 import { act, cleanup, fireEvent, screen, waitFor, within } from '@testing-library/react'
 import { afterEach, expect, it, vi } from 'vitest'
+import { piiApi } from '@/core/endpoints/pii'
 import type { OrgUser } from '@/core/records'
 import { createAtomStore } from '@/core/stores/atom-store'
 import { ThemeModeProvider } from '@/core/theme/theme-mode'
@@ -105,6 +106,13 @@ it('copies what the reader sees: names and hidden values, and the markdown as it
   fireEvent.click(screen.getByRole('button', { name: 'Copy message' }))
   expect(writeText).toHaveBeenCalledWith('**Ask** @Ann about Mrs. Hill <<')
   await waitFor(() => expect(screen.getByText('Mrs. Hill').className).toBe('pii'))
+})
+
+it('asks for the hidden values of a text whose brackets the service has escaped', async () => {
+  const reveal = vi.spyOn(piiApi, 'reveal').mockResolvedValue({ pii: { '<<MAIL::1>>': 'hill@x.example' } })
+  showList({ messages: [message(1, 'Write to &lt;&lt;MAIL::1&gt;&gt;')] })
+  expect(await screen.findByText('hill@x.example')).toBeTruthy()
+  expect(reveal).toHaveBeenCalledWith(['<<MAIL::1>>'])
 })
 
 it('reacts, edits and tells who reacted', () => {

@@ -3,6 +3,7 @@ import { Bot } from 'lucide-react'
 import { type ClipboardEvent, type ReactNode, useMemo, useState } from 'react'
 import { useAuth } from '@/core/accounts/auth-provider'
 import { useNow } from '@/core/clock'
+import { mayHoldMarkup } from '@/core/markup/entities'
 import {
   collectPiiPlaceholders,
   type PiiValues,
@@ -106,7 +107,7 @@ const searchedPlaceholders = remember(({ message, forwardedFrom, agentTrace = []
 const NO_PLACEHOLDERS: readonly string[] = []
 /** Most messages are told by a glance to hold none. */
 const placeholdersOf = (message: ChatMessage): readonly string[] =>
-  message.forwardedFrom || message.agentTrace?.length || message.message.includes('<<')
+  message.forwardedFrom || message.agentTrace?.length || mayHoldMarkup(message.message)
     ? searchedPlaceholders(message)
     : NO_PLACEHOLDERS
 

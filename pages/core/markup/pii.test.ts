@@ -20,10 +20,8 @@ it.each([
 })
 
 it('collects each placeholder once', () => {
-  expect(collectPiiPlaceholders(['b <<phone::2>>', '<<email::1>> <<phone::2>>', '<<user:x>>'])).toEqual([
-    '<<email::1>>',
-    '<<phone::2>>',
-  ])
+  const texts = ['b <<phone::2>>', '&lt;&lt;email::1&gt;&gt; <<phone::2>>', '<<user:x>>']
+  expect(collectPiiPlaceholders(texts)).toEqual(['<<email::1>>', '<<phone::2>>'])
 })
 
 describe("the sender's own values", () => {
@@ -31,6 +29,7 @@ describe("the sender's own values", () => {
     ['I am Ann, mail a@x, thanks', 'I am <<name::1>>, mail <<email::1>>, thanks', ['Ann', 'a@x']],
     ['Ann', '<<name::1>>', ['Ann']],
     ['AnnLee', '<<name::1>><<name::2>>', ['A', 'nnLee']],
+    ['Ann > a & b', '&lt;&lt;name::1&gt;&gt; &gt; a &amp; b', ['Ann']],
     ['I am , hi', 'I am <<name::1>>, hi', null],
     ['You are Ann', 'I am <<name::1>>', null],
     ['I am Ann!', 'I am <<name::1>>.', null],

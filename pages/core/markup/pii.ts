@@ -1,7 +1,9 @@
 /** Placeholders that the backend puts in place of personal data: `<<email::1>>`. */
 import { splitCode } from './code-spans'
+import { decodeMarkupEntities } from './entities'
 
-const PII_PLACEHOLDER_PATTERN = /<<\w+::\w+>>/g
+/** Like all markup it may come with its angle brackets escaped. */
+const PII_PLACEHOLDER_PATTERN = /(?:<<|&lt;&lt;)\w+::\w+(?:>>|&gt;&gt;)/g
 
 /** A whole placeholder, brackets included, and its revealed value. */
 export type PiiValues = Readonly<Record<string, string>>
@@ -9,7 +11,10 @@ export type PiiValues = Readonly<Record<string, string>>
 const MARKDOWN_SPECIALS = /[\\`[\]<>*_~&]/g
 
 export const revealPiiPlaceholders = (text: string, values: PiiValues): string =>
-  text.replaceAll(PII_PLACEHOLDER_PATTERN, (placeholder) => values[placeholder] || placeholder)
+  text.replaceAll(
+    PII_PLACEHOLDER_PATTERN,
+    (placeholder) => values[decodeMarkupEntities(placeholder)] || placeholder,
+  )
 
 /** In code a value stands as it is; elsewhere it is a link that tells what it stands for. */
 export const piiPlaceholdersToLinks = (text: string, values: PiiValues): string => {
@@ -18,7 +23,8 @@ export const piiPlaceholdersToLinks = (text: string, values: PiiValues): string 
     .map((part) =>
       part.isCode
         ? revealPiiPlaceholders(part.text, values)
-        : part.text.replaceAll(PII_PLACEHOLDER_PATTERN, (placeholder) => {
+        : part.text.replaceAll(PII_PLACEHOLDER_PATTERN, (written) => {
+            const placeholder = decodeMarkupEntities(written)
             const value = values[placeholder] || placeholder
             const shown = value.replaceAll(MARKDOWN_SPECIALS, String.raw`\$&`)
             return `[${shown}](pii:${placeholder.slice(2, -2)})`
@@ -27,14 +33,17 @@ export const piiPlaceholdersToLinks = (text: string, values: PiiValues): string 
     .join('')
 }
 
-export const collectPiiPlaceholders = (texts: readonly string[]): string[] =>
-  [...new Set(texts.flatMap((text) => text.match(PII_PLACEHOLDER_PATTERN) ?? []))].sort()
+export const collectPiiPlaceholders = (texts: readonly string[]): string[] => {
+  const written = texts.flatMap((text) => text.match(PII_PLACEHOLDER_PATTERN) ?? [])
+  return [...new Set(written.map(decodeMarkupEntities))].sort()
+}
 
 /**
  * What the sender typed in the places that the backend's copy of the message hides; null when the copy is of
  * another text. Each value is as short as the text between the placeholders allows.
  */
-export const extractPiiValues = (text: string, template: string): PiiValues | null => {
+export const extractPiiValues = (typed: string, stored: string): PiiValues | null => {
+  const [text, template] = [decodeMarkupEntities(typed), decodeMarkupEntities(stored)]
   const placeholders = template.match(PII_PLACEHOLDER_PATTERN) ?? []
   const [start = '', ...pieces] = template.split(PII_PLACEHOLDER_PATTERN)
   if (!text.startsWith(start)) return null
