@@ -62,24 +62,22 @@ function mergeRow(loaded: ChatMessage, local: ChatMessage | undefined, page: Row
   return { ...loaded, ...(status && { status }), ...(piiValues && { piiValues }) }
 }
 
+/** Where the question of an answer stands. An echo that has got its id meanwhile may still be named as before. */
+const questionIndex = (rows: Rows, { in_reply_to: name }: ChatMessage): number =>
+  name === undefined
+    ? -1
+    : rows.findIndex(({ id, clientId, isUser }) => isUser && [id, clientId].includes(name))
+
 /** Answers on the screen that the page doesn't hold yet. */
 function unstoredAnswers(rows: Rows, local: Rows): ChatMessage[] {
   const ids = new Set(rows.map(({ id }) => id))
-  const userIds = new Set(rows.filter(({ isUser }) => isUser).flatMap(({ id, clientId }) => [id, clientId]))
   const answers = rows.filter(({ isUser }) => !isUser)
-  const isAnswered = (id: string, isEnough: (row: ChatMessage) => boolean) =>
-    answers.some((row) => row.in_reply_to === id && isEnough(row))
   return local.filter((row) => {
     if (row.isUser || row.isError || ids.has(row.id)) return false
-    const question = row.in_reply_to
-    if (!row.isStreaming)
-      return (
-        row.message.trim() !== '' &&
-        question !== undefined &&
-        userIds.has(question) &&
-        !isAnswered(question, () => true)
-      )
-    return question ? !isAnswered(question, isSettledRow) : !isLastTurnSettled(rows)
+    const question = rows[questionIndex(rows, row)]
+    const stored = answers.filter(({ in_reply_to: id }) => id && id === (question?.id ?? row.in_reply_to))
+    if (!row.isStreaming) return row.message.trim() !== '' && question !== undefined && stored.length === 0
+    return row.in_reply_to ? !stored.some(isSettledRow) : !isLastTurnSettled(rows)
   })
 }
 
@@ -95,11 +93,7 @@ function endedWith({ id, status }: ChatMessage, answer: ChatMessage): ChatMessag
 function keepUnstoredAnswers(rows: ChatMessage[], local: Rows): ChatMessage[] {
   let all = rows
   for (const answer of unstoredAnswers(rows, local).toReversed()) {
-    const question = all.findIndex(
-      ({ id, clientId, isUser }) =>
-        isUser && answer.in_reply_to !== undefined && [id, clientId].includes(answer.in_reply_to),
-    )
-    // An echo that the page has named meanwhile answers by its new name.
+    const question = questionIndex(all, answer)
     const named = question < 0 ? answer : endedWith(all[question]!, answer)
     all = all.toSpliced(question < 0 ? all.length : question + 1, 0, named)
   }

@@ -50,6 +50,14 @@ describe('the user’s own message', () => {
     expect(times[1]).toBeGreaterThan(times[0]!)
   })
 
+  test('is answered once when its whole answer is loaded before any word of it was told', () => {
+    const waiting = row({ id: 'assistant-local-1', in_reply_to: 'user-local-1', isStreaming: true })
+    const question = row({ id: uuid(9), message: 'a', isUser: true, status: 'done' })
+    const answer = row({ message: 'Yes', in_reply_to: uuid(9), status: 'done' })
+    const rows = mergeReconciledHistory([question, answer], [echo('user-local-1', 'a'), waiting])
+    expect(rows.map(({ message }) => message)).toEqual(['a', 'Yes'])
+  })
+
   test('keeps what the backend masks', () => {
     const rows = [echo('user-local-1', 'Write to a@b.example'), echo('user-local-2', 'Else')]
     const [named] = reconcileUserEcho(rows, { stableId: uuid(9), content: 'Write to <<email::1>>' })
