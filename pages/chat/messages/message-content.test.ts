@@ -55,6 +55,7 @@ test.each([
   ['Hi\n<<file:a>>  <<file:b>>', 'Hi'],
   ['<<file:a>>', ''],
   ['<<file:a>> stays', '<<file:a>> stays'],
+  ['Hi &lt;&lt;file:a&gt;&gt;', 'Hi'],
 ])('%j without the mentions behind it is %j', (text, rest) =>
   expect(stripTrailingFileMentions(text)).toBe(rest),
 )

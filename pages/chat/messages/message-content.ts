@@ -5,6 +5,7 @@ import {
   isSelectionScreenshotName,
 } from '@/core/markup/canvas-selection'
 import { API_BASE_URL } from '@/core/config'
+import { decodeMarkupEntities } from '@/core/markup/entities'
 import { decodePercentEscapes } from '@/core/markup/links'
 import { isLocalObjectUrl } from '../media/upload-cache'
 import type { ChatMessage } from '../engine/message/chat-message'
@@ -87,8 +88,9 @@ function withoutLastMentions(line: string): string {
 }
 
 /** Without the mentions that a composer puts behind the text for each upload. */
-export function stripTrailingFileMentions(text: string): string {
-  if (!text.includes(FILE_MENTION)) return text
+export function stripTrailingFileMentions(written: string): string {
+  const text = decodeMarkupEntities(written)
+  if (!text.includes(FILE_MENTION)) return written
   const lines = text.split('\n')
   while (lines.length > 0 && MENTIONS_ALONE.test(lines.at(-1)!)) lines.pop()
   const last = lines.pop()
