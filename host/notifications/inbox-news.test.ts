@@ -37,6 +37,7 @@ test.each([
   ['{"v":1,"kind":"approval"}', 'Needs your approval'],
   ['{"v":1,"kind":"approval","content_preview":"Publish?"}', 'Publish?'],
   ['{"v":1,"kind":"topic_mention","content_preview":"<<user:u1>> Ready?"}', 'Ready?'],
+  ['{"v":1,"kind":"topic_mention","content_preview":"&lt;&lt;user:u1&gt;&gt; R&amp;D?"}', 'R&D?'],
   ['{"v":1,"kind":"topic_mention","content_preview":"<<user:u1>>"}', 'Someone mentioned you'],
   [
     JSON.stringify({

@@ -86,6 +86,10 @@ const previewText = (text: unknown): string =>
   typeof text === 'string'
     ? text
         .slice(0, LONGEST_PREVIEW)
+        // Services may escape what they store.
+        .replaceAll('&lt;', '<')
+        .replaceAll('&gt;', '>')
+        .replaceAll('&amp;', '&')
         .replace(/<<[^<>]*>>/g, '')
         .split('\n')
         .map(plainLine)
