@@ -21,8 +21,10 @@ it('brings people back to where they were when the service ended their session',
   const page = await app.enter()
   await page.goto('/settings/notifications')
   await page.getByRole('heading', { name: 'Notifications' }).waitFor()
+  // An open page would hear of it too, and go to the sign-in by itself.
+  await page.goto('about:blank')
   await talkTo(app.practice).call('/practice/end-sessions', {}, { email: account!.email })
-  await page.reload()
+  await page.goto('/settings/notifications')
   await page.getByText('Your session has ended. Sign in again to go on.').waitFor()
   await expect.poll(() => page.getByLabel('Email').inputValue()).toBe(account!.email)
   await page.getByRole('button', { name: 'Continue', exact: true }).click()

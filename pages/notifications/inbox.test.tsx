@@ -1,7 +1,7 @@
 // @vitest-environment happy-dom
 import { act, cleanup, fireEvent, screen, within } from '@testing-library/react'
 import type { ReactElement } from 'react'
-import { Route, Routes, useNavigate } from 'react-router'
+import { Route, Routes, useLocation, useNavigate } from 'react-router'
 import { afterEach, beforeEach, describe, expect, it, onTestFinished, vi } from 'vitest'
 import { useOpenChatSessions } from '@/chat/engine/open-chat-sessions'
 import { queryClient } from '@/core/query/query-cache'
@@ -98,6 +98,23 @@ describe('what has just come', () => {
     expect(toast()).toBe('New messageMina: new')
     expect(read.mock.calls).toEqual([['own']])
     close()
+  })
+
+  it('opens what the desktop host has shown, though the page hears of it later', async () => {
+    let click: (id: string) => void = () => {}
+    const onNotificationClick = (onClick: typeof click) => void (click = onClick)
+    vi.stubGlobal('desktopBridge', { platform: 'linux', onNotificationClick })
+    const Address = () => <output>{useLocation().pathname}</output>
+    await show(
+      <>
+        <InboxActivity />
+        <Address />
+      </>,
+    )
+    await fill()
+    click('late')
+    await fill(notification('late', { kind: 'topic_mention', target_type: 'topic', target_id: 't1' }))
+    expect(await screen.findByText('/topics/t1')).toBeDefined()
   })
 })
 

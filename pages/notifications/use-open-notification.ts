@@ -2,11 +2,22 @@ import { useCallback } from 'react'
 import { useNavigate } from 'react-router'
 import { notificationsApi } from '@/core/endpoints/notifications'
 import { ROUTES } from '@/core/paths'
+import { wait } from '@/core/wait'
 import { markNotificationRead } from './inbox'
 import { useInboxStore } from './inbox-store'
 import { type InboxNotification, isRunNotification } from './notification-body'
 import { notificationMessagePath, notificationRunPath, threadPath } from './notification-routes'
 import { useNotificationUiStore } from './notification-ui'
+
+const PATIENCE_MS = 5000
+
+/** Of a notification that the desktop host has shown, a page that was hidden may hear a little later. */
+async function findNotification(id: string): Promise<InboxNotification | undefined> {
+  const find = () => useInboxStore.getState().notifications.find((one) => one.id === id)
+  if (!find()) useInboxStore.getState().refresh()
+  for (const end = Date.now() + PATIENCE_MS; !find() && Date.now() < end;) await wait(50)
+  return find()
+}
 
 /** Where a run that names no conversation has taken place. */
 async function findRunThread({ transactionId }: InboxNotification): Promise<string | null> {
@@ -20,25 +31,28 @@ async function findRunThread({ transactionId }: InboxNotification): Promise<stri
   }
 }
 
+/** The conversation of which a notification tells. */
+async function findPath(id: string): Promise<string | null> {
+  const notification = await findNotification(id)
+  if (!notification) return null
+  const path = notificationMessagePath(notification) ?? notificationRunPath(notification)
+  return path ?? (isRunNotification(notification) ? findRunThread(notification) : null)
+}
+
 /** Opens what a notification tells of: its conversation where it has one, else its details. */
 export function useOpenNotification(): (id?: string) => void {
   const navigate = useNavigate()
   return useCallback(
     (id) => {
-      const go = (path: string) => void navigate(path)
       if (!id) {
-        go(ROUTES.NOTIFICATIONS)
+        void navigate(ROUTES.NOTIFICATIONS)
         return
       }
       void markNotificationRead(id)
-      const { openDetail } = useNotificationUiStore.getState()
-      const notification = useInboxStore.getState().notifications.find((one) => one.id === id)
-      const path =
-        notification && (notificationMessagePath(notification) ?? notificationRunPath(notification))
-      if (path) go(path)
-      else if (notification && isRunNotification(notification))
-        void findRunThread(notification).then((found) => (found ? go(found) : openDetail(id)))
-      else openDetail(id)
+      void findPath(id).then((path) => {
+        if (path) void navigate(path)
+        else useNotificationUiStore.getState().openDetail(id)
+      })
     },
     [navigate],
   )
