@@ -100,11 +100,15 @@ describe('what has just come', () => {
     close()
   })
 
-  it('opens what the desktop host has shown, though the page hears of it later', async () => {
+  it('opens what the desktop host has shown, though the page hears of it later, unless the user goes on', async () => {
     let click: (id: string) => void = () => {}
     const onNotificationClick = (onClick: typeof click) => void (click = onClick)
     vi.stubGlobal('desktopBridge', { platform: 'linux', onNotificationClick })
-    const Address = () => <output>{useLocation().pathname}</output>
+    let goOn: ReturnType<typeof useNavigate>
+    const Address = () => {
+      goOn = useNavigate()
+      return <output>{useLocation().pathname}</output>
+    }
     await show(
       <>
         <InboxActivity />
@@ -112,9 +116,19 @@ describe('what has just come', () => {
       </>,
     )
     await fill()
+    const mention = (id: string) =>
+      notification(id, { kind: 'topic_mention', target_type: 'topic', target_id: id })
+    click('missed')
     click('late')
-    await fill(notification('late', { kind: 'topic_mention', target_type: 'topic', target_id: 't1' }))
-    expect(await screen.findByText('/topics/t1')).toBeDefined()
+    await fill(mention('missed'), mention('late'))
+    expect(await screen.findByText('/topics/late')).toBeDefined()
+    vi.useFakeTimers({ toFake: ['setTimeout'] })
+    onTestFinished(() => void vi.useRealTimers())
+    click('later')
+    await act(async () => goOn('/elsewhere'))
+    await fill(mention('later'))
+    await act(() => vi.advanceTimersByTimeAsync(1000))
+    expect(screen.getByText('/elsewhere')).toBeDefined()
   })
 })
 

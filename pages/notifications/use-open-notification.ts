@@ -1,5 +1,5 @@
-import { useCallback } from 'react'
-import { useNavigate } from 'react-router'
+import { useCallback, useEffect, useRef } from 'react'
+import { useLocation, useNavigate, useNavigationType } from 'react-router'
 import { notificationsApi } from '@/core/endpoints/notifications'
 import { ROUTES } from '@/core/paths'
 import { wait } from '@/core/wait'
@@ -14,8 +14,9 @@ const PATIENCE_MS = 5000
 /** Of a notification that the desktop host has shown, a page that was hidden may hear a little later. */
 async function findNotification(id: string): Promise<InboxNotification | undefined> {
   const find = () => useInboxStore.getState().notifications.find((one) => one.id === id)
+  const mayCome = () => useInboxStore.getState().status !== 'off'
   if (!find()) useInboxStore.getState().refresh()
-  for (const end = Date.now() + PATIENCE_MS; !find() && Date.now() < end;) await wait(50)
+  for (const end = Date.now() + PATIENCE_MS; !find() && mayCome() && Date.now() < end;) await wait(50)
   return find()
 }
 
@@ -39,17 +40,28 @@ async function findPath(id: string): Promise<string | null> {
   return path ?? (isRunNotification(notification) ? findRunThread(notification) : null)
 }
 
-/** Opens what a notification tells of: its conversation where it has one, else its details. */
+/**
+ * Opens what a notification tells of: its conversation where it has one, else its details. Whoever goes on while that
+ * is looked for stays where they went.
+ */
 export function useOpenNotification(): (id?: string) => void {
   const navigate = useNavigate()
+  const { key } = useLocation()
+  const isOwnStep = useNavigationType() !== 'REPLACE'
+  const steps = useRef(0)
+  useEffect(() => {
+    if (isOwnStep) steps.current++
+  }, [key, isOwnStep])
   return useCallback(
     (id) => {
+      const step = ++steps.current
       if (!id) {
         void navigate(ROUTES.NOTIFICATIONS)
         return
       }
       void markNotificationRead(id)
       void findPath(id).then((path) => {
+        if (step !== steps.current) return
         if (path) void navigate(path)
         else useNotificationUiStore.getState().openDetail(id)
       })
