@@ -128,13 +128,13 @@ export function openJamCall(kind: Kind, id: string): Window | null {
   return open(callWindows, 'orvel-jam-call-', path, key)
 }
 
-const RINGING_MS = 30_000
+const NEW_CALL_MS = 30_000
 const rung = new Set<string>()
 
 /** A call rings once in a page, and only while it is new. */
 export function shouldRingIncomingJam(jamId: string, startedAt: string, now = Date.now()): boolean {
   const age = now - Date.parse(startedAt)
-  if (rung.has(jamId) || !(age <= RINGING_MS)) return false
+  if (rung.has(jamId) || !(age <= NEW_CALL_MS)) return false
   rung.add(jamId)
   return true
 }

@@ -36,7 +36,7 @@ import { useAgentThread, useThreadProject } from './thread-records'
 import { useCanvasSelection } from './use-canvas-selection'
 import { useLocalAgentWake } from './use-local-agent-wake'
 import { useThreadTitle } from './use-thread-title'
-import { useLocalRepository, useWorktreeAhead } from './use-worktree-upkeep'
+import { useLocalRepository, useWorktreeAhead } from './use-files-ahead'
 import { useWrittenFiles } from './use-written-files'
 
 /** One agent of a project at work, and the people who talk with it. */

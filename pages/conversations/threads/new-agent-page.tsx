@@ -35,7 +35,7 @@ import { CanvasSelectionStrip } from './canvas-selection-strip'
 import { AGENT_NAME, broadcastMentionsOf, isReadyForAgents, NOT_READY } from './project-rules'
 import { useThreadProject } from './thread-records'
 import { useCanvasSelection } from './use-canvas-selection'
-import { useLocalRepository } from './use-worktree-upkeep'
+import { useLocalRepository } from './use-files-ahead'
 
 /** The last wish for a fresh draft that was fulfilled: whoever comes back later finds what was written since. */
 let fulfilledReset = ''
