@@ -1,5 +1,5 @@
 import { useCallback, useEffect, useRef } from 'react'
-import { useLocation, useNavigate, useNavigationType } from 'react-router'
+import { NavigationType, useLocation, useNavigate, useNavigationType } from 'react-router'
 import { notificationsApi } from '@/core/endpoints/notifications'
 import { ROUTES } from '@/core/paths'
 import { wait } from '@/core/wait'
@@ -47,21 +47,21 @@ async function findPath(id: string): Promise<string | null> {
 export function useOpenNotification(): (id?: string) => void {
   const navigate = useNavigate()
   const { key } = useLocation()
-  const isOwnStep = useNavigationType() !== 'REPLACE'
-  const steps = useRef(0)
+  const isRedirect = useNavigationType() === NavigationType.Replace
+  const latestStep = useRef<unknown>(null)
   useEffect(() => {
-    if (isOwnStep) steps.current++
-  }, [key, isOwnStep])
+    if (!isRedirect) latestStep.current = key
+  }, [key, isRedirect])
   return useCallback(
     (id) => {
-      const step = ++steps.current
+      const step = (latestStep.current = Symbol(id))
       if (!id) {
         void navigate(ROUTES.NOTIFICATIONS)
         return
       }
       void markNotificationRead(id)
       void findPath(id).then((path) => {
-        if (step !== steps.current) return
+        if (step !== latestStep.current) return
         if (path) void navigate(path)
         else useNotificationUiStore.getState().openDetail(id)
       })
