@@ -6,6 +6,7 @@ type TypingUsers = ReadonlyMap<string, number>
 
 export const NOBODY_TYPING: TypingUsers = new Map()
 
+/** Longer than the pause between two notices of somebody who types on. */
 const SHOWN_MS = 5000
 
 /** Answers the very same state when the frame tells nothing new. */

@@ -41,7 +41,7 @@ const FlowArtifactWorkspace = lazy(async () => ({
   default: (await import('@/flows/flow-artifact-workspace')).FlowArtifactWorkspace,
 }))
 const ScheduleSidePanel = lazy(async () => ({
-  default: (await import('./schedule-side-panel')).ScheduleSidePanel,
+  default: (await import('@/schedules/schedule-side-panel')).ScheduleSidePanel,
 }))
 
 interface ArtifactKind {
