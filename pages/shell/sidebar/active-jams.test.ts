@@ -1,5 +1,15 @@
-import { expect, test } from 'vitest'
-import { afterJamUpdate } from './active-jams'
+// @vitest-environment happy-dom
+import { act, cleanup } from '@testing-library/react'
+import { afterEach, expect, test, vi } from 'vitest'
+import { jamsApi } from '@/core/endpoints/jams'
+import type { Jam } from '@/core/records'
+import { company, showPage } from '@/workspace/testing'
+import { afterJamUpdate, useActiveTopicJams } from './active-jams'
+
+afterEach(() => {
+  cleanup()
+  vi.restoreAllMocks()
+})
 
 const jam = { anchor_type: 'topic', anchor_id: 't', status: 'active' } as const
 
@@ -12,3 +22,14 @@ test.each([
 ])('a call that %s', (_case, update, jams) =>
   expect(Object.fromEntries(afterJamUpdate(new Map([['t', 2]]), 'topic', update))).toEqual(jams),
 )
+
+test('a list that was read before a call ended does not bring it back', async () => {
+  let answer!: (jams: Jam[]) => void
+  vi.spyOn(jamsApi, 'listActive').mockReturnValue(new Promise((resolve) => (answer = resolve)))
+  const { value } = showPage(useActiveTopicJams)
+  company('jam_update', { ...jam, status: 'ended' })
+  company('jam_update', { ...jam, anchor_id: 'new', participant_count: 1 })
+  const running = [jam, { ...jam, anchor_id: 'other', participant_count: 2 }]
+  await act(async () => answer(running as Jam[]))
+  expect(Object.fromEntries(value())).toEqual({ other: 2, new: 1 })
+})

@@ -1,4 +1,4 @@
-import { useEffect, useState } from 'react'
+import { useEffect, useRef, useState } from 'react'
 import { isAbortError } from '@/core/api/errors'
 import { jamsApi } from '@/core/endpoints/jams'
 import { queryClient } from '@/core/query/query-cache'
@@ -27,20 +27,23 @@ export function afterJamUpdate(
   return new Map(count === undefined ? others : [...others, [anchor_id, count]])
 }
 
-const activeJams = (all: readonly Jam[], kind: Jam['anchor_type']): ActiveJams =>
+const activeJams = (all: readonly (Jam | JamUpdateEvent)[], kind: Jam['anchor_type']): ActiveJams =>
   all.reduce<ActiveJams>((jams, jam) => afterJamUpdate(jams, kind, jam), NO_JAMS)
 
 function useActiveJams(kind: Jam['anchor_type']): ActiveJams {
   const [jams, setJams] = useState(NO_JAMS)
   const target = useLoadTarget()
   const companyId = target?.companyId
+  /** The last one of each call since the list was asked for, which may not know of it. */
+  const updates = useRef(new Map<string | undefined, JamUpdateEvent>())
 
   useEffect(() => {
     if (!target) return
+    updates.current.clear()
     // One answer has both kinds, so the two who ask at the same time share it.
     const queryKey = queryKeys.jams.active(target.companyId)
     queryClient.fetchQuery({ queryKey, queryFn: jamsApi.listActive }).then(
-      (all) => isCurrent(target) && setJams(activeJams(all, kind)),
+      (all) => isCurrent(target) && setJams(activeJams([...all, ...updates.current.values()], kind)),
       (error: unknown) => {
         if (!isAbortError(error)) console.warn('[Dashboard] Failed to load active calls:', error)
       },
@@ -48,7 +51,10 @@ function useActiveJams(kind: Jam['anchor_type']): ActiveJams {
   }, [target, kind])
   useEffect(() => (companyId ? () => setJams(NO_JAMS) : undefined), [companyId])
 
-  const onJamUpdate = (update: JamUpdateEvent) => setJams((jams) => afterJamUpdate(jams, kind, update))
+  const onJamUpdate = (update: JamUpdateEvent) => {
+    updates.current.set(update.anchor_id, update)
+    setJams((jams) => afterJamUpdate(jams, kind, update))
+  }
   useCompanyEvents({ companyId, onJamUpdate })
   // Only those who take part in a direct message hear of its calls.
   useUserEvents({ companyId, enabled: kind === 'dm', onJamUpdate })
