@@ -2,18 +2,23 @@
 import { flushSync } from 'react-dom'
 import { createRoot } from 'react-dom/client'
 import { BrowserRouter, useLocation } from 'react-router'
-import { expect, onTestFinished, test } from 'vitest'
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { useProfilePopover } from '@/chat/place/profile-popover'
+import { refreshWorkspaces } from '@/core/accounts/account-loading'
 import { authState } from '@/core/accounts/auth-state'
 import { switchWorkspace } from '@/core/accounts/switching'
 import { AtomRegistryProvider } from '@/core/atom-registry'
+import { authApi } from '@/core/endpoints/account'
 import { parseMcpToolName, registerMcpServerNames } from '@/core/integrations/mcp-names'
 import type { OrgMembership } from '@/core/records'
 import { useHomeOnWorkspaceSwitch } from './workspace-switch'
 
+const member = (id: string) => ({ company_id: id, company: { id, name: id } }) as OrgMembership
+
+beforeEach(() => authState.setState({ workspaces: [member('old'), member('new')], activeWorkspaceId: 'old' }))
+afterEach(() => vi.restoreAllMocks())
+
 test('nothing of the workspace before is ever shown in the next one', async () => {
-  const member = (id: string) => ({ company_id: id, company: { id, name: id } }) as OrgMembership
-  authState.setState({ workspaces: [member('old'), member('new')], activeWorkspaceId: 'old' })
   history.replaceState(null, '', '/topics/1')
   const seen: string[] = []
   function Page() {
@@ -42,4 +47,13 @@ test('nothing of the workspace before is ever shown in the next one', async () =
   expect(seen).toEqual(['old /topics/1', 'new /'])
   expect(useProfilePopover.getState()).toMatchObject({ open: false, userId: null })
   expect(parseMcpToolName('mcp_old_tools_read')).toEqual({ tool: 'old_tools_read' })
+})
+
+test('nor when it is made or joined on a page outside of the shell', async () => {
+  vi.spyOn(authApi, 'getCurrentUser').mockResolvedValue({ user: { id: 'me' }, company: null } as never)
+  vi.spyOn(authApi, 'getUserOrgs').mockResolvedValue([member('old'), member('new')])
+  useProfilePopover.getState().openProfile('somebody')
+  await refreshWorkspaces('new')
+  expect(authState.getState().activeWorkspaceId).toBe('new')
+  expect(useProfilePopover.getState()).toMatchObject({ open: false, userId: null })
 })

@@ -6,6 +6,7 @@ import { useFileConflictStore } from '@/chat/place/conflict-panel'
 import { useDiscussionPanelStore } from '@/chat/place/discussion-panel'
 import { useMergePanelStore } from '@/chat/place/merge-panel'
 import { useProfilePopover } from '@/chat/place/profile-popover'
+import { authState } from '@/core/accounts/auth-state'
 import { onWorkspaceSwitch } from '@/core/accounts/switching'
 import { forgetMcpServerNames } from '@/core/integrations/mcp-names'
 import { ROUTES } from '@/core/paths'
@@ -28,15 +29,16 @@ function forgetWorkspace(): void {
   forgetMcpServerNames()
 }
 
+// Workspaces are also chosen, made and joined on pages outside of the shell.
+authState.subscribe((now, before) => {
+  if (now.activeWorkspaceId !== before.activeWorkspaceId) forgetWorkspace()
+})
+
 /** Goes home before the workspace changes: the old page would ask the new workspace for its own records. */
 export function useHomeOnWorkspaceSwitch(): void {
   const navigate = useLatest(useNavigate())
   useLayoutEffect(
-    () =>
-      onWorkspaceSwitch(() => {
-        forgetWorkspace()
-        void navigate()(ROUTES.DASHBOARD, { replace: true })
-      }),
+    () => onWorkspaceSwitch(() => void navigate()(ROUTES.DASHBOARD, { replace: true })),
     [navigate],
   )
 }
