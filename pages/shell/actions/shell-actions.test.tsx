@@ -3,7 +3,7 @@ import { act, cleanup, fireEvent, screen, waitFor } from '@testing-library/react
 import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import { authState } from '@/core/accounts/auth-state'
 import { abortError } from '@/core/api/errors'
-import { projectsApi } from '@/core/endpoints/projects'
+import { type ProjectMembers, projectsApi } from '@/core/endpoints/projects'
 import { threadsApi } from '@/core/endpoints/threads'
 import { topicsApi } from '@/core/endpoints/topics'
 import { usersApi } from '@/core/endpoints/users'
@@ -17,6 +17,7 @@ import { readPinnedThreads, togglePin } from '@/workspace/lists/pinned-threads'
 import { changeProjectView, projectView } from '@/workspace/project-view'
 import { collapseSidebar, useSidebarStore } from '../sidebar-width'
 import { ActionDialogs } from './action-dialogs'
+import { useProjectMembers } from './use-project-members'
 import { useShellActions } from './use-shell-actions'
 
 const repository = (provisioning_status: 'ready' | 'pending') => ({
@@ -195,6 +196,23 @@ test('members change at once, and back when the backend refuses', async () => {
   await waitFor(() => expect(update).toHaveBeenCalled())
   await screen.findByText('Not allowed')
   expect(screen.queryByRole('button', { name: 'Remove Leads' })).toBeNull()
+})
+
+test('members are saved one change after the other, so that the last one stays', async () => {
+  let answer!: (members: ProjectMembers) => void
+  const update = vi
+    .spyOn(projectsApi, 'updateMembers')
+    .mockReturnValueOnce(new Promise((resolve) => (answer = resolve)))
+    .mockImplementation(async (_projectId, members) => members)
+  const { value: members } = showPage(() => useProjectMembers('P'))
+  await waitFor(() => expect(members().userIds).toEqual(['me']))
+  await act(async () => members().setMembers(['me', 'ada'], []))
+  await act(async () => members().setMembers(['me', 'ada', 'ben'], []))
+  expect(members().userIds).toEqual(['me', 'ada', 'ben'])
+  expect(update).toHaveBeenCalledOnce()
+  await act(async () => answer(update.mock.calls[0]![1]))
+  expect(update.mock.lastCall![1].users).toHaveLength(3)
+  await waitFor(() => expect(members().userIds).toEqual(['me', 'ada', 'ben']))
 })
 
 const local = { workspaceId: 'W', projectId: 'P', sessionId: 's', oldBranchName: 'old', newBranchName: 'new' }

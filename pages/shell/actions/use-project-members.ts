@@ -5,7 +5,7 @@ import { type ProjectMembers, projectsApi } from '@/core/endpoints/projects'
 import { messageOf } from '@/core/message-of'
 import { queryClient } from '@/core/query/query-cache'
 import { queryKeys } from '@/core/query/query-keys'
-import { useCachedMutation } from '@/core/query/use-cached-mutation'
+import { useEditSaver } from '@/core/use-edit-saver'
 
 const NOT_LOADED = "Couldn't load current members yet. Close and reopen to retry."
 
@@ -22,40 +22,28 @@ export function useProjectMembers(projectId: string) {
   })
   useEffect(() => void refetch(), [refetch])
 
-  const show = (members: ProjectMembers) => queryClient.patch(queryKey, () => members)
-  /** False after a later change, which must not be undone by the answer to this one. */
-  const isShown = (members: ProjectMembers) => queryClient.getQueryData(queryKey) === members
-  const { mutate, error: saveError } = useCachedMutation({
-    mutationFn: (members: ProjectMembers) => {
-      if (!data) throw new Error(NOT_LOADED)
-      return projectsApi.updateMembers(projectId, members)
-    },
-    onMutate: (members) => {
-      show(members)
-      return data
-    },
-    onSuccess: (answer, members) => {
+  const { draft, failure, edit } = useEditSaver<ProjectMembers>(`project-members:${projectId}`, {
+    save: async (members) => {
+      if (!queryClient.getQueryData(queryKey)) throw new Error(NOT_LOADED)
+      const saved = await projectsApi.updateMembers(projectId, members)
       trackEvent('project_members_updated', {
         user_count: members.users.length,
         group_count: members.groups.length,
       })
-      if (isShown(members)) show(answer)
+      queryClient.patch(queryKey, () => saved)
     },
-    onError: (_error, members, before) => {
-      if (before && isShown(members)) show(before)
-    },
+    unexplained: 'Failed to update project members',
+    forgetsRefused: true,
   })
+  const members = draft ?? data
 
-  const error =
-    (saveError && messageOf(saveError, 'Failed to update project members')) ??
-    (loadError && messageOf(loadError, 'Failed to load project members'))
   return {
-    userIds: data?.users.map(({ user_id }) => user_id) ?? [],
-    groupIds: data?.groups.map(({ group_id }) => group_id) ?? [],
+    userIds: members?.users.map(({ user_id }) => user_id) ?? [],
+    groupIds: members?.groups.map(({ group_id }) => group_id) ?? [],
     isLoading: !data && !loadError,
-    error,
+    error: failure ?? (loadError && messageOf(loadError, 'Failed to load project members')),
     setMembers: (userIds: readonly string[], groupIds: readonly string[]) =>
-      mutate({
+      edit({
         users: userIds.map((user_id) => ({ user_id })),
         groups: groupIds.map((group_id) => ({ group_id })),
       }),
