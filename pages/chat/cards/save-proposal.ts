@@ -85,7 +85,7 @@ export async function saveProposal(proposal: AgentProposal, companyId: string): 
     case 'project_instructions': {
       const { projectId, content } = proposal
       const { instructions } = await projectsApi.setInstructions(projectId, content)
-      queryClient.setQueryData(queryKeys.projects.instructions(companyId, projectId), instructions)
+      queryClient.patch(queryKeys.projects.instructions(companyId, projectId), () => instructions)
       return undefined
     }
     default:

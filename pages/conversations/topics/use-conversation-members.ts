@@ -111,7 +111,8 @@ export function useConversationMembers({ kind, conversationId, onError }: Member
       }
       setIsSaving(true)
       try {
-        queryClient.setQueryData(queryKey, await membersApi[kind].save(conversationId, members))
+        const saved = await membersApi[kind].save(conversationId, members)
+        queryClient.patch(queryKey, () => saved)
         setWishes(null)
       } catch (error) {
         onError(messageOf(error, membersApi[kind].failure))
