@@ -20,7 +20,7 @@ test('a page of the application is served; a frame in it that shows an outside p
 
   expect(await page.mainFrame.invoke('takeDeepLink')).toBe('the answer')
   await expect(outside.invoke('takeDeepLink')).rejects.toThrow(/^untrusted sender for takeDeepLink$/)
-  expect(warn.mock.lastCall).toEqual(['[ipc] rejected takeDeepLink from https://outside.example/'])
+  expect(warn.mock.lastCall).toEqual(['[ipc] rejected takeDeepLink from https://outside.example/…'])
 
   outside.notify('agentPing', 'w1', 's1')
   expect(noticed).not.toHaveBeenCalled()

@@ -1,6 +1,7 @@
 /** Only the application's own pages may use the bridge: every message is judged by the frame that sent it. */
 import type { NoticeArgs, RequestArgs } from './bridge'
 import type { Host, HostBridge } from './host'
+import { loggedSite } from './main-log'
 import { isRendererUrl } from './renderer-protocol'
 import type { DesktopWindow, Frame, Sender } from './runtime/runtime'
 
@@ -11,7 +12,7 @@ const isTrustedSender = ({ frame }: Sender, allowDev: boolean): boolean =>
 export function createHostBridge({ runtime, isDev }: Pick<Host, 'runtime' | 'isDev'>): HostBridge {
   function isRefused(name: string, sender: Sender): boolean {
     if (isTrustedSender(sender, isDev)) return false
-    console.warn(`[ipc] rejected ${name} from ${sender.frame?.url ?? '(gone)'}`)
+    console.warn(`[ipc] rejected ${name} from ${sender.frame ? loggedSite(sender.frame.url) : '(gone)'}`)
     return true
   }
 

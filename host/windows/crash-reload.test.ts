@@ -30,10 +30,10 @@ test('a crashed page comes back three times a minute, then stays down', async ()
 test('only pages of the application come back, and only after a crash', async () => {
   const own = await crashing()
   own.crash('clean-exit')
-  const outside = await crashing('https://outside.example/')
+  const outside = await crashing('https://outside.example/reset/secret?code=secret')
   outside.crash()
   expect([own.page.reloads, outside.page.reloads]).toEqual([0, 0])
   expect(outside.error.mock.lastCall).toEqual([
-    '[renderer] process gone reason=crashed code=5 url=https://outside.example/',
+    '[renderer] process gone reason=crashed code=5 url=https://outside.example/…',
   ])
 })

@@ -1,5 +1,6 @@
 /** Pages of the application that crash are loaded again, unless they keep crashing. */
 import type { Host } from '../host'
+import { loggedSite } from '../main-log'
 import { isRendererUrl } from '../renderer-protocol'
 import type { CreatedPage } from '../runtime/runtime'
 
@@ -10,8 +11,11 @@ export function reloadCrashedPage({ isDev }: Host, page: CreatedPage): void {
   let crashes: number[] = []
 
   page.on('render-process-gone', ({ reason, exitCode }) => {
-    console.error(`[renderer] process gone reason=${reason} code=${exitCode} url=${page.getURL()}`)
-    if (reason === 'clean-exit' || page.isDestroyed() || !isRendererUrl(page.getURL(), isDev)) return
+    const url = page.getURL()
+    const isOwn = isRendererUrl(url, isDev)
+    const loggedUrl = isOwn ? url.replace(/\?.*/, '?…') : loggedSite(url)
+    console.error(`[renderer] process gone reason=${reason} code=${exitCode} url=${loggedUrl}`)
+    if (reason === 'clean-exit' || page.isDestroyed() || !isOwn) return
     const now = Date.now()
     crashes = [...crashes.filter((time) => now - time < RENDERER_CRASH_WINDOW_MS), now]
     if (crashes.length > RENDERER_MAX_RELOADS) {
