@@ -85,6 +85,29 @@ test('a refused switch goes back, and says so', async () => {
   expect(vi.mocked(projectToolsApi.getProfile).mock.calls.length).toBe(reads + 1)
 })
 
+test('a switch stays as it was put while the service still takes up the one before', async () => {
+  await openTools()
+  const takeUp: (() => void)[] = []
+  vi.spyOn(projectToolsApi, 'setIntegrationEnabled').mockImplementation(
+    (_project, changed, enabled) =>
+      new Promise((resolve) =>
+        takeUp.push(() => {
+          profile.integrations.find(({ id }) => id === changed)!.enabled = enabled
+          resolve(null)
+        }),
+      ),
+  )
+  const control = (name: string) => screen.getByRole('switch', { name: `Use ${name} in this project` })
+  const states = () => ['Team chat', 'notion'].map((name) => control(name).getAttribute('aria-checked'))
+  await act(async () => fireEvent.click(control('Team chat')))
+  await act(async () => fireEvent.click(control('notion')))
+  for (const answer of takeUp) {
+    expect(states()).toEqual(['false', 'true'])
+    await act(async () => answer())
+  }
+  expect(states()).toEqual(['false', 'true'])
+})
+
 test('a tool asks first until it is always allowed; what its owner has blocked offers no choice', async () => {
   await openTools()
   const allow = vi.spyOn(projectToolsApi, 'revokeAllowAlways').mockResolvedValue(null)

@@ -1,4 +1,4 @@
-import { useState } from 'react'
+import { useRef, useState } from 'react'
 import { useWorkspaceQuery } from '@/core/data/workspace-query'
 import { projectToolsApi, type ProjectToolsProfile } from '@/core/endpoints/project-tools'
 import { queryClient } from '@/core/query/query-cache'
@@ -47,8 +47,18 @@ export function useProjectTools(projectId: string) {
   const [error, setError] = useState<string | null>(null)
 
   const refetch = () => queryClient.invalidateQueries({ queryKey, exact: true })
-  const showAtOnce = async (change: (profile: ProjectToolsProfile) => ProjectToolsProfile) => {
+  const changesUnderWay = useRef(0)
+  const begin = () => {
+    changesUnderWay.current += 1
     setError(null)
+  }
+  /** What is read before the last change has arrived would show it as it was. */
+  const settle = () => {
+    changesUnderWay.current -= 1
+    return changesUnderWay.current === 0 ? refetch() : undefined
+  }
+  const showAtOnce = async (change: (profile: ProjectToolsProfile) => ProjectToolsProfile) => {
+    begin()
     await queryClient.cancelQueries({ queryKey, exact: true })
     const before = queryClient.getQueryData<ProjectToolsProfile>(queryKey)
     if (before) queryClient.setQueryData(queryKey, change(before))
@@ -64,7 +74,7 @@ export function useProjectTools(projectId: string) {
       projectToolsApi.setIntegrationEnabled(projectId, id, enabled),
     onMutate: ({ id, enabled }) => showAtOnce(withEnabled(id, enabled)),
     onError: (_error, _change, before) => takeBack(before, 'Failed to update integration enable — reverted.'),
-    onSettled: refetch,
+    onSettled: settle,
   })
   const allowing = useCachedMutation({
     mutationFn: ({ toolIds, always }: { toolIds: readonly string[]; always: boolean }) => {
@@ -74,13 +84,13 @@ export function useProjectTools(projectId: string) {
     },
     onMutate: ({ toolIds, always }) => showAtOnce(withApproved(toolIds, always)),
     onError: (_error, _change, before) => takeBack(before, 'Failed to update Always allow — reverted.'),
-    onSettled: refetch,
+    onSettled: settle,
   })
   const removing = useCachedMutation({
     mutationFn: (bundleId: string) => projectToolsApi.revokeComputerAppAllowAlways(projectId, bundleId),
-    onMutate: () => setError(null),
+    onMutate: begin,
     onError: () => setError('Failed to remove the app — try again.'),
-    onSettled: refetch,
+    onSettled: settle,
   })
 
   return {
