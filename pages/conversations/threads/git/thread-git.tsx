@@ -28,6 +28,7 @@ export function ThreadGit({ target, git, thread, engine }: ThreadGitProps) {
   const { isBusy, mode, failure, setMode, push, confirm } = useCommits({
     target,
     session,
+    dirtyCount,
     refresh,
     refreshFiles,
     onError: engine.operations.setError,

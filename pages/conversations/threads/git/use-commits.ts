@@ -11,13 +11,22 @@ export type CommitMode = 'commit' | 'commitAndPush'
 interface CommitOptions {
   target: GitSessionTarget | null
   session: GitSession | null
+  /** Files that aren't committed, as the page knows it. */
+  dirtyCount: number
   refresh: () => Promise<void>
   refreshFiles: () => void
   onError: (error: string | null) => void
 }
 
 /** Commits and pushes, where the worktree is. One at a time. */
-export function useCommits({ target, session, refresh, refreshFiles, onError }: CommitOptions) {
+export function useCommits({
+  target,
+  session,
+  dirtyCount,
+  refresh,
+  refreshFiles,
+  onError,
+}: CommitOptions) {
   const { dbUser } = useAuth()
   const [isBusy, setIsBusy] = useState(false)
   const [mode, setMode] = useState<CommitMode | null>(null)
@@ -57,7 +66,8 @@ export function useCommits({ target, session, refresh, refreshFiles, onError }: 
   async function commitAndPush(target: GitSessionTarget, commitMessage: string): Promise<void> {
     const runLocally = worktreeHost(target)?.gitSessionCommitAndPush
     if (!runLocally || !branchName) {
-      await commitSession(target, commitMessage)
+      // The push alone may have failed before.
+      if (dirtyCount > 0) await commitSession(target, commitMessage)
       await pushSession(target)
       return
     }
@@ -74,13 +84,13 @@ export function useCommits({ target, session, refresh, refreshFiles, onError }: 
     try {
       await work(target)
       setMode(null)
-      await refresh()
-      refreshFiles()
     } catch (error) {
       tell(messageOf(error, otherwise))
-    } finally {
-      setIsBusy(false)
     }
+    // After a failure too: a commit stands when its push has failed.
+    await refresh()
+    refreshFiles()
+    setIsBusy(false)
   }
 
   return {
