@@ -74,6 +74,7 @@ export async function saveProposal(proposal: AgentProposal, companyId: string): 
     case 'channel_members':
       await addToChannel(proposal)
       refresh(queryKeys.discuss.topics(companyId))
+      refresh(queryKeys.discuss.members(companyId, 'topic', proposal.channelId))
       return undefined
     case 'project_members': {
       const { projectId, userIds } = proposal

@@ -69,7 +69,7 @@ interface MembersOptions {
 }
 
 export function useConversationMembers({ kind, conversationId, onError }: MembersOptions) {
-  const { data, isError, queryKey, refetch } = useWorkspaceQuery({
+  const { data, queryKey, refetch } = useWorkspaceQuery({
     queryKey: (company) => queryKeys.discuss.members(company, kind, conversationId),
     queryFn: () => membersApi[kind].read(conversationId),
     retry: false,
@@ -84,8 +84,8 @@ export function useConversationMembers({ kind, conversationId, onError }: Member
   }
 
   const open = (added: readonly string[] = []) => {
-    // Nothing can be saved before the present members are known.
-    if (isError) void refetch()
+    // All of them are saved at once: whoever has joined meanwhile must be among them.
+    void refetch()
     setSearch('')
     setWishes({ users: Object.fromEntries(added.map((id) => [id, true])), groups: NO_WISHES })
   }
