@@ -342,7 +342,9 @@ export function useProjectFileUrl(projectId: string, path: string, refreshVersio
     queryFn: () => projectsApi.getFileUrl(projectId, path),
     enabled: enabled && projectId !== '' && path !== '',
     staleTime: URL_FRESH_MS,
+    // Each answer has another address, with which a player or a document would begin anew.
     refetchOnWindowFocus: false,
+    refetchOnReconnect: false,
     retry: false,
   })
 }
