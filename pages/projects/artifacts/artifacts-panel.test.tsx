@@ -133,3 +133,25 @@ it('keeps what is typed into the instructions while they are being saved', async
   expect(screen.getByRole('textbox')).toHaveProperty('value', 'Newer')
   screen.getByText(/Unsaved/)
 })
+
+it('keeps what is typed into the instructions until it is saved or their tab is closed', async () => {
+  const key = queryKeys.projects.instructions('W', 'Q')
+  queryClient.setQueryData(key, 'Old')
+  const openInstructions = () => act(() => openProjectInstructionsArtifact('Q'))
+  open({ content: 'Notes' })
+  openInstructions()
+  fireEvent.change(await screen.findByDisplayValue('Old'), { target: { value: 'Long words' } })
+
+  act(() => void queryClient.setQueryData(key, 'Of a colleague'))
+  expect(screen.getByRole('textbox')).toHaveProperty('value', 'Long words')
+  screen.getByText('Saving replaces a newer version.')
+
+  act(() => openArtifact('a'))
+  await screen.findByDisplayValue('Notes')
+  openInstructions()
+  await screen.findByDisplayValue('Long words')
+
+  fireEvent.click(screen.getByRole('button', { name: 'Close Instructions' }))
+  openInstructions()
+  await screen.findByDisplayValue('Of a colleague')
+})

@@ -7,19 +7,25 @@ import { ArtifactBody } from './artifact-body'
 import { artifactKind, artifactTypeBadge } from './artifact-kind-table'
 import { effectiveArtifactType } from './artifact-kinds'
 import { ARTIFACT_PANEL_MIN_WIDTH, useArtifactPanelWidth } from './artifact-panel-width'
+import { unsavedInstructions } from './use-project-instructions'
 
 /** What agents and people have put beside a conversation. */
 export function ArtifactsPanel({ projectId }: { projectId?: string | undefined }) {
   const { artifacts, currentArtifactId, openArtifact, closeTab, closePanel } = useArtifactPanel()
   const resize = useArtifactPanelWidth()
   const shown = artifacts.get(currentArtifactId ?? '') ?? artifacts.values().next().value
+  const close = (id: string) => {
+    const { instructionsProjectId } = artifacts.get(id) ?? {}
+    if (instructionsProjectId) unsavedInstructions.delete(instructionsProjectId)
+    closeTab(id)
+  }
   return (
     <TabbedPanel
       label="Artifacts"
       tabs={Array.from(artifacts.values(), tabOf)}
       activeTab={shown?.id ?? null}
       onTabChange={openArtifact}
-      onCloseTab={closeTab}
+      onCloseTab={close}
       trailing={
         <IconButton label="Close artifacts panel" onClick={closePanel}>
           <PanelRightClose />

@@ -1,5 +1,5 @@
 import { Save } from 'lucide-react'
-import { useState } from 'react'
+import { useEffect, useState } from 'react'
 import { MarkdownContent } from '@/chat/markup/markdown-content'
 import { useEditSaver } from '@/core/use-edit-saver'
 import { Button } from '@/ui/button'
@@ -8,7 +8,7 @@ import { Skeleton } from '@/ui/skeleton'
 import { FailureNote } from '@/ui/states'
 import { CodeDiffViewer } from '../editor/code-diff-viewer'
 import { type RenderMode, RenderModeToggle } from '../render-mode-toggle'
-import { useProjectInstructions } from './use-project-instructions'
+import { unsavedInstructions, useProjectInstructions } from './use-project-instructions'
 
 const INSTRUCTIONS_MAX_LENGTH = 10_000
 
@@ -16,6 +16,8 @@ const INSTRUCTIONS_PLACEHOLDER = `What every agent in this project should know. 
 
 - Reports go in reports/, one file per week.
 - Status updates are three bullets: Done, Next, Blocked.`
+
+const REPLACES = 'Saving replaces a newer version.'
 
 export function ProjectInstructionsPanel({ projectId }: { projectId: string }) {
   const { data: stored, error, save } = useProjectInstructions(projectId)
@@ -31,13 +33,23 @@ export function ProjectInstructionsPanel({ projectId }: { projectId: string }) {
   const [mode, setMode] = useState<RenderMode>('raw')
   /** While it is being saved. */
   const [sent, setSent] = useState<string>()
+  /** Somebody else has changed the text since the user began to. */
+  const [isOutdated, setOutdated] = useState(false)
+  if (failure && sent !== undefined) setSent(undefined)
 
   if (stored !== undefined && stored !== known) {
+    const written = draft.trim()
     setKnown(stored)
     setSent(undefined)
-    // What was typed while the text was on its way is newer than what comes back.
-    if (stored !== sent && stored !== draft.trim()) setDraft(stored)
+    if (known === undefined) setDraft(unsavedInstructions.get(projectId) ?? stored)
+    else if (written === (sent ?? known) && written !== stored) setDraft(stored)
+    else setOutdated(sent === undefined && written !== stored)
   }
+  useEffect(() => {
+    if (known === undefined) return
+    if (draft.trim() === known) unsavedInstructions.delete(projectId)
+    else unsavedInstructions.set(projectId, draft)
+  }, [projectId, draft, known])
 
   if (stored === undefined)
     return error ? (
@@ -51,6 +63,7 @@ export function ProjectInstructionsPanel({ projectId }: { projectId: string }) {
 
   const isDirty = draft.trim() !== stored
   const isTooLong = draft.length > INSTRUCTIONS_MAX_LENGTH
+  const notice = failure ?? (isOutdated && isDirty ? REPLACES : undefined)
   const submit = (written: string) => {
     const text = written.trim()
     if (text === stored || written.length > INSTRUCTIONS_MAX_LENGTH || isSaving) return
@@ -62,9 +75,9 @@ export function ProjectInstructionsPanel({ projectId }: { projectId: string }) {
     <section aria-label="Project instructions" className="flex min-h-0 flex-1 flex-col">
       <header className="flex flex-wrap items-center gap-x-2 gap-y-1 border-b px-4 py-2 text-sm text-muted-foreground">
         <p className="min-w-40 flex-1">Read by every agent in this project. Applies to new conversations.</p>
-        {failure ? (
-          <p role="alert" title={failure} className="max-w-60 min-w-38 flex-1 truncate text-danger">
-            {failure}
+        {notice ? (
+          <p role="alert" title={notice} className="max-w-60 min-w-38 flex-1 truncate text-danger">
+            {notice}
           </p>
         ) : (
           <p className={cn('tabular-nums', isTooLong && 'text-danger')}>

@@ -2,6 +2,10 @@ import { useWorkspaceQuery } from '@/core/data/workspace-query'
 import { projectsApi } from '@/core/endpoints/projects'
 import { queryClient } from '@/core/query/query-cache'
 import { queryKeys } from '@/core/query/query-keys'
+import { KeptTexts } from '@/core/stores/kept-texts'
+
+/** By project. A look at another tab, or a reload, finds them again; whoever closes their tab drops them. */
+export const unsavedInstructions = new KeptTexts('instructions')
 
 /** What every agent of the project reads. */
 export function useProjectInstructions(projectId: string) {
