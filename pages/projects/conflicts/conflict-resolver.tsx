@@ -2,6 +2,7 @@ import { useMemo, useRef, useState } from 'react'
 import type { FileConflict } from '@/chat/engine/message/chat-message'
 import { projectsApi } from '@/core/endpoints/projects'
 import { messageOf } from '@/core/message-of'
+import { isFileMissing } from '@/files/project-file-access'
 import { Button } from '@/ui/button'
 import { Input } from '@/ui/input'
 import { Spinner } from '@/ui/spinner'
@@ -34,7 +35,7 @@ async function loadTexts(
   const [projectText, incoming] = await Promise.all([
     projectsApi.getFileContent(projectId, path).catch((failure: unknown) => {
       // The project may have deleted the file that the agent went on writing.
-      if (/not found/i.test(messageOf(failure, ''))) return ''
+      if (isFileMissing(failure)) return ''
       throw failure
     }),
     projectsApi.getFileContent(projectId, conflictPath),

@@ -1,0 +1,22 @@
+// @vitest-environment happy-dom
+import { render, screen } from '@testing-library/react'
+import { expect, it, vi } from 'vitest'
+import { errorFromStatus } from '@/core/api/errors'
+import { projectsApi } from '@/core/endpoints/projects'
+import { ConflictResolver } from './conflict-resolver'
+
+vi.mock('./conflict-diff-editor', () => ({
+  ConflictDiffEditor: ({ projectText, merged }: { projectText: string; merged: string }) => (
+    <output>{`"${projectText}" and "${merged}"`}</output>
+  ),
+}))
+
+it('merges into a file that the project has deleted, whatever the service says of that', async () => {
+  vi.spyOn(projectsApi, 'getFileContent').mockImplementation(async (_project, path) => {
+    if (path === 'plan.md') throw errorFromStatus(404, '', path, null)
+    return 'Of the agent'
+  })
+  const conflict = { path: 'plan.md', conflictPath: 'plan.conflict.md' }
+  render(<ConflictResolver projectId="P" conflict={conflict} onResolved={() => {}} />)
+  await screen.findByText('"" and "Of the agent"')
+})
