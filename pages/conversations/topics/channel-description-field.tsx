@@ -16,7 +16,9 @@ export function ChannelDescriptionField({ topic }: { topic: Pick<Topic, 'id' | '
   const [draft, setDraft] = useState({ stored, text: stored })
   const [error, setError] = useState<string | null>(null)
   if (draft.stored !== stored) {
-    setDraft({ stored, text: stored })
+    // What is typed while an earlier text is on its way, or somebody else's arrives, stays.
+    const isSettled = [draft.stored, stored].includes(draft.text.trim())
+    setDraft({ stored, text: isSettled ? stored : draft.text })
     setError(null)
   }
   const setText = (text: string) => setDraft({ stored, text })

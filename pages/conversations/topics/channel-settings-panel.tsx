@@ -52,7 +52,7 @@ export function ChannelSettingsPanel({
         }
       >
         <TabPanel value="people" className="flex flex-col gap-4 overflow-y-auto p-3">
-          <ChannelDescriptionField topic={topic} />
+          <ChannelDescriptionField key={topic.id} topic={topic} />
           <ChannelNotificationRow topicId={topic.id} />
           <section aria-label="People" className="flex flex-col">
             <h2 className="px-2 pb-1 text-sm font-medium text-muted-foreground">People</h2>
