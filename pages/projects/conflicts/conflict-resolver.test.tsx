@@ -18,5 +18,5 @@ it('merges into a file that the project has deleted, whatever the service says o
   })
   const conflict = { path: 'plan.md', conflictPath: 'plan.conflict.md' }
   render(<ConflictResolver projectId="P" conflict={conflict} onResolved={() => {}} />)
-  await screen.findByText('"" and "Of the agent"')
+  expect(await screen.findByText('"" and "Of the agent"')).toBeTruthy()
 })

@@ -19,14 +19,7 @@ interface CommitOptions {
 }
 
 /** Commits and pushes, where the worktree is. One at a time. */
-export function useCommits({
-  target,
-  session,
-  dirtyCount,
-  refresh,
-  refreshFiles,
-  onError,
-}: CommitOptions) {
+export function useCommits({ target, session, dirtyCount, refresh, refreshFiles, onError }: CommitOptions) {
   const { dbUser } = useAuth()
   const [isBusy, setIsBusy] = useState(false)
   const [mode, setMode] = useState<CommitMode | null>(null)
