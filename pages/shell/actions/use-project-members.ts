@@ -42,10 +42,17 @@ export function useProjectMembers(projectId: string) {
     groupIds: members?.groups.map(({ group_id }) => group_id) ?? [],
     isLoading: !data && !loadError,
     error: failure ?? (loadError && messageOf(loadError, 'Failed to load project members')),
+    /** Whoever stays keeps their role. */
     setMembers: (userIds: readonly string[], groupIds: readonly string[]) =>
       edit({
-        users: userIds.map((user_id) => ({ user_id })),
-        groups: groupIds.map((group_id) => ({ group_id })),
+        users: userIds.map((id) => {
+          const role_id = members?.users.find(({ user_id }) => user_id === id)?.role_id
+          return { user_id: id, ...(role_id && { role_id }) }
+        }),
+        groups: groupIds.map((id) => {
+          const role_id = members?.groups.find(({ group_id }) => group_id === id)?.role_id
+          return { group_id: id, ...(role_id && { role_id }) }
+        }),
       }),
   }
 }

@@ -1,0 +1,22 @@
+// @vitest-environment happy-dom
+import { act, waitFor } from '@testing-library/react'
+import { expect, it } from 'vitest'
+import { playBackend, showPage } from '@/workspace/testing'
+import { useProjectMembers } from './use-project-members'
+
+it('leaves the members of a project their roles when somebody is added', async () => {
+  const { written } = playBackend({
+    'GET /projects/P/members': {
+      users: [{ user_id: 'ann', role_id: 'editor' }, { user_id: 'ben' }],
+      groups: [{ group_id: 'design', role_id: 'viewer' }],
+    },
+  })
+  const members = showPage(() => useProjectMembers('P'))
+  await waitFor(() => expect(members.value().userIds).toEqual(['ann', 'ben']))
+  act(() => members.value().setMembers(['ann', 'ben', 'cid'], ['design']))
+  const users = [{ user_id: 'ann', role_id: 'editor' }, { user_id: 'ben' }, { user_id: 'cid' }]
+  const groups = [{ group_id: 'design', role_id: 'viewer' }]
+  await waitFor(() =>
+    expect(written()).toEqual([`PUT /projects/P/members ${JSON.stringify({ users, groups })}`]),
+  )
+})
