@@ -297,6 +297,15 @@ describe('the theme of new-tab pages', () => {
     await bridge.setNewTabTheme({})
     expect(theme()).toBe('dark')
   })
+
+  it('loads no page anew that has it, and loses nothing that was typed into one', async () => {
+    const { bridge, open } = await openBrowser()
+    const { view } = await open()
+    // Each window tells it as it opens, that of an incoming call too.
+    await bridge.setNewTabTheme({ theme: 'dark' })
+    await bridge.setNewTabTheme({ theme: 'dark' })
+    expect(view.page.loads).toHaveLength(2)
+  })
 })
 
 describe('ways out of a tab', () => {

@@ -47,6 +47,8 @@ export class NewTabPages {
     if (tabs.length === 0) return
     const url = this.newTabUrlForProfile(profileId)
     for (const tab of tabs) {
+      // Loaded anew, it would lose what the user is typing into it.
+      if (tab.state.url === url) continue
       Object.assign(tab.state, { url, title: NEW_TAB_TITLE })
       tab.view.page.loadURL(url)
       this.browser.tabs.pushTab(tab)
