@@ -59,16 +59,17 @@ test('only what differs is fetched, and only what the server deleted goes', asyn
     row('.git/config'),
     null,
     { path: 'no-hash' },
+    row(' blank '),
   ])
   // A second request meanwhile gets the same answer.
-  const answer = { success: true, ...counts(3, 1, 1) }
+  const answer = { success: true, ...counts(4, 1, 1) }
   expect(await Promise.all([sync(), sync()])).toEqual([answer, answer])
-  expect(asked).toEqual(['meta', 'old', 'docs/%C3%BC%20%3F.txt', 'no-hash'])
+  expect(asked).toEqual(['meta', 'old', 'docs/%C3%BC%20%3F.txt', 'no-hash', '%20blank%20'])
   expect(readFileSync(join(root, 'docs/ü ?.txt'), 'utf8')).toBe('docs/ü ?.txt')
   expect(
-    ['own', 'gone', 'folder/x', 'empty', 'also-empty'].map((path) => existsSync(join(root, path))),
-  ).toEqual([true, false, true, true, true])
-  expect(await sync()).toEqual({ success: true, ...counts(1, 3, 0) })
+    ['own', 'gone', 'folder/x', 'empty', 'also-empty', 'blank'].map((path) => existsSync(join(root, path))),
+  ).toEqual([true, false, true, true, true, true])
+  expect(await sync()).toEqual({ success: true, ...counts(1, 4, 0) })
 })
 
 test('a failed download ends the sync; what came before it stays', async () => {

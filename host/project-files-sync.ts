@@ -74,7 +74,8 @@ async function syncProjectFilesOnce(options: SyncOptions): Promise<ProjectFilesS
       continue
     }
     try {
-      await downloadFile(options, path, destination)
+      // By its name at the server, which may begin with a blank.
+      await downloadFile(options, row.path, destination)
     } catch (error) {
       console.error(`[project-files-sync] download failed project=${projectId} path=${path}:`, error)
       const { message } = error as Error
@@ -103,7 +104,8 @@ async function fetchMeta(access: BackendAccess): Promise<ProjectFileMeta[]> {
 }
 
 async function downloadFile(access: BackendAccess, path: string, destination: string): Promise<void> {
-  const response = await projectCall(access, `files/${path.split('/').map(encodeURIComponent).join('/')}`)
+  const names = path.split('/').filter(Boolean)
+  const response = await projectCall(access, `files/${names.map(encodeURIComponent).join('/')}`)
   if (!response.ok) {
     await response.body?.cancel()
     throw new Error(`download ${path} failed: ${response.status} ${response.statusText}`)
