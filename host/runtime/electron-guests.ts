@@ -230,14 +230,12 @@ function sendInput(contents: WebContents, event: PageInput): void {
     case 'keyDown':
     case 'keyUp': {
       const known = ['shift', 'control', 'alt', 'meta'] as const
-      contents.sendInputEvent({
-        type: event.type,
-        keyCode: event.keyCode.replace(/^Arrow/i, ''),
-        modifiers: known.filter((name) => event.modifiers?.includes(name)),
-      })
+      const modifiers = known.filter((name) => event.modifiers?.includes(name))
+      const keyCode = event.keyCode.replace(/^Arrow/i, '')
+      contents.sendInputEvent({ type: event.type, keyCode, modifiers })
       // The key alone neither sends a form nor breaks a line.
-      if (event.type === 'keyDown' && /^enter$/i.test(event.keyCode))
-        contents.sendInputEvent({ type: 'char', keyCode: '\r' })
+      if (event.type === 'keyDown' && /^enter$/i.test(keyCode))
+        contents.sendInputEvent({ type: 'char', keyCode: '\r', modifiers })
       break
     }
     default:
