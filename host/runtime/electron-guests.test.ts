@@ -1,4 +1,4 @@
-import { expect, it, vi } from 'vitest'
+import { expect, it, onTestFinished, vi } from 'vitest'
 
 import { electronGuests } from './electron-guests'
 
@@ -9,6 +9,7 @@ vi.mock('electron', () => ({
       on() {},
       setWindowOpenHandler() {},
       sendInputEvent: (event: object) => sent.push(event),
+      selectAll: () => sent.push('selectAll'),
     }
   },
 }))
@@ -26,5 +27,14 @@ it('presses Enter with the keys that are held with it: alone it would send what 
   expect(press('Enter', ['shift', 'Hyper'])).toEqual([
     { type: 'keyDown', keyCode: 'Enter', modifiers },
     { type: 'char', keyCode: '\r', modifiers },
+  ])
+})
+
+it('selects a text on macOS as the system would, so that what is typed next takes its place', () => {
+  vi.stubGlobal('process', Object.create(process, { platform: { value: 'darwin' } }))
+  onTestFinished(() => void vi.unstubAllGlobals())
+  expect(press('A', ['meta'])).toEqual([
+    { type: 'keyDown', keyCode: 'A', modifiers: ['meta'] },
+    'selectAll',
   ])
 })

@@ -16,6 +16,7 @@ import type {
   PageInput,
   Partition,
 } from './guests'
+import { macEditCommand } from './mac-edit-command'
 import type { Remove } from './runtime'
 
 const adapted = new WeakMap<Electron.View, GuestView>()
@@ -236,6 +237,8 @@ function sendInput(contents: WebContents, event: PageInput): void {
       // The key alone neither sends a form nor breaks a line.
       if (event.type === 'keyDown' && /^enter$/i.test(keyCode))
         contents.sendInputEvent({ type: 'char', keyCode: '\r', modifiers })
+      const command = macEditCommand(event)
+      if (command) contents[command]()
       break
     }
     default:

@@ -1,5 +1,6 @@
 /** How the engine knows a key that somebody presses by its name. */
 import type { KeyPress } from '../guests'
+import { macEditCommand } from '../mac-edit-command'
 
 const NAMED: Record<string, [key: string, code: number]> = Object.fromEntries(
   (
@@ -23,15 +24,12 @@ const NAMED: Record<string, [key: string, code: number]> = Object.fromEntries(
 
 const MODIFIER_BITS: Record<string, number> = { alt: 1, control: 2, meta: 4, shift: 8 }
 
-/** On macOS the system, not the engine, knows what these keys do in a text. */
-const MAC_COMMANDS: Record<string, string> = { a: 'selectAll', c: 'copy', x: 'cut', v: 'paste', z: 'undo' }
-
-export function keyEvent({ type, keyCode, modifiers = [] }: KeyPress, platform = process.platform) {
+export function keyEvent(press: KeyPress, platform = process.platform) {
+  const { type, keyCode, modifiers = [] } = press
   const [key, code] = NAMED[keyCode.toLowerCase()] ?? [keyCode, letterCode(keyCode)]
   // Without its text the key neither sends a form nor breaks a line.
   const text = key === 'Enter' && type === 'keyDown' ? '\r' : undefined
-  const command =
-    platform === 'darwin' && modifiers.includes('meta') ? MAC_COMMANDS[key.toLowerCase()] : undefined
+  const command = macEditCommand(press, platform)
   return {
     type: type === 'keyUp' ? ('keyUp' as const) : text ? ('keyDown' as const) : ('rawKeyDown' as const),
     key,
@@ -39,7 +37,7 @@ export function keyEvent({ type, keyCode, modifiers = [] }: KeyPress, platform =
     windowsVirtualKeyCode: code,
     modifiers: modifiers.reduce((bits, name) => bits | (MODIFIER_BITS[name] ?? 0), 0),
     ...(text && { text }),
-    ...(command && type === 'keyDown' && { commands: [command] }),
+    ...(command && { commands: [command] }),
   }
 }
 
