@@ -1,4 +1,4 @@
-import { expect, it, onTestFinished, vi } from 'vitest'
+import { beforeEach, expect, it, onTestFinished, vi } from 'vitest'
 
 import { electronGuests } from './electron-guests'
 
@@ -10,12 +10,15 @@ vi.mock('electron', () => ({
       setWindowOpenHandler() {},
       sendInputEvent: (event: object) => sent.push(event),
       selectAll: () => sent.push('selectAll'),
+      findInPage: (text: string, { findNext }: { findNext: boolean }) => sent.push([text, findNext]),
+      stopFindInPage() {},
     }
   },
 }))
 
+beforeEach(() => void (sent.length = 0))
+
 const press = (keyCode: string, modifiers: string[]) => {
-  sent.length = 0
   electronGuests
     .createView({ partition: 'persist:test' })
     .page.sendInputEvent({ type: 'keyDown', keyCode, modifiers })
@@ -36,5 +39,23 @@ it('selects a text on macOS as the system would, so that what is typed next take
   expect(press('A', ['meta'])).toEqual([
     { type: 'keyDown', keyCode: 'A', modifiers: ['meta'] },
     'selectAll',
+  ])
+})
+
+it('begins a new search for each new text, and goes on from match to match in it', () => {
+  const { page } = electronGuests.createView({ partition: 'persist:test' })
+  const find = (text: string, findNext: boolean) =>
+    page.findInPage(text, { findNext, forward: true, matchCase: false })
+  find('o', false)
+  find('or', false)
+  find('or', true)
+  page.stopFindInPage()
+  find('or', true) // in a tab that was not searched yet
+  const [begins, goesOn] = [true, false]
+  expect(sent).toEqual([
+    ['o', begins],
+    ['or', begins],
+    ['or', goesOn],
+    ['or', begins],
   ])
 })

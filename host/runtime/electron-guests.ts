@@ -143,6 +143,8 @@ function adaptGuest(contents: WebContents, partition: string): GuestPage {
     destroyed: (tell) => on('destroyed', () => tell()),
   }
   const { navigationHistory } = contents
+  let searched = ''
+  on('did-navigate', () => (searched = ''))
   return {
     id: contents.id,
     debugger: {
@@ -174,8 +176,16 @@ function adaptGuest(contents: WebContents, partition: string): GuestPage {
     goForward: () => navigationHistory.goForward(),
     close: () => contents.close(),
     setZoomFactor: (factor) => contents.setZoomFactor(factor),
-    findInPage: (text, options) => contents.findInPage(text, options),
-    stopFindInPage: () => contents.stopFindInPage('clearSelection'),
+    findInPage(text, { findNext, ...options }) {
+      // Electron gives this name to the beginning of a search.
+      const isNew = !findNext || text !== searched
+      searched = text
+      return contents.findInPage(text, { ...options, findNext: isNew })
+    },
+    stopFindInPage() {
+      searched = ''
+      contents.stopFindInPage('clearSelection')
+    },
     openDevTools: () => contents.openDevTools({ mode: 'detach' }),
     isDevToolsOpened: () => contents.isDevToolsOpened(),
     inspectElement: (x, y) => contents.inspectElement(x, y),
