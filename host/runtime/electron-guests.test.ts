@@ -1,10 +1,11 @@
 import { beforeEach, expect, it, onTestFinished, vi } from 'vitest'
 
-import { electronGuests } from './electron-guests'
+import { contentViewOf, electronGuests } from './electron-guests'
 
 const sent = vi.hoisted((): unknown[] => [])
 vi.mock('electron', () => ({
   WebContentsView: class {
+    setBounds = (bounds: object) => sent.push(bounds)
     webContents = {
       on() {},
       setWindowOpenHandler() {},
@@ -58,4 +59,12 @@ it('begins a new search for each new text, and goes on from match to match in it
     ['or', goesOn],
     ['or', begins],
   ])
+})
+
+it('covers the place that the page keeps for it, also where the user has made the page larger', () => {
+  const view = electronGuests.createView({ partition: 'persist:test' })
+  const window = { contentView: { addChildView() {} }, webContents: { getZoomFactor: () => 1.5 } }
+  contentViewOf(window as never).addChildView(view)
+  view.setBounds({ x: 10, y: 21, width: 100, height: 50 })
+  expect(sent).toEqual([{ x: 15, y: 32, width: 150, height: 75 }])
 })

@@ -21,6 +21,8 @@ import type { Remove } from './runtime'
 
 const adapted = new WeakMap<Electron.View, GuestView>()
 const platformViews = new WeakMap<GuestView, Electron.WebContentsView>()
+/** The page that keeps a place for the view. */
+const pagesAround = new WeakMap<GuestView, WebContents>()
 const partitions = new Map<string, Partition>()
 
 const isolated = (partition: string) => ({
@@ -38,7 +40,17 @@ export const electronGuests: GuestServices = {
     const platformView = new WebContentsView({ webPreferences })
     const view: GuestView = {
       page: adaptGuest(platformView.webContents, partition),
-      setBounds: (bounds) => platformView.setBounds(bounds),
+      setBounds({ x, y, width, height }) {
+        // The pixels of a page that is zoomed in are larger than those of its window.
+        const zoom = pagesAround.get(view)?.getZoomFactor() ?? 1
+        const inWindow = (length: number) => Math.round(length * zoom)
+        platformView.setBounds({
+          x: inWindow(x),
+          y: inWindow(y),
+          width: inWindow(width),
+          height: inWindow(height),
+        })
+      },
       setVisible: (visible) => platformView.setVisible(visible),
     }
     adapted.set(platformView, view)
@@ -61,11 +73,14 @@ export const electronGuests: GuestServices = {
   },
 }
 
-export const contentViewOf = (window: Pick<Electron.BrowserWindow, 'contentView'>): ContentView => ({
+export const contentViewOf = (window: Electron.BrowserWindow): ContentView => ({
   get children() {
     return window.contentView.children.flatMap((child) => adapted.get(child) ?? [])
   },
-  addChildView: (view) => window.contentView.addChildView(platformViews.get(view)!),
+  addChildView(view) {
+    pagesAround.set(view, window.webContents)
+    window.contentView.addChildView(platformViews.get(view)!)
+  },
   removeChildView: (view) => window.contentView.removeChildView(platformViews.get(view)!),
 })
 

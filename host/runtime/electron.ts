@@ -228,13 +228,12 @@ const system: SystemServices = {
     const window = owner && BrowserWindow.fromId(owner.id)
     return window ? dialog.showMessageBox(window, options) : dialog.showMessageBox(options)
   },
-  popupMenu(template, { window, x, y, onClosed }) {
-    Menu.buildFromTemplate(template).popup({
-      window: (window && BrowserWindow.fromId(window.id)) ?? undefined,
-      x,
-      y,
-      callback: onClosed,
-    })
+  popupMenu(template, { window: owner, x, y, onClosed }) {
+    const window = (owner && BrowserWindow.fromId(owner.id)) ?? undefined
+    // The pixels of a page that is zoomed in are larger than those of its window.
+    const zoom = window?.webContents.getZoomFactor() ?? 1
+    const inWindow = (length?: number) => (length === undefined ? undefined : Math.round(length * zoom))
+    Menu.buildFromTemplate(template).popup({ window, x: inWindow(x), y: inWindow(y), callback: onClosed })
   },
   writeClipboard: (text) => clipboard.writeText(text),
   showItemInFolder: (path) => shell.showItemInFolder(path),
