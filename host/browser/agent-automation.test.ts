@@ -27,6 +27,17 @@ describe('choosing where to work', () => {
   })
 })
 
+describe('a page that an agent works on', () => {
+  it('is listened to before it can ask something, and once for all', async () => {
+    const { agent, browser, profileId, tabId, page } = await withPage()
+    agent.resolveAgentTarget(profileId, tabId)
+    agent.resolveAgentTarget(profileId, tabId)
+    const opened = browser.tabs.createTabInternal(profileId, { activate: true })!
+    await agent.waitForTabLoad(profileId, opened.state.id)
+    expect([page.debugger.attachments, opened.view.page.debugger.isAttached()]).toEqual([1, true])
+  })
+})
+
 describe('waiting for a page', () => {
   beforeEach(() => void vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'Date'] }))
   afterEach(() => void vi.useRealTimers())

@@ -82,6 +82,7 @@ export class AgentAutomation {
     if (!tab) return failed('No tab available')
     const { page } = tab.view
     if (page.isDestroyed()) return failed('Tab webContents destroyed')
+    this.ensureDebuggerAttached(page)
     const { url, title } = tab.state
     return { success: true, profileId: id, tabId: tab.state.id, page, url, title }
   }
@@ -93,6 +94,7 @@ export class AgentAutomation {
     return page.isDestroyed() ? failed('Tab destroyed') : { success: true, page }
   }
 
+  /** Early: a dialog of the page can only be answered by who was there when it opened. */
   ensureDebuggerAttached(page: GuestPage): OperationResult {
     try {
       if (!page.debugger.isAttached()) page.debugger.attach('1.3')
@@ -125,6 +127,7 @@ export class AgentAutomation {
     const found = this.#pageOf(profileId, tabId)
     if (!found.success) return found
     const { page } = found
+    this.ensureDebuggerAttached(page)
     const deadline = Date.now() + Math.max(500, timeoutMs)
     const settle = Math.max(0, settleMs)
     const answer = (timedOut: boolean) => {
