@@ -1,3 +1,5 @@
+import { setImmediate } from 'node:timers/promises'
+
 import { beforeEach, expect, it, onTestFinished, vi } from 'vitest'
 
 import { contentViewOf, electronGuests } from './electron-guests'
@@ -13,6 +15,9 @@ vi.mock('electron', () => ({
       selectAll: () => sent.push('selectAll'),
       findInPage: (text: string, { findNext }: { findNext: boolean }) => sent.push([text, findNext]),
       stopFindInPage() {},
+      // Waits until the page has loaded.
+      executeJavaScript: () => new Promise(() => {}),
+      mainFrame: { executeJavaScript: async (script: string) => `${script} done` },
     }
   },
 }))
@@ -67,4 +72,9 @@ it('covers the place that the page keeps for it, also where the user has made th
   contentViewOf(window as never).addChildView(view)
   view.setBounds({ x: 10, y: 21, width: 100, height: 50 })
   expect(sent).toEqual([{ x: 15, y: 32, width: 150, height: 75 }])
+})
+
+it('runs scripts also in a page that never stops loading', async () => {
+  const { page } = electronGuests.createView({ partition: 'persist:test' })
+  expect(await Promise.race([page.executeJavaScript('read'), setImmediate('still waiting')])).toBe('read done')
 })

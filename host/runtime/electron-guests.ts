@@ -204,7 +204,8 @@ function adaptGuest(contents: WebContents, partition: string): GuestPage {
     openDevTools: () => contents.openDevTools({ mode: 'detach' }),
     isDevToolsOpened: () => contents.isDevToolsOpened(),
     inspectElement: (x, y) => contents.inspectElement(x, y),
-    executeJavaScript: (script, userGesture) => contents.executeJavaScript(script, userGesture),
+    // The page's own method of that name waits until it has loaded, which some pages never have.
+    executeJavaScript: (script, userGesture) => contents.mainFrame.executeJavaScript(script, userGesture),
     async capturePage({ maxSide, quality }) {
       const image = await contents.capturePage()
       if (image.isEmpty()) return null
