@@ -11,6 +11,7 @@ vi.mock('electron', () => ({
     webContents = {
       on() {},
       setWindowOpenHandler() {},
+      getZoomFactor: () => 1,
       sendInputEvent: (event: object) => sent.push(event),
       selectAll: () => sent.push('selectAll'),
       findInPage: (text: string, { findNext }: { findNext: boolean }) => sent.push([text, findNext]),
@@ -42,10 +43,7 @@ it('presses Enter with the keys that are held with it: alone it would send what 
 it('selects a text on macOS as the system would, so that what is typed next takes its place', () => {
   vi.stubGlobal('process', Object.create(process, { platform: { value: 'darwin' } }))
   onTestFinished(() => void vi.unstubAllGlobals())
-  expect(press('A', ['meta'])).toEqual([
-    { type: 'keyDown', keyCode: 'A', modifiers: ['meta'] },
-    'selectAll',
-  ])
+  expect(press('A', ['meta'])).toEqual([{ type: 'keyDown', keyCode: 'A', modifiers: ['meta'] }, 'selectAll'])
 })
 
 it('begins a new search for each new text, and goes on from match to match in it', () => {
@@ -76,5 +74,17 @@ it('covers the place that the page keeps for it, also where the user has made th
 
 it('runs scripts also in a page that never stops loading', async () => {
   const { page } = electronGuests.createView({ partition: 'persist:test' })
-  expect(await Promise.race([page.executeJavaScript('read'), setImmediate('still waiting')])).toBe('read done')
+  expect(await Promise.race([page.executeJavaScript('read'), setImmediate('still waiting')])).toBe(
+    'read done',
+  )
+})
+
+it('keeps the button down on the way of a drag, which would look like a mere move otherwise', () => {
+  const { page } = electronGuests.createView({ partition: 'persist:test' })
+  const events = ['mouseMove', 'mouseDown', 'mouseMove', 'mouseUp', 'mouseMove'] as const
+  for (const type of events) page.sendInputEvent({ type, x: 1, y: 1 })
+  const held = { modifiers: ['leftbuttondown'] }
+  expect(sent).toEqual(
+    [{}, held, held, {}, {}].map((more, index) => ({ type: events[index], x: 1, y: 1, ...more })),
+  )
 })

@@ -235,6 +235,9 @@ const sentForm = (body?: Electron.PostBody): Electron.LoadURLOptions =>
       }
     : {}
 
+/** Pages ask with each move whether a button is down, and end a drag without one. */
+const heldButtons = new WeakMap<WebContents, 'left' | 'middle' | 'right'>()
+
 function sendInput(contents: WebContents, event: PageInput): void {
   /** Electron counts the pixels of the view, which hold fewer of a page that is zoomed in. */
   const inView = ({ x, y }: { x: number; y: number }) => {
@@ -267,8 +270,16 @@ function sendInput(contents: WebContents, event: PageInput): void {
       if (command) contents[command]()
       break
     }
-    default:
-      contents.sendInputEvent({ ...event, ...inView(event) })
+    default: {
+      if (event.type === 'mouseDown') heldButtons.set(contents, event.button ?? 'left')
+      if (event.type === 'mouseUp') heldButtons.delete(contents)
+      const held = heldButtons.get(contents)
+      contents.sendInputEvent({
+        ...event,
+        ...inView(event),
+        ...(held && { modifiers: [`${held}buttondown`] }),
+      })
+    }
   }
 }
 
