@@ -14,19 +14,20 @@ test('a file is read as its last commit has it', async () => {
   writeFiles(worktree, { 'README.md': 'two\n', 'new.txt': '' })
   const content = 'one\n'
   expect(await readAtHead('\\README.md')).toEqual({ success: true, content, missing: false })
-  expect(await readAtHead('new.txt')).toEqual({ success: true, content: '', missing: true })
+  for (const path of ['new.txt', 'pages/[...slug].tsx'])
+    expect(await readAtHead(path)).toEqual({ success: true, content: '', missing: true })
   expect(await readAtHead('../README.md')).toEqual({ success: false, error: 'invalid path' })
 })
 
 test('a path goes back to its last commit, and no other does', async () => {
   const { worktree } = await startSession({
-    'img[1].png': 'one',
+    'img[...1].png': 'one',
     'img1.png': 'one',
     'gone.txt': 'one',
     'docs/a': '',
   })
   writeFiles(worktree, {
-    'img[1].png': 'two',
+    'img[...1].png': 'two',
     'img1.png': 'two',
     'café.txt': '',
     'staged.txt': '',
@@ -35,7 +36,7 @@ test('a path goes back to its last commit, and no other does', async () => {
   rmSync(join(worktree, 'gone.txt'))
   gitAs(worktree, 'add', 'staged.txt')
   const steps: [string, string[]][] = [
-    ['img[1].png', ['D gone.txt', 'M img1.png', 'A  staged.txt', '?? café.txt', '?? docs/b']],
+    ['img[...1].png', ['D gone.txt', 'M img1.png', 'A  staged.txt', '?? café.txt', '?? docs/b']],
     ['café.txt', ['D gone.txt', 'M img1.png', 'A  staged.txt', '?? docs/b']],
     ['staged.txt', ['D gone.txt', 'M img1.png', '?? docs/b']],
     ['/gone.txt', ['M img1.png', '?? docs/b']],

@@ -13,7 +13,7 @@ const NOT_IN_HEAD =
 /** The path as git names it in a commit; none when it could lead elsewhere. */
 function pathInCommit(path: unknown): string | null {
   const name = typeof path === 'string' ? path.trim().replaceAll('\\', '/').replace(/^\/+/, '') : ''
-  return name && !name.includes('..') ? name : null
+  return name && !name.split('/').includes('..') ? name : null
 }
 
 export async function readLocalGitSessionFileAtHead(
@@ -24,7 +24,9 @@ export async function readLocalGitSessionFileAtHead(
   if (!path) return failure('invalid path')
   return inWorktree(worktree, async () => {
     try {
-      return { content: await git(worktree, ['show', `HEAD:${path}`], { timeoutMs: 30_000 }), missing: false }
+      // Without the dashes, a name with brackets would be taken for a pattern.
+      const content = await git(worktree, ['show', `HEAD:${path}`, '--'], { timeoutMs: 30_000 })
+      return { content, missing: false }
     } catch (error) {
       if (error instanceof GitFailure && error.isRefusal && NOT_IN_HEAD.test(error.stderr))
         return { content: '', missing: true }
