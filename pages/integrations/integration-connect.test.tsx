@@ -123,6 +123,23 @@ it('sends keys to the connect service alone, without a window', async () => {
   expect(sent.join()).not.toContain('typed')
 })
 
+it('leaves the form of another service as it is when a sign-in ends late', async () => {
+  let allow = (_answer: { connectionId: string }) => {}
+  const authorize = vi
+    .spyOn(connectService, 'authorize')
+    .mockReturnValue(new Promise((resolve) => (allow = resolve)))
+  const { onConnected } = show({
+    'GET /nango/integrations/keyed': { auth_mode: 'API_KEY', connection_config: {} },
+  })
+  press('Begin mail')
+  await waitFor(() => expect(authorize).toHaveBeenCalled())
+  press('Begin keyed')
+  fireEvent.change(await screen.findByLabelText('API Key'), { target: { value: 'typed' } })
+  allow({ connectionId: 'c1' })
+  await waitFor(() => expect(onConnected).toHaveBeenCalledOnce())
+  expect(screen.getByLabelText('API Key')).toHaveProperty('value', 'typed')
+})
+
 it('asks for a name first where there is a connection of that name', () => {
   show({}, ['MAIL'])
   press('Begin mail')

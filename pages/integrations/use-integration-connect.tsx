@@ -61,8 +61,10 @@ export function useIntegrationConnect({ takenNames, onConnected }: IntegrationCo
   const [successKey, setSuccessKey] = useState<string | null>(null)
   const [asked, setAsked] = useState<{ integration: NangoCatalogEntry; label: string }>()
 
+  // A sign-in may end long after the user has turned to another service.
+  const end = (key: string) => setConnecting((now) => (now === key ? null : now))
   const succeed = (key: string) => {
-    setAsked(undefined)
+    setAsked((asked) => (asked?.integration.unique_key === key ? undefined : asked))
     setSuccessKey(key)
     onConnected?.()
   }
@@ -111,7 +113,7 @@ export function useIntegrationConnect({ takenNames, onConnected }: IntegrationCo
       )
     } finally {
       endHandOver()
-      setConnecting(null)
+      end(key)
     }
   }
 
@@ -130,7 +132,7 @@ export function useIntegrationConnect({ takenNames, onConnected }: IntegrationCo
     } catch {
       setError('Failed to load credential form for this integration.')
     }
-    setConnecting(null)
+    end(key)
   }
 
   const connect = (entry: NangoCatalogEntry) => {
