@@ -91,7 +91,7 @@ function OpenScheduleDialog({
   return (
     <Dialog
       open
-      onOpenChange={onOpenChange}
+      onOpenChange={(isOpen) => !isSaving && onOpenChange(isOpen)}
       title={schedule ? 'Edit schedule' : 'New schedule'}
       description={SCHEDULE_DIALOG_STEPS.find(({ id }) => id === step)!.hint}
       footer={

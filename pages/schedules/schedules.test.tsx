@@ -69,6 +69,20 @@ it('keeps a time table that it cannot show, and all that was typed when saving f
   })
 })
 
+it('stays open until it is saved, so that no failure is missed', async () => {
+  open([briefing])
+  fireEvent.keyDown(await screen.findByRole('button', { name: 'Actions for Briefing' }), { key: 'Enter' })
+  fireEvent.click(await screen.findByRole('menuitem', { name: 'Edit' }))
+  press('Continue')
+  let refuse = (_failure: Error) => {}
+  update.mockReturnValue(new Promise((_, reject) => (refuse = reject)))
+  press('Save changes')
+  await vi.waitFor(() => expect(update).toHaveBeenCalled())
+  fireEvent.keyDown(screen.getByRole('dialog'), { key: 'Escape' })
+  refuse(new Error('The service is down'))
+  await screen.findByText('The service is down')
+})
+
 it('lists and edits a schedule of which the service tells next to nothing', async () => {
   open([{ id: 'S', name: null, cron_expression: null, timezone: null } as unknown as Schedule])
   fireEvent.keyDown(await screen.findByRole('button', { name: 'Actions for Untitled schedule' }), {
