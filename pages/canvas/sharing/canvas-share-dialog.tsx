@@ -46,12 +46,15 @@ export function CanvasShareDialog({
   const creation = useCreateCanvasShare(canvasId)
   const revocation = useRevokeCanvasShare(canvasId)
   const { data, isLoading } = useCanvasShares(canvasId, open)
-  // A result is there to be copied once, and an error belongs to one try.
+  // A result is there to be copied once, and an error belongs to one try. What comes while the dialog is closed
+  // waits for the next opening.
   const [wasOpen, setWasOpen] = useState(open)
   if (open !== wasOpen) {
     setWasOpen(open)
-    setError(null)
-    setCreated(null)
+    if (!open) {
+      setError(null)
+      setCreated(null)
+    }
   }
 
   const create = async () => {
