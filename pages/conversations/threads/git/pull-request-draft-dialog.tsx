@@ -46,6 +46,8 @@ export function PullRequestDraftDialog({
   const [notice, setNotice] = useState<string | null>(null)
   const [isAsking, setIsAsking] = useState(false)
   const isBusy = phase !== null
+  /** Until the answer is there the dialog stays, so that none is missed. */
+  const isSending = phase === 'pr' || phase === 'discard'
 
   const [opened] = useState(target)
   useEffect(() => {
@@ -113,7 +115,7 @@ export function PullRequestDraftDialog({
   return (
     <Dialog
       open
-      onOpenChange={onClose}
+      onOpenChange={() => !isSending && onClose()}
       size="lg"
       title="Create pull request"
       description={`Review the draft, edit if needed, then create the pull request into ${defaultBranch}.`}
@@ -128,7 +130,9 @@ export function PullRequestDraftDialog({
           >
             Discard session
           </Button>
-          <Button onClick={onClose}>Cancel</Button>
+          <Button disabled={isSending} onClick={onClose}>
+            Cancel
+          </Button>
           <Button
             variant="primary"
             busy={phase === 'pr'}
