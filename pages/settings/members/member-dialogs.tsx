@@ -65,7 +65,8 @@ export function EditMemberDialog({
       onSubmit={() =>
         void run('groups', () => usersApi.assignGroups(user.id, [...chosen]), 'Failed to save assignments')
       }
-      onClose={onClose}
+      // Its end would close whichever dialog has come after this one.
+      onClose={() => !work && onClose()}
     >
       <section className="flex flex-col gap-2">
         <header className="flex items-baseline justify-between">

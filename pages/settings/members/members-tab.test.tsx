@@ -1,6 +1,7 @@
 // @vitest-environment happy-dom
 import { cleanup, fireEvent, screen, waitFor, within } from '@testing-library/react'
-import { afterEach, expect, it } from 'vitest'
+import { afterEach, expect, it, vi } from 'vitest'
+import { usersApi } from '@/core/endpoints/users'
 import { refuse } from '@/workspace/testing'
 import { deletionText } from './group-dialogs'
 import { inviteExpiryLabel } from './pending-invitations'
@@ -125,6 +126,22 @@ it('shows what failed in place of the list until that is dismissed', async () =>
   expect(written()).toEqual(['POST /users/Cy/reinvite'])
   // The viewer may have been an admin until a moment ago.
   expect(refreshed).toContain('user')
+})
+
+it('keeps the dialog of a member open until the member is deactivated', async () => {
+  let answer = () => {}
+  await showSettings('/settings/team-members', { role: 'owner' }, directory)
+  await screen.findByText('4 members')
+  fireEvent.keyDown(screen.getByRole('button', { name: 'More actions for Cy' }), { key: 'Enter' })
+  choose('Edit member')
+  vi.spyOn(usersApi, 'setDeactivated').mockReturnValue(
+    new Promise((resolve) => (answer = () => resolve(undefined))),
+  )
+  press('Deactivate')
+  fireEvent.keyDown(screen.getByRole('dialog'), { key: 'Escape' })
+  expect(screen.getByRole('dialog')).toBeTruthy()
+  answer()
+  await waitFor(() => expect(screen.queryByRole('dialog')).toBeNull())
 })
 
 async function openGroup(name: string, action: string, answers = {}) {
