@@ -27,13 +27,15 @@ export function RenameThreadDialog({
   return (
     <Dialog
       open={open}
-      onOpenChange={onOpenChange}
+      onOpenChange={(isOpen) => !isSaving && onOpenChange(isOpen)}
       size="sm"
       title={`Rename ${entityLabel}`}
       description={<span className="sr-only">Choose a new name for this {entityLabel}.</span>}
       footer={
         <>
-          <Button onClick={() => onOpenChange(false)}>Cancel</Button>
+          <Button disabled={isSaving} onClick={() => onOpenChange(false)}>
+            Cancel
+          </Button>
           <Button variant="primary" disabled={!canSave} onClick={onSubmit}>
             {isSaving ? 'Saving...' : 'Save'}
           </Button>

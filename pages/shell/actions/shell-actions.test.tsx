@@ -250,3 +250,14 @@ test('a worktree that can’t be renamed locally keeps its name everywhere', asy
   expect(patch).not.toHaveBeenCalled()
   expect(screen.getByRole('dialog')).toBeTruthy()
 })
+
+test('the dialog stays until the new name is saved: its end would close the next one', async () => {
+  vi.spyOn(projectsApi, 'renameGitSessionBranch').mockReturnValue(new Promise(() => {}))
+  const { actions } = showActions()
+  act(() => actions().onRenameWorktree('P', 's', 'old'))
+  type('Name', 'new')
+  await press('Save')
+  fireEvent.keyDown(screen.getByRole('dialog'), { key: 'Escape' })
+  await press('Cancel')
+  expect(screen.getByRole('dialog')).toBeTruthy()
+})
