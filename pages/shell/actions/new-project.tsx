@@ -10,6 +10,7 @@ import { putEntry } from '@/core/query/list-changes'
 import type { Project, ProjectMeta } from '@/core/records'
 import { NEW_THREAD_ID } from '@/core/threads'
 import { NewProjectDialog } from '@/projects/dialogs/new-project-dialog'
+import { tellFailure } from '@/ui/tell-failure'
 import { changeProjects } from '@/workspace/lists/cached-lists'
 import { setSelectedProjectId } from '@/workspace/project-view'
 import { actionState } from '../action-state'
@@ -67,6 +68,11 @@ export function NewProject() {
       void navigate(projectThreadPath(id, onboarding_thread_id || NEW_THREAD_ID))
     } catch (failure) {
       console.error('[Dashboard] Failed to create project:', failure)
+      if (!isOpen.current)
+        tellFailure(
+          created.current ? "Couldn't add the members to the new project" : "Couldn't create the project",
+          failure,
+        )
       setError(messageOf(failure, 'Failed to create project'))
       setIsCreating(false)
     }

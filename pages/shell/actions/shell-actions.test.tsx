@@ -1,5 +1,6 @@
 // @vitest-environment happy-dom
 import { act, cleanup, fireEvent, screen, waitFor } from '@testing-library/react'
+import { toast } from 'sonner'
 import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import { authState } from '@/core/accounts/auth-state'
 import { abortError } from '@/core/api/errors'
@@ -159,6 +160,25 @@ test('a project that is made after its dialog was closed takes nobody away from 
   await act(async () => answer({ id: 'N', name: 'Garden' } as Project))
   await waitFor(() => expect(members).toHaveBeenCalled())
   expect(path()).toBe('/topics/c')
+})
+
+test('who has closed the dialog still hears that the project has come without its members', async () => {
+  let answer = (_project: Project) => {}
+  vi.spyOn(projectsApi, 'create').mockReturnValue(new Promise((resolve) => (answer = resolve)))
+  vi.spyOn(projectsApi, 'updateMembers').mockRejectedValue(new Error('Not allowed'))
+  const tell = vi.spyOn(toast, 'error')
+  const { actions } = showActions()
+  act(() => actions().openCreateProjectModal())
+  type('Project name', 'Garden')
+  await press('Create project')
+  await press('Cancel')
+  await act(async () => answer({ id: 'N', name: 'Garden' } as Project))
+  await waitFor(() =>
+    expect(tell).toHaveBeenCalledWith(
+      "Couldn't add the members to the new project",
+      expect.objectContaining({ description: 'Not allowed' }),
+    ),
+  )
 })
 
 test('a project whose members could not be added is not made twice', async () => {
