@@ -62,6 +62,21 @@ test('what is typed while a save runs stays, and is still to be saved', async ()
   expect([stored, skill().changedPaths.size, skill().save.hasSaved]).toEqual([{ 'SKILL.md': 'one' }, 0, true])
 })
 
+test('what was saved stays, whatever an older reading brings', async () => {
+  const { skill, texts, change } = await open()
+  const before = { files: filesOf(stored), editable: true }
+  let answer!: (files: typeof before) => void
+  vi.mocked(workspaceSkillsApi.getFiles)
+    .mockReturnValueOnce(new Promise((resolve) => (answer = resolve)))
+    .mockReturnValue(new Promise(() => {}))
+  vi.spyOn(workspaceSkillsApi, 'update').mockResolvedValue({ slug: 'custom/a', name: 'a' })
+  act(() => void queryClient.invalidateQueries())
+  change('SKILL.md', 'two')
+  await act(async () => void skill().saveAll())
+  await act(async () => answer(before))
+  expect(texts()['SKILL.md']).toBe('two')
+})
+
 test('unsaved words outlast the page, a late answer and a refused save', async () => {
   const first = await open()
   first.change('SKILL.md', 'mine')

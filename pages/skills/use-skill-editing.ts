@@ -49,7 +49,7 @@ export function useSkillEditing(slug: string | undefined) {
     try {
       await workspaceSkillsApi.update(slug, { files })
       trackEvent('skill_edited', { slug })
-      queryClient.setQueryData(queryKey, { files, editable: true })
+      queryClient.patch(queryKey, () => ({ files, editable: true }))
       // What was typed meanwhile is still to be saved.
       keepSkillChanges(draftKey, openSkillChanges(readSkillChanges(skillDrafts.get(draftKey)), files))
       await outdate(queryKey, queryKeys.skills.list(companyId))
