@@ -1,6 +1,7 @@
 // @vitest-environment happy-dom
 import { act, cleanup, fireEvent, screen, waitFor } from '@testing-library/react'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { authState } from '@/core/accounts/auth-state'
 import type { NangoCatalogEntry } from '@/core/records'
 import { playBackend, refuse, showPage } from '@/workspace/testing'
 import { desktopAuthWindow } from './auth-window'
@@ -15,6 +16,8 @@ const entry = (fields: Partial<NangoCatalogEntry> = {}) =>
     auth_mode: 'OAUTH2',
     ...fields,
   }) as NangoCatalogEntry
+
+const SERVICES = [entry(), entry({ unique_key: 'keyed', auth_mode: 'API_KEY' })]
 
 const popUp = { closed: false, close: vi.fn() }
 const openWindow = vi.fn()
@@ -41,7 +44,7 @@ function show(answers: Parameters<typeof playBackend>[0] = {}, takenNames: strin
     })
     return (
       <>
-        {[entry(), entry({ unique_key: 'keyed', auth_mode: 'API_KEY' })].map((one) => (
+        {SERVICES.map((one) => (
           <button key={one.unique_key} type="button" onClick={() => connect(one)}>
             {`Begin ${one.unique_key}`}
           </button>
@@ -77,6 +80,18 @@ it('hands the window of the click to the connect service, once, and names the ne
   expect(written()[1]).toBe(
     'POST /integration-connections {"provider":"mail","connection_id":"c1","label":"Mail"}',
   )
+})
+
+it('names it in the workspace in which it was connected, though the user has gone to another one', async () => {
+  vi.spyOn(connectService, 'authorize').mockImplementation(async () => {
+    authState.setState({ activeWorkspaceId: 'W2' })
+    return { connectionId: 'c1' }
+  })
+  show()
+  const fetched = vi.spyOn(globalThis, 'fetch')
+  press('Begin mail')
+  await settled({ successKey: 'mail' })
+  expect(new Headers(fetched.mock.lastCall![1]?.headers).get('X-Orvel-Company-Id')).toBe('W')
 })
 
 it.each([

@@ -1,6 +1,8 @@
 /** Connects an outside service for the signed-in user, through the connect service that keeps its keys. */
 import { type ReactNode, useState } from 'react'
+import { pagePlace } from '@/core/accounts/auth-state'
 import { trackEvent } from '@/core/analytics'
+import { type RequestPlace, sendFrom } from '@/core/api/request-place'
 import { desktopBridge, isDesktopApp } from '@/core/desktop/bridge'
 import { integrationConnectionsApi } from '@/core/endpoints/integrations'
 import { API_KEY_CONNECTION_SCHEMAS, isApiKeyProvider, nangoApi } from '@/core/endpoints/nango'
@@ -36,13 +38,15 @@ async function importConnection(key: string, credentials: Values, label: string)
 }
 
 /** The connection stands already: without this record only its name is missing. */
-async function recordConnection(provider: string, connectionId: string, label: string): Promise<void> {
+async function recordConnection(
+  place: RequestPlace,
+  provider: string,
+  connectionId: string,
+  label: string,
+): Promise<void> {
+  const record = { provider, connection_id: connectionId, ...(label && { label }) }
   try {
-    await integrationConnectionsApi.record({
-      provider,
-      connection_id: connectionId,
-      ...(label && { label }),
-    })
+    await sendFrom(place, () => integrationConnectionsApi.record(record))
   } catch {
     // The backend also learns of it from the connect service.
   }
@@ -72,6 +76,8 @@ export function useIntegrationConnect({ takenNames, onConnected }: IntegrationCo
   const runIntegrationConnect = async (key: string, label: string, credentials?: Values, params?: Values) => {
     setConnecting(key)
     setError(null)
+    // Signing in to a service takes a while, in which the user may go to another workspace.
+    const place = pagePlace()
     let authWindow: Window | null = null
     let endHandOver = () => {}
     try {
@@ -101,7 +107,7 @@ export function useIntegrationConnect({ takenNames, onConnected }: IntegrationCo
         connectPopupOptions(credentials, params),
       )
       void desktopBridge()?.focusWindow?.()
-      if (connectionId) await recordConnection(key, connectionId, label)
+      if (connectionId) await recordConnection(place, key, connectionId, label)
       succeed(key)
     } catch (failure) {
       authWindow?.close()
