@@ -2,6 +2,7 @@
 import { act, cleanup, fireEvent, screen, waitFor } from '@testing-library/react'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { authState } from '@/core/accounts/auth-state'
+import { nangoApi } from '@/core/endpoints/nango'
 import type { NangoCatalogEntry } from '@/core/records'
 import { playBackend, refuse, showPage } from '@/workspace/testing'
 import { desktopAuthWindow } from './auth-window'
@@ -16,8 +17,6 @@ const entry = (fields: Partial<NangoCatalogEntry> = {}) =>
     auth_mode: 'OAUTH2',
     ...fields,
   }) as NangoCatalogEntry
-
-const SERVICES = [entry(), entry({ unique_key: 'keyed', auth_mode: 'API_KEY' })]
 
 const popUp = { closed: false, close: vi.fn() }
 const openWindow = vi.fn()
@@ -44,7 +43,7 @@ function show(answers: Parameters<typeof playBackend>[0] = {}, takenNames: strin
     })
     return (
       <>
-        {SERVICES.map((one) => (
+        {[entry(), entry({ unique_key: 'keyed', auth_mode: 'API_KEY' })].map((one) => (
           <button key={one.unique_key} type="button" onClick={() => connect(one)}>
             {`Begin ${one.unique_key}`}
           </button>
@@ -92,6 +91,18 @@ it('names it in the workspace in which it was connected, though the user has gon
   press('Begin mail')
   await settled({ successKey: 'mail' })
   expect(new Headers(fetched.mock.lastCall![1]?.headers).get('X-Orvel-Company-Id')).toBe('W')
+})
+
+it('leaves the form of one service to whoever fills it in, also when that of another one comes late', async () => {
+  let tell!: (details: NangoCatalogEntry) => void
+  vi.spyOn(nangoApi, 'getIntegration').mockReturnValue(new Promise((resolve) => (tell = resolve)))
+  show({}, ['mail'])
+  press('Begin keyed')
+  press('Begin mail')
+  const name = screen.getByLabelText<HTMLInputElement>('Connection name')
+  await act(async () => tell(entry({ unique_key: 'keyed', auth_mode: 'API_KEY' })))
+  expect(name.isConnected).toBe(true)
+  expect(screen.queryByLabelText('API Key')).toBeNull()
 })
 
 it.each([

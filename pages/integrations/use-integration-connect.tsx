@@ -134,7 +134,7 @@ export function useIntegrationConnect({ takenNames, onConnected }: IntegrationCo
     try {
       const { auth_mode, credentials, connection_config } = await nangoApi.getIntegration(key)
       const details = { auth_mode: auth_mode || entry.auth_mode, credentials, connection_config }
-      setAsked({ integration: { ...entry, ...details }, label })
+      setAsked((asked) => asked ?? { integration: { ...entry, ...details }, label })
     } catch {
       setError('Failed to load credential form for this integration.')
     }
