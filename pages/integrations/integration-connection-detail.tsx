@@ -8,6 +8,7 @@ import {
   integrationsApi,
 } from '@/core/endpoints/integrations'
 import { messageOf } from '@/core/message-of'
+import { outdate } from '@/core/query/other-windows'
 import { queryClient } from '@/core/query/query-cache'
 import { queryKeys } from '@/core/query/query-keys'
 import type { ShareRecord } from '@/core/records'
@@ -103,7 +104,7 @@ function useConnection(page: IntegrationsPage, record: IntegrationRecord) {
     if (!subject_id) return
     const step = async () => {
       await integrationsApi.createShare(id, { subject_type, subject_id })
-      await detail.refetch()
+      await outdate(detail.queryKey)
     }
     void run(step, 'Failed to share.')
   }
@@ -111,7 +112,7 @@ function useConnection(page: IntegrationsPage, record: IntegrationRecord) {
   const revokeConnectionShare = (shareId: string) => {
     const step = async () => {
       await integrationsApi.revokeShare(id, shareId)
-      await detail.refetch()
+      await outdate(detail.queryKey)
     }
     void run(step, 'Failed to revoke share.')
   }

@@ -1,11 +1,16 @@
 // @vitest-environment happy-dom
-import { cleanup, fireEvent, screen, waitFor, within } from '@testing-library/react'
+import { act, cleanup, fireEvent, screen, waitFor, within } from '@testing-library/react'
+import { Dialog } from 'radix-ui'
+import { type ReactNode, useLayoutEffect } from 'react'
 import { afterEach, expect, it, vi } from 'vitest'
+import type { IntegrationRecord } from '@/core/endpoints/integrations'
 import { PermissionsProvider } from '@/core/permissions'
 import { queryClient } from '@/core/query/query-cache'
 import { playBackend, refuse, showPage } from '@/workspace/testing'
 import { connectedColumns } from './connected-apps-strip'
+import { IntegrationConnectionDetail } from './integration-connection-detail'
 import { Integrations } from './integrations'
+import { type IntegrationsPage, useIntegrationsPage } from './use-integrations-page'
 
 afterEach(() => {
   cleanup()
@@ -134,6 +139,69 @@ it('lets others ask for a connection, and shows what is shared without its setti
   expect(dialog().queryByRole('tab')).toBeNull()
   expect(dialog().queryByRole('group')).toBeNull()
   expect(text()).toContain('Blocked')
+})
+
+/** What the page knows, with one of its views at most. */
+function showState(draw: (page: IntegrationsPage) => ReactNode = () => null) {
+  let latest: IntegrationsPage
+  const Screen = () => {
+    const page = useIntegrationsPage()
+    useLayoutEffect(() => {
+      latest = page
+    })
+    return draw(page)
+  }
+  showPage(() => null, {
+    screen: (
+      <PermissionsProvider>
+        <Screen />
+      </PermissionsProvider>
+    ),
+  })
+  return () => latest
+}
+
+it('shows who was let in and what has ended, though older readings are still under way', async () => {
+  let records = [record('Work', 'owner'), record('Old', 'owner')]
+  let shares: object[] = []
+  playBackend({
+    'GET /integrations': () => records,
+    'GET /integrations/Work': () => ({ ...DETAIL, shares }),
+    'GET /users/groups': [{ id: 'leads', name: 'Leads' }],
+    'POST /integrations/Work/shares': () => {
+      shares = [{ id: 's', subject_type: 'org_group', subject_id: 'leads', subject_name: 'Leads' }]
+      return {}
+    },
+  })
+  const page = showState((page) => (
+    <Dialog.Root open>
+      <Dialog.Content>
+        <IntegrationConnectionDetail page={page} record={record('Work', 'owner') as IntegrationRecord} />
+      </Dialog.Content>
+    </Dialog.Root>
+  ))
+  await screen.findByText('Delete mail')
+  fireEvent.mouseDown(screen.getByRole('tab', { name: 'Settings' }), { button: 0 })
+  press('Add people or groups')
+  const leads = await screen.findByRole('option', { name: 'Leads' })
+
+  const { fetch } = globalThis
+  let answer = () => {}
+  const answered = new Promise<void>((resolve) => (answer = resolve))
+  vi.stubGlobal('fetch', async (...request: Parameters<typeof fetch>) => {
+    const response = await fetch(...request)
+    await answered
+    return response
+  })
+  await act(async () => void queryClient.invalidateQueries({ queryKey: ['integrations', 'W'] }))
+  vi.stubGlobal('fetch', fetch)
+  fireEvent.click(leads)
+  await waitFor(() => expect(shares).toHaveLength(1))
+  records = records.slice(0, 1)
+  void page().refresh()
+  answer()
+  await screen.findByRole('button', { name: 'Remove Leads' })
+  await waitFor(() => expect(page().records).toHaveLength(1))
 })
 
 it('decides on a request once, wherever it is shown', async () => {

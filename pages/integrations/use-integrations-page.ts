@@ -10,6 +10,7 @@ import {
 } from '@/core/endpoints/integrations'
 import { messageOf } from '@/core/message-of'
 import { usePermissions } from '@/core/permissions'
+import { outdate } from '@/core/query/other-windows'
 import { queryClient } from '@/core/query/query-cache'
 import { queryKeys } from '@/core/query/query-keys'
 import type { NangoCatalogEntry } from '@/core/records'
@@ -57,7 +58,8 @@ export function useIntegrationsPage() {
     queryKey: queryKeys.integrations.accessRequests,
     queryFn: listPendingRequests,
   })
-  const { companyId } = mine
+  const { companyId, queryKey } = mine
+  const refresh = () => outdate(queryKey)
   const records: readonly IntegrationRecord[] = mine.data ?? NONE
   const services: readonly NangoCatalogEntry[] = catalogue.data ?? NONE
   const requests: readonly IntegrationAccessRequest[] = pending.data ?? NONE
@@ -67,7 +69,7 @@ export function useIntegrationsPage() {
       ...records.map(({ label, provider }) => label || provider || ''),
       ...mcp.list.map(({ name }) => name),
     ],
-    onConnected: () => void mine.refetch(),
+    onConnected: () => void refresh(),
   })
 
   const groups = useMemo(() => {
@@ -164,7 +166,7 @@ export function useIntegrationsPage() {
     },
 
     patchRecord,
-    refresh: mine.refetch,
+    refresh,
     requestIntegrationAccess,
     askingId,
     decideConnectionAccessRequest,
