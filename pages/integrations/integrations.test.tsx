@@ -10,7 +10,7 @@ import { playBackend, refuse, showPage } from '@/workspace/testing'
 import { connectedColumns } from './connected-apps-strip'
 import { IntegrationConnectionDetail } from './integration-connection-detail'
 import { Integrations } from './integrations'
-import { type IntegrationsPage, useIntegrationsPage } from './use-integrations-page'
+import { type AppView, type IntegrationsPage, useIntegrationsPage } from './use-integrations-page'
 
 afterEach(() => {
   cleanup()
@@ -202,6 +202,21 @@ it('shows who was let in and what has ended, though older readings are still und
   answer()
   await screen.findByRole('button', { name: 'Remove Leads' })
   await waitFor(() => expect(page().records).toHaveLength(1))
+})
+
+it('leaves no view but the one that is gone', () => {
+  playBackend()
+  const page = showState()
+  const [gone, next] = ['Work', 'Ours'].map(
+    (id) => ({ kind: 'connection', record: record(id, 'owner') }) as AppView,
+  )
+  act(() => page().open(gone))
+  const { leave } = page()
+  act(() => page().open(next))
+  act(leave)
+  expect(page().view).toBe(next)
+  act(() => page().leave())
+  expect(page().view).toBeUndefined()
 })
 
 it('decides on a request once, wherever it is shown', async () => {

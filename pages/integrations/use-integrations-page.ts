@@ -157,8 +157,8 @@ export function useIntegrationsPage() {
     open: setView,
     /** Only where there is a list to go back to. */
     goBack: isListOpen ? () => setView(undefined) : undefined,
-    /** What the view was about is gone. */
-    leave: () => setView(undefined),
+    /** What this view was about is gone. Meanwhile the user may have opened another one. */
+    leave: () => setView((shown) => (shown === view ? undefined : shown)),
     close: () => {
       setView(undefined)
       setListOpen(false)
