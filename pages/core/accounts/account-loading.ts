@@ -86,7 +86,18 @@ function checked(answers: ProfileAnswers): ProfileAnswers {
 const soundCompany = <Value extends Company | null>(company: Value): Value =>
   isRecord(company) && typeof company.name !== 'string' ? { ...company, name: '' } : company
 
+let reads = 0
+let newest: { read: number; answers: ProfileAnswers } | undefined
+
+/** An answer that comes after that to a later question is older than what is known. */
 async function loadUserAndMemberships(): Promise<ProfileAnswers> {
+  const read = ++reads
+  const answers = await readUserAndMemberships()
+  if (!newest || read > newest.read) newest = { read, answers }
+  return newest.answers
+}
+
+async function readUserAndMemberships(): Promise<ProfileAnswers> {
   try {
     return checked(await Promise.all([authApi.getCurrentUser(), authApi.getUserOrgs()]))
   } catch (error) {

@@ -144,6 +144,23 @@ describe('a page that opens', () => {
     expect(location.pathname).toBe('/')
   })
 
+  it('keeps what it heard last of its user, though an older answer comes after that', async () => {
+    signIn('ada')
+    await open()
+    let answer!: (response: Response) => void
+    const slow = new Promise<Response>((resolve) => (answer = resolve))
+    const named = (name: string) => json(200, { user: { ...userOf('ada'), name }, company: null })
+    service.answers = { '/auth/me': () => slow }
+    void auth.refreshWorkspaces('acme')
+    await settle()
+    service.answers = { '/auth/me': () => named('Countess') }
+    void auth.refreshUserData()
+    await settle()
+    answer(named('ada'))
+    await settle()
+    expect(auth).toMatchObject({ dbUser: { name: 'Countess' }, activeWorkspaceId: 'acme' })
+  })
+
   it('waits 8 s for a silent service, and keeps its accounts', async () => {
     signIn('ada')
     const silence = () => new Promise<Response>(() => {})
