@@ -4,7 +4,7 @@ import { useNavigate } from 'react-router'
 import { useAuth } from '@/core/accounts/auth-provider'
 import { trackEvent } from '@/core/analytics'
 import { deployment } from '@/core/config'
-import { orgsApi } from '@/core/endpoints/organisation'
+import type { CreatedInvite } from '@/core/endpoints/organisation'
 import { messageOf } from '@/core/message-of'
 import { ROUTES } from '@/core/paths'
 import { Button } from '@/ui/button'
@@ -14,10 +14,9 @@ import { Input } from '@/ui/input'
 import { tellFailure } from '@/ui/tell-failure'
 import { AuthForm, AuthNote, FormError } from '../auth-layout'
 import { FramedRow } from '../framed-row'
+import { useInviting } from '../use-inviting'
 import { useSubmission } from '../use-submission'
 import { OnboardingLayout } from './onboarding-layout'
-
-type CreatedInvite = Awaited<ReturnType<typeof orgsApi.createInvite>>
 
 /** The last step, for whoever made the workspace. */
 export function InviteTeam() {
@@ -34,6 +33,7 @@ function InviteForm({ onSent }: { onSent: (created: CreatedInvite[]) => void }) 
   const { isBusy, failure, submit } = useSubmission()
   const skipping = useSubmission()
   const finish = useFinish()
+  const invite = useInviting()
   const [emails, setEmails] = useState([''])
   const [faulty, setFaulty] = useState<readonly string[]>([])
   const addButton = useRef<HTMLButtonElement>(null)
@@ -54,8 +54,7 @@ function InviteForm({ onSent }: { onSent: (created: CreatedInvite[]) => void }) 
     const wrong = addresses.filter((address) => !isAddress(address))
     setFaulty(wrong)
     if (wrong.length > 0) return
-    const created: CreatedInvite[] = []
-    for (const email of addresses) created.push(await createInvite(email))
+    const created = await invite(addresses).catch(explain)
     trackEvent('onboarding_invites_sent', { count: created.length })
     onSent(created)
   }
@@ -137,14 +136,10 @@ function InviteForm({ onSent }: { onSent: (created: CreatedInvite[]) => void }) 
   )
 }
 
-async function createInvite(email: string): Promise<CreatedInvite> {
-  try {
-    return await orgsApi.createInvite(email)
-  } catch (error) {
-    console.error('Failed to create invites:', error)
-    trackEvent('onboarding_invites_failed', { error: messageOf(error, 'unknown') })
-    throw new Error('Failed to create invites. Please try again.', { cause: error })
-  }
+function explain(error: unknown): never {
+  console.error('Failed to create invites:', error)
+  trackEvent('onboarding_invites_failed', { error: messageOf(error, 'unknown') })
+  throw new Error('Failed to create invites. Please try again.', { cause: error })
 }
 
 const COPIED_FOR = 2000

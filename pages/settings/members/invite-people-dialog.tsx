@@ -1,5 +1,6 @@
 import { Check, Copy, Link, Mail, Plus, X } from 'lucide-react'
 import { useState } from 'react'
+import { useInviting } from '@/auth/use-inviting'
 import { trackEvent } from '@/core/analytics'
 import { deployment } from '@/core/config'
 import { type CreatedInvite, orgsApi } from '@/core/endpoints/organisation'
@@ -46,8 +47,7 @@ function InviteForm({
   const [rows, setRows] = useState<readonly Row[]>([{ key: 0, email: '' }])
   const [isBusy, setIsBusy] = useState(false)
   const [error, setError] = useState<string>()
-  /** What came before a failure: whoever is invited already is not invited again by the next attempt. */
-  const [earlier, setEarlier] = useState<ReadonlyMap<string, CreatedInvite>>(new Map())
+  const invite = useInviting()
 
   const send = async () => {
     const emails = [...new Set(rows.map(({ email }) => email.trim()).filter((email) => email.includes('@')))]
@@ -57,14 +57,9 @@ function InviteForm({
     }
     setIsBusy(true)
     setError(undefined)
-    const invites = new Map(earlier)
     try {
-      for (const email of emails) {
-        if (!invites.has(email)) invites.set(email, await orgsApi.createInvite(email))
-      }
-      onCreated(emails.map((email) => invites.get(email)!))
+      onCreated(await invite(emails))
     } catch {
-      setEarlier(invites)
       setError('Failed to create invites. Please try again.')
       setIsBusy(false)
     }

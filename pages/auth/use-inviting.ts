@@ -1,0 +1,12 @@
+import { useRef } from 'react'
+import { type CreatedInvite, orgsApi } from '@/core/endpoints/organisation'
+
+/** Invites people to the workspace, each once: another attempt goes on where a failure has ended the one before. */
+export function useInviting(): (emails: readonly string[]) => Promise<CreatedInvite[]> {
+  const invited = useRef(new Map<string, CreatedInvite>())
+  return async (emails) => {
+    const invites = invited.current
+    for (const email of emails) if (!invites.has(email)) invites.set(email, await orgsApi.createInvite(email))
+    return emails.map((email) => invites.get(email)!)
+  }
+}
