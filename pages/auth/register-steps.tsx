@@ -128,7 +128,7 @@ export function CodeStep({ email, pendingId, onKnown, onVerified, onChangeEmail 
       </AuthForm>
       <div className="-mx-3.5 flex justify-between">
         {onChangeEmail && (
-          <Button variant="ghost" onClick={onChangeEmail}>
+          <Button variant="ghost" disabled={isBusy} onClick={onChangeEmail}>
             Use a different email
           </Button>
         )}
