@@ -1,5 +1,6 @@
 // @vitest-environment happy-dom
 import { act, cleanup, fireEvent, screen, waitFor } from '@testing-library/react'
+import { useNavigate } from 'react-router'
 import { toast } from 'sonner'
 import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import { authState } from '@/core/accounts/auth-state'
@@ -119,6 +120,9 @@ test('a fork opens at once in its project, before the backend lists it', async (
   expect(projectView.getState()).toMatchObject({ selectedProjectId: 'Q', panelMode: 'threads' })
 })
 
+/** With a way to other pages. */
+const showTraveller = () => showPage(() => ({ ...useShellActions('P'), go: useNavigate() }), lists)
+
 test('a new channel opens; until then its field says what is wrong', async () => {
   const topic = { id: 'e', title: 'sales' } as Topic
   vi.spyOn(topicsApi, 'create').mockRejectedValueOnce(new Error('Taken')).mockResolvedValue(topic)
@@ -131,6 +135,18 @@ test('a new channel opens; until then its field says what is wrong', async () =>
   expect(actions().newTopic).toMatchObject({ isCreating: false, error: 'Taken' })
   await act(() => actions().newTopic!.onSubmit('sales'))
   expect([actions().newTopic, path(), topicIds()]).toEqual([null, '/topics/e', ['e', 'c', 'd']])
+})
+
+test('a new channel leaves whoever went from its field to another page there', async () => {
+  let answer!: (topic: Topic) => void
+  vi.spyOn(topicsApi, 'create').mockReturnValue(new Promise((resolve) => (answer = resolve)))
+  vi.spyOn(topicsApi, 'get').mockRejectedValue(new Error('503'))
+  const { value: actions, path } = showTraveller()
+  act(() => actions().openNewTopic())
+  act(() => void actions().newTopic!.onSubmit('sales'))
+  act(() => void actions().go('/dms/1'))
+  await act(async () => answer({ id: 'e', title: 'sales' } as Topic))
+  expect([actions().newTopic, path(), topicIds()]).toEqual([null, '/dms/1', ['e', 'c', 'd']])
 })
 
 test.each(['create', 'get'] as const)(

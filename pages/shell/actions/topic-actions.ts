@@ -16,6 +16,7 @@ export function topicActions(shell: ShellNow) {
 
   async function createTopic(title: string): Promise<void> {
     const companyId = shownWorkspaceId()
+    const { path } = shell()
     const hasLeft = () => shownWorkspaceId() !== companyId
     showField(true)
     try {
@@ -27,7 +28,7 @@ export function topicActions(shell: ShellNow) {
       changeTopics(addEntry({ ...topic, member_count }))
       trackEvent('topic_created', { member_count })
       actionState.setState({ newTopicField: null })
-      void shell().navigate(`/topics/${topic.id}`)
+      if (shell().path === path) void shell().navigate(`/topics/${topic.id}`)
     } catch (error) {
       if (hasLeft()) return
       console.error('Failed to create topic:', error)

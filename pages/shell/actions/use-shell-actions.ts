@@ -31,7 +31,7 @@ export function useShellActions(selectedProjectId: string | null) {
   const { pathname } = useLocation()
   const open = openConversation(pathname)
   const canSendMessages = useCanSendMessages()
-  const shell: ShellNow = useLatest({ selectedProjectId, open, navigate, canSendMessages })
+  const shell: ShellNow = useLatest({ selectedProjectId, path: pathname, open, navigate, canSendMessages })
   const [{ createTopic, cancelNewTopic, ...actions }] = useState(() => allActions(shell))
   const { activeWorkspaceId } = useAuth()
   useLayoutEffect(() => (activeWorkspaceId ? forgetActions : undefined), [activeWorkspaceId])
