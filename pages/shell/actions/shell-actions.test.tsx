@@ -10,7 +10,7 @@ import { threadsApi } from '@/core/endpoints/threads'
 import { topicsApi } from '@/core/endpoints/topics'
 import { usersApi } from '@/core/endpoints/users'
 import { fetchExpected } from '@/core/later'
-import type { Project, Topic } from '@/core/records'
+import type { AgentThread, Project, Topic } from '@/core/records'
 import { PINNED_THREADS_KEY } from '@/workspace/layout-constants'
 import { activeThreads } from '@/workspace/lists/project-threads'
 import { showPage, thread, topicIds } from '@/workspace/testing'
@@ -122,6 +122,21 @@ test('a fork opens at once in its project, before the backend lists it', async (
 
 /** With a way to other pages. */
 const showTraveller = () => showPage(() => ({ ...useShellActions('P'), go: useNavigate() }), lists)
+
+test('a fork is made once, and takes nobody away who has gone on meanwhile', async () => {
+  let answer!: (fork: { id: string; thread: AgentThread }) => void
+  const fork = vi.spyOn(threadsApi, 'fork').mockReturnValue(new Promise((resolve) => (answer = resolve)))
+  const { value: actions, path } = showTraveller()
+  changeProjectView({ panelMode: 'files' })
+  const press = () => void actions().onForkThread({ threadId: 'a', projectId: 'Q' })
+  act(press)
+  act(press)
+  act(() => void actions().go('/dms/1'))
+  await act(async () => answer({ id: 'f', thread: thread('f') }))
+  expect(fork).toHaveBeenCalledOnce()
+  expect([path(), projectView.getState().panelMode]).toEqual(['/dms/1', 'files'])
+  expect(activeThreads.of('Q')).toMatchObject([{ id: 'f' }])
+})
 
 test('a new channel opens; until then its field says what is wrong', async () => {
   const topic = { id: 'e', title: 'sales' } as Topic

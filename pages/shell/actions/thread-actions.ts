@@ -47,10 +47,10 @@ export function threadActions(shell: ShellNow) {
     actionState.setState({ archiveUndo: { key: `${threadId}:${Date.now()}`, threadId } })
   }
 
-  /** The backend may list the fork only a moment later. */
-  async function showFork(projectId: string, fork: AgentThread) {
+  const beingForked = new Set<string>()
+
+  async function openFork(projectId: string, fork: AgentThread) {
     const { selectedProjectId, navigate } = shell()
-    listFork(projectId, fork)
     setSelectedProjectId(projectId)
     changeProjectView({ panelMode: 'threads' })
     void navigate(projectThreadPath(projectId, fork.id))
@@ -80,14 +80,21 @@ export function threadActions(shell: ShellNow) {
       projectId,
     }: Pick<ThreadRef, 'threadId' | 'projectId'>): Promise<void> => {
       const companyId = shownWorkspaceId()
-      if (!companyId || !projectId || !shell().canSendMessages) return
+      const { path, canSendMessages } = shell()
+      if (!companyId || !projectId || !canSendMessages || beingForked.has(threadId)) return
+      beingForked.add(threadId)
       try {
         const { id, thread } = await threadsApi.fork(threadId)
         const fork = { ...(thread ?? (await threadsApi.get(id))), project_id: projectId }
-        if (shownWorkspaceId() === companyId) void showFork(projectId, fork)
+        if (shownWorkspaceId() !== companyId) return
+        // The backend may list it only a moment later.
+        listFork(projectId, fork)
+        if (shell().path === path) void openFork(projectId, fork)
       } catch (error) {
         console.error('[Dashboard] Failed to fork thread:', error)
         tellFailure("Couldn't fork the agent", error)
+      } finally {
+        beingForked.delete(threadId)
       }
     },
 
