@@ -9,20 +9,31 @@ import { actionState, type WorktreeToRename } from '../action-state'
 
 const FAILURE = 'Failed to rename worktree'
 
-/** On the desktop the branch of the local worktree is renamed first. The answer tells whether there was one. */
-async function renameLocally({ branchName, ...worktree }: WorktreeToRename, newBranchName: string) {
+/** On the desktop the branch of the local worktree is renamed first, and back when the service refuses the name. */
+async function renameBranch(
+  { branchName, ...session }: WorktreeToRename,
+  branch_name: string,
+): Promise<void> {
   const workspaceId = shownWorkspaceId()
-  const rename = desktopBridge()?.gitSessionRenameBranch
-  if (!workspaceId || !rename) return false
-  const answer = await rename({ workspaceId, ...worktree, oldBranchName: branchName, newBranchName })
-  if (!answer.success) throw new Error(answer.error || 'Local rename failed')
-  return true
-}
-
-async function renameBranch(worktree: WorktreeToRename, branch_name: string): Promise<void> {
-  const branch_renamed_locally = await renameLocally(worktree, branch_name)
-  const { projectId, sessionId } = worktree
-  await projectsApi.renameGitSessionBranch(projectId, sessionId, { branch_name, branch_renamed_locally })
+  const renameLocally = workspaceId ? desktopBridge()?.gitSessionRenameBranch : undefined
+  const rename = async (oldBranchName: string, newBranchName: string) => {
+    const answer = await renameLocally?.({
+      workspaceId: workspaceId!,
+      ...session,
+      oldBranchName,
+      newBranchName,
+    })
+    if (answer && !answer.success) throw new Error(answer.error || 'Local rename failed')
+  }
+  await rename(branchName, branch_name)
+  try {
+    const branch_renamed_locally = renameLocally !== undefined
+    const { projectId, sessionId } = session
+    await projectsApi.renameGitSessionBranch(projectId, sessionId, { branch_name, branch_renamed_locally })
+  } catch (error) {
+    await rename(branch_name, branchName).catch((failure: unknown) => console.error(FAILURE, failure))
+    throw error
+  }
 }
 
 const close = () => actionState.setState({ worktreeToRename: null })

@@ -312,3 +312,27 @@ test('the dialog stays until the new name is saved: its end would close the next
   await press('Cancel')
   expect(screen.getByRole('dialog')).toBeTruthy()
 })
+
+test('a worktree that the service leaves under its old name has it here too, for the next try', async () => {
+  let branch = 'old'
+  const gitSessionRenameBranch = vi.fn(async ({ oldBranchName, newBranchName }: typeof local) => {
+    if (oldBranchName !== branch) return { success: false, error: `No branch named ${oldBranchName}` }
+    branch = newBranchName
+    return { success: true }
+  })
+  vi.stubGlobal('desktopBridge', { gitSessionRenameBranch })
+  const alert = vi.fn()
+  vi.stubGlobal('alert', alert)
+  vi.spyOn(projectsApi, 'renameGitSessionBranch')
+    .mockRejectedValueOnce(new Error('Taken'))
+    .mockResolvedValue({} as never)
+  const { actions } = showActions()
+  act(() => actions().onRenameWorktree('P', 's', 'old'))
+  type('Name', 'new')
+  await press('Save')
+  expect([alert.mock.lastCall, branch]).toEqual([['Taken'], 'old'])
+  type('Name', 'newer')
+  await press('Save')
+  expect(branch).toBe('newer')
+  expect(screen.queryByRole('dialog')).toBeNull()
+})
