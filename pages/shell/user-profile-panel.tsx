@@ -9,6 +9,7 @@ import { dmsApi } from '@/core/endpoints/dms'
 import { messageOf } from '@/core/message-of'
 import { useOnlineUserIds } from '@/core/realtime/presence'
 import type { DmConversation, OrgUser } from '@/core/records'
+import { useStillHere } from '@/core/use-still-here'
 import { openJamPopup } from '@/jam/call-windows'
 import { UserAvatar } from '@/ui/avatar'
 import { Button } from '@/ui/button'
@@ -134,19 +135,21 @@ const Nothing = ({ children }: { children: ReactNode }) => (
 function Actions({ userId }: { userId: string }) {
   const navigate = useNavigate()
   const { close } = useProfilePopover()
+  const stillHere = useStillHere()
   const [running, setRunning] = useState<'message' | 'jam' | null>(null)
   const [error, setError] = useState<string | null>(null)
 
   async function run(
     action: 'message' | 'jam',
     failure: string,
-    withDm: (dmId: string) => void,
+    withDm: (dmId: string, isStillHere: () => boolean) => void,
   ): Promise<void> {
+    const isStillHere = stillHere()
     setRunning(action)
     setError(null)
     try {
       const { id } = await dmsApi.createOrOpen([userId])
-      withDm(id)
+      withDm(id, isStillHere)
     } catch (error) {
       setError(messageOf(error, failure))
     } finally {
@@ -155,14 +158,15 @@ function Actions({ userId }: { userId: string }) {
   }
   const openDm = (dmId: string) => void navigate(`/dms/${dmId}`)
   const message = () =>
-    run('message', 'Could not open conversation', (dmId) => {
+    run('message', 'Could not open conversation', (dmId, isStillHere) => {
+      if (!isStillHere()) return
       close()
       openDm(dmId)
     })
   const jam = () =>
-    run('jam', 'Could not start jam', (dmId) => {
-      if (openJamPopup('dm', dmId)) openDm(dmId)
-      else setError('Allow pop-ups to start a jam.')
+    run('jam', 'Could not start jam', (dmId, isStillHere) => {
+      if (!openJamPopup('dm', dmId)) setError('Allow pop-ups to start a jam.')
+      else if (isStillHere()) openDm(dmId)
     })
   return (
     <>

@@ -5,6 +5,7 @@ import { useAuth } from '@/core/accounts/auth-provider'
 import { useOrgDirectory, useProjects, useTopics } from '@/core/data/shared-lists'
 import { dmsApi } from '@/core/endpoints/dms'
 import type { MessageHit, UserHit } from '@/core/endpoints/search'
+import { useStillHere } from '@/core/use-still-here'
 import { Button } from '@/ui/button'
 import {
   CommandDialog,
@@ -55,6 +56,7 @@ export function GlobalSearchDialog({ open, onOpenChange }: GlobalSearchDialogPro
 /** Begins anew each time the dialog opens. */
 function SearchPalette({ companyId, onClose }: { companyId: string | null; onClose: () => void }) {
   const navigate = useNavigate()
+  const stillHere = useStillHere()
   const input = useRef<HTMLInputElement>(null)
   const { projects } = useProjects()
   const { topics: channels } = useTopics()
@@ -69,11 +71,17 @@ function SearchPalette({ companyId, onClose }: { companyId: string | null; onClo
     onClose()
     if (path) void navigate(path)
   }
-  const openMessage = async (hit: MessageHit) => leaveFor(await messagePath(hit, searchedText))
+  const openMessage = async (hit: MessageHit) => {
+    const isStillHere = stillHere()
+    const path = await messagePath(hit, searchedText)
+    if (isStillHere()) leaveFor(path)
+  }
   const openUser = async ({ id }: UserHit) => {
+    const isStillHere = stillHere()
     remember()
     try {
       const dm = await dmsApi.createOrOpen([id])
+      if (!isStillHere()) return
       onClose()
       void navigate(`/dms/${dm.id}`)
     } catch (error) {
