@@ -2,6 +2,7 @@
 import { act, cleanup, fireEvent, screen } from '@testing-library/react'
 import { type ReactNode, useState } from 'react'
 import { type NavigateFunction, useNavigate } from 'react-router'
+import { toast } from 'sonner'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { useProfilePopover } from '@/chat/place/profile-popover'
 import { dmsApi } from '@/core/endpoints/dms'
@@ -54,4 +55,17 @@ test.each<[string, ReactNode, () => Promise<unknown>, (go: NavigateFunction) => 
   const left = path()
   await act(async () => answer({ id: 'd' } as DmConversation))
   expect(path()).toBe(left)
+})
+
+test('a conversation that the search can’t open is no click without an answer', async () => {
+  vi.spyOn(console, 'error').mockReturnValue()
+  const tell = vi.spyOn(toast, 'error').mockReturnValue('')
+  vi.spyOn(dmsApi, 'createOrOpen').mockRejectedValue(new Error('They have left'))
+  showPage(() => null, { screen: <Search /> })
+  await fromSearch()
+  await vi.waitFor(() => expect(tell).toHaveBeenCalled())
+  expect(tell.mock.lastCall).toMatchObject([
+    "Couldn't open the conversation",
+    { description: 'They have left' },
+  ])
 })

@@ -17,6 +17,7 @@ import {
 } from '@/ui/command'
 import { Kbd } from '@/ui/kbd'
 import { Spinner } from '@/ui/spinner'
+import { tellFailure } from '@/ui/tell-failure'
 import { keepEnter } from './keep-enter'
 import {
   clearRecentSearches,
@@ -86,6 +87,7 @@ function SearchPalette({ companyId, onClose }: { companyId: string | null; onClo
       void navigate(`/dms/${dm.id}`)
     } catch (error) {
       console.error('Failed to open conversation from search:', error)
+      tellFailure("Couldn't open the conversation", error)
     }
   }
 
