@@ -1,6 +1,9 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { ArtifactPanelStore } from '@/chat/place/artifact-panel'
+import { artifactThreadKey } from '@/core/artifacts'
 import { threadsApi } from '@/core/endpoints/threads'
 import type { AgentThread } from '@/core/records'
+import { NEW_THREAD_ID } from '@/core/threads'
 import {
   clearPendingSessionReuse,
   openNewThreadReusingSession,
@@ -51,6 +54,22 @@ test('the wish to reuse a session waits for its project', () => {
   ])
   clearPendingSessionReuse(' ')
   expect(peekPendingSessionReuse('A')).toBeNull()
+})
+
+test.each([
+  ['what lies open beside its draft', NEW_THREAD_ID, 't'],
+  ['nothing of another thread', 'other', 'other'],
+])('a started thread takes %s', async (_what, open, owner) => {
+  vi.spyOn(threadsApi, 'create').mockResolvedValue({ id: 't' } as AgentThread)
+  ArtifactPanelStore.getState().switchThread(artifactThreadKey('A', open))
+  await startProjectThread({
+    projectId: 'A',
+    message: 'Hi',
+    agentType: 'cloud',
+    navigate,
+    commitDraftAgent: vi.fn(),
+  })
+  expect(ArtifactPanelStore.getState().threadKey).toBe(artifactThreadKey('A', owner))
 })
 
 test('a started thread opens with its first message; one that can’t be made changes nothing', async () => {

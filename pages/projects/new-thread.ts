@@ -119,7 +119,9 @@ export async function startProjectThread({
     ...(media.length > 0 ? { media } : {}),
   }
   // What lay open beside the draft belongs to the thread now.
-  ArtifactPanelStore.getState().switchThread(artifactThreadKey(projectId, thread.id), { carry: true })
+  const { threadKey, switchThread } = ArtifactPanelStore.getState()
+  if (threadKey === artifactThreadKey(projectId, NEW_THREAD_ID))
+    switchThread(artifactThreadKey(projectId, thread.id), { carry: true })
   void navigate(projectThreadPath(projectId, thread.id), { replace: true, state: { initialMessage } })
   return thread
 }
