@@ -48,6 +48,8 @@ export interface DashboardOutletContext {
     message?: string
     media?: string[]
     modelType?: string
+    /** Whether whoever asked still waits for the agent's page. It opens for nobody else, and the agent works unseen. */
+    isAwaited?: () => boolean
   }) => Promise<NewAgentOutcome>
 
   /** By thread key: the id of an agent thread, a channel or a direct message. */

@@ -1,6 +1,10 @@
+import { sendUnseen, userRow } from '@/chat/engine/outgoing-messages'
 import { useMergePanelStore } from '@/chat/place/merge-panel'
+import { readInitialMessage } from '@/conversations/parts/initial-message'
 import { isReadyForAgents, NOT_READY } from '@/conversations/threads/project-rules'
 import type { DashboardOutletContext, NewAgentOutcome } from '@/workspace/outlet-context'
+import { authState } from '@/core/accounts/auth-state'
+import { userKeyOf } from '@/core/accounts/user-key'
 import { messageOf } from '@/core/message-of'
 import { projectThreadPath } from '@/core/paths'
 import type { AgentThread } from '@/core/records'
@@ -21,6 +25,20 @@ import type { ShellNow } from './shell-now'
 type NewAgentRequest = NonNullable<Parameters<DashboardOutletContext['openNewAgent']>[0]>
 
 const FAILURE = 'Failed to start agent'
+
+/** What the page of the new thread would send, had it been opened. */
+function sendFirstMessage({ session_id }: AgentThread, state: unknown): void {
+  const message = readInitialMessage(state)
+  if (!message) return
+  const { dbUser } = authState.getState()
+  const writer = {
+    workerId: 'main' as const,
+    currentUserId: userKeyOf(dbUser) ?? '',
+    currentUserName: dbUser?.name || dbUser?.email || '',
+  }
+  const row = userRow(writer, { text: message.content, status: 'processing', media: message.media })
+  sendUnseen(session_id, row, message)
+}
 
 const commitDraftAgent = (thread: AgentThread): void => listCommittedThread(thread.project_id, thread)
 
@@ -56,21 +74,27 @@ export function agentActions(shell: ShellNow) {
     message,
     media,
     modelType,
+    isAwaited = () => true,
   }: NewAgentRequest & { message: string }): Promise<NewAgentOutcome> {
     const projectId = projectForAgent(requested)
     if (typeof projectId !== 'string') return projectId
     actionState.setState({ isCreatingThread: true })
-    setSelectedProjectId(projectId)
+    if (isAwaited()) setSelectedProjectId(projectId)
     try {
-      await startProjectThread({
+      let unopened: unknown
+      const thread = await startProjectThread({
         projectId,
         message,
         media,
         modelType,
         agentType: 'cloud',
-        navigate: shell().navigate,
+        navigate: (path, options) => {
+          if (isAwaited()) void shell().navigate(path, options)
+          else unopened = options.state
+        },
         commitDraftAgent,
       })
+      sendFirstMessage(thread, unopened)
     } catch (error) {
       console.error('[Dashboard] Failed to create agent:', error)
       actionState.setState({ isCreatingThread: false })

@@ -10,13 +10,14 @@ import { threadsApi } from '@/core/endpoints/threads'
 import { topicsApi } from '@/core/endpoints/topics'
 import { usersApi } from '@/core/endpoints/users'
 import { fetchExpected } from '@/core/later'
+import { socketRegistry } from '@/core/realtime/realtime-socket'
 import type { AgentThread, Project, Topic } from '@/core/records'
 import { PINNED_THREADS_KEY } from '@/workspace/layout-constants'
 import { activeThreads } from '@/workspace/lists/project-threads'
 import { showPage, thread, topicIds } from '@/workspace/testing'
 import { countUnread, useUnreadOf } from '@/workspace/lists/unread'
 import { readPinnedThreads, togglePin } from '@/workspace/lists/pinned-threads'
-import { changeProjectView, projectView } from '@/workspace/project-view'
+import { changeProjectView, projectView, setSelectedProjectId } from '@/workspace/project-view'
 import { collapseSidebar, useSidebarStore } from '../sidebar-width'
 import { ActionDialogs } from './action-dialogs'
 import { useProjectMembers } from './use-project-members'
@@ -77,6 +78,17 @@ test('a new agent starts with its message; who asked for it learns when it doesn
   )
   expect([first, second, path()]).toEqual([{ started: true }, { started: false, reason }, '/p/P/t'])
   expect(activeThreads.of('P')).toMatchObject([{ id: 't' }])
+})
+
+test('a new agent gets its message also from whoever has gone on, and who stays there', async () => {
+  vi.spyOn(threadsApi, 'create').mockResolvedValue(thread('t', { project_id: 'git-ready' }))
+  const { actions, path } = showActions('/topics/c')
+  const send = vi.spyOn(socketRegistry, 'sendToSession')
+  act(() => setSelectedProjectId('P'))
+  const request = { projectId: 'git-ready', message: 'Hi', isAwaited: () => false }
+  expect(await act(() => actions().openNewAgent(request))).toEqual({ started: true })
+  expect([path(), projectView.getState().selectedProjectId]).toEqual(['/topics/c', 'P'])
+  expect(send).toHaveBeenCalledExactlyOnceWith('t-session', expect.objectContaining({ content: 'Hi' }))
 })
 
 test('without a message a new agent’s page opens, empty', async () => {

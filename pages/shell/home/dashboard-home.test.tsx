@@ -2,7 +2,7 @@
 import { act, cleanup, screen } from '@testing-library/react'
 import { afterEach, expect, test, vi } from 'vitest'
 import type { Project } from '@/core/records'
-import type { NewAgentOutcome } from '@/workspace/outlet-context'
+import type { DashboardOutletContext, NewAgentOutcome } from '@/workspace/outlet-context'
 import { InShell, shellWith, showPage } from '@/workspace/testing'
 import { DashboardHome } from './dashboard-home'
 
@@ -17,7 +17,7 @@ afterEach(() => {
 })
 
 function openHome() {
-  const openNewAgent = vi.fn<() => Promise<NewAgentOutcome>>()
+  const openNewAgent = vi.fn<DashboardOutletContext['openNewAgent']>()
   const members = {
     isLoadingProjects: false,
     orgUsers: [],
@@ -63,7 +63,10 @@ test('two presses start one agent, whose text is in sight until its page is', as
   await press(start)
   expect(screen.queryByRole('alert')).toBeNull()
   expect(field.textContent).toBe(text)
+  const { isAwaited } = openNewAgent.mock.lastCall![0]!
+  expect(isAwaited!()).toBe(true)
   cleanup()
+  expect(isAwaited!()).toBe(false)
   expect(openHome().field.textContent).toBe('')
 })
 

@@ -10,6 +10,7 @@ import { ComposerFrame } from '@/chat/conversation/composer-frame'
 import { useAuth } from '@/core/accounts/auth-provider'
 import { messageOf } from '@/core/message-of'
 import { draftScopeId, newAgentDraftKey, usePersistedDraft } from '@/core/stores/drafts'
+import { useStillHere } from '@/core/use-still-here'
 import { Spinner } from '@/ui/spinner'
 import { FailureNote } from '@/ui/states'
 import { useToldFailure } from '@/ui/tell-failure'
@@ -73,6 +74,7 @@ export function DashboardHome() {
   /** What has started an agent stays in sight until the agent's page takes this one's place. */
   const [started, setStarted] = useState<{ text: string; from: object } | null>(null)
   const here = useLocation()
+  const stillHere = useStillHere()
   const isLeaving = started?.from === here
   const isStarting = isMakingAgent || isLeaving
   /** Refuses a second agent before the first one has redrawn the page. */
@@ -81,11 +83,12 @@ export function DashboardHome() {
 
   /** Answers why no agent was started. */
   async function startAgent(projectId: string, written: string, files: File[]): Promise<string | null> {
+    const isAwaited = stillHere()
     try {
       const { media, messageSuffix } = await uploadChatAttachments(projectId, files)
       cacheUploadedFiles(files, media)
       const message = appendMessageSuffix(written, messageSuffix)
-      const outcome = await shell().openNewAgent({ projectId, message, media, modelType })
+      const outcome = await shell().openNewAgent({ projectId, message, media, modelType, isAwaited })
       return outcome.started ? null : outcome.reason || FAILURE
     } catch (error) {
       return messageOf(error, FAILURE)
