@@ -156,6 +156,10 @@ describe('the list', () => {
         return {}
       },
       'POST /tool-calls/call-2/deny': () => Response.json({ error: 'No' }, { status: 500 }),
+      'POST /tool-calls/call-3/deny': () => {
+        states.set('3', details('3', 'completed', []))
+        return Response.json({ error: 'Somebody else has decided.' }, { status: 409 })
+      },
     })
     await fill(...ids.map(approval))
     await show(<NotificationsList variant="page" />)
@@ -175,6 +179,9 @@ describe('the list', () => {
       14,
       expect.stringContaining('Approved · Shop'),
     ])
+    expect(rowsOf('Needs you')[2]!.textContent).toContain('Publish 3')
+    await press(2, 'Deny')
+    expect(rowsOf('Needs you')[2]!.textContent).toContain('Publish 4')
   })
 
   it('parts the days where they end for the user', async () => {
@@ -254,6 +261,22 @@ describe('the details', () => {
       expect(screen.queryByRole('alert')).toBeNull()
     },
   )
+
+  it('tell what somebody else has decided meanwhile', async () => {
+    const request = { id: 'r', integration_id: 'i', status: 'pending' }
+    playBackend({
+      'GET /notifications/t-a': () => ({ kind: 'integration_access', access_request: { ...request } }),
+      'POST /integrations/i/access-requests/r/decide': () => {
+        request.status = 'denied'
+        return Response.json({ error: 'This request has already been decided.' }, { status: 409 })
+      },
+    })
+    await fill(notification('a', { kind: 'integration_access_requested' }))
+    await show(<NotificationDetail notificationId="a" onLeave={() => {}} />)
+    await act(async () => fireEvent.click(screen.getByRole('button', { name: 'Approve access' })))
+    expect(screen.getByText('This request has already been decided.')).toBeTruthy()
+    expect(screen.queryByRole('button', { name: 'Approve access' })).toBeNull()
+  })
 
   it('say so when the notification is not in the inbox, and show the text of one without details', async () => {
     playBackend({ 'GET /notifications/t-a': () => Response.json({ error: 'Gone' }, { status: 404 }) })

@@ -195,6 +195,8 @@ function useToolCallDecision(
       await markNotificationRead(notificationId)
       await tell({ snapshot: decided })
     },
+    // Somebody else may have decided.
+    onError: () => tell({}),
   })
   const isOpen = kind === 'approval' && isWaiting(snapshot?.status) && Boolean(toolCallId)
   const offered = isOpen
@@ -243,6 +245,8 @@ function useAccessDecision(notificationId: string, details: InboxItemDetails, te
       await markNotificationRead(notificationId)
       await tell({ access_request })
     },
+    // Somebody else may have decided.
+    onError: () => tell({}),
   })
   return {
     error: error && (error.message || `Failed to ${variables?.action} access request`),

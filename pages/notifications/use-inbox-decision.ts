@@ -22,9 +22,8 @@ export function useInboxDecision(notificationId: string, details: InboxItemDetai
   const invalidate = useInvalidateNotifications()
   return useCachedMutation({
     mutationFn: (decision: InboxDecision) => decide(details, decision),
-    onSuccess: () => {
-      void markNotificationRead(notificationId)
-      return invalidate()
-    },
+    onSuccess: () => void markNotificationRead(notificationId),
+    // Also after a failure: somebody else may have decided.
+    onSettled: invalidate,
   })
 }
