@@ -219,6 +219,23 @@ it('leaves no view but the one that is gone', () => {
   expect(page().view).toBeUndefined()
 })
 
+it('no longer lists a request that somebody else has decided on', async () => {
+  const request = { id: 'r', integration_connection_id: 'Work', requester_id: 'ada', provider: 'mail' }
+  let requests = [request]
+  playBackend({
+    'GET /integrations/access-requests?status=pending': () => requests,
+    'POST /integrations/Work/access-requests/r/decide': () => {
+      requests = []
+      return refuse(409, { message: 'This request has already been decided.' })()
+    },
+  })
+  const page = showState()
+  await waitFor(() => expect(page().requests).toHaveLength(1))
+  await act(() => page().decideConnectionAccessRequest(request, 'approve'))
+  expect(page().connect.error).toBe('This request has already been decided.')
+  await waitFor(() => expect(page().requests).toHaveLength(0))
+})
+
 it('decides on a request once, wherever it is shown', async () => {
   const request = { id: 'r', integration_connection_id: 'Work', requester_id: '0123456789', provider: 'mail' }
   const { written } = show({

@@ -124,6 +124,8 @@ export function useIntegrationsPage() {
         })
     } catch (failure) {
       connect.setError(messageOf(failure, 'Failed to decide request.'))
+      // Somebody else may have decided.
+      void outdate(queryKeys.integrations.accessRequests(companyId))
     }
     setDecidingId((deciding) => (deciding === id ? null : deciding))
   }
