@@ -100,6 +100,21 @@ describe('what has just come', () => {
     close()
   })
 
+  it('marks what the user reads later, where the inbox could not be told', async () => {
+    vi.spyOn(console, 'error').mockImplementation(() => {})
+    look(true, true)
+    const close = useOpenChatSessions.getState().open('s')
+    const read = vi.fn().mockRejectedValueOnce(new Error('503')).mockResolvedValue(undefined)
+    act(() => useInboxStore.setState({ read }))
+    await show(<InboxActivity />)
+    const own = notification('own', { kind: 'thread_message', session_id: 's' })
+    await fill(own)
+    expect(read).toHaveBeenCalledOnce()
+    await fill(message('other'), own)
+    expect(read.mock.calls).toEqual([['own'], ['own']])
+    close()
+  })
+
   it('opens what the desktop host has shown, though the page hears of it later, unless the user goes on', async () => {
     let click: (id: string) => void = () => {}
     const onNotificationClick = (onClick: typeof click) => void (click = onClick)

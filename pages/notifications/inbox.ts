@@ -7,12 +7,14 @@ import { useInboxStore } from './inbox-store'
 
 export const useUnreadCount = (): number => useInboxStore(({ unreadCount }) => unreadCount)
 
-/** A notification that stays unread is no reason to hold anybody up. */
-export async function markNotificationRead(id: string): Promise<void> {
+/** Answers whether it succeeded. A notification that stays unread is no reason to hold anybody up. */
+export async function markNotificationRead(id: string): Promise<boolean> {
   try {
     await useInboxStore.getState().read(id)
+    return true
   } catch (error) {
     console.error('[notifications] failed to mark as read:', error)
+    return false
   }
 }
 

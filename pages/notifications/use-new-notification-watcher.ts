@@ -45,7 +45,8 @@ function useAutoRead(isActive: boolean): void {
     for (const { id } of notificationsForOpenSessions(notifications, openSessions)) {
       if (marked.current.has(id)) continue
       marked.current.add(id)
-      void markNotificationRead(id)
+      // One that could not be marked has its turn when the inbox tells of something again.
+      void markNotificationRead(id).then((isRead) => isRead || marked.current.delete(id))
     }
   }, [isActive, notifications, openSessions])
 }
