@@ -195,6 +195,43 @@ it('gives a further connection of a service a name and secrets of its own', asyn
   await waitFor(() => expect(written()[2]).toContain('POST /mcp-servers {"name":"instantly_work"'))
 })
 
+it.each([
+  [
+    'typed by hand',
+    () => mcp.addConnection(),
+    { Name: 'crm', 'Server URL': 'https://crm.example/mcp' },
+    [expect.stringContaining('/test')],
+  ],
+  [
+    'of the catalogue',
+    () => mcp.openCatalogEntry(findMcpServer('intercom')!),
+    { 'Access token': 'typed' },
+    [expect.stringContaining('POST /keys'), expect.stringContaining('/test'), 'DELETE /keys/k1'],
+  ],
+])('connects no server %s when that is cancelled during its test', async (_what, open, values, calls) => {
+  const { written } = await show({ 'POST /keys': { id: 'k1', name: 'INTERCOM_ACCESS_TOKEN' } })
+  const { fetch } = globalThis
+  let answer = () => {}
+  const answered = new Promise<void>((resolve) => (answer = resolve))
+  vi.stubGlobal('fetch', async (url: string, init?: RequestInit) => {
+    const response = await fetch(url, init)
+    if (url.endsWith('/test')) await answered
+    return response
+  })
+  act(open)
+  if ('Name' in values) {
+    fireEvent.click(screen.getByRole('combobox', { name: 'Authentication' }))
+    fireEvent.click(screen.getByRole('option', { name: /^None/ }))
+  }
+  for (const [label, value] of Object.entries(values)) type(label, value)
+  press('Connect')
+  await waitFor(() => expect(written().at(-1)).toContain('/test'))
+  press('Cancel')
+  answer()
+  await settled()
+  expect([written(), mcp.error]).toEqual([calls, null])
+})
+
 it('removes a server for everybody only when that is confirmed', async () => {
   const { written } = await show({ 'GET /mcp-servers': [server('crm')] })
   const [crm] = mcp.list

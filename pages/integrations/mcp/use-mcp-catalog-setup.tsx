@@ -1,8 +1,9 @@
 /** From a row of the catalogue to a connected tool server, by way of a form where the row needs one. */
 import { useState } from 'react'
-import { errorStatus } from '@/core/api/errors'
+import { errorStatus, isAbortError } from '@/core/api/errors'
 import { messageOf } from '@/core/message-of'
 import type { McpServerConfig } from '@/core/records'
+import { useLatest } from '@/core/use-latest'
 import { type McpCatalogEntry, mcpCatalog } from '../mcp-catalog'
 import { McpCatalogSetupDialog, type McpSetupSubmission } from './mcp-catalog-setup-dialog'
 import { buildMcpServerConfig } from './mcp-config'
@@ -21,6 +22,7 @@ export function useMcpCatalogSetup(operations: McpOperations, canManage: boolean
   const { servers, all, busy, error, testFailed, clearFailure, work, save, signIn, test } = operations
   const { ensureEnabledAndTrusted } = operations
   const [request, setRequest] = useState<SetupRequest>()
+  const latestRequest = useLatest(request)
   const { secrets, secretNames } = useNamedSecrets(request !== undefined, busy)
 
   const createSecrets = async (submission: McpSetupSubmission, created: string[]) => {
@@ -49,7 +51,7 @@ export function useMcpCatalogSetup(operations: McpOperations, canManage: boolean
     const created: string[] = []
     try {
       await createSecrets(submission, created)
-      if (!skipTest && submission.fields) await test(name, config)
+      if (!skipTest && submission.fields) await test(name, config, () => latestRequest() !== undefined)
       return await createServer(name, config)
     } catch (failure) {
       await Promise.allSettled(created.map(secrets.remove))
@@ -63,6 +65,7 @@ export function useMcpCatalogSetup(operations: McpOperations, canManage: boolean
       try {
         await ensureEnabledAndTrusted(await setUp(entry, submission, skipTest))
       } catch (failure) {
+        if (isAbortError(failure)) throw failure
         // This advice is for servers that are set up by hand.
         const advice = ' If it uses sign-in, set Authentication to OAuth.'
         throw new Error(messageOf(failure, '').replace(advice, ''), { cause: failure })

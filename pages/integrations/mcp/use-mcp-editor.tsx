@@ -3,6 +3,7 @@ import { useEffect, useState } from 'react'
 import { MCP_OAUTH_CHANNEL, useMcpOAuthRedirectUri } from '@/core/data/mcp'
 import { messageOf } from '@/core/message-of'
 import type { McpServerConfig } from '@/core/records'
+import { useLatest } from '@/core/use-latest'
 import { draftToMcpConfig, EMPTY_MCP_DRAFT, type McpServerDraft, mcpServerToDraft } from './mcp-draft'
 import { McpServerEditor } from './mcp-server-editor'
 import { type McpOperations, useNamedSecrets } from './use-mcp-operations'
@@ -16,6 +17,7 @@ export function useMcpEditor(operations: McpOperations) {
   const { servers, all, busy, error, setError, testFailed, clearFailure, work, save, signIn, test } =
     operations
   const [draft, setDraft] = useState<McpServerDraft>()
+  const latestDraft = useLatest(draft)
   const [testing, setTesting] = useState(false)
   const [signingIn, setSigningIn] = useState(false)
   /** The new server for which a sign-in has begun: it exists already when that is tried again. */
@@ -60,7 +62,7 @@ export function useMcpEditor(operations: McpOperations) {
       if (!skipTest) {
         setTesting(true)
         try {
-          await test(server.name, server.config)
+          await test(server.name, server.config, () => latestDraft() !== undefined)
         } finally {
           setTesting(false)
         }

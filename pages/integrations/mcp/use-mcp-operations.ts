@@ -1,6 +1,6 @@
 /** What all ways to a connected tool server share: one piece of work at a time, and one place for what went wrong. */
 import { useMemo, useState } from 'react'
-import { errorStatus } from '@/core/api/errors'
+import { abortError, errorStatus, isAbortError } from '@/core/api/errors'
 import { useMcpServers } from '@/core/data/mcp'
 import { useSecrets } from '@/core/data/secrets'
 import { messageOf } from '@/core/message-of'
@@ -25,7 +25,7 @@ export function useMcpOperations() {
       await step()
     } catch (failure) {
       isDone = false
-      setError(messageOf(failure, otherwise))
+      if (!isAbortError(failure)) setError(messageOf(failure, otherwise))
     }
     await servers.refresh()
     setBusy(false)
@@ -57,14 +57,13 @@ export function useMcpOperations() {
         onBlocked: () => setError('Pop-up blocked. Allow pop-ups for this site and try again.'),
         run: (step) => work('Could not start the connection.', step),
       }),
-    /** A server that a test finds wanting may still be connected without one. */
-    test: async (name: string, config: McpServerConfig['config']) => {
-      try {
-        await servers.test(name, config)
-      } catch (failure) {
-        if (errorStatus(failure) === 422) setTestFailed(true)
-        throw failure
-      }
+    /** What a test finds wanting may still be connected without one; what was cancelled meanwhile is not. */
+    test: async (name: string, config: McpServerConfig['config'], isWanted: () => boolean) => {
+      const [test] = await Promise.allSettled([servers.test(name, config)])
+      if (!isWanted()) throw abortError()
+      if (test.status === 'fulfilled') return
+      if (errorStatus(test.reason) === 422) setTestFailed(true)
+      throw test.reason
     },
     ensureEnabledAndTrusted: async (server: McpServerConfig) => {
       const enabled = server.enabled ? server : await save({ ...server, enabled: true })
