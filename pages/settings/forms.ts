@@ -8,7 +8,9 @@ import { messageOf } from '@/core/message-of'
 import { outdate } from '@/core/query/other-windows'
 import type { QueryKey } from '@/core/query/query-engine'
 import { queryKeys } from '@/core/query/query-keys'
+import { useStillHere } from '@/core/use-still-here'
 import type { SaveStatus } from '@/ui/settings-rows'
+import { tellFailure } from '@/ui/tell-failure'
 import { useRefusal } from './use-section-query'
 
 const SAVED_SHOWN_MS = 2000
@@ -17,13 +19,16 @@ const SAVED_SHOWN_MS = 2000
 export function useSaving() {
   const [{ status, error }, setState] = useState<{ status: SaveStatus; error?: string }>({ status: 'idle' })
   const noteRefusal = useRefusal()
+  const stillHere = useStillHere()
   const save = async (work: () => Promise<unknown>, otherwise: string) => {
+    const isStillHere = stillHere()
     setState({ status: 'saving' })
     try {
       await work()
     } catch (failure) {
       noteRefusal(failure)
       setState({ status: 'idle', error: messageOf(failure, otherwise) })
+      if (!isStillHere()) tellFailure(otherwise, failure)
       return
     }
     setState({ status: 'saved' })

@@ -1,7 +1,9 @@
 import { type ChangeEvent, useRef, useState } from 'react'
 import { messageOf } from '@/core/message-of'
+import { useStillHere } from '@/core/use-still-here'
 import { Button } from '@/ui/button'
 import { PROFILE_IMAGE_TYPES, validateProfileImage } from '@/ui/profile-image'
+import { tellFailure } from '@/ui/tell-failure'
 
 interface PictureOptions {
   hasPicture: boolean
@@ -16,15 +18,19 @@ interface PictureOptions {
 export function usePictureButtons({ hasPicture, changeLabel, upload, remove, name }: PictureOptions) {
   const [work, setWork] = useState<'upload' | 'remove'>()
   const [error, setError] = useState<string>()
+  const stillHere = useStillHere()
   const input = useRef<HTMLInputElement>(null)
 
   const run = async (kind: 'upload' | 'remove', change: () => Promise<unknown>) => {
+    const isStillHere = stillHere()
+    const otherwise = `Failed to ${kind} ${name}`
     setError(undefined)
     setWork(kind)
     try {
       await change()
     } catch (failure) {
-      setError(messageOf(failure, `Failed to ${kind} ${name}`))
+      setError(messageOf(failure, otherwise))
+      if (!isStillHere()) tellFailure(otherwise, failure)
     } finally {
       setWork(undefined)
     }

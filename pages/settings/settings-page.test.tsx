@@ -1,10 +1,14 @@
 // @vitest-environment happy-dom
 import { cleanup, fireEvent, screen, waitFor } from '@testing-library/react'
-import { afterEach, expect, it } from 'vitest'
+import { toast } from 'sonner'
+import { afterEach, expect, it, vi } from 'vitest'
 import { refuse } from '@/workspace/testing'
 import { showSettings } from './testing'
 
-afterEach(cleanup)
+afterEach(() => {
+  cleanup()
+  vi.restoreAllMocks()
+})
 
 const title = () => screen.getByRole('heading', { level: 1 }).textContent
 const save = () => screen.getByRole<HTMLButtonElement>('button', { name: 'Save changes' })
@@ -68,6 +72,46 @@ it('saves what differs, and keeps what was typed when that fails', async () => {
   await become({ name: 'Ann B' })
   await become({ name: 'Changed elsewhere' })
   expect(name.value).toBe('Changed elsewhere')
+})
+
+const type = (label: string, value: string) =>
+  fireEvent.change(screen.getByLabelText(label), { target: { value } })
+
+it.each<[string, string, string, () => unknown]>([
+  [
+    'account',
+    'PATCH /auth/me',
+    'Failed to save changes',
+    () => {
+      type('Display name', 'Ann')
+      fireEvent.click(save())
+    },
+  ],
+  [
+    'account',
+    'POST /auth/me/profile-image',
+    'Failed to upload profile image',
+    () =>
+      fireEvent.change(document.querySelector('input[type=file]')!, {
+        target: { files: [new File(['x'], 'me.png', { type: 'image/png' })] },
+      }),
+  ],
+  [
+    'help',
+    'POST /support/contact',
+    'Failed to send message',
+    () => {
+      type('Subject', 'Help')
+      type('Message', 'It broke.')
+      fireEvent.click(screen.getByRole('button', { name: 'Send message' }))
+    },
+  ],
+])('tells whoever has left /settings/%s that %s was refused: %s', async (section, call, failure, send) => {
+  const tell = vi.spyOn(toast, 'error').mockReturnValue('')
+  await showSettings(`/settings/${section}`, {}, { [call]: refuse(400, { error: 'Too long' }) })
+  send()
+  cleanup()
+  await waitFor(() => expect(tell.mock.lastCall).toMatchObject([failure, { description: 'Too long' }]))
 })
 
 it('sends no picture that the service would refuse, and shows one at once', async () => {

@@ -2,12 +2,14 @@ import { CircleCheck } from 'lucide-react'
 import { useId, useState } from 'react'
 import { supportApi } from '@/core/endpoints/support'
 import { messageOf } from '@/core/message-of'
+import { useStillHere } from '@/core/use-still-here'
 import { Button } from '@/ui/button'
 import { Field } from '@/ui/field'
 import { Input, TextArea } from '@/ui/input'
 import { Select, SelectItem } from '@/ui/select'
 import { SettingsCard, SettingsSectionStack } from '@/ui/settings-rows'
 import { EmptyState, FailureNote } from '@/ui/states'
+import { tellFailure } from '@/ui/tell-failure'
 import { AppUpdateRow } from './app-update-row'
 
 const SUPPORT_CATEGORIES = [
@@ -16,6 +18,8 @@ const SUPPORT_CATEGORIES = [
   { value: 'feature', label: 'Feature request' },
   { value: 'other', label: 'Other' },
 ]
+
+const FAILURE = 'Failed to send message'
 
 export const HelpTab = () => (
   <SettingsSectionStack>
@@ -31,15 +35,18 @@ function SupportContactForm() {
   const [message, setMessage] = useState('')
   const [status, setStatus] = useState<'writing' | 'sending' | 'sent'>('writing')
   const [error, setError] = useState<string>()
+  const stillHere = useStillHere()
 
   const send = async () => {
+    const isStillHere = stillHere()
     setError(undefined)
     setStatus('sending')
     try {
       await supportApi.sendContact({ category, subject: subject.trim(), message: message.trim() })
       setStatus('sent')
     } catch (failure) {
-      setError(messageOf(failure, 'Failed to send message'))
+      setError(messageOf(failure, FAILURE))
+      if (!isStillHere()) tellFailure(FAILURE, failure)
       setStatus('writing')
     }
   }
