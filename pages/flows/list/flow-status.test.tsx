@@ -1,5 +1,5 @@
 // @vitest-environment happy-dom
-import { cleanup, fireEvent, screen, waitFor } from '@testing-library/react'
+import { act, cleanup, fireEvent, screen, waitFor } from '@testing-library/react'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { useWorkspaceQuery } from '@/core/data/workspace-query'
 import { flowApi, type FlowRecord } from '@/core/endpoints/flows'
@@ -7,6 +7,7 @@ import { schedulesApi } from '@/core/endpoints/schedules'
 import type { FlowTriggerConfig } from '@/core/flow-graph'
 import { queryClient } from '@/core/query/query-cache'
 import { queryKeys } from '@/core/query/query-keys'
+import type { Schedule } from '@/core/records'
 import { playBackend, showPage } from '@/workspace/testing'
 import { FlowStatus } from './flow-status'
 import { listFlow } from './listed-flow'
@@ -78,5 +79,42 @@ it('turns a schedule on at once, and back when that is refused', async () => {
   await screen.findByText('On')
   expect(update.mock.calls).toEqual([['s', { enabled: true }]])
   refuse(new Error('Not now'))
+  await screen.findByText('Off')
+})
+
+it('saves the last of two quick choices last, and goes back without a network', async () => {
+  let hasNetwork = true
+  playBackend({
+    'GET /flows': [flowWith({ type: 'recurring' })],
+    'GET /schedules': () =>
+      hasNetwork
+        ? [{ id: 's', schedule_type: 'flow', flow_id: 'f', enabled: false }]
+        : new Response(null, { status: 500 }),
+  })
+  const ends: ((failure?: Error) => void)[] = []
+  const update = vi
+    .spyOn(schedulesApi, 'update')
+    .mockImplementation(
+      () =>
+        new Promise((resolve, reject) =>
+          ends.push((failure) => (failure ? reject(failure) : resolve({} as Schedule))),
+        ),
+    )
+  showPage(() => null, { screen: <Status /> })
+  await waitFor(() => expect(screen.getByRole('switch').getAttribute('aria-disabled')).toBeNull())
+  fireEvent.click(screen.getByRole('switch', { name: 'Turn flow on' }))
+  fireEvent.click(await screen.findByRole('switch', { name: 'Turn flow off' }))
+  await act(async () => {})
+  expect(update).toHaveBeenCalledOnce()
+  ends[0]!()
+  await waitFor(() => expect(update).toHaveBeenLastCalledWith('s', { enabled: false }))
+  ends[1]!()
+  await act(async () => {})
+  expect(screen.getByText('Off')).toBeTruthy()
+
+  hasNetwork = false
+  fireEvent.click(screen.getByRole('switch', { name: 'Turn flow on' }))
+  await screen.findByText('On')
+  ends[2]!(new Error('Offline'))
   await screen.findByText('Off')
 })

@@ -7,6 +7,7 @@ import { queryKeys } from '@/core/query/query-keys'
 import { useCachedMutation } from '@/core/query/use-cached-mutation'
 import type { Schedule } from '@/core/records'
 import { describeCron } from '@/core/schedule-timing'
+import { useEditSaver } from '@/core/use-edit-saver'
 import { cn } from '@/ui/cn'
 import { FlowArmSwitch } from '../triggers/flow-arm-switch'
 import { isTriggerArmable } from '../triggers/trigger-kinds'
@@ -81,21 +82,26 @@ function SubscriptionSwitch({ flow, trigger, companyId }: StatusProps) {
 }
 
 function ScheduleSwitch({ schedule, companyId }: StatusProps) {
-  const queryKey = queryKeys.schedules.all(companyId)
-  const { mutate } = useCachedMutation({
-    mutationFn: ({ id, enabled }: Pick<Schedule, 'id' | 'enabled'>) => schedulesApi.update(id, { enabled }),
-    onMutate: ({ id, enabled }) => {
-      queryClient.patch<Schedule[]>(queryKey, changeEntry<Schedule>(id, { enabled }))
+  const id = schedule?.id ?? ''
+  const { draft, edit } = useEditSaver<boolean>(`flow-schedule:${id}`, {
+    save: async (enabled) => {
+      const queryKey = queryKeys.schedules.all(companyId)
+      try {
+        await schedulesApi.update(id, { enabled })
+        queryClient.patch<Schedule[]>(queryKey, changeEntry<Schedule>(id, { enabled }))
+      } finally {
+        void queryClient.invalidateQueries({ queryKey, exact: true })
+      }
     },
-    onSettled: () => queryClient.invalidateQueries({ queryKey, exact: true }),
+    forgetsRefused: true,
   })
   return (
     <FlowArmSwitch
-      checked={schedule?.enabled ?? false}
+      checked={draft ?? schedule?.enabled ?? false}
       disabled={!schedule}
       disabledHint="This flow's schedule is missing. Open the flow and save it to create it again."
       pending={false}
-      onCheckedChange={(enabled) => schedule && mutate({ id: schedule.id, enabled })}
+      onCheckedChange={edit}
     />
   )
 }
