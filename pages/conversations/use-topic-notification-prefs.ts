@@ -5,11 +5,27 @@ import { topicsApi } from '@/core/endpoints/topics'
 import { queryClient } from '@/core/query/query-cache'
 import { queryKeys } from '@/core/query/query-keys'
 import type { TopicNotificationPref } from '@/core/records'
+import { createEditSaver, type EditSaver } from '@/core/saved-edit'
 import { type NotificationLevel, topicNotificationState } from './topic-notifications'
 
 const NO_PREFS: readonly TopicNotificationPref[] = []
 
 const fetchPrefs = async () => (await topicsApi.listNotificationPrefs()).prefs
+
+/** By channel. All places that offer the choice save one after the other. */
+const savers = new Map<string, EditSaver<TopicNotificationPref>>()
+
+function saverOf(topicId: string): EditSaver<TopicNotificationPref> {
+  const saver =
+    savers.get(topicId) ??
+    createEditSaver({
+      save: (pref: TopicNotificationPref) => topicsApi.setNotificationPrefs(topicId, pref),
+      unexplained: '',
+      forgetsRefused: true,
+    })
+  savers.set(topicId, saver)
+  return saver
+}
 
 /** The user's own choice for every channel of the workspace. */
 export function useTopicNotificationPrefs() {
@@ -35,15 +51,17 @@ export function useTopicNotificationPrefs() {
           ...prefs.filter(({ topic_id }) => topic_id !== topicId),
           ...(shown ? [shown] : []),
         ])
+      const saver = saverOf(topicId)
       show(pref)
-      try {
-        await topicsApi.setNotificationPrefs(topicId, pref)
-      } catch (error) {
-        // Nothing can be read anew while there is no network.
-        show(former)
-        void queryClient.invalidateQueries({ queryKey })
-        throw error
-      }
+      saver.edit(pref)
+      const isSaved = await saver.flush()
+      const { draft: later, failure } = saver.getState()
+      if (later) return
+      // Nothing can be read anew while there is no network.
+      show(isSaved ? pref : former)
+      if (isSaved) return
+      void queryClient.invalidateQueries({ queryKey })
+      throw new Error(failure)
     },
     [companyId],
   )
