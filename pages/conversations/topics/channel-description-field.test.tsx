@@ -1,13 +1,25 @@
 // @vitest-environment happy-dom
-import { act, fireEvent, screen } from '@testing-library/react'
-import { expect, it } from 'vitest'
+import { act, cleanup, fireEvent, screen } from '@testing-library/react'
+import { afterEach, expect, it, vi } from 'vitest'
 import { useTopics } from '@/core/data/shared-lists'
+import { topicsApi } from '@/core/endpoints/topics'
 import { queryClient } from '@/core/query/query-cache'
 import { queryKeys } from '@/core/query/query-keys'
+import type { Topic } from '@/core/records'
 import { playBackend, showPage } from '@/workspace/testing'
 import { ChannelDescriptionField } from './channel-description-field'
 
+afterEach(() => {
+  cleanup()
+  vi.restoreAllMocks()
+  queryClient.removeQueries()
+})
+
 const Channel = () => <ChannelDescriptionField topic={useTopics().topics[0]!} />
+
+const field = () => screen.getByLabelText<HTMLTextAreaElement>('Description')
+const write = (value: string) => fireEvent.change(field(), { target: { value } })
+const leave = () => act(async () => fireEvent.blur(field()))
 
 const arrive = (description: string) =>
   act(async () => queryClient.setQueryData(queryKeys.discuss.topics('W'), [{ id: 'T', description }]))
@@ -15,10 +27,41 @@ const arrive = (description: string) =>
 it('keeps what is typed when another description arrives, and shows that one otherwise', async () => {
   playBackend()
   showPage(() => null, { topics: [{ id: 'T', description: 'Plans' }], screen: <Channel /> })
-  const field = screen.getByRole<HTMLTextAreaElement>('textbox')
   await arrive('Plans for May')
-  expect(field.value).toBe('Plans for May')
-  fireEvent.change(field, { target: { value: 'Plans for June' } })
+  expect(field().value).toBe('Plans for May')
+  write('Plans for June')
   await arrive('Plans for spring')
-  expect(field.value).toBe('Plans for June')
+  expect(field().value).toBe('Plans for June')
+})
+
+it('saves one text after the other, and keeps what is typed meanwhile or was refused', async () => {
+  const ends: ((failure?: Error) => void)[] = []
+  const update = vi
+    .spyOn(topicsApi, 'update')
+    .mockImplementation(
+      () =>
+        new Promise((resolve, reject) =>
+          ends.push((failure) => (failure ? reject(failure) : resolve({} as Topic))),
+        ),
+    )
+  showPage(() => null, { topics: [{ id: 't', description: 'Old' }], screen: <Channel /> })
+  write(' First ')
+  await leave()
+  write('Second')
+  await act(async () => ends[0]!())
+  expect(field().value).toBe('Second')
+  await leave()
+  write('Third')
+  await leave()
+  expect(update.mock.calls.map(([, change]) => change.description)).toEqual(['First', 'Second'])
+  await act(async () => ends[1]!())
+  await act(async () => ends[2]!(new Error('Too long')))
+  expect(screen.getByRole('alert').textContent).toBe('Too long')
+  expect(field().value).toBe('Third')
+  await leave()
+  expect(update).toHaveBeenCalledTimes(4)
+  await act(async () => ends[3]!(new Error('Too long')))
+  fireEvent.keyDown(field(), { key: 'Escape' })
+  expect(field().value).toBe('Second')
+  expect(screen.queryByRole('alert')).toBeNull()
 })
