@@ -6,6 +6,7 @@ import { useCreateDM, useOrgUsers } from '@/core/data/shared-lists'
 import { later } from '@/core/later'
 import { messageOf } from '@/core/message-of'
 import type { OrgUser } from '@/core/records'
+import { useStillHere } from '@/core/use-still-here'
 import { Popover } from '@/ui/popover'
 
 const PeoplePicker = later(() => import('@/ui/people-picker'), 'PeoplePicker')
@@ -41,18 +42,22 @@ function NewMessagePicker({ onDone }: { onDone: () => void }) {
   const { dbUser } = useAuth()
   const { users, isLoading } = useOrgUsers()
   const { mutate, isPending, error } = useCreateDM()
+  const stillHere = useStillHere()
 
-  const start = (picked: readonly OrgUser[]) =>
+  const start = (picked: readonly OrgUser[]) => {
+    const isStillHere = stillHere()
     mutate(
       picked.map(({ id }) => id),
       {
         onSuccess: (dm) => {
           trackEvent('dm_started', { participant_count: picked.length })
+          if (!isStillHere()) return
           onDone()
           void navigate(`/dms/${dm.id}`)
         },
       },
     )
+  }
   return (
     <PeoplePicker
       users={users}

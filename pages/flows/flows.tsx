@@ -10,6 +10,7 @@ import { flowBuilderPath } from '@/core/paths'
 import { queryClient } from '@/core/query/query-cache'
 import { queryKeys } from '@/core/query/query-keys'
 import { useCachedMutation } from '@/core/query/use-cached-mutation'
+import { useStillHere } from '@/core/use-still-here'
 import { Button } from '@/ui/button'
 import { cn } from '@/ui/cn'
 import { ConfirmDialog } from '@/ui/confirm-dialog'
@@ -60,11 +61,13 @@ export function Flows() {
   const [notice, setNotice] = useState<RunNotice | null>(null)
   const [deleted, setDeleted] = useState<ListedFlow | null>(null)
 
+  const stillHere = useStillHere()
   const create = useCachedMutation({
     mutationFn: () => flowApi.create('Untitled Flow'),
-    onSuccess: ({ id }) => {
+    onMutate: stillHere,
+    onSuccess: ({ id }, _nothing, isStillHere) => {
       void refresh()
-      void navigate(flowBuilderPath(id))
+      if (isStillHere()) void navigate(flowBuilderPath(id))
     },
   })
   const start = useCachedMutation({
