@@ -151,10 +151,13 @@ export function ConversationComposer({
       return
     }
     setEditError(null)
+    const { text: shown } = latest()
     const { ok, error } = await operations.editMessage(messageId, conversation.hiddenPrefix + text)
     if (latest().edit?.messageId !== messageId) return
-    if (ok) endEdit()
-    else setEditError(error ?? 'Failed to edit message')
+    if (!ok) setEditError(error ?? 'Failed to edit message')
+    else if (latest().text === shown) endEdit()
+    // What was typed since is a correction of its own.
+    else onEditChange({ kind: 'sent', messageId, text })
   }
 
   /** Unless something else has been written meanwhile. */

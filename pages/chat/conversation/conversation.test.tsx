@@ -3,6 +3,7 @@ import { act, cleanup, fireEvent, screen, waitFor } from '@testing-library/react
 import { afterEach, expect, test, vi } from 'vitest'
 import { messagesApi } from '@/core/endpoints/messages'
 import { socketRegistry } from '@/core/realtime/realtime-socket'
+import { conversationDraftKey } from '@/core/stores/drafts'
 import { ThemeModeProvider } from '@/core/theme/theme-mode'
 import { showPage } from '@/workspace/testing'
 import { uuid } from '../engine/message/testing'
@@ -34,6 +35,7 @@ function Panel() {
       <Conversation
         conversation={conversation}
         isPanel
+        draftName="T"
         emptyState={<p>What should it do?</p>}
         composer={{ placeholderConnected: 'Describe a change…' }}
         onSend={(text, files) => sendConversationMessage(conversation, { text, files, invokesAgent: true })}
@@ -77,6 +79,34 @@ test('tells the agent what a message is about, and no reader', async () => {
   expect(JSON.stringify(sent())).toContain(`${ABOUT}And another`)
   expect(screen.getByText('And another')).toBeTruthy()
   expect(document.body.textContent).not.toContain('flow:')
+  act(() => backend.lose())
+})
+
+test('keeps what is typed into a correction while the words before are being saved', async () => {
+  const stored = { id: uuid(1), role: 'user', content: 'Helo', timestamp: 1, status: 'done' }
+  const correction = { messageId: uuid(1), before: 'Helo', written: 'Hello' }
+  localStorage.setItem(`${conversationDraftKey('me', 'W', 'T')}:correction`, JSON.stringify(correction))
+  const answers: (() => void)[] = []
+  const edit = vi
+    .spyOn(messagesApi, 'edit')
+    .mockImplementation(() => new Promise((resolve) => answers.push(() => resolve(null))))
+  const backend = showPanel([stored])
+  await screen.findByText('Editing message')
+  const field = screen.getByRole('textbox', { name: /^Describe/ })
+  const write = (text: string) =>
+    act(async () => {
+      field.textContent = text
+      fireEvent.input(field)
+    })
+  const save = () => act(async () => fireEvent.keyDown(field, { key: 'Enter' }))
+  await save()
+  await write('Hello, world')
+  await act(async () => answers[0]!())
+  expect(field.textContent).toBe('Hello, world')
+  await save()
+  await act(async () => answers[1]!())
+  expect(edit.mock.calls.map(([, content]) => content)).toEqual([`${ABOUT}Hello`, `${ABOUT}Hello, world`])
+  expect(screen.queryByText('Editing message')).toBeNull()
   act(() => backend.lose())
 })
 
