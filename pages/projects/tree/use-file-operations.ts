@@ -5,10 +5,13 @@ import { trackEvent } from '@/core/analytics'
 import { projectsApi } from '@/core/endpoints/projects'
 import { isNeverPreviewable, isPreviewableFile } from '@/core/file-types'
 import { messageOf } from '@/core/message-of'
+import { useLatest } from '@/core/use-latest'
+import { useStillHere } from '@/core/use-still-here'
 import { discardDraftsWithin, moveProjectFileDrafts } from '@/files/file-drafts'
 import { invalidatePath } from '@/files/file-refresh'
 import { createSessionFolder, deleteSessionPath, moveSessionPath } from '@/files/git-actions'
 import { loadProjectBlob, type ProjectFileRef } from '@/files/project-file-access'
+import { tellFailure } from '@/ui/tell-failure'
 import type { PendingUpload } from '../file-tree'
 import { baseNameOf, isPathWithin } from '@/files/project-paths'
 import type { FileDialogRequest } from './file-menu-items'
@@ -40,17 +43,26 @@ export function useFileOperations({
   const [isUploading, setUploading] = useState(false)
   const [error, setError] = useState<string>()
 
-  const run = async (operation: () => Promise<unknown>) => {
+  // Files take a while, and any of them that is opened meanwhile takes the place of the list.
+  const stillHere = useStillHere()
+  const latestSelected = useLatest(selectedFilePath)
+  const fail = (what: string, failure: unknown, isStillHere: () => boolean) => {
+    setError(messageOf(failure, what))
+    if (!isStillHere()) tellFailure(what, failure)
+  }
+
+  const run = async (operation: (isStillHere: () => boolean) => Promise<unknown>) => {
     if (!projectId) return
+    const isStillHere = stillHere()
     setError(undefined)
     setMutating(true)
     try {
-      await operation()
+      await operation(isStillHere)
       reload()
       setDialog(null)
     } catch (failure) {
       console.error('Project file operation failed:', failure)
-      setError(messageOf(failure, 'File operation failed'))
+      fail('File operation failed', failure, isStillHere)
     }
     setMutating(false)
   }
@@ -63,27 +75,29 @@ export function useFileOperations({
 
   const move = async (from: string, to: string) => {
     if (from === to) return
-    await run(async () => {
+    await run(async (isStillHere) => {
       if (sessionId) await moveSessionPath({ projectId, sessionId, from, to })
       else await projectsApi.moveEntry(projectId, from, to)
       moveProjectFileDrafts(projectId, from, to, sessionId)
       invalidatePath(projectId, from, sessionId)
       onFileMoved(from, to, sessionId)
-      if (selectedFilePath === from) onFileSelect(to)
+      if (isStillHere() && latestSelected() === from) onFileSelect(to)
     })
   }
 
   const remove = (path: string) =>
-    run(async () => {
+    run(async (isStillHere) => {
       if (sessionId) await deleteSessionPath({ projectId, sessionId, path })
       else await projectsApi.deleteEntry(projectId, path)
       discardDraftsWithin(projectId, path, sessionId)
       invalidatePath(projectId, path, sessionId)
       onFileDeleted(path, sessionId)
-      if (selectedFilePath !== null && isPathWithin(path, selectedFilePath)) onFileSelect(null)
+      const selected = isStillHere() ? latestSelected() : null
+      if (selected !== null && isPathWithin(path, selected)) onFileSelect(null)
     })
 
   const add = async (count: number, operation: () => Promise<unknown>, log: string, failureText: string) => {
+    const isStillHere = stillHere()
     setError(undefined)
     setUploading(true)
     try {
@@ -92,7 +106,7 @@ export function useFileOperations({
       reload()
     } catch (failure) {
       console.error(log, failure)
-      setError(messageOf(failure, failureText))
+      fail(failureText, failure, isStillHere)
     }
     setUploading(false)
     setUploads([])

@@ -1,0 +1,59 @@
+// @vitest-environment happy-dom
+import { act, renderHook } from '@testing-library/react'
+import { MemoryRouter } from 'react-router'
+import { toast } from 'sonner'
+import { afterEach, expect, test, vi } from 'vitest'
+import { projectsApi } from '@/core/endpoints/projects'
+import type { FilesInView } from './list-files'
+import { useFileOperations } from './use-file-operations'
+
+afterEach(() => void vi.restoreAllMocks())
+
+const view = { projectId: 'P' } as FilesInView
+
+test.each([
+  ['renamed', (files: ReturnType<typeof useFileOperations>) => files.move('a.txt', 'b.txt'), 'b.txt'],
+  ['deleted', (files: ReturnType<typeof useFileOperations>) => files.remove('a.txt'), null],
+])('whoever opens another file while theirs is being %s stays there', async (_what, change, next) => {
+  let answer = () => {}
+  const wait = () => new Promise((resolve) => (answer = () => resolve(null)))
+  vi.spyOn(projectsApi, 'moveEntry').mockImplementation(wait)
+  vi.spyOn(projectsApi, 'deleteEntry').mockImplementation(wait)
+  const onFileSelect = vi.fn()
+  const others = { view, reload: vi.fn(), onFileSelect, onFileMoved: vi.fn(), onFileDeleted: vi.fn() }
+  const { result, rerender, unmount } = renderHook(
+    ({ selectedFilePath }) => useFileOperations({ ...others, selectedFilePath }),
+    { initialProps: { selectedFilePath: 'a.txt' }, wrapper: MemoryRouter },
+  )
+  const run = async (meanwhile = () => {}) => {
+    rerender({ selectedFilePath: 'a.txt' })
+    const running = await act(async () => [change(result.current)])
+    meanwhile()
+    answer()
+    await act(() => Promise.all(running))
+  }
+  await run()
+  expect(onFileSelect.mock.calls).toEqual([[next]])
+  await run(() => rerender({ selectedFilePath: 'other.txt' }))
+  await run(unmount)
+  expect(onFileSelect).toHaveBeenCalledOnce()
+})
+
+test('whoever has gone elsewhere learns that their files were not taken', async () => {
+  let refuse = (_failure: Error) => {}
+  vi.spyOn(projectsApi, 'uploadFiles').mockReturnValue(new Promise((_resolve, reject) => (refuse = reject)))
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+  const tell = vi.spyOn(toast, 'error')
+  const others = { reload: vi.fn(), onFileSelect: vi.fn(), onFileMoved: vi.fn(), onFileDeleted: vi.fn() }
+  const { result, unmount } = renderHook(
+    () => useFileOperations({ ...others, view, selectedFilePath: null }),
+    {
+      wrapper: MemoryRouter,
+    },
+  )
+  const running = await act(async () => [result.current.upload([new File(['1'], 'notes.txt')], '')])
+  unmount()
+  refuse(new Error('No room left'))
+  await Promise.all(running)
+  expect(tell.mock.lastCall).toMatchObject(['Failed to upload files', { description: 'No room left' }])
+})
