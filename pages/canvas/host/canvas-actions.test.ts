@@ -1,6 +1,6 @@
 // @vitest-environment happy-dom
 import { expect, it, vi } from 'vitest'
-import type { CanvasDetail } from '@/core/endpoints/canvases'
+import { type CanvasDetail, canvasesApi } from '@/core/endpoints/canvases'
 import { playBackend, refuse } from '@/workspace/testing'
 import { createActionHandlers } from './canvas-actions'
 import { readActionArgsOf } from './read-action-args'
@@ -102,4 +102,25 @@ it('keeps data for the canvas', async () => {
     'PUT /canvases/c1/storage/shared {"key":"5","value":null}',
     'DELETE /canvases/c1/storage/personal?key=a%2Fb',
   ])
+})
+
+it('writes what the canvas keeps in the order in which it was written, each thing by itself', async () => {
+  const { storage } = startCanvas([])
+  const ends: ((failure?: Error) => void)[] = []
+  const put = vi
+    .spyOn(canvasesApi, 'storagePut')
+    .mockImplementation(
+      () =>
+        new Promise((resolve, reject) => ends.push((failure) => (failure ? reject(failure) : resolve(null)))),
+    )
+  const set = (key: string, value: string) => storage({ scope: 'shared', op: 'set', key, value })
+  const sent = () => put.mock.calls.map(([, , key, value]) => [key, value].join('='))
+  const refused = set('note', 'H').catch((error: Error) => error.message)
+  const others = [set('note', 'Hi'), set('other', '1')]
+  expect(sent()).toEqual(['note=H', 'other=1'])
+  ends[0]!(new Error('Busy'))
+  expect(await refused).toBe('Busy')
+  await vi.waitFor(() => expect(sent().at(-1)).toBe('note=Hi'))
+  for (const end of ends) end()
+  expect(await Promise.all(others)).toEqual([null, null])
 })

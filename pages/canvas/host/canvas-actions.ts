@@ -119,6 +119,19 @@ const optionsOf = (thrown: unknown): ConnectionOption[] => {
 const OUTDATED_CODES: readonly (string | undefined)[] = ['consent_required', 'artifact_updated']
 const MOST_CALLS = 3
 
+const latestWrites = new Map<string, Promise<unknown>>()
+
+/** A canvas may write on each keystroke without waiting for the one before: what it wrote last has to stay. */
+function writeInOrder(place: string, write: () => Promise<unknown>): Promise<unknown> {
+  const written = latestWrites.get(place)?.then(write, write) ?? write()
+  latestWrites.set(place, written)
+  const forget = () => {
+    if (latestWrites.get(place) === written) latestWrites.delete(place)
+  }
+  written.then(forget, forget)
+  return written
+}
+
 export const createActionHandlers = (host: CanvasActionsHost): CanvasHandlerSet => ({
   action: async (params, { ask }) => {
     const { capability, args } = readAction(host.getDetail(), params)
@@ -168,6 +181,7 @@ export const createActionHandlers = (host: CanvasActionsHost): CanvasHandlerSet 
       throw new CanvasRpcError('invalid_request', 'scope must be personal or shared')
     const { id } = host.getDetail().artifact
     const name = textOf(key)
+    const place = JSON.stringify([id, scope, name])
     try {
       switch (op) {
         case 'get':
@@ -175,10 +189,10 @@ export const createActionHandlers = (host: CanvasActionsHost): CanvasHandlerSet 
         case 'set':
           if (value !== undefined && jsonWithin(value, MAX_STORED_CHARS) === undefined)
             throw new CanvasRpcError('invalid_request', 'The value is too large')
-          await canvasesApi.storagePut(id, scope, name, value ?? null)
+          await writeInOrder(place, () => canvasesApi.storagePut(id, scope, name, value ?? null))
           return null
         case 'delete':
-          await canvasesApi.storageDelete(id, scope, name)
+          await writeInOrder(place, () => canvasesApi.storageDelete(id, scope, name))
           return null
         case 'list': {
           const answer = await canvasesApi.storageList(id, scope, textOf(prefix))
