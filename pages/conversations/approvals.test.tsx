@@ -1,6 +1,8 @@
 // @vitest-environment happy-dom
-import { cleanup, fireEvent, screen, within } from '@testing-library/react'
+import { act, cleanup, fireEvent, screen, within } from '@testing-library/react'
 import { afterEach, expect, it, vi } from 'vitest'
+import { type Task, taskApprovalsApi, tasksApi } from '@/core/endpoints/tasks'
+import { queryClient } from '@/core/query/query-cache'
 import { Approvals } from './approvals'
 import { policyWith, showCard } from '@/chat/cards/testing'
 import { playBackend, refuse } from '@/workspace/testing'
@@ -64,6 +66,23 @@ it('takes an answer without a word for a decision that counts', async () => {
   press('Approve refund', 'Approve')
   await vi.waitFor(() => expect(cards()).toEqual(['Approve mail']))
   expect(screen.queryByRole('alert')).toBeNull()
+})
+
+it('lets go of what is decided also while an older list is on its way', async () => {
+  let answer = (_tasks: Task[]) => {}
+  const list = vi
+    .spyOn(tasksApi, 'list')
+    .mockResolvedValueOnce(TASKS as Task[])
+    .mockReturnValueOnce(new Promise((resolve) => (answer = resolve)))
+    .mockResolvedValue(TASKS.slice(0, 1) as Task[])
+  vi.spyOn(taskApprovalsApi, 'decide').mockResolvedValue(null as never)
+  show()
+  await screen.findByText('Approve refund')
+  void queryClient.invalidateQueries()
+  await vi.waitFor(() => expect(list).toHaveBeenCalledTimes(2))
+  press('Approve refund', 'Approve')
+  await act(async () => answer(TASKS as Task[]))
+  await vi.waitFor(() => expect(cards()).toEqual(['Approve mail']))
 })
 
 it('says that somebody else was first, and shows what is left', async () => {

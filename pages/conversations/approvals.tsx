@@ -27,12 +27,12 @@ export function Approvals() {
       const decided = await taskApprovalsApi.decide(approvalId, decision)
       if (decided?.task_id) queryClient.patch<Task[]>(queryKey, (list) => withDecision(list, decided))
       // Taken, but without a word of what it is now.
-      else await refetch()
+      else await queryClient.invalidateQueries({ queryKey })
     } catch (failure) {
       console.error('Failed to update approval:', failure)
       setError('Failed to update approval')
       // Somebody else may have been first.
-      void refetch()
+      void queryClient.invalidateQueries({ queryKey })
     }
   }
   const list = () => {
