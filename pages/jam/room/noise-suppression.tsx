@@ -56,9 +56,11 @@ export function JamNoiseSuppressionProvider({ children }: { children: ReactNode 
 }
 
 /** Keeps a processor on the track while it is wanted. When that fails, the plain microphone stays on. */
-function useProcessor(track: LocalAudioTrack | undefined, isWanted: boolean) {
+export function useProcessor(track: LocalAudioTrack | undefined, isWanted: boolean) {
   const [error, setError] = useState<string | null>(null)
   const processor = useRef<JamNoiseSuppressionProcessor>(undefined)
+  /** One change after the other: the track would end the processor that is coming up in place of the one before. */
+  const work = useRef<Promise<void>>(Promise.resolve())
   useEffect(() => {
     if (!track || !isWanted) return undefined
     let isCurrent = true
@@ -82,11 +84,11 @@ function useProcessor(track: LocalAudioTrack | undefined, isWanted: boolean) {
       if (own && track.getProcessor() === own) await track.stopProcessor().catch(() => {})
       else await own?.destroy()
     }
-    const applied = apply()
+    work.current = work.current.then(apply)
     return () => {
       isCurrent = false
       processor.current = undefined
-      void applied.then(stop)
+      work.current = work.current.then(stop)
     }
   }, [track, isWanted])
   return { error: isWanted ? error : null, getLevel: () => processor.current?.level ?? 0 }
