@@ -1,9 +1,12 @@
 // @vitest-environment happy-dom
-import { act } from '@testing-library/react'
-import { expect, it, vi } from 'vitest'
+import { act, cleanup, screen } from '@testing-library/react'
+import { afterEach, expect, it, vi } from 'vitest'
 import type { GitSession } from '@/core/records'
+import { Toaster } from '@/ui/toaster'
 import { playBackend, showPage } from '@/workspace/testing'
 import { useCommits } from './use-commits'
+
+afterEach(cleanup)
 
 const target = { workspaceId: 'W', projectId: 'P', sessionId: 'S', isLocal: true, defaultBranch: 'main' }
 const session = { session_id: 'S', status: 'active', branch_name: 'fix' } satisfies GitSession
@@ -50,4 +53,27 @@ it('pushes what was committed before when only the push has failed', async () =>
   await act(() => commits.value().confirm('Fix it'))
   expect(written()).toEqual([commit, push, push])
   expect(commits.value()).toMatchObject({ failure: null, mode: null })
+})
+
+it('tells those who have gone elsewhere that their push was refused', async () => {
+  playBackend()
+  let refuse = (_answer: object) => {}
+  const gitSessionPushBranch = () => new Promise((resolve) => (refuse = resolve))
+  vi.stubGlobal('desktopBridge', { gitSessionPushBranch })
+  const options = {
+    target,
+    session,
+    dirtyCount: 0,
+    refresh: async () => {},
+    refreshFiles: () => {},
+    onError: () => {},
+  }
+  const { value, unmount } = showPage(() => useCommits(options))
+  const pushing = await act(async () => [value().push()])
+  unmount()
+  showPage(() => null, { screen: <Toaster /> })
+  refuse({ success: false, error: 'The branch is protected' })
+  await Promise.all(pushing)
+  const told = await screen.findByText('Push failed')
+  expect(told.closest('li')!.textContent).toContain('The branch is protected')
 })

@@ -3,7 +3,9 @@ import { useAuth } from '@/core/accounts/auth-provider'
 import { projectsApi } from '@/core/endpoints/projects'
 import { messageOf } from '@/core/message-of'
 import type { GitSession } from '@/core/records'
+import { useStillHere } from '@/core/use-still-here'
 import { commitSession, pushSession } from '@/files/git-actions'
+import { tellFailure } from '@/ui/tell-failure'
 import { type GitSessionTarget, pushToken, succeeded, worktreeHost, worktreeRef } from './git-session-target'
 
 export type CommitMode = 'commit' | 'commitAndPush'
@@ -21,6 +23,7 @@ interface CommitOptions {
 /** Commits and pushes, where the worktree is. One at a time. */
 export function useCommits({ target, session, dirtyCount, refresh, refreshFiles, onError }: CommitOptions) {
   const { dbUser } = useAuth()
+  const stillHere = useStillHere()
   const [isBusy, setIsBusy] = useState(false)
   const [mode, setMode] = useState<CommitMode | null>(null)
   const [failure, setFailure] = useState<string | null>(null)
@@ -72,13 +75,16 @@ export function useCommits({ target, session, dirtyCount, refresh, refreshFiles,
 
   async function run(work: (target: GitSessionTarget) => Promise<void>, otherwise: string): Promise<void> {
     if (!target || isBusy) return
+    const isStillHere = stillHere()
     setIsBusy(true)
     tell(null)
     try {
       await work(target)
       setMode(null)
     } catch (error) {
-      tell(messageOf(error, otherwise))
+      // It takes a while: whoever has gone on learns of it where they are.
+      if (isStillHere()) tell(messageOf(error, otherwise))
+      else tellFailure(otherwise, error)
     }
     // After a failure too: a commit stands when its push has failed.
     await refresh()
