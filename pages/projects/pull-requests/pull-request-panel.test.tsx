@@ -4,6 +4,7 @@ import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { projectsApi } from '@/core/endpoints/projects'
 import { queryClient } from '@/core/query/query-cache'
 import type { GitSession } from '@/core/records'
+import { Toaster } from '@/ui/toaster'
 import { showPage } from '@/workspace/testing'
 import { PullRequestPanel } from './pull-request-panel'
 
@@ -52,6 +53,18 @@ it.each([
   await syncWith({ status: 'conflict', error })
   await screen.findByText(message)
   expect(onClose).not.toHaveBeenCalled()
+})
+
+it('tells those who have gone elsewhere that the project is not up to date', async () => {
+  let refuse = (_failure: Error) => {}
+  merge.mockReturnValue(new Promise((_resolve, reject) => (refuse = reject)))
+  const { unmount } = open()
+  fireEvent.click(await screen.findByRole('button', { name: 'Sync after merge' }))
+  unmount()
+  showPage(() => null, { screen: <Toaster /> })
+  refuse(new Error('No connection'))
+  const told = await screen.findByText('Sync after merge failed')
+  expect(told.closest('li')!.textContent).toContain('No connection')
 })
 
 it('shows each part that could be loaded, and unfolds the first files', async () => {

@@ -9,12 +9,14 @@ import { projectsApi } from '@/core/endpoints/projects'
 import { lookUp } from '@/core/look-up'
 import { messageOf } from '@/core/message-of'
 import { queryKeys } from '@/core/query/query-keys'
+import { useStillHere } from '@/core/use-still-here'
 import { Button } from '@/ui/button'
 import { cn } from '@/ui/cn'
 import { ConfirmDialog } from '@/ui/confirm-dialog'
 import { IconButton } from '@/ui/icon-button'
 import { Spinner } from '@/ui/spinner'
 import { FailureNote } from '@/ui/states'
+import { tellFailure } from '@/ui/tell-failure'
 import { Tab, TabList, TabPanel, Tabs } from '@/ui/tabs'
 import { gitChangeBadgeClass, gitChangeLetter } from '../git-changes'
 import {
@@ -55,10 +57,12 @@ export function PullRequestPanel({ projectId, sessionId, onClose }: PullRequestP
     if (knownTitle) updatePrArtifactTitle(projectId, sessionId, knownTitle)
   }, [projectId, sessionId, knownTitle])
 
+  const stillHere = useStillHere()
   const [action, setAction] = useState<'sync' | 'discard'>()
   const [actionError, setActionError] = useState<string>()
   const [isAsking, setIsAsking] = useState(false)
   const run = async (name: 'sync' | 'discard', act: () => Promise<unknown>, otherwise: string) => {
+    const isStillHere = stillHere()
     setAction(name)
     setActionError(undefined)
     try {
@@ -66,6 +70,8 @@ export function PullRequestPanel({ projectId, sessionId, onClose }: PullRequestP
       onClose()
     } catch (failure) {
       setActionError(messageOf(failure, otherwise))
+      // It takes a while: whoever has gone on learns of it where they are.
+      if (!isStillHere()) tellFailure(otherwise, failure)
     } finally {
       setAction(undefined)
     }
