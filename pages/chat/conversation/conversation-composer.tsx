@@ -182,11 +182,16 @@ export function ConversationComposer({
       return 'not taken'
     }
     if (edit) {
+      const { text: shown } = latest()
+      // Until its files are stored, the user may have gone on writing, or begun something else.
+      const onUpdate = () => {
+        if (latest().edit === edit && latest().text === shown) endEdit()
+      }
       // The agent may have begun with the message: what was typed for it is a new one then.
       const onRefusal = () => {
         if (latest().edit === null) setText([latest().text, text].filter(Boolean).join('\n\n'))
       }
-      const change = { text, files, onUpdate: endEdit, onRefusal }
+      const change = { text, files, onUpdate, onRefusal }
       return updateQueuedMessage(conversation, change).then((isDone) => (isDone ? undefined : 'not taken'))
     }
     const sending = onSend(text, files)

@@ -1,6 +1,7 @@
 // @vitest-environment happy-dom
 import { act, cleanup, fireEvent, screen, waitFor } from '@testing-library/react'
 import { afterEach, expect, test, vi } from 'vitest'
+import { chatFilesApi } from '@/core/endpoints/chat-files'
 import { messagesApi } from '@/core/endpoints/messages'
 import { socketRegistry } from '@/core/realtime/realtime-socket'
 import { conversationDraftKey } from '@/core/stores/drafts'
@@ -107,6 +108,30 @@ test('keeps what is typed into a correction while the words before are being sav
   await act(async () => answers[1]!())
   expect(edit.mock.calls.map(([, content]) => content)).toEqual([`${ABOUT}Hello`, `${ABOUT}Hello, world`])
   expect(screen.queryByText('Editing message')).toBeNull()
+  act(() => backend.lose())
+})
+
+test('keeps a new message while the files for a waiting one are still being stored', async () => {
+  const waiting = { role: 'user', content: 'The cart', timestamp: 1, status: 'queued', sender_user_id: 'me' }
+  let store = (_answer: { keys: string[] }) => {}
+  vi.spyOn(chatFilesApi, 'uploadChatFiles').mockReturnValue(new Promise((resolve) => (store = resolve)))
+  const update = vi.spyOn(messagesApi, 'updateQueued').mockResolvedValue(null)
+  const backend = showPanel([{ ...waiting, id: uuid(7) }])
+  fireEvent.click(await screen.findByRole('button', { name: 'Edit' }))
+  const field = screen.getByRole('textbox', { name: /^Describe/ })
+  const dataTransfer = { types: ['Files'], files: [new File(['1'], 'notes.txt')], items: [] }
+  fireEvent.dragOver(field, { dataTransfer })
+  fireEvent.drop(field, { dataTransfer })
+  await screen.findByText('notes.txt')
+  await act(async () => fireEvent.keyDown(field, { key: 'Enter' }))
+  fireEvent.keyDown(field, { key: 'Escape' })
+  await act(async () => {
+    field.textContent = 'Something else'
+    fireEvent.input(field)
+  })
+  await act(async () => store({ keys: ['k'] }))
+  await waitFor(() => expect(update).toHaveBeenCalled())
+  expect(field.textContent).toBe('Something else')
   act(() => backend.lose())
 })
 
