@@ -2,8 +2,9 @@
 import { act, renderHook } from '@testing-library/react'
 import { MemoryRouter } from 'react-router'
 import { toast } from 'sonner'
-import { afterEach, expect, test, vi } from 'vitest'
+import { afterEach, expect, onTestFinished, test, vi } from 'vitest'
 import { projectsApi } from '@/core/endpoints/projects'
+import { forgetFileContent, projectBlobCache, projectFileCacheKey } from '@/files/file-contents'
 import type { FilesInView } from './list-files'
 import { useFileOperations } from './use-file-operations'
 
@@ -56,4 +57,23 @@ test('whoever has gone elsewhere learns that their files were not taken', async 
   refuse(new Error('No room left'))
   await Promise.all(running)
   expect(tell.mock.lastCall).toMatchObject(['Failed to upload files', { description: 'No room left' }])
+})
+
+test('what was read of a file counts no more when another one takes its place', async () => {
+  const key = (path: string) => projectFileCacheKey('P', path)
+  onTestFinished(() => forgetFileContent(key('docs/logo.png')))
+  const others = { reload: vi.fn(), onFileSelect: vi.fn(), onFileMoved: vi.fn(), onFileDeleted: vi.fn() }
+  vi.spyOn(projectsApi, 'uploadFiles').mockResolvedValue(null)
+  vi.spyOn(projectsApi, 'uploadFromChat').mockResolvedValue(null)
+  const { result } = renderHook(() => useFileOperations({ ...others, view, selectedFilePath: null }), {
+    wrapper: MemoryRouter,
+  })
+  const isKnownAfter = async (change: () => Promise<void>) => {
+    projectBlobCache.set(key('docs/logo.png'), new Blob(['old']))
+    await act(change)
+    return projectBlobCache.has(key('docs/logo.png'))
+  }
+  const { upload, promote } = result.current
+  expect(await isKnownAfter(() => upload([new File(['new'], 'logo.png')], 'docs'))).toBe(false)
+  expect(await isKnownAfter(() => promote({ s3Key: 'k', filename: 'logo.png' }, 'docs'))).toBe(false)
 })

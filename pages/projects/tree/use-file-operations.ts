@@ -96,13 +96,21 @@ export function useFileOperations({
       if (selected !== null && isPathWithin(path, selected)) onFileSelect(null)
     })
 
-  const add = async (count: number, operation: () => Promise<unknown>, log: string, failureText: string) => {
+  const add = async (
+    names: readonly string[],
+    folder: string,
+    operation: () => Promise<unknown>,
+    log: string,
+    failureText: string,
+  ) => {
     const isStillHere = stillHere()
     setError(undefined)
     setUploading(true)
     try {
       await operation()
-      trackEvent('project_file_uploaded', { file_count: count })
+      trackEvent('project_file_uploaded', { file_count: names.length })
+      // They may have taken the place of others.
+      for (const name of names) invalidatePath(projectId, folder ? `${folder}/${name}` : name)
       reload()
     } catch (failure) {
       console.error(log, failure)
@@ -117,17 +125,19 @@ export function useFileOperations({
     if (!projectId || view.isGitProject || files.length === 0) return
     setUploads(files.map(({ name }) => ({ fileName: name, destinationPath: folder })))
     await add(
-      files.length,
+      files.map(({ name }) => name),
+      folder,
       () => projectsApi.uploadFiles(projectId, files, folder || undefined),
       'Failed to upload project files:',
       'Failed to upload files',
     )
   }
 
-  const promote = async ({ s3Key }: ChatMediaDragPayload, folder: string) => {
+  const promote = async ({ s3Key, filename }: ChatMediaDragPayload, folder: string) => {
     if (!projectId || view.isGitProject) return
     await add(
-      1,
+      [filename],
+      folder,
       () => projectsApi.uploadFromChat(projectId, s3Key, folder || undefined),
       'Failed to save chat file to project:',
       'Failed to save file to project',
