@@ -1,5 +1,14 @@
 import { createHash } from 'node:crypto'
-import { existsSync, mkdirSync, mkdtempSync, readFileSync, rmSync } from 'node:fs'
+import {
+  chmodSync,
+  existsSync,
+  mkdirSync,
+  mkdtempSync,
+  readdirSync,
+  readFileSync,
+  rmSync,
+  statSync,
+} from 'node:fs'
 import os from 'node:os'
 import { join } from 'node:path'
 
@@ -82,6 +91,24 @@ test('a failed download ends the sync; what came before it stays', async () => {
   })
   expect(asked).toEqual(['meta', 'a', 'b', 'c'])
   expect(existsSync(join(root, 'b'))).toBe(true)
+})
+
+test('a download that breaks off leaves the file as it was, and nothing beside it', async () => {
+  writeFiles(root, { old: 'before' })
+  chmodSync(join(root, 'old'), 0o755)
+  let parts = 10
+  const broken = new ReadableStream({
+    // More than waits to be written: by the end, the beginning is on the disk.
+    pull: (body) => (parts-- > 0 ? body.enqueue(Buffer.alloc(65_536)) : body.error(new Error('terminated'))),
+  })
+  serve([row('old'), row('new')], { old: new Response(broken) })
+  expect(await sync()).toEqual({ success: false, ...counts(0, 0, 0), error: 'terminated' })
+  expect(readFileSync(join(root, 'old'), 'utf8')).toBe('before')
+  serve([row('old'), row('new')])
+  expect(await sync()).toEqual({ success: true, ...counts(2, 0, 0) })
+  expect(readFileSync(join(root, 'old'), 'utf8')).toBe('old')
+  expect(statSync(join(root, 'old')).mode & 0o777).toBe(0o755)
+  expect(readdirSync(join(root, '..'))).toEqual(['p1'])
 })
 
 test.each([

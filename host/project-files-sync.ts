@@ -1,8 +1,8 @@
 /** Brings the local copy of a project up to date. Nothing is uploaded, and only what the server deleted goes. */
 import { createHash } from 'node:crypto'
 import { createReadStream, createWriteStream } from 'node:fs'
-import { lstat, mkdir, stat, unlink, writeFile } from 'node:fs/promises'
-import { dirname } from 'node:path'
+import { chmod, lstat, mkdir, realpath, rename, rm, stat, unlink, writeFile } from 'node:fs/promises'
+import { basename, dirname, join } from 'node:path'
 import { pipeline } from 'node:stream/promises'
 
 import type { ProjectFilesSyncResult, RequestArgs } from './bridge'
@@ -55,6 +55,8 @@ async function syncProjectFilesOnce(options: SyncOptions): Promise<ProjectFilesS
     return { success: false, ...counts, error: message }
   }
 
+  /** Beside the project, so that one step puts it in its place: half a file would be taken for a whole one. */
+  const arriving = join(dirname(root), `.orvel-download-${basename(root)}`)
   for (const row of rows) {
     const path = normalizeRelativePath(row?.path)
     if (!path) continue
@@ -75,9 +77,11 @@ async function syncProjectFilesOnce(options: SyncOptions): Promise<ProjectFilesS
     }
     try {
       // By its name at the server, which may begin with a blank.
-      await downloadFile(options, row.path, destination)
+      await downloadFile(options, row.path, arriving)
+      await putInPlace(arriving, destination)
     } catch (error) {
       console.error(`[project-files-sync] download failed project=${projectId} path=${path}:`, error)
+      await rm(arriving, { force: true }).catch(() => {}) // The next download writes over it.
       const { message } = error as Error
       return { success: false, ...counts, error: message || `failed to download ${path}` }
     }
@@ -110,9 +114,16 @@ async function downloadFile(access: BackendAccess, path: string, destination: st
     await response.body?.cancel()
     throw new Error(`download ${path} failed: ${response.status} ${response.statusText}`)
   }
-  await mkdir(dirname(destination), { recursive: true })
   if (response.body) await pipeline(response.body, createWriteStream(destination))
   else await writeFile(destination, '')
+}
+
+/** A link there goes on leading to the file, and a program can still be run. */
+async function putInPlace(file: string, destination: string): Promise<void> {
+  await mkdir(dirname(destination), { recursive: true })
+  const present = await stat(destination).catch(() => null)
+  if (present) await chmod(file, present.mode)
+  await rename(file, present ? await realpath(destination) : destination)
 }
 
 /** None when the file can't be read. */
