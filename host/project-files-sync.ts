@@ -8,6 +8,7 @@ import { pipeline } from 'node:stream/promises'
 import type { ProjectFilesSyncResult, RequestArgs } from './bridge'
 import { accessFailure, type BackendAccess, failedCall, projectCall } from './projects/backend'
 import { ensureLocalGitClone } from './projects/git-clone'
+import { changeFiles } from './projects/one-at-a-time'
 import {
   normalizeRelativePath,
   resolveForAccess,
@@ -78,7 +79,7 @@ async function syncProjectFilesOnce(options: SyncOptions): Promise<ProjectFilesS
     try {
       // By its name at the server, which may begin with a blank.
       await downloadFile(options, row.path, arriving)
-      await putInPlace(arriving, destination)
+      await changeFiles(root, () => putInPlace(arriving, destination))
     } catch (error) {
       console.error(`[project-files-sync] download failed project=${projectId} path=${path}:`, error)
       await rm(arriving, { force: true }).catch(() => {}) // The next download writes over it.

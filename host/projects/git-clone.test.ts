@@ -14,10 +14,11 @@ import {
 import { tmpdir } from 'node:os'
 import { basename, dirname, join } from 'node:path'
 
-import { expect, onTestFinished, test } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
 
 import { projectWorktreesStashPath } from '../workspace-paths'
 import { ensureOrvelGitExclude } from './git-clone'
+import { readProjectFile, writeProjectFile } from './local-files'
 import { gitAs, PUBLIC_URL, startGitProject, writeFiles } from './testing'
 
 const done = { success: true, downloaded: 1, skipped: 0, deleted: 0 }
@@ -72,6 +73,26 @@ test('clones a project, then follows its remote', async () => {
   ])
   // The session still knows where it left the main branch.
   expect(gitAs(worktree, 'diff', '--name-only', 'main...HEAD')).toBe('work.txt')
+})
+
+test('what is saved while a pull puts its files in place stays', async () => {
+  const { folder, root, sync, push, replaceGit, realGit } = startGitProject()
+  await sync()
+  push({ 'README.md': 'two\n' })
+  const [begun, goOn] = [join(folder, 'begun'), join(folder, 'go-on')]
+  replaceGit(`case "$*" in *"reset --hard"*)
+  touch ${begun}; while [ ! -e ${goOn} ]; do sleep 0.01; done ;;
+esac
+${realGit}`)
+  const pulled = sync()
+  await vi.waitFor(() => expect(existsSync(begun)).toBe(true), { timeout: 30_000 })
+  const file = { workspaceId: 'w1', projectId: 'p1', path: 'README.md' }
+  const saved = writeProjectFile({ ...file, content: 'mine\n' })
+  // Reads go on meanwhile, and give a write the time to do harm.
+  for (let read = 0; read < 20; read++) expect(await readProjectFile(file)).toMatchObject({ success: true })
+  writeFileSync(goOn, '')
+  expect([await pulled, await saved]).toEqual([done, { success: true, bytesWritten: 5 }])
+  expect(readFileSync(join(root, 'README.md'), 'utf8')).toBe('mine\n')
 })
 
 test('what was committed in the main checkout and published nowhere is kept beside its place', async () => {

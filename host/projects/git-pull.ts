@@ -4,10 +4,11 @@ import { join } from 'node:path'
 
 import { resolveUnderProject } from '../workspace-paths'
 import { tokenForFilters } from './filters'
-import { askGit, git, LOCAL_TIMEOUT_MS, NETWORK_TIMEOUT_MS } from './git'
+import { askGit, git, type GitOptions, LOCAL_TIMEOUT_MS, NETWORK_TIMEOUT_MS } from './git'
 import { gitName } from './git-names'
 import { parseInstallationAuthUrl } from './installation-auth'
 import { withInstallationRemote } from './installation-remote'
+import { changeFiles } from './one-at-a-time'
 import { putAside } from './put-aside'
 import { refuseClaimOnSessions } from './sessions-folder'
 
@@ -33,18 +34,23 @@ export async function gitPullLatest(
       timeoutMs: NETWORK_TIMEOUT_MS,
     })
     await refuseClaimOnSessions(root, tip)
-    await keepOverwritten(root, tip)
-    await keepEdited(root, tip)
     const access = { ...options, installationToken: await tokenForFilters(root, token) }
-    try {
-      await git(root, ['checkout', branch, '--'], access)
-      await git(root, ['reset', '--hard', tip], access)
-    } catch {
-      // By force: a merge that somebody has begun here would stand in the way for good.
-      await git(root, ['checkout', '--force', '-B', branch, tip, '--'], access)
-    }
+    // What is saved after the look at what there is to keep would be lost.
+    await changeFiles(root, () => moveTo(root, branch, tip, access))
   })
   return { updated: (await head()) !== before }
+}
+
+async function moveTo(root: string, branch: string, tip: string, access: GitOptions): Promise<void> {
+  await keepOverwritten(root, tip)
+  await keepEdited(root, tip)
+  try {
+    await git(root, ['checkout', branch, '--'], access)
+    await git(root, ['reset', '--hard', tip], access)
+  } catch {
+    // By force: a merge that somebody has begun here would stand in the way for good.
+    await git(root, ['checkout', '--force', '-B', branch, tip, '--'], access)
+  }
 }
 
 /** A power cut can leave it damaged, and no pull would ever get past it. It holds nothing that a pull keeps. */

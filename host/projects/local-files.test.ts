@@ -40,6 +40,12 @@ test('files are written where they belong, and read back', async () => {
   expect(await read('src/a.txt/b')).toBe('file not found locally')
 })
 
+test('of two writes at once the later one stays, and whole', async () => {
+  writeFiles(root, { 'a.txt': 'before' })
+  await Promise.all([write('a.txt', 'earlier '.repeat(100_000)), write('a.txt', 'later')])
+  expect(await read('a.txt')).toBe('later')
+})
+
 test('without its folder nothing is written, read or listed', async () => {
   expect(await write('a.txt', '')).toBe('project directory not found locally')
   expect(await read('a.txt')).toBe('file not found locally')

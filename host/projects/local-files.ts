@@ -6,6 +6,7 @@ import type { ProjectRef, RequestAnswer, RequestArgs } from '../bridge'
 import { resolveForAccess, sessionWorktreeRoot, workspaceProjectRoot } from '../workspace-paths'
 import { collectWorktreeFileStatuses } from './file-statuses'
 import { walkLocalTree } from './file-tree'
+import { changeFiles } from './one-at-a-time'
 
 type Answer<Name extends 'projectFilesRead' | 'projectFilesWrite' | 'projectFilesList'> = Promise<
   RequestAnswer<Name>
@@ -54,8 +55,16 @@ export async function writeProjectFile(
     return failure('workspaceId, projectId, and path are required')
   if (typeof content !== 'string') return failure('content is required')
   const root = rootOf(options)
+  return changeFiles(root.path, () => writeBelow(root, options.path, content))
+}
+
+async function writeBelow(
+  root: ReturnType<typeof rootOf>,
+  relPath: string,
+  content: string,
+): Answer<'projectFilesWrite'> {
   if (!(await entryAt(root.path))) return failure(root.missing)
-  const path = await resolveForAccess(root.path, options.path)
+  const path = await resolveForAccess(root.path, relPath)
   if (!path) return failure('invalid path')
   let entry
   try {

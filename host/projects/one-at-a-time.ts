@@ -10,3 +10,7 @@ export function oneAtATime<Result>(key: string, work: () => Promise<Result>): Pr
   run.then(forget, forget)
   return run
 }
+
+/** Changes the files of a folder, which stay as the work has found them until it is done. */
+export const changeFiles = <Result>(folder: string, work: () => Promise<Result>): Promise<Result> =>
+  oneAtATime(`files of ${folder}`, work)
