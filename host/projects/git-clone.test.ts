@@ -223,6 +223,17 @@ test('a clone that fails leaves the work of sessions and nothing else', async ()
   expectAllWork()
 })
 
+test('a clone that fails leaves the one that an agent has made meanwhile', async () => {
+  const { folder, root, remote, sync, replaceGit, realGit } = startGitProject()
+  const agents = join(folder, 'agents')
+  gitAs(folder, 'clone', remote, agents)
+  writeFiles(agents, { 'new.txt': 'of the agent' })
+  mkdirSync(dirname(root), { recursive: true })
+  replaceGit(`case "$*" in *" clone "*) mv ${agents} ${root}; exit 1 ;; esac\n${realGit}`)
+  expect(await sync()).toEqual({ ...failed, error: expect.stringContaining('Command failed: git') })
+  expect(gitAs(root, 'status', '--porcelain')).toBe('?? new.txt')
+})
+
 type Push = ReturnType<typeof startGitProject>['push']
 
 test.each<[string, (root: string, stash: string, push: Push) => void]>([

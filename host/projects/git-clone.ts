@@ -93,7 +93,7 @@ export async function ensureLocalGitClone(options: BackendAccess): Promise<Proje
     clone = await cloneBeside(root, url, branch)
   } catch (error) {
     const answer = report(`git clone failed project=${projectId}`, error)
-    await wipeProjectRootPreservingWorktrees(root).catch((reason) =>
+    await oneAtATime(root, () => tidyUp(root)).catch((reason) =>
       report(`can't tidy up after the failed clone project=${projectId}`, reason),
     )
     return answer
@@ -119,6 +119,11 @@ async function replaceClone(root: string, clone: string): Promise<void> {
   await rename(clone, root)
   if (stash) await restoreProjectWorktrees(root, stash)
   await gitOk(root, ['worktree', 'repair'], { timeoutMs: LOCAL_TIMEOUT_MS })
+}
+
+/** The agent may have made a clone meanwhile, and be at work there. */
+async function tidyUp(root: string): Promise<void> {
+  if (!(await isUsableGitCheckout(root))) await wipeProjectRootPreservingWorktrees(root)
 }
 
 /** Fails when git can't tell: a clone that looks unusable is replaced. */
