@@ -41,6 +41,20 @@ test('a session gets a worktree on a branch of the remote', async () => {
   gitAs(root, 'worktree', 'remove', worktree)
   const rewritten = colleaguePushes({ 'a.txt': 'anew' }, '--amend')
   expect(await checkout('feature')).toEqual({ ...answer, head_commit_sha: rewritten })
+  expect(gitAs(root, 'branch', '--list', '*.kept-*')).toBe('')
+})
+
+test('commits of a branch that were never published are kept beside it', async () => {
+  const { root, worktree, remote } = await startSession()
+  gitAs(remote, 'branch', 'work')
+  writeFiles(worktree, { 'a.txt': 'mine' })
+  await commit()
+  const mine = gitAs(worktree, 'rev-parse', 'HEAD')
+  gitAs(root, 'worktree', 'remove', worktree)
+  const published = gitAs(remote, 'rev-parse', 'work')
+  expect(await checkout('work')).toMatchObject({ success: true, head_commit_sha: published })
+  const names = () => gitAs(root, 'branch', '--format=%(refname:short)', '--contains', mine)
+  expect(names()).toMatch(/^work\.kept-\d+$/)
 })
 
 test('a worktree that git no longer knows is made anew, and what lay in it is kept', async () => {

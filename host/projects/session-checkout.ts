@@ -111,12 +111,26 @@ async function prepareBranch(root: string, branch: string, access: GitOptions): 
     if (!isLocal) throw new Error(`branch '${branch}' not found on origin or locally`)
     return
   }
-  if (isLocal)
-    await git(root, ['branch', '-f', branch, `origin/${branch}`], access).catch((error) => {
+  if (isLocal) {
+    const kept = await keepUnpublished(root, local, published)
+    await git(root, ['branch', '-f', branch, `origin/${branch}`], access).catch(async (error) => {
+      if (kept) await gitOk(root, ['branch', '-D', kept])
       throw inUse(error, branch)
     })
-  else if (!(await gitOk(root, ['branch', '--track', branch, `origin/${branch}`], access)))
+  } else if (!(await gitOk(root, ['branch', '--track', branch, `origin/${branch}`], access)))
     await git(root, ['branch', branch, `origin/${branch}`], access)
+}
+
+/** Commits that the remote never had stay, on a branch of their own. Answers its name; none when there are none. */
+async function keepUnpublished(root: string, local: string, published: string): Promise<string | null> {
+  if (await gitOk(root, ['merge-base', '--is-ancestor', local, published])) return null
+  // A remote that was written anew had them before.
+  const lastPublished = await askGit(root, ['merge-base', '--fork-point', published, local])
+  if (lastPublished === (await git(root, ['rev-parse', local]))) return null
+  const kept = `${local.replace('refs/heads/', '')}.kept-${Date.now()}`
+  await git(root, ['branch', '--no-track', kept, local])
+  console.warn(`[project-git] kept commits that were never published: ${kept}`)
+  return kept
 }
 
 /** Versions of git say it in different words. */
