@@ -179,24 +179,27 @@ test('what files are filtered with has no part in the token, unless it fetches l
   expect(await tokenForFilters(root, 'secret')).toBe('secret')
 })
 
-test('what the agent commits while a push puts its work on top of others stays', async () => {
-  const { worktree, remote, push: colleaguePushes, replaceGit, realGit } = await startSession()
-  await push()
-  gitAs(remote, 'checkout', 'work')
-  colleaguePushes({ 'b.txt': '' })
-  gitAs(remote, 'checkout', 'main')
-  writeFiles(worktree, { 'a.txt': '' })
-  await commit('First')
-  const agent = `git -C ${worktree} -c user.name=Agent -c user.email=agent@team.example`
-  replaceGit(`case "$*" in *" rebase "*) [ -e ${worktree}/c.txt ] || {
+test.each(['rebase', 'reset --keep'])(
+  'what the agent commits just before the %s of a push stays',
+  async (step) => {
+    const { worktree, remote, push: colleaguePushes, replaceGit, realGit } = await startSession()
+    await push()
+    gitAs(remote, 'checkout', 'work')
+    colleaguePushes({ 'b.txt': '' })
+    gitAs(remote, 'checkout', 'main')
+    writeFiles(worktree, { 'a.txt': '' })
+    await commit('First')
+    const agent = `git -C ${worktree} -c user.name=Agent -c user.email=agent@team.example`
+    replaceGit(`case "$*" in *" ${step} "*) [ -e ${worktree}/c.txt ] || {
   touch ${worktree}/c.txt; ${agent} add -A; ${agent} commit -qm Second
 } ;; esac
 ${realGit}`)
-  expect(await push()).toEqual({ success: true })
-  expect(gitAs(remote, 'log', '-3', '--format=%s', 'work').split('\n')).toEqual([
-    'Second',
-    'First',
-    'Work of a colleague',
-  ])
-  expect(existsSync(join(worktree, 'c.txt'))).toBe(true)
-})
+    expect(await push()).toEqual({ success: true })
+    expect(gitAs(remote, 'log', '-3', '--format=%s', 'work').split('\n')).toEqual([
+      'Second',
+      'First',
+      'Work of a colleague',
+    ])
+    expect(existsSync(join(worktree, 'c.txt'))).toBe(true)
+  },
+)

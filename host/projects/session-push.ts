@@ -17,6 +17,7 @@ import { gitName } from './git-names'
 import { keepOverwritten } from './git-pull'
 import type { InstallationAuth } from './installation-auth'
 import { withInstallationRemote } from './installation-remote'
+import { changeFiles } from './one-at-a-time'
 import { ignoreKept, putAside } from './put-aside'
 import { commitIfDirty } from './session-commit'
 import { inWorktree, sessionWorktreePath } from './session-worktree'
@@ -132,14 +133,14 @@ async function putOnTop(worktree: string, published: string, token: string): Pro
   try {
     const access = { installationToken: await tokenForFilters(worktree, token) }
     await git(worktree, ['worktree', 'add', '--no-checkout', '--detach', place])
-    let taken: string
-    do {
-      taken = await headOf(worktree)
-      await git(place, ['reset', '--hard', taken], access)
+    let isTakenOver = false
+    while (!isTakenOver) {
+      const before = await headOf(worktree)
+      await git(place, ['reset', '--hard', before], access)
       await git(place, ['rebase', published], { ...access, env: await committer(worktree) })
-      // The agent may have committed meanwhile, and that would be lost.
-    } while ((await headOf(worktree)) !== taken)
-    await takeOver(worktree, await headOf(place), access)
+      const after = await headOf(place)
+      isTakenOver = await changeFiles(worktree, () => takeOver(worktree, before, after, access))
+    }
   } catch (error) {
     throw new Error(CONFLICT, { cause: error })
   } finally {
@@ -148,8 +149,17 @@ async function putOnTop(worktree: string, published: string, token: string): Pro
   }
 }
 
-/** Git refuses to overwrite new work that nobody has committed, but not the files that it was told to ignore. */
-async function takeOver(worktree: string, commit: string, access: GitOptions): Promise<void> {
+/**
+ * Git refuses to overwrite new work that nobody has committed, but not the files that it was told to ignore. Answers
+ * whether the session still stood where it had: what the agent has committed since would be lost.
+ */
+async function takeOver(
+  worktree: string,
+  before: string,
+  commit: string,
+  access: GitOptions,
+): Promise<boolean> {
+  if ((await headOf(worktree)) !== before) return false
   await git(worktree, ['read-tree', '--dry-run', '-m', '-u', 'HEAD', commit])
   await keepOverwritten(worktree, commit, async (entry) => {
     // Under its new name, the next commit of the session would publish it.
@@ -157,6 +167,10 @@ async function takeOver(worktree: string, commit: string, access: GitOptions): P
     await putAside(entry)
   })
   await git(worktree, ['reset', '--keep', commit], access)
+  const replaced = (await git(worktree, ['rev-parse', 'ORIG_HEAD'])).trim()
+  if (replaced === before) return true
+  await git(worktree, ['reset', '--keep', replaced], access)
+  return false
 }
 
 /** What git itself says about a failure. The names and ids in it may hold anything, "403" too. */
