@@ -176,6 +176,35 @@ test.each([
   expect(readdirSync(dirname(root))).toEqual([basename(root)])
 })
 
+test.each([
+  ['HEAD', []],
+  // Without the list of its files git can't tell old ones from those of somebody.
+  ['index', ['', '']],
+])('with a damaged %s, what somebody has written into a clone stays', async (file, old) => {
+  const { root, remote, sync, push } = startGitProject({
+    'README.md': 'one\n',
+    'docs/a.md': '',
+    'old.md': '',
+  })
+  await sync()
+  writeFiles(root, { 'README.md': 'mine\n', 'docs/b.md': 'mine, too\n', '.env': 'KEY=mine\n' })
+  writeFiles(root, { '.git/HEAD': '', [`.git/${file}`]: '' })
+  rmSync(join(remote, 'old.md'))
+  push({ 'docs/a.md': 'two\n' })
+  renameSync(remote, `${remote}-gone`)
+  expect(await sync()).toMatchObject(failed)
+  renameSync(`${remote}-gone`, remote)
+  expect(await sync()).toEqual(done)
+  expect(readFileSync(join(root, 'README.md'), 'utf8')).toBe('one\n')
+  const others = gitAs(root, 'ls-files', '--others').split('\n')
+  expect(others.map((name) => readFileSync(join(root, name), 'utf8')).toSorted()).toEqual([
+    ...old,
+    'KEY=mine\n',
+    'mine\n',
+    'mine, too\n',
+  ])
+})
+
 test.each(['.orvel', '.ORVEL/worktrees', '.orvel/worktrees/s2/HEAD'])(
   'a repository with a link at %s can neither take the place of sessions nor lead them elsewhere',
   async (link) => {

@@ -1,13 +1,26 @@
 /**
- * What outlives the replacement of a clone: the session worktrees, and the repository with their branches. It waits
- * in a folder beside the project. Each step is a rename, and what a run leaves there the next one takes back.
+ * What outlives the replacement of a clone: the session worktrees, the repository with their branches, and what somebody
+ * has written into the main copy. It waits in a folder beside the project. Each step is a rename, and what a run leaves
+ * there the next one takes back.
  */
 import { existsSync } from 'node:fs'
-import { appendFile, copyFile, mkdir, readdir, readFile, rename, rm, writeFile } from 'node:fs/promises'
+import {
+  appendFile,
+  copyFile,
+  lstat,
+  mkdir,
+  mkdtemp,
+  readdir,
+  readFile,
+  rename,
+  rm,
+  writeFile,
+} from 'node:fs/promises'
+import { tmpdir } from 'node:os'
 import { dirname, join } from 'node:path'
 
-import { projectWorktreesStashPath } from '../workspace-paths'
-import { askGit, runGit } from './git'
+import { projectWorktreesStashPath, resolveUnderProject } from '../workspace-paths'
+import { askGit, git, runGit } from './git'
 import { putAside } from './put-aside'
 
 const WORKTREES = join('.orvel', 'worktrees')
@@ -17,7 +30,8 @@ const COMMIT = /^([0-9a-f]{40}|[0-9a-f]{64})$/
 export async function stashProjectWorktrees(root: string): Promise<string | null> {
   const stash = projectWorktreesStashPath(root)
   // The repository goes first and comes back last: git forgets the worktrees whose folders it misses.
-  const parts = [...((await holdsWork(join(root, '.git'))) ? ['.git'] : []), WORKTREES].filter((part) =>
+  const repository = (await holdsWork(join(root, '.git'))) ? ['.git'] : []
+  const parts = [...(await writtenFiles(root)), ...repository, WORKTREES].filter((part) =>
     existsSync(join(root, part)),
   )
   for (const part of parts) await moveDir(join(root, part), join(stash, part))
@@ -38,14 +52,51 @@ export async function restoreProjectWorktrees(root: string, stash: string): Prom
     if (existsSync(present)) await adoptRepository(present, waiting)
     else await moveDir(waiting, present)
   }
+  for (const name of await namesIn(stash))
+    if (resolveUnderProject(root, name)) await putBack(join(stash, name), join(root, name))
   await rm(stash, { recursive: true, force: true })
 }
 
-/** Without worktrees nothing stays in the project; its unpublished branches then wait in the stash. */
+/** Where nobody has worked nothing stays in the project; its unpublished branches then wait in the stash. */
 export async function wipeProjectRootPreservingWorktrees(root: string): Promise<void> {
   const stash = await stashProjectWorktrees(root)
   await rm(root, { recursive: true, force: true })
-  if (stash && existsSync(join(stash, WORKTREES))) await restoreProjectWorktrees(root, stash)
+  if (stash && (await namesIn(stash)).some((name) => name !== '.git'))
+    await restoreProjectWorktrees(root, stash)
+}
+
+/** Files and folders of the main copy that git doesn't know, or not like that; all of them when it can't tell. */
+async function writtenFiles(root: string): Promise<string[]> {
+  const index = join(root, '.git', 'index')
+  if (!existsSync(index)) return []
+  // The project's own repository is damaged: another one reads its list of files.
+  const reader = await mkdtemp(join(tmpdir(), 'orvel-reader-'))
+  try {
+    await git(reader, ['init'])
+    const env = { GIT_DIR: join(reader, '.git'), GIT_WORK_TREE: root, GIT_INDEX_FILE: index }
+    const added = await askGit(root, ['ls-files', '--others', '--directory', '-z'], { env })
+    const changed = await askGit(root, ['diff-files', '--name-only', '--diff-filter=MT', '-z'], { env })
+    const names = added === null || changed === null ? await namesIn(root) : (added + changed).split('\0')
+    return names.filter((name) => resolveUnderProject(root, name))
+  } finally {
+    await rm(reader, { recursive: true, force: true })
+  }
+}
+
+/** What the project has got anew meanwhile keeps its place, and what was written stands beside it. */
+async function putBack(waiting: string, place: string): Promise<void> {
+  const present = await lstat(place).catch(() => null)
+  if (!present) await moveDir(waiting, place)
+  else if (present.isDirectory() && (await lstat(waiting)).isDirectory())
+    for (const name of await namesIn(waiting)) await putBack(join(waiting, name), join(place, name))
+  else if (!(await isSame(waiting, place))) await putAside(waiting, place)
+}
+
+async function isSame(file: string, other: string): Promise<boolean> {
+  const [content, otherContent] = await Promise.all(
+    [file, other].map((path) => readFile(path).catch(() => null)),
+  )
+  return Boolean(content && otherContent?.equals(content))
 }
 
 async function moveDir(source: string, destination: string): Promise<void> {
