@@ -37,6 +37,15 @@ test.each([
   expect(await commit()).toEqual({ success: true, dirty_committed: 0 })
 })
 
+test('asked for twice at once, a commit is made once, and nothing is told as failed', async () => {
+  const { worktree } = await startSession()
+  writeFiles(worktree, { 'new.txt': '' })
+  expect(await Promise.all([commit(), commit()])).toEqual([
+    { success: true, dirty_committed: 1 },
+    { success: true, dirty_committed: 0 },
+  ])
+})
+
 test('a branch is renamed here alone', async () => {
   const { worktree } = await startSession()
   const rename = (oldBranchName: string, newBranchName: string) =>

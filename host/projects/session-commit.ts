@@ -4,6 +4,7 @@ import { commitIdentityArgs, resolveCommitAuthorIdentity } from './commit-identi
 import { cutText } from './cut-text'
 import { git } from './git'
 import { gitName } from './git-names'
+import { oneAtATime } from './one-at-a-time'
 import { inWorktree, lockOfHalfMade, sessionWorktreePath } from './session-worktree'
 
 const LONGEST_MESSAGE = 200
@@ -19,8 +20,14 @@ export const commitLocalGitSession = (options: CommitOptions) =>
     dirty_committed: await commitIfDirty(worktree, options),
   }))
 
-/** Answers how many entries the commit took in; 0 when there was nothing to commit. */
-export async function commitIfDirty(
+/**
+ * Answers how many entries the commit took in; 0 when there was nothing to commit. Two at once would stand in each
+ * other's way, and one fail though all is committed.
+ */
+export const commitIfDirty = (worktree: string, options: CommitOptions): Promise<number> =>
+  oneAtATime(worktree, () => commitAll(worktree, options))
+
+async function commitAll(
   worktree: string,
   { sessionId, commitMessage, authorName, authorEmail }: CommitOptions,
 ): Promise<number> {
