@@ -18,6 +18,11 @@ export function registerDeepLinks(host: Host, commandLine: string[]): void {
   }
 
   app.on('second-instance', (arguments_) => {
+    // Who starts the application while it ends wants it to run. In the midst of an update the old one must stay away.
+    if (host.isQuitting && host.appUpdater?.getState().status !== 'ready') {
+      app.relaunch()
+      return
+    }
     handleDeepLink(arguments_.find(isDeepLink))
     if (app.isReady()) host.mainWindow.showMainWindow()
   })

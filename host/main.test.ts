@@ -138,6 +138,19 @@ describe('quitting', () => {
     expect([window.isDestroyed(), runtime.trays[0]?.destroyed]).toEqual([true, true])
   })
 
+  test('leads to a new start when somebody starts it meanwhile, unless an update is put in its place', async () => {
+    vi.spyOn(ComputerUse.prototype, 'shutdownComputerUse').mockReturnValue(new Promise(() => {}))
+    const [plain, updated] = [await start(), await start({}, [], { APPIMAGE: '/app/Orvel.AppImage' })]
+    updated.runtime.autoUpdater.emit('update-downloaded', { version: '9.0.0' })
+    for (const { runtime, app, window } of [plain, updated]) {
+      window.close()
+      quit(runtime)
+      app.emit('second-instance', ['orvel'])
+    }
+    expect([plain.app.relaunches, updated.app.relaunches]).toEqual([1, 0])
+    expect(plain.window.visible).toBe(false)
+  })
+
   test('follows when whoever started it is killed', async () => {
     vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval'] })
     const starter = vi.spyOn(process, 'ppid', 'get').mockReturnValue(7)
