@@ -24,8 +24,16 @@ export const recordHasOpenPr = ({
 }: Pick<GitSession, 'status' | 'pr_number' | 'pr_state'>): boolean =>
   hasOpenPr({ status, prNumber: pr_number, prState: pr_state })
 
-export const isPrEligibleStatus = (status: Maybe<GitSessionState>): boolean =>
-  Boolean(status) && status !== 'discarded' && status !== 'pending_worktree'
+const PR_ELIGIBLE: readonly Maybe<GitSessionState>[] = [
+  'active',
+  'merged',
+  'completed_pending_merge',
+  'pr_open',
+  'conflict',
+]
+
+/** Services may know of states that these pages don't: nothing can be done in one of those. */
+export const isPrEligibleStatus = (status: Maybe<GitSessionState>): boolean => PR_ELIGIBLE.includes(status)
 
 const VIEW = { hasPr: true, showPrimary: true, primaryLabel: 'View PR' }
 const CREATE = { hasPr: false, showPrimary: true, primaryLabel: 'Create PR' }

@@ -3,7 +3,12 @@ import { getPageAccessToken } from '@/core/accounts/auth-state'
 import { desktopBridge, type PageBridge } from '@/core/desktop/bridge'
 import { projectsApi } from '@/core/endpoints/projects'
 import type { GitSession, GitSessionStatus } from '@/core/records'
-import { hasOpenPr, isPrClosedOrMerged, recordHasOpenPr } from '@/projects/pull-requests/pull-requests'
+import {
+  hasOpenPr,
+  isPrClosedOrMerged,
+  isPrEligibleStatus,
+  recordHasOpenPr,
+} from '@/projects/pull-requests/pull-requests'
 
 export interface GitSessionTarget {
   workspaceId: string
@@ -39,11 +44,9 @@ export async function pushToken(): Promise<string> {
   return token
 }
 
-const WORKED_IN: readonly string[] = ['active', 'completed_pending_merge', 'pr_open', 'conflict', 'merged']
-
 /** Whether the session may hold changes that somebody wants to commit, push or review. */
 export const isWorkedIn = ({ status, pr_number }: Pick<GitSession, 'status' | 'pr_number'>): boolean =>
-  WORKED_IN.includes(status) || Boolean(pr_number)
+  isPrEligibleStatus(status) || Boolean(pr_number)
 
 /** After a pull request has ended, only what came since then counts as new. */
 export function aheadBase(session: GitSession, defaultBranch: string): string {
