@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { authState } from '@/core/accounts/auth-state'
 import type { ChatMessage } from '../engine/message/chat-message'
 import { contextUsageLevel, formatTokenCount, readContextUsage } from './context-usage'
 import { CHAT_MEDIA_DRAG_TYPE, PROJECT_FILE_DRAG_TYPE, PROJECT_FILE_META_DRAG_TYPE } from '../media/drag-data'
@@ -90,6 +91,13 @@ test('people count as writing until they send or pause', () => {
   expect([...typingAfterFrame(users, sent, 'me', 2000).keys()]).toEqual(['a'])
   expect(stillTyping(users, 4999)).toBe(users)
   expect([...stillTyping(users, 5000).keys()]).toEqual(['b'])
+})
+
+test('the user is not told of their own typing, whichever of their ids it comes under', () => {
+  authState.setState({ dbUser: { id: 'me', zitadel_user_id: 'z-1', email: 'yara@x.example', name: 'Yara' } })
+  const users = typingAfterFrame(NOBODY_TYPING, { type: 'typing', sender_user_id: 'z-1' }, 'me', 0)
+  authState.setState({ dbUser: null })
+  expect(users).toBe(NOBODY_TYPING)
 })
 
 test.each([

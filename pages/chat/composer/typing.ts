@@ -1,4 +1,5 @@
 /** Who is writing in a conversation. */
+import { senderKeyOf } from '@/core/accounts/user-key'
 import { isRecord, type JsonRecord } from '@/core/json-record'
 
 /** By user id: until when they count as writing, in milliseconds since the epoch. */
@@ -18,7 +19,7 @@ export function typingAfterFrame(
 ): TypingUsers {
   const payload = frame.type === 'message' && isRecord(frame.data) ? frame.data : frame
   const sender = payload.sender_user_id
-  if (typeof sender !== 'string' || sender === '' || sender === currentUserId) return users
+  if (typeof sender !== 'string' || sender === '' || senderKeyOf(sender) === currentUserId) return users
   if (frame.type === 'typing') return new Map(users).set(sender, now + SHOWN_MS)
   if (payload.role !== 'user' || !users.has(sender)) return users
   return new Map([...users].filter(([id]) => id !== sender))
