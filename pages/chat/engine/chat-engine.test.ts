@@ -669,19 +669,28 @@ test('a turn that fails tells why, unless the user has stopped it', async () => 
   expect(engine.getSnapshot().error).toBe('The model is busy.')
 })
 
-test("the user's own messages are known by each of the user's ids", async () => {
+test("the user's own messages and reactions are known by each of the user's ids", async () => {
   authState.setState({ dbUser: { id: ME, zitadel_user_id: 'z-1', email: 'yara@x.example', name: 'Yara' } })
   backend.connect()
   const engine = await open()
   for (const [index, sender_user_id] of ['z-1', 'yara@x.example'].entries()) {
     const content = `Hello ${index}`
     void engine.operations.sendMessage({ content, invokesAgent: false })
-    backend.tell({ type: 'message', data: { id: uuid(index), role: 'user', content, sender_user_id } })
+    const reactions = [{ emoji: '👀', count: 2, user_ids: ['ann', sender_user_id] }]
+    backend.tell({
+      type: 'message',
+      data: { id: uuid(index), role: 'user', content, sender_user_id, reactions },
+    })
   }
   authState.setState({ dbUser: null })
-  expect(engine.getSnapshot().messages.map(({ id, senderUserId }) => [id, senderUserId])).toEqual([
+  const { messages } = engine.getSnapshot()
+  expect(messages.map(({ id, senderUserId }) => [id, senderUserId])).toEqual([
     [uuid(0), ME],
     [uuid(1), ME],
+  ])
+  expect(messages.map(({ reactions }) => reactions?.[0]?.user_ids)).toEqual([
+    ['ann', ME],
+    ['ann', ME],
   ])
 })
 

@@ -1,4 +1,5 @@
 /** What people do to single messages of a conversation. Each operation answers a new list. */
+import { senderKeyOf } from '@/core/accounts/user-key'
 import { isRecord } from '@/core/json-record'
 import type { ChatMessage, MessageReaction } from './chat-message'
 
@@ -13,7 +14,7 @@ const isReaction = (value: unknown): value is MessageReaction =>
 export function parseReactions(value: unknown): MessageReaction[] | undefined {
   const reactions = Array.isArray(value) ? value.filter(isReaction) : []
   return reactions.length > 0
-    ? reactions.map(({ emoji, count, user_ids }) => ({ emoji, count, user_ids }))
+    ? reactions.map(({ emoji, count, user_ids }) => ({ emoji, count, user_ids: user_ids.map(senderKeyOf) }))
     : undefined
 }
 
