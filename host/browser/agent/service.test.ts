@@ -1,3 +1,5 @@
+import { createContext, runInContext } from 'node:vm'
+
 import { beforeEach, describe, expect, test } from 'vitest'
 
 import type { BrowserTabState } from '../../bridge'
@@ -52,7 +54,7 @@ class FakeBrowser {
   }
   /** What the page answers to any script. */
   answer: unknown = null
-  evaluateInTab = async () => ({ success: true, result: this.answer })
+  evaluateInTab = async (..._: string[]) => ({ success: true, result: this.answer })
   evaluateInPage = this.evaluateInTab
   getTabPageState = (_: string, id: string) => ({ success: true, ...this.#state(id) })
   waitForTabLoad = async (_: string, id: string, { timeoutMs }: { timeoutMs: number }) => {
@@ -174,6 +176,17 @@ test('calls run one after the other, and one that fails holds up none', async ()
   finish()
   await Promise.all(calls)
   expect(ended).toEqual(['wait', 'switch', 'list'])
+})
+
+test('an expression is evaluated also where a site forbids its scripts to compile text', async () => {
+  const page = createContext({ shop: { open: true } }, { codeGeneration: { strings: false, wasm: false } })
+  browser.evaluateInTab = async (...given) => ({ success: true, result: runInContext(given.at(-1)!, page) })
+  const evaluate = (expression: string) => use('evaluate', { expression })
+  expect(await evaluate('shop // as it is')).toMatchObject({ result: { open: true }, truncated: false })
+  expect(await evaluate('() => shop')).toMatchObject({ result: '[Function]' })
+  expect(await evaluate('shop.door.open')).toMatch(/^Cannot read properties of undefined/)
+  expect(await evaluate('shop;')).toBe("Unexpected token ';'")
+  expect(await evaluate('1\n) } , shop.open = false, function () { (2')).toBe("Unexpected token '}'")
 })
 
 test('a filter on what a page has loaded ends, whatever addresses the page makes for it', async () => {

@@ -1,4 +1,6 @@
 /** Page scripts that read text, and one that runs what an agent wrote. */
+import { compileFunction } from 'node:vm'
+
 import { literal } from './find-element'
 
 export type ContentOutcome =
@@ -26,10 +28,15 @@ export type EvaluateOutcome =
   | { ok: true; result: unknown; truncated?: boolean }
   | { ok: false; error?: string }
 
-/** The script's value is an `EvaluateOutcome`: plain data, however much the expression yields. */
-export const EVALUATE_SCRIPT = (expression: string, maxChars: number): string => String.raw`(() => {
-const expression = ${literal(expression)};
-const compile = (end) => new Function('"use strict"; return (' + expression + '\n)' + end);
+/**
+ * The script's value is an `EvaluateOutcome`: plain data, however much the expression yields. The expression is a part
+ * of the script, as many sites let nothing compile text in their pages. So it is compiled here first, which throws the
+ * compiler's message, also for a text that would end its function and go on behind it.
+ */
+export function EVALUATE_SCRIPT(expression: string, maxChars: number): string {
+  const body = `"use strict"; return (${expression}\n)`
+  compileFunction(body)
+  return String.raw`((run, runAndCall) => {
 const isElement = (value) => value !== null && typeof value === 'object' && value.nodeType === 1;
 function toPlain(key, value) {
   if (typeof value === 'function') return '[Function]';
@@ -45,9 +52,8 @@ function serialize(value) {
   }
 }
 try {
-  const run = compile('');
   let value;
-  try { value = run(); } catch { value = compile('()')(); }
+  try { value = run(); } catch { value = runAndCall(); }
   if (value && typeof value.then === 'function')
     return { ok: false, error: 'evaluate does not support Promises — return a sync value' };
   const json = serialize(value);
@@ -57,7 +63,8 @@ try {
 } catch (error) {
   return { ok: false, error: error?.message ?? String(error) };
 }
-})()`
+})(function () { ${body} }, function () { ${body}() })`
+}
 
 export interface ResourceTimingRow {
   url: string
