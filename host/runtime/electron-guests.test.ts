@@ -1,4 +1,5 @@
 import { setImmediate } from 'node:timers/promises'
+import { runInThisContext } from 'node:vm'
 
 import { beforeEach, expect, it, onTestFinished, vi } from 'vitest'
 
@@ -18,7 +19,15 @@ vi.mock('electron', () => ({
       stopFindInPage() {},
       // Waits until the page has loaded.
       executeJavaScript: () => new Promise(() => {}),
-      mainFrame: { executeJavaScript: async (script: string) => `${script} done` },
+      mainFrame: {
+        async executeJavaScript(script: string) {
+          try {
+            return await runInThisContext(script)
+          } catch {
+            throw {} // no more than Electron promises
+          }
+        },
+      },
     }
   },
 }))
@@ -72,11 +81,10 @@ it('covers the place that the page keeps for it, also where the user has made th
   expect(sent).toEqual([{ x: 15, y: 32, width: 150, height: 75 }])
 })
 
-it('runs scripts also in a page that never stops loading', async () => {
+it('runs scripts also in a page that never stops loading, and tells what went wrong in them', async () => {
   const { page } = electronGuests.createView({ partition: 'persist:test' })
-  expect(await Promise.race([page.executeJavaScript('read'), setImmediate('still waiting')])).toBe(
-    'read done',
-  )
+  expect(await Promise.race([page.executeJavaScript('6 * 7 // at once'), setImmediate('waiting')])).toBe(42)
+  await expect(page.executeJavaScript('missing.selector')).rejects.toThrow('missing is not defined')
 })
 
 it('keeps the button down on the way of a drag, which would look like a mere move otherwise', () => {

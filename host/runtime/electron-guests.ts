@@ -205,7 +205,12 @@ function adaptGuest(contents: WebContents, partition: string): GuestPage {
     isDevToolsOpened: () => contents.isDevToolsOpened(),
     inspectElement: (x, y) => contents.inspectElement(x, y),
     // The page's own method of that name waits until it has loaded, which some pages never have.
-    executeJavaScript: (script, userGesture) => contents.mainFrame.executeJavaScript(script, userGesture),
+    async executeJavaScript(script, userGesture) {
+      const outcome = await contents.mainFrame.executeJavaScript(tellingErrors(script), userGesture)
+      const { value, error } = outcome as { value?: unknown; error?: string }
+      if (error !== undefined) throw new Error(error)
+      return value
+    },
     async capturePage({ maxSide, quality }) {
       const image = await contents.capturePage()
       if (image.isEmpty()) return null
@@ -226,6 +231,12 @@ function adaptGuest(contents: WebContents, partition: string): GuestPage {
       }),
   }
 }
+
+/** Electron promises to tell that something went wrong in the page, but not what. */
+const tellingErrors = (expression: string): string => `(async () => {
+  try { return { value: await (${expression}\n) } }
+  catch (error) { return { error: String(error?.message ?? error) } }
+})()`
 
 const sentForm = (body?: Electron.PostBody): Electron.LoadURLOptions =>
   body

@@ -99,8 +99,8 @@ export interface GuestPage {
   isDevToolsOpened(): boolean
   inspectElement(x: number, y: number): void
   /**
-   * The value of the script, run in the top frame: plain data. Rejects with the script's own message, and
-   * where a dialog of the page keeps it from ending.
+   * The value of the script, an expression that runs in the top frame: plain data. Rejects with the script's
+   * own message, and where a dialog of the page keeps it from ending.
    */
   executeJavaScript(script: string, userGesture?: boolean): Promise<unknown>
   /** The visible part as a JPEG, its longer side at most `maxSide` pixels. None when there is no picture. */
