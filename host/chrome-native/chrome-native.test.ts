@@ -141,7 +141,7 @@ describe('registering the native host', () => {
     )
     expect(await bridge.install()).toMatchObject({ success: true })
     expect(startedWith('script')).toEqual([`--extension-id=${ORVEL_EXTENSION_IDS.join(',')}`])
-    write('project/extension/native-host/install.mjs', 'process.exit(4)')
+    write('project/extension/native-host/install.mjs', 'console.error()\nprocess.exitCode = 4')
     expect(await bridge.install()).toEqual({ success: false, error: 'install exited 4' })
   })
 })

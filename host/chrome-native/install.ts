@@ -93,7 +93,7 @@ async function installBundledHost(
   if (facts.platform === 'win32') {
     const value = ['/ve', '/t', 'REG_SZ', '/d', manifestPath, '/f']
     const { code, stdout, stderr } = await runProcess('reg', ['add', REGISTRY_KEY, ...value], { env })
-    if (code !== 0) return (stderr || stdout || 'reg add failed').trim()
+    if (code !== 0) return stderr.trim() || stdout.trim() || 'reg add failed'
   }
   const status: ChromeNativeStatus = {
     hostName: CHROME_NATIVE_HOST_NAME,
@@ -127,5 +127,5 @@ async function installViaScript(
   if (!node) return 'Node is required to install the native host in development'
   const install = [script, `--extension-id=${ids.join(',')}`]
   const { code, stdout, stderr } = await runProcess(node.trim(), install, { env })
-  return code === 0 ? null : (stderr || stdout || `install exited ${code}`).trim()
+  return code === 0 ? null : stderr.trim() || stdout.trim() || `install exited ${code}`
 }
