@@ -70,7 +70,8 @@ interface CanvasRunnerProps
   canvasId: string
   name: string
   version: number
-  bundle: CanvasBundle | undefined
+  /** None until it has been read; null for one that the service has nothing of. */
+  bundle: CanvasBundle | null | undefined
   bundleError: boolean
   handlers: CanvasHandlerSet
   header?: ReactNode
@@ -84,6 +85,7 @@ export function CanvasRunner(props: CanvasRunnerProps) {
     canvasId,
     name,
     version,
+    bundle,
     bundleError,
     editMode = false,
     editOverlay,
@@ -181,9 +183,11 @@ export function CanvasRunner(props: CanvasRunnerProps) {
 
   useEffect(() => () => latest().onSelection?.(null), [latest])
 
+  // Without a list of what it runs on, the canvas never starts.
+  const hasNoBundle = bundleError || (bundle !== undefined && !bundle?.runtime_modules)
   const failure = hasFailed
     ? "Couldn't load the canvas runtime."
-    : bundleError && program === null
+    : hasNoBundle && program === null
       ? "Couldn't load this canvas version."
       : stopReason
   return (

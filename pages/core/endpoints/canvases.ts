@@ -163,7 +163,7 @@ export const canvasesApi = {
     patch(at`/canvases/${canvasId}`, changes),
   versions: (canvasId: string) => get<{ versions: CanvasVersion[] }>(at`/canvases/${canvasId}/versions`),
   bundle: (canvasId: string, version: number) =>
-    get<CanvasBundle>(at`/canvases/${canvasId}/versions/${version}/bundle`),
+    get<CanvasBundle | null>(at`/canvases/${canvasId}/versions/${version}/bundle`),
 
   grant: (canvasId: string, manifestHash: string) =>
     post(at`/canvases/${canvasId}/grant`, { manifest_hash: manifestHash }),
@@ -199,5 +199,5 @@ export const canvasesApi = {
 /** What anyone with a share link may read, without an account. */
 export const canvasSharesApi = {
   get: (token: string) => publicGet<SharedCanvasSnapshot>(at`/canvas-shares/${free(token)}`),
-  bundle: (token: string) => publicGet<CanvasBundle>(at`/canvas-shares/${free(token)}/bundle`),
+  bundle: (token: string) => publicGet<CanvasBundle | null>(at`/canvas-shares/${free(token)}/bundle`),
 }
