@@ -42,10 +42,10 @@ it('sorts connections, tools and categories', () => {
     admin: [],
     available: [items[0]],
   })
-  const tools = [{ access: undefined }, { access: 'write' }, { access: 'root' }]
+  const tools = [{ access: undefined }, { access: 'write' }, { access: 'root' }, { access: '' }]
   expect(groupToolsByAccess(tools)).toEqual([
     { key: 'write', tools: [tools[1]] },
-    { key: 'other', tools: [tools[0]] },
+    { key: 'other', tools: [tools[0], tools[3]] },
   ])
   expect(mapServiceCategories(['crm', 'hr', 'video', 'toString'])).toEqual(['Productivity', 'Communication'])
 })

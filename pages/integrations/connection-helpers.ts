@@ -121,7 +121,7 @@ export const groupToolsByAccess = <Tool extends { access?: string | null | undef
 ): { key: ToolAccess; tools: Tool[] }[] =>
   ACCESS_KEYS.map((key) => ({
     key,
-    tools: tools.filter(({ access }) => (access ?? 'other') === key),
+    tools: tools.filter(({ access }) => (access || 'other') === key),
   })).filter((group) => group.tools.length > 0)
 
 const isAcronym = (word: string): boolean => /^[A-Z\d]{2,}$/.test(word)
