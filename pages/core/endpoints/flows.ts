@@ -2,7 +2,7 @@ import { errorStatus } from '../api/errors'
 import type { FlowActionSchema } from '../flow-graph'
 import { isFilledText, isRecord } from '../json-record'
 import type { IsoTime } from '../records'
-import { at, del, get, post, put, query } from './operation'
+import { at, del, get, listed, post, put, query } from './operation'
 
 export interface FlowRecord {
   id: string
@@ -130,20 +130,18 @@ const explaining = <Table extends Record<string, Operation>>(table: Table): Tabl
     ]),
   ) as Table
 
-const list = async <Row>(answer: Promise<Row[] | null | undefined>): Promise<Row[]> => (await answer) ?? []
-
 const withSteps = (run: FlowRun): FlowRun => ({
   ...run,
   output: Array.isArray(run.output) ? run.output.filter(isRecord) : [],
 })
 
 export const flowApi = explaining({
-  list: () => list(get<FlowRecord[]>(at`/flows`)),
+  list: () => listed(get<FlowRecord[]>(at`/flows`)),
   create: (displayName: string) => post<FlowRecord>(at`/flows`, { display_name: displayName }),
   get: (flowId: string) => get<FlowRecord | undefined>(at`/flows/${flowId}`),
   update: (flowId: string, flow: FlowUpdate) => put(at`/flows/${flowId}`, flow),
   delete: (flowId: string) => del(at`/flows/${flowId}`),
-  listVersions: (flowId: string) => list(get<unknown[]>(at`/flows/${flowId}/versions`)),
+  listVersions: (flowId: string) => listed(get<unknown[]>(at`/flows/${flowId}/versions`)),
   testStep: (flowId: string, test: TestStepRequest) =>
     post<TestStepResult | undefined>(at`/flows/${flowId}/test-step`, test),
   execute: (flowId: string, input?: Record<string, unknown>) =>
@@ -151,7 +149,8 @@ export const flowApi = explaining({
 
   getRun: async (flowId: string, runId: string) =>
     withSteps(await get<FlowRun>(at`/flows/${flowId}/runs/${runId}`)),
-  listRuns: async (flowId: string) => (await list(get<FlowRun[]>(at`/flows/${flowId}/runs`))).map(withSteps),
+  listRuns: async (flowId: string) =>
+    (await listed(get<FlowRun[]>(at`/flows/${flowId}/runs`))).map(withSteps),
   stopRun: (flowId: string, runId: string) => del(at`/flows/${flowId}/runs/${runId}`),
 
   /** The thread of the agent that builds this flow. */

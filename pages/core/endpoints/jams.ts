@@ -1,5 +1,5 @@
 import type { Jam } from '../records'
-import { at, free, get, patch, post, publicGet, publicPost, query } from './operation'
+import { at, free, get, listed, patch, post, publicGet, publicPost, query } from './operation'
 
 /** A call together with what its room needs to reach the media service. */
 export interface JamJoinSession {
@@ -46,7 +46,7 @@ interface JoinOptions {
 }
 
 export const jamsApi = {
-  listActive: () => get<Jam[]>(at`/jams/active`),
+  listActive: () => listed(get<Jam[]>(at`/jams/active`)),
   getTopicJam: (topicId: string) => get<Jam | null>(at`/topics/${topicId}/jam`),
   startOrJoinTopic: (topicId: string, options: JoinOptions = {}) =>
     post<JamJoinSession>(at`/topics/${topicId}/jam`, options),

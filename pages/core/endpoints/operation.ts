@@ -61,6 +61,10 @@ export const listBelow =
     return { ...told, [member]: told?.[member] ?? [] } as Record<Member, Row[]>
   }
 
+/** A list that some services call null, or answer with nothing, while it is empty. */
+export const listed = async <Row>(answer: Promise<Row[] | null | undefined>): Promise<Row[]> =>
+  (await answer) ?? []
+
 type QueryValue = string | number | undefined | null
 
 /** "?name=value", percent-encoded; a value that is missing is left out, an empty text is not. */

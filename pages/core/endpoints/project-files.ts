@@ -2,7 +2,7 @@
 import { apiFetchBlob, apiFetchText, apiUploadFiles } from '../api/fetch'
 import { decodeFileText } from '../file-text'
 import { mimeTypeForPath } from '../file-types'
-import { type Abortable, at, below, del, free, get, patch, post, query } from './operation'
+import { type Abortable, at, below, del, free, get, listed, patch, post, query } from './operation'
 
 export interface ProjectFileNode {
   name: string
@@ -40,7 +40,7 @@ const GENERIC_TYPES = new Set(['', 'text/plain', 'text/plain; charset=utf-8', 'a
 const namesOf = (path: string): string[] => path.split('/').filter((name) => name !== '')
 
 export const projectFilesTable = {
-  getFiles: (projectId: string) => get<ProjectFileNode[]>(at`/projects/${projectId}/files`),
+  getFiles: (projectId: string) => listed(get<ProjectFileNode[]>(at`/projects/${projectId}/files`)),
   getFilesMeta: (projectId: string) => get<ProjectFileMeta[]>(at`/projects/${projectId}/files/meta`),
   uploadFiles: async (projectId: string, files: File[], folder?: string, options?: Abortable) =>
     apiUploadFiles(at`/projects/${projectId}/files`(), files, { path: folder ?? '' }, options),

@@ -4,11 +4,13 @@ import { afterEach, beforeAll, describe, expect, it, vi } from 'vitest'
 import { authState } from '../accounts/auth-state'
 import { storeAccountSession } from '../accounts/sessions'
 import { chatFilesApi } from './chat-files'
+import { jamsApi } from './jams'
 import { mcpServersApi } from './mcp-servers'
 import { messagesApi } from './messages'
 import { isApiKeyProvider } from './nango'
 import { orgsApi } from './organisation'
 import { projectsApi } from './projects'
+import { schedulesApi } from './schedules'
 import { searchApi } from './search'
 import { workspaceSkillsApi } from './skills'
 import { slackApi } from './slack'
@@ -377,6 +379,23 @@ describe('answers', () => {
     }
     answer = () => new Response(null, { status: 204 })
     expect(await workspaceSkillsApi.list()).toEqual({ items: [] })
+  })
+
+  it('takes an empty list that the service calls null for one', async () => {
+    const lists = () =>
+      Promise.all([
+        jamsApi.listActive(),
+        projectsApi.getFiles('p1'),
+        schedulesApi.listRuns('s1'),
+        threadsApi.listPrimaryMembers('t1'),
+        topicsApi.listMembers('c1'),
+        unreadApi.summary(),
+      ])
+    answer = () => Response.json(null)
+    expect(await lists()).toEqual([[], [], [], [], [], []])
+    expect(await unreadApi.totalUnread('w2')).toBe(0)
+    answer = () => Response.json({ prefs: null })
+    expect(await topicsApi.listNotificationPrefs()).toEqual({ prefs: [] })
   })
 
   it('adds up what is unread', async () => {

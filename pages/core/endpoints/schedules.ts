@@ -1,22 +1,24 @@
 import type { Schedule, ScheduleRun } from '../records'
 import type { AgentRunAnswer } from './messages'
-import { at, del, form, get, post, put } from './operation'
+import { at, del, form, get, listed, post, put } from './operation'
 
 export interface ScheduleRunHistory {
   messages: { role: string; content: { text?: string }[] }[]
 }
 
 export const schedulesApi = {
-  list: () => get<Schedule[]>(at`/schedules`),
+  list: () => listed(get<Schedule[]>(at`/schedules`)),
   create: (schedule: Omit<Schedule, 'id'>) => post<Schedule>(at`/schedules`, schedule),
   get: (scheduleId: string) => get<Schedule>(at`/schedules/${scheduleId}`),
   update: (scheduleId: string, changes: Partial<Schedule>) =>
     put<Schedule>(at`/schedules/${scheduleId}`, changes),
   delete: (scheduleId: string) => del(at`/schedules/${scheduleId}`),
   listRuns: (scheduleId: string, limit = 0, offset = 0) =>
-    get<ScheduleRun[]>(
-      at`/schedules/${scheduleId}/runs`,
-      form({ limit: limit || undefined, offset: offset || undefined }),
+    listed(
+      get<ScheduleRun[]>(
+        at`/schedules/${scheduleId}/runs`,
+        form({ limit: limit || undefined, offset: offset || undefined }),
+      ),
     ),
   getRun: (scheduleId: string, runId: string) => get<ScheduleRun>(at`/schedules/${scheduleId}/runs/${runId}`),
   getRunAgentRun: (scheduleId: string, runId: string) =>

@@ -1,6 +1,6 @@
 import type { AgentThread } from '../records'
 import { soundThread } from '../sound-records'
-import { at, del, get, post, put, query } from './operation'
+import { at, del, get, listed, post, put, query } from './operation'
 
 interface NewThread {
   title: string
@@ -27,7 +27,7 @@ export const threadsApi = {
   delete: (threadId: string) => del(at`/threads/${threadId}`),
   fork: (threadId: string) => post<{ id: string; thread?: AgentThread }>(at`/threads/${threadId}/fork`),
   listPrimaryMembers: (threadId: string) =>
-    get<{ user_id: string }[]>(at`/threads/${threadId}/primary-members`),
+    listed(get<{ user_id: string }[]>(at`/threads/${threadId}/primary-members`)),
   updatePrimaryMembers: (threadId: string, userIds: string[]) =>
     put<{ user_id: string }[]>(at`/threads/${threadId}/primary-members`, { user_ids: userIds }),
 }

@@ -1,6 +1,6 @@
 import type { Topic, TopicNotificationPref } from '../records'
 import { soundTopic } from '../sound-records'
-import { at, del, get, listBelow, patch, post, put } from './operation'
+import { at, del, get, listBelow, listed, patch, post, put } from './operation'
 
 interface NewTopic {
   title: string
@@ -20,10 +20,11 @@ export const topicsApi = {
   update: (topicId: string, changes: { title?: string; description?: string }) =>
     put<Topic>(at`/topics/${topicId}`, changes),
   delete: (topicId: string) => del(at`/topics/${topicId}`),
-  listMembers: (topicId: string) => get<TopicMember[]>(at`/topics/${topicId}/members`),
+  listMembers: (topicId: string) => listed(get<TopicMember[]>(at`/topics/${topicId}/members`)),
   updateMembers: (topicId: string, members: { users: string[]; groups: string[] }) =>
     put<TopicMember[]>(at`/topics/${topicId}/members`, members),
-  listNotificationPrefs: () => get<{ prefs: TopicNotificationPref[] }>(at`/topics/notification-prefs`),
+  listNotificationPrefs: () =>
+    get<TopicNotificationPref[] | null>(at`/topics/notification-prefs`).then(listBelow('prefs')),
   setNotificationPrefs: (topicId: string, pref: Omit<TopicNotificationPref, 'topic_id'>) =>
     put(at`/topics/${topicId}/notification-prefs`, pref),
 }

@@ -1,5 +1,5 @@
 import { apiRequest } from '../api/fetch'
-import { type Abortable, at, get } from './operation'
+import { type Abortable, at, get, listed } from './operation'
 
 export interface UnreadEntry {
   thread_key: string
@@ -12,10 +12,10 @@ interface AccountOptions extends Abortable {
 }
 
 export const unreadApi = {
-  summary: () => get<UnreadEntry[]>(at`/unread`),
+  summary: () => listed(get<UnreadEntry[]>(at`/unread`)),
   /** For any workspace of any stored account; a workspace switch doesn't cancel it. */
   summaryForCompany: (companyId: string, { token, signal }: AccountOptions = {}) =>
-    apiRequest<UnreadEntry[]>({ path: '/unread', companyId, ...(token ? { token } : {}) }, signal),
+    listed(apiRequest<UnreadEntry[]>({ path: '/unread', companyId, ...(token ? { token } : {}) }, signal)),
   totalUnread: async (companyId: string, options?: AccountOptions) => {
     const entries = await unreadApi.summaryForCompany(companyId, options)
     return entries.reduce((total, entry) => total + Math.max(0, entry.unread_count), 0)

@@ -175,7 +175,7 @@ async function listMainTree(view: FilesInView, { shown, isSilent }: ListOptions)
     const root = await listFolder(view, '')
     return { tree: isSilent ? await reloadFolders(view, shown.tree, root) : root, statuses: {} }
   }
-  const tree = cloneProjectTree((await projectsApi.getFiles(projectId)) ?? [])
+  const tree = cloneProjectTree(await projectsApi.getFiles(projectId))
   sortProjectTree(tree)
   return { tree, statuses: {} }
 }
