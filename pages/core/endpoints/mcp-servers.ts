@@ -5,7 +5,7 @@ import { at, clientMarker, del, get, post, put } from './operation'
 type Config = McpServerConfig['config']
 
 export interface McpServerTools {
-  tools: { name: string; title?: string; description?: string; read_only?: boolean }[]
+  tools: { name: string; title?: string; description?: string; read_only?: boolean | null }[]
   skills?: { uri: string; name: string; description?: string }[]
   /** A sentence, when the tools cannot be listed yet. */
   unavailable?: string
@@ -20,7 +20,10 @@ export const mcpServersApi = {
       config: server.config ?? { transport: 'remote', url: '' },
     }))
   },
-  tools: (serverId: string) => get<McpServerTools>(at`/mcp-servers/${serverId}/tools`),
+  tools: async (serverId: string): Promise<McpServerTools> => {
+    const answer = await get<McpServerTools>(at`/mcp-servers/${serverId}/tools`)
+    return { ...answer, tools: answer.tools ?? [] }
+  },
   create: (name: string, config: Config, enabled = false) =>
     post<McpServerConfig>(at`/mcp-servers`, { name, config, enabled }),
   test: (name: string, config: Config) => post(at`/mcp-servers/test`, { name, config }),

@@ -396,6 +396,8 @@ describe('answers', () => {
     expect(await unreadApi.totalUnread('w2')).toBe(0)
     answer = () => Response.json({ prefs: null })
     expect(await topicsApi.listNotificationPrefs()).toEqual({ prefs: [] })
+    answer = () => Response.json({ tools: null, unavailable: 'Still starting' })
+    expect(await mcpServersApi.tools('s1')).toEqual({ tools: [], unavailable: 'Still starting' })
   })
 
   it('adds up what is unread', async () => {

@@ -157,7 +157,7 @@ function McpToolsView({ server }: { server: ReturnType<typeof useMcpServerTools>
         id: name,
         name: title || formatToolName(name),
         description,
-        access: read_only === undefined ? undefined : read_only ? 'read' : 'write',
+        access: typeof read_only === 'boolean' ? (read_only ? 'read' : 'write') : undefined,
         value: false,
       }))}
     />
