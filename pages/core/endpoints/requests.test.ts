@@ -396,6 +396,8 @@ describe('answers', () => {
     expect(await unreadApi.totalUnread('w2')).toBe(0)
     answer = () => Response.json({ prefs: null })
     expect(await topicsApi.listNotificationPrefs()).toEqual({ prefs: [] })
+    answer = () => Response.json({ threads: null, messages: null, users: null, total: 0 })
+    expect((await searchApi.global('x')).data).toEqual({ threads: [], messages: [], users: [], total: 0 })
     answer = () => Response.json({ tools: null, unavailable: 'Still starting' })
     expect(await mcpServersApi.tools('s1')).toEqual({ tools: [], unavailable: 'Still starting' })
   })

@@ -45,7 +45,7 @@ export const searchApi = {
     text: string,
     { types = [], threadType, projectId, senderUserId, since }: SearchOptions = {},
   ) => {
-    const { data, response } = await apiFetchWithResponse<SearchResults>(
+    const { data, response } = await apiFetchWithResponse<SearchResults | null>(
       `/search${form({
         q: text,
         types: types.map((type) => `${type}s`).join(','),
@@ -55,6 +55,12 @@ export const searchApi = {
         since,
       })}`,
     )
-    return { data, degraded: response.headers.get('X-Search-Degraded') === 'true' }
+    const found: SearchResults = {
+      ...data,
+      threads: data?.threads ?? [],
+      messages: data?.messages ?? [],
+      users: data?.users ?? [],
+    }
+    return { data: found, degraded: response.headers.get('X-Search-Degraded') === 'true' }
   },
 }
