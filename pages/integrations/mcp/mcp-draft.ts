@@ -44,8 +44,8 @@ const stripSecretReference = (text: string | null | undefined): string =>
 export function mcpServerToDraft({ id, name, enabled, config }: McpServerConfig): McpServerDraft {
   const draft = { ...EMPTY_MCP_DRAFT, id, name, enabled, transport: config.transport }
   if (config.transport === 'stdio') {
-    const { command, args = [], env } = config
-    return { ...draft, command, args: args.join('\n'), variables: headerRowsFromHeaders(env) }
+    const { command, args, env } = config
+    return { ...draft, command, args: (args ?? []).join('\n'), variables: headerRowsFromHeaders(env) }
   }
   const variables = headerRowsFromHeaders(config.headers)
   return {
