@@ -36,7 +36,7 @@ export const sortProjectTree = (nodes: ProjectTreeNode[]): void => {
   for (const { children } of nodes) if (children) sortProjectTree(children)
 }
 
-export const cloneProjectTree = (tree: Tree): ProjectTreeNode[] =>
+const cloneProjectTree = (tree: Tree): ProjectTreeNode[] =>
   tree.map((node) => (node.children ? { ...node, children: cloneProjectTree(node.children) } : { ...node }))
 
 const isFolder = ({ type }: ProjectTreeNode): boolean => type === 'folder'

@@ -6,6 +6,7 @@ import {
   WORKTREE_FILES_UNAVAILABLE_TEXT,
   WORKTREE_NOT_FOUND_TEXT,
 } from '../file-source'
+import { isFolderLoadedAt } from '../file-tree'
 import type { FilesInView } from './list-files'
 import { ProjectFiles } from './project-files'
 
@@ -66,6 +67,13 @@ it('lists a repository folder by folder, and keeps the open ones when it looks a
     { name: 'deep', children: [{ name: 'c.ts' }] },
     { name: 'new.ts' },
   ])
+})
+
+it('takes a folder of a file store of which no files are told for an empty one', async () => {
+  vi.spyOn(projectsApi, 'getFiles').mockResolvedValue([{ name: 'drafts', type: 'folder' }])
+  const files = new ProjectFiles(() => {})
+  await files.load(view({ isGitProject: false }))
+  expect(isFolderLoadedAt(files.getState().tree, 'drafts')).toBe(true)
 })
 
 it('keeps what is shown when a silent look fails, and tells why nothing could be shown at first', async () => {

@@ -16,7 +16,6 @@ import {
 } from '../file-source'
 import {
   applyGitStatusesToTree,
-  cloneProjectTree,
   folderPathExists,
   loadedFolderPaths,
   type ProjectTreeNode,
@@ -165,6 +164,12 @@ async function listWorktree(view: FilesInView, options: ListOptions): Promise<Li
     : found
 }
 
+/** All of it comes at once: a folder of which nothing is told is empty, and not still to be loaded. */
+const wholeTree = (nodes: readonly ProjectTreeNode[]): ProjectTreeNode[] =>
+  nodes.map((node) =>
+    node.type === 'folder' ? { ...node, children: wholeTree(node.children ?? []) } : { ...node },
+  )
+
 async function listMainTree(view: FilesInView, { shown, isSilent }: ListOptions): Promise<Listing> {
   const { projectId, workspaceId, isGitProject } = view
   if (isMainListedHere(view)) {
@@ -175,7 +180,7 @@ async function listMainTree(view: FilesInView, { shown, isSilent }: ListOptions)
     const root = await listFolder(view, '')
     return { tree: isSilent ? await reloadFolders(view, shown.tree, root) : root, statuses: {} }
   }
-  const tree = cloneProjectTree(await projectsApi.getFiles(projectId))
+  const tree = wholeTree(await projectsApi.getFiles(projectId))
   sortProjectTree(tree)
   return { tree, statuses: {} }
 }
