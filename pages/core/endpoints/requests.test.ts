@@ -394,6 +394,7 @@ describe('answers', () => {
     answer = () => Response.json(null)
     expect(await lists()).toEqual([[], [], [], [], [], []])
     expect(await unreadApi.totalUnread('w2')).toBe(0)
+    expect(await threadsApi.listByProjects(['p1'])).toEqual({})
     answer = () => Response.json({ prefs: null })
     expect(await topicsApi.listNotificationPrefs()).toEqual({ prefs: [] })
     answer = () => Response.json({ threads: null, messages: null, users: null, total: 0 })

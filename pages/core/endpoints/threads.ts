@@ -12,11 +12,13 @@ export const threadsApi = {
   listByProject: (projectId: string, status?: string) =>
     get(at`/projects/${projectId}/threads`, query({ status: status || undefined })).then(soundThread.list),
   /** The threads of several projects, keyed by project id. */
-  listByProjects: (projectIds: string[], status?: string) =>
-    get<Record<string, AgentThread[]>>(
+  listByProjects: async (projectIds: string[], status?: string) => {
+    const threads = await get<Record<string, AgentThread[]> | null>(
       at`/threads`,
       query({ project_ids: projectIds.join(','), status: status || undefined }),
-    ),
+    )
+    return threads ?? {}
+  },
   create: (projectId: string, thread: NewThread) =>
     post(at`/projects/${projectId}/threads`, thread).then(soundThread.answered),
   get: (threadId: string) => get(at`/threads/${threadId}`).then(soundThread.answered),

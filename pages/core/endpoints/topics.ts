@@ -23,8 +23,8 @@ export const topicsApi = {
   listMembers: (topicId: string) => listed(get<TopicMember[]>(at`/topics/${topicId}/members`)),
   updateMembers: (topicId: string, members: { users: string[]; groups: string[] }) =>
     put<TopicMember[]>(at`/topics/${topicId}/members`, members),
-  listNotificationPrefs: () =>
-    get<TopicNotificationPref[] | null>(at`/topics/notification-prefs`).then(listBelow('prefs')),
+  listNotificationPrefs: async () =>
+    listBelow('prefs')(await get<TopicNotificationPref[] | null>(at`/topics/notification-prefs`)),
   setNotificationPrefs: (topicId: string, pref: Omit<TopicNotificationPref, 'topic_id'>) =>
     put(at`/topics/${topicId}/notification-prefs`, pref),
 }
