@@ -138,8 +138,9 @@ it('hides a window whose closing the host refuses, and brings back the same page
 
 it('serves the menu’s shortcuts, ranges of files and only the permissions that the host grants', async () => {
   const { page } = host
-  await page.keyboard.press('Control+n')
-  await expect.poll(heard).toContain('new')
+  // The page learns of the shortcuts a moment after it has loaded.
+  const heardAfterKey = () => page.keyboard.press('Control+n').then(heard)
+  await expect.poll(heardAfterKey).toContain('new')
   const found = await page.evaluate(async () => ({
     isSecure: isSecureContext,
     range: await fetch('/bytes', { headers: { Range: 'bytes=2-4' } }).then((response) => response.text()),

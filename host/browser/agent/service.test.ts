@@ -54,7 +54,7 @@ class FakeBrowser {
   }
   /** What the page answers to any script. */
   answer: unknown = null
-  evaluateInTab = async (..._: string[]) => ({ success: true, result: this.answer })
+  evaluateInTab: (...given: string[]) => Promise<object> = async () => ({ success: true, result: this.answer })
   evaluateInPage = this.evaluateInTab
   getTabPageState = (_: string, id: string) => ({ success: true, ...this.#state(id) })
   waitForTabLoad = async (_: string, id: string, { timeoutMs }: { timeoutMs: number }) => {
