@@ -54,7 +54,10 @@ class FakeBrowser {
   }
   /** What the page answers to any script. */
   answer: unknown = null
-  evaluateInTab: (...given: string[]) => Promise<object> = async () => ({ success: true, result: this.answer })
+  evaluateInTab: (...given: string[]) => Promise<object> = async () => ({
+    success: true,
+    result: this.answer,
+  })
   evaluateInPage = this.evaluateInTab
   getTabPageState = (_: string, id: string) => ({ success: true, ...this.#state(id) })
   waitForTabLoad = async (_: string, id: string, { timeoutMs }: { timeoutMs: number }) => {
