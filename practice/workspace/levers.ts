@@ -84,7 +84,8 @@ export function createLevers({ hub, world, reset }: Machine): Levers {
     'POST /practice/next-calls': {
       does:
         '{ path, method?, times = 1, delay = 0, status?, body?, headers? }: has the next calls whose path begins ' +
-        'with `path` wait for `delay` milliseconds, and answers them itself when it is given a status.',
+        'with `path`, which may go on into the query, wait for `delay` milliseconds, and answers them itself when it ' +
+        'is given a status.',
       pull(order) {
         if (!text(order.path)) throw new Refusal(400, 'Which path? The part after /api.')
         orders.push({ times: 1, delay: 0, ...order } as Order)
@@ -170,7 +171,7 @@ export function createLevers({ hub, world, reset }: Machine): Levers {
       calls = [...calls.slice(1 - MOST_NOTED_CALLS), call]
       const order = orders.find(
         ({ path, method = call.method, times }) =>
-          times > 0 && method === call.method && call.path.startsWith(path),
+          times > 0 && method === call.method && `${call.path}${call.query}`.startsWith(path),
       )
       if (!order) return null
       order.times -= 1

@@ -140,7 +140,8 @@ it('is followed by the pages through a lost connection and an ended session', as
   feed.close()
   feed.open()
   await expect.poll(shown).toMatchObject({ newest: '59', ids: 50 })
-  await workspace.call('/practice/next-calls', {}, { ...failing, times: 1 })
+  const older = { ...failing, path: `${failing.path}?limit=50&after=`, times: 1 }
+  await workspace.call('/practice/next-calls', {}, older)
   await expect(useInboxStore.getState().fetchMore()).rejects.toThrow("didn't answer")
   await useInboxStore.getState().fetchMore()
   expect([shown().ids, useInboxStore.getState().hasMore]).toEqual([ids + 63, false])
