@@ -153,19 +153,22 @@ export class InboxFeed {
       useInboxStore.setState(({ unreadCount }) => ({ unreadCount: unreadCount + 1 }))
   }
 
-  /** Asks for a page; answers nothing when it failed, or when this client has been given up. */
+  /**
+   * Asks for a page; answers nothing when it failed, or when this client has been given up. `settle` makes up a list
+   * for what has changed until then.
+   */
   async #list(client: InboxClient, after?: string) {
     const changes: Change[] = []
     this.#awaited.add(changes)
-    const { data } = await client.notifications.list({ limit: PAGE, ...(after && { after }) })
-    this.#awaited.delete(changes)
-    if (!data || this.#client !== client) return null
-    const page = data.notifications.map(toRecord)
-    return {
-      hasMore: data.hasMore,
-      page,
-      settle: (list: List) => changes.reduce((now, change) => change(now), list),
+    const settle = (list: List) => {
+      this.#awaited.delete(changes)
+      return changes.reduce((now, change) => change(now), list)
     }
+    const { data } = await client.notifications.list({ limit: PAGE, ...(after && { after }) })
+    if (data && this.#client === client)
+      return { hasMore: data.hasMore, page: data.notifications.map(toRecord), settle }
+    settle([])
+    return null
   }
 
   async #refresh(client: InboxClient) {
@@ -200,9 +203,11 @@ export class InboxFeed {
     const answer = last && (await this.#list(client, last.id))
     const { notifications } = useInboxStore.getState()
     if (answer === null && this.#client === client) throw new Error("Their service didn't answer.")
-    if (!answer || notifications.at(-1)?.id !== last.id) return
+    if (!answer) return
+    const older = answer.settle(answer.page)
+    if (notifications.at(-1)?.id !== last.id) return
     useInboxStore.setState({
-      notifications: dedupeNotifications([...notifications, ...answer.settle(answer.page)]),
+      notifications: dedupeNotifications([...notifications, ...older]),
       hasMore: answer.hasMore,
     })
   }
