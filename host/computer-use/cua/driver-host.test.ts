@@ -178,6 +178,15 @@ test('a stop ends a start under way, wherever it stands', async () => {
   }
 })
 
+test('a library that can’t wait for the end of the driver doesn’t end it', async () => {
+  const { EmbeddedCuaDriverHost } = await import(resolve('practice/driver/sdk.mjs'))
+  vi.spyOn(EmbeddedCuaDriverHost.prototype, 'waitForExit').mockRejectedValue({ tag: 'Unsupported' })
+  const { host, generations } = await driverHost()
+  await host.callTool('list_apps', {})
+  await host.callTool('list_apps', {})
+  expect([generations, host.status().state]).toEqual([[1], 'ready'])
+})
+
 test('a driver that hangs is ended all the same', async () => {
   const { host, connections } = await driverHost()
   await host.ensureStarted()

@@ -285,7 +285,12 @@ export class CuaDriverHost {
   }
 
   async #watchExit(generation: number): Promise<void> {
-    const exit = await this.#embedded?.waitForExit(generation).catch(() => null) // it may be released meanwhile
+    let exit
+    try {
+      exit = await this.#embedded?.waitForExit(generation)
+    } catch {
+      return // It says nothing of the daemon: the next call finds out.
+    }
     // A generation that was stopped or replaced on purpose is no longer the present one.
     if (this.#connection?.generation !== generation) return
     console.warn(
