@@ -215,13 +215,14 @@ describe('a tool call', () => {
     expect(await fetches('click', { pid: 500 })).toBe(1)
   })
 
-  test('fails when nobody can tell whose window it is about', async () => {
+  test('gets nowhere when nobody can tell whose window it is about', async () => {
     driver.fails = true
-    for (const [tool, args] of [
-      ['get_window_state', { pid: 200 }],
-      ['hotkey', {}],
+    for (const [tool, args, error] of [
+      ['get_window_state', { pid: 200 }, { code: -32000 }],
+      ['hotkey', {}, { code: -32001, data: { code: 'orvel_target_unknown' } }],
+      ['click', { pid: 100 }, { code: -32001, data: { code: 'orvel_target_unknown' } }],
     ] as const)
-      expect(await call(tool, args)).toMatchObject({ error: { code: -32000 } })
+      expect(await call(tool, args)).toMatchObject({ error })
     // A launch names its app itself.
     expect(await call('launch_app', { name: 'Terminal' })).toMatchObject({ error: { code: -32001 } })
     expect(await call('launch_app', { name: 'Calculator' })).toMatchObject({ result: {} })

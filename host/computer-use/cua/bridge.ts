@@ -186,24 +186,31 @@ export class ComputerBridge {
 
   async #decide(tool: string, args: ToolArguments, signal: AbortSignal): Promise<PolicyDecision> {
     const target = resolveCallTarget(tool, args)
-    const apps = await this.#appsFor(target, signal)
-    return evaluateCall(tool, target, {
+    const list = await this.#appsFor(target, signal)
+    const apps = list ?? []
+    const decision = evaluateCall(tool, target, {
       self: this.options.self,
       lookupApp: (pid) => apps.find((app) => app.pid === pid),
       frontmost: apps.find((app) => app.active),
     })
+    // Input to an unknown app is refused, but a look at it is not: it could be a blocked one.
+    if (!list && decision.allowed)
+      throw new Error(
+        'Computer Use could not tell which apps are running, so it cannot tell whose window this is.',
+      )
+    return decision
   }
 
-  async #appsFor(target: CallTarget, signal: AbortSignal): Promise<RunningApp[]> {
+  /** None when the driver cannot tell, and the call is judged by what runs. */
+  async #appsFor(target: CallTarget, signal: AbortSignal): Promise<RunningApp[] | null> {
     if (target.kind === 'none' || target.kind === 'screen') return []
-    if (target.kind === 'frontmost') return known(await this.#appList(FRONTMOST_TTL_MS, signal))
+    if (target.kind === 'frontmost') return this.#appList(FRONTMOST_TTL_MS, signal)
     const apps = await this.#appList(APPS_TTL_MS, signal)
     // A launch is judged by the name that it gives, whatever runs.
     if (target.pid === undefined) return apps ?? []
-    const running = known(apps)
-    if (running.some(({ pid }) => pid === target.pid)) return running
+    if (!apps || apps.some(({ pid }) => pid === target.pid)) return apps
     // The app may have been started since.
-    return known(await this.#appList(0, signal))
+    return this.#appList(0, signal)
   }
 
   /** None when the driver cannot tell. */
@@ -216,14 +223,6 @@ export class ComputerBridge {
     this.#apps = { list, fetchedAt: Date.now() }
     return list
   }
-}
-
-/** Without a list nobody could tell a blocked app from another, so a call that needs one fails. */
-function known(apps: RunningApp[] | null): RunningApp[] {
-  if (apps) return apps
-  throw new Error(
-    'Computer Use could not tell which apps are running, so it cannot tell whose window this is.',
-  )
 }
 
 const readApp = ({ pid, bundle_id, name, active }: Record<string, unknown>): RunningApp => ({
