@@ -2,7 +2,7 @@
 import { dirname } from 'node:path'
 
 import type { LocalFileStatus } from '../bridge'
-import { NO_FOREIGN_COMMANDS } from './git'
+import { NO_FOREIGN_COMMANDS, OWN_CHANGES } from './git'
 import { startGit } from './git-process'
 
 type Statuses = Map<string, LocalFileStatus>
@@ -16,7 +16,7 @@ const STRENGTH = { deleted: 4, added: 3, renamed: 2, modified: 1 }
 export async function collectWorktreeFileStatuses(
   worktree: string,
 ): Promise<Record<string, LocalFileStatus>> {
-  const settings = [...NO_FOREIGN_COMMANDS, '-c', 'core.quotePath=false']
+  const settings = [...NO_FOREIGN_COMMANDS, ...OWN_CHANGES, '-c', 'core.quotePath=false']
   const { stdout, failure } = await startGit({
     args: ['-C', worktree, ...settings, 'status', '--porcelain', '-uall'],
     env: {

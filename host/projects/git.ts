@@ -29,6 +29,9 @@ export const NO_FOREIGN_COMMANDS = [
   'core.fsmonitor=false',
 ]
 
+/** Whatever changes in a submodule is committed there: here it would count as uncommitted for ever. */
+export const OWN_CHANGES = ['-c', 'diff.ignoreSubmodules=dirty']
+
 type Failure = NonNullable<GitOutcome['failure']>
 
 export interface GitOptions {
@@ -79,7 +82,7 @@ export async function git(cwd: string, args: string[], options: GitOptions = {})
   const { withHooks = false, ...others } = options
   const guards = withHooks && !options.installationToken ? ONLY_REAL_REPOSITORIES : NO_FOREIGN_COMMANDS
   const run = () =>
-    runGit(['-C', cwd, '-c', 'credential.helper=', ...guards, ...args], {
+    runGit(['-C', cwd, '-c', 'credential.helper=', ...guards, ...OWN_CHANGES, ...args], {
       ...others,
       // A damaged repository must not have git work in one that the folder happens to lie in.
       env: { GIT_CEILING_DIRECTORIES: dirname(cwd), ...options.env },

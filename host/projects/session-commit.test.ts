@@ -3,6 +3,7 @@ import { join } from 'node:path'
 
 import { expect, test } from 'vitest'
 
+import { statusLocalGitSession } from '../project-git-session'
 import { renameLocalGitSessionBranch } from './session-commit'
 import { author, commit, gitAs, session, startSession, writeFiles } from './testing'
 
@@ -44,6 +45,20 @@ test('asked for twice at once, a commit is made once, and nothing is told as fai
     { success: true, dirty_committed: 1 },
     { success: true, dirty_committed: 0 },
   ])
+})
+
+test('what changes in a submodule is committed there, and here only which commit of it counts', async () => {
+  const { worktree } = await startSession()
+  const submodule = join(worktree, 'library')
+  const commitThere = () => gitAs(submodule, 'commit', '--allow-empty', '-m', 'A step')
+  gitAs(worktree, 'init', submodule)
+  commitThere()
+  expect(await commit()).toEqual({ success: true, dirty_committed: 1 })
+  writeFiles(submodule, { 'built.js': '' })
+  expect(await statusLocalGitSession(session)).toMatchObject({ dirty_count: 0, ahead_count: 1 })
+  expect(await commit()).toEqual({ success: true, dirty_committed: 0 })
+  commitThere()
+  expect(await commit()).toEqual({ success: true, dirty_committed: 1 })
 })
 
 test('a branch is renamed here alone', async () => {
