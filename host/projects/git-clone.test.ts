@@ -124,6 +124,22 @@ test('what stands in the place of a file or folder that somebody has removed is 
   expect(others.map((name) => readFileSync(join(root, name), 'utf8'))).toEqual(['mine, too', 'mine'])
 })
 
+test('a submodule that somebody has fetched stays in its place', async () => {
+  const { root, remote, push, sync } = startGitProject()
+  const submodule = join(remote, 'library')
+  gitAs(remote, 'init', submodule)
+  const move = () => {
+    gitAs(submodule, 'commit', '--allow-empty', '-m', 'A step')
+    push({})
+  }
+  move()
+  await sync()
+  gitAs(root, 'clone', submodule, 'library')
+  move()
+  for (const answer of [done, unchanged]) expect(await sync()).toEqual(answer)
+  expect(readdirSync(root)).toEqual(['.git', 'README.md', 'library'])
+})
+
 test('a merge that somebody has begun in the main checkout stops no pull', async () => {
   const { root, sync, push } = startGitProject()
   await sync()

@@ -84,7 +84,9 @@ export async function keepOverwritten(root: string, tip: string, keep = putAside
 /** What somebody has written into a file of the main copy stays beside it. Other line ends alone are no edit. */
 async function keepEdited(root: string, tip: string): Promise<void> {
   const changedSince = async (commit: string, kinds: string) => {
-    const counts = ['diff', '--numstat', '--no-renames', `--diff-filter=${kinds}`, '--ignore-cr-at-eol', '-z']
+    // A pull touches nothing in a submodule.
+    const ignored = ['--ignore-submodules', '--ignore-cr-at-eol']
+    const counts = ['diff', '--numstat', '--no-renames', `--diff-filter=${kinds}`, ...ignored, '-z']
     const lines = (await git(root, [...counts, commit, '--'])).split('\0')
     return lines.flatMap((line) => /^(?!0\t0\t)[\d-]+\t[\d-]+\t(.+)$/s.exec(line)?.[1] ?? [])
   }
