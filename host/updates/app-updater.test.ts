@@ -67,7 +67,7 @@ test('checks never overlap, and a failed one can be tried again', async () => {
 
 test('by hand: a newer manifest offers its installer, and the same version none', async () => {
   const downloads = { linux: [{ arch: 'amd64', ext: 'deb', url: 'https://x.example/orvel.deb' }] }
-  const fetchManifest = vi.fn().mockResolvedValue({ version: '0.3.0', downloads })
+  const fetchManifest = vi.fn().mockResolvedValue({ version: 'v0.3.0', downloads })
   const { updater } = create({ fetchManifest })
   expect(await updater.check()).toMatchObject({
     status: 'manual',

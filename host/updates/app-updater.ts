@@ -92,7 +92,8 @@ export function createAppUpdater({
     setState({ status: 'checking', currentVersion, lastCheckedAt: state.lastCheckedAt })
     const manifest = await fetchManifest?.()
     if (!manifest?.version) throw new Error('Release manifest unavailable')
-    const { version } = manifest
+    // Some releases are called by the name of their tag.
+    const version = manifest.version.trim().replace(/^v/i, '')
     const asset = pickManifestAsset(manifest, platform, arch)
     setState(
       asset && compareVersions(version, currentVersion) > 0
