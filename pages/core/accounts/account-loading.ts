@@ -1,7 +1,7 @@
 /** What the backend tells about the signed-in accounts, brought into the page's state. */
 import { abortError, Forbidden, isAbortError, isNotProvisionedError } from '../api/errors'
 import { authApi, authApiForToken, type OnboardingStatus } from '../endpoints/account'
-import { isFilledText, isRecord } from '../json-record'
+import { isRecord } from '../json-record'
 import type { Company, OrgMembership } from '../records'
 import {
   loadAccountProfile,
@@ -68,24 +68,6 @@ export async function loadOnboardingStatus(token?: string): Promise<OnboardingSt
   return status
 }
 
-/** A network that wants its own sign-in first answers everything, with a page. */
-function checked(answers: ProfileAnswers): ProfileAnswers {
-  const [profile, memberships] = answers
-  if (!isRecord(profile) || !isRecord(profile.user)) throw new TypeError('The answer tells of no user.')
-  const isMembership = (one: unknown) =>
-    isRecord(one) && isFilledText(one.company_id) && isRecord(one.company)
-  return [
-    { ...profile, company: soundCompany(profile.company) },
-    (Array.isArray(memberships) ? memberships.filter(isMembership) : []).map((membership) => ({
-      ...membership,
-      company: soundCompany(membership.company),
-    })),
-  ]
-}
-
-const soundCompany = <Value extends Company | null>(company: Value): Value =>
-  isRecord(company) && typeof company.name !== 'string' ? { ...company, name: '' } : company
-
 let reads = 0
 let newest: { read: number; answers: ProfileAnswers } | undefined
 
@@ -99,13 +81,13 @@ async function loadUserAndMemberships(): Promise<ProfileAnswers> {
 
 async function readUserAndMemberships(): Promise<ProfileAnswers> {
   try {
-    return checked(await Promise.all([authApi.getCurrentUser(), authApi.getUserOrgs()]))
+    return await Promise.all([authApi.getCurrentUser(), authApi.getUserOrgs()])
   } catch (error) {
     if (!(error instanceof Forbidden && error.companyId)) throw error
   }
   // The account has lost the workspace that it showed last. Asked without it, the service tells what is left.
   const account = accountKey()
-  const answers = checked(await getPageAccessToken().then(readProfile))
+  const answers = await getPageAccessToken().then(readProfile)
   if (account !== accountKey()) throw abortError()
   return answers
 }
@@ -120,7 +102,7 @@ export async function fetchUserWithCompany(mode: LoadMode = 'bootstrap'): Promis
     answers = await loadUserAndMemberships()
     const [{ user, company }, memberships] = answers
     authState.setState({ dbUser: user })
-    applyMemberships(memberships ?? [], company, mode)
+    applyMemberships(memberships, company, mode)
   } catch (error) {
     if (isAbortError(error)) {
       console.log('[Auth] fetchUserWithCompany aborted due to workspace switch')
@@ -154,7 +136,7 @@ export async function refreshWorkspaces(preferredWorkspaceId?: string): Promise<
     const [{ user, company }, memberships] = answers
     const preferredId = preferredWorkspaceId ?? authState.getState().activeWorkspaceId
     authState.setState({ dbUser: user })
-    applyMemberships(memberships ?? [], company, 'bootstrap', preferredId)
+    applyMemberships(memberships, company, 'bootstrap', preferredId)
     await loadAccountSessions(answers)
   } catch (error) {
     if (!isAbortError(error)) console.error('Failed to refresh workspaces:', error)

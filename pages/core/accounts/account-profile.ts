@@ -85,7 +85,7 @@ export async function loadAccountProfile(
     return { ...shown, ...account, company: shown.company ?? company }
   }
 
-  const workspaces = orgs.value ?? []
+  const workspaces = orgs.value
   const usable = usableWorkspaceIds(workspaces)
   // Without a stored choice the account may just be signing in, in another window that will ask its user.
   const hasChosen = readConnectedWorkspaceIds(sessionId) !== null

@@ -447,6 +447,12 @@ describe('another window', () => {
     expect(auth.accountSessions[0]).toMatchObject({ workspaces: [{ company_id: 'dune' }] })
   })
 
+  it('may sign an account in of which the service tells one workspace by half', async () => {
+    service.answers['/auth/orgs'] = () => json(200, [{ company_id: 'acme' }, membershipOf('dune')])
+    await inOtherWindow(() => signIn('carl'))
+    expect(auth.accountSessions[0]).toMatchObject({ sessionId: 'carl', workspaces: [{ company_id: 'dune' }] })
+  })
+
   it('cannot undo the renewal of an account that it had not seen', async () => {
     // The page remembers for good which tokens were replaced, so no other test may use this account's.
     signIn('eve')

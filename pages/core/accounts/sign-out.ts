@@ -205,13 +205,12 @@ async function leaveRestrictedWorkspace(companyId: string | null): Promise<void>
   isLeaving = true
   const isShown = watchEntry()
   // The service refuses what names the workspace, so this question names none.
-  const answer = await getPageAccessToken()
+  const workspaces = await getPageAccessToken()
     .then(authApiForToken.getUserOrgs)
     .catch(() => known)
   isLeaving = false
   // The user may have gone elsewhere meanwhile, even to another account.
   if (!isShown() || authState.getState().activeWorkspaceId !== companyId) return
-  const workspaces = answer ?? []
   authState.setState({ workspaces })
   const open = workspaces.filter(({ company_id, deactivated }) => !deactivated && company_id !== companyId)
   const next = open.find(({ company_id }) => connectedWorkspaceIds.includes(company_id)) ?? open[0]

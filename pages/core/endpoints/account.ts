@@ -1,6 +1,7 @@
 /** The signed-in account: who it is, where it belongs, its profile and its credentials. */
 import { apiRequest } from '../api/fetch'
-import type { CurrentUser, CurrentUserAnswer, OrgMembership } from '../records'
+import { isFilledText, isRecord } from '../json-record'
+import type { Company, CurrentUser, CurrentUserAnswer, OrgMembership } from '../records'
 import { at, del, free, get, imageForm, patch, post } from './operation'
 
 export interface OnboardingStatus {
@@ -9,9 +10,27 @@ export interface OnboardingStatus {
   is_super_admin?: boolean
 }
 
+const soundCompany = <Value extends Company | null>(company: Value): Value =>
+  isRecord(company) && typeof company.name !== 'string' ? { ...company, name: '' } : company
+
+/** A network that wants its own sign-in first answers everything, with a page. */
+function soundProfile(profile: CurrentUserAnswer): CurrentUserAnswer {
+  if (!isRecord(profile) || !isRecord(profile.user)) throw new TypeError('The answer tells of no user.')
+  return { ...profile, company: soundCompany(profile.company) }
+}
+
+const isMembership = (one: unknown): boolean =>
+  isRecord(one) && isFilledText(one.company_id) && isRecord(one.company)
+
+const soundMemberships = (memberships: OrgMembership[] | null): OrgMembership[] =>
+  (Array.isArray(memberships) ? memberships.filter(isMembership) : []).map((membership) => ({
+    ...membership,
+    company: soundCompany(membership.company),
+  }))
+
 export const authApi = {
-  getCurrentUser: () => get<CurrentUserAnswer>(at`/auth/me`),
-  getUserOrgs: () => get<OrgMembership[]>(at`/auth/orgs`),
+  getCurrentUser: () => get<CurrentUserAnswer>(at`/auth/me`).then(soundProfile),
+  getUserOrgs: () => get<OrgMembership[] | null>(at`/auth/orgs`).then(soundMemberships),
   getOnboardingStatus: () => get<OnboardingStatus>(at`/auth/onboarding/status`),
   saveOnboarding: (answers: Record<string, unknown>) => post(at`/auth/onboarding`, answers),
   createDesktopCode: (challenge: string) => post<{ code: string }>(at`/auth/desktop/code`, { challenge }),
@@ -22,8 +41,8 @@ const readAs = <Answer>(token: string, path: string): Promise<Answer> =>
 
 /** The same reads for a stored account that isn't the active one. */
 export const authApiForToken = {
-  getCurrentUser: (token: string) => readAs<CurrentUserAnswer>(token, '/auth/me'),
-  getUserOrgs: (token: string) => readAs<OrgMembership[]>(token, '/auth/orgs'),
+  getCurrentUser: (token: string) => readAs<CurrentUserAnswer>(token, '/auth/me').then(soundProfile),
+  getUserOrgs: (token: string) => readAs<OrgMembership[] | null>(token, '/auth/orgs').then(soundMemberships),
   getOnboardingStatus: (token: string) => readAs<OnboardingStatus>(token, '/auth/onboarding/status'),
 }
 
