@@ -48,6 +48,11 @@ function soundOptions(answer: unknown): OrgCheckResult {
   }
 }
 
+/** Some services answer the workspace itself. */
+const soundEntry = (answer: unknown) => ({
+  company: soundCompany.answered(isRecord(answer) && isRecord(answer.company) ? answer.company : answer),
+})
+
 export const orgsApi = {
   list: () => get<Company[]>(at`/orgs`),
   resolveInvite: (token: string) => publicGet<InviteResolution>(at`/orgs/invites/resolve`, query({ token })),
@@ -57,15 +62,18 @@ export const orgsApi = {
   /** Without an invitation: by the domain of the account's address. */
   joinOrg: (companyId: string, inviteId?: string) =>
     post(at`/orgs/join`, { company_id: companyId, invite_id: inviteId }),
-  acceptInvite: (token: string) => post<{ company: { id: string } }>(at`/orgs/join`, { token }),
-  createOrg: (name: string, domain?: string) =>
-    post<{ company: { id: string } }>(at`/orgs/create`, { name, domain }),
+  acceptInvite: (token: string) => post(at`/orgs/join`, { token }).then(soundEntry),
+  createOrg: (name: string, domain?: string) => post(at`/orgs/create`, { name, domain }).then(soundEntry),
   updateOrg: (name: string) => patch(at`/orgs`, { name }),
   uploadWorkspaceImage: (file: Blob) => post<{ image_url: string }>(at`/orgs/image`, imageForm(file)),
   deleteWorkspaceImage: () => del(at`/orgs/image`),
 
   /** Without an address: an invitation that is handed on as a link. */
-  createInvite: (email?: string) => post<CreatedInvite>(at`/orgs/invites`, { email }),
+  createInvite: async (email?: string): Promise<CreatedInvite> => {
+    // Some services answer the invitation itself, with its address.
+    const answer = await post<CreatedInvite & OrgInvite>(at`/orgs/invites`, { email })
+    return { ...answer, invite: answer.invite ?? answer }
+  },
   listInvites: () => get(at`/orgs/invites`).then(soundInvite.list),
   deleteInvite: (inviteId: string) => del(at`/orgs/invites/${inviteId}`),
 

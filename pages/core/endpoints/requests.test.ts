@@ -381,6 +381,21 @@ describe('answers', () => {
     expect(await workspaceSkillsApi.list()).toEqual({ items: [] })
   })
 
+  it('knows a new workspace and a new invitation, bare or within a record', async () => {
+    for (const body of [{ company: { id: 'w3' } }, { id: 'w3' }]) {
+      answer = () => Response.json(body)
+      expect((await orgsApi.createOrg('New')).company.id).toBe('w3')
+      expect((await orgsApi.acceptInvite('t1')).company.id).toBe('w3')
+    }
+    for (const body of [{ invite: { id: 'i1' } }, { id: 'i1' }]) {
+      answer = () => Response.json({ ...body, invite_url: 'https://x.example/i' })
+      expect(await orgsApi.createInvite()).toMatchObject({
+        invite: { id: 'i1' },
+        invite_url: 'https://x.example/i',
+      })
+    }
+  })
+
   it('takes an empty list that the service calls null for one', async () => {
     const lists = () =>
       Promise.all([
