@@ -136,6 +136,17 @@ it('sends no picture that the service would refuse, and shows one at once', asyn
   expect(written()).toEqual(['POST /auth/me/profile-image', 'DELETE /auth/me/profile-image'])
 })
 
+it('reads the account for a new picture of which the service tells no address', async () => {
+  const { refreshed } = await showSettings(
+    '/settings/account',
+    {},
+    { 'POST /auth/me/profile-image': () => null },
+  )
+  const files = [new File(['x'], 'me.png', { type: 'image/png' })]
+  fireEvent.change(document.querySelector('input[type=file]')!, { target: { files } })
+  await waitFor(() => expect(refreshed).toEqual(['user']))
+})
+
 it('applies the look at once', async () => {
   await showSettings('/settings/appearance')
   fireEvent.click(screen.getByRole('button', { name: 'Apply Blueprint theme' }))

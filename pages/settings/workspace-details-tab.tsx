@@ -24,7 +24,8 @@ export function WorkspaceDetailsTab({ form, saving }: WorkspaceDetailsTabProps) 
     changeLabel: icon ? 'Change icon' : 'Upload icon',
     name: 'workspace image',
     upload: async (file) => {
-      setIcon((await orgsApi.uploadWorkspaceImage(file)).image_url)
+      const uploaded = await orgsApi.uploadWorkspaceImage(file)
+      if (uploaded?.image_url) setIcon(uploaded.image_url)
       await afterWorkspace()
     },
     remove: async () => {

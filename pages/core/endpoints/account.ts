@@ -2,6 +2,7 @@
 import { apiRequest } from '../api/fetch'
 import { isFilledText, isRecord } from '../json-record'
 import type { Company, CurrentUser, CurrentUserAnswer, OrgMembership } from '../records'
+import { kindOf } from '../sound-records'
 import { at, del, free, get, imageForm, patch, post } from './operation'
 
 export interface OnboardingStatus {
@@ -48,15 +49,20 @@ export const authApiForToken = {
 
 export const profileApi = {
   uploadProfileImage: (file: Blob) =>
-    post<{ profile_image_url: string }>(at`/auth/me/profile-image`, imageForm(file)),
+    post<{ profile_image_url?: string } | null>(at`/auth/me/profile-image`, imageForm(file)),
   deleteProfileImage: () => del(at`/auth/me/profile-image`),
   updateProfile: (changes: Partial<CurrentUser>) => patch(at`/auth/me`, changes),
 }
 
+const soundPasskey = kindOf<{ id: string; name: string }>({ name: 'Passkey' })
+
 const stepUpHeader = (token: string) => ({ headers: { 'X-Step-Up-Token': token } })
 
 export const securityApi = {
-  getOverview: () => get<{ passkeys: { id: string; name: string }[] }>(at`/auth/me/security`),
+  getOverview: async () => {
+    const told = await get<{ passkeys?: unknown } | null>(at`/auth/me/security`)
+    return { passkeys: soundPasskey.list(told?.passkeys ?? null) }
+  },
   /** Trades the password for a short-lived token that changes of credentials carry. */
   stepUp: (password: string) => post<{ step_up_token: string }>(at`/auth/me/step-up`, { password }),
   startPasskeyRegistration: () =>
@@ -72,7 +78,7 @@ export const securityApi = {
   removePasskey: (passkeyId: string, stepUpToken: string) =>
     del(at`/auth/me/passkeys/${free(passkeyId)}`, undefined, stepUpHeader(stepUpToken)),
   changePassword: (password: string, stepUpToken: string) =>
-    post<{ token: string; refresh_token?: string }>(
+    post<{ token?: string; refresh_token?: string } | null>(
       at`/auth/me/password`,
       { password },
       stepUpHeader(stepUpToken),

@@ -65,7 +65,7 @@ export const orgsApi = {
   acceptInvite: (token: string) => post(at`/orgs/join`, { token }).then(soundEntry),
   createOrg: (name: string, domain?: string) => post(at`/orgs/create`, { name, domain }).then(soundEntry),
   updateOrg: (name: string) => patch(at`/orgs`, { name }),
-  uploadWorkspaceImage: (file: Blob) => post<{ image_url: string }>(at`/orgs/image`, imageForm(file)),
+  uploadWorkspaceImage: (file: Blob) => post<{ image_url?: string } | null>(at`/orgs/image`, imageForm(file)),
   deleteWorkspaceImage: () => del(at`/orgs/image`),
 
   /** Without an address: an invitation that is handed on as a link. */

@@ -32,7 +32,8 @@ export function AccountTab({ form, saving }: AccountTabProps) {
     changeLabel: 'Change photo',
     name: 'profile image',
     upload: async (file) => {
-      setPhoto((await profileApi.uploadProfileImage(file)).profile_image_url)
+      const uploaded = await profileApi.uploadProfileImage(file)
+      if (uploaded?.profile_image_url) setPhoto(uploaded.profile_image_url)
       await afterProfile()
     },
     remove: async () => {

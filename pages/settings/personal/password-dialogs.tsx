@@ -68,8 +68,9 @@ export function ChangePasswordDialog({ onChanged, onClose }: ChangePasswordDialo
     setError(undefined)
     try {
       const { step_up_token } = await securityApi.stepUp(current)
-      const { token, refresh_token } = await securityApi.changePassword(next, step_up_token)
-      updateActiveSessionToken(token, refresh_token)
+      const renewed = await securityApi.changePassword(next, step_up_token)
+      // Some services let the session go on as it is.
+      if (renewed?.token) updateActiveSessionToken(renewed.token, renewed.refresh_token)
       onClose()
       onChanged()
     } catch (failure) {

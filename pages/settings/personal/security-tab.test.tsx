@@ -71,6 +71,26 @@ it('changes the password and goes on with the new tokens', async () => {
   expect(getCustomAuthSessions()[0]).toMatchObject({ token: 'new', refreshToken: 'newer' })
 })
 
+it('has changed the password also for a service that says no more than yes', async () => {
+  await showSettings(
+    '/settings/security',
+    {},
+    {
+      'GET /auth/me/security': { passkeys: [{ id: 'a', name: null }] },
+      'POST /auth/me/step-up': { step_up_token: 'once' },
+      'POST /auth/me/password': () => null,
+    },
+  )
+  await screen.findByRole('button', { name: 'Remove Passkey' })
+  press('Change')
+  type('Current password', 'old')
+  type('New password', 'aB3 efgh')
+  type('Confirm new password', 'aB3 efgh')
+  press('Save')
+  await screen.findByText('Password changed successfully.')
+  expect(getCustomAuthSessions()[0]).toMatchObject({ token: 'mine' })
+})
+
 it('gives the focus back when the first passkey could not be added', async () => {
   vi.stubGlobal('PublicKeyCredential', vi.fn())
   vi.stubGlobal('navigator', { credentials: { get: () => null } })
