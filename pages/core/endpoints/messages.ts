@@ -46,7 +46,7 @@ export const messagesApi = {
   getForward: (messageId: string) => get<Record<string, unknown>>(at`/messages/${messageId}/forward`),
   edit: (messageId: string, content: string) => patch(at`/messages/${messageId}`, { content }),
   forward: (messageId: string, destinations: { thread_id: string }[], note?: string) =>
-    post<Sparse<{ results: { error?: string }[] }>>(at`/messages/${messageId}/forward`, {
+    post<Sparse<{ results: { error?: string }[] }> | null>(at`/messages/${messageId}/forward`, {
       destinations,
       note,
     }),
