@@ -31,6 +31,13 @@ it('shows a call at work before the backend knows, then what the backend says', 
   expect(heard).toEqual(['executing 5', 'completed 6', 'submitted'])
 })
 
+it('shows what came of a call whose revision the backend calls null', async () => {
+  approve.mockResolvedValue({ ...held, status: 'completed', revision: null })
+  expect(await decideToolCall(held, 'approve', callbacks)).toBeNull()
+  // Null would count as older than what is shown.
+  expect(heard).toEqual(['executing 5', 'completed undefined', 'submitted'])
+})
+
 it.each([
   [refusal({ error_message: 'The app is gone' }), 'The app is gone', ['executing 5', 'failed 5']],
   [refusal(null, 'Out of order'), 'Out of order', ['executing 5']],

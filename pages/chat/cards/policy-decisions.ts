@@ -4,6 +4,7 @@ import { messagesApi } from '@/core/endpoints/messages'
 import { isFilledText } from '@/core/json-record'
 import { messageOf } from '@/core/message-of'
 import type { ToolCallPolicy } from '../engine/message/chat-message'
+import { toolCallPoliciesOf } from '../engine/message/policy'
 
 export interface PolicyCallbacks {
   /** Takes a record into the conversation now. */
@@ -17,7 +18,8 @@ export const handOverRecord = (
   decided: ToolCallPolicy | null | undefined,
   { onToolCallUpdated }: PolicyCallbacks,
 ): void => {
-  if (decided?.tool_call_id) onToolCallUpdated?.(decided)
+  const [record] = toolCallPoliciesOf([decided])
+  if (record) onToolCallUpdated?.(record)
 }
 
 /** What the call will be once it is allowed, for the time until the backend tells. */
