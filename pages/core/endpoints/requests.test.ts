@@ -419,8 +419,9 @@ describe('answers', () => {
   })
 
   it('adds up what is unread', async () => {
-    answer = () => Response.json([3, -1, 2].map((unread_count) => ({ unread_count })))
+    answer = () => Response.json([3, -1, '2', null, undefined].map((unread_count) => ({ unread_count })))
     expect(await unreadApi.totalUnread('w2')).toBe(5)
+    expect((await unreadApi.summary()).map(({ unread_count }) => unread_count)).toEqual([3, -1, 2, 0, 0])
   })
 
   it('tells whether the search was a reduced one', async () => {

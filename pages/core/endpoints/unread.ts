@@ -1,5 +1,6 @@
 import { apiRequest } from '../api/fetch'
-import { type Abortable, at, get, listed } from './operation'
+import { numericValue } from '../json-record'
+import { type Abortable, at, get } from './operation'
 
 export interface UnreadEntry {
   thread_key: string
@@ -11,11 +12,16 @@ interface AccountOptions extends Abortable {
   token?: string
 }
 
+const counted = (entries: UnreadEntry[] | null): UnreadEntry[] =>
+  (entries ?? []).map((entry) => ({ ...entry, unread_count: numericValue(entry.unread_count) ?? 0 }))
+
 export const unreadApi = {
-  summary: () => listed(get<UnreadEntry[]>(at`/unread`)),
+  summary: () => get<UnreadEntry[] | null>(at`/unread`).then(counted),
   /** For any workspace of any stored account; a workspace switch doesn't cancel it. */
-  summaryForCompany: (companyId: string, { token, signal }: AccountOptions = {}) =>
-    listed(apiRequest<UnreadEntry[]>({ path: '/unread', companyId, ...(token ? { token } : {}) }, signal)),
+  summaryForCompany: (companyId: string, { token, signal }: AccountOptions = {}) => {
+    const request = { path: '/unread', companyId, ...(token ? { token } : {}) }
+    return apiRequest<UnreadEntry[] | null>(request, signal).then(counted)
+  },
   totalUnread: async (companyId: string, options?: AccountOptions) => {
     const entries = await unreadApi.summaryForCompany(companyId, options)
     return entries.reduce((total, entry) => total + Math.max(0, entry.unread_count), 0)
