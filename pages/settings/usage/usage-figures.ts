@@ -1,6 +1,7 @@
 /** How the figures of the workspace's consumption are ordered, scaled and written. */
 import type { Sparse } from '@/core/endpoints/operation'
 import type { UsageStats } from '@/core/endpoints/usage-logs'
+import { numericValue } from '@/core/json-record'
 import { lookUp } from '@/core/look-up'
 
 export function formatTokenCount(tokens: number): string {
@@ -112,9 +113,13 @@ const NO_TOKENS = { total_tokens: 0, tokens_in: 0, tokens_out: 0 }
 const NO_USAGE = { ...NO_TOKENS, request_count: 0 }
 
 const told = <Row extends object>(row: Row | null | undefined) =>
-  Object.fromEntries(Object.entries(row ?? {}).filter(([, value]) => value !== null)) as Row
+  Object.fromEntries(
+    Object.entries(row ?? {})
+      .filter(([, value]) => value !== null)
+      .map(([name, value]) => [name, Object.hasOwn(NO_USAGE, name) ? (numericValue(value) ?? 0) : value]),
+  ) as Row
 
-/** What a service leaves out or calls null counts as nothing. */
+/** What a service leaves out or calls null counts as nothing. Some write large numbers as texts. */
 export function soundUsage(answer: Sparse<UsageStats> | null): UsageStats {
   const counted = <Row extends object>(rows: readonly Row[] | null | undefined) =>
     (rows ?? []).map((row) => ({ ...NO_TOKENS, ...told(row) }))

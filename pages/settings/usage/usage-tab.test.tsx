@@ -54,6 +54,15 @@ it('orders what was consumed by whom and on which models', () => {
   expect(usageByTier(soundUsage(null))).toEqual([])
 })
 
+it('adds up figures that a service writes as texts', () => {
+  const answer = JSON.parse(
+    '{"overview":{"total_tokens":"3000"},"by_model_type":[{"model_type":"default","total_tokens":"1000"},{"model_type":"instant","total_tokens":"3000"}]}',
+  )
+  const stats = soundUsage(answer)
+  expect(formatTokenCount(stats.overview.total_tokens)).toBe('3.0K')
+  expect(usageByTier(stats).map(({ share }) => share)).toEqual([25, 75])
+})
+
 it('counts as nothing what a service calls null', () => {
   const answer = JSON.parse(
     '{"overview":{"total_tokens":null,"request_count":null},"by_user":[{"user_id":"a","user_name":null,"total_tokens":null}],"by_model_type":[{"model_type":null,"total_tokens":5}]}',
