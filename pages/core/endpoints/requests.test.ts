@@ -377,6 +377,8 @@ describe('answers', () => {
       answer = () => Response.json(body)
       expect(await workspaceSkillsApi.list()).toMatchObject({ items })
     }
+    answer = () => Response.json([null, { name: 'Nowhere' }, ...items])
+    expect(await workspaceSkillsApi.list()).toMatchObject({ items })
     answer = () => new Response(null, { status: 204 })
     expect(await workspaceSkillsApi.list()).toEqual({ items: [] })
   })
@@ -422,6 +424,16 @@ describe('answers', () => {
     answer = () => Response.json([3, -1, '2', null, undefined].map((unread_count) => ({ unread_count })))
     expect(await unreadApi.totalUnread('w2')).toBe(5)
     expect((await unreadApi.summary()).map(({ unread_count }) => unread_count)).toEqual([3, -1, 2, 0, 0])
+  })
+
+  it('keeps what was found without its record', async () => {
+    const hit = { id: 't1', highlight: { title: ['<em>Plan</em>'] } }
+    answer = () => Response.json({ threads: [hit, { id: 't2', source: { title: 'Plans' } }] })
+    const { threads } = (await searchApi.global('plan')).data
+    expect(threads).toEqual([
+      { ...hit, source: {} },
+      { id: 't2', source: { title: 'Plans' } },
+    ])
   })
 
   it('tells whether the search was a reduced one', async () => {

@@ -39,6 +39,10 @@ export interface SearchResults {
   total?: number
 }
 
+/** One that comes without its record is still found: what it matched may say enough. */
+const hitsOf = <Source>(hits: SearchHit<Source>[] | null | undefined): SearchHit<Source>[] =>
+  (hits ?? []).map((hit) => ({ ...hit, source: hit.source ?? ({} as Source) }))
+
 export const searchApi = {
   /** `degraded`: the service answered from a reduced index. */
   global: async (
@@ -57,9 +61,9 @@ export const searchApi = {
     )
     const found: SearchResults = {
       ...data,
-      threads: data?.threads ?? [],
-      messages: data?.messages ?? [],
-      users: data?.users ?? [],
+      threads: hitsOf(data?.threads),
+      messages: hitsOf(data?.messages),
+      users: hitsOf(data?.users),
     }
     return { data: found, degraded: response.headers.get('X-Search-Degraded') === 'true' }
   },

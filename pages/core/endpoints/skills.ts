@@ -1,3 +1,4 @@
+import { isFilledText, isRecord } from '../json-record'
 import type { WorkspaceSkill } from '../records'
 import { at, del, free, get, listBelow, post, put, type Sparse } from './operation'
 
@@ -20,13 +21,17 @@ export interface NewSkill {
 
 type SkillChanges = { files: WorkspaceSkillFile[] } | { description: string; content: string }
 
+const isSkill = (one: unknown): boolean => isRecord(one) && isFilledText(one.slug)
+
 export const workspaceSkillsApi = {
   list: async () => {
     const { items, ...facts } = listBelow('items')(await get<WorkspaceSkill[] | null>(at`/workspace-skills`))
     // One without a name is called by the end of its slug.
     return {
       ...facts,
-      items: items.map((skill) => ({ ...skill, name: skill.name || skill.slug.split('/').at(-1)! })),
+      items: items
+        .filter(isSkill)
+        .map((skill) => ({ ...skill, name: skill.name || skill.slug.split('/').at(-1)! })),
     }
   },
   create: (skill: NewSkill) => post<WorkspaceSkill>(at`/workspace-skills`, skill),
