@@ -32,6 +32,10 @@ export interface ProjectToolsProfile {
 
 export type ProjectMode = 'safe' | 'auto' | 'full'
 
+/** What belongs to no service that is named stands together. */
+const provided = <Row extends { provider: string }>(rows: Row[] | null | undefined): Row[] =>
+  (rows ?? []).map((row) => ({ ...row, provider: row.provider ?? 'Other' }))
+
 export const projectToolsApi = {
   getMode: (projectId: string) => get<{ mode: ProjectMode }>(at`/projects/${projectId}/mode`),
   setMode: (projectId: string, mode: ProjectMode) =>
@@ -40,9 +44,9 @@ export const projectToolsApi = {
     const told = await get<Sparse<ProjectToolsProfile>>(at`/projects/${projectId}/tools-profile`)
     return {
       mode: told.mode ?? 'auto',
-      pool: told.pool ?? [],
-      integrations: told.integrations ?? [],
-      mcp_servers: told.mcp_servers ?? [],
+      pool: provided(told.pool),
+      integrations: provided(told.integrations),
+      mcp_servers: (told.mcp_servers ?? []).map((server) => ({ ...server, name: server.name ?? '' })),
       computer_apps: told.computer_apps ?? [],
     }
   },

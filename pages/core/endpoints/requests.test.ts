@@ -9,6 +9,7 @@ import { mcpServersApi } from './mcp-servers'
 import { messagesApi } from './messages'
 import { isApiKeyProvider } from './nango'
 import { orgsApi } from './organisation'
+import { projectToolsApi } from './project-tools'
 import { projectsApi } from './projects'
 import { schedulesApi } from './schedules'
 import { searchApi } from './search'
@@ -424,6 +425,18 @@ describe('answers', () => {
     answer = () => Response.json([3, -1, '2', null, undefined].map((unread_count) => ({ unread_count })))
     expect(await unreadApi.totalUnread('w2')).toBe(5)
     expect((await unreadApi.summary()).map(({ unread_count }) => unread_count)).toEqual([3, -1, 2, 0, 0])
+  })
+
+  it('has a place for the tools of a service without a name', async () => {
+    answer = () =>
+      Response.json({ pool: [{ name: 'x' }], integrations: [{ id: 'i' }], mcp_servers: [{ id: 'm' }] })
+    expect(await projectToolsApi.getProfile('p1')).toEqual({
+      mode: 'auto',
+      pool: [{ name: 'x', provider: 'Other' }],
+      integrations: [{ id: 'i', provider: 'Other' }],
+      mcp_servers: [{ id: 'm', name: '' }],
+      computer_apps: [],
+    })
   })
 
   it('keeps what was found without its record', async () => {
