@@ -57,6 +57,11 @@ it.each<[string, Partial<RequirementContext>, string[]]>([
     profile({ integrations: [connection('a', false), connection('b', false)] }),
     ['activate', 'activate'],
   ],
+  [
+    'one that nobody has switched off',
+    profile({ integrations: [{ id: 'a', provider: 'mail' }] }),
+    ['active'],
+  ],
   ['a built-in tool', profile({ integrations: [connection('a', true, 'builtin')] }), ['nango']],
 ])('says what an outside service needs: %s', (_name, fields, kinds) => {
   expect(kindsOf('integration:mail', fields)).toEqual(kinds)

@@ -40,6 +40,7 @@ interface Connection {
   enabled: boolean
 }
 
+/** In a project an app is on unless it was switched off: some services tell of nothing else. */
 const connectionsOf = (provider: string, { profile, myIntegrations }: RequirementContext): Connection[] => {
   if (!profile) {
     return myIntegrations
@@ -48,7 +49,7 @@ const connectionsOf = (provider: string, { profile, myIntegrations }: Requiremen
   }
   return profile.integrations
     .filter((one) => one.provider === provider && one.relationship !== 'builtin')
-    .map(({ id, label, enabled }) => ({ id, label, enabled: enabled === true }))
+    .map(({ id, label, enabled }) => ({ id, label, enabled: enabled !== false }))
 }
 
 function resolveIntegrationRequirement(
@@ -82,7 +83,7 @@ function mcpAction(
   { profile, canAddMcp, canEditMcp }: RequirementContext,
 ): RequirementAction {
   const listed = profile?.mcp_servers.find((one) => one.name === name)
-  if (listed && !listed.enabled) return { kind: 'activate', connectionId: listed.id }
+  if (listed?.enabled === false) return { kind: 'activate', connectionId: listed.id }
   if (!server) {
     return entry && canAddMcp
       ? { kind: 'mcp-setup', entry, label: entry.setup ? 'Set up' : 'Connect' }
