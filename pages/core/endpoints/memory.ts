@@ -39,8 +39,13 @@ export interface MemoryGroupText {
 
 const soundGroup = kindOf<MemoryGroup>({ name: '', project_count: 0, projects: [] })
 
+const withCount = (group: MemoryGroup): MemoryGroup => ({
+  ...group,
+  project_count: Math.max(group.project_count, group.projects.length),
+})
+
 export const memoryGroupsApi = {
-  list: () => get(at`/memory/groups`).then(soundGroup.list),
+  list: async () => soundGroup.list(await get(at`/memory/groups`)).map(withCount),
   create: (group: MemoryGroupText) => post<MemoryGroup>(at`/memory/groups`, group),
   update: (groupId: string, changes: Partial<MemoryGroupText>) => put(at`/memory/groups/${groupId}`, changes),
   delete: (groupId: string) => del(at`/memory/groups/${groupId}`),

@@ -22,7 +22,8 @@ const system = (id: string, fields: Partial<MemoryGroup> = {}): MemoryGroup => (
 it('shows of the projects what the viewer may see, and how many there are beside', async () => {
   const groups = [
     system('Shop', { project_count: 5, projects: ['A', 'B'].map((id) => project(id)), can_manage: false }),
-    system('Other', { project_count: 4, projects: ['C', 'D', 'E', 'F'].map((id) => project(id)) }),
+    // Its service doesn't count them.
+    system('Other', { projects: ['C', 'D', 'E', 'F'].map((id) => project(id)) }),
     system('Empty'),
   ]
   await showSettings('/settings/memory-groups', {}, { 'GET /memory/groups': groups })
