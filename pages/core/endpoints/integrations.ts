@@ -1,4 +1,5 @@
 import type { IntegrationConnection, ShareRecord } from '../records'
+import { kindOf } from '../sound-records'
 import { at, del, get, patch, post, put, query } from './operation'
 
 export interface IntegrationRecord {
@@ -38,10 +39,12 @@ export interface NewShare {
   subject_id: string
 }
 
+const soundIntegration = kindOf<IntegrationRecord>({ provider: '' })
+
 const pendingQuery = (pendingOnly: boolean): string => query({ status: pendingOnly ? 'pending' : undefined })
 
 export const integrationsApi = {
-  list: () => get<IntegrationRecord[]>(at`/integrations`),
+  list: () => get(at`/integrations`).then(soundIntegration.list),
   get: (integrationId: string) => get<IntegrationDetail>(at`/integrations/${integrationId}`),
   /** An action id blocks that tool, "-" and the id allows it again. */
   patch: (integrationId: string, changes: { label?: string; disabled_action_ids?: string[] }) =>

@@ -4,6 +4,7 @@ import { afterEach, beforeAll, describe, expect, it, vi } from 'vitest'
 import { authState } from '../accounts/auth-state'
 import { storeAccountSession } from '../accounts/sessions'
 import { chatFilesApi } from './chat-files'
+import { integrationsApi } from './integrations'
 import { jamsApi } from './jams'
 import { mcpServersApi } from './mcp-servers'
 import { messagesApi } from './messages'
@@ -425,6 +426,13 @@ describe('answers', () => {
     answer = () => Response.json([3, -1, '2', null, undefined].map((unread_count) => ({ unread_count })))
     expect(await unreadApi.totalUnread('w2')).toBe(5)
     expect((await unreadApi.summary()).map(({ unread_count }) => unread_count)).toEqual([3, -1, 2, 0, 0])
+  })
+
+  it('has a text where a fork or a connection has no name', async () => {
+    answer = () => Response.json({ id: 't2', thread: { id: 't2', title: null } })
+    expect(await threadsApi.fork('t1')).toEqual({ id: 't2', thread: { id: 't2', title: '' } })
+    answer = () => Response.json([null, { id: 'i1', provider: null }])
+    expect(await integrationsApi.list()).toEqual([{ id: 'i1', provider: '' }])
   })
 
   it('has a place for the tools of a service without a name', async () => {

@@ -27,7 +27,10 @@ export const threadsApi = {
   archive: (threadId: string) => post<AgentThread>(at`/threads/${threadId}/archive`),
   unarchive: (threadId: string) => post<AgentThread>(at`/threads/${threadId}/unarchive`),
   delete: (threadId: string) => del(at`/threads/${threadId}`),
-  fork: (threadId: string) => post<{ id: string; thread?: AgentThread }>(at`/threads/${threadId}/fork`),
+  fork: async (threadId: string): Promise<{ id: string; thread?: AgentThread | undefined }> => {
+    const { id, thread } = await post<{ id: string; thread?: unknown }>(at`/threads/${threadId}/fork`)
+    return { id, thread: soundThread.one(thread) }
+  },
   listPrimaryMembers: (threadId: string) =>
     listed(get<{ user_id: string }[]>(at`/threads/${threadId}/primary-members`)),
   updatePrimaryMembers: (threadId: string, userIds: string[]) =>
