@@ -450,7 +450,10 @@ describe('another window', () => {
   it('may sign an account in of which the service tells one workspace by half', async () => {
     service.answers['/auth/orgs'] = () => json(200, [{ company_id: 'acme' }, membershipOf('dune')])
     await inOtherWindow(() => signIn('carl'))
-    expect(auth.accountSessions[0]).toMatchObject({ sessionId: 'carl', workspaces: [{ company_id: 'dune' }] })
+    expect(auth.accountSessions[0]).toMatchObject({
+      sessionId: 'carl',
+      workspaces: [{ company: { id: 'acme', name: '' } }, { company: { id: 'dune', name: 'DUNE' } }],
+    })
   })
 
   it('cannot undo the renewal of an account that it had not seen', async () => {

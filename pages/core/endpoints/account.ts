@@ -20,13 +20,12 @@ function soundProfile(profile: CurrentUserAnswer): CurrentUserAnswer {
   return { ...profile, company: soundCompany(profile.company) }
 }
 
-const isMembership = (one: unknown): boolean =>
-  isRecord(one) && isFilledText(one.company_id) && isRecord(one.company)
+const isMembership = (one: unknown): boolean => isRecord(one) && isFilledText(one.company_id)
 
 const soundMemberships = (memberships: OrgMembership[] | null): OrgMembership[] =>
   (Array.isArray(memberships) ? memberships.filter(isMembership) : []).map((membership) => ({
     ...membership,
-    company: soundCompany(membership.company),
+    company: soundCompany({ ...membership.company, id: membership.company_id }),
   }))
 
 export const authApi = {
