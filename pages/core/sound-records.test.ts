@@ -3,7 +3,7 @@ import { soundDm, soundProject } from './sound-records'
 
 test('a damaged row takes no other with it', () => {
   expect(soundProject.list([{ id: 'a', name: null }, null, { name: 'b' }, { id: 'c', name: 'C' }])).toEqual([
-    { id: 'a', name: '' },
+    { id: 'a', name: 'Untitled project' },
     { id: 'c', name: 'C' },
   ])
   expect(soundDm.list([{ id: 'd', display_name: 'D', participant_user_ids: {} }])).toEqual([

@@ -31,9 +31,9 @@ export function kindOf<Row extends { id: string }>(standIns: Partial<Row>) {
 const isSameKind = (value: unknown, other: unknown): boolean =>
   typeof value === typeof other && value !== null && Array.isArray(value) === Array.isArray(other)
 
-export const soundProject = kindOf<Project>({ name: '' })
+export const soundProject = kindOf<Project>({ name: 'Untitled project' })
 export const soundThread = kindOf<AgentThread>({ title: '' })
-export const soundTopic = kindOf<Topic>({ title: '' })
+export const soundTopic = kindOf<Topic>({ title: 'Untitled channel' })
 export const soundDm = kindOf<DmConversation>({ display_name: '', participant_user_ids: [] })
 export const soundUser = kindOf<OrgUser>({ email: '', groups: [] })
 export const soundGroup = kindOf<OrgGroup>({ name: '' })

@@ -4,6 +4,7 @@ import { afterEach, beforeAll, describe, expect, it, vi } from 'vitest'
 import { authState } from '../accounts/auth-state'
 import { storeAccountSession } from '../accounts/sessions'
 import { chatFilesApi } from './chat-files'
+import { dmsApi } from './dms'
 import { integrationsApi } from './integrations'
 import { jamsApi } from './jams'
 import { mcpServersApi } from './mcp-servers'
@@ -426,6 +427,15 @@ describe('answers', () => {
     answer = () => Response.json([3, -1, '2', null, undefined].map((unread_count) => ({ unread_count })))
     expect(await unreadApi.totalUnread('w2')).toBe(5)
     expect((await unreadApi.summary()).map(({ unread_count }) => unread_count)).toEqual([3, -1, 2, 0, 0])
+  })
+
+  it('calls a conversation between people something where the service names none', async () => {
+    answer = () =>
+      Response.json([
+        { id: 'd1', display_name: null },
+        { id: 'd2', title: 'Lunch' },
+      ])
+    expect((await dmsApi.list()).map(({ display_name }) => display_name)).toEqual(['Direct message', 'Lunch'])
   })
 
   it('has a text where a fork or a connection has no name', async () => {
