@@ -22,6 +22,7 @@ import { threadsApi } from './threads'
 import { topicsApi } from './topics'
 import { unreadApi } from './unread'
 import { auditLogsApi } from './usage-logs'
+import { usersApi } from './users'
 
 const file = new File(['hello'], 'a.txt')
 const remote = { transport: 'remote', url: 'https://x.example' }
@@ -427,6 +428,11 @@ describe('answers', () => {
     answer = () => Response.json([3, -1, '2', null, undefined].map((unread_count) => ({ unread_count })))
     expect(await unreadApi.totalUnread('w2')).toBe(5)
     expect((await unreadApi.summary()).map(({ unread_count }) => unread_count)).toEqual([3, -1, 2, 0, 0])
+  })
+
+  it('knows people of whose groups the service tells some by half', async () => {
+    answer = () => Response.json([{ id: 'u1', groups: [null, { id: 'g1', name: null }] }, { id: 'u2' }])
+    expect((await usersApi.list()).map(({ groups }) => groups)).toEqual([[{ id: 'g1', name: '' }], []])
   })
 
   it('calls a conversation between people something where the service names none', async () => {

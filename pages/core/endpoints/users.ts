@@ -1,4 +1,4 @@
-import type { OrgGroup } from '../records'
+import type { OrgGroup, OrgUser } from '../records'
 import { soundGroup, soundUser } from '../sound-records'
 import { at, del, get, post, put, type Sparse } from './operation'
 
@@ -15,8 +15,11 @@ export interface GroupUsage {
   integrations: { provider: string; label?: string | null }[]
 }
 
+/** Every message looks among them for those that it mentions. */
+const withSoundGroups = (user: OrgUser): OrgUser => ({ ...user, groups: soundGroup.list(user.groups) })
+
 export const usersApi = {
-  list: () => get(at`/users`).then(soundUser.list),
+  list: async () => soundUser.list(await get(at`/users`)).map(withSoundGroups),
   assignRole: (userId: string, role: string) => put(at`/users/${userId}/role`, { role }),
   assignGroups: (userId: string, groupIds: string[]) =>
     put(at`/users/${userId}/groups`, { group_ids: groupIds }),
