@@ -53,7 +53,7 @@ function Consent() {
   }
   return (
     <AuthCard
-      heading={`Connect ${client_name} to Orvel`}
+      heading={`Connect ${client_name || 'an unnamed app'} to Orvel`}
       intro={`After you allow it, you'll return to ${redirect_host}. The app chose its own name, so only continue if you started this.`}
     >
       <Field label="Workspace">
