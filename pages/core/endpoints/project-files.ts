@@ -2,7 +2,7 @@
 import { apiFetchBlob, apiFetchText, apiUploadFiles } from '../api/fetch'
 import { decodeFileText } from '../file-text'
 import { mimeTypeForPath } from '../file-types'
-import { type Abortable, at, below, del, free, get, listed, patch, post, query } from './operation'
+import { type Abortable, at, below, del, free, get, listBelow, listed, patch, post, query } from './operation'
 
 export interface ProjectFileNode {
   name: string
@@ -24,7 +24,7 @@ export interface FileVersion {
   id: string
   versionId: string
   createdAt: string
-  sizeBytes: number
+  sizeBytes?: number | null
   sha256?: string
 }
 
@@ -64,8 +64,10 @@ export const projectFilesTable = {
     return type && GENERIC_TYPES.has(blob.type) ? new Blob([blob], { type }) : blob
   },
 
-  getFileVersions: (projectId: string, path: string) =>
-    get<{ versions: FileVersion[] }>(at`/projects/${projectId}/files/entry/versions`, query({ path })),
+  getFileVersions: async (projectId: string, path: string) => {
+    const versions = at`/projects/${projectId}/files/entry/versions`
+    return listBelow('versions')(await get<FileVersion[] | null>(versions, query({ path })))
+  },
   getFileVersionContent: async (projectId: string, versionId: string, options?: Abortable) =>
     apiFetchText(at`/projects/${projectId}/files/entry/versions/${free(versionId)}`(), options),
   restoreFileVersion: (projectId: string, versionId: string) =>

@@ -1,7 +1,7 @@
 /** The git side of a project: the part of `projectsApi` that deals with repositories and their sessions. */
 import { errorStatus } from '../api/errors'
 import type { GitActionAnswer, GitSession, GitSessionStatus } from '../records'
-import { at, get, patch, post } from './operation'
+import { at, get, listBelow, patch, post } from './operation'
 
 export type GitActionName =
   | 'draft_pull_request'
@@ -75,8 +75,8 @@ export const projectGitTable = {
   reprovisionGit: (projectId: string) => post(at`/projects/${projectId}/git/reprovision`),
   projectGitAction: (projectId: string, action: GitAction) => sendAction(projectId, action),
 
-  listGitSessions: (projectId: string) =>
-    get<{ sessions: GitSession[] }>(at`/projects/${projectId}/git/sessions`),
+  listGitSessions: async (projectId: string) =>
+    listBelow('sessions')(await get<GitSession[] | null>(at`/projects/${projectId}/git/sessions`)),
   getGitSession: (projectId: string, sessionId: string) =>
     get<GitSession>(at`/projects/${projectId}/git/sessions/${sessionId}`),
   getGitSessionStatus: (projectId: string, sessionId: string) =>

@@ -414,6 +414,8 @@ describe('answers', () => {
       ])
     answer = () => Response.json(null)
     expect(await lists()).toEqual([[], [], [], [], [], []])
+    expect(await projectsApi.listGitSessions('p1')).toEqual({ sessions: [] })
+    expect(await projectsApi.getFileVersions('p1', 'a.txt')).toEqual({ versions: [] })
     expect(await unreadApi.totalUnread('w2')).toBe(0)
     expect(await threadsApi.listByProjects(['p1'])).toEqual({})
     answer = () => Response.json({ prefs: null })

@@ -30,8 +30,7 @@ type Loaded = { versions: readonly FileVersion[] } | { error: string }
 
 async function loadVersions(projectId: string, filePath: string): Promise<Loaded> {
   try {
-    const { versions } = await projectsApi.getFileVersions(projectId, filePath)
-    return { versions: versions ?? [] }
+    return await projectsApi.getFileVersions(projectId, filePath)
   } catch (failure) {
     return { error: messageOf(failure, 'Failed to load versions') }
   }
@@ -84,8 +83,9 @@ function Versions({ projectId, filePath }: FileProps) {
               {index === 0 && <span className="text-muted-foreground"> (current)</span>}
             </p>
             <p className="text-xs text-muted-foreground">
-              {formatFileSize(sizeBytes)}
-              {sha256 && ` · ${sha256.slice(0, 8)}`}
+              {[typeof sizeBytes === 'number' && formatFileSize(sizeBytes), sha256?.slice(0, 8)]
+                .filter(Boolean)
+                .join(' · ')}
             </p>
           </div>
           {index > 0 && (
