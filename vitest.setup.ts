@@ -11,6 +11,7 @@ vi.resetModules()
 const hasPage = typeof document !== 'undefined'
 const pageAddress = hasPage ? location.href : ''
 const endTimers = followTimers()
+const joinChannels = separateChannels()
 const { waitFor } = vi
 // It gives up after a second unless told otherwise: a busy machine takes longer.
 vi.waitFor = (check, options = 60_000) => waitFor(check, options)
@@ -29,6 +30,7 @@ afterAll(async () => {
   vi.unstubAllGlobals()
   vi.unstubAllEnvs()
   if (hasPage) await clearPage()
+  joinChannels()
   await importsSettled()
   // Late requests, retries and intervals of this file would run in the midst of the next. Last, as clearing begins some.
   endTimers()
@@ -60,6 +62,20 @@ async function clearPage(): Promise<void> {
   document.title = ''
   for (const element of [document.documentElement, document.body])
     for (const name of element.getAttributeNames()) element.removeAttribute(name)
+}
+
+/** Files that run beside each other would hear each other's channels, as windows do. Answers what ends that. */
+function separateChannels(): () => void {
+  const { BroadcastChannel } = globalThis
+  const file = crypto.randomUUID()
+  globalThis.BroadcastChannel = class extends BroadcastChannel {
+    constructor(name: string) {
+      super(`${file} ${name}`)
+    }
+  }
+  return () => {
+    globalThis.BroadcastChannel = BroadcastChannel
+  }
 }
 
 /** Answers what ends all timers that have begun since. */
