@@ -2,9 +2,10 @@ import { expect, test } from 'vitest'
 import { soundDm, soundProject } from './sound-records'
 
 test('a damaged row takes no other with it', () => {
-  expect(soundProject.list([{ id: 'a', name: null }, null, { name: 'b' }, { id: 'c', name: 'C' }])).toEqual([
-    { id: 'a', name: 'Untitled project' },
-    { id: 'c', name: 'C' },
+  const mine = { id: 'c', name: 'C', is_personal: true }
+  expect(soundProject.list([{ id: 'a', name: null }, null, { name: 'b' }, mine])).toEqual([
+    { id: 'a', name: 'Untitled project', is_personal: false },
+    mine,
   ])
   expect(soundDm.list([{ id: 'd', display_name: 'D', participant_user_ids: {} }])).toEqual([
     { id: 'd', display_name: 'D', participant_user_ids: [] },

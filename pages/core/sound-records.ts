@@ -31,7 +31,7 @@ export function kindOf<Row extends { id: string }>(standIns: Partial<Row>) {
 const isSameKind = (value: unknown, other: unknown): boolean =>
   typeof value === typeof other && value !== null && Array.isArray(value) === Array.isArray(other)
 
-export const soundProject = kindOf<Project>({ name: 'Untitled project' })
+export const soundProject = kindOf<Project>({ name: 'Untitled project', is_personal: false })
 export const soundThread = kindOf<AgentThread>({ title: '' })
 export const soundTopic = kindOf<Topic>({ title: 'Untitled channel' })
 export const soundDm = kindOf<DmConversation>({ display_name: '', participant_user_ids: [] })

@@ -170,7 +170,7 @@ test('a damaged record in an event takes no list away', () => {
   user('topic_added', { thread: { id: 'e', title: { en: 'E' } } })
   company('thread_created', { thread: { title: 'without an id' } })
   company('thread_renamed', { thread_id: 'c', title: null })
-  expect(cachedProject('Q')).toEqual({ id: 'Q', name: 'Untitled project' })
+  expect(cachedProject('Q')).toMatchObject({ id: 'Q', name: 'Untitled project' })
   expect(queryClient.getQueryData<Topic[]>(queryKeys.discuss.topics('W'))).toMatchObject([
     { id: 'e', title: '' },
     { id: 'c' },
