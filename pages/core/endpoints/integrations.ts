@@ -1,6 +1,6 @@
 import type { IntegrationConnection, ShareRecord } from '../records'
 import { kindOf } from '../sound-records'
-import { at, del, get, patch, post, put, query } from './operation'
+import { at, del, get, patch, post, put, query, type Sparse } from './operation'
 
 export interface IntegrationRecord {
   id: string
@@ -45,7 +45,18 @@ const pendingQuery = (pendingOnly: boolean): string => query({ status: pendingOn
 
 export const integrationsApi = {
   list: () => get(at`/integrations`).then(soundIntegration.list),
-  get: (integrationId: string) => get<IntegrationDetail>(at`/integrations/${integrationId}`),
+  get: async (integrationId: string): Promise<IntegrationDetail> => {
+    const told = await get<Sparse<IntegrationDetail> | null>(at`/integrations/${integrationId}`)
+    const blockedIds = told?.disabled_action_ids ?? []
+    const isBlocked = (tool: IntegrationDetail['tools'][number]) =>
+      tool.disabled ?? blockedIds.includes(tool.integration_action_id)
+    return {
+      ...told,
+      tools: (told?.tools ?? []).map((tool) => ({ ...tool, disabled: isBlocked(tool) })),
+      disabled_action_ids: blockedIds,
+      shares: told?.shares ?? [],
+    }
+  },
   /** An action id blocks that tool, "-" and the id allows it again. */
   patch: (integrationId: string, changes: { label?: string; disabled_action_ids?: string[] }) =>
     patch(at`/integrations/${integrationId}`, changes),

@@ -18,6 +18,8 @@ export const mcpServersApi = {
       ...server,
       name: server.name ?? '',
       config: server.config ?? { transport: 'remote', url: '' },
+      enabled: server.enabled ?? false,
+      trusted: server.trusted ?? false,
     }))
   },
   tools: async (serverId: string): Promise<McpServerTools> => {

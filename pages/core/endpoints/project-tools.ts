@@ -44,7 +44,7 @@ export const projectToolsApi = {
     const told = await get<Sparse<ProjectToolsProfile>>(at`/projects/${projectId}/tools-profile`)
     return {
       mode: told.mode ?? 'auto',
-      pool: provided(told.pool),
+      pool: provided(told.pool).map((tool) => ({ ...tool, pre_approved: tool.pre_approved ?? false })),
       integrations: provided(told.integrations),
       mcp_servers: (told.mcp_servers ?? []).map((server) => ({ ...server, name: server.name ?? '' })),
       computer_apps: told.computer_apps ?? [],

@@ -437,6 +437,19 @@ describe('answers', () => {
     expect((await usersApi.list()).map(({ groups }) => groups)).toEqual([[{ id: 'g1', name: '' }], []])
   })
 
+  it('takes what a service leaves out for "no"', async () => {
+    const tool = (integration_action_id: string, fields = {}) => ({ integration_action_id, ...fields })
+    answer = () =>
+      Response.json({
+        tools: [tool('a'), tool('b'), tool('c', { disabled: true })],
+        disabled_action_ids: ['b'],
+      })
+    const { tools, shares } = await integrationsApi.get('i1')
+    expect([tools.map(({ disabled }) => disabled), shares]).toEqual([[false, true, true], []])
+    answer = () => Response.json([{ id: 's1', name: 'docs', config: remote }])
+    expect(await mcpServersApi.list()).toMatchObject([{ enabled: false, trusted: false }])
+  })
+
   it('calls a conversation between people something where the service names none', async () => {
     answer = () =>
       Response.json([
@@ -458,7 +471,7 @@ describe('answers', () => {
       Response.json({ pool: [{ name: 'x' }], integrations: [{ id: 'i' }], mcp_servers: [{ id: 'm' }] })
     expect(await projectToolsApi.getProfile('p1')).toEqual({
       mode: 'auto',
-      pool: [{ name: 'x', provider: 'Other' }],
+      pool: [{ name: 'x', provider: 'Other', pre_approved: false }],
       integrations: [{ id: 'i', provider: 'Other' }],
       mcp_servers: [{ id: 'm', name: '' }],
       computer_apps: [],
