@@ -5,9 +5,9 @@ import { projectThreadPath } from '@/core/paths'
 import { queryKeys } from '@/core/query/query-keys'
 import { useDiscussionPanelStore } from './discussion-panel'
 
-const replyCounts = (discussions: readonly MessageDiscussion[] | null): ReadonlyMap<string, number> =>
+const replyCounts = (discussions: readonly MessageDiscussion[]): ReadonlyMap<string, number> =>
   new Map(
-    (discussions ?? [])
+    discussions
       .filter((discussion) => discussion.anchor_message_id && discussion.reply_count > 0)
       .map((discussion) => [discussion.anchor_message_id, discussion.reply_count]),
   )

@@ -1,4 +1,4 @@
-import { at, get, post } from './operation'
+import { at, get, listBelow, post } from './operation'
 
 export interface MessageDiscussion {
   thread_id: string
@@ -18,6 +18,8 @@ export interface MessageDiscussion {
 export const discussionsApi = {
   /** The discussion of a message; made when there is none yet. */
   open: (messageId: string) => post<MessageDiscussion>(at`/messages/${messageId}/discussion`),
-  listForThread: (threadId: string) => get<MessageDiscussion[] | null>(at`/threads/${threadId}/discussions`),
+  listForThread: async (threadId: string) =>
+    listBelow('discussions')(await get<MessageDiscussion[] | null>(at`/threads/${threadId}/discussions`))
+      .discussions,
   get: (discussionThreadId: string) => get<MessageDiscussion>(at`/threads/${discussionThreadId}/discussion`),
 }

@@ -4,6 +4,7 @@ import { afterEach, beforeAll, describe, expect, it, vi } from 'vitest'
 import { authState } from '../accounts/auth-state'
 import { storeAccountSession } from '../accounts/sessions'
 import { chatFilesApi } from './chat-files'
+import { discussionsApi } from './discussions'
 import { dmsApi } from './dms'
 import { integrationsApi } from './integrations'
 import { jamsApi } from './jams'
@@ -380,6 +381,11 @@ describe('answers', () => {
     for (const body of [items, { items, total: 1 }]) {
       answer = () => Response.json(body)
       expect(await workspaceSkillsApi.list()).toMatchObject({ items })
+    }
+    const discussions = [{ anchor_message_id: 'm1', reply_count: 2 }]
+    for (const body of [discussions, { discussions }]) {
+      answer = () => Response.json(body)
+      expect(await discussionsApi.listForThread('t1')).toEqual(discussions)
     }
     answer = () => Response.json([null, { name: 'Nowhere' }, ...items])
     expect(await workspaceSkillsApi.list()).toMatchObject({ items })
