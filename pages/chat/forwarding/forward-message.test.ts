@@ -23,11 +23,6 @@ it('makes one conversation of the people, each once', async () => {
   expect(forward.mock.calls).toEqual([['m', [{ thread_id: 'd' }], undefined]])
 })
 
-it('has forwarded a message also for a service that says no more than yes', async () => {
-  forward.mockResolvedValue(null)
-  expect(await forwardMessage('m', [target('channel', { threadId: 't' })], '')).toBe('/topics/t')
-})
-
 it('goes to a channel with a note, and tells why a message was refused', async () => {
   const channel = [target('channel', { threadId: 't' })]
   forward.mockResolvedValueOnce({ results: [{}] }).mockResolvedValue({ results: [{ error: 'Archived' }] })

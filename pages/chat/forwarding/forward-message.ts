@@ -17,8 +17,12 @@ export async function forwardMessage(
     path = `/dms/${threadId}`
   }
   if (!threadId) throw new Error('No channel selected')
-  const answer = await messagesApi.forward(messageId, [{ thread_id: threadId }], note.trim() || undefined)
-  const refusal = answer?.results?.find(({ error }) => error)?.error
+  const { results } = await messagesApi.forward(
+    messageId,
+    [{ thread_id: threadId }],
+    note.trim() || undefined,
+  )
+  const refusal = results?.find(({ error }) => error)?.error
   if (refusal) throw new Error(refusal)
   return path
 }

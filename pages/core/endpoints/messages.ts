@@ -31,6 +31,9 @@ export interface AgentRunAnswer {
   steps?: Record<string, unknown>[]
 }
 
+/** One result for each destination. */
+type Forwarding = Sparse<{ results: { error?: string }[] }>
+
 const page = ({ limit, before }: HistoryQuery = {}): string => form({ limit: limit || undefined, before })
 
 export const messagesApi = {
@@ -45,11 +48,12 @@ export const messagesApi = {
   preview: (messageId: string) => get<MessagePreview>(at`/messages/${messageId}/preview`),
   getForward: (messageId: string) => get<Record<string, unknown>>(at`/messages/${messageId}/forward`),
   edit: (messageId: string, content: string) => patch(at`/messages/${messageId}`, { content }),
-  forward: (messageId: string, destinations: { thread_id: string }[], note?: string) =>
-    post<Sparse<{ results: { error?: string }[] }> | null>(at`/messages/${messageId}/forward`, {
-      destinations,
-      note,
-    }),
+  forward: async (
+    messageId: string,
+    destinations: { thread_id: string }[],
+    note?: string,
+  ): Promise<Forwarding> =>
+    (await post<Forwarding | null>(at`/messages/${messageId}/forward`, { destinations, note })) ?? {},
   updateQueued: (messageId: string, content: string, media: string[] = []) =>
     patch(at`/messages/${messageId}/queue`, { content, media }),
   deleteQueued: (messageId: string) => del(at`/messages/${messageId}/queue`),

@@ -443,6 +443,11 @@ describe('answers', () => {
     expect((await usersApi.list()).map(({ groups }) => groups)).toEqual([[{ id: 'g1', name: '' }], []])
   })
 
+  it('has forwarded a message also for a service that says no more than yes', async () => {
+    answer = () => new Response(null, { status: 204 })
+    expect(await messagesApi.forward('m1', [{ thread_id: 't1' }])).toEqual({})
+  })
+
   it('takes what a service leaves out for "no"', async () => {
     const tool = (integration_action_id: string, fields = {}) => ({ integration_action_id, ...fields })
     answer = () =>
