@@ -50,7 +50,7 @@ const open = () => {
       </Routes>
     </ThemeModeProvider>
   )
-  return showPage(() => null, { path: '/jam/topics/t', screen: page })
+  return showPage(() => null, { path: '/jam/topics/t', me: { zitadel_user_id: 'z-1' }, screen: page })
 }
 
 const closePage = () => act(() => void window.dispatchEvent(new Event('pagehide')))
@@ -90,7 +90,7 @@ test('a window in which a call has ended joins again only when it is told to', a
 })
 
 test('who is in the call elsewhere is asked first, and stays there when they cancel', async () => {
-  const elsewhere = { ...jam, participants: [{ user_id: 'me' }] }
+  const elsewhere = { ...jam, participants: [{ user_id: 'z-1' }] }
   const { written } = playBackend({ ...joined, 'GET /topics/t/jam': elsewhere })
   open()
   await screen.findByText("You're already in this meeting.")

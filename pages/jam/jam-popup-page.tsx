@@ -6,6 +6,7 @@ import { type ReactNode, useEffect, useRef, useState } from 'react'
 import { useParams } from 'react-router'
 import { useAuth } from '@/core/accounts/auth-provider'
 import { pagePlace } from '@/core/accounts/auth-state'
+import { isUser } from '@/core/accounts/user-key'
 import { sendFrom } from '@/core/api/request-place'
 import { isMacDesktopApp } from '@/core/desktop/bridge'
 import { jamsApi } from '@/core/endpoints/jams'
@@ -135,7 +136,7 @@ function CallWindow({ kind, id }: CallWindowProps) {
   const hasBegun = useRef(closed !== null)
   const begin = useLatest(async () => {
     const running = await jam.refreshActive()
-    if (running?.participants?.some(({ user_id }) => user_id === dbUser?.id)) setStep('already in')
+    if (running?.participants?.some(({ user_id }) => isUser(dbUser, user_id))) setStep('already in')
     else join()
   })
   useEffect(() => {
@@ -189,7 +190,7 @@ function CallWindow({ kind, id }: CallWindowProps) {
         join={joinSession}
         participants={(activeJam ?? joinSession.jam).participants}
         topicTitle={name || unnamedAnchor[kind]}
-        isHost={dbUser?.id === joinSession.jam.started_by}
+        isHost={isUser(dbUser, joinSession.jam.started_by)}
         error={error ?? undefined}
         onLeave={() => void leave()}
         onEndCall={() => void endForAll()}

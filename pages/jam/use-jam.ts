@@ -1,6 +1,7 @@
 /** The call of a channel or a direct message: what is known of it, and the user's part in it. */
 import { useCallback, useEffect, useRef, useState, useSyncExternalStore } from 'react'
 import { useAuth } from '@/core/accounts/auth-provider'
+import { isUser } from '@/core/accounts/user-key'
 import { trackEvent } from '@/core/analytics'
 import { type JamJoinSession, jamsApi } from '@/core/endpoints/jams'
 import { messageOf } from '@/core/message-of'
@@ -147,7 +148,7 @@ export function useJam(kind: Kind, { companyId, id, enabled = true, popup = true
     return true
   }
 
-  const isListed = activeJam?.participants?.some(({ user_id }) => user_id === dbUser?.id) ?? false
+  const isListed = activeJam?.participants?.some(({ user_id }) => isUser(dbUser, user_id)) ?? false
   return {
     activeJam,
     joinSession,

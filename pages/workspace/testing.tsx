@@ -35,18 +35,20 @@ interface PageOptions {
   projects?: Partial<Project>[]
   topics?: Partial<Topic>[]
   dms?: Partial<DmConversation>[]
+  /** What is known of the signed-in user beside the id. */
+  me?: Partial<CurrentUser>
   /** Shown beside what the hook does. */
   screen?: ReactNode
 }
 
 export function showPage<Result>(
   hook: () => Result,
-  { path = '/', projects = [], topics = [], dms = [], screen }: PageOptions = {},
+  { path = '/', projects = [], topics = [], dms = [], me = {}, screen }: PageOptions = {},
 ) {
   const account = {
     activeWorkspaceId: 'W',
     isSwitchingWorkspace: false,
-    dbUser: { id: 'me' } as CurrentUser,
+    dbUser: { id: 'me', ...me } as CurrentUser,
   }
   authState.setState(account)
   queryClient.setQueryData(queryKeys.projects.all('W'), projects)

@@ -5,9 +5,12 @@ import { authState } from './auth-state'
 export const userKeyOf = (user: CurrentUser | null): string | null =>
   user?.id || user?.zitadel_user_id || user?.email || null
 
-/** Services tell of users by any of their ids. The signed-in one goes by the key that the pages compare with. */
+/** Services tell of users by any of their ids. */
+export const isUser = (user: CurrentUser | null, id: string | null | undefined): boolean =>
+  Boolean(user && id && [user.id, user.zitadel_user_id, user.email].includes(id))
+
+/** The signed-in user goes by the key that the pages compare with. */
 export function senderKeyOf(userId: string): string {
   const { dbUser } = authState.getState()
-  const isOwn = dbUser && [dbUser.id, dbUser.zitadel_user_id, dbUser.email].includes(userId)
-  return (isOwn && userKeyOf(dbUser)) || userId
+  return (isUser(dbUser, userId) && userKeyOf(dbUser)) || userId
 }

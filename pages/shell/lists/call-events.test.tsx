@@ -22,13 +22,14 @@ test.each([
   ['of which nobody is listed', { participants: null }, 1],
   ['that the user began', { started_by: 'me' }, 0],
   ['that the user has left', { left_by: 'me' }, 0],
+  ['that the user began, by another of their ids', { started_by: 'z-1' }, 0],
   ['that the user is in', { participants: [{ user_id: 'me' }] }, 0],
   ['that has ended', { status: 'ended' }, 0],
   ['that began long ago', { started_at: secondsAgo(40) }, 0],
   ['of nothing that rings', { anchor_type: 'thread' }, 0],
 ])('a call %s rings %#', (name, fields, times) => {
   const open = vi.spyOn(window, 'open').mockReturnValue({ closed: false, focus: () => {} } as Window)
-  showPage(useCallEvents)
+  showPage(useCallEvents, { me: { zitadel_user_id: 'z-1' } })
   const frame = { ...call, jam_id: name, started_at: secondsAgo(1), ...fields }
   company('jam_update', frame)
   user('jam_update', frame)

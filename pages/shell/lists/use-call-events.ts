@@ -1,6 +1,6 @@
 import { useEffect } from 'react'
 import { useAuth } from '@/core/accounts/auth-provider'
-import { userKeyOf } from '@/core/accounts/user-key'
+import { isUser } from '@/core/accounts/user-key'
 import { desktopBridge } from '@/core/desktop/bridge'
 import { useCompanyEvents } from '@/core/realtime/company-events'
 import type { JamUpdateEvent } from '@/core/realtime/event-frames'
@@ -22,11 +22,11 @@ function ring(kind: Jam['anchor_type'] | undefined, id: string | undefined, isDu
 /** Lets calls ring in which the user doesn't take part. */
 export function useCallEvents(): void {
   const { activeWorkspaceId: companyId, dbUser } = useAuth()
-  const me = userKeyOf(dbUser)
 
   const onJamUpdate = (jam: JamUpdateEvent) => {
     const { anchor_type, anchor_id, status, started_by, left_by, participants, jam_id, started_at } = jam
-    const isMine = started_by === me || left_by === me || participants?.some(({ user_id }) => user_id === me)
+    const people = [started_by, left_by, ...(participants ?? []).map(({ user_id }) => user_id)]
+    const isMine = people.some((id) => isUser(dbUser, id))
     if (status !== 'active' || isMine || !jam_id || !started_at) return
     ring(anchor_type, anchor_id, () => shouldRingIncomingJam(jam_id, started_at))
   }
