@@ -432,6 +432,11 @@ describe('answers', () => {
     expect(await mcpServersApi.tools('s1')).toEqual({ tools: [], unavailable: 'Still starting' })
   })
 
+  it('tells of a schedule that is off, also where the service leaves out what is false', async () => {
+    answer = () => Response.json([{ id: 's1', name: 'Briefing' }])
+    expect(await schedulesApi.list()).toEqual([{ id: 's1', name: 'Briefing', enabled: false }])
+  })
+
   it('adds up what is unread', async () => {
     answer = () => Response.json([3, -1, '2', null, undefined].map((unread_count) => ({ unread_count })))
     expect(await unreadApi.totalUnread('w2')).toBe(5)

@@ -1,4 +1,5 @@
 import type { Schedule, ScheduleRun } from '../records'
+import { soundSchedule } from '../sound-records'
 import type { AgentRunAnswer } from './messages'
 import { at, del, form, get, listed, post, put } from './operation'
 
@@ -7,7 +8,7 @@ export interface ScheduleRunHistory {
 }
 
 export const schedulesApi = {
-  list: () => listed(get<Schedule[]>(at`/schedules`)),
+  list: () => get(at`/schedules`).then(soundSchedule.list),
   create: (schedule: Omit<Schedule, 'id'>) => post<Schedule>(at`/schedules`, schedule),
   get: (scheduleId: string) => get<Schedule>(at`/schedules/${scheduleId}`),
   update: (scheduleId: string, changes: Partial<Schedule>) =>
