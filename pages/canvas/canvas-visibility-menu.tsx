@@ -19,8 +19,11 @@ interface CanvasVisibilityMenuProps {
 }
 
 export function CanvasVisibilityMenu({ value, hasProject, disabled, onChange }: CanvasVisibilityMenuProps) {
-  const { label, Icon } =
-    CANVAS_VISIBILITY_OPTIONS.find((option) => option.value === value) ?? CANVAS_VISIBILITY_OPTIONS[0]!
+  // One that nobody here knows must not pass for a private one.
+  const { label, Icon } = CANVAS_VISIBILITY_OPTIONS.find((option) => option.value === value) ?? {
+    label: value,
+    Icon: Globe,
+  }
   return (
     <Menu
       align="end"

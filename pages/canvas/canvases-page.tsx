@@ -5,6 +5,7 @@ import { useAuth } from '@/core/accounts/auth-provider'
 import { useInvalidateCanvases } from '@/core/data/canvases'
 import { useWorkspaceQuery } from '@/core/data/workspace-query'
 import { canvasesApi } from '@/core/endpoints/canvases'
+import { lookUp } from '@/core/look-up'
 import { canvasPath } from '@/core/paths'
 import { queryKeys } from '@/core/query/query-keys'
 import type { Canvas } from '@/core/records'
@@ -119,9 +120,10 @@ function CanvasCard({ canvas }: { canvas: Canvas }) {
       </div>
       {description && <p className="line-clamp-2 text-sm text-muted-foreground">{description}</p>}
       <footer className="mt-auto flex items-center gap-2 pt-1 text-xs text-muted-foreground">
-        <Badge>{CANVAS_VISIBILITY_BADGES[visibility]}</Badge>
+        <Badge>{lookUp(CANVAS_VISIBILITY_BADGES, visibility) ?? visibility}</Badge>
         <span className="tabular-nums">
-          v{version} · {age ? `${age.compact} ago` : 'just now'}
+          {version && `v${version} · `}
+          {age ? `${age.compact} ago` : 'just now'}
         </span>
       </footer>
     </article>

@@ -3,7 +3,16 @@
  * without an id is none, and a member that is missing or of another kind has a stand-in.
  */
 import { isFilledText, isRecord } from './json-record'
-import type { AgentThread, DmConversation, OrgGroup, OrgUser, Project, Schedule, Topic } from './records'
+import type {
+  AgentThread,
+  Canvas,
+  DmConversation,
+  OrgGroup,
+  OrgUser,
+  Project,
+  Schedule,
+  Topic,
+} from './records'
 
 export function kindOf<Row extends { id: string }>(standIns: Partial<Row>) {
   const one = (value: unknown): Row | undefined => {
@@ -37,4 +46,5 @@ export const soundTopic = kindOf<Topic>({ title: 'Untitled channel' })
 export const soundDm = kindOf<DmConversation>({ display_name: '', participant_user_ids: [] })
 export const soundUser = kindOf<OrgUser>({ email: '', groups: [] })
 export const soundGroup = kindOf<OrgGroup>({ name: '' })
+export const soundCanvas = kindOf<Canvas>({ name: 'Untitled canvas' })
 export const soundSchedule = kindOf<Schedule>({ name: '', enabled: false })

@@ -1,4 +1,6 @@
+import { numericValue } from '../json-record'
 import type { Canvas } from '../records'
+import { soundCanvas } from '../sound-records'
 import { at, del, form, free, get, listBelow, patch, post, publicGet, put, query } from './operation'
 
 export interface CanvasCapability {
@@ -141,6 +143,7 @@ export interface NewCanvasShare {
 /** A service may leave out lists that are empty. */
 const withLists = (detail: CanvasDetail): CanvasDetail => ({
   ...detail,
+  artifact: soundCanvas.answered(detail.artifact),
   capabilities: detail.capabilities ?? [],
   viewer: {
     ...detail.viewer,
@@ -152,12 +155,19 @@ const withLists = (detail: CanvasDetail): CanvasDetail => ({
   },
 })
 
+/** Nothing counts as 0: nobody has opened a new link, and a call that was refused took no time. */
+const withNumber =
+  <Member extends string>(member: Member) =>
+  <Row extends Record<Member, number>>(row: Row): Row => ({
+    ...row,
+    [member]: numericValue(row[member]) ?? 0,
+  })
+
 export const canvasesApi = {
   list: ({ projectId, archived }: { projectId?: string; archived?: boolean } = {}) =>
-    get<Canvas[]>(
-      at`/canvases`,
-      form({ project_id: projectId, archived: archived ? 'true' : undefined }),
-    ).then(listBelow('artifacts')),
+    get<Canvas[]>(at`/canvases`, form({ project_id: projectId, archived: archived ? 'true' : undefined }))
+      .then(listBelow('artifacts'))
+      .then(({ artifacts }) => ({ artifacts: soundCanvas.list(artifacts) })),
   get: (canvasId: string) => get<CanvasDetail>(at`/canvases/${canvasId}`).then(withLists),
   update: (canvasId: string, changes: Partial<Canvas> & { archived?: boolean }) =>
     patch(at`/canvases/${canvasId}`, changes),
@@ -186,11 +196,13 @@ export const canvasesApi = {
     del(at`/canvases/${canvasId}/storage/${scope}`, undefined, { query: query({ key }) }),
 
   activity: (canvasId: string, all = false) =>
-    get<{ calls?: CanvasActivityCall[] }>(
-      at`/canvases/${canvasId}/activity`,
-      query({ all: all ? 'true' : undefined }),
-    ),
-  listShares: (canvasId: string) => get<{ shares: CanvasShare[] }>(at`/canvases/${canvasId}/shares`),
+    get<CanvasActivityCall[]>(at`/canvases/${canvasId}/activity`, query({ all: all ? 'true' : undefined }))
+      .then(listBelow('calls'))
+      .then(({ calls }) => ({ calls: calls.map(withNumber('duration_ms')) })),
+  listShares: (canvasId: string) =>
+    get<CanvasShare[]>(at`/canvases/${canvasId}/shares`)
+      .then(listBelow('shares'))
+      .then(({ shares }) => ({ shares: shares.map(withNumber('view_count')) })),
   createShare: (canvasId: string, share: NewCanvasShare) =>
     post<CanvasShareCreated>(at`/canvases/${canvasId}/shares`, share),
   revokeShare: (canvasId: string, shareId: string) => del(at`/canvases/${canvasId}/shares/${shareId}`),

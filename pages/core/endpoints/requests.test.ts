@@ -3,6 +3,7 @@ import { afterEach, beforeAll, describe, expect, it, vi } from 'vitest'
 
 import { authState } from '../accounts/auth-state'
 import { storeAccountSession } from '../accounts/sessions'
+import { canvasesApi } from './canvases'
 import { chatFilesApi } from './chat-files'
 import { discussionsApi } from './discussions'
 import { dmsApi } from './dms'
@@ -435,6 +436,15 @@ describe('answers', () => {
   it('tells of a schedule that is off, also where the service leaves out what is false', async () => {
     answer = () => Response.json([{ id: 's1', name: 'Briefing' }])
     expect(await schedulesApi.list()).toEqual([{ id: 's1', name: 'Briefing', enabled: false }])
+  })
+
+  it('lists canvases, their calls and links, whatever the service leaves out of them', async () => {
+    answer = () => Response.json({ artifacts: [{ id: 'v1', name: null }, null] })
+    expect(await canvasesApi.list()).toEqual({ artifacts: [{ id: 'v1', name: 'Untitled canvas' }] })
+    answer = () => Response.json({ calls: [{ id: 'a' }, { id: 'b', duration_ms: '12' }] })
+    expect((await canvasesApi.activity('v1')).calls.map((call) => call.duration_ms)).toEqual([0, 12])
+    answer = () => Response.json({ shares: [{ id: 's' }] })
+    expect(await canvasesApi.listShares('v1')).toEqual({ shares: [{ id: 's', view_count: 0 }] })
   })
 
   it('adds up what is unread', async () => {
