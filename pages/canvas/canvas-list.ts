@@ -1,5 +1,6 @@
 /** Which canvases the list shows. */
-import type { Canvas } from '@/core/records'
+import { isUser } from '@/core/accounts/user-key'
+import type { Canvas, CurrentUser } from '@/core/records'
 
 export const CANVAS_TABS = [
   { value: 'all', label: 'All' },
@@ -13,13 +14,13 @@ export type CanvasTab = (typeof CANVAS_TABS)[number]['value']
 interface CanvasFilter {
   tab: CanvasTab
   search: string
-  userId: string | undefined
+  user: CurrentUser | null
 }
 
-export function filterCanvases(canvases: readonly Canvas[], { tab, search, userId }: CanvasFilter): Canvas[] {
+export function filterCanvases(canvases: readonly Canvas[], { tab, search, user }: CanvasFilter): Canvas[] {
   const isInTab = ({ archived_at: archivedAt, owner_user_id: owner }: Canvas): boolean => {
     if (tab === 'archived' || archivedAt) return tab === 'archived' && Boolean(archivedAt)
-    return tab === 'all' || (tab === 'mine') === (owner === userId)
+    return tab === 'all' || (tab === 'mine') === isUser(user, owner)
   }
   const text = search.trim().toLowerCase()
   const isFound = ({ name, description }: Canvas) =>

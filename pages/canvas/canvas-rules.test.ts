@@ -1,7 +1,7 @@
 import { iconNames } from 'lucide-react/dynamic'
 import { expect, it } from 'vitest'
 import type { CanvasActivityCall } from '@/core/endpoints/canvases'
-import type { Canvas } from '@/core/records'
+import type { Canvas, CurrentUser } from '@/core/records'
 import { setUserTimeZoneResolver } from '@/core/time-text'
 import {
   activityDayLabel,
@@ -33,11 +33,12 @@ it.each<[CanvasTab, string, string[]]>([
   ['all', ' DEAL ', ['theirs']],
 ])('lists of %s with “%s” %j', (tab, search, names) => {
   const canvases = [
-    { name: 'own', owner_user_id: 'me' },
+    { name: 'own', owner_user_id: 'z-1' },
     { name: 'theirs', description: 'Deals', owner_user_id: 'you' },
-    { name: 'old', owner_user_id: 'me', archived_at: 'then' },
+    { name: 'old', owner_user_id: 'z-1', archived_at: 'then' },
   ] as Canvas[]
-  expect(filterCanvases(canvases, { tab, search, userId: 'me' }).map(({ name }) => name)).toEqual(names)
+  const user = { id: 'me', zitadel_user_id: 'z-1' } as CurrentUser
+  expect(filterCanvases(canvases, { tab, search, user }).map(({ name }) => name)).toEqual(names)
 })
 
 const MINUTE = 60_000

@@ -35,7 +35,7 @@ export function CanvasesPage() {
     queryFn: () => canvasesApi.list({ archived: isArchive }),
   })
   useToldFailure("Couldn't load the canvases", !data && error)
-  const canvases = filterCanvases(data?.artifacts ?? [], { tab, search, userId: dbUser?.id })
+  const canvases = filterCanvases(data?.artifacts ?? [], { tab, search, user: dbUser })
   return (
     <div className={pagePaddingClass}>
       <div className={pageContentClass}>

@@ -3,6 +3,7 @@ import { useEffect, useState } from 'react'
 import { useLocation, useNavigate } from 'react-router'
 import { openCanvasArtifact } from '@/chat/place/artifact-panel'
 import { useAuth } from '@/core/accounts/auth-provider'
+import { isUser } from '@/core/accounts/user-key'
 import { useProjects } from '@/core/data/shared-lists'
 import type { CanvasDetail } from '@/core/endpoints/canvases'
 import { canvasAskThreadPath, type CanvasSelection } from '@/core/markup/canvas-selection'
@@ -99,7 +100,7 @@ function useAskTarget({ canvasId, detail, fullPage }: PickingPlace) {
   const path = canvasAskThreadPath({
     pathname,
     fullPage,
-    owner: detail.artifact.owner_user_id === dbUser.id,
+    owner: isUser(dbUser, detail.artifact.owner_user_id),
     appProjectId: detail.artifact.project_id,
     personalProjectId: projects.find((project) => project.is_personal)?.id,
   })
