@@ -38,3 +38,15 @@ it('shows what others have changed when somebody comes back to it, and saves wha
   await waitFor(() => expect(store()).toMatchObject({ displayName: 'Ours', hasDraftChanges: false }))
   expect(written()).toHaveLength(2)
 })
+
+it('leaves people at the step of a nameless flow that they have opened', async () => {
+  const { sent } = playBackend({ 'GET /flows/f': { id: 'f', version: { trigger: graphOf(['start a']) } } })
+  showPage(() => useOpenedFlow('f'))
+  await waitFor(() => expect(store().flowId).toBe('f'))
+  act(() => store().selectNode('a'))
+  const shown = store()
+  await show('focus')
+  await waitFor(() => expect(sent).toHaveLength(2))
+  await act(async () => {})
+  expect(store()).toBe(shown)
+})

@@ -26,8 +26,8 @@ function takeIn({ flow, isUntouched }: OpenedFlow): void {
   if (flowId === flow.id) {
     // What somebody edits, or an agent, wins over the copy of the backend, and so does what was saved since.
     if (readOnly || hasDraftChanges || !isUntouched()) return
-    const isKnown =
-      flow.version?.display_name === displayName && deepEqual(openGraph(flow.version.trigger), graph)
+    const { display_name: name, trigger } = flow.version ?? {}
+    const isKnown = (name ?? displayName) === displayName && deepEqual(openGraph(trigger), graph)
     if (!isKnown) setFlow(flow)
   } else reopenFlow(flow)
 }
