@@ -66,7 +66,10 @@ it.each<[string, Partial<ScheduleRun>, string, string]>([
 ])('shows %s where the record of the work is gone', async (what, fields, text, heading) => {
   if (what !== 'nothing')
     getHistory.mockResolvedValue({
-      messages: [{ role: 'assistant', content: [{ text: 'All is well' }, {}] }],
+      messages: [
+        { role: 'assistant', content: null },
+        { role: 'assistant', content: [{ text: 'All is well' }, {}] },
+      ],
     })
   open({ ...running, ...fields })
   await vi.waitFor(() => expect(screen.getAllByText(text).length).toBeGreaterThan(0))

@@ -40,7 +40,7 @@ async function readWork(scheduleId: string, runId: string): Promise<StoredWork |
     const { messages } = await schedulesApi.getRunHistory(scheduleId, runId)
     const text = messages
       .filter(({ role }) => role === 'assistant')
-      .flatMap(({ content }) => content.map((part) => part.text?.trim()))
+      .flatMap(({ content }) => (content ?? []).map((part) => part.text?.trim()))
       .findLast(Boolean)
     if (!text || isPendingReply(text)) return undefined
     return { trace: [{ id: `history-${runId}`, type: 'message', content: text, status: 'completed' }], text }

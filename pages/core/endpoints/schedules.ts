@@ -4,7 +4,8 @@ import type { AgentRunAnswer } from './messages'
 import { at, del, form, get, listed, post, put } from './operation'
 
 export interface ScheduleRunHistory {
-  messages: { role: string; content: { text?: string }[] }[]
+  /** A message that only calls a tool has no content. */
+  messages: { role: string; content?: { text?: string }[] | null }[]
 }
 
 export const schedulesApi = {
