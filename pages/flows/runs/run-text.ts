@@ -23,10 +23,11 @@ export function formatRunStart(run: Started): string {
     : formatShortDateTime(run.started_at)
 }
 
-/** Empty while it goes on. */
+/** Empty while it goes on, and where nobody knows when it began. */
 export function formatRunDuration({ started_at, finished_at }: Pick<FlowRun, 'started_at' | 'finished_at'>) {
-  if (!finished_at) return ''
-  const seconds = Math.max(0, Math.round((Date.parse(finished_at) - Date.parse(started_at)) / 1000))
+  const took = Date.parse(finished_at ?? '') - Date.parse(started_at)
+  if (Number.isNaN(took)) return ''
+  const seconds = Math.max(0, Math.round(took / 1000))
   const minutes = Math.floor(seconds / 60)
   if (minutes === 0) return `${seconds}s`
   return minutes < 60 ? `${minutes}m ${seconds % 60}s` : `${Math.floor(minutes / 60)}h ${minutes % 60}m`

@@ -96,6 +96,7 @@ describe('a run', () => {
     expect(formatRunStart(run({}))).toMatch(/^Today, \d\d:\d\d/)
     expect(formatRunStart(run({ started_at: '2026-01-02T12:00:00Z' }))).toMatch(/2/)
     vi.useRealTimers()
+    expect(formatRunDuration(run({ started_at: '', finished_at: '2026-03-02T08:00:00Z' }))).toBe('')
     expect(['RUNNING', 'SUCCESS', 'ODD'].map(runStatusLabel)).toEqual([
       'Run in progress',
       'Run succeeded',
