@@ -46,6 +46,12 @@ describe('a stored graph', () => {
     ])
   })
 
+  it('names steps that have no name by their kind', () => {
+    const nameless = { id: 'a', type: 'HTTP', config: {} }
+    expect(openGraph({ nodes: [nameless] }).nodes[1]!.name).toBe('HTTP Request')
+    expect(openGraph({ nodes: [{ ...nameless, name: '' }] }).nodes[1]!.name).toBe('')
+  })
+
   it('loses settings of its trigger that nobody can read', () => {
     const good = { schedule: { cron: '0 8 * * *', project_id: null }, trigger_ref: { name: 'n' }, own: [1] }
     const opened = (config: Record<string, unknown>) =>

@@ -10,7 +10,7 @@ import type {
 import { isFilledText, isRecord, type JsonRecord } from '@/core/json-record'
 import { lookUp } from '@/core/look-up'
 import { routerCases } from '../steps/kinds/router'
-import { configOf } from '../steps/step-kinds'
+import { configOf, flowNodeTypeLabel } from '../steps/step-kinds'
 
 const TRIGGER_TYPES: ReadonlySet<unknown> = new Set<FlowTriggerType>([
   'manual',
@@ -58,7 +58,8 @@ const soundRouterConfig = (config: JsonRecord) => ({
   })),
 })
 
-function soundNode(node: FlowNode): FlowNode {
+function soundNode(stored: FlowNode): FlowNode {
+  const node = { ...stored, name: textOr(stored.name, flowNodeTypeLabel(stored.type)) }
   if (node.type === 'ROUTER') return { ...node, config: soundRouterConfig(configOf(node)) }
   if (node.type === 'TRIGGER') return { ...node, config: soundTriggerConfig(configOf(node)) }
   return node
