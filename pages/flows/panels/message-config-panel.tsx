@@ -148,7 +148,7 @@ const threadItem = ({ id, title, session_id, agent_type }: AgentThread): Combobo
 
 const useProjectItems = () => {
   const { projects, isLoading } = useProjects()
-  const active = projects.filter(({ status }) => status === 'active')
+  const active = projects.filter(({ status }) => (status ?? 'active') === 'active')
   return {
     items: active.map(projectItem),
     loading: isLoading,

@@ -2,6 +2,8 @@
 import { cleanup, fireEvent, screen, waitFor } from '@testing-library/react'
 import { afterEach, describe, expect, it } from 'vitest'
 import type { FlowActionSchema, FlowNode } from '@/core/flow-graph'
+import type { Project } from '@/core/records'
+import { ThemeModeProvider } from '@/core/theme/theme-mode'
 import { playBackend, refuse, showPage } from '@/workspace/testing'
 import { useFlowBuilderStore } from '../builder/flow-store'
 import type { StepPanelProps } from '../steps/step-kind'
@@ -9,6 +11,7 @@ import { schemaProperties } from '../variables/schema-fields'
 import { ActionConfigPanel } from './action-config-panel'
 import { AiConfigPanel } from './ai-config-panel'
 import { HttpConfigPanel } from './http-config-panel'
+import { MessageConfigPanel } from './message-config-panel'
 import { SubFlowConfigPanel } from './sub-flow-config-panel'
 import { TriggerConfigPanel } from './trigger-config-panel'
 
@@ -22,6 +25,7 @@ function showStep(
   Panel: (props: StepPanelProps) => React.ReactNode,
   step: Pick<FlowNode, 'type' | 'config'>,
   schema?: Omit<FlowActionSchema, 'action_ref'>,
+  projects: Partial<Project>[] = [],
 ) {
   const node = { id: 'step', name: 'Step', ...step }
   const start = { id: 'start', type: 'TRIGGER', name: 'Start', config: {} }
@@ -33,7 +37,7 @@ function showStep(
     },
   })
   const Shown = () => <Panel node={useFlowBuilderStore((state) => state.graph.nodes.at(-1)!)} />
-  showPage(() => null, { screen: <Shown /> })
+  showPage(() => null, { projects, screen: <Shown /> })
 }
 
 const type = (field: HTMLElement, ...texts: string[]) => {
@@ -58,6 +62,22 @@ it('the fields of a wide schema are drawn as far as somebody reads them, and non
   fireEvent.click(screen.getByText('Show more fields'))
   fireEvent.click(screen.getByText('Add field'))
   expect(fields()).toHaveLength(names.length + 1)
+})
+
+it('a message can go to a project of which the service doesn’t say that it is active', () => {
+  playBackend()
+  const config = { destination: 'new_agent_session', message: 'Hi' }
+  const Panel = (props: StepPanelProps) => (
+    <ThemeModeProvider>
+      <MessageConfigPanel {...props} />
+    </ThemeModeProvider>
+  )
+  showStep(Panel, { type: 'MESSAGE', config }, undefined, [
+    { id: 'p', name: 'Shop' },
+    { id: 'q', name: 'Old', status: 'archived' },
+  ])
+  fireEvent.click(screen.getByRole('combobox', { name: 'Project' }))
+  expect(screen.getAllByRole('option').map(({ textContent }) => textContent)).toEqual(['Shop'])
 })
 
 describe('what is being typed', () => {
