@@ -10,7 +10,12 @@ const capability = (key: string, mode: string) => ({ key, mode, provider: 'shop'
 const detail = {
   artifact: { id: 'c1' },
   version: { version: 2 },
-  capabilities: [capability('list', 'read'), capability('save', 'write'), capability('known', 'write')],
+  capabilities: [
+    capability('list', 'read'),
+    capability('save', 'write'),
+    capability('known', 'write'),
+    capability('run', 'execute'),
+  ],
   viewer: {
     grant: { current: true, write_always: ['known'] },
     providers: [{ provider: 'shop', resolved_id: 'b', connections: [{ id: 'b', label: 'Web shop' }] }],
@@ -27,7 +32,7 @@ function startCanvas(
     return typeof answer === 'function' ? (answer as () => Response)() : answer
   }
   const backend = playBackend(
-    Object.fromEntries(['list', 'save', 'known'].map((key) => [`POST /canvases/c1/actions/${key}`, next])),
+    Object.fromEntries(detail.capabilities.map(({ key }) => [`POST /canvases/c1/actions/${key}`, next])),
   )
   const confirm = vi.fn(async () => (confirms ? { always: false } : null))
   const chooseConnection = vi.fn(async () => connection)
@@ -69,6 +74,12 @@ it.each([
   const { action, written } = startCanvas(answers, choices)
   await expect(action({ key })).rejects.toMatchObject({ code })
   expect(written().filter((call) => call.startsWith('POST')).length).toBeLessThanOrEqual(3)
+})
+
+it('asks before it does what nobody here knows to be mere reading', async () => {
+  const { action, confirm } = startCanvas([{ data: 1 }])
+  expect(await action({ key: 'run' })).toBe(1)
+  expect(confirm).toHaveBeenCalledOnce()
 })
 
 it('goes on with the connection that the member chose, and remembers what it read', async () => {

@@ -144,7 +144,7 @@ export const createActionHandlers = (host: CanvasActionsHost): CanvasHandlerSet 
       answer = { confirmed: true, always: given.always }
     }
 
-    if (mode === 'write' && !host.getDetail().viewer.grant?.write_always?.includes(key)) await confirm()
+    if (mode !== 'read' && !host.getDetail().viewer.grant?.write_always?.includes(key)) await confirm()
     for (let call = 0; call < MOST_CALLS; call++) {
       const { artifact, version } = host.getDetail()
       try {

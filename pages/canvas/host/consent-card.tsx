@@ -59,7 +59,8 @@ export function CanvasConsentCard({ detail, onGranted, onRefresh }: CanvasConsen
       </div>
     )
 
-  const ofMode = (mode: CanvasCapability['mode']) => capabilities.filter((one) => one.mode === mode)
+  const reading = capabilities.filter(({ mode }) => mode === 'read')
+  const changing = capabilities.filter((one) => !reading.includes(one))
   return (
     <div className="min-h-0 flex-1 overflow-y-auto p-4">
       <section className="mx-auto my-6 flex max-w-130 flex-col gap-4 rounded-xl border bg-surface-raised p-5 shadow-raised">
@@ -77,8 +78,8 @@ export function CanvasConsentCard({ detail, onGranted, onRefresh }: CanvasConsen
             </p>
           </div>
         </header>
-        <CapabilityList title="Read" capabilities={ofMode('read')} />
-        <CapabilityList title="Change (asks you each time)" capabilities={ofMode('write')} />
+        <CapabilityList title="Read" capabilities={reading} />
+        <CapabilityList title="Change (asks you each time)" capabilities={changing} />
         {(personal || shared) && (
           <Section title="Storage">
             {personal && <li>Save your own settings and data in this canvas</li>}
