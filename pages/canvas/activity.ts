@@ -41,7 +41,7 @@ export function groupByDay(calls: readonly CanvasActivityCall[], now = new Date(
   for (const call of calls) {
     const label = activityDayLabel(call.created_at, now)
     const last = groups.at(-1)
-    if (last?.label === label) last.calls.push(call)
+    if (last && last.label === label) last.calls.push(call)
     else groups.push({ label, calls: [call] })
   }
   return groups

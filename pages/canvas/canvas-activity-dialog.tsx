@@ -1,6 +1,7 @@
 import { History, Plug } from 'lucide-react'
 import { useCanvasActivity } from '@/core/data/canvases'
 import type { CanvasActivityCall } from '@/core/endpoints/canvases'
+import { formatDateTime, resolveTimeZone } from '@/core/time-text'
 import { IntegrationLogo } from '@/integrations/integration-logo'
 import { useIntegrationLogos } from '@/integrations/use-integration-logos'
 import { Badge } from '@/ui/badge'
@@ -91,7 +92,6 @@ function ActivityCallRow(call: CanvasActivityCall) {
   const { provider, action_key: key, action_name: name, status, duration_ms: duration, created_at } = call
   const { getLogo } = useIntegrationLogos()
   const reason = call.error_message || call.decision_code
-  const time = new Date(created_at)
   return (
     <li className="flex items-start gap-3 py-2.5">
       <IntegrationLogo src={getLogo(provider)} size="md" fallback={<Plug />} />
@@ -112,7 +112,7 @@ function ActivityCallRow(call: CanvasActivityCall) {
       <div className="text-right text-sm tabular-nums">
         <p className={cn(duration >= SLOW_MS && 'text-warning')}>{formatCallDuration(duration)}</p>
         <p className="text-xs text-muted-foreground">
-          {time.toLocaleTimeString(undefined, { hour: 'numeric', minute: '2-digit' })}
+          {formatDateTime(created_at, resolveTimeZone(), { hour: 'numeric', minute: '2-digit' })}
         </p>
       </div>
     </li>

@@ -89,6 +89,7 @@ it('groups calls by the days on which people made them', () => {
     ['Yesterday', 1],
     ['Today', 1],
   ])
+  expect(groupByDay([{}, {}] as CanvasActivityCall[])).toHaveLength(1)
   expect(summarizeActivityCalls(calls)).toEqual({ total: 4, successRate: 75, avgMs: 6.75 })
   expect(summarizeActivityCalls([])).toEqual({ total: 0 })
   expect(activityDayLabel(new Date(now + DAY).toISOString(), new Date(now))).toMatch(/2027/)
