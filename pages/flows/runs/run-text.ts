@@ -39,7 +39,7 @@ export function runStepCountLabel({ output }: Pick<FlowRun, 'output'>): string {
 }
 
 export const failedStepName = ({ status, output }: Pick<FlowRun, 'status' | 'output'>): string | null =>
-  (status === 'FAILED' && output?.find(({ success }) => success === false)?.step_name) || null
+  (status === 'FAILED' && output?.find(({ success }) => !success)?.step_name) || null
 
 /** Where it failed, else how much it did. */
 export function runOutcome(run: FlowRun): string {

@@ -105,6 +105,7 @@ describe('a run', () => {
     expect([run({}), run({ output: [result('a')] })].map(runStepCountLabel)).toEqual(['0 steps', '1 step'])
     const output = [result('a'), result('b', { success: false })]
     expect(failedStepName(run({ status: 'FAILED', output }))).toBe('b')
+    expect(failedStepName(run({ status: 'FAILED', output: [{ step_name: 'c' }] }))).toBe('c')
     expect(failedStepName(run({ status: 'SUCCESS', output }))).toBeNull()
   })
 })
