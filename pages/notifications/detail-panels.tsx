@@ -2,6 +2,7 @@
 import { Plug } from 'lucide-react'
 import type { ReactNode } from 'react'
 import type { InboxItemDetails } from '@/core/endpoints/notifications'
+import { lookUp } from '@/core/look-up'
 import type { ToolCallPolicy } from '@/core/records'
 import { formatDateTime } from '@/core/time-text'
 import { AskCard } from '@/chat/cards/ask-card'
@@ -160,16 +161,20 @@ function MessageNotificationPanel({ details }: PanelProps) {
   )
 }
 
+const RUN_TEXTS = {
+  done: 'The agent finished this run successfully.',
+  stopped: 'The agent run stopped with an error.',
+}
+
 function RunResultPanel({ details }: PanelProps) {
   const { run, payload } = details
-  const hasFailed = runStatus(details) === 'stopped'
+  const status = runStatus(details) || 'done'
   const started = formatDateTime(run?.started_at || payload?.started_at)
   const preview = run?.content_preview || payload?.content_preview
   return (
     <>
-      <p className={hasFailed ? 'text-danger' : undefined}>
-        {hasFailed ? 'The agent run stopped with an error.' : 'The agent finished this run successfully.'}
-        {started && ` Started ${started}.`}
+      <p className={status === 'stopped' ? 'text-danger' : undefined}>
+        {[lookUp(RUN_TEXTS, status), started && `Started ${started}.`].filter(Boolean).join(' ')}
       </p>
       {preview && (
         <Panel title="Result">

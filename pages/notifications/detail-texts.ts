@@ -1,6 +1,7 @@
 /** What the details of a notification say, and where they lead. */
 import type { InboxItemDetails } from '@/core/endpoints/notifications'
 import { parseJsonRecord, textValue } from '@/core/json-record'
+import { lookUp } from '@/core/look-up'
 import { ROUTES } from '@/core/paths'
 import type { ToolCallPolicy } from '@/core/records'
 import { isJamItem } from './inbox-item'
@@ -96,6 +97,8 @@ export function openAccessRequest(details: InboxItemDetails): { integrationId: s
   return isOpen && integrationId ? { integrationId, id: access_request?.id || payload?.request_id } : null
 }
 
+const RUN_SUBJECTS = { done: 'Run completed', stopped: 'Run failed' }
+
 function subjectOfKind(details: InboxItemDetails): string {
   const { kind, workflow_key, access_request, payload } = details
   if (kind === 'ask') return 'Agent has a question'
@@ -111,7 +114,7 @@ function subjectOfKind(details: InboxItemDetails): string {
       payload?.provider
     return name ? `Access request: ${name}` : 'Integration access request'
   }
-  if (kind === 'run') return runStatus(details) === 'stopped' ? 'Run failed' : 'Run completed'
+  if (kind === 'run') return lookUp(RUN_SUBJECTS, runStatus(details) || 'done') ?? 'Agent run'
   return payload?.provider && payload.action_name
     ? `Approval required: ${payload.provider}.${payload.action_name}`
     : 'Notification'

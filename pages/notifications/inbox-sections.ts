@@ -4,12 +4,14 @@ import { type InboxItemDetails, notificationsApi } from '@/core/endpoints/notifi
 import { errorStatus } from '@/core/api/errors'
 import { useWorkspaceQuery } from '@/core/data/workspace-query'
 import { queryKeys } from '@/core/query/query-keys'
+import { runStatus } from './detail-texts'
 import { isInboxItemActionable } from './inbox-item'
 import { useInboxStore } from './inbox-store'
 import {
   dedupeNotifications,
   type InboxNotification,
   isActionCandidate,
+  isRunFailedNotification,
   isRunNotification,
   notificationToolCallId,
 } from './notification-body'
@@ -24,6 +26,14 @@ const MOST_DETAILS = 15
 
 /** How the thing stands that a notification tells of; nothing when the workspace can't know which one it is. */
 export async function fetchDetails(notification: InboxNotification): Promise<InboxItemDetails | null> {
+  const details = await askForDetails(notification)
+  // Where nothing is known of the run any more, its notification still says how it ended.
+  return details?.kind === 'run' && !runStatus(details) && isRunFailedNotification(notification)
+    ? { ...details, run: { ...details.run, status: 'stopped' } }
+    : details
+}
+
+async function askForDetails(notification: InboxNotification): Promise<InboxItemDetails | null> {
   const { transactionId } = notification
   if (transactionId) return notificationsApi.getApprovalDetails(transactionId)
   const toolCallId = notificationToolCallId(notification)

@@ -293,6 +293,18 @@ describe('the details', () => {
     expect(screen.queryByRole('button', { name: 'Approve access' })).toBeNull()
   })
 
+  it.each<[string, object, string[]]>([
+    ['run_completed', {}, ['Run completed', 'The agent finished this run successfully.']],
+    ['run_failed', {}, ['Run failed', 'The agent run stopped with an error.']],
+    ['run_failed', { run: { status: 'cancelled' } }, ['Agent run', '']],
+  ])('call no run of the kind %s a success that was none: %j', async (kind, details, [title, text]) => {
+    playBackend({ 'GET /notifications/t-a': { kind: 'run', ...details } })
+    await fill(notification('a', { kind }))
+    await show(<NotificationDetail notificationId="a" onLeave={() => {}} />)
+    expect(screen.getByRole('heading').textContent).toBe(title)
+    expect(screen.queryByText(/agent (finished|run stopped)/)?.textContent ?? '').toBe(text)
+  })
+
   it('say so when the notification is not in the inbox, and show the text of one without details', async () => {
     playBackend({ 'GET /notifications/t-a': () => Response.json({ error: 'Gone' }, { status: 404 }) })
     await fill({ ...message('a'), subject: 'Hello', body: 'Session: x\nSee **this**' })
