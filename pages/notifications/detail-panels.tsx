@@ -34,7 +34,7 @@ import {
   targetOf,
 } from './detail-texts'
 import { isJamItem, isWaiting } from './inbox-item'
-import type { InboxNotification } from './notification-body'
+import { type InboxNotification, parseNotificationBody } from './notification-body'
 import { useNotificationNames } from './use-notification-names'
 
 interface PanelProps {
@@ -241,8 +241,9 @@ function JamStartedPanel({ details, error }: PanelProps) {
   )
 }
 
-function NotificationBodyDetails({ body }: Pick<InboxNotification, 'body'>) {
-  const text = stripParserMarkers(body ?? '')
+function NotificationBodyDetails({ notification }: { notification: InboxNotification }) {
+  const text =
+    stripParserMarkers(notification.body ?? '') || parseNotificationBody(notification)?.content_preview
   return (
     text && (
       <Panel title="Details">
@@ -266,5 +267,5 @@ export function DetailBody({ notification, isLoading, ...panel }: DetailBodyProp
   if (details.kind === 'run') return <RunResultPanel {...panel} />
   if (details.kind === 'integration_access') return <AccessRequestPanel {...panel} />
   if (isJamItem(details)) return <JamStartedPanel {...panel} />
-  return <NotificationBodyDetails body={notification.body} />
+  return <NotificationBodyDetails notification={notification} />
 }
