@@ -210,6 +210,9 @@ export const canvasesApi = {
 
 /** What anyone with a share link may read, without an account. */
 export const canvasSharesApi = {
-  get: (token: string) => publicGet<SharedCanvasSnapshot>(at`/canvas-shares/${free(token)}`),
+  get: async (token: string) => {
+    const shared = await publicGet<SharedCanvasSnapshot>(at`/canvas-shares/${free(token)}`)
+    return { ...shared, artifact: soundCanvas.answered(shared.artifact) }
+  },
   bundle: (token: string) => publicGet<CanvasBundle | null>(at`/canvas-shares/${free(token)}/bundle`),
 }

@@ -3,7 +3,7 @@ import { afterEach, beforeAll, describe, expect, it, vi } from 'vitest'
 
 import { authState } from '../accounts/auth-state'
 import { storeAccountSession } from '../accounts/sessions'
-import { canvasesApi } from './canvases'
+import { canvasesApi, canvasSharesApi } from './canvases'
 import { chatFilesApi } from './chat-files'
 import { discussionsApi } from './discussions'
 import { dmsApi } from './dms'
@@ -445,6 +445,8 @@ describe('answers', () => {
     expect((await canvasesApi.activity('v1')).calls.map((call) => call.duration_ms)).toEqual([0, 12])
     answer = () => Response.json({ shares: [{ id: 's' }] })
     expect(await canvasesApi.listShares('v1')).toEqual({ shares: [{ id: 's', view_count: 0 }] })
+    answer = () => Response.json({ artifact: { id: 'v1' } })
+    expect((await canvasSharesApi.get('k')).artifact.name).toBe('Untitled canvas')
   })
 
   it('adds up what is unread', async () => {
