@@ -1,4 +1,5 @@
 import type { JamTranscriptSegment } from '../endpoints/jams'
+import { isFilledText } from '../json-record'
 import type { AgentThread, IsoTime, Jam, Project, Topic } from '../records'
 import { soundProject, soundThread } from '../sound-records'
 import type { RealtimeFrame } from './frame-routes'
@@ -68,9 +69,15 @@ export function callerOf<Events>(frameTypes: Readonly<Record<keyof Events, strin
   }
 }
 
+/** Its project may stand beside it. */
+function threadOf({ thread, project_id }: RealtimeFrame): AgentThread | undefined {
+  const told = soundThread.one(thread)
+  return told && !told.project_id && isFilledText(project_id) ? { ...told, project_id } : told
+}
+
 /** A field that is null is a missing one, and records are as sound as those of an answer. */
 const soundEvent = (frame: RealtimeFrame): RealtimeFrame => ({
   ...Object.fromEntries(Object.entries(frame).filter(([, value]) => value !== null)),
-  ...('thread' in frame ? { thread: soundThread.one(frame.thread) } : {}),
+  ...('thread' in frame ? { thread: threadOf(frame) } : {}),
   ...('project' in frame ? { project: soundProject.one(frame.project) } : {}),
 })

@@ -179,6 +179,16 @@ test('a damaged record in an event takes no list away', () => {
   expect(ids()).toEqual(['a', 'b'])
 })
 
+test('an event may tell of the project beside its thread', () => {
+  showLists()
+  const tell = (type: string, id: string) => company(type, { thread: { id, title: id }, project_id: 'P' })
+  tell('thread_archived', 'b')
+  tell('thread_created', 'new')
+  expect([ids(archivedProjectThreads), ids()]).toEqual([['b'], ['a', 'new']])
+  tell('thread_restored', 'b')
+  expect([ids(archivedProjectThreads), ids()]).toEqual([[], ['a', 'b', 'new']])
+})
+
 test('an archived thread doesn’t count as unread until it is back', () => {
   const { value } = showPage(useIsAnythingUnread, { screen: <Events /> })
   company('thread_activity', { thread_key: 'b' })
