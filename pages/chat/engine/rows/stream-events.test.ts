@@ -35,6 +35,7 @@ describe('a frame of the backend becomes', () => {
       { session_id: 's', parent_message_id: 'p', success: false },
       { type: 'subagent_progress', status: 'error' },
     ],
+    ['agent_end', { session_id: 's', parent_message_id: 'p', error: 'broken' }, { status: 'error' }],
     ['agent_message', { session_id: 's', parent_message_id: 'p' }, { subagent_activity: 'Writing response' }],
   ])('%s %j → %j', (type, data, event) => expect(agent(type, data)).toMatchObject(event))
 

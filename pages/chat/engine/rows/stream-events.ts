@@ -196,7 +196,7 @@ function subagentProgress(type: unknown, data: Fields, parentId: string): Progre
   }
   switch (type) {
     case 'agent_end': {
-      const ended = data.success === false ? 'error' : 'done'
+      const ended = hasFailed(data) ? 'error' : 'done'
       return { ...event, status: data.status === 'stopped' ? 'stopped' : ended }
     }
     case 'agent_status':
