@@ -134,6 +134,14 @@ test('a refusal takes back the refused change alone', async () => {
   expect(engine.getSnapshot().messages[1]!.media).toEqual(['file'])
 })
 
+test('a reaction stays where the backend takes it without a word', async () => {
+  backend.rows = [stored(1)]
+  const engine = await open({ sessionId: null })
+  vi.spyOn(messagesApi, 'toggleReaction').mockResolvedValue(null)
+  await engine.operations.toggleReaction(uuid(1), '👍')
+  expect(engine.getSnapshot().messages[0]!.reactions).toEqual([{ emoji: '👍', count: 1, user_ids: [ME] }])
+})
+
 test('what isn’t stored yet can’t be changed, and says so', async () => {
   const engine = await open()
   const { operations } = engine

@@ -108,6 +108,7 @@ export class MessageActions {
     }
     try {
       const answer = fieldsOf(await messagesApi.toggleReaction(messageId, emoji))
+      if (!('reactions' in answer)) return
       const reactions = parseReactions(answer.reactions)
       core.setMessages((messages) =>
         changeMessage(messages, textOf(answer.message_id) ?? messageId, (message) => ({
