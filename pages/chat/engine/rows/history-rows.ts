@@ -1,6 +1,6 @@
 /** Turns stored messages, as a page of the history holds them, into the rows of a conversation. */
 import { senderKeyOf } from '@/core/accounts/user-key'
-import { isFilledText, isRecord, parseJsonRecord, textOf, textValue } from '@/core/json-record'
+import { isFilledText, isRecord, numericValue, parseJsonRecord, textOf, textValue } from '@/core/json-record'
 import {
   isToolCallAwaitingApproval,
   PENDING_REPLY_MARKER,
@@ -43,7 +43,7 @@ export const messageStatusOf = (value: unknown): MessageStatus | undefined =>
 
 /** Milliseconds, of a number or a text. */
 export function timeOf(value: unknown): number | undefined {
-  const time = typeof value === 'string' || typeof value === 'number' ? new Date(value).getTime() : NaN
+  const time = new Date(numericValue(value) ?? textOf(value) ?? NaN).getTime()
   return Number.isNaN(time) ? undefined : time
 }
 
@@ -260,7 +260,7 @@ interface ParseOptions extends Worker {
   now?: number
 }
 
-const UNSHOWN_ROLES: readonly string[] = ['toolResult', 'tool', 'skill']
+const SHOWN_ROLES: readonly string[] = ['user', 'assistant']
 
 const isWorthARow = (row: ChatMessage): boolean =>
   hasContent(row) || row.isStreaming === true || row.status === 'paused'
@@ -273,7 +273,7 @@ export function parseHistoryMessages(
   const rows: ChatMessage[] = []
   const seen = new Set<string>()
   for (const [index, raw] of rawMessages.entries()) {
-    if (UNSHOWN_ROLES.includes(raw.role) || raw.metadata?.source === 'onboarding_kickoff') continue
+    if (!SHOWN_ROLES.includes(raw.role) || raw.metadata?.source === 'onboarding_kickoff') continue
     const isUser = raw.role === 'user'
     const serverId = raw.id && isUuid(raw.id) ? raw.id : undefined
     // Pages that grow while they are read may hold a message twice.

@@ -122,6 +122,13 @@ describe('a stored message', () => {
     ])
   })
 
+  test.each([1_767_225_600_000, '1767225600000', '2026-01-01T00:00:00Z'])('is of %j', (timestamp) =>
+    expect(parse({ ...agent, content: 'Hi', timestamp })[0]!.timestamp).toEqual(new Date('2026-01-01')),
+  )
+
+  test('is neither a person’s nor an agent’s, and stays out', () =>
+    expect(parse({ role: 'system', content: 'You are an agent.' })).toEqual([]))
+
   test('has its tools, its plan and its files', () => {
     const call = (id: string, name: string, input: object) => ({
       id,
