@@ -40,6 +40,9 @@ export function useDiscussionRedirect(
   return discussionId !== null
 }
 
+const withSessionOf = (listed: AgentThread, read: AgentThread | undefined): AgentThread =>
+  read ? { ...listed, session_id: read.session_id } : listed
+
 interface OpenedThread {
   thread: AgentThread | null
   /** Why the thread can't be opened, or not yet. */
@@ -53,13 +56,14 @@ export function useAgentThread(projectId: string, threadId: string): OpenedThrea
   const query = useWorkspaceQuery({
     queryKey: (company) => queryKeys.projects.thread(company, threadId),
     queryFn: () => threadsApi.get(threadId),
-    enabled: !listed,
+    enabled: !listed?.session_id,
     retry: false,
   })
   const { data, error } = query
   useRetryWhenConnected(query)
   const isDiscussion = useDiscussionRedirect(listed ? undefined : data)
-  if (listed) return { thread: listed, error: null }
+  // Without its session, nothing could be written in a thread.
+  if (listed) return { thread: listed.session_id ? listed : withSessionOf(listed, data), error: null }
   if (error && !data) return { thread: null, error }
   return { thread: isDiscussion ? null : (data ?? null), error: null }
 }
