@@ -44,6 +44,11 @@ it('reads an answer without a result as nothing there', async () => {
   await expect(readSessionFile({ ...session, path: 'a' })).rejects.toThrow('Empty file response')
 })
 
+it('reads a file without content as an empty one', async () => {
+  answering({ ok: true, result: { encoding: 'base64' } })
+  expect(await readSessionFile({ ...session, path: 'a' })).toEqual({ content: '', encoding: 'base64' })
+})
+
 it('says what failed when the backend does not', async () => {
   answering({ ok: false, error: '' })
   await expect(moveSessionPath({ ...session, from: 'a.txt', to: '/dir/a.txt' })).rejects.toThrow(

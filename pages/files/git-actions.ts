@@ -2,6 +2,7 @@
 import type { GitDirtyDiff } from '@host/bridge-records'
 import type { GitAction, GitActionName } from '@/core/endpoints/project-git'
 import { projectsApi } from '@/core/endpoints/projects'
+import { textOf } from '@/core/json-record'
 import type { GitActionAnswer } from '@/core/records'
 
 interface SessionRef {
@@ -57,7 +58,7 @@ export async function readSessionFile({
   const payload = revision?.trim() ? { path, revision } : { path }
   const file = await sendForSession(session, { action: 'read_file', payload }, 'Failed to read file')
   if (!file) throw new Error('Empty file response')
-  return file as Partial<SessionFile> as SessionFile
+  return { ...(file as Partial<SessionFile>), content: textOf(file.content) ?? '' }
 }
 
 export async function writeSessionFile({

@@ -80,7 +80,7 @@ const bytesOfSessionFile = ({ content, encoding }: SessionFile): Uint8Array<Arra
   encoding === 'base64' ? base64ToBytes(content) : new TextEncoder().encode(content)
 
 const textOfSessionFile = (file: SessionFile): string =>
-  file.encoding === 'base64' ? decodeFileText(base64ToBytes(file.content)) : (file.content ?? '')
+  file.encoding === 'base64' ? decodeFileText(base64ToBytes(file.content)) : file.content
 
 interface Kind<Content> {
   word: 'text' | 'blob'
