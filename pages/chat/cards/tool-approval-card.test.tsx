@@ -52,6 +52,12 @@ it('shows what an approval would change, and no secret among it', () => {
   expect(text()).not.toMatch(/sk-12345|abc/)
 })
 
+it('says what is to be done where the agent has no words for it', () => {
+  playBackend()
+  show({ summary: null, integration_action_name: 'delete_file' })
+  expect(text()).toContain('Delete File')
+})
+
 it.each([
   { body: '{"password":"hunter2","to":"Ann"}' },
   { headers: ['Authorization: Bearer hunter2', 'To: Ann'] },

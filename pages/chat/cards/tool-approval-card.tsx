@@ -91,13 +91,15 @@ const DECISIONS: readonly {
   },
 ]
 
-/** What the call was given. */
+/** What the call was given, and what it does where no words of the agent tell. */
 function CallFacts({ policy }: { policy: ToolCallPolicy }) {
-  const { arguments_canonical: argumentsText } = policy
+  const { arguments_canonical: argumentsText, summary, integration_action_name } = policy
+  const action = summary?.trim() ? '' : titleWords(integration_action_name ?? '')
   const { facts, moreCount } = useMemo(() => callFacts(argumentsText), [argumentsText])
-  if (facts.length === 0) return null
+  if (facts.length === 0 && !action) return null
   return (
     <div className="mt-3 rounded-lg bg-surface-sunken px-3 py-2 text-sm">
+      {action && <p className="font-medium wrap-anywhere">{action}</p>}
       <dl className="grid grid-cols-[minmax(0,auto)_minmax(0,1fr)] gap-x-4 gap-y-0.5">
         {facts.map(({ name, value }) => (
           <div key={name} className="contents">
