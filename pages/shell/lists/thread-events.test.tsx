@@ -2,10 +2,11 @@
 import { act, cleanup } from '@testing-library/react'
 import { memo, useLayoutEffect } from 'react'
 import { afterEach, expect, test, vi } from 'vitest'
+import { authState } from '@/core/accounts/auth-state'
 import { queryClient } from '@/core/query/query-cache'
 import { queryKeys } from '@/core/query/query-keys'
 import { socketRegistry } from '@/core/realtime/realtime-socket'
-import type { Topic } from '@/core/records'
+import type { CurrentUser, Topic } from '@/core/records'
 import { cachedProject } from '@/workspace/lists/cached-lists'
 import { actionState } from '../action-state'
 import { activeThreads, archivedProjectThreads, useProjectThreads } from '@/workspace/lists/project-threads'
@@ -85,6 +86,16 @@ test('a message of somebody else counts once and moves its thread or channel to 
   company('thread_read', { thread_key: 'b', user_id: 'you' })
   company('thread_read', { thread_key: 'd', user_id: 'me', last_read_at: old })
   expect(unread()).toEqual({ b: 1 })
+})
+
+test('the user is known by each of their ids', () => {
+  const { unread } = showLists()
+  authState.setState({ dbUser: { id: 'me', zitadel_user_id: 'z-1' } as CurrentUser })
+  company('thread_activity', { thread_key: 'a', message_id: 'm1', sender_user_id: 'z-1' })
+  company('thread_activity', { thread_key: 'b', message_id: 'm2', sender_user_id: 'you' })
+  expect(unread()).toEqual({ b: 1 })
+  company('thread_read', { thread_key: 'b', user_id: 'z-1' })
+  expect(unread()).toEqual({})
 })
 
 test.each(['/p/P/b', '/threads/b', '/topics/b', '/dms/b'])('what comes while %s is open is read', (path) => {

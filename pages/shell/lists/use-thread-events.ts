@@ -1,6 +1,6 @@
 import { useLocation, useNavigate } from 'react-router'
 import { useAuth } from '@/core/accounts/auth-provider'
-import { userKeyOf } from '@/core/accounts/user-key'
+import { senderKeyOf, userKeyOf } from '@/core/accounts/user-key'
 import { projectIdFromPath, projectThreadPath, ROUTES } from '@/core/paths'
 import { addEntry, changeEntry, putEntry, removeEntry } from '@/core/query/list-changes'
 import { useCompanyEvents } from '@/core/realtime/company-events'
@@ -32,6 +32,7 @@ function addThread(thread: AgentThread | undefined, givenProjectId?: string): vo
 export function useThreadEvents(selectedProjectId: string | null): void {
   const { activeWorkspaceId: companyId, dbUser } = useAuth()
   const me = userKeyOf(dbUser)
+  const isMe = (id: string | null | undefined) => Boolean(id) && senderKeyOf(id!.trim()) === me
   const navigate = useNavigate()
   const { pathname } = useLocation()
   const open = openConversation(pathname)
@@ -45,7 +46,7 @@ export function useThreadEvents(selectedProjectId: string | null): void {
       if (!threadKey) return
       const messageId = message_id?.trim()
       if (!isNews(messageId || `${threadKey}:${last_message_at ?? ''}`)) return
-      if (sender_user_id === me) return
+      if (isMe(sender_user_id)) return
       if (isOpen(threadKey)) {
         markThreadRead(threadKey, messageId)
         return
@@ -55,7 +56,7 @@ export function useThreadEvents(selectedProjectId: string | null): void {
         changeTopics(touchTopic(threadKey, last_message_at ?? new Date().toISOString()))
     },
     onThreadRead: ({ thread_key, user_id, last_read_at }) => {
-      if (thread_key && user_id === me) clearUnread(thread_key, last_read_at || undefined)
+      if (thread_key && isMe(user_id)) clearUnread(thread_key, last_read_at || undefined)
     },
     onThreadRenamed: ({ thread_id, title }) => {
       if (!thread_id || title === undefined) return
@@ -63,7 +64,7 @@ export function useThreadEvents(selectedProjectId: string | null): void {
       changeTopics(changeEntry<Topic>(thread_id, { title }))
     },
     onThreadCreated: ({ thread }) => {
-      if (thread?.created_by?.trim() !== me) addThread(thread)
+      if (!isMe(thread?.created_by)) addThread(thread)
     },
     onThreadArchived: ({ thread }) => {
       if (!thread?.id || !thread.project_id) return
@@ -96,7 +97,7 @@ export function useThreadEvents(selectedProjectId: string | null): void {
     onTopicAdded: ({ thread }) => {
       if (!thread?.id) return
       // A channel that is being made here takes the place of the field for its name once it is ready.
-      const isMadeHere = thread.created_by === me && actionState.getState().newTopicField?.isCreating
+      const isMadeHere = isMe(thread.created_by) && actionState.getState().newTopicField?.isCreating
       if (!isMadeHere) changeTopics(addEntry(thread))
     },
     onTopicRemoved: ({ topic_id }) => {
