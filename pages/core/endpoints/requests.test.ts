@@ -366,6 +366,14 @@ describe('answers', () => {
     await expect(merge()).rejects.toMatchObject({ status: 403 })
   })
 
+  it('knows a new thread whole, also from a service that answers with its id alone', async () => {
+    const answers = [{ id: 't1' }, { id: 't1', title: 'New agent', session_id: 's1' }]
+    answer = () => Response.json(answers.shift())
+    const made = await threadsApi.create('p1', { title: 'New agent', agent_type: 'cloud' })
+    const whole = { id: 't1', project_id: 'p1', title: 'New agent', agent_type: 'cloud', session_id: 's1' }
+    expect(made).toEqual(whole)
+  })
+
   it('hands on the record of a decided tool call, and announces warnings that came with it', async () => {
     const announced: unknown[] = []
     addEventListener('orvel:tool-call-warnings', (event) => announced.push((event as CustomEvent).detail))

@@ -19,8 +19,13 @@ export const threadsApi = {
     )
     return threads ?? {}
   },
-  create: (projectId: string, thread: NewThread) =>
-    post(at`/projects/${projectId}/threads`, thread).then(soundThread.answered),
+  /** Its first message goes to its session: where the answer leaves that out, the thread is read. */
+  create: async (projectId: string, thread: NewThread): Promise<AgentThread> => {
+    const answer = soundThread.answered(await post(at`/projects/${projectId}/threads`, thread))
+    const asked = { project_id: projectId, ...thread }
+    const made = { ...asked, ...answer }
+    return made.session_id ? made : { ...made, ...(await threadsApi.get(made.id).catch(() => answer)) }
+  },
   get: (threadId: string) => get(at`/threads/${threadId}`).then(soundThread.answered),
   update: (threadId: string, changes: Partial<AgentThread>) =>
     put<AgentThread>(at`/threads/${threadId}`, changes),
