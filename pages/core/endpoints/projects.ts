@@ -17,16 +17,21 @@ const instructionsOf =
     instructions: isRecord(answer) && typeof answer.instructions === 'string' ? answer.instructions : known,
   })
 
+/** Some services do it without a word of what the project is now. */
+const changed =
+  (projectId: string) =>
+  async (answer: unknown): Promise<Project> =>
+    soundProject.one(answer) ?? projectsApi.get(projectId)
+
 export const projectsApi = {
   list: () => get(at`/projects`).then(soundProject.list),
   create: (project: { name: string; [member: string]: unknown }) =>
     post(at`/projects`, project).then(soundProject.answered),
   get: (projectId: string) => get(at`/projects/${projectId}`).then(soundProject.answered),
   update: (projectId: string, changes: Partial<Project>) =>
-    put(at`/projects/${projectId}`, changes).then(soundProject.answered),
-  archive: (projectId: string) => post(at`/projects/${projectId}/archive`, {}).then(soundProject.answered),
-  unarchive: (projectId: string) =>
-    post(at`/projects/${projectId}/unarchive`, {}).then(soundProject.answered),
+    put(at`/projects/${projectId}`, changes).then(changed(projectId)),
+  archive: (projectId: string) => post(at`/projects/${projectId}/archive`, {}).then(changed(projectId)),
+  unarchive: (projectId: string) => post(at`/projects/${projectId}/unarchive`, {}).then(changed(projectId)),
   delete: (projectId: string) => del(at`/projects/${projectId}`),
 
   getInstructions: (projectId: string) => get(at`/projects/${projectId}/instructions`).then(instructionsOf()),

@@ -374,6 +374,22 @@ describe('answers', () => {
     expect(made).toEqual(whole)
   })
 
+  it('reads what was changed by a service that says no more than yes', async () => {
+    const changes = [
+      () => projectsApi.update('x1', { name: 'New' }),
+      () => projectsApi.archive('x1'),
+      () => projectsApi.unarchive('x1'),
+      () => threadsApi.archive('x1'),
+      () => threadsApi.unarchive('x1'),
+    ]
+    for (const change of changes)
+      for (const word of [null, { ok: true }]) {
+        const answers = [word, { id: 'x1', name: 'New', title: 'New' }]
+        answer = () => Response.json(answers.shift())
+        expect(await change()).toMatchObject({ id: 'x1' })
+      }
+  })
+
   it('hands on the record of a decided tool call, and announces warnings that came with it', async () => {
     const announced: unknown[] = []
     addEventListener('orvel:tool-call-warnings', (event) => announced.push((event as CustomEvent).detail))

@@ -8,6 +8,12 @@ interface NewThread {
   reuse_git_session_id?: string
 }
 
+/** Some services do it without a word of what the thread is now. */
+const changed =
+  (threadId: string) =>
+  async (answer: unknown): Promise<AgentThread> =>
+    soundThread.one(answer) ?? threadsApi.get(threadId)
+
 export const threadsApi = {
   listByProject: (projectId: string, status?: string) =>
     get(at`/projects/${projectId}/threads`, query({ status: status || undefined })).then(soundThread.list),
@@ -29,8 +35,8 @@ export const threadsApi = {
   get: (threadId: string) => get(at`/threads/${threadId}`).then(soundThread.answered),
   update: (threadId: string, changes: Partial<AgentThread>) =>
     put<AgentThread>(at`/threads/${threadId}`, changes),
-  archive: (threadId: string) => post<AgentThread>(at`/threads/${threadId}/archive`),
-  unarchive: (threadId: string) => post<AgentThread>(at`/threads/${threadId}/unarchive`),
+  archive: (threadId: string) => post(at`/threads/${threadId}/archive`).then(changed(threadId)),
+  unarchive: (threadId: string) => post(at`/threads/${threadId}/unarchive`).then(changed(threadId)),
   delete: (threadId: string) => del(at`/threads/${threadId}`),
   fork: async (threadId: string): Promise<{ id: string; thread?: AgentThread | undefined }> => {
     const { id, thread } = await post<{ id: string; thread?: unknown }>(at`/threads/${threadId}/fork`)
