@@ -17,6 +17,7 @@ describe('a frame of the backend becomes', () => {
     ['agent_message', { content: 'x' }, { type: 'stream_chunk', delta: false }],
     ['agent_tool_call', { content: 'x' }, { step_type: 'tool_result' }],
     ['agent_tool_call', { tool_name: 'bash', tool_status: 'Denied' }, { step_type: 'tool_result' }],
+    ['agent_tool_call', { tool_name: 'bash', tool_status: 'succeeded' }, { step_type: 'tool_result' }],
     ['agent_tool_call', { tool_name: 'bash', tool_status: 'waiting_client' }, { step_type: 'tool_call' }],
     [
       'agent_tool_call',

@@ -169,7 +169,11 @@ export const OPEN_TOOL_STATUSES: ReadonlySet<string> = new Set([
   'waiting_client',
 ])
 
-export const toolStatusOf = (status: unknown): string => textOf(status)?.trim().toLowerCase() ?? ''
+/** The records of held calls have two words for a good end, and so have some agents. */
+export const toolStatusOf = (status: unknown): string => {
+  const word = textOf(status)?.trim().toLowerCase() ?? ''
+  return word === 'succeeded' || word === 'success' ? 'completed' : word
+}
 
 function stepTypeOf(data: Fields): 'tool_call' | 'tool_result' {
   const status = toolStatusOf(data.tool_status)
