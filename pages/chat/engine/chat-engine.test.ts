@@ -134,6 +134,23 @@ test('a refusal takes back the refused change alone', async () => {
   expect(engine.getSnapshot().messages[1]!.media).toEqual(['file'])
 })
 
+test('an answer that has streamed in is one row, also when its whole message names no id', async () => {
+  backend.connect()
+  const engine = await open()
+  const whole = { type: 'message', data: { role: 'assistant', content: 'Done.' } }
+  backend.tell({ type: 'message', data: stored(1, { content: 'Is it done?' }) })
+  backend.tellAgent('agent_message', { message_id: uuid(2), content: 'Done.', delta: true })
+  backend.tellAgent('agent_end', { message_id: uuid(2), content: 'Done.' })
+  await pass(250)
+  backend.tell(whole)
+  await pass(250)
+  expect(texts(engine)).toEqual(['Is it done?', 'Done.'])
+  backend.tell({ type: 'message', data: stored(3, { content: 'Really?', timestamp: Date.now() }) })
+  backend.tell(whole)
+  await pass(250)
+  expect(texts(engine)).toEqual(['Is it done?', 'Done.', 'Really?', 'Done.'])
+})
+
 test('a reaction stays where the backend takes it without a word', async () => {
   backend.rows = [stored(1)]
   const engine = await open({ sessionId: null })

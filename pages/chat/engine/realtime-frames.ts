@@ -299,6 +299,12 @@ const rowOf = ({ core }: EngineParts, message: Fields): ChatMessage | undefined 
   return raw && parseHistoryMessages([raw], { ...core.worker, resolveUserId })[0]
 }
 
+/** What has streamed in may come again whole, and without its id. */
+function idOfSame({ core }: EngineParts, { message }: ChatMessage): string | undefined {
+  const lastAsked = core.messages.findLastIndex(({ isUser }) => isUser)
+  return core.messages.slice(lastAsked + 1).find((row) => row.message.trim() === message.trim())?.id
+}
+
 function takeAnswer(parts: EngineParts, message: Fields): void {
   const { core, run, flushBuffer } = parts
   const thread = core.runThreadId
@@ -311,7 +317,7 @@ function takeAnswer(parts: EngineParts, message: Fields): void {
   }
   const parsed = rowOf(parts, message)
   if (!parsed || isProgressPayload(content)) return
-  const id = messageId(message) ?? localId('assistant')
+  const id = messageId(message) ?? idOfSame(parts, parsed) ?? localId('assistant')
   if (parsed.jamRecord || parsed.jamId) {
     // The record of a call stands beside what the agent says.
     core.setMessages((messages) =>
