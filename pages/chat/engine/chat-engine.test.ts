@@ -151,6 +151,17 @@ test('an answer that has streamed in is one row, also when its whole message nam
   expect(texts(engine)).toEqual(['Is it done?', 'Done.', 'Really?', 'Done.'])
 })
 
+test('an answer of which only its end was told is read', async () => {
+  backend.connect()
+  const engine = await open()
+  const question = stored(1, { timestamp: Date.now() })
+  backend.tell({ type: 'message', data: { ...question, status: 'processing' } })
+  backend.rows = [question, answerTo(1, 2, { timestamp: Date.now() + 1 })]
+  backend.tell({ type: 'message_status', message_id: uuid(2), status: 'done' })
+  await pass(1000)
+  expect(texts(engine)).toEqual(['Message 1', 'Message 2'])
+})
+
 test('a reaction stays where the backend takes it without a word', async () => {
   backend.rows = [stored(1)]
   const engine = await open({ sessionId: null })

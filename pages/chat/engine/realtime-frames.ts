@@ -222,8 +222,8 @@ function followStatus(parts: EngineParts, id: string, status: MessageStatus, fra
   if (status === 'paused') return
   run.finishRun(thread)
   // Its last words may be on their way, or it has none: the stored messages tell.
-  if (core.messages.some((row) => !row.isUser && row.isStreaming && !row.message.trim()))
-    parts.resyncNow('unsaid')
+  const isUnsaid = core.messages.some((row) => !row.isUser && row.isStreaming && !row.message.trim())
+  if (isUnsaid || result === undefined) parts.resyncNow('unsaid')
 }
 
 /** A turn may fail before it has said anything: the reason is all that there is to show. */
