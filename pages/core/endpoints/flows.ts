@@ -130,8 +130,12 @@ const explaining = <Table extends Record<string, Operation>>(table: Table): Tabl
     ]),
   ) as Table
 
-const withSteps = (run: FlowRun): FlowRun => ({
+const RUN_STATUSES: readonly string[] = ['RUNNING', 'SUCCESS', 'FAILED']
+
+const soundRun = (run: FlowRun): FlowRun => ({
   ...run,
+  // One in a state that nobody here knows, as while it waits for its turn, goes on until it has ended.
+  status: RUN_STATUSES.includes(run.status) || run.finished_at ? run.status : 'RUNNING',
   output: Array.isArray(run.output) ? run.output.filter(isRecord) : [],
 })
 
@@ -148,9 +152,8 @@ export const flowApi = explaining({
     post<{ run_id: string }>(at`/flows/${flowId}/execute`, { input }),
 
   getRun: async (flowId: string, runId: string) =>
-    withSteps(await get<FlowRun>(at`/flows/${flowId}/runs/${runId}`)),
-  listRuns: async (flowId: string) =>
-    (await listed(get<FlowRun[]>(at`/flows/${flowId}/runs`))).map(withSteps),
+    soundRun(await get<FlowRun>(at`/flows/${flowId}/runs/${runId}`)),
+  listRuns: async (flowId: string) => (await listed(get<FlowRun[]>(at`/flows/${flowId}/runs`))).map(soundRun),
   stopRun: (flowId: string, runId: string) => del(at`/flows/${flowId}/runs/${runId}`),
 
   /** The thread of the agent that builds this flow. */

@@ -7,6 +7,7 @@ import { canvasesApi, canvasSharesApi } from './canvases'
 import { chatFilesApi } from './chat-files'
 import { discussionsApi } from './discussions'
 import { dmsApi } from './dms'
+import { flowApi } from './flows'
 import { integrationsApi } from './integrations'
 import { jamsApi } from './jams'
 import { mcpServersApi } from './mcp-servers'
@@ -471,6 +472,15 @@ describe('answers', () => {
     expect(await canvasesApi.listShares('v1')).toEqual({ shares: [{ id: 's', view_count: 0 }] })
     answer = () => Response.json({ artifact: { id: 'v1' } })
     expect((await canvasSharesApi.get('k')).artifact.name).toBe('Untitled canvas')
+  })
+
+  it.each([
+    [{ status: 'QUEUED' }, 'RUNNING'],
+    [{ status: 'CANCELLED', finished_at: '2026-03-02T08:00:00Z' }, 'CANCELLED'],
+    [{ status: 'FAILED' }, 'FAILED'],
+  ])('a run of a flow told as %j is %s', async (run, status) => {
+    answer = () => Response.json({ id: 'r', ...run })
+    expect(await flowApi.getRun('f1', 'r')).toMatchObject({ status, output: [] })
   })
 
   it('adds up what is unread', async () => {
