@@ -20,7 +20,7 @@ const Page = () => {
 
 test('a thread that is listed without its session is read for it', async () => {
   playBackend({ 'GET /threads/a': thread('a', { title: 'Old' }) })
-  const listed = thread('a', { title: 'New', session_id: undefined as never })
+  const listed = thread('a', { title: 'New', session_id: undefined })
   const shell = shellWith({ projectAgentsByProjectId: { P: [listed] } })
   showPage(() => null, {
     screen: (
