@@ -1,4 +1,3 @@
-import { sendUnseen, userRow } from '@/chat/engine/outgoing-messages'
 import { useMergePanelStore } from '@/chat/place/merge-panel'
 import { readInitialMessage } from '@/conversations/parts/initial-message'
 import { isReadyForAgents, NOT_READY } from '@/conversations/threads/project-rules'
@@ -27,9 +26,10 @@ type NewAgentRequest = NonNullable<Parameters<DashboardOutletContext['openNewAge
 const FAILURE = 'Failed to start agent'
 
 /** What the page of the new thread would send, had it been opened. */
-function sendFirstMessage({ session_id }: AgentThread, state: unknown): void {
+async function sendFirstMessage({ session_id }: AgentThread, state: unknown): Promise<void> {
   const message = readInitialMessage(state)
   if (!message) return
+  const { sendUnseen, userRow } = await import('@/chat/engine/outgoing-messages')
   const { dbUser } = authState.getState()
   const writer = {
     workerId: 'main' as const,
@@ -94,7 +94,7 @@ export function agentActions(shell: ShellNow) {
         },
         commitDraftAgent,
       })
-      sendFirstMessage(thread, unopened)
+      await sendFirstMessage(thread, unopened)
     } catch (error) {
       console.error('[Dashboard] Failed to create agent:', error)
       actionState.setState({ isCreatingThread: false })
