@@ -29,7 +29,7 @@ const COMMIT = /^([0-9a-f]{40}|[0-9a-f]{64})$/
 /** Answers the stash; none when there is nothing to keep. */
 export async function stashProjectWorktrees(root: string): Promise<string | null> {
   const stash = projectWorktreesStashPath(root)
-  // The repository goes first and comes back last: git forgets the worktrees whose folders it misses.
+  // The repository goes before the worktrees and comes back after them: git forgets those whose folders it misses.
   const repository = (await holdsWork(join(root, '.git'))) ? ['.git'] : []
   const parts = [...(await writtenFiles(root)), ...repository, WORKTREES].filter((part) =>
     existsSync(join(root, part)),
