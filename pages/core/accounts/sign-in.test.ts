@@ -13,6 +13,7 @@ import {
   completeSignupWithCredentials,
   confirmPasswordReset,
   initiateSignupWithCredentials,
+  resendSignupOTP,
   SIGNUP_NOT_ELIGIBLE,
   signInWithCredentials,
   startPasskeySignIn,
@@ -78,6 +79,12 @@ describe('a failed sign-in call tells', () => {
       code: SIGNUP_NOT_ELIGIBLE,
     })
   })
+})
+
+it('a code is sent again without a word', async () => {
+  answer = () => new Response(null, { status: 204 })
+  const { account_exists } = await resendSignupOTP('p')
+  expect(account_exists).toBeUndefined()
 })
 
 describe('a sign-in', () => {

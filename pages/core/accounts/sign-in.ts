@@ -46,7 +46,7 @@ async function authPost<Answer = unknown>(
   headers?: Record<string, string>,
 ): Promise<Answer> {
   try {
-    return await apiRequest<Answer>({
+    const answer = await apiRequest<Answer | null>({
       path,
       method: 'POST',
       json: body,
@@ -54,6 +54,7 @@ async function authPost<Answer = unknown>(
       auth: false,
       companyId: null,
     })
+    return answer ?? ({} as Answer) // An empty answer has nothing to tell, and is a success all the same.
   } catch (error) {
     if (isAbortError(error)) throw error
     const status = errorStatus(error)
