@@ -52,6 +52,9 @@ const cacheableMessages = (messages: readonly ChatMessage[]): ChatMessage[] =>
       !isStreaming && !isError && !UNSETTLED.includes(status) && isUuid(id.replace(/:media$/, '')),
   )
 
+/** Asking again would change nothing. */
+const isRefused = (error: unknown): boolean => [403, 404].includes(errorStatus(error) ?? 0)
+
 /** Personal data that the backend masks is revealed again when it is asked for, and never lies on a disk. */
 const withoutPersonalData = ({ piiValues: _values, ...message }: ChatMessage): ChatMessage => message
 
@@ -80,6 +83,8 @@ export class ConversationHistory {
   private newIds: ReadonlySet<string> = new Set()
   /** The first page was left out while a message was on its way. */
   isMissing = false
+  /** The last reading failed: the backend may have news of which the screen has heard nothing. */
+  isBehind = false
   /** When the first page that is shown was asked for. */
   private shownSince = 0
   private isOff = false
@@ -166,6 +171,7 @@ export class ConversationHistory {
     const { conversation } = core
     this.loadedKey = loadKey
     this.shownSince = 0
+    this.isBehind = false
     let hasArrived = false
     const held = getCachedChatSnapshot<Snapshot>(cacheKey)
     core.batch(() => {
@@ -188,13 +194,13 @@ export class ConversationHistory {
       if (!isCurrent()) return
       console.warn('[useChatEngine] Failed to load history:', error)
       core.set({ historyError: messageOf(error, 'The messages could not be loaded.') })
-      if ([403, 404].includes(errorStatus(error) ?? 0)) {
+      if (isRefused(error)) {
         deleteChatSnapshot(cacheKey)
         core.batch(() => {
           this.empty()
           this.forgetPages()
         })
-      }
+      } else this.isBehind = true
     } finally {
       if (isCurrent()) core.set({ isLoadingHistory: false, isHistoryCurrent: true })
     }
@@ -213,13 +219,14 @@ export class ConversationHistory {
     if (!core.options.history.enabled) return
     const { conversation } = core
     const { loadedKey } = this
+    const isCurrent = () => conversation === core.conversation && loadedKey === this.loadedKey
     const askedAt = performance.now()
     try {
       const page = await this.fetchFirstPage()
-      if (conversation === core.conversation && loadedKey === this.loadedKey)
-        this.applyHistoryPage(page, mode, askedAt)
+      if (isCurrent()) this.applyHistoryPage(page, mode, askedAt)
     } catch (error) {
       console.warn('[useChatEngine] Failed to reload history:', error)
+      if (isCurrent()) this.isBehind = !isRefused(error)
     }
   }
 
@@ -286,6 +293,7 @@ export class ConversationHistory {
     // What was sent already can be looked for among the stored messages.
     const mode = isTyping ? 'reconcile' : wanted
     this.shownSince = askedAt
+    this.isBehind = false
     const stored = this.readPage(rawMessages, page.toolCalls)
     const loaded = this.withLaterChanges(stored, askedAt)
     const hasPaged = this.nextBefore !== null || this.isStartReached
