@@ -1,7 +1,8 @@
 import { ChevronDown, ChevronRight } from 'lucide-react'
 import { useEffect, useRef, useState } from 'react'
 import type { FileConflict } from '@/chat/engine/message/chat-message'
-import { fileConflictKey } from '@/chat/engine/message/file-conflicts'
+import { fileConflictKey, openConflictsOf } from '@/chat/engine/message/file-conflicts'
+import { useFileConflictStore } from '@/chat/place/conflict-panel'
 import { cn } from '@/ui/cn'
 import { ConflictResolver } from './conflict-resolver'
 import type { ConflictSource } from './resolutions'
@@ -15,7 +16,15 @@ interface MergeConflictListProps extends ConflictSource {
   onResolved: (conflict: FileConflict) => void
 }
 
-export function MergeConflictList({ conflicts, focusKey, onResolved, ...source }: MergeConflictListProps) {
+export function MergeConflictList({
+  conflicts: reported,
+  focusKey,
+  onResolved,
+  ...source
+}: MergeConflictListProps) {
+  // One may have been settled while the tab lay beside another conversation.
+  const { resolvedKeys } = useFileConflictStore()
+  const conflicts = openConflictsOf(reported, resolvedKeys)
   const [collapsed, setCollapsed] = useState<ReadonlySet<string>>(() => new Set())
   const focused = useRef<HTMLLIElement>(null)
   const list = useRef<HTMLUListElement>(null)
