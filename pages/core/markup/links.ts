@@ -20,7 +20,8 @@ export const isAppLinkHref = (href: string): boolean => APP_PREFIXES.some((prefi
 export const transformExternalHref = (href: string, transform: (href: string) => string): string =>
   isAppLinkHref(href) || href.startsWith('data:image/') ? href : transform(href)
 
-const BARE_FILE = /(?<![\w./(<[-])file:([^\s<>)\],"']+)/g
+/** What ends the sentence isn't part of the path. */
+const BARE_FILE = /(?<![\w./(<[-])file:([^\s<>)\],"']*[^\s<>)\],"'.:;!?])/g
 const ARTIFACT = '<<artifact:'
 const ARTIFACT_END = '<</artifact>>'
 

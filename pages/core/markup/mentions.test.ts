@@ -118,6 +118,7 @@ it.each([
 describe('links', () => {
   it.each([
     ['See file:src/a.ts, please', 'See <<file:src/a.ts>>, please'],
+    ['It is in file:docs/plan.md.', 'It is in <<file:docs/plan.md>>.'],
     ['[a](file:src/a.ts) <<file:b>>', '[a](file:src/a.ts) <<file:b>>'],
     ['"file:a.ts"', '"<<file:a.ts>>"'],
     ['Makefile:12 and profile:read', 'Makefile:12 and profile:read'],
