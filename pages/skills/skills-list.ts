@@ -14,11 +14,18 @@ export async function listSkillsWithFallback(): Promise<WorkspaceSkillList> {
   }
 }
 
+/** The built-in skills must not replace a list that was read before, nor count as one that is fresh. */
+async function readSkills(): Promise<WorkspaceSkillList> {
+  const list = await listSkillsWithFallback()
+  if (list === bundledSkillsCatalog) throw new Error('The skills could not be read.')
+  return list
+}
+
 /** The built-in skills until the workspace's list has arrived. */
 export function useWorkspaceSkillList({ enabled = true } = {}) {
   const { data, isFetching } = useWorkspaceQuery({
     queryKey: queryKeys.skills.list,
-    queryFn: listSkillsWithFallback,
+    queryFn: readSkills,
     enabled,
     staleTime: 300_000,
     initialData: bundledSkillsCatalog,

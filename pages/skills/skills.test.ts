@@ -1,5 +1,7 @@
 // @vitest-environment happy-dom
+import { act } from '@testing-library/react'
 import { expect, it, vi } from 'vitest'
+import { queryClient } from '@/core/query/query-cache'
 import {
   findSkillBySlug,
   formatSkillName,
@@ -8,11 +10,11 @@ import {
   skillSlugFromParams,
   skillSlugFromPath,
 } from '@/core/skill-paths'
-import { playBackend } from '@/workspace/testing'
+import { playBackend, refuse, showPage } from '@/workspace/testing'
 import { bundledSkillsCatalog } from './built-in-skills'
 import { buildSkillFileTree, type SkillFileNode, skillNameFromFrontMatter } from './skill-files'
 import { findSkills } from './skill-library'
-import { listSkillsWithFallback } from './skills-list'
+import { listSkillsWithFallback, useWorkspaceSkillList } from './skills-list'
 
 it('finds its way between slugs and paths', () => {
   expect(skillEditPath('marketing/ads')).toBe('/skills/marketing/ads/edit')
@@ -71,6 +73,18 @@ it('lists skills of which the service tells little more than the slug', async ()
   })
   const { custom, builtIn } = findSkills((await listSkillsWithFallback()).items, '')
   expect([custom, builtIn].map((found) => found.map(({ name }) => name))).toEqual([['notes'], ['ads']])
+  vi.unstubAllGlobals()
+})
+
+it('keeps the skills of the workspace when they can’t be read again', async () => {
+  let answer = (): object => ({ items: [{ slug: 'custom/notes', name: 'notes' }] })
+  playBackend({ 'GET /workspace-skills': () => answer() })
+  const { value, unmount } = showPage(useWorkspaceSkillList)
+  await vi.waitFor(() => expect(value().skills).toHaveLength(1))
+  answer = refuse(400, {})
+  await act(() => queryClient.invalidateQueries())
+  expect(value()).toMatchObject({ skills: [{ slug: 'custom/notes' }], isFetching: false })
+  unmount()
   vi.unstubAllGlobals()
 })
 
