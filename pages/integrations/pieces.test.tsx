@@ -1,7 +1,8 @@
 // @vitest-environment happy-dom
-import { cleanup, fireEvent, screen } from '@testing-library/react'
+import { act, cleanup, fireEvent, screen } from '@testing-library/react'
 import { afterEach, expect, it, vi } from 'vitest'
-import { playBackend, showPage } from '@/workspace/testing'
+import { queryClient } from '@/core/query/query-cache'
+import { playBackend, refuse, showPage } from '@/workspace/testing'
 import { ShareRecipientsPicker } from './share-recipients-picker'
 import { type ToolListItem, ToolPermissionList } from './tool-permission-list'
 import { useIntegrationConnections } from './use-integration-connections'
@@ -74,10 +75,11 @@ function Connected() {
 }
 
 it('lists tool servers among the connections, and knows services by each of their names', async () => {
+  let connections = (): object => [
+    { id: 'i', provider: 'mail', connection_id: 'c1', label: ' Work ', is_active: true },
+  ]
   playBackend({
-    'GET /integration-connections': [
-      { id: 'i', provider: 'mail', connection_id: 'c1', label: ' Work ', is_active: true },
-    ],
+    'GET /integration-connections': () => connections(),
     'GET /mcp-servers': [
       { id: 's', name: 'github_work', enabled: true, trusted: true, oauth: { connected: false } },
       { id: 'n', name: null, enabled: true, trusted: true },
@@ -90,4 +92,7 @@ it('lists tool servers among the connections, and knows services by each of thei
   const expected =
     'mail  Work  true; mcp GitHub (work) false; mcp MCP server true; Work; mail.svg; Mail Box; '
   await vi.waitFor(() => expect(text()).toBe(expected))
+  connections = refuse(400, {})
+  await act(() => queryClient.invalidateQueries())
+  expect(text()).toBe(expected)
 })

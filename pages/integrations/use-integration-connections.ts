@@ -12,15 +12,6 @@ const FRESH_FOR = 5 * 60_000
 
 const NO_CONNECTIONS: readonly IntegrationConnection[] = []
 
-/** Whoever lists connections goes on without them when they can't be read. */
-async function listConnections(): Promise<readonly IntegrationConnection[]> {
-  try {
-    return (await integrationConnectionsApi.list()) ?? NO_CONNECTIONS
-  } catch {
-    return NO_CONNECTIONS
-  }
-}
-
 function connectionOfServer(server: McpServerConfig): IntegrationConnection {
   const { id, name, enabled, trusted, oauth, created_at } = server
   return {
@@ -34,10 +25,11 @@ function connectionOfServer(server: McpServerConfig): IntegrationConnection {
   }
 }
 
+/** Whoever lists connections goes on without those that can't be read, or with those that are known. */
 export function useIntegrationConnections() {
   const { data: services = NO_CONNECTIONS } = useWorkspaceQuery({
     queryKey: queryKeys.integrations.connections,
-    queryFn: listConnections,
+    queryFn: async () => (await integrationConnectionsApi.list()) ?? NO_CONNECTIONS,
     staleTime: FRESH_FOR,
   })
   const { data: servers } = useWorkspaceQuery({

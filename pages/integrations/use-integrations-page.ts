@@ -33,15 +33,6 @@ export type AccessDecision = 'approve' | 'deny'
 
 const NONE: never[] = []
 
-/** Nobody misses requests that can't be read: whoever asked can ask again. */
-async function listPendingRequests(): Promise<IntegrationAccessRequest[]> {
-  try {
-    return (await integrationsApi.listAllAccessRequests()) ?? NONE
-  } catch {
-    return NONE
-  }
-}
-
 const without = (id: string) => (requests: IntegrationAccessRequest[]) =>
   requests.some((request) => request.id === id) ? requests.filter((request) => request.id !== id) : requests
 
@@ -54,9 +45,10 @@ export function useIntegrationsPage() {
     queryKey: queryKeys.integrations.mine,
     queryFn: async () => (await integrationsApi.list()) ?? NONE,
   })
+  // Nobody misses requests that can't be read: whoever asked can ask again.
   const pending = useWorkspaceQuery({
     queryKey: queryKeys.integrations.accessRequests,
-    queryFn: listPendingRequests,
+    queryFn: async () => (await integrationsApi.listAllAccessRequests()) ?? NONE,
   })
   const { companyId, queryKey } = mine
   const refresh = () => outdate(queryKey)
