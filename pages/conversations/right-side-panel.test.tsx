@@ -66,3 +66,13 @@ it.each<[end: number, after: [boolean, number]]>([
   fireEvent.pointerUp(window, { pointerId: 1 })
   expect(shown()).toEqual(after)
 })
+
+it('leaves the page its place in a smaller window, and takes its width back in a larger one', () => {
+  const edge = openPanel(560)
+  const widthIn = (windowWidth: number) => {
+    window.innerWidth = windowWidth
+    fireEvent(window, new Event('resize'))
+    return edge.getAttribute('aria-valuenow')
+  }
+  expect([widthIn(1100), widthIn(1280)]).toEqual(['396', '560'])
+})

@@ -9,12 +9,10 @@ import {
 } from '@/workspace/layout-constants'
 import { PANEL_WIDTH_TRANSITION_CLASS, SidePanelPortal } from '@/workspace/layout-slots'
 import { useLayoutStore, useRightPanelStore } from '@/workspace/layout-store'
+import { useWindowWidth } from '@/workspace/use-stored-width'
 import { cn } from '@/ui/cn'
 import { PanelResizeRail } from '@/ui/panel-resize-rail'
 import { usePanelResize } from '@/ui/use-panel-resize'
-
-/** As the window and the sidebar are now. */
-const maxWidth = (): number => rightPanelMaxWidth(window.innerWidth, useLayoutStore.getState().leadWidth ?? 0)
 
 interface RightSidePanelProps {
   /** Its name for screen readers. */
@@ -36,28 +34,30 @@ function useHasBeenSeen(): boolean {
 
 /** The panel at the right of a page. All pages that have one share its width, and whether it is open. */
 export function RightSidePanel({ label, header, children }: RightSidePanelProps) {
-  const { open, width: storedWidth, setOpen, setWidth } = useRightPanelStore()
+  const { open, width: wantedWidth, setOpen, setWidth } = useRightPanelStore()
+  const leadWidth = useLayoutStore((layout) => layout.leadWidth) ?? 0
+  const maxWidth = rightPanelMaxWidth(useWindowWidth(), leadWidth)
+  // There may have been more room when it was widened.
+  const width = Math.min(wantedWidth, maxWidth)
   const [dragWidth, setDragWidth] = useState<number | null>(null)
   const isResizing = dragWidth !== null
   const isEased = useHasBeenSeen() && !isResizing
   const isClosed = !open && !isResizing
-  const shownWidth = dragWidth ?? (open ? storedWidth : 0)
+  const shownWidth = dragWidth ?? (open ? width : 0)
   // Less the border. The content doesn't move while the panel opens and closes.
-  const contentStyle = { width: Math.max(dragWidth ?? storedWidth, RIGHT_PANEL_MIN_WIDTH) - 1 }
+  const contentStyle = { width: Math.max(dragWidth ?? width, RIGHT_PANEL_MIN_WIDTH) - 1 }
 
   const startDrag = usePanelResize({
     direction: -1,
     min: 0,
-    get max() {
-      return maxWidth()
-    },
-    getWidth: () => storedWidth,
+    max: maxWidth,
+    getWidth: () => width,
     setWidth: setDragWidth,
-    onResizeStart: () => setDragWidth(storedWidth),
-    onResizeEnd: (width) => {
+    onResizeStart: () => setDragWidth(width),
+    onResizeEnd: (last) => {
       setDragWidth(null)
-      if (isRightPanelCollapseWidth(width)) setOpen(false)
-      else setWidth(clampRightPanelWidth(width))
+      if (isRightPanelCollapseWidth(last)) setOpen(false)
+      else setWidth(clampRightPanelWidth(last))
     },
   })
 
@@ -65,15 +65,15 @@ export function RightSidePanel({ label, header, children }: RightSidePanelProps)
     const wanted = {
       Enter: 0,
       ' ': 0,
-      ArrowLeft: storedWidth + RESIZE_KEY_STEP,
-      ArrowRight: storedWidth - RESIZE_KEY_STEP,
+      ArrowLeft: width + RESIZE_KEY_STEP,
+      ArrowRight: width - RESIZE_KEY_STEP,
       Home: RIGHT_PANEL_MIN_WIDTH,
-      End: maxWidth(),
+      End: maxWidth,
     }[event.key]
     if (wanted === undefined) return
     event.preventDefault()
     if (wanted < RIGHT_PANEL_MIN_WIDTH) setOpen(false)
-    else setWidth(Math.min(wanted, maxWidth()))
+    else setWidth(Math.min(wanted, maxWidth))
   }
 
   return (
@@ -102,7 +102,7 @@ export function RightSidePanel({ label, header, children }: RightSidePanelProps)
             name="side panel"
             offset={shownWidth}
             width={shownWidth}
-            max={maxWidth()}
+            max={maxWidth}
             isResizing={isResizing}
             onPointerDown={startDrag}
             onKeyDown={resizeByKey}
