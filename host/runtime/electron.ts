@@ -37,6 +37,7 @@ import type {
   DefaultSession,
   DesktopRuntime,
   Ipc,
+  MenuItem,
   PageScheme,
   Platform,
   SystemServices,
@@ -48,6 +49,16 @@ const STORAGE_FLUSH_INTERVAL_MS = 2_000
 void app
   .whenReady()
   .then(() => setInterval(() => session.defaultSession.flushStorageData(), STORAGE_FLUSH_INTERVAL_MS).unref())
+
+/** Except on macOS, a single "&" of a label is taken for the mark of its access key, and not shown. */
+const asWritten = (item: MenuItem): MenuItem => ({
+  ...item,
+  ...(item.label && { label: item.label.replaceAll('&', '&&') }),
+  ...(item.submenu && { submenu: item.submenu.map(asWritten) }),
+})
+
+const menuOf = (template: MenuItem[]) =>
+  Menu.buildFromTemplate(process.platform === 'darwin' ? template : template.map(asWritten))
 
 let updateClient: AutoUpdateClient | undefined
 
@@ -74,7 +85,7 @@ export const createElectronRuntime = (appRoot: string): DesktopRuntime => ({
     return {
       on: (_, listener) => listen(listener, (guarded) => tray.on('click', () => guarded())),
       setToolTip: (text) => tray.setToolTip(text),
-      setContextMenu: (template) => tray.setContextMenu(Menu.buildFromTemplate(template)),
+      setContextMenu: (template) => tray.setContextMenu(menuOf(template)),
       setImage: (changed) => tray.setImage(electronImage(changed)),
       destroy: () => tray.destroy(),
     }
@@ -160,7 +171,7 @@ const application: Application = {
   setAboutPanelOptions: (options) => app.setAboutPanelOptions(options),
   setBadgeCount: (count) => void app.setBadgeCount(count),
   setDockIcon: (image) => app.dock?.setIcon(electronImage(image)),
-  setApplicationMenu: (template) => Menu.setApplicationMenu(Menu.buildFromTemplate(template)),
+  setApplicationMenu: (template) => Menu.setApplicationMenu(menuOf(template)),
   quit: () => app.quit(),
   refuseStart(reason) {
     console.error(reason)
@@ -233,7 +244,7 @@ const system: SystemServices = {
     // The pixels of a page that is zoomed in are larger than those of its window.
     const zoom = window?.webContents.getZoomFactor() ?? 1
     const inWindow = (length?: number) => (length === undefined ? undefined : Math.round(length * zoom))
-    Menu.buildFromTemplate(template).popup({ window, x: inWindow(x), y: inWindow(y), callback: onClosed })
+    menuOf(template).popup({ window, x: inWindow(x), y: inWindow(y), callback: onClosed })
   },
   writeClipboard: (text) => clipboard.writeText(text),
   showItemInFolder: (path) => shell.showItemInFolder(path),
