@@ -44,6 +44,17 @@ const type = (field: HTMLElement, ...texts: string[]) => {
   for (const value of texts) fireEvent.change(field, { target: { value } })
 }
 
+it('offers no new address for a flow whose own could not be read', async () => {
+  let answer = refuse(400, { error: 'Not now' })
+  playBackend({ 'GET /flows/f/webhook': () => answer() })
+  showStep(TriggerConfigPanel, { type: 'TRIGGER', config: { type: 'webhook' } })
+  expect((await screen.findByRole('alert')).textContent).toContain('Not now')
+  expect(screen.queryByRole('button', { name: /generate URL/ })).toBeNull()
+  answer = () => Response.json({ enabled: true, prefix: 'abc' })
+  fireEvent.click(screen.getByRole('button', { name: 'Try again' }))
+  await screen.findByRole('button', { name: 'Rotate URL' })
+})
+
 it('the fields of a wide schema are drawn as far as somebody reads them, and none is lost', () => {
   playBackend()
   const names = Array.from({ length: 31 }, (_, place) => `field_${place}`)

@@ -1,5 +1,6 @@
 import { Check, Copy, Webhook } from 'lucide-react'
 import { useState } from 'react'
+import { errorStatus } from '@/core/api/errors'
 import { flowApi } from '@/core/endpoints/flows'
 import { messageOf } from '@/core/message-of'
 import { queryClient } from '@/core/query/query-cache'
@@ -40,7 +41,15 @@ export function WebhookTrigger() {
 
 function WebhookAddress({ flowId }: { flowId: string }) {
   const queryKey = queryKeys.flows.webhook(flowId)
-  const { data: webhook, isLoading } = useCachedQuery({ queryKey, queryFn: () => flowApi.getWebhook(flowId) })
+  const {
+    data: webhook,
+    error,
+    isLoading,
+    refetch,
+  } = useCachedQuery({
+    queryKey,
+    queryFn: () => flowApi.getWebhook(flowId),
+  })
   const [url, setUrl] = useState('')
   const options = { onSettled: () => queryClient.invalidateQueries({ queryKey }) }
   const reveal = ({ url: secret }: { url?: string }) => {
@@ -71,6 +80,14 @@ function WebhookAddress({ flowId }: { flowId: string }) {
         <Spinner />
         Loading webhook…
       </p>
+    )
+  }
+  // A new address would take the place of one that could only not be read.
+  if (!webhook && !url && error && errorStatus(error) !== 404) {
+    return (
+      <FailureNote className="text-sm" action={{ label: 'Try again', onClick: () => void refetch() }}>
+        {messageOf(error, 'Webhook request failed')}
+      </FailureNote>
     )
   }
   const { enabled, prefix } = webhook ?? {}
