@@ -21,10 +21,10 @@ const titleOf = ({ pr_title, branch_name, session_id }: GitSession): string =>
 
 /** The worktrees of a git project whose pull request waits for somebody. */
 export function OpenPullRequestsList({ project, onCreateAgentOnWorktree }: OpenPullRequestsListProps) {
-  const { sessions, isFetching } = useGitSessions(project)
+  const { sessions, isLoading } = useGitSessions(project)
   const [isExpanded, setExpanded] = useState(true)
   const open = sessions.filter(recordHasOpenPr)
-  if (open.length === 0 && !isFetching) return null
+  if (open.length === 0 && !isLoading) return null
   return (
     <section aria-label="Open PRs" className="max-h-2/5 shrink-0 scroll-list border-t py-2 pl-2">
       <button
@@ -36,7 +36,7 @@ export function OpenPullRequestsList({ project, onCreateAgentOnWorktree }: OpenP
         <ChevronRight className={cn('size-3.5 transition-transform', isExpanded && 'rotate-90')} />
         Open PRs
         {open.length > 0 && <span className="font-normal tabular-nums">{open.length}</span>}
-        {isFetching && <Spinner className="ml-auto size-3.5" />}
+        {isLoading && <Spinner className="ml-auto size-3.5" />}
       </button>
       {isExpanded && open.length === 0 && <SidebarNote>Loading open pull requests…</SidebarNote>}
       {isExpanded && open.length > 0 && (

@@ -8,6 +8,7 @@ import { activeThreads, archivedProjectThreads } from '@/workspace/lists/project
 import { clearThreadMarks, setThreadPendingApproval, setThreadRunning } from '@/workspace/lists/thread-marks'
 import { showPage, thread } from '@/workspace/testing'
 import type { ShellActions } from '../actions/use-shell-actions'
+import { OpenPullRequestsList } from './open-pull-requests-list'
 import { nextThreadCount, ProjectThreadsPanel, THREAD_PAGE_SIZE } from './project-threads-panel'
 
 const show = (
@@ -85,6 +86,19 @@ test('threads of a git project stand by their worktree', async () => {
   expect(onMergeWorktree).toHaveBeenCalledWith('P', 'b', { hasPr: true })
   expect(unavailable!.getByTitle('t1')).toBeTruthy()
   expect(unavailable!.queryByRole('button', { name: 'New thread on worktree' })).toBeNull()
+})
+
+test('a project without open pull requests says nothing of them, also while it looks for some again', async () => {
+  const list = vi.spyOn(projectsApi, 'listGitSessions').mockResolvedValueOnce({ sessions: [] })
+  const project = { id: 'P', file_system_type: 'git' } as Project
+  showPage(() => null, {
+    screen: <OpenPullRequestsList project={project} onCreateAgentOnWorktree={() => {}} />,
+  })
+  await waitFor(() => expect(screen.queryByRole('region', { name: 'Open PRs' })).toBeNull())
+  list.mockReturnValueOnce(new Promise(() => {}))
+  act(() => void queryClient.invalidateQueries())
+  expect(list).toHaveBeenCalledTimes(2)
+  expect(screen.queryByRole('region', { name: 'Open PRs' })).toBeNull()
 })
 
 test('archived agents come back one at a time, and go for good only after a question', async () => {
