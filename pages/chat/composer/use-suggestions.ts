@@ -27,7 +27,8 @@ interface SuggestionOptions extends Omit<MentionSources, keyof ChipLookups | 'fi
 }
 
 interface OpenMenu extends MenuTrigger {
-  activeIndex: number
+  /** None until the user has gone to an entry. */
+  activeIndex: number | null
 }
 
 const NO_FILES: readonly ProjectPath[] = []
@@ -92,7 +93,7 @@ export function useSuggestions({ field, lookups, projectId, enableSkills, ...opt
     const found = editor ? readTrigger(editor, enableSkills) : null
     setMenu((menu) => {
       if (!found) return null
-      return menu && isSameTrigger(menu, found) ? menu : { ...found, activeIndex: 0 }
+      return menu && isSameTrigger(menu, found) ? menu : { ...found, activeIndex: null }
     })
   }, [field, enableSkills])
   const close = useCallback(() => setMenu(null), [])
@@ -119,13 +120,16 @@ export function useSuggestions({ field, lookups, projectId, enableSkills, ...opt
   )
 
   const isOpen = items.length > 0
-  const activeIndex = Math.min(menu?.activeIndex ?? 0, items.length - 1)
+  // "/tmp" is no skill: where none fits, Enter sends the message, and the arrows lead to what is offered.
+  const firstIndex = query && items[0]?.markup === null ? -1 : 0
+  const activeIndex = Math.min(menu?.activeIndex ?? firstIndex, items.length - 1)
+  const active = items[activeIndex]
   /** Answers whether the key was for the menu. */
   const handleKey = (key: string): boolean => {
     if (!isOpen) return false
     if (key === 'ArrowDown') setActiveIndex(Math.min(activeIndex + 1, items.length - 1))
     else if (key === 'ArrowUp') setActiveIndex(Math.max(activeIndex - 1, 0))
-    else if (key === 'Enter' || key === 'Tab') pick(items[activeIndex]!)
+    else if (active && (key === 'Enter' || key === 'Tab')) pick(active)
     else if (key === 'Escape') close()
     else return false
     return true
