@@ -117,11 +117,13 @@ export function useGitSession({ target, engine, refreshFiles }: GitSessionOption
       })
   })
   const lookAgain = useLatest(() => {
-    if (!document.hidden && view.session && isWorkedIn(view.session)) refreshAll()
+    const mayHaveNews = view.statusError !== null || (view.session && isWorkedIn(view.session))
+    if (!document.hidden && mayHaveNews) refreshAll()
   })
   useEffect(() => {
     const listening = new AbortController()
     document.addEventListener('visibilitychange', () => lookAgain()(), listening)
+    window.addEventListener('online', () => lookAgain()(), listening)
     return () => listening.abort()
   }, [lookAgain])
 
