@@ -1,6 +1,7 @@
 // @vitest-environment happy-dom
-import { render, screen } from '@testing-library/react'
+import { act, render, screen } from '@testing-library/react'
 import { expect, it, vi } from 'vitest'
+import { chatFilesApi } from '@/core/endpoints/chat-files'
 import { TooltipProvider } from '@/ui/tooltip'
 import { MessageAttachments } from './message-attachments'
 import { cacheUploadedFiles, createFilePreviewUrls, revokePreviewUrls } from './upload-cache'
@@ -31,4 +32,15 @@ it('shows the ending of a name that is too long for its card', () => {
     wrapper: TooltipProvider,
   })
   expect(screen.getByText(/\.exe$/).className).not.toContain('truncate')
+})
+
+it('shows a picture that could not be loaded when the network is back', async () => {
+  const load = vi.spyOn(chatFilesApi, 'fetchChatFile').mockRejectedValueOnce(new Error('Offline'))
+  render(<MessageAttachments localMedia={[]} fileKeys={['upload/3/cap.png']} urlMedia={[]} />, {
+    wrapper: TooltipProvider,
+  })
+  await screen.findByText('Failed to load image: Offline')
+  load.mockResolvedValue(new Blob(['x'], { type: 'image/png' }))
+  act(() => void window.dispatchEvent(new Event('online')))
+  expect(await screen.findByRole('img', { name: 'cap.png' })).toBeTruthy()
 })

@@ -23,5 +23,12 @@ export function useStoredImage(key: string, isWanted = true): { url: string | nu
       isCurrent = false
     }
   }, [isMissing, key])
+  const hasFailed = Boolean(current?.error)
+  useEffect(() => {
+    if (!hasFailed) return undefined
+    const tryAgain = () => setLoaded(undefined)
+    window.addEventListener('online', tryAgain)
+    return () => window.removeEventListener('online', tryAgain)
+  }, [hasFailed])
   return { url: known ?? current?.url ?? null, error: known ? null : (current?.error ?? null) }
 }
