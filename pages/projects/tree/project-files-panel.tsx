@@ -433,6 +433,10 @@ function useLoads(
       if (isListedHere(latestView())) reloadSilently()
     }
     window.addEventListener('focus', comeBack)
-    return () => window.removeEventListener('focus', comeBack)
+    window.addEventListener('online', reloadSilently)
+    return () => {
+      window.removeEventListener('focus', comeBack)
+      window.removeEventListener('online', reloadSilently)
+    }
   }, [latestView, reloadSilently])
 }
