@@ -88,6 +88,13 @@ test('threads of a git project stand by their worktree', async () => {
   expect(unavailable!.queryByRole('button', { name: 'New thread on worktree' })).toBeNull()
 })
 
+test('threads whose worktrees could not be read don’t stand there as if these had gone', async () => {
+  vi.spyOn(projectsApi, 'listGitSessions').mockRejectedValue(new Error('Busy'))
+  show([thread('t0', { session_id: 'a' })], { file_system_type: 'git' })
+  await screen.findByTitle('t0')
+  expect(screen.queryByText('Unavailable')).toBeNull()
+})
+
 test('a project without open pull requests says nothing of them, also while it looks for some again', async () => {
   const list = vi.spyOn(projectsApi, 'listGitSessions').mockResolvedValueOnce({ sessions: [] })
   const project = { id: 'P', file_system_type: 'git' } as Project

@@ -51,7 +51,7 @@ export function ProjectThreadsPanel({
   const { threadId: activeThreadId } = openConversation(pathname)
   const listed = useProjectThreads(projectId)
   const pinnedThreadIds = usePinnedThreadIds()
-  const { sessions, isPending: isReadingSessions } = useGitSessions(project)
+  const { sessions, isPending: isReadingSessions, isError: areSessionsUnknown } = useGitSessions(project)
   const { openThread, openPath } = useRowNavigation()
   const { onRenameThread, onForkThread, onArchiveThread } = actions
 
@@ -83,7 +83,7 @@ export function ProjectThreadsPanel({
     const isLoading = listed ? isGitProject && isReadingSessions : isLoadingThreads
     if (isLoading) return <SidebarNote>Loading threads…</SidebarNote>
     if (!listed) return <FailureState title="Couldn't load the threads" onRetry={loadAgain} />
-    if (isGitProject && (threads.length > 0 || sessions.length > 0))
+    if (isGitProject && !areSessionsUnknown && (threads.length > 0 || sessions.length > 0))
       return (
         <WorktreeList
           projectId={projectId}
