@@ -1,4 +1,5 @@
 /** The mark by which a message of the system carries the record of a finished call. */
+import { senderKeyOf } from '@/core/accounts/user-key'
 import { isRecord, parseJsonRecord } from '@/core/json-record'
 import type { JamCallRecord } from './chat-message'
 
@@ -9,8 +10,8 @@ export const stripJamMarker = (text: string): string => text.replace(JAM_MARKER,
 
 const JAM_RECORD_MARKER = /<!-- jam-record:(\{.*?\}) -->/
 
-const textsOf = (value: unknown): string[] =>
-  Array.isArray(value) ? value.filter((item) => typeof item === 'string') : []
+const peopleOf = (value: unknown): string[] =>
+  Array.isArray(value) ? value.filter((item) => typeof item === 'string').map(senderKeyOf) : []
 
 export function parseJamRecordMarker(text: string): JamCallRecord | undefined {
   const record = parseJsonRecord(JAM_RECORD_MARKER.exec(text)?.[1])
@@ -18,9 +19,9 @@ export function parseJamRecordMarker(text: string): JamCallRecord | undefined {
   const { jam_id: jamId, started_by, duration_sec } = record
   return {
     jamId,
-    startedBy: typeof started_by === 'string' ? started_by : '',
-    participants: textsOf(record.participants),
-    missed: textsOf(record.missed),
+    startedBy: typeof started_by === 'string' ? senderKeyOf(started_by) : '',
+    participants: peopleOf(record.participants),
+    missed: peopleOf(record.missed),
     durationSec: typeof duration_sec === 'number' ? duration_sec : 0,
   }
 }

@@ -1,4 +1,5 @@
 import { afterEach, describe, expect, test, vi } from 'vitest'
+import { authState } from '@/core/accounts/auth-state'
 import type { ChatMessage } from '../message/chat-message'
 import { mergeReconciledHistory } from './history-merge'
 import { parseHistoryMessages, toHistoryPage } from './history-rows'
@@ -114,6 +115,14 @@ describe('a stored message', () => {
       { message: 'Oh.', fileConflicts: [{ path: 'a', conflictPath: 'b' }] },
     ],
   ])('%s', (content, fields) => expect(parse({ ...agent, content })[0]).toMatchObject(fields))
+
+  test("knows who missed a call by each of the user's ids", () => {
+    authState.setState({ dbUser: { id: ME, zitadel_user_id: 'z-1', email: 'yara@x.example', name: 'Yara' } })
+    const record = '{"jam_id":"j","started_by":"ann","participants":["ann"],"missed":["z-1"]}'
+    const [row] = parse({ ...agent, content: `<!-- jam-record:${record} -->` })
+    authState.setState({ dbUser: null })
+    expect(row!.jamRecord).toMatchObject({ startedBy: 'ann', participants: ['ann'], missed: [ME] })
+  })
 
   test('shows nothing while it is to be written, unless that is going on', () => {
     expect(parse({ ...agent, content: '[pending]' })).toEqual([])
