@@ -5,6 +5,7 @@ import { useDMs, useOrgUsers, useTopics } from '@/core/data/shared-lists'
 import { messageOf } from '@/core/message-of'
 import { type MessageLinkTarget, messageLinkPath } from '@/core/paths'
 import type { OrgUser } from '@/core/records'
+import { useStillHere } from '@/core/use-still-here'
 import { UserAvatar } from '@/ui/avatar'
 import { Button } from '@/ui/button'
 import { cn } from '@/ui/cn'
@@ -290,27 +291,20 @@ function OpenDialog({ onClose, message, source, orgUsers = NOBODY, currentUserId
   const [isRunning, setIsRunning] = useState(false)
   const [error, setError] = useState<string | null>(null)
   const [isCopied, copy] = useCopied()
-
-  /** Whoever has closed the dialog meanwhile stays where they are. */
-  const isOpen = useRef(true)
-  useEffect(() => {
-    isOpen.current = true
-    return () => {
-      isOpen.current = false
-    }
-  }, [])
+  const stillHere = useStillHere()
 
   const submit = async () => {
     if (chosen.length === 0 || isRunning) return
+    const isStillHere = stillHere()
     setIsRunning(true)
     setError(null)
     try {
       const path = await forwardMessage(message.id, chosen, note)
-      if (!isOpen.current) return
+      if (!isStillHere()) return
       onClose()
       void navigate(path)
     } catch (failure) {
-      if (isOpen.current) setError(messageOf(failure, 'Failed to forward message'))
+      if (isStillHere()) setError(messageOf(failure, 'Failed to forward message'))
       else tellFailure("Couldn't forward the message", failure)
     }
     setIsRunning(false)

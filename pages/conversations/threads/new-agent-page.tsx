@@ -9,6 +9,7 @@ import { projectThreadPath } from '@/core/paths'
 import { keepUnsentText, newAgentDraftKey, usePersistedDraft } from '@/core/stores/drafts'
 import { DEFAULT_THREAD_TITLE, NEW_THREAD_ID } from '@/core/threads'
 import { useLatest } from '@/core/use-latest'
+import { useStillHere } from '@/core/use-still-here'
 import { useToldFailure } from '@/ui/tell-failure'
 import { syncGitProjectFiles } from '@/files/local-clone'
 import { readSessionReuseRequest, startProjectThread } from '@/projects/new-thread'
@@ -108,17 +109,12 @@ export function NewAgentPage({ projectId }: { projectId: string }) {
   const isCreatingLong = useLasting(isCreating)
   /** Refuses a second agent before the first one has redrawn the page. */
   const isMaking = useRef(false)
-  const isHere = useRef(false)
-  useEffect(() => {
-    isHere.current = true
-    return () => {
-      isHere.current = false
-    }
-  }, [])
+  const stillHere = useStillHere()
   const latestText = useLatest(text)
   const pane = useRef<HTMLDivElement>(null)
 
   async function createAgent(written: string, files: File[]): Promise<boolean> {
+    const isStillHere = stillHere()
     const { selection } = canvas
     const { text, files: hiddenFiles } = canvas.embed(written)
     const previews = createFilePreviewUrls(files)
@@ -139,7 +135,7 @@ export function NewAgentPage({ projectId }: { projectId: string }) {
         modelType,
         reuseGitSessionId: reuse?.reuseGitSessionId,
         navigate: (path, options) => {
-          if (isHere.current) void navigate(path, options)
+          if (isStillHere()) void navigate(path, options)
           else unseen = options.state
         },
         commitDraftAgent: shell().commitDraftAgent,

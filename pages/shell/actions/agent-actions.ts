@@ -1,3 +1,4 @@
+import type * as OutgoingMessages from '@/chat/engine/outgoing-messages'
 import { useMergePanelStore } from '@/chat/place/merge-panel'
 import { readInitialMessage } from '@/conversations/parts/initial-message'
 import { isReadyForAgents, NOT_READY } from '@/conversations/threads/project-rules'
@@ -26,10 +27,13 @@ type NewAgentRequest = NonNullable<Parameters<DashboardOutletContext['openNewAge
 const FAILURE = 'Failed to start agent'
 
 /** What the page of the new thread would send, had it been opened. */
-async function sendFirstMessage({ session_id }: AgentThread, state: unknown): Promise<void> {
+function sendFirstMessage(
+  { sendUnseen, userRow }: typeof OutgoingMessages,
+  { session_id }: AgentThread,
+  state: unknown,
+): void {
   const message = readInitialMessage(state)
   if (!message) return
-  const { sendUnseen, userRow } = await import('@/chat/engine/outgoing-messages')
   const { dbUser } = authState.getState()
   const writer = {
     workerId: 'main' as const,
@@ -81,6 +85,8 @@ export function agentActions(shell: ShellNow) {
     actionState.setState({ isCreatingThread: true })
     if (isAwaited()) setSelectedProjectId(projectId)
     try {
+      // First, so that no thread is left without its message where this can't be loaded.
+      const outgoingMessages = await import('@/chat/engine/outgoing-messages')
       let unopened: unknown
       const thread = await startProjectThread({
         projectId,
@@ -94,7 +100,7 @@ export function agentActions(shell: ShellNow) {
         },
         commitDraftAgent,
       })
-      await sendFirstMessage(thread, unopened)
+      sendFirstMessage(outgoingMessages, thread, unopened)
     } catch (error) {
       console.error('[Dashboard] Failed to create agent:', error)
       actionState.setState({ isCreatingThread: false })
