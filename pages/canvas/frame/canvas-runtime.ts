@@ -21,7 +21,10 @@ interface CanvasProgram {
 export function start({ boot, libraries, script, styles }: CanvasProgram): void {
   const host = connectToHost()
   const report = (thrown: unknown) => host.tell('orvel/notifications/error', { message: describe(thrown) })
-  addEventListener('error', ({ error, message }) => report(error ?? message))
+  addEventListener('error', ({ error, message }) => {
+    // So browsers tell that a size is only followed in the next picture.
+    if (!message.startsWith('ResizeObserver loop')) report(error ?? message)
+  })
   addEventListener('unhandledrejection', ({ reason }) => report(reason))
   guardNavigation(host)
   showTheme(boot)
