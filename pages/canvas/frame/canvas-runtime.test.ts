@@ -23,7 +23,18 @@ it('tells of what went wrong, and not of what only looks so', () => {
   vi.stubGlobal('parent', { postMessage })
   start({ boot, libraries: {}, script: '', styles: '' })
   const fail = (message: string) => dispatchEvent(new ErrorEvent('error', { message }))
+  const submit = (form: string) => {
+    document.body.innerHTML = form
+    return document.forms[0]!.dispatchEvent(new SubmitEvent('submit', { bubbles: true, cancelable: true }))
+  }
+
   fail('ResizeObserver loop completed with undelivered notifications.')
   fail('Out of data')
-  expect(told).toEqual(['ui/notifications/initialized', 'Out of data'])
+  expect(submit('<dialog open><form method="dialog"><button>Close</button></form></dialog>')).toBe(true)
+  expect(submit('<form action="https://elsewhere.example"></form>')).toBe(false)
+  expect(told).toEqual([
+    'ui/notifications/initialized',
+    'Out of data',
+    'orvel/notifications/navigation-stopped',
+  ])
 })

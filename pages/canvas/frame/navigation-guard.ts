@@ -22,8 +22,14 @@ export function guardNavigation(host: HostLink): void {
     } else if (!isWithinPage(link as HTMLAnchorElement)) stop(event)
   })
   addEventListener('submit', (event) => {
-    if (!event.defaultPrevented) stop(event)
+    if (!event.defaultPrevented && !closesDialog(event)) stop(event)
   })
+}
+
+/** Such a form leads nowhere. */
+const closesDialog = ({ target, submitter }: SubmitEvent): boolean => {
+  const method = submitter?.getAttribute('formmethod') ?? (target as Element).getAttribute('method')
+  return method?.toLowerCase() === 'dialog'
 }
 
 const isWithinPage = (link: HTMLAnchorElement): boolean => link.getAttribute('href')!.startsWith('#')
