@@ -2,17 +2,16 @@ import { projectsApi } from '@/core/endpoints/projects'
 import { threadsApi } from '@/core/endpoints/threads'
 import { topicsApi } from '@/core/endpoints/topics'
 import { projectThreadPath, ROUTES } from '@/core/paths'
-import { changeEntry, putEntry } from '@/core/query/list-changes'
-import type { AgentThread, Topic } from '@/core/records'
+import { putEntry } from '@/core/query/list-changes'
+import type { AgentThread } from '@/core/records'
 import { NEW_THREAD_ID } from '@/core/threads'
 import { tellFailure } from '@/ui/tell-failure'
-import { changeProjects, changeTopics, forgetTopic } from '@/workspace/lists/cached-lists'
+import { changeProjects, forgetTopic, showTitle } from '@/workspace/lists/cached-lists'
 import { shownWorkspaceId } from '@/workspace/lists/load-target'
 import {
   forgetArchivedThread,
   listArchivedThread,
   listRestoredThread,
-  updateThreadTitle,
 } from '@/workspace/lists/project-threads'
 import { listFork } from '@/workspace/lists/thread-listings'
 import { clearUnread } from '@/workspace/lists/unread'
@@ -100,13 +99,10 @@ export function threadActions(shell: ShellNow) {
 
     /** Rejects when it fails, as does the next one: the field for the name shows why. */
     onRenameThread: async ({ threadId, threadType, title }: ThreadRef & { title: string }): Promise<void> => {
-      if (threadType === 'topic') {
-        await topicsApi.update(threadId, { title })
-        changeTopics(changeEntry<Topic>(threadId, { title }))
-      } else {
-        await threadsApi.update(threadId, { title })
-        updateThreadTitle(threadId, title)
-      }
+      await (threadType === 'topic'
+        ? topicsApi.update(threadId, { title })
+        : threadsApi.update(threadId, { title }))
+      showTitle(threadId, title)
     },
 
     onRenameProject: async (projectId: string, name: string): Promise<void> => {

@@ -166,6 +166,10 @@ test('threads and channels come, change their names, and go', () => {
   ])
   company('thread_renamed', { thread_id: 'a', title: 'Renamed' })
   expect(activeThreads.of('P')[1]!.title).toBe('Renamed')
+  const page = queryKeys.discuss.topic('W', 'c')
+  queryClient.setQueryData(page, { id: 'c', title: 'Old' })
+  company('thread_renamed', { thread_id: 'c', title: 'New' })
+  expect(queryClient.getQueryData(page)).toEqual({ id: 'c', title: 'New' })
 
   company('thread_archived', { thread: thread('b') })
   expect([path(), ids(archivedProjectThreads), ids()]).toEqual(['/p/P/new', ['b'], ['new', 'a', 'shared']])

@@ -2,13 +2,19 @@ import { useLocation, useNavigate } from 'react-router'
 import { useAuth } from '@/core/accounts/auth-provider'
 import { senderKeyOf, userKeyOf } from '@/core/accounts/user-key'
 import { projectIdFromPath, projectThreadPath, ROUTES } from '@/core/paths'
-import { addEntry, changeEntry, putEntry, removeEntry } from '@/core/query/list-changes'
+import { addEntry, putEntry, removeEntry } from '@/core/query/list-changes'
 import { useCompanyEvents } from '@/core/realtime/company-events'
 import { useUserEvents } from '@/core/realtime/user-events'
 import type { AgentThread, Topic } from '@/core/records'
 import { NEW_THREAD_ID } from '@/core/threads'
 import { actionState } from '../action-state'
-import { changeProjects, changeTopics, forgetTopic, touchTopic } from '@/workspace/lists/cached-lists'
+import {
+  changeProjects,
+  changeTopics,
+  forgetTopic,
+  showTitle,
+  touchTopic,
+} from '@/workspace/lists/cached-lists'
 import { openConversation } from '@/workspace/open-conversation'
 import {
   activeThreads,
@@ -16,7 +22,6 @@ import {
   listRestoredThread,
   listThread,
   touchThreadActivity,
-  updateThreadTitle,
 } from '@/workspace/lists/project-threads'
 import { setThreadPendingApproval } from '@/workspace/lists/thread-marks'
 import { clearUnread, countUnread, isNews, markThreadRead } from '@/workspace/lists/unread'
@@ -59,9 +64,7 @@ export function useThreadEvents(selectedProjectId: string | null): void {
       if (thread_key && isMe(user_id)) clearUnread(thread_key, last_read_at || undefined)
     },
     onThreadRenamed: ({ thread_id, title }) => {
-      if (!thread_id || title === undefined) return
-      updateThreadTitle(thread_id, title)
-      changeTopics(changeEntry<Topic>(thread_id, { title }))
+      if (thread_id && title !== undefined) showTitle(thread_id, title)
     },
     onThreadCreated: ({ thread }) => {
       if (!isMe(thread?.created_by)) addThread(thread)

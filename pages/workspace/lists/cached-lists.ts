@@ -6,6 +6,7 @@ import type { DataChange, QueryKey } from '@/core/query/query-engine'
 import { queryKeys } from '@/core/query/query-keys'
 import type { DmConversation, Project, Topic } from '@/core/records'
 import { sortThreadsByActivity } from '@/core/threads'
+import { updateThreadTitle } from './project-threads'
 import { clearUnread } from './unread'
 
 const changeList =
@@ -21,6 +22,15 @@ export const cachedProject = (projectId: string): Project | undefined =>
   queryClient
     .getQueryData<Project[]>(queryKeys.projects.all(authState.getState().activeWorkspaceId))
     ?.find(({ id }) => id === projectId)
+
+/** The channel or thread has another name, in the lists and on its page. */
+export function showTitle(id: string, title: string): void {
+  updateThreadTitle(id, title)
+  changeTopics(changeEntry<Topic>(id, { title }))
+  const { activeWorkspaceId } = authState.getState()
+  for (const keyOf of [queryKeys.discuss.topic, queryKeys.projects.thread])
+    queryClient.patch<{ title: string }>(keyOf(activeWorkspaceId, id), (record) => ({ ...record, title }))
+}
 
 /** Something was said in the channel, which moves it up. */
 export const touchTopic =
