@@ -18,7 +18,22 @@ const member = (id: string) => ({ company_id: id, company: { id, name: id } }) a
 beforeEach(() => authState.setState({ workspaces: [member('old'), member('new')], activeWorkspaceId: 'old' }))
 afterEach(() => vi.restoreAllMocks())
 
-test('nothing of the workspace before is ever shown in the next one', async () => {
+/** What the service says of the user's workspaces from now on. */
+const serve = (...workspaces: string[]) => {
+  vi.spyOn(authApi, 'getCurrentUser').mockResolvedValue({ user: { id: 'me' }, company: null } as never)
+  vi.spyOn(authApi, 'getUserOrgs').mockResolvedValue(workspaces.map(member))
+}
+
+test.each<[string, () => unknown]>([
+  ['that the user chooses', () => switchWorkspace('new')],
+  [
+    'that is left when the user has been removed from the one before',
+    () => {
+      serve('new')
+      void refreshWorkspaces()
+    },
+  ],
+])('nothing of the workspace before is ever shown in the one %s', async (_, change) => {
   history.replaceState(null, '', '/topics/1')
   const seen: string[] = []
   function Page() {
@@ -42,7 +57,7 @@ test('nothing of the workspace before is ever shown in the next one', async () =
   registerMcpServerNames(['old_tools'])
 
   // As after a request: what a click does is drawn at once in any case.
-  setTimeout(() => switchWorkspace('new'))
+  setTimeout(change)
   await expect.poll(() => seen).toContain('new /')
   expect(seen).toEqual(['old /topics/1', 'new /'])
   expect(useProfilePopover.getState()).toMatchObject({ open: false, userId: null })
@@ -50,8 +65,7 @@ test('nothing of the workspace before is ever shown in the next one', async () =
 })
 
 test('nor when it is made or joined on a page outside of the shell', async () => {
-  vi.spyOn(authApi, 'getCurrentUser').mockResolvedValue({ user: { id: 'me' }, company: null } as never)
-  vi.spyOn(authApi, 'getUserOrgs').mockResolvedValue([member('old'), member('new')])
+  serve('old', 'new')
   useProfilePopover.getState().openProfile('somebody')
   await refreshWorkspaces('new')
   expect(authState.getState().activeWorkspaceId).toBe('new')

@@ -37,8 +37,15 @@ authState.subscribe((now, before) => {
 /** Goes home before the workspace changes: the old page would ask the new workspace for its own records. */
 export function useHomeOnWorkspaceSwitch(): void {
   const navigate = useLatest(useNavigate())
-  useLayoutEffect(
-    () => onWorkspaceSwitch(() => void navigate()(ROUTES.DASHBOARD, { replace: true })),
-    [navigate],
-  )
+  useLayoutEffect(() => {
+    const goHome = () => void navigate()(ROUTES.DASHBOARD, { replace: true })
+    const ends = [
+      onWorkspaceSwitch(goHome),
+      // Whoever has been removed from the workspace finds themselves in another one.
+      authState.subscribe(({ activeWorkspaceId: next }, { activeWorkspaceId: last }) => {
+        if (next && last && next !== last) goHome()
+      }),
+    ]
+    return () => ends.forEach((end) => end())
+  }, [navigate])
 }
