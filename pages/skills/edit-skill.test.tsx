@@ -68,6 +68,7 @@ test('what was saved stays, whatever an older reading brings', async () => {
   let answer!: (files: typeof before) => void
   vi.mocked(workspaceSkillsApi.getFiles)
     .mockReturnValueOnce(new Promise((resolve) => (answer = resolve)))
+    .mockResolvedValueOnce(before)
     .mockReturnValue(new Promise(() => {}))
   vi.spyOn(workspaceSkillsApi, 'update').mockResolvedValue({ slug: 'custom/a', name: 'a' })
   act(() => void queryClient.invalidateQueries())
@@ -75,6 +76,16 @@ test('what was saved stays, whatever an older reading brings', async () => {
   await act(async () => void skill().saveAll())
   await act(async () => answer(before))
   expect(texts()['SKILL.md']).toBe('two')
+})
+
+test('what others have saved meanwhile in another file stays', async () => {
+  const { skill, change } = await open()
+  const update = vi.spyOn(workspaceSkillsApi, 'update').mockResolvedValue({ slug: 'custom/a', name: 'a' })
+  stored = { 'SKILL.md': 'one', 'notes.md': 'their notes' }
+  change('SKILL.md', 'mine')
+  await act(() => skill().saveAll())
+  const files = filesOf({ 'SKILL.md': 'mine', 'notes.md': 'their notes' })
+  expect(update.mock.calls).toEqual([['custom/a', { files }]])
 })
 
 test('unsaved words outlast the page, a late answer and a refused save', async () => {

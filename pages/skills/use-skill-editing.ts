@@ -47,6 +47,9 @@ export function useSkillEditing(slug: string | undefined) {
     if (!slug || save.isRunning) return
     setSave({ ...save, isRunning: true, hasSaved: false })
     try {
+      // All files are stored together, and others may have changed some of them since they were read.
+      const latest = await workspaceSkillsApi.getFiles(slug)
+      const files = changedSkillFiles(latest?.files ?? saved, changes)
       await workspaceSkillsApi.update(slug, { files })
       trackEvent('skill_edited', { slug })
       queryClient.patch(queryKey, () => ({ files, editable: true }))
