@@ -55,6 +55,17 @@ test('a caller who hangs up is missed at the next look', async () => {
   expect(await screen.findByText('Missed jam')).toBeTruthy()
 })
 
+test('a call that the user answers elsewhere rings here no longer, and is none that was missed', async () => {
+  let running = jam
+  const { written } = ring({ 'GET /dms/d/jam': () => running })
+  await screen.findByText('Ben Stone is starting a jam')
+  running = { ...jam, participants: [...participants, { user_id: 'me', name: 'Me', role: 'participant' }] }
+  await pass(3000)
+  await waitFor(() => expect(window.close).toHaveBeenCalledOnce())
+  await pass(20_000)
+  expect(written()).toEqual([])
+})
+
 test('declining waits for the service no longer than 1.5 seconds', async () => {
   const { written } = ring({ 'GET /dms/d/jam': jam })
   const answer = fetch

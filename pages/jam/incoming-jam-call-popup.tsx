@@ -3,6 +3,8 @@ import type { JamAnchorType } from '@host/bridge'
 import { Phone, PhoneMissed, PhoneOff } from 'lucide-react'
 import { type ReactNode, useEffect, useLayoutEffect, useRef, useState } from 'react'
 import { useParams } from 'react-router'
+import { useAuth } from '@/core/accounts/auth-provider'
+import { isUser } from '@/core/accounts/user-key'
 import { useInterval } from '@/core/clock'
 import { desktopBridge } from '@/core/desktop/bridge'
 import { jamsApi } from '@/core/endpoints/jams'
@@ -34,7 +36,9 @@ export function IncomingJamCallPopup({ anchorType }: { anchorType: JamAnchorType
 function IncomingCall({ kind, id }: { kind: JamAnchorType; id: string }) {
   /** Undefined until it is known, null when nobody calls any more. */
   const [jam, setJam] = useState<Jam | null>()
-  const [isMissed, setMissed] = useState(false)
+  /** How it has ended without a word of the user's here. */
+  const [end, setEnd] = useState<'missed' | 'answered elsewhere'>()
+  const { dbUser } = useAuth()
   const isDeclining = useRef(false)
   const read = () => (kind === 'dm' ? jamsApi.getDMJam(id) : jamsApi.getTopicJam(id))
 
@@ -56,7 +60,7 @@ function IncomingCall({ kind, id }: { kind: JamAnchorType; id: string }) {
 
   useEffect(() => {
     startRinging()
-    const timer = setTimeout(() => setMissed(true), RING_MS)
+    const timer = setTimeout(() => setEnd((end) => end ?? 'missed'), RING_MS)
     addEventListener('pagehide', stopRinging)
     return () => {
       clearTimeout(timer)
@@ -69,13 +73,15 @@ function IncomingCall({ kind, id }: { kind: JamAnchorType; id: string }) {
     () => {
       const check = async () => {
         const running = await read()
-        if (running?.id !== jam?.id || running?.status !== 'active') setMissed(true)
+        if (running?.id !== jam?.id || running?.status !== 'active') setEnd('missed')
+        else if (running.participants?.some(({ user_id }) => isUser(dbUser, user_id)))
+          setEnd('answered elsewhere')
       }
       // Without an answer nothing is known, and it goes on ringing.
       check().catch(() => {})
     },
     CHECK_MS,
-    { enabled: Boolean(jam) && !isMissed, runInBackground: true },
+    { enabled: Boolean(jam) && !end, runInBackground: true },
   )
 
   const close = () => {
@@ -87,14 +93,18 @@ function IncomingCall({ kind, id }: { kind: JamAnchorType; id: string }) {
   }
   const latest = useLatest({ jam, close })
   useEffect(() => {
-    if (!isMissed || isDeclining.current) return undefined
+    if (!end || isDeclining.current) return undefined
     stopRinging()
-    const { jam } = latest()
+    const { jam, close } = latest()
+    if (end === 'answered elsewhere') {
+      close()
+      return undefined
+    }
     // The caller learns of it by the silence, too.
     if (jam) jamsApi.missed(jam.id).catch(() => {})
     const timer = setTimeout(() => latest().close(), MISSED_SHOWN_MS)
     return () => clearTimeout(timer)
-  }, [isMissed, latest])
+  }, [end, latest])
 
   const decline = async () => {
     if (isDeclining.current) return
@@ -109,7 +119,7 @@ function IncomingCall({ kind, id }: { kind: JamAnchorType; id: string }) {
   }
 
   if (!id) return <Screen>Missing {kind === 'dm' ? 'conversation' : 'topic'}</Screen>
-  if (isMissed)
+  if (end === 'missed')
     return (
       <Screen>
         <PhoneMissed className="size-8 text-danger" />
@@ -117,7 +127,7 @@ function IncomingCall({ kind, id }: { kind: JamAnchorType; id: string }) {
         <p className="mt-1">You missed a jam{name && ` in ${name}`}.</p>
       </Screen>
     )
-  if (jam === undefined) return <Screen />
+  if (jam === undefined || end) return <Screen />
   return <RingingCard jam={jam} name={name} onAccept={accept} onDecline={() => void decline()} />
 }
 
