@@ -132,9 +132,14 @@ describe('with three accounts, the middle one active', () => {
   })
 
   it('new tokens go to the account they are for, and to no other when it is gone', () => {
+    const agentSetAuthToken = vi.fn(() => Promise.resolve())
+    globalThis.desktopBridge = { agentSetAuthToken } as unknown as typeof globalThis.desktopBridge
+    const renewed = `h.${btoa(JSON.stringify({ exp: 42 }))}.s`
     updateActiveSessionToken('new')
-    updateSessionToken('ada', `h.${btoa(JSON.stringify({ exp: 42 }))}.s`, 'fresh')
+    updateSessionToken('ada', renewed, 'fresh')
     updateSessionToken('gone', 'stray')
+    globalThis.desktopBridge = undefined
+    expect(agentSetAuthToken.mock.calls).toEqual([['new'], [renewed]])
     const dayFromNow = NOW.getTime() / 1000 + 86_400
     expect(getCustomAuthSessions()).toMatchObject([
       { sessionId: 'ada', refreshToken: 'fresh', expiresAt: 42 },

@@ -2,6 +2,7 @@
  * The accounts signed in on this machine, in the local storage that all windows share. Every call reads the
  * storage anew, so that a window sees at once what another one changed.
  */
+import { desktopBridge } from '../desktop/bridge'
 import { isFilledText, isRecord } from '../json-record'
 import { readStored, writeStored, writeStoredValue } from '../page-storage'
 import { decodeJwtPayload, tokenExpiry } from './jwt'
@@ -145,6 +146,10 @@ export function updateSessionToken(sessionId: string, token: string, refreshToke
   replacedTokens.set(target.token, updated)
   replacedTokens.delete(token) // So that the way from any former token ends at the present one.
   storeSessions(sessions.map((session) => (session === target ? updated : session)))
+  // With the former one the host can't say that its agents are there, and they would seem to be offline.
+  desktopBridge()
+    ?.agentSetAuthToken?.(token)
+    .catch((error: unknown) => console.warn('[agent] token push failed', error))
 }
 
 /** The token tells whose it is, if it can: another window may have made another account the active one. */
