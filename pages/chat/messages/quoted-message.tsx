@@ -2,6 +2,7 @@
 import { ChevronRight, Forward, Lock, MessageCircle } from 'lucide-react'
 import { type ReactNode, useMemo } from 'react'
 import { Link } from 'react-router'
+import { useNow } from '@/core/clock'
 import { type MessageLinkTarget, messageLinkPath } from '@/core/paths'
 import type { OrgUser } from '@/core/records'
 import { formatDate, formatDateAndTime, formatShortDateTime } from '@/core/time-text'
@@ -136,16 +137,17 @@ const forwardSourcePath = (forward: ForwardedFrom, protocol = location.protocol)
 }
 
 /** Today's messages are told by their time alone. */
-function sourceTimeText(date: Date): string {
+function sourceTimeText(date: Date, now: number): string {
   const { time } = formatDateAndTime(date)
-  if (formatDate(date) === formatDate(Date.now())) return time
+  if (formatDate(date) === formatDate(now)) return time
   return `${formatDate(date, undefined, { year: undefined })}, ${time}`
 }
 
 function SourceTime({ time }: { time: string }) {
   const date = new Date(time)
+  const now = useNow(60_000)
   if (!time || Number.isNaN(date.getTime())) return null
-  return <time dateTime={date.toISOString()}>{sourceTimeText(date)}</time>
+  return <time dateTime={date.toISOString()}>{sourceTimeText(date, now)}</time>
 }
 
 const ForwardNoAccessNotice = () => (
