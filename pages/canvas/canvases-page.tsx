@@ -2,6 +2,7 @@ import { Archive, ArchiveRestore, AppWindow, Ellipsis } from 'lucide-react'
 import { useState } from 'react'
 import { Link } from 'react-router'
 import { useAuth } from '@/core/accounts/auth-provider'
+import { useNow } from '@/core/clock'
 import { useInvalidateCanvases } from '@/core/data/canvases'
 import { useWorkspaceQuery } from '@/core/data/workspace-query'
 import { canvasesApi } from '@/core/endpoints/canvases'
@@ -98,7 +99,7 @@ const CANVAS_VISIBILITY_BADGES: Readonly<Record<Canvas['visibility'], string>> =
 
 function CanvasCard({ canvas }: { canvas: Canvas }) {
   const { id, name, description, metadata, visibility, current_version: version, updated_at } = canvas
-  const age = formatRelativeAge(updated_at)
+  const age = formatRelativeAge(updated_at, useNow(60_000))
   return (
     <article className="relative flex min-h-36 flex-col gap-2 rounded-xl border bg-surface-raised p-4 transition-colors hover:border-border-strong">
       <div className="flex items-center gap-2.5">

@@ -1,6 +1,7 @@
 /** The addresses under which other tools post into a channel. */
 import { Ellipsis, Pause, Pencil, Play, Plus, Trash2, Webhook } from 'lucide-react'
 import { useState } from 'react'
+import { useNow } from '@/core/clock'
 import { useWorkspaceQuery } from '@/core/data/workspace-query'
 import { type TopicWebhook, topicWebhooksApi } from '@/core/endpoints/topics'
 import { queryClient } from '@/core/query/query-cache'
@@ -223,7 +224,7 @@ function WebhookAvatar({ webhook }: { webhook: TopicWebhook }) {
 }
 
 function WebhookUsageLine({ webhook }: { webhook: TopicWebhook }) {
-  const age = formatRelativeAge(webhook.last_used_at)
+  const age = formatRelativeAge(webhook.last_used_at, useNow(60_000))
   return (
     <span title={age?.full} className="block text-sm text-muted-foreground">
       {isPaused(webhook) && <span className="text-warning">Paused · </span>}
