@@ -1,11 +1,12 @@
 import { Bell } from 'lucide-react'
-import { lazy, Suspense } from 'react'
+import { lazy } from 'react'
 import { useInvalidateNotifications } from '@/notifications/inbox'
 import { useInboxSections } from '@/notifications/inbox-sections'
 import { useNotificationUiStore } from '@/notifications/notification-ui'
 import { IconButton } from '@/ui/icon-button'
 import { Popover } from '@/ui/popover'
 import { ListSkeleton } from '@/ui/skeleton'
+import { PageBoundary } from '../page-boundary'
 
 const NotificationsList = lazy(async () => ({
   default: (await import('@/notifications/notifications-list')).NotificationsList,
@@ -56,15 +57,15 @@ export function NotificationBell({ active, hasUnread }: NotificationBellProps) {
         </IconButton>
       }
     >
-      <Suspense
-        fallback={
+      <PageBoundary
+        loading={
           <div className="p-2">
             <ListSkeleton label="Loading notifications" />
           </div>
         }
       >
         <NotificationsList variant="popover" />
-      </Suspense>
+      </PageBoundary>
     </Popover>
   )
 }

@@ -1,9 +1,10 @@
-import { lazy, Suspense } from 'react'
+import { lazy } from 'react'
 import { useLocation, useNavigate } from 'react-router'
 import { ROUTES } from '@/core/paths'
 import { useNotificationUiStore } from '@/notifications/notification-ui'
 import { BareDialog } from '@/ui/dialog'
 import { Skeleton } from '@/ui/skeleton'
+import { PageBoundary } from '../page-boundary'
 
 const NotificationDetail = lazy(async () => ({
   default: (await import('@/notifications/notification-detail')).NotificationDetail,
@@ -22,8 +23,8 @@ export function NotificationDetailDialog() {
   if (detailId === null) return null
   return (
     <BareDialog open onOpenChange={close} title="Notification" className="max-h-[85vh] max-w-[36rem]">
-      <Suspense
-        fallback={
+      <PageBoundary
+        loading={
           <div className="flex flex-col gap-3 p-6">
             <output className="sr-only">Loading</output>
             <Skeleton className="h-5 w-2/5" />
@@ -32,7 +33,7 @@ export function NotificationDetailDialog() {
         }
       >
         <NotificationDetail notificationId={detailId} onLeave={() => closeDetail({ leaving: true })} />
-      </Suspense>
+      </PageBoundary>
     </BareDialog>
   )
 }

@@ -12,6 +12,12 @@ import { TooltipProvider } from '@/ui/tooltip'
 import { NotificationBell } from './notification-bell'
 import { UpdateAvailablePill } from './update-available-pill'
 
+vi.mock('@/notifications/notifications-list', () => ({
+  NotificationsList: () => {
+    throw new Error('gone')
+  },
+}))
+
 afterEach(() => {
   cleanup()
   vi.unstubAllGlobals()
@@ -37,6 +43,14 @@ it.each([
   queryClient.setQueryData(queryKeys.notifications.details('w', ids), details)
   render(<NotificationBell active={false} hasUnread={hasUnread} />, { wrapper })
   expect(screen.getByRole('button', { name }).textContent).toBe(badge)
+})
+
+it('the bell stands, and says so, when its list fails', async () => {
+  vi.spyOn(console, 'error').mockReturnValue()
+  render(<NotificationBell active={false} hasUnread={false} />, { wrapper })
+  fireEvent.click(screen.getByRole('button', { name: 'Notifications' }))
+  expect(await screen.findByText('This page hit an unexpected error.')).toBeTruthy()
+  vi.mocked(console.error).mockRestore()
 })
 
 it.each<[AppUpdaterState['status'], string | null, 'install' | 'openDownload' | null]>([
