@@ -1,4 +1,4 @@
-import { Suspense, useCallback, useState } from 'react'
+import { useCallback, useState } from 'react'
 import { useLocation } from 'react-router'
 import { BrowserSidePanel } from '@/browser/browser-side-panel'
 import { openFlowArtifact } from '@/chat/place/flow-artifacts'
@@ -76,11 +76,11 @@ export function Dashboard() {
         onOpenSearch={openSearch}
       />
       <NotificationDetailDialog />
-      <Suspense>
+      <PageBoundary loading={null}>
         {isSearchOpen !== undefined && (
           <GlobalSearchDialog open={isSearchOpen} onOpenChange={setIsSearchOpen} />
         )}
-      </Suspense>
+      </PageBoundary>
       <SettingsDialog open={isSettingsOpen} onOpenChange={setIsSettingsOpen} />
       <ActionDialogs selectedProjectId={selectedProjectId} onRenameProject={actions.onRenameProject} />
       <div className="relative flex min-h-0 flex-1">

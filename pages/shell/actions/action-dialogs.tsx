@@ -1,6 +1,6 @@
-import { Suspense } from 'react'
 import { later } from '@/core/later'
 import { actionState } from '../action-state'
+import { PageBoundary } from '../page-boundary'
 import type { ShellActions } from './use-shell-actions'
 
 const NewProject = later(() => import('./new-project'), 'NewProject')
@@ -15,7 +15,7 @@ interface ActionDialogsProps extends Pick<ShellActions, 'onRenameProject'> {
 export function ActionDialogs({ selectedProjectId, onRenameProject }: ActionDialogsProps) {
   const { isNewProjectOpen, projectSettings, worktreeToRename } = actionState()
   return (
-    <Suspense>
+    <PageBoundary loading={null}>
       {isNewProjectOpen && <NewProject />}
       {projectSettings && selectedProjectId && (
         <ProjectSettings
@@ -26,6 +26,6 @@ export function ActionDialogs({ selectedProjectId, onRenameProject }: ActionDial
         />
       )}
       {worktreeToRename && <RenameWorktree key={worktreeToRename.sessionId} worktree={worktreeToRename} />}
-    </Suspense>
+    </PageBoundary>
   )
 }
