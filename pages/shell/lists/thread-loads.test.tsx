@@ -9,7 +9,13 @@ import type { AgentThread } from '@/core/records'
 import { activeThreads, listArchivedThread } from '@/workspace/lists/project-threads'
 import { connect, showPage, thread } from '@/workspace/testing'
 import { listFork, readAllThreads, readProjectThreads } from '@/workspace/lists/thread-listings'
-import { clearUnread, countUnread, forgetUnread, useUnreadByKey } from '@/workspace/lists/unread'
+import {
+  clearUnread,
+  countUnread,
+  forgetUnread,
+  markThreadRead,
+  useUnreadByKey,
+} from '@/workspace/lists/unread'
 import { useThreadLoads } from './use-thread-loads'
 import { useUnread } from './use-unread'
 
@@ -148,6 +154,30 @@ test('an answer for a workspace that the page has left is not shown', async () =
   act(() => authState.setState({ activeWorkspaceId: 'W2' }))
   await act(async () => answer([thread('late')]))
   expect(ids()).toEqual(['a'])
+})
+
+test('what was read without a connection, or on one that died unnoticed, is told on the next', () => {
+  vi.useFakeTimers({ toFake: ['Date'] })
+  vi.spyOn(unreadApi, 'summary').mockResolvedValue([])
+  showPage(useUnread)
+  const well = connect()
+  act(() => markThreadRead('told', 'm0'))
+  well.lose()
+  const dying = connect()
+  act(() => markThreadRead('long ago', 'm1'))
+  vi.setSystemTime(Date.now() + 600_000)
+  act(() => {
+    markThreadRead('answered', 'm2')
+    markThreadRead('read', 'm3')
+    countUnread('answered')
+  })
+  dying.lose()
+  expect(dying.sent.map(({ last_read_message_id: id }) => id).filter(Boolean)).toEqual(['m1', 'm2', 'm3'])
+  act(() => markThreadRead('offline', 'm4'))
+  vi.setSystemTime(Date.now() + 30_000)
+  const { sent } = connect()
+  const reads = sent.filter(({ type }) => type === 'mark_read')
+  expect(reads.map(({ last_read_message_id: id }) => id)).toEqual(['m3', 'm4'])
 })
 
 test('the unread summary doesn’t undo what came or was read while it was on its way', async () => {

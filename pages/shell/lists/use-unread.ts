@@ -1,7 +1,7 @@
 import { useEffect, useLayoutEffect } from 'react'
 import { useWebSocket } from '@/core/realtime/web-socket-provider'
 import { isCurrent, useLoadTarget } from '@/workspace/lists/load-target'
-import { forgetUnread, loadUnread, tellReads } from '@/workspace/lists/unread'
+import { forgetToldReads, forgetUnread, loadUnread, tellReads } from '@/workspace/lists/unread'
 
 /** Knows what is unread in the active workspace, also after a lost connection. */
 export function useUnread(): void {
@@ -14,5 +14,6 @@ export function useUnread(): void {
   const { isConnected } = useWebSocket()
   useEffect(() => {
     if (isConnected) tellReads()
+    else forgetToldReads()
   }, [isConnected])
 }

@@ -40,6 +40,7 @@ const readMeanwhile = new Set<string>()
 export function countUnread(threadKey: string): void {
   counts.set(threadKey, (counts.get(threadKey) ?? 0) + 1)
   countedMeanwhile.set(threadKey, (countedMeanwhile.get(threadKey) ?? 0) + 1)
+  untoldReads.delete(threadKey)
 }
 
 /** The ids of the latest events that have been counted: repeated ones come soon, and a busy day has many. */
@@ -82,14 +83,23 @@ export async function loadUnread(isWanted: () => boolean): Promise<void> {
   }
 }
 
-/** By thread key, the last message read while there was no connection to tell it on. */
-const untoldReads = new Map<string, string | undefined>()
+/** So long may a connection be dead, as after a sleep of the machine, before anybody notices. */
+const UNNOTICED_MS = 60_000
+/** One that lives gives a sign more often. */
+const LONGEST_PAUSE_MS = 20_000
+
+/**
+ * By thread key, the last message read while there was no connection to tell it on, or one that may be dead: until then
+ * the next one tells it again.
+ */
+const untoldReads = new Map<string, { messageId: string | undefined; until: number }>()
 
 /** Clears the conversation's count here and in the user's other windows. */
 export function markThreadRead(threadKey: string, lastReadMessageId?: string): void {
   if (!threadKey || !authState.getState().activeWorkspaceId) return
   clearUnread(threadKey)
-  if (!socketRegistry.connected) untoldReads.set(threadKey, lastReadMessageId)
+  const until = socketRegistry.connected ? Date.now() + UNNOTICED_MS : Infinity
+  untoldReads.set(threadKey, { messageId: lastReadMessageId, until })
   socketRegistry.sendRaw({
     type: 'mark_read',
     thread_key: threadKey,
@@ -97,11 +107,17 @@ export function markThreadRead(threadKey: string, lastReadMessageId?: string): v
   })
 }
 
+/** For a connection that has ended. What was told while it lived has arrived. */
+export function forgetToldReads(): void {
+  if (Date.now() - socketRegistry.lastPongAt > LONGEST_PAUSE_MS) return
+  for (const [threadKey, { until }] of untoldReads) if (until < Infinity) untoldReads.delete(threadKey)
+}
+
 /** For a new connection. */
 export function tellReads(): void {
-  const reads = [...untoldReads]
+  for (const [threadKey, { messageId, until }] of untoldReads)
+    if (until > Date.now()) markThreadRead(threadKey, messageId)
   untoldReads.clear()
-  for (const [threadKey, messageId] of reads) markThreadRead(threadKey, messageId)
 }
 
 /** For another workspace. */
