@@ -30,6 +30,10 @@ it('syncs once for all who ask, and not again for half a minute unless it must',
   vi.advanceTimersByTime(30_000)
   await syncLocalProjectClone(clone('a'))
   expect(projectFilesSync).toHaveBeenCalledTimes(3)
+  // The clock of the machine was wrong.
+  vi.setSystemTime(Date.now() - 3_600_000)
+  await syncLocalProjectClone(clone('a'))
+  expect(projectFilesSync).toHaveBeenCalledTimes(4)
 })
 
 it('syncs once more for a file that has changed at the backend, also while a sync is running', async () => {

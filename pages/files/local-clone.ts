@@ -71,7 +71,8 @@ export async function syncLocalProjectClone(clone: LocalClone & { force?: boolea
   const sync = desktopBridge()?.projectFilesSync
   if (!sync || !canUseLocalProjectFiles() || !workspaceId || !projectId) return false
   const key = cloneKey(workspaceId, projectId)
-  if (!force && Date.now() - (syncedAt.get(key) ?? 0) < FRESH_MS) return true
+  // A clock that was set back would have the copy pass for fresh until it has caught up.
+  if (!force && Math.abs(Date.now() - (syncedAt.get(key) ?? 0)) < FRESH_MS) return true
   const earlier = running.get(key)
   if (earlier?.isOutdated) {
     await earlier.answer
