@@ -35,6 +35,8 @@ export function ScheduleSidePanel({ scheduleId, selectedRunId }: ScheduleSidePan
     queryFn: () => schedulesApi.get(scheduleId),
     enabled: scheduleId !== '',
     staleTime: 30_000,
+    // Its next run becomes its last one while the panel stands.
+    refetchInterval: 60_000,
   })
   const name = schedule?.name
   useEffect(() => {
