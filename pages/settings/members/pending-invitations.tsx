@@ -1,5 +1,6 @@
 import { Mail } from 'lucide-react'
 import { useState } from 'react'
+import { useNow } from '@/core/clock'
 import { type OrgInvite, orgsApi } from '@/core/endpoints/organisation'
 import { messageOf } from '@/core/message-of'
 import { usePermissions } from '@/core/permissions'
@@ -45,7 +46,7 @@ interface PendingInvitationsListProps {
 export function PendingInvitationsList({ invitations: { list, reload } }: PendingInvitationsListProps) {
   const [cancelled, setCancelled] = useState<string>()
   const [error, setError] = useState<string>()
-  const [now] = useState(Date.now)
+  const now = useNow(60_000)
   if (list.length === 0 && !error) return null
 
   const cancel = async (id: string) => {

@@ -1,5 +1,6 @@
 import { Download, RefreshCw, RotateCw } from 'lucide-react'
 import type { AppUpdaterState } from '@host/bridge'
+import { useNow } from '@/core/clock'
 import { Button } from '@/ui/button'
 import { cn } from '@/ui/cn'
 import { SettingsCard, SettingsRow } from '@/ui/settings-rows'
@@ -41,6 +42,7 @@ export function updateStatusText(state: AppUpdaterState, now?: number): string {
 /** The version of the desktop application, and what can be done about a newer one. */
 export function AppUpdateRow() {
   const { state, checking, check, install, openDownload } = useAppUpdater()
+  const now = useNow(60_000)
   if (!state) return null
   const { status, percent = 0 } = state
   const isBusy = checking || status === 'checking' || status === 'downloading'
@@ -49,7 +51,7 @@ export function AppUpdateRow() {
       <SettingsRow
         label={`Orvel desktop v${state.currentVersion}`}
         description={
-          <span className={cn(status === 'error' && 'text-danger')}>{updateStatusText(state)}</span>
+          <span className={cn(status === 'error' && 'text-danger')}>{updateStatusText(state, now)}</span>
         }
       >
         {status === 'ready' ? (
