@@ -115,7 +115,9 @@ export class ComputerUse {
 
   async #currentPermissions(): Promise<ComputerUsePermissions | null> {
     const cached = this.#permissions
-    return cached && Date.now() - cached.readAt <= PERMISSIONS_TTL_MS ? cached.value : this.#readPermissions()
+    // The clock may have been set back.
+    const isFresh = cached && Math.abs(Date.now() - cached.readAt) <= PERMISSIONS_TTL_MS
+    return isFresh ? cached.value : this.#readPermissions()
   }
 
   /** None when they cannot be read. */

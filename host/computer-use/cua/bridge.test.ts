@@ -213,6 +213,8 @@ describe('a tool call', () => {
     expect(await fetches('launch_app', { name: 'Calculator' })).toBe(1)
     now.mockReturnValue(15_753)
     expect(await fetches('click', { pid: 500 })).toBe(1)
+    now.mockReturnValue(10_000)
+    expect(await fetches('hotkey', {})).toBe(1)
   })
 
   test('gets nowhere when nobody can tell whose window it is about', async () => {

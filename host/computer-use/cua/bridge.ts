@@ -215,7 +215,8 @@ export class ComputerBridge {
 
   /** None when the driver cannot tell. */
   async #appList(oldest: number, signal: AbortSignal): Promise<RunningApp[] | null> {
-    if (this.#apps && Date.now() - this.#apps.fetchedAt <= oldest) return this.#apps.list
+    // A clock that was set back must not have an old list pass for a new one.
+    if (this.#apps && Math.abs(Date.now() - this.#apps.fetchedAt) <= oldest) return this.#apps.list
     const answer = await this.driver.callTool('list_apps', {}, { signal })
     const rows = answer?.structuredContent?.apps
     if (answer?.isError || !Array.isArray(rows)) return null
