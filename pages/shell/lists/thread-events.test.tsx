@@ -1,13 +1,15 @@
 // @vitest-environment happy-dom
-import { act, cleanup } from '@testing-library/react'
+import { act, cleanup, waitFor } from '@testing-library/react'
 import { memo, useLayoutEffect } from 'react'
 import { afterEach, expect, test, vi } from 'vitest'
 import { authState } from '@/core/accounts/auth-state'
+import { messagesApi } from '@/core/endpoints/messages'
 import { queryClient } from '@/core/query/query-cache'
 import { queryKeys } from '@/core/query/query-keys'
 import { socketRegistry } from '@/core/realtime/realtime-socket'
-import type { CurrentUser, Topic } from '@/core/records'
+import type { CurrentUser, ToolCallPolicy, Topic } from '@/core/records'
 import { cachedProject } from '@/workspace/lists/cached-lists'
+import { loadAgain } from '@/workspace/lists/load-target'
 import { actionState } from '../action-state'
 import { activeThreads, archivedProjectThreads, useProjectThreads } from '@/workspace/lists/project-threads'
 import { company, connect, showPage, thread, topicIds, user } from '@/workspace/testing'
@@ -25,6 +27,7 @@ import {
   useUnreadByKey,
   useUnreadOf,
 } from '@/workspace/lists/unread'
+import { useMissedChanges } from './use-missed-changes'
 import { useRunsElsewhere } from './use-runs-elsewhere'
 import { useThreadEvents } from './use-thread-events'
 
@@ -116,6 +119,22 @@ test('an approval marks its thread until it is given, and counts once', () => {
   expect([unread(), [...value().waiting]]).toEqual([{ b: 1 }, ['a', 'b']])
   company('thread_pending_approval', { thread_key: 'b', pending: false })
   expect([unread(), [...value().waiting]]).toEqual([{ b: 1 }, ['a']])
+})
+
+test('an approval that was given while nobody could tell marks its thread no longer', async () => {
+  const { value } = showLists()
+  showPage(useMissedChanges)
+  for (const thread_key of ['given', 'waiting', 'unknown', 'asked again'])
+    company('thread_pending_approval', { thread_key, pending: true })
+  vi.spyOn(messagesApi, 'listThreadToolCalls').mockImplementation(async (thread_key) => {
+    if (thread_key === 'unknown') throw new Error('503')
+    if (thread_key === 'asked again') company('thread_pending_approval', { thread_key, pending: true })
+    const status = thread_key === 'waiting' ? 'paused' : 'succeeded'
+    return [{ tool_call_id: 't', status }] as ToolCallPolicy[]
+  })
+  act(loadAgain)
+  await waitFor(() => expect([...value().waiting]).toEqual(['waiting', 'unknown', 'asked again']))
+  vi.restoreAllMocks()
 })
 
 test('a message redraws the row of its thread alone', () => {

@@ -6,7 +6,9 @@ import { KeyedStore, useAllKeys, useKey, useKeysAmong } from '@/core/stores/keye
 const RUNNING_MARK_MS = 120_000
 
 const running = new KeyedStore<true>()
-const pendingApproval = new KeyedStore<true>()
+/** By the number of the mark: what was asked about one says nothing about the next. */
+const pendingApproval = new KeyedStore<number>()
+let latestMark = 0
 const lapses = new Map<string, ReturnType<typeof setTimeout>>()
 
 export function setThreadRunning(threadId: string, isRunning: boolean): void {
@@ -21,7 +23,17 @@ export function setThreadRunning(threadId: string, isRunning: boolean): void {
 }
 
 export const setThreadPendingApproval = (threadId: string, isPending: boolean): void =>
-  pendingApproval.set(threadId, isPending || undefined)
+  pendingApproval.set(threadId, isPending ? ++latestMark : undefined)
+
+/** For when nobody may have told that a thread waits no more. One of which that isn't known stays marked. */
+export async function reviewPendingApprovals(
+  isWaiting: (threadId: string) => Promise<boolean>,
+): Promise<void> {
+  for (const [threadId, mark] of Object.entries(pendingApproval.all())) {
+    const waits = await isWaiting(threadId).catch(() => true)
+    if (!waits && pendingApproval.get(threadId) === mark) setThreadPendingApproval(threadId, false)
+  }
+}
 
 export function clearThreadMarks(): void {
   for (const lapse of lapses.values()) clearTimeout(lapse)
@@ -33,7 +45,7 @@ export function clearThreadMarks(): void {
 /** For a row: redraws with the marks of this thread alone. */
 export const useThreadMarks = (threadId: string | null | undefined) => ({
   isRunning: useKey(running, threadId) ?? false,
-  isPendingApproval: useKey(pendingApproval, threadId) ?? false,
+  isPendingApproval: useKey(pendingApproval, threadId) !== undefined,
 })
 
 /** For a row that stands for several threads. */
@@ -42,7 +54,7 @@ export const useMarksAmong = (threadIds: readonly string[]) => ({
   pendingApprovalIds: useKeysAmong(pendingApproval, threadIds),
 })
 
-const useMarkedIds = (marks: KeyedStore<true>): ReadonlySet<string> => {
+const useMarkedIds = <Mark>(marks: KeyedStore<Mark>): ReadonlySet<string> => {
   const all = useAllKeys(marks)
   return useMemo(() => new Set(Object.keys(all)), [all])
 }
