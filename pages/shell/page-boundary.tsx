@@ -4,9 +4,12 @@ import { Button } from '@/ui/button'
 import { Spinner } from '@/ui/spinner'
 import { EmptyState, FailureState } from '@/ui/states'
 
-/** The deployed pages have changed since this one was loaded, and took the missing piece with them. */
+/**
+ * The deployed pages have changed since this one was loaded, and took the missing piece with them. Some servers answer
+ * with a document in its place.
+ */
 const isChunkLoadError = (error: unknown): boolean =>
-  /dynamically imported module|importing a module script failed|error loading dynamically|unable to preload/i.test(
+  /dynamically imported module|importing a module script failed|error loading dynamically|unable to preload|javascript mime type/i.test(
     String(error),
   )
 
