@@ -1,3 +1,4 @@
+import { useNow } from '@/core/clock'
 import { Button } from '@/ui/button'
 import { Spinner } from '@/ui/spinner'
 import { Tooltip } from '@/ui/tooltip'
@@ -19,6 +20,8 @@ export const LockNotice = () => (
 export function RunBanner() {
   const run = useFlowBuilderStore((state) => state.lastRunResult)
   const show = useFlowBuilderStore((state) => state.setLastRunResult)
+  // A run of "Today" is one of "Yesterday" after midnight.
+  useNow(60_000)
   if (!run) return null
   return (
     <output className={pill}>
