@@ -1,5 +1,6 @@
 // @vitest-environment happy-dom
 import { cleanup, fireEvent, screen, within } from '@testing-library/react'
+import { toast } from 'sonner'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { projectsApi } from '@/core/endpoints/projects'
 import type { Project } from '@/core/records'
@@ -91,6 +92,22 @@ it('stays open while a name is being given up', async () => {
   fireEvent.keyDown(field, { key: 'Escape' })
   await screen.findByRole('button', { name: 'Rename' })
   expect(onClose).not.toHaveBeenCalled()
+})
+
+it('tells whoever has gone on that the project keeps its name', async () => {
+  const tell = vi.spyOn(toast, 'error')
+  const { unmount } = openSettings()
+  fireEvent.click(screen.getByRole('button', { name: 'Rename' }))
+  const field = screen.getByRole('textbox', { name: 'Project name' })
+  fireEvent.change(field, { target: { value: 'Store' } })
+  fireEvent.keyDown(field, { key: 'Enter' })
+  unmount()
+  await vi.waitFor(() =>
+    expect(tell).toHaveBeenCalledWith(
+      "Couldn't rename the project",
+      expect.objectContaining({ description: 'Taken' }),
+    ),
+  )
 })
 
 it('creates a project with the look that was chosen, and with a name', () => {

@@ -8,11 +8,13 @@ import { changeEntry, putEntry } from '@/core/query/list-changes'
 import type { Project, ProjectMeta } from '@/core/records'
 import { formatDate } from '@/core/time-text'
 import { useEditSaver } from '@/core/use-edit-saver'
+import { useStillHere } from '@/core/use-still-here'
 import { SettingsCard, SettingsRow, SettingsRowIcon, SettingsSection } from '@/ui/settings-rows'
 import { Button } from '@/ui/button'
 import { cn } from '@/ui/cn'
 import { ConfirmDialog } from '@/ui/confirm-dialog'
 import { FailureNote } from '@/ui/states'
+import { tellFailure } from '@/ui/tell-failure'
 import { changeProjects } from '@/workspace/lists/cached-lists'
 import { InlineNameInput } from '../inline-name-input'
 import { projectVisual } from '@/workspace/project-visual'
@@ -146,18 +148,25 @@ function Identity({ project, onRename, isRenaming, onRenamingChange }: IdentityP
   const [isSaving, setIsSaving] = useState(false)
   const [error, setError] = useState<string | null>(null)
   const { Icon, hueClass } = projectVisual(project)
+  const stillHere = useStillHere()
   const end = () => {
     setError(null)
     onRenamingChange(false)
   }
   const rename = async (name: string) => {
+    const isStillHere = stillHere()
     setIsSaving(true)
     setError(null)
     try {
       await onRename(project.id, name)
       end()
     } catch (failure) {
-      setError(messageOf(failure, "Couldn't rename the project"))
+      const what = "Couldn't rename the project"
+      if (isStillHere()) setError(messageOf(failure, what))
+      else {
+        end()
+        tellFailure(what, failure)
+      }
     } finally {
       setIsSaving(false)
     }
