@@ -3,6 +3,7 @@ import { isDesktopApp } from '@/core/desktop/bridge'
 import { messageHasSelection } from '@/core/markup/canvas-selection'
 import { artifactThreadKey } from '@/core/artifacts'
 import { useAuth } from '@/core/accounts/auth-provider'
+import { isUser } from '@/core/accounts/user-key'
 import { threadGitSessionId } from '@/core/git-sessions'
 import { projectThreadPath } from '@/core/paths'
 import { queryClient } from '@/core/query/query-cache'
@@ -118,7 +119,7 @@ export function AgentThreadPage({ projectId, threadId }: { projectId: string; th
   useWorktreeAhead(gitTarget)
   useArtifactsOfNextRun(engine)
   useLocalAgentWake(engine, {
-    agentType: isCloud || thread?.created_by === dbUser?.id ? (thread?.agent_type ?? null) : null,
+    agentType: isCloud || isUser(dbUser, thread?.created_by) ? (thread?.agent_type ?? null) : null,
     sessionId,
     workspaceId: companyId,
   })

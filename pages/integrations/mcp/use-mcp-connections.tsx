@@ -1,6 +1,7 @@
 /** The workspace's tool servers: who may change them, and the steps that make one usable. */
 import { useMemo } from 'react'
 import { useAuth } from '@/core/accounts/auth-provider'
+import { isUser } from '@/core/accounts/user-key'
 import { useCan } from '@/core/permissions'
 import type { McpServerConfig } from '@/core/records'
 import { findMcpServer, type McpCatalogEntry, matchMcpCatalogEntry } from '../mcp-catalog'
@@ -41,7 +42,7 @@ export function useMcpConnections() {
 
   const serverFor = ({ id }: McpCatalogEntry) => list.find(({ name }) => name === id)
   const canEdit = ({ created_by }: McpServerConfig): boolean =>
-    canManageAll || (canManage && Boolean(created_by) && created_by === dbUser?.id)
+    canManageAll || (canManage && isUser(dbUser, created_by))
 
   const entryState = (entry: McpCatalogEntry): McpEntryState => {
     const server = serverFor(entry)
