@@ -20,10 +20,13 @@ done
 kill -s KILL -- "-$1"`
 
 /** The program must lead a process group of its own. Answers what ends the group; repeating that does no harm. */
-export function guardProcessGroup({ pid }: Pick<ChildProcess, 'pid'>): () => void {
+export function guardProcessGroup(program: ChildProcess): () => void {
+  const { pid } = program
   if (pid === undefined) return () => {}
   if (process.platform === 'win32') {
     return () => {
+      // Once it has ended, another program may have its id.
+      if (program.exitCode !== null || program.signalCode !== null) return
       const kill = spawn('taskkill', ['/pid', String(pid), '/t', '/f'], {
         stdio: 'ignore',
         windowsHide: true,

@@ -151,7 +151,8 @@ export function createLocalAgents(host: Host, spawnAgent = spawn): LocalAgents {
   function remove(record: LocalAgentRecord): void {
     workspaceAgents.delete(record.workspaceId)
     withdraw(record)
-    record.process.kill()
+    // On Windows, what an agent has started is found only while the agent itself is there.
+    if (runtime.facts.platform !== 'win32') record.process.kill()
   }
 
   function stopLocalAgent(workspaceId: string): OperationResult {
