@@ -6,11 +6,12 @@ import { beforeEach, expect, it, onTestFinished, vi } from 'vitest'
 import { contentViewOf, electronGuests } from './electron-guests'
 
 const sent = vi.hoisted((): unknown[] => [])
+const listeners = vi.hoisted(() => new Map<string, (...args: unknown[]) => void>())
 vi.mock('electron', () => ({
   WebContentsView: class {
     setBounds = (bounds: object) => sent.push(bounds)
     webContents = {
-      on() {},
+      on: (name: string, listener: () => void) => listeners.set(name, listener),
       setWindowOpenHandler() {},
       getZoomFactor: () => 1,
       sendInputEvent: (event: object) => sent.push(event),
@@ -85,6 +86,16 @@ it('runs scripts also in a page that never stops loading, and tells what went wr
   const { page } = electronGuests.createView({ partition: 'persist:test' })
   expect(await Promise.race([page.executeJavaScript('6 * 7 // at once'), setImmediate('waiting')])).toBe(42)
   await expect(page.executeJavaScript('missing.selector')).rejects.toThrow('missing is not defined')
+})
+
+it("says so in the page of a site that can't be reached, which would stay white", () => {
+  const document = { title: '', readyState: 'complete', documentElement: {}, body: { textContent: '' } }
+  vi.stubGlobal('document', document)
+  onTestFinished(() => void vi.unstubAllGlobals())
+  electronGuests.createView({ partition: 'persist:test' })
+  listeners.get('did-fail-load')!({}, -105, 'ERR_NAME_NOT_RESOLVED', 'https://typo.example/a', true)
+  expect(document.title).toBe('typo.example')
+  expect(document.body.textContent).toBe("typo.example can't be reached (ERR_NAME_NOT_RESOLVED).")
 })
 
 it('keeps the button down on the way of a drag, which would look like a mere move otherwise', () => {

@@ -157,6 +157,10 @@ function adaptGuest(contents: WebContents, partition: string): GuestPage {
       ),
     destroyed: (tell) => on('destroyed', () => tell()),
   }
+  // Electron leaves the page empty.
+  on('did-fail-load', (_, _code: number, reason: string, url: string, isMainFrame: boolean) => {
+    if (isMainFrame) contents.mainFrame.executeJavaScript(tellingFailure(url, reason)).catch(() => {})
+  })
   const { navigationHistory } = contents
   let searched = ''
   on('did-navigate', () => (searched = ''))
@@ -231,6 +235,17 @@ function adaptGuest(contents: WebContents, partition: string): GuestPage {
       }),
   }
 }
+
+/** Gives the empty page of a site that can't be reached its name and a sentence. */
+const tellingFailure = (url: string, reason: string): string => `(() => {
+  const tell = () => {
+    document.title = ${JSON.stringify(URL.canParse(url) ? new URL(url).host : url)}
+    document.documentElement.style = 'color-scheme: light dark; font: 1rem system-ui; padding: 3rem'
+    document.body.textContent = document.title + ${JSON.stringify(` can't be reached (${reason}).`)}
+  }
+  if (document.readyState === 'loading') addEventListener('DOMContentLoaded', tell)
+  else tell()
+})()`
 
 /** Electron promises to tell that something went wrong in the page, but not what. */
 const tellingErrors = (expression: string): string => `(async () => {
