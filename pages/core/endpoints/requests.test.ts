@@ -3,6 +3,7 @@ import { afterEach, beforeAll, describe, expect, it, vi } from 'vitest'
 
 import { authState } from '../accounts/auth-state'
 import { storeAccountSession } from '../accounts/sessions'
+import type { CurrentUser } from '../records'
 import { canvasesApi, canvasSharesApi } from './canvases'
 import { chatFilesApi } from './chat-files'
 import { discussionsApi } from './discussions'
@@ -519,6 +520,12 @@ describe('answers', () => {
         { id: 'd2', title: 'Lunch' },
       ])
     expect((await dmsApi.list()).map(({ display_name }) => display_name)).toEqual(['Direct message', 'Lunch'])
+  })
+
+  it('knows the user among those who talk, whichever of their ids the service names', async () => {
+    authState.setState({ dbUser: { id: 'me', zitadel_user_id: 'z-me' } as CurrentUser })
+    answer = () => Response.json([{ id: 'd', participant_user_ids: ['z-me', 'ann'] }])
+    expect((await dmsApi.list())[0]!.participant_user_ids).toEqual(['me', 'ann'])
   })
 
   it('has a text where a fork or a connection has no name', async () => {
