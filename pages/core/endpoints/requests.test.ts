@@ -490,9 +490,11 @@ describe('answers', () => {
     expect((await unreadApi.summary()).map(({ unread_count }) => unread_count)).toEqual([3, -1, 2, 0, 0])
   })
 
-  it('knows people of whose groups the service tells some by half', async () => {
+  it('knows people of whose groups and role the service tells by half', async () => {
     answer = () => Response.json([{ id: 'u1', groups: [null, { id: 'g1', name: null }] }, { id: 'u2' }])
-    expect((await usersApi.list()).map(({ groups }) => groups)).toEqual([[{ id: 'g1', name: '' }], []])
+    const users = await usersApi.list()
+    expect(users.map(({ groups }) => groups)).toEqual([[{ id: 'g1', name: '' }], []])
+    expect(users.map(({ role }) => role)).toEqual(['member', 'member'])
   })
 
   it('has forwarded a message also for a service that says no more than yes', async () => {
