@@ -93,6 +93,16 @@ test('a failed download ends the sync; what came before it stays', async () => {
   expect(existsSync(join(root, 'b'))).toBe(true)
 })
 
+test('a file that has no place here keeps no other away, and is told of', async () => {
+  writeFiles(root, { 'notes/own': 'mine' })
+  serve([row('notes'), row('after')])
+  const error = expect.stringContaining('notes')
+  expect(await sync()).toEqual({ success: false, ...counts(1, 0, 0), error })
+  expect(readFileSync(join(root, 'notes/own'), 'utf8')).toBe('mine')
+  expect(existsSync(join(root, 'after'))).toBe(true)
+  expect(readdirSync(join(root, '..'))).toEqual(['p1'])
+})
+
 test('a download that breaks off leaves the file as it was, and nothing beside it', async () => {
   writeFiles(root, { old: 'before' })
   chmodSync(join(root, 'old'), 0o755)

@@ -58,6 +58,7 @@ async function syncProjectFilesOnce(options: SyncOptions): Promise<ProjectFilesS
 
   /** Beside the project, so that one step puts it in its place: half a file would be taken for a whole one. */
   const arriving = join(dirname(root), `.orvel-download-${basename(root)}`)
+  let failure: string | undefined
   for (const row of rows) {
     const path = normalizeRelativePath(row?.path)
     if (!path) continue
@@ -76,15 +77,19 @@ async function syncProjectFilesOnce(options: SyncOptions): Promise<ProjectFilesS
       counts.skipped++
       continue
     }
+    let hasArrived = false
     try {
       // By its name at the server, which may begin with a blank.
       await downloadFile(options, row.path, arriving)
+      hasArrived = true
       await changeFiles(root, () => putInPlace(arriving, destination))
     } catch (error) {
       console.error(`[project-files-sync] download failed project=${projectId} path=${path}:`, error)
       await rm(arriving, { force: true }).catch(() => {}) // The next download writes over it.
-      const { message } = error as Error
-      return { success: false, ...counts, error: message || `failed to download ${path}` }
+      failure ??= (error as Error).message || `failed to download ${path}`
+      // One that another program holds open, or whose name this system doesn't take, keeps no other away.
+      if (hasArrived) continue
+      return { success: false, ...counts, error: failure }
     }
     counts.downloaded++
     const actual = sha256 && (await hashFile(destination))
@@ -98,7 +103,7 @@ async function syncProjectFilesOnce(options: SyncOptions): Promise<ProjectFilesS
   console.log(
     `[project-files-sync] project=${projectId} downloaded=${downloaded} skipped=${skipped} deleted=${deleted}`,
   )
-  return { success: true, ...counts }
+  return failure ? { success: false, ...counts, error: failure } : { success: true, ...counts }
 }
 
 async function fetchMeta(access: BackendAccess): Promise<ProjectFileMeta[]> {
