@@ -2,6 +2,7 @@ import { createHash } from 'node:crypto'
 import {
   chmodSync,
   existsSync,
+  linkSync,
   mkdirSync,
   mkdtempSync,
   readdirSync,
@@ -91,6 +92,14 @@ test('a failed download ends the sync; what came before it stays', async () => {
   })
   expect(asked).toEqual(['meta', 'a', 'b', 'c'])
   expect(existsSync(join(root, 'b'))).toBe(true)
+})
+
+test('a file that is only written in other letters now stays where the system has one for both', async () => {
+  writeFiles(root, { Notes: 'Notes', other: 'other' })
+  linkSync(join(root, 'Notes'), join(root, 'notes')) // as such a system finds it
+  serve([row('Notes'), { path: 'notes', deleted: true }, row('Other'), { path: 'other', deleted: true }])
+  expect(await sync()).toEqual({ success: true, ...counts(1, 1, 1) })
+  expect(readdirSync(root).sort()).toEqual(['Notes', 'Other', 'notes'])
 })
 
 test('a file that has no place here keeps no other away, and is told of', async () => {

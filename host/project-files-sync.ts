@@ -59,10 +59,12 @@ async function syncProjectFilesOnce(options: SyncOptions): Promise<ProjectFilesS
   /** Beside the project, so that one step puts it in its place: half a file would be taken for a whole one. */
   const arriving = join(dirname(root), `.orvel-download-${basename(root)}`)
   let failure: string | undefined
+  const kept = pathsInAnyCase(rows)
   for (const row of rows) {
     const path = normalizeRelativePath(row?.path)
     if (!path) continue
     if (row.deleted) {
+      if (await isSameFile(root, path, kept.get(path.toLowerCase()))) continue
       if (await removeLocalFile(root, path)) counts.deleted++
       continue
     }
@@ -141,6 +143,19 @@ async function hashFile(path: string): Promise<string | null> {
   } catch {
     return null
   }
+}
+
+/** Of what the server has, by its path in small letters. */
+function pathsInAnyCase(rows: readonly ProjectFileMeta[]): ReadonlyMap<string, string> {
+  const paths = rows.flatMap((row) => (row?.deleted ? [] : (normalizeRelativePath(row?.path) ?? [])))
+  return new Map(paths.map((path) => [path.toLowerCase(), path]))
+}
+
+/** Most systems have one file for both names when "notes" has become "Notes". */
+async function isSameFile(root: string, path: string, other: string | undefined): Promise<boolean> {
+  if (!other) return false
+  const [gone, kept] = await Promise.all([path, other].map((one) => stat(join(root, one)).catch(() => null)))
+  return Boolean(gone && gone.ino === kept?.ino)
 }
 
 /** Whether there was a file to remove, and it is gone. */
