@@ -1,5 +1,6 @@
 import { useEffect, useRef, useState } from 'react'
 import { Button } from '@/ui/button'
+import { shortcutLetter } from '@/core/shortcut-letter'
 import { Spinner } from '@/ui/spinner'
 import { BrowserDownloadsBar } from './browser-downloads-bar'
 import { BrowserPermissionsDialog } from './browser-permissions-dialog'
@@ -23,7 +24,7 @@ export function BrowserPanel({ profileId, onClose }: BrowserPanelProps) {
   const [arePermissionsOpen, setArePermissionsOpen] = useState(false)
   useEffect(() => {
     const openFind = (event: KeyboardEvent) => {
-      if (!(event.metaKey || event.ctrlKey) || event.key.toLowerCase() !== 'f') return
+      if (!(event.metaKey || event.ctrlKey) || shortcutLetter(event) !== 'f') return
       event.preventDefault()
       setFindOpen(true)
     }

@@ -1,4 +1,5 @@
 import { useEffect } from 'react'
+import { shortcutLetter } from '@/core/shortcut-letter'
 import { useLatest } from '@/core/use-latest'
 
 /** The keys of the whole shell, wherever the focus is. */
@@ -7,7 +8,7 @@ export function useShellShortcuts(actions: { toggleSearch: () => void; toggleSid
   useEffect(() => {
     const listen = (event: KeyboardEvent) => {
       if (!(event.metaKey || event.ctrlKey)) return
-      if (event.key.toLowerCase() === 'k') {
+      if (shortcutLetter(event) === 'k') {
         event.preventDefault()
         latest().toggleSearch()
       } else if (event.key === '\\' && !event.altKey && !event.shiftKey) {

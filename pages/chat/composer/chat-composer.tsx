@@ -18,6 +18,7 @@ import { hasBrowserTabDrag, readBrowserTabDrag, syncBrowserAgentContext } from '
 import type { BroadcastScope } from '@/core/markup/mentions'
 import type { OrgUser, WorkspaceSkill } from '@/core/records'
 import { keptFilesKey } from '@/core/stores/kept-files'
+import { shortcutLetter } from '@/core/shortcut-letter'
 import { useLatest } from '@/core/use-latest'
 import { useIntegrationConnections } from '@/integrations/use-integration-connections'
 import { useIntegrationLogos } from '@/integrations/use-integration-logos'
@@ -366,6 +367,7 @@ export function ChatComposer({
     // The keys of a running composition belong to the input method.
     if (nativeEvent.isComposing || nativeEvent.keyCode === 229) return
     const field = fieldRef.current!
+    const letter = shortcutLetter(nativeEvent)
     const hasCommand = (event.ctrlKey || event.metaKey) && !event.altKey
     let isHandled = true
     if (key === 'Backspace' && !hasCommand && field.deleteChipBeforeCaret()) isHandled = true
@@ -373,8 +375,8 @@ export function ChatComposer({
     else if (key === 'Escape' && editing) cancelEdit()
     else if (key === 'Enter' && shiftKey) field.insertLineBreak()
     else if (key === 'Enter') submit()
-    else if (hasCommand && key.toLowerCase() === 'z' && !shiftKey) field.undo()
-    else if (hasCommand && (key.toLowerCase() === 'z' || key.toLowerCase() === 'y')) field.redo()
+    else if (hasCommand && letter === 'z' && !shiftKey) field.undo()
+    else if (hasCommand && (letter === 'z' || letter === 'y')) field.redo()
     else isHandled = false
     if (isHandled) event.preventDefault()
   }

@@ -1,5 +1,6 @@
 import { useEffect } from 'react'
 import { deleteStep } from '../canvas/canvas-keys'
+import { shortcutLetter } from '@/core/shortcut-letter'
 import { findNode } from '../graph/edit-graph'
 import { useFlowBuilderStore } from './flow-store'
 
@@ -12,7 +13,7 @@ function press(event: KeyboardEvent): void {
   if (defaultPrevented || (target instanceof Element && target.closest(FIELDS))) return
   const { graph, selectedNodeId, canUndo, undo, readOnly } = useFlowBuilderStore.getState()
   if (readOnly) return
-  if ((metaKey || ctrlKey) && !shiftKey && key.toLowerCase() === 'z' && canUndo()) {
+  if ((metaKey || ctrlKey) && !shiftKey && shortcutLetter(event) === 'z' && canUndo()) {
     event.preventDefault()
     undo()
   }

@@ -10,6 +10,7 @@ import {
   useRef,
   useState,
 } from 'react'
+import { shortcutLetter } from '@/core/shortcut-letter'
 import { useLatest } from '@/core/use-latest'
 import { cn } from '@/ui/cn'
 import { useFieldControl } from '@/ui/field'
@@ -140,7 +141,7 @@ export function TemplateInput({
       else return
     } else if (isListOpen && pressInList(event)) {
       event.stopPropagation()
-    } else if ((event.ctrlKey || event.metaKey) && event.key.toLowerCase() === 'z') {
+    } else if ((event.ctrlKey || event.metaKey) && shortcutLetter(event.nativeEvent) === 'z') {
       editor.current!.travel(event.shiftKey)
     } else if (event.key !== 'Enter' || multiline) return
     event.preventDefault()
