@@ -1,4 +1,5 @@
 import { type MouseEvent, useCallback, useRef } from 'react'
+import { shownPath } from '@/core/accounts/navigate-to'
 
 const DOUBLE_CLICK_MS = 500
 
@@ -11,14 +12,16 @@ function focusPlace(place: HTMLElement | null = document.querySelector('main')):
   if (!isFocusable) place.addEventListener('blur', () => place.removeAttribute('tabindex'), { once: true })
 }
 
+const shownPage = (): string => shownPath().replace(/\?.*/, '')
+
 /** For whatever floats: when it has led to another page, that page has the focus and not what opened it. */
 export function usePageFocus() {
   const openedOn = useRef('')
   const ref = useCallback((content: HTMLElement | null) => {
-    if (content) openedOn.current = location.pathname
+    if (content) openedOn.current = shownPage()
   }, [])
   const onCloseAutoFocus = (event: Event) => {
-    if (location.pathname === openedOn.current) return
+    if (shownPage() === openedOn.current) return
     event.preventDefault()
     // The page may have put it into a field of its own.
     if (document.activeElement === document.body) focusPlace()
