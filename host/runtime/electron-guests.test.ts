@@ -90,10 +90,16 @@ it('runs scripts also in a page that never stops loading, and tells what went wr
 
 it("says so in the page of a site that can't be reached, which would stay white", () => {
   const document = { title: '', readyState: 'complete', documentElement: {}, body: { textContent: '' } }
+  const fail = () =>
+    listeners.get('did-fail-load')!({}, -105, 'ERR_NAME_NOT_RESOLVED', 'https://typo.example/a', true)
   vi.stubGlobal('document', document)
+  vi.stubGlobal('location', { protocol: 'https:' })
   onTestFinished(() => void vi.unstubAllGlobals())
   electronGuests.createView({ partition: 'persist:test' })
-  listeners.get('did-fail-load')!({}, -105, 'ERR_NAME_NOT_RESOLVED', 'https://typo.example/a', true)
+  fail()
+  expect(document.title, 'a page that was only stopped').toBe('')
+  location.protocol = 'chrome-error:'
+  fail()
   expect(document.title).toBe('typo.example')
   expect(document.body.textContent).toBe("typo.example can't be reached (ERR_NAME_NOT_RESOLVED).")
 })

@@ -236,8 +236,9 @@ function adaptGuest(contents: WebContents, partition: string): GuestPage {
   }
 }
 
-/** Gives the empty page of a site that can't be reached its name and a sentence. */
+/** Gives the empty page of a site that can't be reached its name and a sentence. One that was only stopped stays. */
 const tellingFailure = (url: string, reason: string): string => `(() => {
+  if (location.protocol !== 'chrome-error:') return
   const tell = () => {
     document.title = ${JSON.stringify(URL.canParse(url) ? new URL(url).host : url)}
     document.documentElement.style = 'color-scheme: light dark; font: 1rem system-ui; padding: 3rem'
