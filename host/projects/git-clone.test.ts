@@ -124,20 +124,23 @@ test('what stands in the place of a file or folder that somebody has removed is 
   expect(others.map((name) => readFileSync(join(root, name), 'utf8'))).toEqual(['mine, too', 'mine'])
 })
 
-test('a submodule that somebody has fetched stays in its place', async () => {
+test('a submodule that somebody has fetched stays as it is, and its host never sees the token', async () => {
   const { root, remote, push, sync } = startGitProject()
   const submodule = join(remote, 'library')
   gitAs(remote, 'init', submodule)
   const move = () => {
     gitAs(submodule, 'commit', '--allow-empty', '-m', 'A step')
-    push({})
+    push({ '.gitmodules': `[submodule "library"]\npath = library\nurl = ${submodule}\n` })
   }
   move()
   await sync()
   gitAs(root, 'clone', submodule, 'library')
+  const known = () => gitAs(join(root, 'library'), 'rev-parse', 'origin/HEAD')
+  const before = known()
   move()
   for (const answer of [done, unchanged]) expect(await sync()).toEqual(answer)
-  expect(readdirSync(root)).toEqual(['.git', 'README.md', 'library'])
+  expect(readdirSync(root)).toEqual(['.git', '.gitmodules', 'README.md', 'library'])
+  expect(known()).toBe(before)
 })
 
 test('a merge that somebody has begun in the main checkout stops no pull', async () => {

@@ -32,6 +32,9 @@ export const NO_FOREIGN_COMMANDS = [
 /** Whatever changes in a submodule is committed there: here it would count as uncommitted for ever. */
 export const OWN_CHANGES = ['-c', 'diff.ignoreSubmodules=dirty']
 
+/** A submodule may lie at another host, which would be sent the token of this one. */
+const OWN_HOST = ['-c', 'fetch.recurseSubmodules=false', '-c', 'push.recurseSubmodules=no']
+
 type Failure = NonNullable<GitOutcome['failure']>
 
 export interface GitOptions {
@@ -82,7 +85,7 @@ export async function git(cwd: string, args: string[], options: GitOptions = {})
   const { withHooks = false, ...others } = options
   const guards = withHooks && !options.installationToken ? ONLY_REAL_REPOSITORIES : NO_FOREIGN_COMMANDS
   const run = () =>
-    runGit(['-C', cwd, '-c', 'credential.helper=', ...guards, ...OWN_CHANGES, ...args], {
+    runGit(['-C', cwd, '-c', 'credential.helper=', ...guards, ...OWN_CHANGES, ...OWN_HOST, ...args], {
       ...others,
       // A damaged repository must not have git work in one that the folder happens to lie in.
       env: { GIT_CEILING_DIRECTORIES: dirname(cwd), ...options.env },
