@@ -8,9 +8,10 @@ export async function nameStatusLines(worktree: string, range: string): Promise<
   const output = await git(worktree, ['diff', '--name-status', '-z', range, '--']).catch(() => '')
   const fields = output.split('\0')
   const lines: string[] = []
-  while (fields.length > 1) {
-    const isMove = /^[RC]/.test(fields[0]!)
-    lines.push(fields.splice(0, isMove ? 3 : 2).join('\t'))
+  for (let at = 0; at < fields.length - 1;) {
+    const end = at + (/^[RC]/.test(fields[at]!) ? 3 : 2)
+    lines.push(fields.slice(at, end).join('\t'))
+    at = end
   }
   return lines
 }

@@ -46,11 +46,14 @@ async function trackedChanges(worktree: string): Promise<{ names: string[]; stat
   const fields = diff.split('\0')
   const names: string[] = []
   // Two modes, two objects and the letter; then the path, or both paths of a file that has moved.
-  while (fields[0]?.startsWith(':')) {
-    const letter = fields.shift()!.split(' ').at(-1)!
-    names.push([letter, ...fields.splice(0, /^[RC]/.test(letter) ? 2 : 1)].join('\t'))
+  let at = 0
+  while (fields[at]?.startsWith(':')) {
+    const letter = fields[at]!.split(' ').at(-1)!
+    const end = at + (/^[RC]/.test(letter) ? 3 : 2)
+    names.push([letter, ...fields.slice(at + 1, end)].join('\t'))
+    at = end
   }
-  const [stat = '', ...patch] = fields
+  const [stat = '', ...patch] = fields.slice(at)
   return { names, stat, patch: patch.join('\0') }
 }
 
