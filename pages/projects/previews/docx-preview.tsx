@@ -19,6 +19,16 @@ function tameLinks(body: HTMLElement): void {
   }
 }
 
+/** What has a style ask a server. Lists need the first two escapes, and others can hide an address. */
+const CALLS_OUT = /url\((?!["']?data:)|image-set\(|@import|\\(?!9"|a0")/i
+
+/** Styles come from the document as they stand, and nobody is to learn by them that it is read. */
+function tameStyles(body: HTMLElement): void {
+  for (const style of body.querySelectorAll('style')) if (CALLS_OUT.test(style.textContent)) style.remove()
+  for (const element of body.querySelectorAll('[style]'))
+    if (CALLS_OUT.test(element.getAttribute('style')!)) element.removeAttribute('style')
+}
+
 /** Pages that are wider than the panel scroll from their left edge on. */
 const PAGE_STYLE = `
 .docx-wrapper { box-sizing: border-box; width: max-content; min-width: 100%; padding: 1rem; background: none }
@@ -37,6 +47,7 @@ async function renderDocument(blob: Blob): Promise<HTMLElement> {
     useBase64URL: true,
   })
   tameLinks(body)
+  tameStyles(body)
   const style = document.createElement('style')
   style.textContent = PAGE_STYLE
   body.append(style)
@@ -70,13 +81,10 @@ export function DocxPreview({ blob }: { blob: Blob }) {
   return (
     <>
       {!isRendered && <PreviewStatus error={isSettled ? shown.error : undefined} />}
-      <div
-        ref={host}
-        className={cn(
-          'size-full overflow-auto bg-muted text-black [color-scheme:light]',
-          !isRendered && 'hidden',
-        )}
-      />
+      {/* Whatever place a document gives its parts, none of them lies over the application. */}
+      <div className={cn('size-full contain-paint', !isRendered && 'hidden')}>
+        <div ref={host} className="size-full overflow-auto bg-muted text-black [color-scheme:light]" />
+      </div>
     </>
   )
 }
