@@ -89,7 +89,9 @@ export function attachRendererLoadLogging(page: Page): void {
 }
 
 /** Addresses that failed are told with what was asked for, a searched word for one. */
-const withoutQueries = (text: string): string => text.replace(/(https?:\/\/[^\s?'"]+)\?[^\s'")]+/g, '$1?…')
+const withoutQueries = (text: string): string =>
+  // From its question mark backwards: frames of strangers print here too, and may print a thousand half addresses.
+  text.replace(/\?(?<=https?:\/\/[^\s?'"]+\?)[^\s'")]+/g, '?…')
 
 /** Copies the page's warnings and errors to the host's log. */
 export function attachRendererConsole(page: Page): void {

@@ -61,7 +61,7 @@ const insertAfter = (text: string, tag: RegExp, addition: string): string | unde
   return text.slice(0, end) + addition + text.slice(end)
 }
 
-const startTag = (name: string): RegExp => new RegExp(String.raw`<${name}(?:\s[^>]*)?>`, 'i')
+const startTag = (name: string): RegExp => new RegExp(String.raw`<${name}(?:\s[^<>]*)?>`, 'i')
 
 /**
  * Undefined for a text that holds nothing. A document without a head or an "html" tag gets no policy. A sealed one

@@ -1,4 +1,5 @@
 import { expect, it } from 'vitest'
+import { keepsPace } from '@/core/markup/testing'
 import { detectCsvDelimiter, parseCsvTable } from './csv-table'
 import {
   buildHtmlPreviewDocument,
@@ -35,6 +36,10 @@ it('lets no document slip out of a sealed frame', () => {
 it('has no document for an empty text, and leaves one without a head as it is', () => {
   expect(buildHtmlPreviewDocument(' \n')).toBeUndefined()
   expect(buildHtmlPreviewDocument('<!doctype html><body>x')).toBe('<!doctype html><body>x')
+})
+
+it('looks for the head of a long page in no time', () => {
+  expect(keepsPace(buildHtmlPreviewDocument, '<head '.repeat(30_000))).toBe(true)
 })
 
 it('completes SVG markup that browsers would not draw', () => {

@@ -6,8 +6,8 @@ const USAGE_FAILURE_FOOTER = /(?:^|\n)[^\S\n]*Failed to report token usage\s*$/i
 /** Longer than any footer: an answer that streams in is looked through again with every piece. */
 const FOOTER_REACH = 200
 
-const THINK_TAG = /<\/?(?:mm:)?think(?:\s[^>]*)?>/gi
-const UNFINISHED_THINK_TAG = /<\/?(?:mm:)?thin(?:k(?:\s[^>]*)?)?$/i
+const THINK_TAG = /<\/?(?:mm:)?think(?:\s[^<>]*)?>/gi
+const UNFINISHED_THINK_TAG = /<\/?(?:mm:)?thin(?:k(?:\s[^<>]*)?)?$/i
 const TRUNCATION_TAIL = /\n?\.\.\.\[truncated \d+ chars\]$/
 
 export const isTruncated = (text: string): boolean => TRUNCATION_TAIL.test(text.trimEnd())
