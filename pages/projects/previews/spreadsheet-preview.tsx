@@ -1,3 +1,4 @@
+import type { utils as Utils, WorkSheet } from '@e965/xlsx'
 import { useState } from 'react'
 import { cn } from '@/ui/cn'
 import { CsvTableView } from './csv-table-view'
@@ -9,12 +10,22 @@ interface WorkbookSheets {
   csv: Readonly<Record<string, string>>
 }
 
+/** Some programs have a sheet reach to the last cell that there can be: only rows and columns in use are looked at. */
+function csvOf(sheet: WorkSheet, utils: typeof Utils): string {
+  const rows = (sheet['!data'] ?? []).filter(Boolean)
+  const width = rows.reduce((most, { length }) => Math.max(most, length), 0)
+  if (!sheet['!ref'] || width === 0) return ''
+  const start = { r: 0, c: utils.decode_range(sheet['!ref']).s.c }
+  const range = utils.encode_range(start, { r: rows.length - 1, c: width - 1 })
+  return utils.sheet_to_csv({ ...sheet, '!data': rows, '!ref': range }, { blankrows: false })
+}
+
 async function readWorkbookSheets(blob: Blob): Promise<WorkbookSheets> {
   const { read, utils } = await import('@e965/xlsx')
   const { SheetNames: names, Sheets: sheets } = read(new Uint8Array(await blob.arrayBuffer()), {
     dense: true,
   })
-  const csv = names.map((name) => [name, utils.sheet_to_csv(sheets[name]!, { blankrows: false })])
+  const csv = names.map((name) => [name, csvOf(sheets[name]!, utils)])
   return { names, csv: Object.fromEntries(csv) as Record<string, string> }
 }
 
