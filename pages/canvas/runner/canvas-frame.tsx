@@ -1,13 +1,7 @@
 import { type RefObject, useEffect, useRef, useState } from 'react'
 import { cn } from '@/ui/cn'
 import { CANVAS_FRAME_SANDBOX } from './canvas-program'
-import { useFloodWatch, useKeptKeyboard } from './frame-watch'
-
-/** No picture above all others, and no focus that the user hasn't given, in browsers that know of it. */
-const PERMISSIONS = ['picture-in-picture', 'focus-without-user-activation']
-  .filter((feature) => document.featurePolicy?.features().includes(feature))
-  .map((feature) => `${feature} 'none'`)
-  .join('; ')
+import { FRAME_PERMISSIONS, useFloodWatch, useKeptKeyboard } from './frame-watch'
 
 interface CanvasFrameProps {
   frame: RefObject<HTMLIFrameElement | null>
@@ -52,7 +46,7 @@ export function CanvasFrame({ frame, title, program, isShown, onStopped }: Canva
         src="/canvas-frame.html"
         sandbox={CANVAS_FRAME_SANDBOX}
         referrerPolicy="no-referrer"
-        allow={PERMISSIONS}
+        allow={FRAME_PERMISSIONS}
         onLoad={() => {
           if (isLoaded) stop('The canvas tried to navigate away and was stopped. Reload to restart it.')
           else setLoaded(true)

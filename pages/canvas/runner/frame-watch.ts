@@ -2,6 +2,12 @@
 import { type RefObject, useCallback, useEffect, useRef, useState } from 'react'
 import { useLatest } from '@/core/use-latest'
 
+/** No picture above all others, and no focus that the user hasn't given, in browsers that know of it. */
+export const FRAME_PERMISSIONS = ['picture-in-picture', 'focus-without-user-activation']
+  .filter((feature) => document.featurePolicy?.features().includes(feature))
+  .map((feature) => `${feature} 'none'`)
+  .join('; ')
+
 type Frame = RefObject<HTMLIFrameElement | null>
 
 /** A canvas may send this many at once, and a fifth of that in each second that follows. */

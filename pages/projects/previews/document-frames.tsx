@@ -1,5 +1,6 @@
 import { type CSSProperties, useEffect, useMemo, useRef, useState } from 'react'
 import { SEALED_PREVIEW_PATH } from '@host/sealed-frames'
+import { FRAME_PERMISSIONS } from '@/canvas/runner/frame-watch'
 import { Button } from '@/ui/button'
 import {
   ASKS_FOR_OTHERS,
@@ -45,6 +46,7 @@ function LiveFrame({
       src={src}
       sandbox="allow-scripts"
       referrerPolicy="no-referrer"
+      allow={FRAME_PERMISSIONS}
       onLoad={({ currentTarget }) => {
         // The document's own end of loading, and whatever it goes to, come here too.
         if (isSent.current) return
