@@ -1,5 +1,6 @@
 /** What the details of a notification say, and where they lead. */
 import type { InboxItemDetails } from '@/core/endpoints/notifications'
+import { hideSecretsInText, printWithoutSecrets } from '@/core/hidden-secrets'
 import { parseJsonRecord, textValue } from '@/core/json-record'
 import { lookUp } from '@/core/look-up'
 import { ROUTES } from '@/core/paths'
@@ -30,25 +31,16 @@ export function buildStatusText(status: Text, errorMessage?: Text): string | nul
   }
 }
 
-const printed = (value: unknown): string | null => {
-  try {
-    return JSON.stringify(value, null, 2)
-  } catch {
-    // It refers to itself, so there is no text for it.
-    return null
-  }
-}
-
-/** Arguments as people read them. They may come as a record or as text. */
+/** Arguments as people read them, without secrets. They may come as a record or as text. */
 export function formatArguments(raw: unknown): string | null {
   if (raw === undefined || raw === null) return null
-  if (typeof raw !== 'string') return printed(raw)
+  if (typeof raw !== 'string') return printWithoutSecrets(raw, 2)
   if (!raw.trim()) return null
   try {
-    return printed(JSON.parse(raw))
+    return printWithoutSecrets(JSON.parse(raw), 2)
   } catch {
     // It is no JSON, and stands for itself.
-    return raw
+    return hideSecretsInText(raw)
   }
 }
 

@@ -1,5 +1,6 @@
 /** How the thing that a notification is about stands, by its details. */
 import type { InboxItemDetails } from '@/core/endpoints/notifications'
+import { hideSecret, hideSecretsInText, printWithoutSecrets } from '@/core/hidden-secrets'
 import { isRecord } from '@/core/json-record'
 
 const WAITING: ReadonlySet<unknown> = new Set(['paused', 'waiting_approval'])
@@ -42,7 +43,7 @@ export function inboxItemResolutionLabel(details?: InboxItemDetails | null): str
   }
 }
 
-/** The first of a tool call's arguments, which may come as a record or as its JSON text. */
+/** The first of a tool call's arguments, without secrets. They may come as a record or as its JSON text. */
 export function firstArgumentLabel(given: unknown): string | null {
   let value = given
   if (typeof given === 'string')
@@ -50,10 +51,11 @@ export function firstArgumentLabel(given: unknown): string | null {
       value = JSON.parse(given)
     } catch {
       // It is no JSON, so it speaks for itself.
-      return given.trim() || null
+      return hideSecretsInText(given.trim()) || null
     }
   const [entry] = isRecord(value) ? Object.entries(value) : []
   if (!entry) return null
-  const [name, argument] = entry
-  return `${name}: ${typeof argument === 'string' ? argument : JSON.stringify(argument)}`
+  const [name] = entry
+  const argument = hideSecret(...entry)
+  return `${name}: ${typeof argument === 'string' ? argument : (printWithoutSecrets(argument) ?? '…')}`
 }
