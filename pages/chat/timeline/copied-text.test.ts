@@ -52,3 +52,12 @@ it('copies several messages with who said them, each whole one as it was written
     html: '<p><b>Person 1</b></p><p>two</p><p><b>Person 2</b></p><p>Three</p>',
   })
 })
+
+it('leaves the cells of a table to the browser, which keeps them apart', () => {
+  const rows = '<tr><td>1</td><td>2</td></tr><tr><td>3</td><td>4</td></tr>'
+  document.body.innerHTML = `<div data-message-id="1"><div class="markdown"><table>${rows}</table></div></div>`
+  const selected = document.createRange()
+  selected.selectNodeContents(document.querySelector('tr')!)
+  const message = { heading: 'Mina', written: () => rows }
+  expect(copiedText(document.body, selected, () => message)).toBeNull()
+})

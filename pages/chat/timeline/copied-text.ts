@@ -142,8 +142,8 @@ const escaped = (text: string): string => {
 }
 
 /**
- * The selected part of each message; null where the browser copies best, within code and outside of what is said. A
- * message that is selected as a whole gives the very text that was written.
+ * The selected part of each message; null where the browser copies best: within code, among the cells of a table and
+ * outside of what is said. A message that is selected as a whole gives the very text that was written.
  */
 export function copiedText(
   list: Element,
@@ -151,7 +151,7 @@ export function copiedText(
   messageOf: (id: string) => CopiedMessage | undefined,
 ): CopiedText | null {
   const { commonAncestorContainer: common } = selected
-  if ((common instanceof Element ? common : common.parentElement)?.closest('pre')) return null
+  if ((common instanceof Element ? common : common.parentElement)?.closest('pre, table')) return null
   const copied = [...list.querySelectorAll('[data-message-id]')].flatMap((row) => {
     const message = messageOf(row.getAttribute('data-message-id')!)
     const texts = [...row.querySelectorAll('.markdown')].filter((text) => selected.intersectsNode(text))
