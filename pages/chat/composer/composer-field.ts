@@ -14,7 +14,7 @@ import {
   ZERO_WIDTH_SPACE,
 } from './editor-markup'
 import { EditorHistory } from './editor-history'
-import { isComposerDrag } from './drops'
+import { holdsWords, isComposerDrag } from './drops'
 import { endsLine, isBlankText, isText, neighbour, restLines, wakeAllLines, wakeLines } from './field-lines'
 import { selectedRangeIn } from './selected-range'
 
@@ -537,7 +537,7 @@ export class ComposerField {
     const transfer = event.clipboardData
     if (!transfer) return
     event.preventDefault()
-    if (transfer.files.length > 0) this.#context().onPasteFiles(transfer)
+    if (transfer.files.length > 0 && !holdsWords(transfer)) this.#context().onPasteFiles(transfer)
     else this.#edit(null, () => this.#insert(this.#read(transfer)))
   }
 

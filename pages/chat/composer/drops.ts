@@ -1,4 +1,4 @@
-/** What may be dropped on a composer, and what becomes of it. */
+/** What may be dropped on a composer or pasted into it, and what becomes of it. */
 import { hasBrowserTabDrag } from '@/core/markup/browser-tabs'
 import { parseJsonRecord } from '@/core/json-record'
 import {
@@ -42,4 +42,13 @@ export function attachableFiles(transfer: DataTransfer): { files: File[]; hasFol
   if (!hasFolders) return { files: [...transfer.files], hasFolders }
   const files = items.filter((item) => !item.webkitGetAsEntry()?.isDirectory).map((item) => item.getAsFile())
   return { files: files.filter((file) => file !== null), hasFolders }
+}
+
+/**
+ * Spreadsheets and word processors copy a picture of the words along with them. The markup of a picture that is meant
+ * as one holds no words, though some browsers copy its address as text.
+ */
+export function holdsWords(transfer: DataTransfer): boolean {
+  const page = new DOMParser().parseFromString(transfer.getData('text/html'), 'text/html')
+  return transfer.getData('text/plain') !== '' && page.body.textContent.trim() !== ''
 }

@@ -152,3 +152,21 @@ test('takes files for its composer, wherever they are let go over the conversati
   expect(await screen.findByText('notes.txt')).toBeTruthy()
   act(() => backend.lose())
 })
+
+test.each([
+  ['cells of a spreadsheet as text', '<table><tr><td>1</td><td>2</td></tr></table>', '1\t2', '1\t2'],
+  ['a picture of a web page as a file', '<img src="https://x.example/1.png">', 'https://x.example/1.png', ''],
+])('pastes %s', async (_what, html, plain, written) => {
+  const backend = showPanel([])
+  const field = await screen.findByRole('textbox', { name: /^Describe/ })
+  const data: Record<string, string> = { 'text/html': html, 'text/plain': plain }
+  const clipboardData = {
+    files: [new File(['1'], 'image.png')],
+    items: [],
+    getData: (type: string) => data[type] ?? '',
+  }
+  await act(async () => fireEvent.paste(field, { clipboardData }))
+  expect(field.textContent).toBe(written)
+  expect(screen.queryAllByText('image.png')).toHaveLength(written ? 0 : 1)
+  act(() => backend.lose())
+})
