@@ -47,8 +47,8 @@ export function RenameThreadDialog({
           placeholder={`${entityLabel} name`}
           value={title}
           onChange={(event) => onTitleChange(event.target.value)}
-          onKeyDown={(event) => {
-            if (event.key === 'Enter' && canSave) onSubmit()
+          onKeyDown={({ key, nativeEvent }) => {
+            if (key === 'Enter' && !nativeEvent.isComposing && canSave) onSubmit()
           }}
         />
       </Field>

@@ -31,6 +31,8 @@ it('keeps what is typed when another description arrives, and shows that one oth
   expect(field().value).toBe('Plans for May')
   write('Plans for June')
   await arrive('Plans for spring')
+  // Takes back a word that an input method proposes, not the text.
+  fireEvent.keyDown(field(), { key: 'Escape', isComposing: true })
   expect(field().value).toBe('Plans for June')
 })
 

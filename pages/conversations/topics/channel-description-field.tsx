@@ -34,10 +34,11 @@ export function ChannelDescriptionField({
     if (text.trim() !== known || failure) edit(text.trim())
   }
   const press = (event: KeyboardEvent<HTMLTextAreaElement>) => {
+    if (event.nativeEvent.isComposing) return
     if (event.key === 'Escape') {
       setTyped(null)
       if (failure) discard()
-    } else if (event.key === 'Enter' && !event.shiftKey && !event.nativeEvent.isComposing) {
+    } else if (event.key === 'Enter' && !event.shiftKey) {
       event.preventDefault()
       event.currentTarget.blur()
     }

@@ -116,7 +116,9 @@ function BranchNameInput({ value, placeholder, onCommit }: BranchNameInputProps)
       value={typed?.over === value ? typed.text : value}
       placeholder={placeholder}
       onChange={({ target }) => setTyped({ text: target.value, over: value })}
-      onKeyDown={({ key, currentTarget }) => key === 'Enter' && currentTarget.blur()}
+      onKeyDown={({ key, nativeEvent, currentTarget }) =>
+        key === 'Enter' && !nativeEvent.isComposing && currentTarget.blur()
+      }
       onBlur={({ target }) => {
         const name = textValue(target.value)
         setTyped(undefined)

@@ -75,6 +75,7 @@ function TriggerChooser({ onPick, ...appChoice }: AppChoice & OnPick) {
   const apps = useMemo(() => (data ?? []).map(integrationTriggerGroup), [data])
   const found = useMemo(() => (search.trim() ? findTriggers(apps, search) : undefined), [apps, search])
   const press = (event: KeyboardEvent<HTMLElement>) => {
+    if (event.nativeEvent.isComposing) return
     const builtin = found?.builtins[0]
     const first = builtin ? { kind: builtin.kind } : found?.events[0]?.pick
     if (event.key === 'Enter' && first) onPick(first)

@@ -51,6 +51,7 @@ export function VariablePicker({ options, mode = 'template', onSelect, className
         placeholder="Search steps or fields…"
         label="Search steps or fields"
         onKeyDown={(event) => {
+          if (event.nativeEvent.isComposing) return
           if (event.key === 'Enter' && query && chosen) onSelect(chosen.options[0]!)
           enterFirstRow(event, results.current)
         }}
