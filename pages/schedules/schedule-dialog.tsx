@@ -122,6 +122,8 @@ function OpenScheduleDialog({
               variant="primary"
               busy={isSaving}
               disabled={!canSave}
+              // It stands where "Continue" was: the second press of a double click is not meant for it.
+              onClick={(event) => event.detail > 1 && event.preventDefault()}
             >
               {schedule ? 'Save changes' : 'Create schedule'}
             </Button>

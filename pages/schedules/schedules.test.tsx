@@ -74,6 +74,9 @@ it('stays open until it is saved, so that no failure is missed', async () => {
   fireEvent.keyDown(await screen.findByRole('button', { name: 'Actions for Briefing' }), { key: 'Enter' })
   fireEvent.click(await screen.findByRole('menuitem', { name: 'Edit' }))
   press('Continue')
+  // The second press of a double click.
+  await act(async () => fireEvent.click(screen.getByRole('button', { name: 'Save changes' }), { detail: 2 }))
+  expect(update).not.toHaveBeenCalled()
   let refuse = (_failure: Error) => {}
   update.mockReturnValue(new Promise((_, reject) => (refuse = reject)))
   press('Save changes')
