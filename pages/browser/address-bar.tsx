@@ -16,6 +16,8 @@ interface AddressBarProps {
 export function AddressBar({ ref, url, onNavigate }: AddressBarProps) {
   const [typed, setTyped] = useState<string | null>(null)
   const isFirstClick = useRef(false)
+  /** What was asked for last, and on which page: until another one answers, Enter means the same once more. */
+  const asked = useRef<{ text: string; from: string | undefined }>(undefined)
   const text = typed ?? shownAddress(url)
   const Icon = !text.trim() ? Search : url?.startsWith('https://') ? Lock : Globe
 
@@ -30,8 +32,11 @@ export function AddressBar({ ref, url, onNavigate }: AddressBarProps) {
       className="min-w-0 flex-1"
       onSubmit={(event) => {
         event.preventDefault()
+        const last = typed === null && asked.current?.from === url ? asked.current : undefined
+        const wanted = last?.text ?? text.trim()
+        asked.current = { text: wanted, from: url }
         setTyped(null)
-        if (text.trim()) onNavigate(text.trim())
+        if (wanted) onNavigate(wanted)
       }}
     >
       <Input

@@ -94,8 +94,12 @@ describe('the address bar', () => {
     fireEvent.submit(bar)
     fireEvent.change(bar, { target: { value: ' words to find ' } })
     fireEvent.submit(bar)
-    expect(go.mock.calls).toEqual([['words to find']])
     expect(bar.value).toBe('https://b/')
+    // Pressed twice, Enter leads back nowhere.
+    fireEvent.submit(bar)
+    rerender(<AddressBar url="https://c/" onNavigate={go} />)
+    fireEvent.submit(bar)
+    expect(go.mock.calls).toEqual([['words to find'], ['words to find'], ['https://c/']])
   })
 })
 
