@@ -163,8 +163,10 @@ function ChoiceInput({ name, choices, value, onChange }: ChoiceInputProps) {
 function readNumber(text: string, isWhole: boolean): unknown {
   if (text.trim() === '') return undefined
   if (text.includes('{')) return text
-  const number = isWhole ? Number.parseInt(text, 10) : Number.parseFloat(text)
-  return Number.isFinite(number) ? number : text
+  // Of "1,500" no part alone is what was meant.
+  const number = Number(text)
+  if (!Number.isFinite(number)) return text
+  return isWhole ? Math.trunc(number) : number
 }
 
 function NumberValueInput({

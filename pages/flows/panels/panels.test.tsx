@@ -140,6 +140,17 @@ describe('what is being typed', () => {
     expect(configNow().body).toBe(' plain ')
   })
 
+  it('is no number as long as only a part of it is one', () => {
+    playBackend()
+    const input_schema = { type: 'object', properties: { amount: { type: 'integer' } } }
+    showStep(ActionConfigPanel, { type: 'ACTION', config: { input: {} } }, { input_schema })
+    const amountOf = (text: string) => {
+      type(screen.getByLabelText('amount'), text)
+      return (configNow().input as { amount: unknown }).amount
+    }
+    expect(['1,500', '1500', '3.7'].map(amountOf)).toEqual(['1,500', 1500, 3])
+  })
+
   it('is not stored while it is no input for another flow', async () => {
     playBackend({ 'GET /flows': [{ id: 'f' }, { id: 'g', version: { display_name: ' ' } }] })
     showStep(SubFlowConfigPanel, { type: 'SUB_FLOW', config: { flow_id: 'gone', input: { a: 1 } } })
