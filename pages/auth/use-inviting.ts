@@ -1,6 +1,9 @@
 import { useRef } from 'react'
 import { type CreatedInvite, orgsApi } from '@/core/endpoints/organisation'
 
+/** People write lists with commas, semicolons, spaces and lines between the addresses, mail programs with brackets. */
+export const addressesIn = (text: string): string[] => text.split(/[\s,;<>]+/).filter(Boolean)
+
 /** Invites people to the workspace, each once: another attempt goes on where a failure has ended the one before. */
 export function useInviting(): (emails: readonly string[]) => Promise<CreatedInvite[]> {
   const invited = useRef(new Map<string, CreatedInvite>())

@@ -14,7 +14,7 @@ import { Input } from '@/ui/input'
 import { tellFailure } from '@/ui/tell-failure'
 import { AuthForm, AuthNote, FormError } from '../auth-layout'
 import { FramedRow } from '../framed-row'
-import { useInviting } from '../use-inviting'
+import { addressesIn, useInviting } from '../use-inviting'
 import { useSubmission } from '../use-submission'
 import { OnboardingLayout } from './onboarding-layout'
 
@@ -23,9 +23,6 @@ export function InviteTeam() {
   const [created, setCreated] = useState<CreatedInvite[]>()
   return created ? <InvitesSent created={created} /> : <InviteForm onSent={setCreated} />
 }
-
-/** People write lists with commas, semicolons, spaces and lines between the addresses. */
-const addressesIn = (text: string): string[] => text.split(/[\s,;]+/).filter(Boolean)
 
 const isAddress = (text: string): boolean => /^[^@<>"]+@[^@<>"]+\.[^@<>".]+$/.test(text)
 

@@ -1,6 +1,6 @@
 import { Check, Copy, Link, Mail, Plus, X } from 'lucide-react'
 import { useState } from 'react'
-import { useInviting } from '@/auth/use-inviting'
+import { addressesIn, useInviting } from '@/auth/use-inviting'
 import { trackEvent } from '@/core/analytics'
 import { deployment } from '@/core/config'
 import { type CreatedInvite, orgsApi } from '@/core/endpoints/organisation'
@@ -12,6 +12,8 @@ import { Input } from '@/ui/input'
 import { SettingsNotice } from '@/ui/settings-rows'
 import { useCopied } from '@/ui/use-copied'
 import { FormDialog } from '@/ui/form-dialog'
+
+const emailsIn = (text: string): string[] => addressesIn(text).filter((address) => address.includes('@'))
 
 interface InvitePeopleDialogProps {
   onInvited: () => Promise<unknown>
@@ -50,7 +52,7 @@ function InviteForm({
   const invite = useInviting()
 
   const send = async () => {
-    const emails = [...new Set(rows.map(({ email }) => email.trim()).filter((email) => email.includes('@')))]
+    const emails = [...new Set(rows.flatMap(({ email }) => emailsIn(email)))]
     if (emails.length === 0) {
       setError('Please enter at least one valid email address')
       return
@@ -100,6 +102,15 @@ function InviteForm({
                 autoFocus={key > 0}
                 value={email}
                 onChange={({ target }) => setRows(rows.with(place, { key, email: target.value }))}
+                onPaste={(event) => {
+                  // The field would put all lines into one.
+                  const [first = '', ...others] = emailsIn(event.clipboardData.getData('text'))
+                  if (email || others.length === 0) return
+                  event.preventDefault()
+                  const next = rows.at(-1)!.key + 1
+                  const added = others.map((email, at) => ({ key: next + at, email }))
+                  setRows([...rows.with(place, { key, email: first }), ...added])
+                }}
               />
             </div>
             {rows.length > 1 && (

@@ -100,6 +100,19 @@ it('invites nobody twice when an earlier attempt broke off in the middle', async
   )
 })
 
+it('invites everybody of a pasted list', async () => {
+  const invited = { invite: { id: 'I', email: 'somebody' }, invite_url: 'https://x.example/1' }
+  const answers = { ...directory, 'POST /orgs/invites': invited }
+  const { written } = await showSettings('/settings/team-members', { role: 'admin' }, answers)
+  await screen.findByText('4 members')
+  press('Invite people')
+  const clipboardData = { getData: () => 'Ann <one@x.example>;\ntwo@x.example' }
+  fireEvent.paste(screen.getByLabelText('Email address'), { clipboardData })
+  press('Send invites')
+  await screen.findByText('Invites sent!')
+  expect(written()).toEqual(['one', 'two'].map((name) => `POST /orgs/invites {"email":"${name}@x.example"}`))
+})
+
 it.each([
   [-1, 'Expired'],
   [11, 'Expires today'],
