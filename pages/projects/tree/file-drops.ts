@@ -1,4 +1,5 @@
 import { type DragEvent, useState } from 'react'
+import { attachableFiles } from '@/chat/composer/drops'
 import {
   CHAT_MEDIA_DRAG_TYPE,
   type ChatMediaDragPayload,
@@ -7,6 +8,7 @@ import {
   PROJECT_FILE_DRAG_TYPE,
 } from '@/chat/media/drag-data'
 import { isPathWithin, moveIntoTarget } from '@/files/project-paths'
+import { tellFailure } from '@/ui/tell-failure'
 
 export interface FileDropActions {
   /** Each is absent where that can't be done. */
@@ -54,7 +56,8 @@ export function useFileDrop(
       const media = parseChatMediaDragData(dataTransfer.getData(CHAT_MEDIA_DRAG_TYPE))
       if (media) onPromoteChatMedia?.(media, folder)
     } else {
-      const files = [...dataTransfer.files]
+      const { files, hasFolders } = attachableFiles(dataTransfer)
+      if (hasFolders) tellFailure("A folder can't be uploaded", new Error('Add the files in it instead.'))
       if (files.length > 0) onUploadFiles?.(files, folder)
     }
   }
