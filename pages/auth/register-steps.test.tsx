@@ -18,7 +18,7 @@ it('goes on with the address that is being verified, not with another one', asyn
       </AuthContext>
     ),
   })
-  fireEvent.change(screen.getByLabelText('Verification code'), { target: { value: '123456' } })
+  fireEvent.change(screen.getByLabelText('Verification code'), { target: { value: '１２３ 456' } })
   fireEvent.click(screen.getByRole('button', { name: 'Verify email' }))
   fireEvent.click(screen.getByRole('button', { name: 'Use a different email' }))
   await act(async () => verify())

@@ -63,6 +63,9 @@ export function EmailStep({ isKnown, onLogIn, onKnown, onSent, ...address }: Ema
 const CODE_LENGTH = 6
 const RESEND_AFTER = 60
 
+/** Also those that input methods of East Asia write, as wide as other letters there. */
+const digitsOf = (text: string): string => text.normalize('NFKC').replace(/\D/g, '')
+
 interface CodeStepProps {
   email: string
   pendingId: string
@@ -118,7 +121,7 @@ export function CodeStep({ email, pendingId, onKnown, onVerified, onChangeEmail 
             autoComplete="one-time-code"
             placeholder="000000"
             value={code}
-            onChange={(event) => setCode(event.target.value.replace(/\D/g, '').slice(0, CODE_LENGTH))}
+            onChange={({ target }) => setCode(digitsOf(target.value).slice(0, CODE_LENGTH))}
             className="h-12 text-center indent-[0.4em] text-xl tracking-[0.4em] tabular-nums"
           />
         </Field>
