@@ -52,7 +52,9 @@ it('offers people and groups to share with, but nobody twice', async () => {
   await screen.findByText('ann@x.example')
   expect(text()).toContain('gone-012Group')
   fireEvent.click(screen.getByRole('button', { name: 'Remove Ann' }))
-  expect(onRevoke).toHaveBeenCalledWith('s1')
+  // By then the next one may stand there.
+  fireEvent.click(screen.getByRole('button', { name: 'Remove gone-012' }), { detail: 2 })
+  expect(onRevoke.mock.calls).toEqual([['s1']])
   fireEvent.click(screen.getByRole('button', { name: 'Add people or groups' }))
   fireEvent.click(await screen.findByRole('option', { name: /Ann/ }))
   expect(onShare).not.toHaveBeenCalled()

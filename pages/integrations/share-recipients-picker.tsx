@@ -63,7 +63,11 @@ export function ShareRecipientsPicker({
     }
     if (!shares || shares.length === 0) return <p className="py-2 text-muted-foreground">{emptyText}</p>
     return (
-      <ul className="divide-y divide-border">
+      <ul
+        // Who follows moves up: the second press of a double click must not remove them, too.
+        onClickCapture={(event) => event.detail > 1 && event.stopPropagation()}
+        className="divide-y divide-border"
+      >
         {shares.map((share) => (
           <ShareRow key={share.id} share={share} {...{ users, groups, onRevoke }} />
         ))}

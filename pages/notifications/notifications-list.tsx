@@ -81,6 +81,8 @@ const Section = ({ title, count = 0, variant, children }: SectionProps) => (
       )}
     </h2>
     <ul
+      // A decision takes its row away: the second press of a double click must not decide the one that follows.
+      onClickCapture={(event) => event.detail > 1 && event.stopPropagation()}
       className={cn(
         'divide-y divide-border',
         variant === 'page' && 'overflow-hidden rounded-lg border bg-surface-raised',
