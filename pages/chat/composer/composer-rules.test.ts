@@ -76,6 +76,7 @@ test('only the author may change a queued message, once the backend has it', () 
 test.each([
   [{ message: 'x'.repeat(96) }, 'x'.repeat(96)],
   [{ message: 'x'.repeat(97) }, `${'x'.repeat(93)}…`],
+  [{ message: '😀'.repeat(50) }, `${'😀'.repeat(46)}…`],
   [{ message: ' ', media: ['a'] }, 'Attachment'],
   [{ message: '', media: ['a', 'b'] }, '2 attachments'],
   [{ message: '' }, 'Empty message'],

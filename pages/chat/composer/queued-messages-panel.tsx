@@ -1,5 +1,6 @@
 import { ChevronRight, Circle, Pencil, Trash2 } from 'lucide-react'
 import { useId, useState } from 'react'
+import { cutText } from '@/core/cut-text'
 import { extractCanvasSelection } from '@/core/markup/canvas-selection'
 import { markupToPlainText } from '@/core/markup/plain-text'
 import type { OrgUser } from '@/core/records'
@@ -29,7 +30,7 @@ export function queuedMessagePreview(
 ): string {
   const written = extractCanvasSelection(message).text.trim()
   const text = markupToPlainText(written, { users, groups: listOrgGroups(users) })
-  if (text.length > LONGEST_PREVIEW) return `${text.slice(0, LONGEST_PREVIEW - 3)}…`
+  if (text.length > LONGEST_PREVIEW) return cutText(text, LONGEST_PREVIEW - 3)
   if (text) return text
   if (media.length === 0) return 'Empty message'
   return media.length === 1 ? 'Attachment' : `${media.length} attachments`

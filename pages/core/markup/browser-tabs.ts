@@ -1,4 +1,5 @@
 /** References to open browser tabs: inside mention tokens, and as the data of a tab that is dragged. */
+import { cutText } from '../cut-text'
 import { desktopBridge } from '../desktop/bridge'
 import { type JsonRecord, parseJsonRecord } from '../json-record'
 import { encodeMarkupId } from './links'
@@ -81,7 +82,7 @@ export const parseChromeTabRef = (value: string): BrowserTabRef => {
 const LONGEST_LABEL = 40
 
 const shorten = (label: string): string =>
-  label.length > LONGEST_LABEL ? `${label.slice(0, LONGEST_LABEL - 3)}…` : label
+  label.length > LONGEST_LABEL ? cutText(label, LONGEST_LABEL - 3) : label
 
 export const browserTabLabel = ({ title, url }: TabPage): string => {
   if (title.trim()) return shorten(title.trim())

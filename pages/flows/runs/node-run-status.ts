@@ -1,4 +1,5 @@
 /** How far the last run has come, for each step of the canvas. */
+import { cutText } from '@/core/cut-text'
 import type { FlowRun, FlowStepResult } from '@/core/endpoints/flows'
 import type { FlowNode } from '@/core/flow-graph'
 import { isRecord, textValue } from '@/core/json-record'
@@ -16,7 +17,7 @@ const PREVIEW_MAX_CHARS = 140
 
 function clipPreviewText(text: string, limit = PREVIEW_MAX_CHARS): string {
   const line = text.replaceAll(/\s+/g, ' ').trim()
-  return line.length <= limit ? line : `${line.slice(0, limit - 1)}…`
+  return line.length <= limit ? line : cutText(line, limit - 1)
 }
 
 const agentStatusOf = (result: FlowStepResult | undefined): string | undefined =>

@@ -1,4 +1,5 @@
 /** What the rows of the search say of their hits, and where they lead. */
+import { cutText } from '@/core/cut-text'
 import type { MessageHit, SearchHit, ThreadHit, UserHit } from '@/core/endpoints/search'
 import type { MentionLookups } from '@/core/markup/mention-labels'
 import { markupToPlainText } from '@/core/markup/plain-text'
@@ -17,7 +18,7 @@ export interface HitTexts {
 }
 
 const cut = (text: string): string =>
-  text.length <= MOST_CHARACTERS ? text : `${text.slice(0, MOST_CHARACTERS - 1)}…`
+  text.length <= MOST_CHARACTERS ? text : cutText(text, MOST_CHARACTERS - 1)
 
 /** The first piece of the field in which something was found. */
 const foundIn = <Source>({ highlight }: SearchHit<Source>, field: keyof Source): string | undefined =>
