@@ -171,7 +171,12 @@ interface CountFieldProps {
 }
 
 const CountField = ({ label, unit, value, min = 1, max, onChange }: CountFieldProps) => (
-  <Field label={label}>
+  <Field
+    label={label}
+    error={
+      (value < min || value > max || !Number.isInteger(value)) && `Enter a number from ${min} to ${max}.`
+    }
+  >
     <div className="flex items-center gap-2">
       <div className="w-20">
         <NumberInput value={value} min={min} max={max} onValueChange={(next) => onChange(next || min)} />

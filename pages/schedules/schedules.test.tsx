@@ -86,6 +86,18 @@ it('stays open until it is saved, so that no failure is missed', async () => {
   await screen.findByText('The service is down')
 })
 
+it('says why a time table cannot be saved', async () => {
+  open([{ ...briefing, cron_expression: '*/15 * * * *' }])
+  fireEvent.keyDown(await screen.findByRole('button', { name: 'Actions for Briefing' }), { key: 'Enter' })
+  fireEvent.click(await screen.findByRole('menuitem', { name: 'Edit' }))
+  press('Continue')
+  type('Run every', '90')
+  expect(screen.getByRole('button', { name: 'Save changes' })).toHaveProperty('disabled', true)
+  screen.getByText('Enter a number from 1 to 59.')
+  type('Run every', '30')
+  expect(screen.queryByText('Enter a number from 1 to 59.')).toBeNull()
+})
+
 it('lists and edits a schedule of which the service tells next to nothing', async () => {
   open([{ id: 'S', name: null, cron_expression: null, timezone: null } as unknown as Schedule])
   fireEvent.keyDown(await screen.findByRole('button', { name: 'Actions for Untitled schedule' }), {
