@@ -132,6 +132,7 @@ export function TemplateInput({
 
   const press = (event: KeyboardEvent<HTMLElement>) => {
     if (event.nativeEvent.isComposing || isReadOnly) return
+    const letter = (event.ctrlKey || event.metaKey) && shortcutLetter(event)
     const focusedChip = chipOfEvent(event)
     if (focusedChip) {
       if (event.key === 'Enter' || event.key === ' ') {
@@ -141,8 +142,8 @@ export function TemplateInput({
       else return
     } else if (isListOpen && pressInList(event)) {
       event.stopPropagation()
-    } else if ((event.ctrlKey || event.metaKey) && shortcutLetter(event.nativeEvent) === 'z') {
-      editor.current!.travel(event.shiftKey)
+    } else if (letter === 'z' || letter === 'y') {
+      editor.current!.travel(event.shiftKey || letter === 'y')
     } else if (event.key !== 'Enter' || multiline) return
     event.preventDefault()
   }
