@@ -44,6 +44,8 @@ export interface Artifact {
   type: string
   title: string
   content: string
+  /** That of its conversation; without one, the selected project counts. */
+  projectId?: string
   filePath?: string
   /** The git session whose worktree holds the file. */
   fileSessionId?: string

@@ -3,7 +3,7 @@ import type { AgentThread, GitSessionStatus } from './records'
 
 /** The git session in whose worktree the thread works. */
 export const threadGitSessionId = (
-  thread: Partial<Pick<AgentThread, 'reuse_git_session_id' | 'session_id'>>,
+  thread: Partial<Record<'reuse_git_session_id' | 'session_id', string | null>>,
 ): string | null => thread.reuse_git_session_id?.trim() || thread.session_id?.trim() || null
 
 /** What the state of a session's worktree lets the user do. */

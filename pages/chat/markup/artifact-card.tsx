@@ -56,6 +56,7 @@ function recordOf(card: ArtifactCardProps): Artifact | null {
     type,
     title,
     content,
+    ...(card.projectId ? { projectId: card.projectId } : {}),
     ...(filePath ? { filePath } : {}),
     ...(fileSessionId ? { fileSessionId } : {}),
     ...(language ? { language } : {}),

@@ -2,8 +2,17 @@
  * What lies in the panel beside a conversation: pieces that agents wrote and things that the user opened, as
  * tabs. Each conversation keeps its own; the one that shows is spread over the store.
  */
-import { type Artifact, type ArtifactSlot, ARTIFACT_TYPES, emptyArtifactSlot } from '@/core/artifacts'
+import {
+  type Artifact,
+  type ArtifactSlot,
+  ARTIFACT_TYPES,
+  artifactTitleFromPath,
+  artifactTypeForPath,
+  emptyArtifactSlot,
+} from '@/core/artifacts'
+import { shownFileName } from '@/core/markup/shown-file-name'
 import { createAtomStore } from '@/core/stores/atom-store'
+import { relativePath } from '@/files/project-paths'
 import { clearPlaceBeside } from './discussion-panel'
 
 interface ArtifactPanelState extends ArtifactSlot {
@@ -159,6 +168,20 @@ function openThing(id: string, thing: Pick<Artifact, 'identifier' | 'type' | 'ti
   if (!artifacts.has(id))
     setArtifact({ id, content: '', lastUpdateTime: Date.now(), ...thing }, { fromUser: true })
   openArtifact(id)
+}
+
+/** For conversations beside which no panel of their project has its place. */
+export function openFileArtifact(path: string, projectId: string, worktree?: string): void {
+  const filePath = relativePath(path)
+  if (!filePath || filePath.endsWith('/')) return
+  openThing(['file', projectId, worktree, filePath].join(':'), {
+    identifier: 'file',
+    type: artifactTypeForPath(filePath),
+    title: shownFileName(artifactTitleFromPath(filePath)),
+    projectId,
+    filePath,
+    ...(worktree && { fileSessionId: worktree }),
+  })
 }
 
 const scheduleArtifactId = (scheduleId: string): string => artifactIdOf('schedule', scheduleId)

@@ -4,6 +4,7 @@ import { useAuth } from '@/core/accounts/auth-provider'
 import { useBrowserPanelStore } from '@/core/browser-panel'
 import { artifactThreadKey } from '@/core/artifacts'
 import { isDesktopApp } from '@/core/desktop/bridge'
+import { threadGitSessionId } from '@/core/git-sessions'
 import type { BroadcastScope } from '@/core/markup/mentions'
 import { useCompanyEvents } from '@/core/realtime/company-events'
 import { useTopicJam } from '@/jam/use-jam'
@@ -25,9 +26,11 @@ import { sendConversationMessage } from '@/chat/conversation/send-message'
 import { useArtifactSlot } from '../parts/use-artifact-slot'
 import { useArtifactsOfNextRun } from '../parts/use-run-end'
 import { useChromeExecutorStatus } from '../parts/use-chrome-executor-status'
-import { ArtifactPanelStore, useArtifactPanel } from '@/chat/place/artifact-panel'
+import { ArtifactPanelStore, openFileArtifact, useArtifactPanel } from '@/chat/place/artifact-panel'
+import type { ConversationPlace } from '@/chat/place/conversation-place'
 import { ConversationUnavailable } from '@/chat/conversation/conversation-unavailable'
 import { useThreadProject } from '../threads/thread-records'
+import { useWrittenFiles } from '../threads/use-written-files'
 import { ChannelSettingsPanel } from './channel-settings-panel'
 import { ConversationHeader } from './conversation-header'
 import { ConversationMembersDialog } from './conversation-members-dialog'
@@ -78,6 +81,9 @@ export function ConversationPage({ kind, id }: ConversationPageProps) {
   useArtifactSlot(companyId, artifactThreadKey(kind, id))
 
   const sessionId = record?.session_id || null
+  const hasWorktree = !isTopic && project?.file_system_type === 'git'
+  const worktree = (hasWorktree && record && threadGitSessionId(record)) || undefined
+  const noteFileWritten = useWrittenFiles(project, worktree)
   const conversation = useConversation({
     threadId: record && id,
     projectId,
@@ -90,6 +96,7 @@ export function ConversationPage({ kind, id }: ConversationPageProps) {
     analyticsSurface: 'topic',
     timeoutMs: 120_000,
     onPendingApprovalChange: (threadId, pending) => shell().setThreadPendingApproval(threadId, pending),
+    onFileWritten: noteFileWritten,
   })
   const { engine, currentUserId, orgUsers } = conversation
   useArtifactsOfNextRun(engine)
@@ -113,6 +120,12 @@ export function ConversationPage({ kind, id }: ConversationPageProps) {
   const isProfileOpen = useProfilePopover((state) => state.open)
   const isBrowserOpen = useBrowserPanelStore((state) => state.open) && isDesktopApp()
   const areArtifactsOpen = useArtifactPanel((state) => state.panelOpen)
+
+  const openFile: ConversationPlace['openFile'] = (path, { contentChanged = false } = {}) => {
+    const fileProjectId = projectId ?? shell().selectedProjectId
+    if (contentChanged) noteFileWritten(path)
+    if (fileProjectId) openFileArtifact(path, fileProjectId, worktree)
+  }
 
   if (!record) {
     return error ? <ConversationUnavailable error={error} /> : <LoadingNotice text="Loading thread..." />
@@ -152,7 +165,8 @@ export function ConversationPage({ kind, id }: ConversationPageProps) {
             }
             isAmongPeople
             canEdit
-            openFile={(path, options) => shell().openFileFromMention(path, projectId ?? undefined, options)}
+            worktreeSessionId={worktree}
+            openFile={openFile}
             openSchedule={(id) => shell().openScheduleFromMention(id)}
             openFlow={(id) => shell().openFlowFromMention(id)}
             isTopic={isTopic}

@@ -12,7 +12,8 @@ import { useDiscussionRedirect } from '../threads/thread-records'
 export type ConversationRecord = Pick<
   Topic,
   'id' | 'title' | 'description' | 'project_id' | 'session_id' | 'thread_type'
->
+> &
+  Partial<Pick<AgentThread, 'reuse_git_session_id'>>
 
 /** A channel as the sidebar lists it shows at once; it is read anew all the same. */
 export function useConversationRecord(kind: 'topic' | 'thread', id: string) {

@@ -3,6 +3,7 @@ import { act, cleanup, fireEvent, screen } from '@testing-library/react'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import {
   ArtifactPanelStore,
+  openFileArtifact,
   openProjectInstructionsArtifact,
   openScheduleArtifact,
   selectScheduleRun,
@@ -62,6 +63,14 @@ it('shows the text of a project file, and waits for one that is still being writ
   fireEvent.click(await screen.findByRole('button', { name: 'Retry' }))
   await screen.findByDisplayValue('The plan')
   expect(readFile).toHaveBeenCalledWith('P', 'docs/plan.txt')
+})
+
+it('reads a file where its conversation has it, whichever project is selected', async () => {
+  readFile.mockResolvedValue('The plan')
+  openFileArtifact('/docs/plan.txt', 'Q')
+  open()
+  await screen.findByDisplayValue('The plan')
+  expect(readFile).toHaveBeenCalledExactlyOnceWith('Q', 'docs/plan.txt')
 })
 
 it.each<[string, Partial<Artifact>, string]>([

@@ -34,7 +34,7 @@ export function ArtifactsPanel({ projectId }: { projectId?: string | undefined }
       resize={{ ...resize, name: 'artifacts panel', min: ARTIFACT_PANEL_MIN_WIDTH }}
     >
       {shown ? (
-        <ArtifactBody key={shown.id} artifact={shown} projectId={projectId} />
+        <ArtifactBody key={shown.id} artifact={shown} projectId={shown.projectId ?? projectId} />
       ) : (
         <p className="m-auto text-muted-foreground">No artifact selected.</p>
       )}
