@@ -40,6 +40,7 @@ function useListedFlows() {
     queryKey: queryKeys.schedules.all,
     queryFn: () => schedulesApi.list(),
     refetchInterval: REFETCH_MS,
+    staleTime: 0,
   })
   const flows = useMemo(
     () => (list.data ?? []).map((flow) => listFlow(flow, schedules ?? [])),

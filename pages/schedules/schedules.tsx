@@ -78,6 +78,7 @@ function WorkspaceSchedules({ companyId }: { companyId: string }) {
   const { data, isLoading, error } = useWorkspaceQuery({
     queryKey: queryKeys.schedules.all,
     queryFn: () => schedulesApi.list(),
+    staleTime: 0,
   })
   useToldFailure("Couldn't load the schedules", !data && error)
   const schedules = data ?? []

@@ -1,5 +1,6 @@
 import { useMemo } from 'react'
 import { useAuth } from '../accounts/auth-provider'
+import { authState } from '../accounts/auth-state'
 import { dmsApi } from '../endpoints/dms'
 import { projectsApi } from '../endpoints/projects'
 import { schedulesApi } from '../endpoints/schedules'
@@ -57,6 +58,13 @@ export function useSchedules({ enabled }: ListOptions = {}) {
   const options = { enabled, staleTime: MINUTE }
   const { query, list, companyId } = useWorkspaceList(queryKeys.schedules.all, schedulesApi.list, options)
   return { ...query, schedules: list, companyId }
+}
+
+/** A flow was saved: the service keeps its schedule by its trigger. */
+export function outdateFlowLists(): void {
+  const { activeWorkspaceId } = authState.getState()
+  void queryClient.invalidateQueries({ queryKey: queryKeys.flows.all(activeWorkspaceId), exact: true })
+  void queryClient.invalidateQueries({ queryKey: queryKeys.schedules.all(activeWorkspaceId) })
 }
 
 export function useOrgUsers({ enabled }: ListOptions = {}) {

@@ -1,4 +1,5 @@
 /** The flow that the builder shows: every view of it reads and changes it here alone. */
+import { outdateFlowLists } from '@/core/data/shared-lists'
 import { FlowApiError, type FlowRecord, type FlowRun } from '@/core/endpoints/flows'
 import type { FlowActionSchema, FlowGraph, FlowTriggerConfig } from '@/core/flow-graph'
 import { isRecord } from '@/core/json-record'
@@ -158,6 +159,8 @@ const saverOf = flowSavers({
         hasDraftChanges: hasDraftChanges && !isNewest,
       }),
     })
+    // Whoever has left the builder is looking at them already.
+    outdateFlowLists()
   },
   failed(savedId, thrown) {
     runningSaves -= 1
