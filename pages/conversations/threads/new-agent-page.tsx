@@ -140,9 +140,11 @@ export function NewAgentPage({ projectId }: { projectId: string }) {
         },
         commitDraftAgent: shell().commitDraftAgent,
       })
-      canvas.moveTo(projectThreadPath(projectId, thread.id), selection)
       const message = readInitialMessage(unseen)
-      if (message) sendUnseen(thread.session_id, row, message)
+      if (message) {
+        sendUnseen(thread.session_id, row, message)
+        canvas.forget(selection)
+      } else canvas.moveTo(projectThreadPath(projectId, thread.id), selection)
       return true
     } catch (error) {
       stopProcessing()
