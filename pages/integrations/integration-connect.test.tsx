@@ -3,6 +3,8 @@ import { act, cleanup, fireEvent, screen, waitFor } from '@testing-library/react
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { authState } from '@/core/accounts/auth-state'
 import { nangoApi } from '@/core/endpoints/nango'
+import { queryCache, queryClient } from '@/core/query/query-cache'
+import { queryKeys } from '@/core/query/query-keys'
 import type { NangoCatalogEntry } from '@/core/records'
 import { playBackend, refuse, showPage } from '@/workspace/testing'
 import { desktopAuthWindow } from './auth-window'
@@ -79,6 +81,20 @@ it('hands the window of the click to the connect service, once, and names the ne
   expect(written()[1]).toBe(
     'POST /integration-connections {"provider":"mail","connection_id":"c1","label":"Mail"}',
   )
+})
+
+it('has flows and projects look for the new app', async () => {
+  vi.spyOn(connectService, 'authorize').mockResolvedValue({ connectionId: 'c1' })
+  const lists = [
+    queryKeys.integrations.connectedActions('W'),
+    queryKeys.integrations.connectedTriggers('W'),
+    queryKeys.projects.toolsProfile('W', 'P'),
+  ]
+  for (const list of lists) queryClient.setQueryData(list, [])
+  show()
+  press('Begin mail')
+  await settled({ successKey: 'mail' })
+  expect(lists.map((list) => queryCache.getState(list).isInvalidated)).toEqual([true, true, true])
 })
 
 it('names it in the workspace in which it was connected, though the user has gone to another one', async () => {

@@ -1,5 +1,6 @@
 /** What the workspace has connected for its agents: outside services, and the tool servers among them. */
 import { useMemo } from 'react'
+import { outdateConnectedApps } from '@/core/data/mcp'
 import { useWorkspaceQuery } from '@/core/data/workspace-query'
 import { integrationConnectionsApi } from '@/core/endpoints/integrations'
 import { mcpServersApi } from '@/core/endpoints/mcp-servers'
@@ -51,8 +52,10 @@ export function useIntegrationConnections() {
 }
 
 /** After a connection was made: the lists of all workspaces are read anew. */
-export const invalidateIntegrationConnections = (): void =>
+export function invalidateIntegrationConnections(): void {
+  outdateConnectedApps()
   void queryClient.invalidateQueries({
     queryKey: ['integrations'],
     predicate: ({ queryKey }) => queryKey.at(-1) === 'connections',
   })
+}

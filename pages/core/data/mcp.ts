@@ -22,6 +22,18 @@ export async function completeMcpOAuth(state: string, code: string, issuer: stri
 const { create, test, update, remove, trust, startOAuth, startNewOAuth, disconnectOAuth } = mcpServersApi
 const operations = { create, test, update, remove, trust, startOAuth, startNewOAuth, disconnectOAuth }
 
+const LISTS_OF_APPS: readonly unknown[] = [
+  'flow-integration-actions',
+  'flow-integration-triggers',
+  'tools-profile',
+]
+
+/** An app or a tool server was connected, or no longer is: flows and projects list them too. */
+export const outdateConnectedApps = (): void =>
+  void queryClient.invalidateQueries({
+    predicate: ({ queryKey }) => [queryKey[0], queryKey.at(-1)].some((word) => LISTS_OF_APPS.includes(word)),
+  })
+
 /** The workspace's MCP servers, refreshed when a connection was completed in any window. */
 export function useMcpServers() {
   const {
@@ -32,13 +44,10 @@ export function useMcpServers() {
     queryKey: queryKeys.integrations.mcpServers,
     queryFn: mcpServersApi.list,
   })
-  const refresh = useCallback(
-    () =>
-      queryClient.invalidateQueries({
-        queryKey: queryKeys.integrations.mcpServers(companyId ?? ''),
-      }),
-    [companyId],
-  )
+  const refresh = useCallback(() => {
+    outdateConnectedApps()
+    return queryClient.invalidateQueries({ queryKey: queryKeys.integrations.mcpServers(companyId ?? '') })
+  }, [companyId])
   useEffect(() => {
     const channel = new BroadcastChannel(MCP_OAUTH_CHANNEL)
     channel.addEventListener('message', () => void refresh())
