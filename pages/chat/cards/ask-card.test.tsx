@@ -2,12 +2,14 @@
 import { act, cleanup, fireEvent, screen, waitFor } from '@testing-library/react'
 import { afterEach, describe, expect, it, vi } from 'vitest'
 import { AskCard } from './ask-card'
+import { activeThreads } from '@/workspace/lists/project-threads'
 import { playBackend, refuse } from '@/workspace/testing'
 import { askWith, policyWith, showCard } from './testing'
 
 afterEach(() => {
   cleanup()
   localStorage.clear()
+  activeThreads.keepOnly([])
   vi.restoreAllMocks()
 })
 
@@ -226,7 +228,7 @@ describe('a proposal', () => {
     expect(written()).toEqual([answerWith('Skip')])
   })
 
-  it('of a thread opens it with the task as its first message', async () => {
+  it('of a thread lists it, and opens it with the task as its first message', async () => {
     playBackend({
       [RESPOND]: DONE,
       'GET /projects': [
@@ -240,6 +242,7 @@ describe('a proposal', () => {
     await waitFor(() => expect(start.disabled).toBe(false))
     fireEvent.click(start)
     await waitFor(() => expect(card.path()).toBe('/p/p/t9'))
+    expect(activeThreads.of('p')).toMatchObject([{ id: 't9', title: 'Sizes' }])
   })
 })
 

@@ -6,6 +6,7 @@ import { threadsApi } from '@/core/endpoints/threads'
 import { topicsApi } from '@/core/endpoints/topics'
 import { queryClient } from '@/core/query/query-cache'
 import { queryKeys } from '@/core/query/query-keys'
+import { listThread } from '@/workspace/lists/project-threads'
 import type { AgentProposal } from './ask-payloads'
 
 const LEARNED_SKILL_CATEGORY = 'learned'
@@ -59,7 +60,9 @@ export async function saveProposal(proposal: AgentProposal, companyId: string): 
   switch (proposal.kind) {
     case 'project_thread': {
       const { title, projectId } = proposal
-      return (await threadsApi.create(projectId, { title, agent_type: 'cloud' })).id
+      const thread = await threadsApi.create(projectId, { title, agent_type: 'cloud' })
+      listThread(projectId, { ...thread, title })
+      return thread.id
     }
     case 'channel_create': {
       const { title, description, userIds } = proposal
