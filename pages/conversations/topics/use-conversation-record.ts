@@ -1,3 +1,5 @@
+import { useEffect } from 'react'
+import { useLocation, useNavigate } from 'react-router'
 import { useWorkspaceQuery } from '@/core/data/workspace-query'
 import { threadsApi } from '@/core/endpoints/threads'
 import { topicsApi } from '@/core/endpoints/topics'
@@ -15,6 +17,21 @@ export type ConversationRecord = Pick<
 > &
   Partial<Pick<AgentThread, 'reuse_git_session_id'>>
 
+/**
+ * A link may name a channel or a direct message by its id alone. It is opened on its own page: as a thread, the agent
+ * would answer whatever people write to each other.
+ */
+function useOwnPageRedirect(record: ConversationRecord | undefined): boolean {
+  const navigate = useNavigate()
+  const { search } = useLocation()
+  const { id, thread_type: type } = record ?? {}
+  const page = type === 'topic' || type === 'dm' ? `/${type}s/${id}` : null
+  useEffect(() => {
+    if (page) void navigate(page + search, { replace: true })
+  }, [page, search, navigate])
+  return page !== null
+}
+
 /** A channel as the sidebar lists it shows at once; it is read anew all the same. */
 export function useConversationRecord(kind: 'topic' | 'thread', id: string) {
   const isTopic = kind === 'topic'
@@ -27,9 +44,10 @@ export function useConversationRecord(kind: 'topic' | 'thread', id: string) {
   const { companyId, data, error } = query
   useRetryWhenConnected(query)
   const isDiscussion = useDiscussionRedirect(data)
+  const isElsewhere = useOwnPageRedirect(isTopic ? undefined : data)
   const listed = isTopic
     ? queryClient.getQueryData<Topic[]>(queryKeys.discuss.topics(companyId))?.find((topic) => topic.id === id)
     : undefined
   const record = data ?? (conversationErrorReason(error) ? null : (listed ?? null))
-  return { record: isDiscussion ? null : record, error, isLoading: query.isLoading }
+  return { record: isDiscussion || isElsewhere ? null : record, error, isLoading: query.isLoading }
 }
