@@ -3,31 +3,36 @@ import { RenameThreadDialog } from '@/conversations/rename-thread-dialog'
 import { desktopBridge } from '@/core/desktop/bridge'
 import { projectsApi } from '@/core/endpoints/projects'
 import { messageOf } from '@/core/message-of'
+import { isWorktreeNotFoundError } from '@/files/project-file-access'
 import { shownWorkspaceId } from '@/workspace/lists/load-target'
 import { reloadProjectFiles } from '../selected-project-files'
 import { actionState, type WorktreeToRename } from '../action-state'
 
 const FAILURE = 'Failed to rename worktree'
 
-/** On the desktop the branch of the local worktree is renamed first, and back when the service refuses the name. */
+/**
+ * A worktree that is on this computer has its branch renamed here first, and back when the service refuses the name.
+ * Those of agents in the cloud are the service's alone.
+ */
 async function renameBranch(
   { branchName, ...session }: WorktreeToRename,
   branch_name: string,
 ): Promise<void> {
   const workspaceId = shownWorkspaceId()
   const renameLocally = workspaceId ? desktopBridge()?.gitSessionRenameBranch : undefined
-  const rename = async (oldBranchName: string, newBranchName: string) => {
+  const rename = async (oldBranchName: string, newBranchName: string): Promise<boolean> => {
     const answer = await renameLocally?.({
       workspaceId: workspaceId!,
       ...session,
       oldBranchName,
       newBranchName,
     })
-    if (answer && !answer.success) throw new Error(answer.error || 'Local rename failed')
+    if (!answer || answer.success) return answer !== undefined
+    if (isWorktreeNotFoundError(answer.error)) return false
+    throw new Error(answer.error || 'Local rename failed')
   }
-  await rename(branchName, branch_name)
+  const branch_renamed_locally = await rename(branchName, branch_name)
   try {
-    const branch_renamed_locally = renameLocally !== undefined
     const { projectId, sessionId } = session
     await projectsApi.renameGitSessionBranch(projectId, sessionId, { branch_name, branch_renamed_locally })
   } catch (error) {

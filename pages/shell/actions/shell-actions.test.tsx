@@ -280,12 +280,15 @@ test('members are saved one change after the other, so that the last one stays',
 
 const local = { workspaceId: 'W', projectId: 'P', sessionId: 's', oldBranchName: 'old', newBranchName: 'new' }
 
+const elsewhere = { success: false, error: 'session worktree not found at /home/me/s' }
+
 test.each([
-  ['on the web', false, []],
-  ['on the desktop, in its own worktree first', true, [[local]]],
-])('a worktree’s branch is renamed %s', async (_place, isDesktop, localCalls) => {
-  const gitSessionRenameBranch = vi.fn().mockResolvedValue({ success: true })
-  vi.stubGlobal('desktopBridge', isDesktop ? { gitSessionRenameBranch } : undefined)
+  ['on the web', undefined, []],
+  ['on the desktop, in its own worktree first', { success: true }, [[local]]],
+  ['on the desktop too when an agent in the cloud has it', elsewhere, [[local]]],
+])('a worktree’s branch is renamed %s', async (_place, answer, localCalls) => {
+  const gitSessionRenameBranch = vi.fn().mockResolvedValue(answer)
+  vi.stubGlobal('desktopBridge', answer && { gitSessionRenameBranch })
   const patch = vi.spyOn(projectsApi, 'renameGitSessionBranch').mockResolvedValue({} as never)
   const { actions } = showActions()
   act(() => actions().onRenameWorktree('P', 's', 'old'))
@@ -294,7 +297,8 @@ test.each([
   expect(patch).not.toHaveBeenCalled()
   type('Name', ' new ')
   await press('Save')
-  expect(patch.mock.calls).toEqual([['P', 's', { branch_name: 'new', branch_renamed_locally: isDesktop }]])
+  const branch_renamed_locally = answer?.success ?? false
+  expect(patch.mock.calls).toEqual([['P', 's', { branch_name: 'new', branch_renamed_locally }]])
   expect(gitSessionRenameBranch.mock.calls).toEqual(localCalls)
   expect(screen.queryByRole('dialog')).toBeNull()
 })
