@@ -1,5 +1,6 @@
 import { useState } from 'react'
 import { RenameThreadDialog } from '@/conversations/rename-thread-dialog'
+import { noteBranchName } from '@/conversations/threads/git/use-git-session'
 import { desktopBridge } from '@/core/desktop/bridge'
 import { projectsApi } from '@/core/endpoints/projects'
 import { messageOf } from '@/core/message-of'
@@ -53,6 +54,7 @@ export function RenameWorktree({ worktree }: { worktree: WorktreeToRename }) {
     setIsSaving(true)
     try {
       await renameBranch(worktree, newName)
+      noteBranchName(worktree.sessionId, newName)
       reloadProjectFiles()
       close()
     } catch (error) {

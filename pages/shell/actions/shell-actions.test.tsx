@@ -3,6 +3,8 @@ import { act, cleanup, fireEvent, screen, waitFor } from '@testing-library/react
 import { useNavigate } from 'react-router'
 import { toast } from 'sonner'
 import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest'
+import type { ChatEngine } from '@/chat/engine/chat-engine'
+import { useGitSession } from '@/conversations/threads/git/use-git-session'
 import { authState } from '@/core/accounts/auth-state'
 import { abortError } from '@/core/api/errors'
 import { type ProjectMembers, projectsApi } from '@/core/endpoints/projects'
@@ -301,6 +303,24 @@ test.each([
   expect(patch.mock.calls).toEqual([['P', 's', { branch_name: 'new', branch_renamed_locally }]])
   expect(gitSessionRenameBranch.mock.calls).toEqual(localCalls)
   expect(screen.queryByRole('dialog')).toBeNull()
+})
+
+test('the open thread of a renamed worktree knows the new name, to which it pushes', async () => {
+  const session = { session_id: 's', status: 'discarded', branch_name: 'old' } as const
+  vi.spyOn(projectsApi, 'getGitSession').mockResolvedValue(session)
+  vi.spyOn(projectsApi, 'renameGitSessionBranch').mockResolvedValue({} as never)
+  const target = { workspaceId: 'W', projectId: 'P', sessionId: 's', isLocal: false, defaultBranch: 'main' }
+  const engine = { getSnapshot: () => ({}), subscribe: () => () => {} } as unknown as ChatEngine
+  const screenOfActions = <ActionDialogs selectedProjectId="P" onRenameProject={onRenameProject} />
+  const { value } = showPage(
+    () => ({ ...useShellActions('P'), git: useGitSession({ target, engine, refreshFiles: () => {} }) }),
+    { ...lists, screen: screenOfActions },
+  )
+  await waitFor(() => expect(value().git.session?.branch_name).toBe('old'))
+  act(() => value().onRenameWorktree('P', 's', 'old'))
+  type('Name', 'new')
+  await press('Save')
+  expect(value().git.session?.branch_name).toBe('new')
 })
 
 test('a worktree that can’t be renamed locally keeps its name everywhere', async () => {

@@ -25,6 +25,12 @@ const views = new KeyedStore<GitSessionView>()
 const change = (sessionId: string, members: Partial<GitSessionView>): void =>
   views.set(sessionId, { ...(views.get(sessionId) ?? NOTHING_KNOWN), ...members })
 
+/** For a branch that the user has renamed: the page of its thread shows the name, and pushes to it. */
+export function noteBranchName(sessionId: string, branch_name: string): void {
+  const session = views.get(sessionId)?.session
+  if (session) change(sessionId, { session: { ...session, branch_name } })
+}
+
 const SETTLE_MS = 400
 /** After a run the worktree is looked at again: its last changes may come late. */
 const LATER_LOOKS_MS = [1000, 2800]
