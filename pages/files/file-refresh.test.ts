@@ -1,4 +1,7 @@
 import { afterEach, expect, it, vi } from 'vitest'
+import { authState } from '@/core/accounts/auth-state'
+import { queryClient } from '@/core/query/query-cache'
+import { queryKeys } from '@/core/query/query-keys'
 import { projectFileCacheKey } from './file-contents'
 import { isFileExpected, markFileExpected, useProjectFileRefreshStore } from './file-refresh'
 
@@ -23,4 +26,17 @@ it('expects a file for half a minute', () => {
   expect([isFileExpected('p::a'), isFileExpected('p::b')]).toEqual([true, false])
   vi.advanceTimersByTime(1)
   expect(isFileExpected('p::a')).toBe(false)
+})
+
+it('has a file that was added offered by name at once, though the names were read a moment ago', async () => {
+  authState.setState({ activeWorkspaceId: 'W' })
+  const names = vi.fn(async () => [])
+  const query = { queryKey: queryKeys.projects.files('W', 'p'), queryFn: names, staleTime: 60_000 }
+  await queryClient.fetchQuery(query)
+  useProjectFileRefreshStore.getState().invalidateFile('p', 'a', 'worktree')
+  await queryClient.fetchQuery(query)
+  expect(names).toHaveBeenCalledOnce()
+  useProjectFileRefreshStore.getState().invalidateFile('p', 'a')
+  await queryClient.fetchQuery(query)
+  expect(names).toHaveBeenCalledTimes(2)
 })

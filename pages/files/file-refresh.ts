@@ -1,8 +1,18 @@
 /** Tells the views of project files when to load a file anew, and when to wait for one that is being written. */
+import { authState } from '@/core/accounts/auth-state'
+import { queryClient } from '@/core/query/query-cache'
+import { queryKeys } from '@/core/query/query-keys'
 import { createAtomStore } from '@/core/stores/atom-store'
 import { cachedFilesWithin, forgetFileContent, projectFileCacheKey } from './file-contents'
 import { outdateLocalClone } from './local-clone'
 import { relativePath } from './project-paths'
+
+/** Files of the main tree come and go: what was known of all of them, here and in the composer's menu, is old. */
+function outdateMainTree(projectId: string): void {
+  outdateLocalClone(projectId)
+  const queryKey = queryKeys.projects.files(authState.getState().activeWorkspaceId, projectId)
+  void queryClient.invalidateQueries({ queryKey, exact: true })
+}
 
 const MOST_VERSIONS = 500
 const EXPECTED_MS = 30_000
@@ -21,7 +31,7 @@ export const useProjectFileRefreshStore = createAtomStore<ProjectFileRefreshStat
     if (!file) return
     const key = projectFileCacheKey(projectId, file, worktree)
     forgetFileContent(key)
-    if (!worktree?.trim()) outdateLocalClone(projectId)
+    if (!worktree?.trim()) outdateMainTree(projectId)
     set(({ refreshVersions }) => {
       const versions = new Map(refreshVersions).set(key, (refreshVersions.get(key) ?? 0) + 1)
       return { refreshVersions: new Map([...versions].slice(-MOST_VERSIONS)) }

@@ -2,7 +2,10 @@ import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { useProjectFileRefreshStore } from './file-refresh'
 import { syncLocalProjectClone } from './local-clone'
 
-vi.mock('@/core/accounts/auth-state', () => ({ getPageAccessToken: () => Promise.resolve('token') }))
+vi.mock('@/core/accounts/auth-state', async (original) => ({
+  ...(await original<object>()),
+  getPageAccessToken: () => Promise.resolve('token'),
+}))
 
 const projectFilesSync = vi.fn(async () => ({ success: true }))
 beforeEach(() => {
