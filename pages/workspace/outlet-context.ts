@@ -32,7 +32,8 @@ export interface DashboardOutletContext {
   openScheduleFromMention: (scheduleId: string) => void
   openFlowFromMention: (flowId: string) => void
   openSettingsDialog: () => void
-  openProjectSettings: (section?: ProjectSettingsSection) => void
+  /** Without a project those of the selected one. */
+  openProjectSettings: (section?: ProjectSettingsSection, projectId?: string | null) => void
 
   setThreadRunning: (threadId: string, running: boolean) => void
   setThreadPendingApproval: (threadId: string, pending: boolean) => void

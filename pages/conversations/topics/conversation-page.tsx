@@ -190,7 +190,7 @@ export function ConversationPage({ kind, id }: ConversationPageProps) {
                   ]
             }
             onAddGroupMentionMembers={(ids) =>
-              isTopic ? members.open(ids) : shell().openProjectSettings('members')
+              isTopic ? members.open(ids) : shell().openProjectSettings('members', projectId)
             }
             composer={{
               broadcastMentions: isTopic ? TOPIC_BROADCASTS : THREAD_BROADCASTS,

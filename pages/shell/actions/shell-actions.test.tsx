@@ -21,6 +21,7 @@ import { countUnread, useUnreadOf } from '@/workspace/lists/unread'
 import { readPinnedThreads, togglePin } from '@/workspace/lists/pinned-threads'
 import { changeProjectView, projectView, setSelectedProjectId } from '@/workspace/project-view'
 import { collapseSidebar, useSidebarStore } from '../sidebar-width'
+import { actionState } from '../action-state'
 import { ActionDialogs } from './action-dialogs'
 import { useProjectMembers } from './use-project-members'
 import { useShellActions } from './use-shell-actions'
@@ -261,6 +262,13 @@ test('members change at once, and back when the backend refuses', async () => {
   await waitFor(() => expect(update).toHaveBeenCalled())
   await screen.findByText('Not allowed')
   expect(screen.queryByRole('button', { name: 'Remove Leads' })).toBeNull()
+})
+
+test('whoever adds members to the project of a thread gets its settings, whichever project is selected', () => {
+  const { value: actions } = showPage(() => useShellActions('P'), { path: '/threads/t', ...lists })
+  act(() => actions().openProjectSettings('members', 'git-ready'))
+  expect(actionState.getState().projectSettings).toBe('members')
+  expect(projectView.getState().selectedProjectId).toBe('git-ready')
 })
 
 test('members are saved one change after the other, so that the last one stays', async () => {

@@ -7,6 +7,7 @@ import { useCanSendMessages } from '@/core/permissions'
 import { isNewThreadId } from '@/core/threads'
 import { useLatest } from '@/core/use-latest'
 import { openConversation } from '@/workspace/open-conversation'
+import { setSelectedProjectId } from '@/workspace/project-view'
 import { actionState } from '../action-state'
 import { agentActions } from './agent-actions'
 import type { ShellNow } from './shell-now'
@@ -19,8 +20,13 @@ const allActions = (shell: ShellNow) => ({
   ...agentActions(shell),
   ...topicActions(shell),
   openCreateProjectModal: () => actionState.setState({ isNewProjectOpen: shell().canSendMessages }),
-  openProjectSettings: (section: ProjectSettingsSection = 'general') =>
-    actionState.setState({ projectSettings: shell().selectedProjectId ? section : null }),
+  openProjectSettings: (
+    section: ProjectSettingsSection = 'general',
+    projectId = shell().selectedProjectId,
+  ): void => {
+    if (projectId) setSelectedProjectId(projectId)
+    actionState.setState({ projectSettings: projectId ? section : null })
+  },
 })
 
 const forgetActions = () => actionState.setState(actionState.getInitialState(), true)
