@@ -11,6 +11,7 @@ import {
   useProjectFileRef,
 } from '@/files/project-file-access'
 import { relativePath } from '@/files/project-paths'
+import { cachedProject } from '@/workspace/lists/cached-lists'
 import { effectiveArtifactType, isPreviewableArtifact } from './artifact-kinds'
 
 interface Loaded {
@@ -30,7 +31,8 @@ export function useArtifactFile(
     projectId: projectId ?? '',
     filePath: relativePath(filePath ?? ''),
     sessionId,
-    fileSystemType: sessionId && 'git',
+    // The copy on this computer of a repository must not be taken for that of plain files.
+    fileSystemType: sessionId ? 'git' : cachedProject(projectId ?? '')?.file_system_type,
   })
   return file.projectId && file.filePath ? file : undefined
 }
