@@ -1,9 +1,12 @@
 import { CircleAlert, Sparkles, Undo2, Workflow, X } from 'lucide-react'
+import { useLayoutEffect } from 'react'
 import { usePersistedModelType } from '@/chat/composer/model-type'
 import { Conversation } from '@/chat/conversation/conversation'
 import { sendConversationMessage } from '@/chat/conversation/send-message'
 import { useConversation } from '@/chat/conversation/use-conversation'
 import { useChatEngineState } from '@/chat/engine/use-engine'
+import { ArtifactPanelStore } from '@/chat/place/artifact-panel'
+import { artifactThreadKey } from '@/core/artifacts'
 import { useWorkspaceQuery } from '@/core/data/workspace-query'
 import { flowApi } from '@/core/endpoints/flows'
 import { queryKeys } from '@/core/query/query-keys'
@@ -85,6 +88,9 @@ function BuildingConversation({ flowId, thread }: BuildingConversationProps) {
   const [modelType, setModelType] = usePersistedModelType()
   const { engine } = conversation
   const { setError } = engine.operations
+  // What this agent writes must not open beside the conversation that showed before.
+  const slot = artifactThreadKey(thread.project_id, thread.id)
+  useLayoutEffect(() => ArtifactPanelStore.getState().switchThread(slot), [slot])
   useFlowAgentLock(
     flowId,
     useChatEngineState(engine, ({ isProcessing }) => isProcessing),

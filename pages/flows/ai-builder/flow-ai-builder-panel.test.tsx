@@ -1,0 +1,23 @@
+// @vitest-environment happy-dom
+import { cleanup, screen } from '@testing-library/react'
+import { afterEach, expect, it, vi } from 'vitest'
+import { ArtifactPanelStore } from '@/chat/place/artifact-panel'
+import { flowApi } from '@/core/endpoints/flows'
+import { playBackend, showPage, thread } from '@/workspace/testing'
+import { FlowAiBuilderPanel } from './flow-ai-builder-panel'
+
+afterEach(() => {
+  cleanup()
+  vi.restoreAllMocks()
+  vi.unstubAllGlobals()
+})
+
+it('keeps what its agent writes out of the conversation that was open before', async () => {
+  playBackend()
+  vi.spyOn(flowApi, 'aiThread').mockResolvedValue(thread('builder'))
+  const { switchThread } = ArtifactPanelStore.getState()
+  switchThread('P:before')
+  showPage(() => null, { screen: <FlowAiBuilderPanel flowId="F" onClose={() => {}} /> })
+  await screen.findByText('What should this flow do?')
+  expect(ArtifactPanelStore.getState().threadKey).not.toBe('P:before')
+})
