@@ -2,6 +2,7 @@ import { BellOff } from 'lucide-react'
 import { type ReactNode, useEffect, useState } from 'react'
 import { Link } from 'react-router'
 import { useNow } from '@/core/clock'
+import { outdateToolsProfiles } from '@/core/data/mcp'
 import { integrationsApi } from '@/core/endpoints/integrations'
 import { messagesApi } from '@/core/endpoints/messages'
 import type { InboxItemDetails } from '@/core/endpoints/notifications'
@@ -191,7 +192,8 @@ function useToolCallDecision(
   const toolCallId = payload?.tool_call_id || snapshot?.tool_call_id
   const { mutate, isPending, variables, error } = useCachedMutation({
     mutationFn: ({ send }: ToolCallDecision) => send(toolCallId!),
-    onSuccess: async (decided) => {
+    onSuccess: async (decided, { action }) => {
+      if (action === 'allow_always') outdateToolsProfiles()
       await markNotificationRead(notificationId)
       await tell({ snapshot: decided })
     },

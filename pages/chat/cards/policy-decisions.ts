@@ -1,5 +1,6 @@
 /** A person's decision on a held tool call: shown at once, then sent, then replaced by what the backend says. */
 import { isAbortError } from '@/core/api/errors'
+import { outdateToolsProfiles } from '@/core/data/mcp'
 import { messagesApi } from '@/core/endpoints/messages'
 import { isFilledText } from '@/core/json-record'
 import { messageOf } from '@/core/message-of'
@@ -79,6 +80,7 @@ export const decideToolCall = async (
 ): Promise<string | null> => {
   const send = (signal: AbortSignal) => CALLS[action](policy.tool_call_id, { signal })
   const failure = await submitDecision(policy, send, APPROVAL_REQUEST_TIMEOUT_MS, callbacks)
+  if (action === 'allow_always') outdateToolsProfiles()
   if (!failure) return null
   if (failure.isTimeout)
     return `Approval request timed out after ${APPROVAL_REQUEST_TIMEOUT_MS / 1000}s — the local agent didn't respond. Check the agent status panel and try again.`

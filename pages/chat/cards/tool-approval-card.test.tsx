@@ -1,6 +1,8 @@
 // @vitest-environment happy-dom
 import { cleanup, fireEvent, screen, waitFor } from '@testing-library/react'
-import { afterEach, describe, expect, it } from 'vitest'
+import { afterEach, describe, expect, it, vi } from 'vitest'
+import { queryClient } from '@/core/query/query-cache'
+import { queryKeys } from '@/core/query/query-keys'
 import type { OrgUser } from '@/core/records'
 import type { ToolDetail } from '../engine/message/chat-message'
 import { BulkToolApprovalCard, groupToolCallsByAccessRun } from './bulk-tool-approval-card'
@@ -99,6 +101,19 @@ describe('a decision', () => {
     expect(card.records()).toEqual(['executing 2', 'completed 3'])
     expect(card.goesOn()).toBe(1)
     expect(sent).toEqual(['POST /tool-calls/call/approve'])
+  })
+
+  it('for all calls to come has the project’s tools read anew', async () => {
+    playBackend()
+    const queryKey = queryKeys.projects.toolsProfile('W', 'P')
+    const queryFn = vi.fn(async () => ({}))
+    const read = () => queryClient.fetchQuery({ queryKey, queryFn, staleTime: Infinity })
+    await read()
+    const card = show({ viewer_actions: ['allow', 'allow_always'] })
+    fireEvent.click(screen.getByText('Always allow'))
+    await waitFor(() => expect(card.goesOn()).toBe(1))
+    await read()
+    expect(queryFn).toHaveBeenCalledTimes(2)
   })
 
   it('that comes too late says so, and gives way to the one that came first', async () => {

@@ -34,6 +34,10 @@ export const outdateConnectedApps = (): void =>
     predicate: ({ queryKey }) => [queryKey[0], queryKey.at(-1)].some((word) => LISTS_OF_APPS.includes(word)),
   })
 
+/** An agent may do something from now on without asking: the tools of its project say so. */
+export const outdateToolsProfiles = (): void =>
+  void queryClient.invalidateQueries({ predicate: ({ queryKey }) => queryKey.at(-1) === 'tools-profile' })
+
 /** The workspace's MCP servers, refreshed when a connection was completed in any window. */
 export function useMcpServers() {
   const {
