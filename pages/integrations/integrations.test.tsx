@@ -6,6 +6,7 @@ import { afterEach, expect, it, vi } from 'vitest'
 import type { IntegrationRecord } from '@/core/endpoints/integrations'
 import { PermissionsProvider } from '@/core/permissions'
 import { queryClient } from '@/core/query/query-cache'
+import { queryKeys } from '@/core/query/query-keys'
 import { playBackend, refuse, showPage } from '@/workspace/testing'
 import { connectedColumns } from './connected-apps-strip'
 import { IntegrationConnectionDetail } from './integration-connection-detail'
@@ -231,7 +232,12 @@ it('no longer lists a request that somebody else has decided on', async () => {
   })
   const page = showState()
   await waitFor(() => expect(page().requests).toHaveLength(1))
+  const inbox = { queryKey: queryKeys.notifications.item('W', 'n'), staleTime: Infinity }
+  const look = vi.fn(async () => ({}))
+  await queryClient.fetchQuery({ ...inbox, queryFn: look })
   await act(() => page().decideConnectionAccessRequest(request, 'approve'))
+  await queryClient.fetchQuery({ ...inbox, queryFn: look })
+  expect(look).toHaveBeenCalledTimes(2)
   expect(page().connect.error).toBe('This request has already been decided.')
   await waitFor(() => expect(page().requests).toHaveLength(0))
 })

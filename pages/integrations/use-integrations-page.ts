@@ -119,6 +119,8 @@ export function useIntegrationsPage() {
       // Somebody else may have decided.
       void outdate(queryKeys.integrations.accessRequests(companyId))
     }
+    // The inbox waits for the same decision.
+    void queryClient.invalidateQueries({ queryKey: queryKeys.notifications.all(companyId) })
     setDecidingId((deciding) => (deciding === id ? null : deciding))
   }
 

@@ -5,6 +5,7 @@ import { Route, Routes, useLocation, useNavigate } from 'react-router'
 import { afterEach, beforeEach, describe, expect, it, onTestFinished, vi } from 'vitest'
 import { useOpenChatSessions } from '@/chat/engine/open-chat-sessions'
 import { queryClient } from '@/core/query/query-cache'
+import { queryKeys } from '@/core/query/query-keys'
 import { setUserTimeZoneResolver } from '@/core/time-text'
 import { playBackend, showPage } from '@/workspace/testing'
 import { InboxActivity } from './inbox-activity'
@@ -271,7 +272,12 @@ describe('the details', () => {
       })
       await fill(notification('a', { kind: 'integration_access_requested' }))
       await show(<NotificationDetail notificationId="a" onLeave={() => {}} />)
+      const list = { queryKey: queryKeys.integrations.accessRequests('W'), staleTime: Infinity }
+      const readList = vi.fn(async () => [])
+      await queryClient.fetchQuery({ ...list, queryFn: readList })
       await act(async () => fireEvent.click(screen.getByRole('button', { name: 'Approve access' })))
+      await queryClient.fetchQuery({ ...list, queryFn: readList })
+      expect(readList).toHaveBeenCalledTimes(2)
       expect(screen.getAllByText('Access granted')).toHaveLength(2)
       expect(screen.queryByRole('alert')).toBeNull()
     },

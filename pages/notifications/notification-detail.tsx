@@ -3,7 +3,6 @@ import { type ReactNode, useEffect, useState } from 'react'
 import { Link } from 'react-router'
 import { useNow } from '@/core/clock'
 import { outdateToolsProfiles } from '@/core/data/mcp'
-import { integrationsApi } from '@/core/endpoints/integrations'
 import { messagesApi } from '@/core/endpoints/messages'
 import type { InboxItemDetails } from '@/core/endpoints/notifications'
 import { useCachedMutation } from '@/core/query/use-cached-mutation'
@@ -19,6 +18,7 @@ import { markNotificationRead } from './inbox'
 import { isJamItem, isWaiting } from './inbox-item'
 import { useInboxStore } from './inbox-store'
 import type { InboxNotification } from './notification-body'
+import { decideAccess } from './use-inbox-decision'
 import { useDetailPlace, useNotificationDetails } from './use-notification-details'
 
 interface NotificationDetailProps {
@@ -228,7 +228,7 @@ function useAccessDecision(notificationId: string, details: InboxItemDetails, te
   const { mutate, isPending, variables, error } = useCachedMutation({
     mutationFn: async ({ action }: AccessDecision) => {
       const { integrationId, id } = request!
-      const answer = await integrationsApi.decideAccessRequest(integrationId, id!, action)
+      const answer = await decideAccess(integrationId, id!, action)
       // Taken without a word; the details tell what came of it.
       if (!answer?.status) return undefined
       const { status, requester_id, requester_name } = answer
