@@ -86,6 +86,17 @@ describe('what has just come', () => {
     expect(shown).toEqual(place.notifies ? ['Workspace: New message\nMina: new'] : [])
   })
 
+  it('has the connections read anew to which the user has got access', async () => {
+    await show(<InboxActivity />)
+    await fill()
+    const list = { queryKey: queryKeys.integrations.mine('W'), staleTime: Infinity }
+    const readList = vi.fn(async () => [])
+    await queryClient.fetchQuery({ ...list, queryFn: readList })
+    await fill(notification('a', { kind: 'integration_access_approved' }))
+    await queryClient.fetchQuery({ ...list, queryFn: readList })
+    expect(readList).toHaveBeenCalledTimes(2)
+  })
+
   it('leaves out what the user is reading, and marks it read once', async () => {
     const read = vi.fn(async () => {})
     look(true, true)

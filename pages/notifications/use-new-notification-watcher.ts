@@ -1,10 +1,14 @@
 /** Raises what is new in the inbox where the user sees it: in the page, on the desktop, or on both. */
 import { useCallback, useEffect, useRef, useState, useSyncExternalStore } from 'react'
 import { useAuth } from '@/core/accounts/auth-provider'
+import { authState } from '@/core/accounts/auth-state'
 import { isDesktopApp } from '@/core/desktop/bridge'
+import { queryClient } from '@/core/query/query-cache'
+import { queryKeys } from '@/core/query/query-keys'
 import type { OrgUser } from '@/core/records'
 import { useLatest } from '@/core/use-latest'
 import { useOpenChatSessions } from '@/chat/engine/open-chat-sessions'
+import { invalidateIntegrationConnections } from '@/integrations/use-integration-connections'
 import { markNotificationRead } from './inbox'
 import { useInboxStore } from './inbox-store'
 import { isPageVisible, showNativeNotification, useNotificationClick } from './native-notification'
@@ -14,6 +18,7 @@ import {
   type InboxNotification,
   needsActorResolution,
   notificationsForOpenSessions,
+  parseNotificationBody,
 } from './notification-body'
 import { buildNativeNotificationContent, type NativeNotificationContent } from './notification-texts'
 import { useNotificationNames } from './use-notification-names'
@@ -49,6 +54,16 @@ function useAutoRead(isActive: boolean): void {
       void markNotificationRead(id).then((isRead) => isRead || marked.current.delete(id))
     }
   }, [isActive, notifications, openSessions])
+}
+
+/** Somebody asks for access to a connection, or has got it: wherever connections are listed, it shows. */
+function followAccess(fresh: readonly InboxNotification[]): void {
+  if (!fresh.some((one) => parseNotificationBody(one)?.kind.startsWith('integration_access'))) return
+  const { activeWorkspaceId } = authState.getState()
+  const { mine, accessRequests } = queryKeys.integrations
+  for (const keyOf of [mine, accessRequests])
+    void queryClient.invalidateQueries({ queryKey: keyOf(activeWorkspaceId) })
+  invalidateIntegrationConnections()
 }
 
 export function useNewNotificationWatcher(users: readonly OrgUser[], areUsersLoaded: boolean) {
@@ -92,6 +107,7 @@ export function useNewNotificationWatcher(users: readonly OrgUser[], areUsersLoa
   const held = useRef<InboxNotification[]>([])
   useEffect(() => {
     const fresh = status === 'ready' ? findNew(notifications) : []
+    followAccess(fresh)
     const waiting = [...held.current.splice(0), ...fresh]
     for (const notification of waiting) {
       if (!areUsersLoaded && needsActorResolution(notification)) held.current.push(notification)
