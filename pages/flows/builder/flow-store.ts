@@ -1,4 +1,5 @@
 /** The flow that the builder shows: every view of it reads and changes it here alone. */
+import { rememberFlowName } from '@/chat/place/flow-artifacts'
 import { outdateFlowLists } from '@/core/data/shared-lists'
 import { FlowApiError, type FlowRecord, type FlowRun } from '@/core/endpoints/flows'
 import type { FlowActionSchema, FlowGraph, FlowTriggerConfig } from '@/core/flow-graph'
@@ -161,6 +162,7 @@ const saverOf = flowSavers({
     })
     // Whoever has left the builder is looking at them already.
     outdateFlowLists()
+    rememberFlowName(savedId, saved.displayName)
   },
   failed(savedId, thrown) {
     runningSaves -= 1
