@@ -3,10 +3,12 @@ import { cleanup, renderHook, waitFor } from '@testing-library/react'
 import type { ReactNode } from 'react'
 import { afterEach, expect, test, vi } from 'vitest'
 import { AuthContext, type AuthContextValue } from '../accounts/auth-provider'
+import { authState } from '../accounts/auth-state'
 import { AtomRegistryProvider } from '../atom-registry'
 import { mcpServersApi } from '../endpoints/mcp-servers'
 import { secretsApi } from '../endpoints/secrets'
 import { queryCache } from '../query/query-cache'
+import { queryKeys } from '../query/query-keys'
 import { completeMcpOAuth, useMcpOAuthCompletion, useMcpServers } from './mcp'
 import { useSecrets } from './secrets'
 
@@ -34,6 +36,22 @@ test('a connection that is completed anywhere refreshes the list of servers', as
   complete.mockRejectedValue(new Error('expired'))
   await expect(completeMcpOAuth('S', 'C', 'I')).rejects.toThrow('expired')
   expect(mcpServersApi.list).toHaveBeenCalledTimes(2)
+})
+
+test('a connection that is completed while no page lists the servers is known to the next one that does', async () => {
+  authState.setState({ activeWorkspaceId: 'W' })
+  vi.spyOn(mcpServersApi, 'completeOAuth').mockResolvedValue({})
+  const list = vi.fn(async () => [])
+  const read = () =>
+    queryCache.ensure({
+      queryKey: queryKeys.integrations.mcpServers('W'),
+      queryFn: list,
+      staleTime: Infinity,
+    })
+  await read()
+  await completeMcpOAuth('S', 'C', 'I')
+  await read()
+  expect(list).toHaveBeenCalledTimes(2)
 })
 
 test('the returning window completes its flow once, whatever comes of it, and only closes after a success', async () => {

@@ -1,4 +1,5 @@
 import { useCallback, useEffect } from 'react'
+import { authState } from '../accounts/auth-state'
 import { mcpServersApi } from '../endpoints/mcp-servers'
 import { queryClient } from '../query/query-cache'
 import { queryKeys } from '../query/query-keys'
@@ -7,20 +8,6 @@ import { useWorkspaceQuery } from './workspace-query'
 
 /** Tells every window of the application that an OAuth connection was completed. */
 export const MCP_OAUTH_CHANNEL = 'orvel:mcp-oauth'
-
-/** Completes a connection that was begun elsewhere, and announces it. */
-export async function completeMcpOAuth(state: string, code: string, issuer: string): Promise<unknown> {
-  const answer = await mcpServersApi.completeOAuth(state, code, issuer)
-  // A channel opened for this alone also reaches the listeners of its own window.
-  const channel = new BroadcastChannel(MCP_OAUTH_CHANNEL)
-  // oxlint-disable-next-line unicorn/require-post-message-target-origin -- a channel has only one origin
-  channel.postMessage(answer)
-  channel.close()
-  return answer
-}
-
-const { create, test, update, remove, trust, startOAuth, startNewOAuth, disconnectOAuth } = mcpServersApi
-const operations = { create, test, update, remove, trust, startOAuth, startNewOAuth, disconnectOAuth }
 
 const LISTS_OF_APPS: readonly unknown[] = [
   'flow-integration-actions',
@@ -33,6 +20,24 @@ export const outdateConnectedApps = (): void =>
   void queryClient.invalidateQueries({
     predicate: ({ queryKey }) => [queryKey[0], queryKey.at(-1)].some((word) => LISTS_OF_APPS.includes(word)),
   })
+
+/** Completes a connection that was begun elsewhere, and announces it. */
+export async function completeMcpOAuth(state: string, code: string, issuer: string): Promise<unknown> {
+  const answer = await mcpServersApi.completeOAuth(state, code, issuer)
+  // Whoever has gone on meanwhile finds it connected in the next conversation, and in flows.
+  const queryKey = queryKeys.integrations.mcpServers(authState.getState().activeWorkspaceId)
+  void queryClient.invalidateQueries({ queryKey, refetchType: 'none' })
+  outdateConnectedApps()
+  // A channel opened for this alone also reaches the listeners of its own window.
+  const channel = new BroadcastChannel(MCP_OAUTH_CHANNEL)
+  // oxlint-disable-next-line unicorn/require-post-message-target-origin -- a channel has only one origin
+  channel.postMessage(answer)
+  channel.close()
+  return answer
+}
+
+const { create, test, update, remove, trust, startOAuth, startNewOAuth, disconnectOAuth } = mcpServersApi
+const operations = { create, test, update, remove, trust, startOAuth, startNewOAuth, disconnectOAuth }
 
 /** An agent may do something from now on without asking: the tools of its project say so. */
 export const outdateToolsProfiles = (): void =>
