@@ -15,16 +15,30 @@ const joinChannels = separateChannels()
 const { waitFor } = vi
 // It gives up after a second unless told otherwise: a busy machine takes longer.
 vi.waitFor = (check, options = 60_000) => waitFor(check, options)
+const { setImmediate } = globalThis
+let forgetPatience = () => {}
 const endListeners = hasPage ? [window, document].map(followListeners) : []
 
 beforeAll(async () => {
   if (!hasPage) return
-  const { configure } = await import('@testing-library/react')
-  // Components are given as much time to show something as everything else is.
-  configure({ asyncUtilTimeout: 30_000 })
+  const { configure, getConfig } = await import('@testing-library/react')
+  const before = getConfig()
+  configure({
+    // Components are given as much time to show something as everything else is.
+    asyncUtilTimeout: 30_000,
+    // They listen once their effects have run, which on a busy machine is a moment after they show.
+    asyncWrapper: (search) =>
+      before.asyncWrapper(async () => {
+        const found = await search()
+        await new Promise((resolve) => setImmediate(resolve))
+        return found
+      }),
+  })
+  forgetPatience = () => configure(before)
 })
 
 afterAll(async () => {
+  forgetPatience()
   vi.waitFor = waitFor
   vi.useRealTimers()
   vi.unstubAllGlobals()
