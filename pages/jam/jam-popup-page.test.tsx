@@ -3,6 +3,7 @@ import { act, cleanup, screen, waitFor } from '@testing-library/react'
 import { DisconnectReason } from 'livekit-client'
 import { Route, Routes } from 'react-router'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { jamsApi } from '@/core/endpoints/jams'
 import { socketRegistry } from '@/core/realtime/realtime-socket'
 import { ThemeModeProvider } from '@/core/theme/theme-mode'
 import { company, connect, playBackend, showPage, user } from '@/workspace/testing'
@@ -87,6 +88,25 @@ test('a window in which a call has ended joins again only when it is told to', a
   act(() => rejoin.click())
   await screen.findByText('In the room')
   expect(history.state).toEqual({})
+})
+
+test('who joins again before the service knows that they have left stays in the call', async () => {
+  let answerLate = () => {}
+  const late = new Promise<void>((resolve) => {
+    answerLate = resolve
+  })
+  let running: object | null = null
+  playBackend({ ...joined, 'GET /topics/t/jam': () => running })
+  vi.spyOn(jamsApi, 'leave').mockReturnValue(late)
+  open()
+  await screen.findByText('In the room')
+  act(() => room?.onLeave?.())
+  act(() => screen.getByRole('button', { name: 'Rejoin' }).click())
+  await screen.findByText('In the room')
+  running = { ...jam, participants: [{ user_id: 'me' }] }
+  await act(async () => answerLate())
+  await waitFor(() => expect(room?.participants).toHaveLength(1))
+  expect(window.close).not.toHaveBeenCalled()
 })
 
 test('who is in the call elsewhere is asked first, and stays there when they cancel', async () => {

@@ -104,7 +104,8 @@ function CallWindow({ kind, id }: CallWindowProps) {
     isOver.current = true
     showClosed(LEFT)
     await jam.leave()
-    window.close()
+    // Who has joined again meanwhile stays.
+    if (isOver.current) window.close()
   }
   const endForAll = async () => {
     isOver.current = true
