@@ -10,6 +10,7 @@ import { queryKeys } from '@/core/query/query-keys'
 import { useCachedMutation } from '@/core/query/use-cached-mutation'
 import type { Jam, OrgUser } from '@/core/records'
 import { Dialog } from '@/ui/dialog'
+import { findOrgUser } from '@/ui/members'
 import { PeoplePicker } from '@/ui/people-picker'
 import { ControlButton } from './control-button'
 
@@ -49,6 +50,9 @@ export function JamInviteControl({ target }: { target: InviteTarget }) {
   )
 }
 
+const isAmong = (user: OrgUser, ids: readonly string[]): boolean =>
+  ids.some((id) => findOrgUser([user], id) !== undefined)
+
 function JamInvitePeoplePicker({ target, onDone }: { target: InviteTarget; onDone: () => void }) {
   const { dbUser } = useAuth()
   const { users, isLoading } = useOrgUsers()
@@ -66,10 +70,10 @@ function JamInvitePeoplePicker({ target, onDone }: { target: InviteTarget; onDon
       ),
     onSuccess: onDone,
   })
-  const mayCome = ({ id }: OrgUser) =>
-    id !== dbUser?.id &&
-    !target.participantIds.includes(id) &&
-    (!isDm || members.data?.participant_user_ids.includes(id) === true)
+  const mayCome = (user: OrgUser) =>
+    user.id !== dbUser?.id &&
+    !isAmong(user, target.participantIds) &&
+    (!isDm || isAmong(user, members.data?.participant_user_ids ?? []))
   return (
     <PeoplePicker
       users={users.filter(mayCome)}
