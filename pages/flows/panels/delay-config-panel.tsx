@@ -3,6 +3,7 @@ import { NumberInput } from '@/ui/number-input'
 import { Select, SelectItem } from '@/ui/select'
 import { textOf } from '../inputs/json-text'
 import { TemplateInput } from '../inputs/template-input'
+import { delayOf } from '../steps/kinds/delay'
 import type { StepPanelProps } from '../steps/step-kind'
 import { isTemplate } from '../variables/template-text'
 import { numberOf, PanelForm, PanelNote, StepOutputs, useStepConfig } from './panel-parts'
@@ -14,25 +15,28 @@ const DELAY_UNITS = [
 ] as const
 
 export function DelayConfigPanel({ node }: StepPanelProps) {
-  const [config, change] = useStepConfig(node)
+  const [config, changeConfig] = useStepConfig(node)
+  const delay = delayOf(config)
+  const change = (patch: Record<string, unknown>) =>
+    changeConfig(delay === config ? patch : { input: { ...delay, ...patch } })
   return (
     <PanelForm>
       <PanelNote>Pause the flow for a duration. The wait is durable — it survives worker restarts.</PanelNote>
       <div className="grid grid-cols-2 gap-3">
         <Field label="Amount">
-          {isTemplate(config.amount) ? (
-            <TemplateInput nodeId={node.id} value={config.amount} onChange={(amount) => change({ amount })} />
+          {isTemplate(delay.amount) ? (
+            <TemplateInput nodeId={node.id} value={delay.amount} onChange={(amount) => change({ amount })} />
           ) : (
             <NumberInput
               min={0}
               step="any"
-              value={numberOf(config.amount, 5)}
+              value={numberOf(delay.amount, 5)}
               onValueChange={(typed) => change({ amount: typed || 0 })}
             />
           )}
         </Field>
         <Field label="Unit">
-          <Select value={textOf(config.unit) || 'seconds'} onValueChange={(unit) => change({ unit })}>
+          <Select value={textOf(delay.unit) || 'seconds'} onValueChange={(unit) => change({ unit })}>
             {DELAY_UNITS.map(([unit, label]) => (
               <SelectItem key={unit} value={unit}>
                 {label}

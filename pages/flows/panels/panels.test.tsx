@@ -10,6 +10,7 @@ import type { StepPanelProps } from '../steps/step-kind'
 import { schemaProperties } from '../variables/schema-fields'
 import { ActionConfigPanel } from './action-config-panel'
 import { AiConfigPanel } from './ai-config-panel'
+import { DelayConfigPanel } from './delay-config-panel'
 import { HttpConfigPanel } from './http-config-panel'
 import { MessageConfigPanel } from './message-config-panel'
 import { SubFlowConfigPanel } from './sub-flow-config-panel'
@@ -73,6 +74,14 @@ it('the fields of a wide schema are drawn as far as somebody reads them, and non
   fireEvent.click(screen.getByText('Show more fields'))
   fireEvent.click(screen.getByText('Add field'))
   expect(fields()).toHaveLength(names.length + 1)
+})
+
+it('a delay is shown and changed where the flow holds it', () => {
+  playBackend()
+  showStep(DelayConfigPanel, { type: 'DELAY', config: { input: { amount: 2, unit: 'hours' } } })
+  expect(screen.getByRole('combobox').textContent).toBe('Hours')
+  type(screen.getByDisplayValue('2'), '3')
+  expect(configNow()).toEqual({ input: { amount: 3, unit: 'hours' } })
 })
 
 it('a message can go to a project of which the service doesn’t say that it is active', () => {
