@@ -1,6 +1,7 @@
 /** By which ways the user wants to be told of what, as the inbox service keeps it. */
 import type { Preference } from '@novu/js'
 import { useEffect } from 'react'
+import { useAuth } from '@/core/accounts/auth-provider'
 import { useWorkspaceQuery } from '@/core/data/workspace-query'
 import { queryClient } from '@/core/query/query-cache'
 import { queryKeys } from '@/core/query/query-keys'
@@ -64,14 +65,23 @@ export function useNotificationPreferences() {
 
 /** Changes the channels of one preference. It goes on until the service's own word is back. */
 export function useChannelsChange(preference: NotificationPreference | undefined) {
+  const { activeWorkspaceId } = useAuth()
+  const isThis = ({ level, workflow }: NotificationPreference) =>
+    level === preference?.level && workflow?.id === preference.workflow?.id
   return useCachedMutation({
     mutationFn: async (channels: Channels) => {
       if (!preference) throw new Error('There is nothing to change.')
       const { error } = await preference.update(channels)
       if (error) throw error
     },
-    onSuccess: () =>
+    onSuccess: (_, channels) => {
+      const queryKey = queryKeys.notifications.preferences(activeWorkspaceId)
+      // It holds also where the list can't be read again.
+      queryClient.patch<readonly NotificationPreference[]>(queryKey, (preferences) =>
+        preferences.map((one) => (isThis(one) ? { ...one, channels } : one)),
+      )
       // The global channels hold for every kind of notification.
-      queryClient.invalidateQueries({ queryKey: ['notification-preferences'] }),
+      return queryClient.invalidateQueries({ queryKey })
+    },
   })
 }

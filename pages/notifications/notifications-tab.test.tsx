@@ -13,6 +13,8 @@ type Channels = Record<string, boolean>
 function playPreferences() {
   const service = {
     down: false,
+    /** Only the list: changes arrive. */
+    unread: false,
     changes: [] as [string, Channels][],
     stored: [
       { level: 'global', channels: { in_app: true, push: false } },
@@ -29,7 +31,7 @@ function playPreferences() {
     ] as { level: string; workflow?: { id: string; identifier: string; name: string }; channels: Channels }[],
   }
   const list = async () => {
-    if (service.down) throw new Error('Away')
+    if (service.down || service.unread) throw new Error('Away')
     const data = service.stored.map((preference) => ({
       ...preference,
       channels: { ...preference.channels },
@@ -82,6 +84,16 @@ it('changes channels and kinds, and takes back what the service refuses', async 
   service.down = false
   await press('Push notifications')
   expect([isOn('Push notifications'), screen.queryByRole('alert')]).toEqual([true, null])
+})
+
+it('shows what was changed also where the preferences cannot be read again', async () => {
+  const service = playPreferences()
+  await show()
+  service.unread = true
+  await press('Weather')
+  await press('Push notifications')
+  expect([isOn('Weather'), isOn('Push notifications'), screen.queryByRole('alert')]).toEqual([false, true, null])
+  expect(isOn('Mentions')).toBe(true)
 })
 
 it('keeps the choice of this device while the inbox is off, and tells the desktop application', async () => {
