@@ -92,7 +92,11 @@ it('shows what was changed also where the preferences cannot be read again', asy
   service.unread = true
   await press('Weather')
   await press('Push notifications')
-  expect([isOn('Weather'), isOn('Push notifications'), screen.queryByRole('alert')]).toEqual([false, true, null])
+  expect([isOn('Weather'), isOn('Push notifications'), screen.queryByRole('alert')]).toEqual([
+    false,
+    true,
+    null,
+  ])
   expect(isOn('Mentions')).toBe(true)
 })
 

@@ -30,7 +30,7 @@ export function InvitePeopleDialog({ onInvited, onClose }: InvitePeopleDialogPro
   return created.length > 0 ? (
     <CreatedInvites created={created} onMore={() => setCreated([])} onClose={onClose} />
   ) : (
-    <InviteForm onCreated={show} onClose={onClose} />
+    <InviteForm onCreated={show} onFailed={() => void onInvited()} onClose={onClose} />
   )
 }
 
@@ -39,13 +39,14 @@ interface Row {
   email: string
 }
 
-function InviteForm({
-  onCreated,
-  onClose,
-}: {
+interface InviteFormProps {
   onCreated: (invites: readonly CreatedInvite[]) => void
+  /** Some may have been invited before. */
+  onFailed: () => void
   onClose: () => void
-}) {
+}
+
+function InviteForm({ onCreated, onFailed, onClose }: InviteFormProps) {
   const [rows, setRows] = useState<readonly Row[]>([{ key: 0, email: '' }])
   const [isBusy, setIsBusy] = useState(false)
   const [error, setError] = useState<string>()
@@ -63,6 +64,7 @@ function InviteForm({
       onCreated(await invite(emails))
     } catch {
       setError('Failed to create invites. Please try again.')
+      onFailed()
       setIsBusy(false)
     }
   }

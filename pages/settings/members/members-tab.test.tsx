@@ -76,6 +76,10 @@ it('invites nobody twice when an earlier attempt broke off in the middle', async
     { role: 'admin' },
     {
       ...directory,
+      'GET /orgs/invites': () =>
+        written()
+          .slice(0, 1)
+          .map(() => ({ id: '1', email: 'one@x.example' })),
       'POST /orgs/invites': () =>
         written().length > 1 && isAway
           ? refuse(503, {})()
@@ -92,6 +96,7 @@ it('invites nobody twice when an earlier attempt broke off in the middle', async
   fireEvent.change(screen.getAllByLabelText('Email address')[1]!, { target: { value: 'two@x.example' } })
   press('Send invites')
   await screen.findByText('Failed to create invites. Please try again.')
+  await screen.findByText('one@x.example')
   isAway = false
   press('Send invites')
   await screen.findByText('Invites sent!')
