@@ -52,6 +52,9 @@ export function McpPollTriggerConfig({ nodeId, config, inputSchema, change }: Mc
   const { trigger_ref = {}, connection_id, filters, output_schema } = config
   const { args, poll } = splitMcpPollSettings(filters)
   const sample = useRef<unknown>(undefined)
+  const latest = useRef<Look>(undefined)
+  /** The latest, until it is answered. */
+  const [pending, setPending] = useState<Look>()
   const [analysis, setAnalysis] = useState<TriggerTestAnalysis>()
 
   const look = useCachedMutation<TestStepResult | undefined, Look>({
@@ -63,9 +66,11 @@ export function McpPollTriggerConfig({ nodeId, config, inputSchema, change }: Mc
       const { provider = '', name = '' } = trigger_ref
       return flowApi.testStep(flowId!, { provider, name, connection_id: connection_id ?? '', ...test })
     },
-    onSuccess(answer, { poll: sent, args: asked }) {
+    onSuccess(answer, answered) {
+      const { poll: sent, args: asked } = answered
       const data = isRecord(answer?.output) ? answer.output.data : undefined
       sample.current = data ?? sample.current
+      if (latest.current !== answered) return
       const found = answer?.trigger
       setAnalysis(found ?? undefined)
       const now = currentConfig(flowId, nodeId)
@@ -87,10 +92,16 @@ export function McpPollTriggerConfig({ nodeId, config, inputSchema, change }: Mc
   })
   const isRefusal = look.error instanceof FlowApiError && look.error.code === 'confirm_required'
 
-  const test = (confirmed: boolean) => look.mutate({ poll, args, live: { confirmed } })
+  const ask = (next: Look) => {
+    latest.current = next
+    setPending(next)
+    look.mutate(next, { onSettled: () => latest.current === next && setPending(undefined) })
+  }
+  const test = (confirmed: boolean) => ask({ poll, args, live: { confirmed } })
+  const chosen = pending?.poll ?? poll
   /** Asks what the change would mean, for the answer that is there already. */
   const lookAgain = (changes: McpPollSettings) => {
-    if (sample.current !== undefined && !look.isPending) look.mutate({ poll: { ...poll, ...changes }, args })
+    if (sample.current !== undefined && !pending?.live) ask({ poll: { ...chosen, ...changes }, args })
   }
 
   return (
@@ -132,7 +143,7 @@ export function McpPollTriggerConfig({ nodeId, config, inputSchema, change }: Mc
       {look.error && !isRefusal && (
         <FailureNote className="text-sm">{messageOf(look.error, 'The test failed.')}</FailureNote>
       )}
-      {analysis && <RecordChoices analysis={analysis} poll={poll} onChange={lookAgain} />}
+      {analysis && <RecordChoices analysis={analysis} poll={chosen} onChange={lookAgain} />}
       <TriggerPollError />
       {output_schema !== undefined && output_schema !== null && (
         <div className="flex flex-col gap-1.5">

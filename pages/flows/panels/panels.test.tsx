@@ -1,6 +1,7 @@
 // @vitest-environment happy-dom
-import { cleanup, fireEvent, screen, waitFor } from '@testing-library/react'
-import { afterEach, describe, expect, it } from 'vitest'
+import { act, cleanup, fireEvent, screen, waitFor } from '@testing-library/react'
+import { afterEach, describe, expect, it, vi } from 'vitest'
+import { flowApi } from '@/core/endpoints/flows'
 import type { FlowActionSchema, FlowNode } from '@/core/flow-graph'
 import type { Project } from '@/core/records'
 import { ThemeModeProvider } from '@/core/theme/theme-mode'
@@ -243,4 +244,29 @@ it('forgets that a polled tool only reads once it is asked for something else', 
     }),
   )
   expect(configNow().filters).not.toHaveProperty('__mcp_poll.confirmed_read')
+})
+
+it('takes each field that is chosen to tell the records of a polled tool apart, also in quick succession', async () => {
+  const trigger = { fields: ['day', 'place'], detected_records: 'rows', record_schema: {} }
+  playBackend({
+    'GET /flow-integration-triggers': [{ provider: 'mcp-x', triggers: [{ id: 'list' }] }],
+    'GET /flows/f': { id: 'f' },
+  })
+  const answers: (() => void)[] = []
+  vi.spyOn(flowApi, 'testStep').mockImplementation(
+    () => new Promise((resolve) => answers.push(() => resolve({ output: { data: [] }, trigger }))),
+  )
+  const answer = (place: number) => act(async () => answers[place]!())
+  showStep(TriggerConfigPanel, {
+    type: 'TRIGGER',
+    config: { type: 'integration', trigger_ref: { provider: 'mcp-x', name: 'list' }, connection_id: 'c' },
+  })
+  const press = (button: HTMLElement) => act(async () => fireEvent.click(button))
+  await press(await screen.findByRole('button', { name: 'Test trigger' }))
+  await answer(0)
+  await press(screen.getByLabelText('day'))
+  await press(screen.getByLabelText('place'))
+  await answer(2)
+  await answer(1)
+  expect(configNow().filters).toEqual({ __mcp_poll: { records: 'rows', id: ['day', 'place'] } })
 })
