@@ -283,7 +283,11 @@ function ThreadPicker({ threadId, onChange }: ThreadPickerProps) {
         label="Agent thread"
         items={(threads.data ?? []).map(threadItem)}
         value={threadId}
-        onChange={onChange}
+        onChange={(id) => {
+          // It stays shown until, and also where, the thread itself can't be read.
+          setChosenId(projectId)
+          onChange(id)
+        }}
         loading={threads.isLoading}
         disabled={!projectId}
         placeholder={projectId ? 'Search agent threads…' : 'Select a project first'}

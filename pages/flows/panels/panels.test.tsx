@@ -85,15 +85,33 @@ it('a delay is shown and changed where the flow holds it', () => {
   expect(configNow()).toEqual({ input: { amount: 3, unit: 'hours' } })
 })
 
+const MessagePanel = (props: StepPanelProps) => (
+  <ThemeModeProvider>
+    <MessageConfigPanel {...props} />
+  </ThemeModeProvider>
+)
+
+it('a message goes to another thread of the project that is shown', async () => {
+  const threads = ['one', 'two'].map((id) => ({ id, title: id, project_id: 'p' }))
+  playBackend({
+    'GET /threads/one': threads[0]!,
+    'GET /threads/two': refuse(404, {}),
+    'GET /projects/p/threads': threads,
+  })
+  const config = { destination: 'agent_session', thread_id: 'one', message: 'Hi' }
+  showStep(MessagePanel, { type: 'MESSAGE', config }, undefined, [{ id: 'p', name: 'Shop' }])
+  const shown = () => screen.getAllByRole('combobox').map(({ textContent }) => textContent)
+  await waitFor(() => expect(shown()).toEqual(['Existing agent session', 'Shop', 'one']))
+  fireEvent.click(screen.getByRole('combobox', { name: 'Agent thread' }))
+  fireEvent.click(screen.getByRole('option', { name: 'two' }))
+  expect(configNow().thread_id).toBe('two')
+  expect(shown()).toEqual(['Existing agent session', 'Shop', 'two'])
+})
+
 it('a message can go to a project of which the service doesn’t say that it is active', () => {
   playBackend()
   const config = { destination: 'new_agent_session', message: 'Hi' }
-  const Panel = (props: StepPanelProps) => (
-    <ThemeModeProvider>
-      <MessageConfigPanel {...props} />
-    </ThemeModeProvider>
-  )
-  showStep(Panel, { type: 'MESSAGE', config }, undefined, [
+  showStep(MessagePanel, { type: 'MESSAGE', config }, undefined, [
     { id: 'p', name: 'Shop' },
     { id: 'q', name: 'Old', status: 'archived' },
   ])
