@@ -97,7 +97,7 @@ interface FlowActions {
   updateNodeName: (id: string, name: string) => void
   connectNodes: (from: string, to: string, label?: string | null) => void
   connectAfterBranching: (branchingId: string, id: string) => void
-  removeEdge: (from: string, to: string) => void
+  removeEdge: (from: string, to: string, label?: string | null) => void
   setTrigger: (config: FlowTriggerConfig) => void
   setDisplayName: (name: string) => void
 
@@ -261,7 +261,7 @@ export const useFlowBuilderStore = createAtomStore<FlowBuilderStore>()((set, get
     connectNodes: (from, to, label) => edit((graph) => connect(graph, from, to, label)),
     connectAfterBranching: (branchingId, id) =>
       edit((graph) => connectAfterBranching(graph, branchingId, id)),
-    removeEdge: (from, to) => edit((graph) => disconnect(graph, from, to)),
+    removeEdge: (from, to, label) => edit((graph) => disconnect(graph, from, to, label)),
     setTrigger: ({ type }) => edit((graph) => changeTriggerType(graph, type)),
     setDisplayName(displayName) {
       set({ displayName })

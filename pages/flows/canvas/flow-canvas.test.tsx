@@ -26,6 +26,12 @@ describe('a picked step', () => {
       ['l new body', 'new a'],
     ],
     [
+      'into one of two branches that lead to the same step',
+      ['r a A', 'r a default'],
+      { ...at, splice: { from: 'r', to: 'a', label: 'A' } },
+      ['r a default', 'r new A', 'new a'],
+    ],
+    [
       'behind a last step',
       ['l a body'],
       { ...at, appendFrom: 'a', appendLabel: null },

@@ -67,7 +67,7 @@ export function placePickedStep(template: StepTemplate): string | null {
   const id = store.addNode(step.type, step.config, step.name, step.actionSchema)
   if ('splice' in picker) {
     const { from, to, label } = picker.splice
-    store.removeEdge(from, to)
+    store.removeEdge(from, to, label)
     store.connectNodes(from, id, label)
     store.connectNodes(id, to)
   } else if ('appendJoinFrom' in picker) store.connectAfterBranching(picker.appendJoinFrom, id)

@@ -89,9 +89,12 @@ export function connectAfterBranching(graph: FlowGraph, branchingId: string, id:
     .reduce((joined, { from, label }) => connect(joined, from, id, label), graph)
 }
 
-export const disconnect = (graph: FlowGraph, from: string, to: string): FlowGraph => ({
+/** With a label, only that branch of those that lead from one step to the other. */
+export const disconnect = (graph: FlowGraph, from: string, to: string, label?: string | null): FlowGraph => ({
   ...graph,
-  edges: graph.edges.filter((one) => one.from !== from || one.to !== to),
+  edges: graph.edges.filter(
+    (one) => one.from !== from || one.to !== to || Boolean(label && one.label !== label),
+  ),
 })
 
 const edgeKey = ({ from, to, label }: FlowEdge): string => JSON.stringify([from, to, label ?? ''])
