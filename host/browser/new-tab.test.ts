@@ -1,6 +1,6 @@
 import { describe, expect, it } from 'vitest'
 
-import { bookmarkSectionHtml, buildNewTabHtml } from './new-tab'
+import { bookmarkSectionHtml, buildNewTabHtml, buildNewTabUrl } from './new-tab'
 import { isNewTabUrl, NEW_TAB_URL, normalizeNavigateUrl } from './types'
 
 const search = 'https://www.google.com/search?q='
@@ -55,6 +55,15 @@ describe('the new-tab page', () => {
     expect(bookmarkSectionHtml([{ title, url: 'not a url' }])).toContain(
       `<span class="title">${shown}</span>`,
     )
+  })
+
+  it.each([
+    ['that is cut within a character', `${'x'.repeat(38)}😀 and more`, `${'x'.repeat(38)}…`],
+    ['that ends in half a character', 'News \uD83D', 'News \uFFFD'],
+  ])('opens with a bookmark %s', (_what, title, shown) => {
+    const bookmarks = [{ title, url: 'https://a.example/' }]
+    const url = buildNewTabUrl({ theme: 'dark', bookmarks, logoDataUrl: '' })
+    expect(decodeURIComponent(url)).toContain(`<span class="title">${shown}</span>`)
   })
 
   it('is known by its address, as any blank or HTML data page', () => {

@@ -5,6 +5,7 @@
 import { existsSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
 
+import { cutText } from '../cut-text'
 import { parseUrl } from '../renderer-protocol'
 import { WEB_SEARCH_URL } from '../settings'
 
@@ -68,8 +69,9 @@ const THEME_VARS = new Map<string, Palette>([
 const MAX_TILES = 24
 const MAX_TITLE_LENGTH = 42
 
+/** Half a character, as some pages leave at the end of their title, has no place in an address. */
 export const buildNewTabUrl = (options: NewTabOptions): string =>
-  `data:text/html;charset=utf-8,${encodeURIComponent(buildNewTabHtml(options))}`
+  `data:text/html;charset=utf-8,${encodeURIComponent(buildNewTabHtml(options).replaceAll(/\p{Surrogate}/gu, '\uFFFD'))}`
 
 export function buildNewTabHtml({ theme, bookmarks, logoDataUrl }: NewTabOptions): string {
   const colors = THEME_VARS.get(theme) ?? DARK
@@ -127,7 +129,7 @@ function tileHtml(bookmark: { title: string; url: string }): string {
   const target = bookmark.url.trim()
   const host = parseUrl(target)?.hostname.replace(/^www\./, '') ?? target
   const initial = String.fromCodePoint((host || title || '•').codePointAt(0)!).toUpperCase()
-  const shown = title.length > MAX_TITLE_LENGTH ? `${title.slice(0, MAX_TITLE_LENGTH - 3)}…` : title
+  const shown = title.length > MAX_TITLE_LENGTH ? `${cutText(title, MAX_TITLE_LENGTH - 3)}…` : title
   return (
     `<a href="${escapeAttr(target)}" title="${escapeAttr(target)}"><span class="initial">${escapeHtml(initial)}</span>` +
     `<span class="text"><span class="title">${escapeHtml(shown)}</span><span class="host">${escapeHtml(host)}</span></span></a>`

@@ -1,6 +1,6 @@
 /** The uncommitted work of a worktree: what changed, how much, and the beginning of the patch. */
 import type { GitDirtyDiff, GitSessionRef } from '../bridge'
-import { cutText } from './cut-text'
+import { cutText } from '../cut-text'
 import { git, GitFailure } from './git'
 import { plainTextPatch } from './new-file-patch'
 import { checkedOutBranch, inWorktree, sessionWorktreePath, writtenBranch } from './session-worktree'

@@ -1,7 +1,7 @@
 /** Commits the work of an agent session in the name of the user who asks for it. */
 import type { GitSessionRef, RequestArgs } from '../bridge'
 import { commitIdentityArgs, resolveCommitAuthorIdentity } from './commit-identity'
-import { cutText } from './cut-text'
+import { cutText } from '../cut-text'
 import { git } from './git'
 import { gitName } from './git-names'
 import { oneAtATime } from './one-at-a-time'
