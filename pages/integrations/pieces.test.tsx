@@ -44,7 +44,7 @@ it('offers people and groups to share with, but nobody twice', async () => {
   playBackend({ 'GET /users': [ann, { id: 'u2', email: 'bo@x.example', groups: [] }] })
   const onShare = vi.fn()
   const shares = [
-    { id: 's1', subject_type: 'user', subject_id: 'u1', subject_name: 'Ann' },
+    { id: 's1', subject_type: 'user', subject_id: 'u1' },
     { id: 's2', subject_type: 'org_group', subject_id: 'gone-0123456789', subject_name: ' ' },
   ] as const
   const onRevoke = vi.fn()

@@ -10,7 +10,7 @@ import { buttonClass } from '@/ui/button'
 import { cn } from '@/ui/cn'
 import { Command, CommandEmpty, CommandGroup, CommandInput, CommandItem, CommandList } from '@/ui/command'
 import { IconButton } from '@/ui/icon-button'
-import { orgUserDisplayName, orgUserImageUrl } from '@/ui/members'
+import { findOrgUser, orgUserDisplayName, orgUserImageUrl } from '@/ui/members'
 import { Skeleton } from '@/ui/skeleton'
 import { useGrowingList } from '@/ui/use-growing-list'
 import { shareDisplayName } from './connection-helpers'
@@ -196,9 +196,10 @@ interface ShareRowProps extends DirectoryProps {
 function ShareRow({ share, users, groups, onRevoke }: ShareRowProps) {
   const { id, subject_type, subject_id } = share
   const isGroup = subject_type === 'org_group'
-  const name = shareDisplayName({ ...share, subject_name: share.subject_name ?? '' })
-  const user = users.find((one) => one.id === subject_id)
+  const user = findOrgUser(users, subject_id)
   const group = groups.find((one) => one.id === subject_id)
+  const known = isGroup ? group?.name : orgUserDisplayName(user, '')
+  const name = shareDisplayName({ subject_id, subject_name: share.subject_name?.trim() || known || '' })
   return (
     <li className="group/share flex items-center gap-3 py-2">
       {isGroup ? (
