@@ -188,7 +188,7 @@ function AddFileForm({ files, onAdd, onClose }: AddFileFormProps) {
           className="font-mono text-sm"
           placeholder="references/example.md"
           value={text}
-          onKeyDown={({ key }) => key === 'Escape' && onClose()}
+          onKeyDown={({ key, nativeEvent }) => key === 'Escape' && !nativeEvent.isComposing && onClose()}
           onChange={({ target }) => {
             setText(target.value)
             setError(undefined)

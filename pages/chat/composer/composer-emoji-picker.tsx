@@ -55,7 +55,7 @@ export function ComposerEmojiPicker({ anchor, align, onPick, onClose }: Composer
     document.addEventListener(
       'keydown',
       (event) => {
-        if (event.key !== 'Escape') return
+        if (event.key !== 'Escape' || event.isComposing) return
         event.preventDefault()
         event.stopPropagation()
         close()(true)

@@ -74,7 +74,11 @@ export function ReactionPicker({ button, neighbour, onPick, onClose }: ReactionP
       },
       { signal },
     )
-    document.addEventListener('keydown', ({ key }) => key === 'Escape' && onClose(), { signal })
+    document.addEventListener(
+      'keydown',
+      ({ key, isComposing }) => key === 'Escape' && !isComposing && onClose(),
+      { signal },
+    )
     return () => listening.abort()
   }, [place, button, neighbour, onClose])
 

@@ -67,3 +67,13 @@ it('saves one text after the other, and keeps what is typed meanwhile or was ref
   expect(field().value).toBe('Second')
   expect(screen.queryByRole('alert')).toBeNull()
 })
+
+it('keeps the text when an input method gives up one of its words', () => {
+  playBackend()
+  showPage(() => null, { topics: [{ id: 'T', description: 'Plans' }], screen: <Channel /> })
+  write('Plans for M')
+  fireEvent.keyDown(field(), { key: 'Escape', isComposing: true })
+  expect(field().value).toBe('Plans for M')
+  fireEvent.keyDown(field(), { key: 'Escape' })
+  expect(field().value).toBe('Plans')
+})

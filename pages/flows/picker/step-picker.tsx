@@ -137,7 +137,7 @@ function useClosing(onClose: () => void) {
     const listening = new AbortController()
     const { signal } = listening
     const pressKey = (event: globalThis.KeyboardEvent) => {
-      if (event.key !== 'Escape') return
+      if (event.key !== 'Escape' || event.isComposing) return
       event.stopPropagation()
       onClose()
     }
