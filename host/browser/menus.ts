@@ -1,4 +1,5 @@
 /** The native menus of the browser: they paint above the guest view, which nothing of the pages can. */
+import { cutText } from '../cut-text'
 import type { BrowserMenuItem } from '../bridge'
 import type { GuestContext } from '../runtime/guests'
 import type { MenuItem } from '../runtime/runtime'
@@ -58,7 +59,7 @@ export class Menus {
       ]
     const text = selectionText.trim()
     if (!text) return []
-    const shown = text.length > SHOWN_SELECTION_LENGTH ? `${text.slice(0, SHOWN_SELECTION_LENGTH)}…` : text
+    const shown = text.length > SHOWN_SELECTION_LENGTH ? `${cutText(text, SHOWN_SELECTION_LENGTH)}…` : text
     return [
       { role: 'copy' },
       {

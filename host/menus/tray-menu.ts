@@ -1,4 +1,5 @@
 /** What stands in the tray's menu: the newest agents and projects, and a way back to the window. */
+import { cutText } from '../cut-text'
 import { buildUpdateMenuItem, SETTINGS_PATH, type UpdateCallbacks } from './app-menu-template'
 import type { AppUpdaterState, TrayMenuData } from '../bridge'
 import type { MenuItem } from '../runtime/runtime'
@@ -59,5 +60,5 @@ export function buildTrayMenuTemplate({ data, callbacks, update }: TrayMenuInput
 /** At most 48 characters. */
 export function truncateLabel(label: string): string {
   const text = label.trim()
-  return text.length <= LABEL_LIMIT ? text : `${text.slice(0, LABEL_LIMIT - 1)}…`
+  return text.length <= LABEL_LIMIT ? text : `${cutText(text, LABEL_LIMIT - 1)}…`
 }

@@ -60,6 +60,7 @@ test('five of each are shown, and the rest is counted', () => {
 test('long labels end in an ellipsis at 48 characters', () => {
   expect(truncateLabel(` ${'a'.repeat(48)} `)).toBe('a'.repeat(48))
   expect(truncateLabel('a'.repeat(60))).toBe(`${'a'.repeat(47)}…`)
+  expect(truncateLabel(`${'a'.repeat(46)}😀😀`)).toBe(`${'a'.repeat(46)}…`)
 })
 
 test('a row opens its thread in the main window, even where that has to be built', async () => {

@@ -76,6 +76,7 @@ describe('the card of a step', () => {
     [[], '[]'],
     ['x'.repeat(140), 'x'.repeat(140)],
     ['x'.repeat(141), `${'x'.repeat(139)}…`],
+    ['x'.repeat(138) + '😀😀', `${'x'.repeat(138)}…`],
   ])('previews %j as %j', (output, preview) => expect(runOutputPreview(output)).toBe(preview))
 })
 

@@ -1,4 +1,5 @@
 /** How the events of a workspace's activity log read. */
+import { cutText } from '@/core/cut-text'
 import type { AuditLogEntry } from '@/core/endpoints/usage-logs'
 import { textValue } from '@/core/json-record'
 import { lookUp } from '@/core/look-up'
@@ -134,7 +135,7 @@ const TELLING_KEYS = ['email', 'title', 'role', 'previous_role', 'name', 'agent_
 const UUID = /^[\da-f]{8}-[\da-f]{4}-[\da-f]{4}-[\da-f]{4}-[\da-f]{12}$/i
 const LONGEST_VALUE = 40
 
-const shortened = (text: string): string => (text.length > LONGEST_VALUE ? `${text.slice(0, 37)}…` : text)
+const shortened = (text: string): string => (text.length > LONGEST_VALUE ? cutText(text, 37) : text)
 
 /** The two details that tell most. Ids tell nothing. */
 export function auditEntrySummary(metadata: AuditLogEntry['metadata']): Detail[] {
