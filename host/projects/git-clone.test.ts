@@ -348,6 +348,15 @@ test('a damaged index stops no pull', async () => {
   expect(gitAs(root, 'status', '--porcelain')).toBe('?? own.txt')
 })
 
+test('a clone whose settings a power cut has emptied finds its remote again', async () => {
+  const { root, sync, push } = startGitProject()
+  await sync()
+  push({ 'README.md': 'two\n' })
+  writeFiles(root, { '.git/config': '' })
+  expect(await sync()).toEqual(done)
+  expect(gitAs(root, 'config', 'remote.origin.url')).toBe(PUBLIC_URL)
+})
+
 test.each(['index', 'config', 'refs/remotes/origin/main'])(
   'a lock on %s that a killed git left long ago stops no pull',
   async (locked) => {

@@ -1,5 +1,5 @@
 /** Work with a remote whose address never carries a token. */
-import { git } from './git'
+import { git, gitOk } from './git'
 import { type InstallationAuth, parseInstallationAuthUrl } from './installation-auth'
 
 /** A push address of the user's own, with keys of theirs, no longer applies afterwards. */
@@ -8,7 +8,10 @@ export async function setScrubbedRemoteUrls(
   remote: string,
   scrubbedUrl: string,
 ): Promise<void> {
-  await git(worktree, ['remote', 'set-url', remote, scrubbedUrl])
+  await git(worktree, ['remote', 'set-url', remote, scrubbedUrl]).catch(async (error) => {
+    // An agent may have removed or renamed it, and a power cut may have emptied the repository's settings.
+    if (!(await gitOk(worktree, ['remote', 'add', remote, scrubbedUrl]))) throw error
+  })
   await git(worktree, ['remote', 'set-url', '--push', remote, scrubbedUrl]).catch(() => {}) // Pushes name the address.
 }
 
