@@ -26,6 +26,9 @@ import {
   wipeProjectRootPreservingWorktrees,
 } from './worktree-stash'
 
+/** Without it, git on Windows writes no path of 260 letters, and the folders around a session take up most of them. */
+const LONG_PATHS = ['-c', 'core.longPaths=true']
+
 const failure = (error: string): ProjectFilesSyncResult => ({
   success: false,
   downloaded: 0,
@@ -147,10 +150,11 @@ async function cloneBeside(root: string, url: string, branchName: string): Promi
 
   const clone = join(workspace, prefix + randomUUID())
   try {
-    await runGit(
-      ['-c', 'credential.helper=', 'clone', '--depth', '1', '--branch', branch, auth.scrubbedUrl, clone],
-      { timeoutMs: NETWORK_TIMEOUT_MS, installationToken: auth.token },
-    )
+    const shape = ['--depth', '1', '--branch', branch, ...LONG_PATHS]
+    await runGit(['-c', 'credential.helper=', 'clone', ...shape, auth.scrubbedUrl, clone], {
+      timeoutMs: NETWORK_TIMEOUT_MS,
+      installationToken: auth.token,
+    })
     if (!existsSync(join(clone, '.git'))) throw new Error('clone completed but .git is missing')
     if (!(await isUsableGitCheckout(clone))) throw new Error('clone completed but checkout has no HEAD')
     await refuseClaimOnSessions(clone, 'HEAD')
