@@ -52,6 +52,11 @@ test('a first segment that begins with two dots is refused, a later one is not',
   expect(resolveUnderProject('/root', 'a/..hidden')).toBe('/root/a/..hidden')
 })
 
+test('a name that the system can’t have is refused there alone', () => {
+  expect(resolveUnderProject('/root', 'What next?.md', 'win32')).toBeNull()
+  expect(resolveUnderProject('/root', 'What next?.md', 'darwin')).toBe('/root/What next?.md')
+})
+
 test('links are followed as long as they stay in the project', async () => {
   const folder = mkdtempSync(join(tmpdir(), 'orvel-paths-'))
   onTestFinished(() => rmSync(folder, { recursive: true }))

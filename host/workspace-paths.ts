@@ -47,10 +47,17 @@ export function normalizeRelativePath(filePath: unknown): string | null {
   return segments.some((segment) => segment === '.' || segment === '..') ? null : segments.join('/')
 }
 
+/** Where a service has files of such names, Windows can't: one of them would hold up all that come after it. */
+const NO_NAME_ON_WINDOWS = /[<>:"|?*]/
+
 /** The absolute path by its text alone: a link on the way may still lead elsewhere. */
-export function resolveUnderProject(root: string, relPath: unknown): string | null {
+export function resolveUnderProject(
+  root: string,
+  relPath: unknown,
+  platform: string = process.platform,
+): string | null {
   const path = normalizeRelativePath(relPath)
-  if (!path) return null
+  if (!path || (platform === 'win32' && NO_NAME_ON_WINDOWS.test(path))) return null
   const resolvedRoot = resolve(root)
   const resolved = resolve(resolvedRoot, ...path.split('/'))
   const inside = relative(resolvedRoot, resolved)
