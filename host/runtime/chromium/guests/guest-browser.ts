@@ -122,7 +122,12 @@ export class GuestBrowser
   async #launch(): Promise<Running> {
     const { executable, switches, profile, downloads } = this.context
     prepareProfile(profile, GUEST_PREFERENCES)
-    mkdirSync(downloads, { recursive: true })
+    try {
+      mkdirSync(downloads, { recursive: true })
+    } catch (error) {
+      // It may lead to a disk that is away. Sites open all the same.
+      console.warn(`[chromium] nothing can be saved in ${downloads}: ${(error as Error).message}`)
+    }
     const running = {
       ...startBrowser(executable, switches(profile)),
       arrived: new Map<string, Session>(),
