@@ -13,6 +13,7 @@ import { isPlaceholderThreadTitle, NEW_THREAD_ID, threadDisplayTitle } from '@/c
 import { clearPendingSessionReuse } from '@/projects/new-thread'
 import { projectVisual } from '@/workspace/project-visual'
 import { AgentAvatarToneContext } from '@/ui/mascot'
+import { outdateGitSessions } from '@/workspace/lists/cached-lists'
 import { useLatestShell } from '@/workspace/outlet-context'
 import { usePersistedModelType } from '@/chat/composer/model-type'
 import { Conversation } from '@/chat/conversation/conversation'
@@ -29,7 +30,7 @@ import { useDiscussionPanelStore } from '@/chat/place/discussion-panel'
 import { useDiscussions } from '@/chat/place/discussions'
 import { AgentThreadHeader } from './agent-thread-header'
 import { CanvasSelectionStrip } from './canvas-selection-strip'
-import type { GitSessionTarget } from './git/git-session-target'
+import { defaultBranchOf, type GitSessionTarget } from './git/git-session-target'
 import { ThreadGit } from './git/thread-git'
 import { useGitSession } from './git/use-git-session'
 import { AGENT_NAME, broadcastMentionsOf, NOT_READY, isReadyForAgents } from './project-rules'
@@ -87,6 +88,7 @@ export function AgentThreadPage({ projectId, threadId }: { projectId: string; th
     onGitSessionEvent: ({ session_id }) => {
       if (session_id !== sessionId && session_id !== gitSessionId) return
       void git.refresh()
+      outdateGitSessions(projectId)
       shell().refreshProjectFiles()
     },
     initialMessage,
@@ -107,7 +109,7 @@ export function AgentThreadPage({ projectId, threadId }: { projectId: string; th
           projectId,
           sessionId: fileSessionId,
           isLocal: !isCloud,
-          defaultBranch: project?.git_binding?.default_branch?.trim() || 'main',
+          defaultBranch: defaultBranchOf(project),
         }
       : null
   const git = useGitSession({
@@ -175,7 +177,7 @@ export function AgentThreadPage({ projectId, threadId }: { projectId: string; th
         branchName={git.session?.branch_name}
         reusedSessionId={thread?.reuse_git_session_id}
       >
-        {gitTarget && <ThreadGit target={gitTarget} git={git} thread={thread} engine={engine} />}
+        {gitTarget && <ThreadGit target={gitTarget} git={git} engine={engine} />}
       </AgentThreadHeader>
       <AgentAvatarToneContext value={project ? projectVisual(project).hueClass : undefined}>
         <Conversation

@@ -33,6 +33,8 @@ import { sendUnseen, userRow } from '@/chat/engine/outgoing-messages'
 import { useConversationEngine } from '@/chat/conversation/use-chat-engine'
 import { AgentThreadHeader } from './agent-thread-header'
 import { CanvasSelectionStrip } from './canvas-selection-strip'
+import { defaultBranchOf } from './git/git-session-target'
+import { WorktreePullRequest } from './git/worktree-pull-request'
 import { AGENT_NAME, broadcastMentionsOf, isReadyForAgents, NOT_READY } from './project-rules'
 import { useThreadProject } from './thread-records'
 import { useCanvasSelection } from './use-canvas-selection'
@@ -189,6 +191,11 @@ export function NewAgentPage({ projectId }: { projectId: string }) {
         agentType={agentType}
         reusedSessionId={reuse?.reuseGitSessionId}
       />
+      {companyId && (
+        <WorktreePullRequest
+          target={{ workspaceId: companyId, projectId, defaultBranch: defaultBranchOf(project) }}
+        />
+      )}
       <ErrorBanner engine={engine} />
       <AgentAvatarToneContext value={project ? projectVisual(project).hueClass : undefined}>
         <ConversationMessages

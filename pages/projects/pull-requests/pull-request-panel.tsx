@@ -18,6 +18,7 @@ import { Spinner } from '@/ui/spinner'
 import { FailureNote } from '@/ui/states'
 import { tellFailure } from '@/ui/tell-failure'
 import { Tab, TabList, TabPanel, Tabs } from '@/ui/tabs'
+import { outdateGitSessions } from '@/workspace/lists/cached-lists'
 import { gitChangeBadgeClass, gitChangeLetter } from '../git-changes'
 import {
   describeCommit,
@@ -67,6 +68,7 @@ export function PullRequestPanel({ projectId, sessionId, onClose }: PullRequestP
     setActionError(undefined)
     try {
       await act()
+      outdateGitSessions(projectId)
       onClose()
     } catch (failure) {
       setActionError(messageOf(failure, otherwise))

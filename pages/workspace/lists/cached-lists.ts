@@ -23,6 +23,12 @@ export const cachedProject = (projectId: string): Project | undefined =>
     .getQueryData<Project[]>(queryKeys.projects.all(authState.getState().activeWorkspaceId))
     ?.find(({ id }) => id === projectId)
 
+/** A worktree of the project has got a pull request, or is gone. */
+export function outdateGitSessions(projectId: string): void {
+  const queryKey = queryKeys.projects.gitSessions(authState.getState().activeWorkspaceId, projectId)
+  void queryClient.invalidateQueries({ queryKey })
+}
+
 /** The channel or thread has another name, in the lists and on its page. */
 export function showTitle(id: string, title: string): void {
   updateThreadTitle(id, title)

@@ -2,7 +2,7 @@
 import { getPageAccessToken } from '@/core/accounts/auth-state'
 import { desktopBridge, type PageBridge } from '@/core/desktop/bridge'
 import { projectsApi } from '@/core/endpoints/projects'
-import type { GitSession, GitSessionStatus } from '@/core/records'
+import type { GitSession, GitSessionStatus, Project } from '@/core/records'
 import {
   hasOpenPr,
   isPrClosedOrMerged,
@@ -18,6 +18,9 @@ export interface GitSessionTarget {
   isLocal: boolean
   defaultBranch: string
 }
+
+export const defaultBranchOf = (project: Project | null): string =>
+  project?.git_binding?.default_branch?.trim() || 'main'
 
 /** The host that has the worktree on this computer; none for a session that the backend keeps. */
 export const worktreeHost = ({ isLocal }: Pick<GitSessionTarget, 'isLocal'>): PageBridge | undefined =>
