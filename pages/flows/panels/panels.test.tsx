@@ -5,6 +5,7 @@ import { flowApi } from '@/core/endpoints/flows'
 import type { FlowActionSchema, FlowNode } from '@/core/flow-graph'
 import type { Project } from '@/core/records'
 import { ThemeModeProvider } from '@/core/theme/theme-mode'
+import { detectTimeZone } from '@/core/time-zone'
 import { playBackend, refuse, showPage } from '@/workspace/testing'
 import { useFlowBuilderStore } from '../builder/flow-store'
 import type { StepPanelProps } from '../steps/step-kind'
@@ -55,6 +56,17 @@ it('offers no new address for a flow whose own could not be read', async () => {
   answer = () => Response.json({ enabled: true, prefix: 'abc' })
   fireEvent.click(screen.getByRole('button', { name: 'Try again' }))
   await screen.findByRole('button', { name: 'Rotate URL' })
+})
+
+it('a schedule is as it is shown when only its project is chosen', async () => {
+  playBackend()
+  const projects = [{ id: 'P', name: 'Shop', file_system_type: 'regular' as const }]
+  showStep(TriggerConfigPanel, { type: 'TRIGGER', config: { type: 'recurring' } }, undefined, projects)
+  const project = screen.getByRole('combobox', { name: 'Project' })
+  fireEvent.keyDown(project, { key: 'ArrowDown' })
+  fireEvent.click(await screen.findByRole('option', { name: 'Shop' }))
+  const timezone = detectTimeZone()
+  expect(configNow().schedule).toEqual({ cron: '0 9 * * 1,2,3,4,5', timezone, project_id: 'P' })
 })
 
 it('the fields of a wide schema are drawn as far as somebody reads them, and none is lost', () => {

@@ -28,7 +28,13 @@ export function RecurringTriggerConfig({ config, change }: RecurringTriggerConfi
   const [timing, setTiming] = useState(() => parseCronToTiming(schedule.cron || DEFAULT_RECURRING_CRON))
   const fields = triggerInputFields(input_schema)
   const [texts, setTexts] = useState(() => writeTriggerInput(fields, schedule.input))
-  const changeSchedule = (changes: typeof schedule) => change({ schedule: { ...schedule, ...changes } })
+  /** Who changes nothing of the timing has chosen the one that is shown. */
+  const shown = {
+    cron: schedule.cron || timingToCron(timing),
+    timezone: schedule.timezone || detectTimeZone(),
+  }
+  const changeSchedule = (changes: typeof schedule) =>
+    change({ schedule: { ...schedule, ...shown, ...changes } })
   return (
     <>
       <PanelSection title="When to run">
@@ -36,7 +42,7 @@ export function RecurringTriggerConfig({ config, change }: RecurringTriggerConfi
           value={timing}
           onChange={(next) => {
             setTiming(next)
-            changeSchedule({ cron: timingToCron(next), timezone: schedule.timezone || detectTimeZone() })
+            changeSchedule({ cron: timingToCron(next) })
           }}
           timezone={schedule.timezone ?? ''}
           onTimezoneChange={(timezone) => changeSchedule({ timezone })}
