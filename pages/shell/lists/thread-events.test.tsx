@@ -233,6 +233,16 @@ test('an archived thread doesn’t count as unread until it is back', () => {
   expect(isUnread).toEqual([false, true])
 })
 
+test('links to a channel that were closed to the user are looked at anew once they are added to it', async () => {
+  showLists()
+  const access = { queryKey: queryKeys.discuss.conversationAccess('W', 'topic', 'x'), staleTime: Infinity }
+  const look = vi.fn(async () => ({ access: 'denied' }))
+  await queryClient.fetchQuery({ ...access, queryFn: look })
+  user('topic_added', { thread: { id: 'x' } })
+  await queryClient.fetchQuery({ ...access, queryFn: look })
+  expect(look).toHaveBeenCalledTimes(2)
+})
+
 test('a channel that is being made here is not listed beside the field for its name', () => {
   showLists()
   actionState.setState({ newTopicField: { isCreating: true, error: null } })

@@ -3,6 +3,9 @@ import { useAuth } from '@/core/accounts/auth-provider'
 import { senderKeyOf, userKeyOf } from '@/core/accounts/user-key'
 import { projectIdFromPath, projectThreadPath, ROUTES } from '@/core/paths'
 import { addEntry, putEntry, removeEntry } from '@/core/query/list-changes'
+import { queryClient } from '@/core/query/query-cache'
+import type { QueryKey } from '@/core/query/query-engine'
+import { queryKeys } from '@/core/query/query-keys'
 import { useCompanyEvents } from '@/core/realtime/company-events'
 import { useUserEvents } from '@/core/realtime/user-events'
 import type { AgentThread, Topic } from '@/core/records'
@@ -31,6 +34,14 @@ function addThread(thread: AgentThread | undefined, givenProjectId?: string): vo
   const projectId = givenProjectId || thread.project_id?.trim()
   if (thread.thread_type === 'topic') changeTopics(addEntry<Topic>({ member_count: 1, ...thread }))
   else if (projectId) listThread(projectId, thread)
+}
+
+/** The user may read more than before: a page that was closed to them opens, and so do links to its messages. */
+function outdateAccess(companyId: string | null, topicId?: string): void {
+  const isOfAccess = (key: QueryKey) => key[0] === 'conversation-access' || key.at(-1) === 'preview'
+  void queryClient.invalidateQueries({ predicate: ({ queryKey }) => isOfAccess(queryKey) })
+  void queryClient.invalidateQueries({ queryKey: [...queryKeys.projects.all(companyId), 'thread'] })
+  if (topicId) void queryClient.invalidateQueries({ queryKey: queryKeys.discuss.topic(companyId, topicId) })
 }
 
 /** Keeps the lists, the marks and the unread counts in step with what happens in the workspace. */
@@ -89,6 +100,7 @@ export function useThreadEvents(selectedProjectId: string | null): void {
     companyId,
     onProjectAdded: ({ project }) => {
       if (project?.id) changeProjects(putEntry(project))
+      outdateAccess(companyId)
     },
     onProjectRemoved: ({ project_id }) => {
       if (!project_id) return
@@ -96,12 +108,16 @@ export function useThreadEvents(selectedProjectId: string | null): void {
       for (const { id } of activeThreads.of(project_id)) clearUnread(id)
       if (project_id === projectIdFromPath(pathname)) void navigate(ROUTES.DASHBOARD, { replace: true })
     },
-    onThreadAdded: ({ thread, project_id }) => addThread(thread, project_id),
+    onThreadAdded: ({ thread, project_id }) => {
+      addThread(thread, project_id)
+      outdateAccess(companyId)
+    },
     onTopicAdded: ({ thread }) => {
       if (!thread?.id) return
       // A channel that is being made here takes the place of the field for its name once it is ready.
       const isMadeHere = isMe(thread.created_by) && actionState.getState().newTopicField?.isCreating
       if (!isMadeHere) changeTopics(addEntry(thread))
+      outdateAccess(companyId, thread.id)
     },
     onTopicRemoved: ({ topic_id }) => {
       if (!topic_id) return
