@@ -1,5 +1,5 @@
 /** Brings the main checkout of a clone to where its remote is. */
-import { lstat, rm } from 'node:fs/promises'
+import { lstat } from 'node:fs/promises'
 import { join } from 'node:path'
 
 import { resolveUnderProject } from '../workspace-paths'
@@ -23,7 +23,6 @@ export async function gitPullLatest(
     throw new Error('Missing GitHub App installation credentials for pull. Reconnect the Git integration.')
   const head = async () => (await git(root, ['rev-parse', 'HEAD'], { timeoutMs: LOCAL_TIMEOUT_MS })).trim()
   const before = await head()
-  await replaceDamagedIndex(root)
   await withInstallationRemote(root, 'origin', cloneUrl, async ({ token }) => {
     const options = { installationToken: token, timeoutMs: LOCAL_TIMEOUT_MS }
     // Without a depth: cut off at the new tip, the history would lose what session branches have in common with it.
@@ -51,14 +50,6 @@ async function moveTo(root: string, branch: string, tip: string, access: GitOpti
     // By force: a merge that somebody has begun here would stand in the way for good.
     await git(root, ['checkout', '--force', '-B', branch, tip, '--'], access)
   }
-}
-
-/** A power cut can leave it damaged, and no pull would ever get past it. It holds nothing that a pull keeps. */
-async function replaceDamagedIndex(root: string): Promise<void> {
-  const isReadable = (await askGit(root, ['ls-files', '--', '.git'])) !== null
-  if (isReadable) return
-  await rm(join(root, '.git', 'index'), { force: true })
-  await git(root, ['read-tree', 'HEAD'])
 }
 
 /** Files that git doesn't know stay, also where the remote has others, or folders, of the same name. */

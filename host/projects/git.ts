@@ -10,6 +10,7 @@ import {
   maskInstallationToken,
   withInstallationAskpass,
 } from './installation-auth'
+import { oneAtATime } from './one-at-a-time'
 import { removeStaleLock } from './stale-locks'
 
 const GIT_TIMEOUT_MS = 120_000
@@ -80,12 +81,19 @@ export function productGitEnv(extra: Record<string, string> = {}): Record<string
   }
 }
 
+/**
+ * A power cut can leave the index damaged, and git would never again do anything in that worktree. It holds nothing but
+ * what was added for the next commit.
+ */
+const DAMAGED_INDEX =
+  /index file (corrupt|smaller than expected)|index entry format|in the index, near path|stage entries/
+
 /** Git's standard output. Fails with a `GitFailure`, which never holds the token. */
 export async function git(cwd: string, args: string[], options: GitOptions = {}): Promise<string> {
   const { withHooks = false, ...others } = options
   const guards = withHooks && !options.installationToken ? ONLY_REAL_REPOSITORIES : NO_FOREIGN_COMMANDS
-  const run = () =>
-    runGit(['-C', cwd, '-c', 'credential.helper=', ...guards, ...OWN_CHANGES, ...OWN_HOST, ...args], {
+  const run = (command = args) =>
+    runGit(['-C', cwd, '-c', 'credential.helper=', ...guards, ...OWN_CHANGES, ...OWN_HOST, ...command], {
       ...others,
       // A damaged repository must not have git work in one that the folder happens to lie in.
       env: { GIT_CEILING_DIRECTORIES: dirname(cwd), ...options.env },
@@ -93,7 +101,11 @@ export async function git(cwd: string, args: string[], options: GitOptions = {})
   try {
     return await run()
   } catch (failure) {
-    if (!(failure instanceof GitFailure) || !(await removeStaleLock(cwd, failure.stderr))) throw failure
+    if (!(failure instanceof GitFailure)) throw failure
+    // Somebody else may be at it, too: the next try tells.
+    if (DAMAGED_INDEX.test(failure.stderr))
+      await oneAtATime(`index of ${cwd}`, () => run(['read-tree', 'HEAD'])).catch(() => {})
+    else if (!(await removeStaleLock(cwd, failure.stderr))) throw failure
     return run()
   }
 }

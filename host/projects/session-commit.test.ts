@@ -4,6 +4,7 @@ import { join } from 'node:path'
 import { expect, test } from 'vitest'
 
 import { statusLocalGitSession } from '../project-git-session'
+import { dirtyDiffLocalGitSession } from './session-changes'
 import { renameLocalGitSessionBranch } from './session-commit'
 import { author, commit, gitAs, session, startSession, writeFiles } from './testing'
 
@@ -46,6 +47,21 @@ test('asked for twice at once, a commit is made once, and nothing is told as fai
     { success: true, dirty_committed: 0 },
   ])
 })
+
+test.each(['', '\0'.repeat(99)])(
+  'an index that a power cut has damaged holds up no session',
+  async (damaged) => {
+    const { root, worktree } = await startSession()
+    writeFiles(worktree, { 'new.txt': '' })
+    writeFiles(root, { '.git/worktrees/s1/index': damaged })
+    const [status, changes] = await Promise.all([
+      statusLocalGitSession(session),
+      dirtyDiffLocalGitSession(session),
+    ])
+    expect([status, changes]).toMatchObject([{ dirty_count: 1 }, { name_status: 'A\tnew.txt' }])
+    expect(await commit()).toEqual({ success: true, dirty_committed: 1 })
+  },
+)
 
 test('what changes in a submodule is committed there, and here only which commit of it counts', async () => {
   const { worktree } = await startSession()
