@@ -1,6 +1,7 @@
 import { execFileSync } from 'node:child_process'
 import {
   existsSync,
+  linkSync,
   mkdirSync,
   mkdtempSync,
   readdirSync,
@@ -122,6 +123,18 @@ test('what stands in the place of a file or folder that somebody has removed is 
   expect(gitAs(root, 'ls-files', '--deleted')).toBe('')
   const others = gitAs(root, 'ls-files', '--others').split('\n')
   expect(others.map((name) => readFileSync(join(root, name), 'utf8'))).toEqual(['mine, too', 'mine'])
+})
+
+test('a file that the remote has renamed by a capital alone is not in its own way', async () => {
+  const { root, remote, push, sync } = startGitProject({ 'README.md': 'one\n' })
+  await sync()
+  gitAs(remote, 'mv', 'README.md', 'Readme.md')
+  push({ 'Readme.md': 'two\n' })
+  // What a disk shows for which both names are the same.
+  gitAs(root, 'config', 'core.ignoreCase', 'true')
+  linkSync(join(root, 'README.md'), join(root, 'Readme.md'))
+  expect(await sync()).toEqual(done)
+  expect(readdirSync(root)).toEqual(['.git', 'Readme.md'])
 })
 
 test('a submodule that somebody has fetched stays as it is, and its host never sees the token', async () => {

@@ -58,12 +58,14 @@ export async function keepOverwritten(root: string, tip: string, keep = putAside
     const list = ['diff', '--name-only', '--no-renames', '--diff-filter=D', '-z', ...commits, '--']
     return (await git(root, list)).split('\0').filter(Boolean)
   }
-  const given = new Set(await missingSince('HEAD', tip))
+  const ignoresCase = (await git(root, ['config', 'core.ignoreCase']).catch(() => '')).trim() === 'true'
+  const onDisk = (name: string) => (ignoresCase ? name.toLowerCase() : name)
+  const given = new Set((await missingSince('HEAD', tip)).map(onDisk))
   for (const path of await missingSince(tip)) {
     // Git takes no such name over. The file that it would name is not the project's.
     if (!resolveUnderProject(root, path)) continue
     const entry = await inTheWay(root, path)
-    if (!entry || given.has(entry)) continue
+    if (!entry || given.has(onDisk(entry))) continue
     const isSame =
       entry === path &&
       (await git(root, ['hash-object', '--', path]).catch(() => '')) ===
