@@ -20,7 +20,8 @@ export const rowMark = { 'data-list-row': '' }
 /** For a search above its results: the arrow down leads to the first row of them. */
 export function enterFirstRow(event: KeyboardEvent<HTMLElement>, results: Element | null | undefined): void {
   const first = results?.querySelector<HTMLElement>('[data-list-row] button')
-  if (event.key !== 'ArrowDown' || !first) return
+  // An input method has the key for its own list of words.
+  if (event.key !== 'ArrowDown' || event.nativeEvent.isComposing || !first) return
   event.preventDefault()
   first.focus()
 }
