@@ -137,6 +137,14 @@ test('a file that the remote has renamed by a capital alone is not in its own wa
   expect(readdirSync(root)).toEqual(['.git', 'Readme.md'])
 })
 
+test('the git of an agent writes the line ends that the host expects, whatever its user has set', async () => {
+  const { folder, sync, startSession } = startGitProject()
+  await sync()
+  writeFiles(folder, { settings: '[core]\nautocrlf = true\n' })
+  vi.stubEnv('GIT_CONFIG_GLOBAL', join(folder, 'settings'))
+  expect(readFileSync(join(startSession(), 'README.md'), 'utf8')).toBe('one\n')
+})
+
 test('a submodule that somebody has fetched stays as it is, and its host never sees the token', async () => {
   const { root, remote, push, sync } = startGitProject()
   const submodule = join(remote, 'library')

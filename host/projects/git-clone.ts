@@ -26,8 +26,13 @@ import {
   wipeProjectRootPreservingWorktrees,
 } from './worktree-stash'
 
-/** Without it, git on Windows writes no path of 260 letters, and the folders around a session take up most of them. */
-const LONG_PATHS = ['-c', 'core.longPaths=true']
+/** They hold for whatever git works in the clone, also for that of agents, which knows the user's own settings. */
+const SETTINGS = [
+  // Git on Windows writes no path of 260 letters otherwise, and the folders around a session take up most of them.
+  'core.longPaths=true',
+  // With other line ends than this host's git expects, whole files would be committed as changed.
+  'core.autocrlf=false',
+].flatMap((setting) => ['-c', setting])
 
 const failure = (error: string): ProjectFilesSyncResult => ({
   success: false,
@@ -150,8 +155,8 @@ async function cloneBeside(root: string, url: string, branchName: string): Promi
 
   const clone = join(workspace, prefix + randomUUID())
   try {
-    const shape = ['--depth', '1', '--branch', branch, ...LONG_PATHS]
-    await runGit(['-c', 'credential.helper=', 'clone', ...shape, auth.scrubbedUrl, clone], {
+    const options = ['--depth', '1', '--branch', branch, ...SETTINGS]
+    await runGit(['-c', 'credential.helper=', 'clone', ...options, auth.scrubbedUrl, clone], {
       timeoutMs: NETWORK_TIMEOUT_MS,
       installationToken: auth.token,
     })
