@@ -180,6 +180,18 @@ test('a merge that somebody has begun in the main checkout stops no pull', async
   expect(gitAs(root, 'status', '--porcelain')).toMatch(/^\?\? README\.md\.kept-\d+$/)
 })
 
+test('a session that works on the main branch itself keeps it', async () => {
+  const { root, worktree, sync, push } = startGitProject()
+  await sync()
+  gitAs(root, 'checkout', '-b', 'other')
+  gitAs(root, 'worktree', 'add', worktree, 'main')
+  gitAs(worktree, 'commit', '--allow-empty', '-m', 'Session work')
+  const tip = push({ 'README.md': 'two\n' })
+  expect(await sync()).toEqual(done)
+  expect(gitAs(root, 'rev-parse', 'HEAD')).toBe(tip)
+  expect(gitAs(worktree, 'log', '-1', '--format=%s')).toBe('Session work')
+})
+
 /** A clone with a session that has committed, staged and unsaved work. */
 async function withSession() {
   const project = startGitProject()

@@ -48,8 +48,15 @@ async function moveTo(root: string, branch: string, tip: string, access: GitOpti
     await git(root, ['reset', '--hard', tip], access)
   } catch {
     // By force: a merge that somebody has begun here would stand in the way for good.
-    await git(root, ['checkout', '--force', '-B', branch, tip, '--'], access)
+    const place = (await isInSession(root, branch)) ? ['--detach', tip] : ['-B', branch, tip]
+    await git(root, ['checkout', '--force', ...place, '--'], access)
   }
+}
+
+/** Whether a session stands on the branch: moved from here, it would lose commits, and take back those of others. */
+async function isInSession(root: string, branch: string): Promise<boolean> {
+  const [, ...sessions] = (await git(root, ['worktree', 'list', '--porcelain'])).split('\n\n')
+  return sessions.some((session) => session.split('\n').includes(`branch refs/heads/${branch}`))
 }
 
 /** Files that git doesn't know stay, also where the remote has others, or folders, of the same name. */
