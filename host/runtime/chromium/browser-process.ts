@@ -36,7 +36,9 @@ export function startBrowser(executable: string, switches: string[]): BrowserPro
     kill(signal) {
       if (!child.pid) return
       try {
-        process.kill(process.platform === 'win32' ? child.pid : -child.pid, signal)
+        // Windows soon gives the number of a process that has ended to another one.
+        if (process.platform === 'win32') child.kill(signal)
+        else process.kill(-child.pid, signal)
       } catch {
         // It has ended already.
       }
