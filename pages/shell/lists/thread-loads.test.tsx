@@ -164,8 +164,9 @@ test('what was read without a connection, or on one that died unnoticed, is told
   act(() => markThreadRead('told', 'm0'))
   well.lose()
   const dying = connect()
-  act(() => markThreadRead('long ago', 'm1'))
-  vi.setSystemTime(Date.now() + 600_000)
+  vi.setSystemTime(socketRegistry.lastPongAt)
+  act(() => markThreadRead('before its last sign', 'm1'))
+  vi.setSystemTime(Date.now() + 25_000)
   act(() => {
     markThreadRead('answered', 'm2')
     markThreadRead('read', 'm3')

@@ -107,10 +107,12 @@ export function markThreadRead(threadKey: string, lastReadMessageId?: string): v
   })
 }
 
-/** For a connection that has ended. What was told while it lived has arrived. */
+/** For a connection that has ended. What was told while it lived has arrived: told again, it would hide later news. */
 export function forgetToldReads(): void {
-  if (Date.now() - socketRegistry.lastPongAt > LONGEST_PAUSE_MS) return
-  for (const [threadKey, { until }] of untoldReads) if (until < Infinity) untoldReads.delete(threadKey)
+  const { lastPongAt } = socketRegistry
+  const livedUntil = Date.now() - lastPongAt > LONGEST_PAUSE_MS ? lastPongAt : Date.now()
+  for (const [threadKey, { until }] of untoldReads)
+    if (until - UNNOTICED_MS <= livedUntil) untoldReads.delete(threadKey)
 }
 
 /** For a new connection. */
