@@ -511,7 +511,9 @@ export function ChatComposer({
             aria-haspopup="listbox"
             aria-controls={suggestions.isOpen ? suggestions.listId : undefined}
             aria-activedescendant={
-              suggestions.isOpen ? suggestionRowId(suggestions.listId, suggestions.activeIndex) : undefined
+              suggestions.activeIndex >= 0
+                ? suggestionRowId(suggestions.listId, suggestions.activeIndex)
+                : undefined
             }
             contentEditable={inputDisabled ? false : 'plaintext-only'}
             suppressContentEditableWarning
