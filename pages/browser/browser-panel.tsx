@@ -1,6 +1,6 @@
 import { useEffect, useRef, useState } from 'react'
-import { Button } from '@/ui/button'
 import { shortcutLetter } from '@/core/shortcut-letter'
+import { Button } from '@/ui/button'
 import { Spinner } from '@/ui/spinner'
 import { BrowserDownloadsBar } from './browser-downloads-bar'
 import { BrowserPermissionsDialog } from './browser-permissions-dialog'

@@ -1,6 +1,6 @@
 import { useEffect } from 'react'
-import { deleteStep } from '../canvas/canvas-keys'
 import { shortcutLetter } from '@/core/shortcut-letter'
+import { deleteStep } from '../canvas/canvas-keys'
 import { findNode } from '../graph/edit-graph'
 import { useFlowBuilderStore } from './flow-store'
 

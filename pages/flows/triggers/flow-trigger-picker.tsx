@@ -78,7 +78,7 @@ function TriggerChooser({ onPick, ...appChoice }: AppChoice & OnPick) {
     if (event.nativeEvent.isComposing) return
     const builtin = found?.builtins[0]
     const first = builtin ? { kind: builtin.kind } : found?.events[0]?.pick
-    if (event.key === 'Enter' && !event.nativeEvent.isComposing && first) onPick(first)
+    if (event.key === 'Enter' && first) onPick(first)
     enterFirstRow(event, event.currentTarget.closest('[role="dialog"]'))
   }
   return (
