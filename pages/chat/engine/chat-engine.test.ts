@@ -170,6 +170,22 @@ test('a reaction stays where the backend takes it without a word', async () => {
   expect(engine.getSnapshot().messages[0]!.reactions).toEqual([{ emoji: '👍', count: 1, user_ids: [ME] }])
 })
 
+test('what the backend tells of the user’s own changes takes back no later ones', async () => {
+  backend.rows = [stored(1)]
+  backend.connect()
+  const engine = await open()
+  vi.spyOn(messagesApi, 'edit').mockResolvedValue({})
+  for (const emoji of ['👍', '🎉']) void engine.operations.toggleReaction(uuid(1), emoji)
+  for (const text of ['First', 'Second']) await engine.operations.editMessage(uuid(1), text)
+  const change = { message_id: uuid(1), sender_user_id: ME }
+  const reactions = [{ emoji: '👍', count: 1, user_ids: [ME] }]
+  backend.tell({ type: 'reaction_updated', ...change, reactions })
+  backend.tell({ type: 'message_edited', ...change, content: 'First', edited_at: '2026-05-05T12:00:00Z' })
+  const [message] = engine.getSnapshot().messages
+  expect(message!.message).toBe('Second')
+  expect(message!.reactions?.map(({ emoji }) => emoji)).toEqual(['👍', '🎉'])
+})
+
 test('what isn’t stored yet can’t be changed, and says so', async () => {
   const engine = await open()
   const { operations } = engine
