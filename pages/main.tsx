@@ -10,6 +10,7 @@ import { loadConversionTag } from './core/conversion-tag'
 import { isDesktopApp } from './core/desktop/bridge'
 import { reportRenderError } from './core/error-reports'
 import { ROUTES } from './core/paths'
+import { refuseStrayFiles } from './core/stray-files'
 import { AppProviders } from './routes/app-providers'
 import { CrashBoundary } from './routes/crash-boundary'
 import { desktopOAuthReturnUrl } from './routes/oauth-return'
@@ -46,6 +47,7 @@ function handOver(root: HTMLElement, deepLink: string) {
 if ((location.pathname + location.hash).includes(ROUTES.AUTH_CALLBACK)) setSigningInMarker()
 syncSignedInCookie()
 loadConversionTag()
+refuseStrayFiles()
 if (deployment.inboxApiUrl) keepOffDisk(deployment.inboxApiUrl)
 
 const root = document.getElementById('root')!
