@@ -17,6 +17,8 @@ export async function listenOnLoopback(
         response.destroy()
       })
     })
+    // A connection that is closed here for its silence may take an agent's next call with it.
+    server.keepAliveTimeout = 0
     try {
       await new Promise<void>((resolve, reject) => {
         server.once('error', reject)
