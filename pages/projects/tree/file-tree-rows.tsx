@@ -128,7 +128,8 @@ function TreeItem({
       aria-expanded={isFolder ? isOpen : undefined}
       tabIndex={isStop ? 0 : -1}
       title={title}
-      onClick={onClick}
+      // The second press of a double click would close the folder that the first one has opened.
+      onClick={(event) => event.detail < 2 && onClick()}
       onPointerEnter={reach}
       onFocus={reach}
       style={{ paddingInlineStart: indent(depth) }}
