@@ -132,6 +132,8 @@ export function FileTree({ place, items, newFolder, onFolderExpand, ...tree }: F
 
   const press = (event: KeyboardEvent) => {
     if (!(event.target instanceof HTMLElement) || event.target.role !== 'treeitem') return
+    // With these, the arrows go through the pages that were visited.
+    if (event.altKey || event.ctrlKey || event.metaKey) return
     const row = rows[stop - 1]
     const entry = row?.kind === 'entry' ? row : undefined
     const isFolder = entry?.node.type === 'folder'
