@@ -43,11 +43,14 @@ export function createAgentCredentials(api: AgentApi, isCurrent: (record: LocalA
       if (!isCurrent(record)) return
       record.lastRefreshAt = Date.now()
       const config = await api.fetchAgentConfig(record.authToken, record.workspaceId)
+      record.unmetRefresh = null
       if (sendWorkspaceTokenToAgent(record, config.workspaceToken))
         console.log(`[agent] workspace token refreshed ${about}`)
       if (sendLlmKeyToAgent(record, config.litellmKey))
         console.log(`[agent] llm key refreshed ${about} expires=${config.litellmKeyExpiresAt || 'unknown'}`)
     } catch (error) {
+      // The user's own token may be as old, as after a night, and some agents complain only once.
+      if (reason !== 'scheduled') record.unmetRefresh = reason
       console.warn(`[agent] credential refresh failed ${about}: ${(error as Error).message}`)
     } finally {
       record.tokenRefreshInFlight = null

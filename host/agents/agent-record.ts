@@ -19,6 +19,8 @@ export interface LocalAgentRecord {
   tokenRefreshInFlight: Promise<void> | null
   /** When the last refresh of the credentials began; 0 before the first. */
   lastRefreshAt: number
+  /** Why the agent needs new credentials that could not be had yet. */
+  unmetRefresh: string | null
   /** The model key that the agent holds; empty when it has none. */
   litellmKey: string
   /** What completes each git status request that the agent has not answered yet. */

@@ -241,6 +241,20 @@ test('two complaints at once lead to one refresh', async () => {
   expect(calls().length).toBe(1)
 })
 
+test('an agent that complains once gets new credentials as soon as they can be had', async () => {
+  const { startOne, calls, config } = await launcher()
+  const agent = await startOne()
+  config.workspace_token = ''
+  await agent.say({ type: 'workspace_token_expired' })
+  expect(agent.heard()).toEqual([])
+  config.workspace_token = 'W2'
+  await pass(10_000)
+  expect(agent.heard()).toEqual([{ type: 'set_workspace_token', token: 'W2' }])
+  calls()
+  await pass(10_000)
+  expect(calls()).toEqual(['POST /api/agent/heartbeat w1 user'])
+})
+
 test('a credential that comes in two pieces is known to the log as one', async () => {
   const { startOne } = await launcher()
   const agent = await startOne()

@@ -94,6 +94,7 @@ export function createLocalAgents(host: Host, spawnAgent = spawn): LocalAgents {
       tokenRefreshTimer: undefined,
       tokenRefreshInFlight: null,
       lastRefreshAt: 0,
+      unmetRefresh: null,
       litellmKey: credentials.litellmKey,
       pendingGitStatus: new Map(),
     }
@@ -109,7 +110,10 @@ export function createLocalAgents(host: Host, spawnAgent = spawn): LocalAgents {
       onLine: (line) => receive(record, line),
       onEnd: (error) => ended(record, error),
     })
-    const heartbeat = () => void api.postAgentHeartbeat(record.authToken, workspaceId)
+    const heartbeat = () => {
+      void api.postAgentHeartbeat(record.authToken, workspaceId)
+      if (record.unmetRefresh) void refreshAgentCredentials(record, record.unmetRefresh)
+    }
     heartbeat()
     record.heartbeatTimer = setInterval(heartbeat, AGENT_HEARTBEAT_INTERVAL_MS)
     record.tokenRefreshTimer = setInterval(
