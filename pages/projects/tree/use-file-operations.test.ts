@@ -77,3 +77,16 @@ test('what was read of a file counts no more when another one takes its place', 
   expect(await isKnownAfter(() => upload([new File(['new'], 'logo.png')], 'docs'))).toBe(false)
   expect(await isKnownAfter(() => promote({ s3Key: 'k', filename: 'logo.png' }, 'docs'))).toBe(false)
 })
+
+test('a dialog shows no failure of what was done before it', async () => {
+  vi.spyOn(projectsApi, 'uploadFiles').mockRejectedValue(new Error('No room left'))
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+  const others = { reload: vi.fn(), onFileSelect: vi.fn(), onFileMoved: vi.fn(), onFileDeleted: vi.fn() }
+  const { result } = renderHook(() => useFileOperations({ ...others, view, selectedFilePath: null }), {
+    wrapper: MemoryRouter,
+  })
+  await act(() => result.current.upload([new File(['1'], 'notes.txt')], ''))
+  expect(result.current.error).toBe('No room left')
+  act(() => result.current.openDialog({ type: 'rename', path: 'a.txt', isFolder: false }))
+  expect(result.current.error).toBeUndefined()
+})

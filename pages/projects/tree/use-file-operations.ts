@@ -144,14 +144,15 @@ export function useFileOperations({
     )
   }
 
-  const closeDialog = () => {
+  /** A dialog shows the error as its own, so it begins and ends without one. */
+  const showDialog = (request: FileDialogRequest | null) => {
     setError(undefined)
-    setDialog(null)
+    setDialog(request)
   }
   return {
     dialog,
-    openDialog: setDialog,
-    closeDialog,
+    openDialog: showDialog,
+    closeDialog: () => showDialog(null),
     isMutating,
     isUploading,
     uploads,
