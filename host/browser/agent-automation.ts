@@ -412,4 +412,9 @@ function stopOrDeadline(page: GuestPage, deadline: number): Promise<boolean> {
 }
 
 const outcomeOf = (script: Promise<unknown>) =>
-  withinLimit(script, PAGE_LIMIT_MS, `The script did not end within ${PAGE_LIMIT_MS / 1000} seconds.`)
+  withinLimit(
+    script,
+    PAGE_LIMIT_MS,
+    `The script did not end within ${PAGE_LIMIT_MS / 1000} seconds. ` +
+      'If a dialog of the page is open, answer it with handle_dialog first.',
+  )
