@@ -1,4 +1,5 @@
 import { type Ref, useCallback, useEffect, useImperativeHandle, useMemo, useRef, useState } from 'react'
+import { revealPiiPlaceholders } from '@/core/markup/pii'
 import { readStoredRecord } from '@/core/page-storage'
 import { keepUnsentText, storeWriting, usePersistedDraft, useRoomFailure } from '@/core/stores/drafts'
 import { useLatest } from '@/core/use-latest'
@@ -7,6 +8,7 @@ import { ChatComposer, type ChatComposerProps, type SubmitAnswer } from '../comp
 import { TypingIndicator, useTypingIndicator } from '../composer/typing-indicator'
 import type { ChatMessage } from '../engine/message/chat-message'
 import { useChatEngineState } from '../engine/use-engine'
+import { usePiiReveal } from '../mentions/use-pii-reveal'
 import { ComposerFrame } from './composer-frame'
 import { type CutMessage } from './hidden-prefix'
 import { updateQueuedMessage } from './send-message'
@@ -69,9 +71,20 @@ export function ConversationComposer({
   const isProcessing = useChatEngineState(engine, (state) => state.isProcessing)
   const canStop = useChatEngineState(engine, (state) => state.canStopAgentRun)
   const queuedAsSent = useChatEngineState(engine, (state) => state.queuedTurns)
+  const queuedTexts = useMemo(
+    () => queuedAsSent.map(({ userMessage }) => userMessage.message),
+    [queuedAsSent],
+  )
+  const piiValues = usePiiReveal(queuedTexts)
+  /** As they were written: what is edited goes back to the backend. */
   const queuedTurns = useMemo(
-    () => (cut ? queuedAsSent.map(({ userMessage }) => ({ userMessage: cut(userMessage) })) : queuedAsSent),
-    [queuedAsSent, cut],
+    () =>
+      queuedAsSent.map(({ userMessage }) => {
+        const shown = cut ? cut(userMessage) : userMessage
+        const message = revealPiiPlaceholders(shown.message, { ...piiValues, ...shown.piiValues })
+        return { userMessage: { ...shown, message } }
+      }),
+    [queuedAsSent, cut, piiValues],
   )
   const contextUsage = useChatEngineState(engine, (state) => state.contextUsage)
   const editedQueued = useChatEngineState(engine, (state) => state.editingQueuedMessage)

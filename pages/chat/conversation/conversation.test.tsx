@@ -1,8 +1,9 @@
 // @vitest-environment happy-dom
-import { act, cleanup, fireEvent, screen, waitFor } from '@testing-library/react'
+import { act, cleanup, fireEvent, screen, waitFor, within } from '@testing-library/react'
 import { afterEach, expect, test, vi } from 'vitest'
 import { chatFilesApi } from '@/core/endpoints/chat-files'
 import { messagesApi } from '@/core/endpoints/messages'
+import { piiApi } from '@/core/endpoints/pii'
 import { socketRegistry } from '@/core/realtime/realtime-socket'
 import { conversationDraftKey } from '@/core/stores/drafts'
 import { ThemeModeProvider } from '@/core/theme/theme-mode'
@@ -132,6 +133,17 @@ test('keeps a new message while the files for a waiting one are still being stor
   await act(async () => store({ keys: ['k'] }))
   await waitFor(() => expect(update).toHaveBeenCalled())
   expect(field.textContent).toBe('Something else')
+  act(() => backend.lose())
+})
+
+test('a waiting message is edited with the personal data that the backend hides in it', async () => {
+  const waiting = { role: 'user', timestamp: 1, status: 'queued', sender_user_id: 'me' }
+  vi.spyOn(piiApi, 'reveal').mockResolvedValue({ pii: { '<<email::1>>': 'ann@x.example' } })
+  const backend = showPanel([{ ...waiting, id: uuid(7), content: 'Write to <<email::1>>' }])
+  const queue = await screen.findByRole('region', { name: 'Queued messages' })
+  await within(queue).findByText('Write to ann@x.example')
+  fireEvent.click(within(queue).getByRole('button', { name: 'Edit' }))
+  expect(screen.getByRole('textbox', { name: /^Describe/ }).textContent).toBe('Write to ann@x.example')
   act(() => backend.lose())
 })
 
