@@ -65,6 +65,7 @@ test('what was read of a file counts no more when another one takes its place', 
   const others = { reload: vi.fn(), onFileSelect: vi.fn(), onFileMoved: vi.fn(), onFileDeleted: vi.fn() }
   vi.spyOn(projectsApi, 'uploadFiles').mockResolvedValue(null)
   vi.spyOn(projectsApi, 'uploadFromChat').mockResolvedValue(null)
+  vi.spyOn(projectsApi, 'moveEntry').mockResolvedValue(null)
   const { result } = renderHook(() => useFileOperations({ ...others, view, selectedFilePath: null }), {
     wrapper: MemoryRouter,
   })
@@ -73,9 +74,10 @@ test('what was read of a file counts no more when another one takes its place', 
     await act(change)
     return projectBlobCache.has(key('docs/logo.png'))
   }
-  const { upload, promote } = result.current
+  const { upload, promote, move } = result.current
   expect(await isKnownAfter(() => upload([new File(['new'], 'logo.png')], 'docs'))).toBe(false)
   expect(await isKnownAfter(() => promote({ s3Key: 'k', filename: 'logo.png' }, 'docs'))).toBe(false)
+  expect(await isKnownAfter(() => move('logo.png', 'docs/logo.png'))).toBe(false)
 })
 
 test('a dialog shows no failure of what was done before it', async () => {

@@ -80,6 +80,8 @@ export function useFileOperations({
       else await projectsApi.moveEntry(projectId, from, to)
       moveProjectFileDrafts(projectId, from, to, sessionId)
       invalidatePath(projectId, from, sessionId)
+      // It may have taken the place of another one.
+      invalidatePath(projectId, to, sessionId)
       onFileMoved(from, to, sessionId)
       if (isStillHere() && latestSelected() === from) onFileSelect(to)
     })
