@@ -35,10 +35,16 @@ vi.mock('electron', () => ({
 
 beforeEach(() => void (sent.length = 0))
 
+const createView = () => {
+  const view = electronGuests.createView({ partition: 'persist:test' })
+  expect(sent.splice(0), 'the size of a tab that nobody has looked at').toEqual([
+    { x: 0, y: 0, width: 1280, height: 800 },
+  ])
+  return view
+}
+
 const press = (keyCode: string, modifiers: string[]) => {
-  electronGuests
-    .createView({ partition: 'persist:test' })
-    .page.sendInputEvent({ type: 'keyDown', keyCode, modifiers })
+  createView().page.sendInputEvent({ type: 'keyDown', keyCode, modifiers })
   return sent
 }
 
@@ -57,7 +63,7 @@ it('selects a text on macOS as the system would, so that what is typed next take
 })
 
 it('begins a new search for each new text, and goes on from match to match in it', () => {
-  const { page } = electronGuests.createView({ partition: 'persist:test' })
+  const { page } = createView()
   const find = (text: string, findNext: boolean) =>
     page.findInPage(text, { findNext, forward: true, matchCase: false })
   find('o', false)
@@ -75,7 +81,7 @@ it('begins a new search for each new text, and goes on from match to match in it
 })
 
 it('covers the place that the page keeps for it, also where the user has made the page larger', () => {
-  const view = electronGuests.createView({ partition: 'persist:test' })
+  const view = createView()
   const window = { contentView: { addChildView() {} }, webContents: { getZoomFactor: () => 1.5 } }
   contentViewOf(window as never).addChildView(view)
   view.setBounds({ x: 10, y: 21, width: 100, height: 50 })
@@ -83,7 +89,7 @@ it('covers the place that the page keeps for it, also where the user has made th
 })
 
 it('runs scripts also in a page that never stops loading, and tells what went wrong in them', async () => {
-  const { page } = electronGuests.createView({ partition: 'persist:test' })
+  const { page } = createView()
   expect(await Promise.race([page.executeJavaScript('6 * 7 // at once'), setImmediate('waiting')])).toBe(42)
   await expect(page.executeJavaScript('missing.selector')).rejects.toThrow('missing is not defined')
 })
@@ -95,7 +101,7 @@ it("says so in the page of a site that can't be reached, which would stay white"
   vi.stubGlobal('document', document)
   vi.stubGlobal('location', { protocol: 'https:' })
   onTestFinished(() => void vi.unstubAllGlobals())
-  electronGuests.createView({ partition: 'persist:test' })
+  createView()
   fail()
   expect(document.title, 'a page that was only stopped').toBe('')
   location.protocol = 'chrome-error:'
@@ -105,7 +111,7 @@ it("says so in the page of a site that can't be reached, which would stay white"
 })
 
 it('keeps the button down on the way of a drag, which would look like a mere move otherwise', () => {
-  const { page } = electronGuests.createView({ partition: 'persist:test' })
+  const { page } = createView()
   const events = ['mouseMove', 'mouseDown', 'mouseMove', 'mouseUp', 'mouseMove'] as const
   for (const type of events) page.sendInputEvent({ type, x: 1, y: 1 })
   const held = { modifiers: ['leftbuttondown'] }

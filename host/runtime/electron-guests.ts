@@ -38,6 +38,8 @@ export const electronGuests: GuestServices = {
     // An agent that goes elsewhere takes no keys from what the user writes meanwhile.
     const webPreferences = { ...isolated(partition), focusOnNavigation: false }
     const platformView = new WebContentsView({ webPreferences })
+    // Without a size a page lays out nothing, and agents work in tabs that nobody has looked at yet.
+    platformView.setBounds({ x: 0, y: 0, width: 1280, height: 800 })
     const view: GuestView = {
       page: adaptGuest(platformView.webContents, partition),
       setBounds({ x, y, width, height }) {
