@@ -56,6 +56,7 @@ export function StepSettings() {
     selectedNodeId === null ? undefined : findNode(graph, selectedNodeId),
   )
   const isReadOnly = useFlowBuilderStore((state) => state.readOnly)
+  const agentEdits = useFlowBuilderStore((state) => state.past.length)
   if (!node)
     return (
       <p className="m-auto max-w-60 p-6 text-center text-sm text-muted-foreground">
@@ -64,8 +65,12 @@ export function StepSettings() {
     )
   const { Panel } = stepKind(node.type)
   return (
-    // What is changed while an agent works would be neither saved nor kept.
-    <fieldset key={node.id} disabled={isReadOnly} className="flex min-w-0 flex-col gap-4 p-4">
+    // What is changed while an agent works would be neither saved nor kept. What the agent has changed shows anew.
+    <fieldset
+      key={`${node.id} ${agentEdits}`}
+      disabled={isReadOnly}
+      className="flex min-w-0 flex-col gap-4 p-4"
+    >
       <FlowStepHeader node={node} />
       <StepMessages node={node} />
       {Panel && (
