@@ -1,6 +1,7 @@
 // @vitest-environment happy-dom
 import { cleanup, fireEvent, screen, waitFor } from '@testing-library/react'
 import { afterEach, expect, it } from 'vitest'
+import { Select } from '@/ui/select'
 import { playBackend, showPage } from '@/workspace/testing'
 import { edgesOf, graphOf, step } from '../graph/testing'
 import { useFlowBuilderStore } from './flow-store'
@@ -36,5 +37,21 @@ it('Delete takes the step that the keyboard is on, else the selected one, and go
   fireEvent.keyDown(document.body, { key: 'Backspace' })
   expect(edgesOf(store().graph)).toEqual(['start a'])
   fireEvent.keyDown(screen.getByText('start'), { key: 'Delete' })
+  expect(store().graph.nodes).toHaveLength(2)
+})
+
+it('leaves the step alone while the keyboard is on a choice among its settings', () => {
+  function Settings() {
+    useBuilderKeys()
+    return (
+      <Select label="Method" value="" onValueChange={() => {}}>
+        {null}
+      </Select>
+    )
+  }
+  useFlowBuilderStore.setState({ graph: graphOf(['start a']), selectedNodeId: 'a' })
+  playBackend()
+  showPage(() => null, { screen: <Settings /> })
+  fireEvent.keyDown(screen.getByRole('combobox'), { key: 'Backspace' })
   expect(store().graph.nodes).toHaveLength(2)
 })

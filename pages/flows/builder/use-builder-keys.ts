@@ -4,8 +4,10 @@ import { deleteStep } from '../canvas/canvas-keys'
 import { findNode } from '../graph/edit-graph'
 import { useFlowBuilderStore } from './flow-store'
 
-const FIELDS =
-  'input, textarea, select, [contenteditable]:not([contenteditable="false"]), [role="dialog"], [role="menu"]'
+const FIELDS = [
+  'input, textarea, [contenteditable]:not([contenteditable="false"])',
+  '[role="combobox"], [role="listbox"], [role="dialog"], [role="menu"]',
+].join()
 
 /** Takes back what an agent changed, and deletes a step. Fields keep their own keys. */
 function press(event: KeyboardEvent): void {
