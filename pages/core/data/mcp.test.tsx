@@ -9,7 +9,7 @@ import { mcpServersApi } from '../endpoints/mcp-servers'
 import { secretsApi } from '../endpoints/secrets'
 import { queryCache } from '../query/query-cache'
 import { queryKeys } from '../query/query-keys'
-import { completeMcpOAuth, useMcpOAuthCompletion, useMcpServers } from './mcp'
+import { completeMcpOAuth, useMcpOAuthCompletion, useMcpOAuthShares, useMcpServers } from './mcp'
 import { useSecrets } from './secrets'
 
 const wrapper = ({ children }: { children: ReactNode }) => (
@@ -52,6 +52,20 @@ test('a connection that is completed while no page lists the servers is known to
   await completeMcpOAuth('S', 'C', 'I')
   await read()
   expect(list).toHaveBeenCalledTimes(2)
+})
+
+test('an account that is signed in after another one is not taken for shared with the same people', async () => {
+  const share = { id: '1', subject_type: 'user', subject_id: 'ada', subject_name: 'Ada' } as const
+  const read = vi.spyOn(mcpServersApi, 'listOAuthShares').mockResolvedValue([share])
+  vi.spyOn(mcpServersApi, 'list').mockResolvedValue([])
+  vi.spyOn(mcpServersApi, 'disconnectOAuth').mockResolvedValue(undefined)
+  const first = show(() => useMcpOAuthShares('S'))
+  await waitFor(() => expect(first.result.current.data).toEqual([share]))
+  first.unmount()
+  read.mockResolvedValue([])
+  await show(useMcpServers).result.current.disconnectOAuth('S')
+  const next = show(() => useMcpOAuthShares('S'))
+  await waitFor(() => expect(next.result.current.data).toEqual([]))
 })
 
 test('the returning window completes its flow once, whatever comes of it, and only closes after a success', async () => {

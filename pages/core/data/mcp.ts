@@ -36,8 +36,8 @@ export async function completeMcpOAuth(state: string, code: string, issuer: stri
   return answer
 }
 
-const { create, test, update, remove, trust, startOAuth, startNewOAuth, disconnectOAuth } = mcpServersApi
-const operations = { create, test, update, remove, trust, startOAuth, startNewOAuth, disconnectOAuth }
+const { create, test, update, remove, trust, startOAuth, startNewOAuth } = mcpServersApi
+const operations = { create, test, update, remove, trust, startOAuth, startNewOAuth }
 
 /** An agent may do something from now on without asking: the tools of its project say so. */
 export const outdateToolsProfiles = (): void =>
@@ -62,7 +62,13 @@ export function useMcpServers() {
     channel.addEventListener('message', () => void refresh())
     return () => channel.close()
   }, [refresh])
-  return { ...query, ...operations, refresh }
+  const disconnectOAuth = async (serverId: string) => {
+    await mcpServersApi.disconnectOAuth(serverId)
+    // The account with which somebody signs in next is not shared with the same people.
+    const queryKey = queryKeys.integrations.mcpOAuthShares(companyId, serverId)
+    void queryClient.invalidateQueries({ queryKey, refetchType: 'none' })
+  }
+  return { ...query, ...operations, disconnectOAuth, refresh }
 }
 
 export function useMcpServerTools(serverId: string | null | undefined) {
