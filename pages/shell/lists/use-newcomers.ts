@@ -5,7 +5,10 @@ import { queryKeys } from '@/core/query/query-keys'
 import { presenceStore } from '@/core/realtime/presence'
 import type { OrgUser } from '@/core/records'
 
-/** Somebody who is online and not on the list has joined since it was read. It is read once for each. */
+/**
+ * Somebody who is online and not on the list has joined since it was read, as a rule by an invitation. The lists are
+ * read once for each.
+ */
 export function useNewcomers(): void {
   const { activeWorkspaceId: companyId } = useAuth()
   useEffect(() => {
@@ -18,7 +21,7 @@ export function useNewcomers(): void {
       const hasNewcomer = [...onlineUserIds].some((id) => !met.has(id))
       for (const id of onlineUserIds) met.add(id)
       if (!hasNewcomer) return
-      for (const keyOf of [queryKeys.org.users, queryKeys.org.groups])
+      for (const keyOf of [queryKeys.org.users, queryKeys.org.groups, queryKeys.org.invites])
         void queryClient.invalidateQueries({ queryKey: keyOf(companyId), exact: true })
     })
   }, [companyId])
