@@ -3,6 +3,7 @@ import { Wrench } from 'lucide-react'
 import { type ReactNode, useId, useState } from 'react'
 import { useWorkspaceQuery } from '@/core/data/workspace-query'
 import {
+  type IntegrationAccessRequest,
   type IntegrationDetail,
   type IntegrationRecord,
   integrationsApi,
@@ -120,6 +121,11 @@ function useConnection(page: IntegrationsPage, record: IntegrationRecord) {
   const disconnectConnection = () => {
     const step = async () => {
       await integrationsApi.delete(id)
+      // Nobody can be let in any more.
+      queryClient.patch<IntegrationAccessRequest[]>(
+        queryKeys.integrations.accessRequests(detail.companyId),
+        (known) => known.filter((request) => request.integration_connection_id !== id),
+      )
       page.leave()
       invalidateIntegrationConnections()
       await page.refresh()

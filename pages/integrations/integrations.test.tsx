@@ -104,6 +104,8 @@ it('sends only the tools that change, and goes back to the list when a connectio
   let records = [record('Work', 'owner', { disabled_action_ids: ['a'] })]
   const { written } = show({
     'GET /integrations': () => records,
+    'GET /integrations/access-requests?status=pending': () =>
+      records.map(({ id }) => ({ id: 'r', integration_connection_id: id, requester_name: 'Ada' })),
     'GET /integrations/Work': DETAIL,
     'DELETE /integrations/Work': () => {
       records = []
@@ -121,6 +123,7 @@ it('sends only the tools that change, and goes back to the list when a connectio
   fireEvent.mouseDown(screen.getByRole('tab', { name: 'Settings' }), { button: 0 })
   press('Disconnect')
   await screen.findByText('No apps connected yet.')
+  await waitFor(() => expect(screen.queryByText('Pending access requests')).toBeNull())
   expect(written().at(-1)).toBe('DELETE /integrations/Work')
 })
 
