@@ -10,6 +10,7 @@ import { Input } from '@/ui/input'
 import { useKeptFocus } from '@/ui/kept-focus'
 import { PageHeader } from '@/ui/page-header'
 import { narrowPageContentClass } from '@/ui/page-layout'
+import { skipSecondPress } from '@/ui/second-press'
 import { Spinner } from '@/ui/spinner'
 import { EmptyState, FailureNote, FailureState } from '@/ui/states'
 import { pendingApprovals, type TitledApproval, useApprovalTasks, withDecision } from './approval-tasks'
@@ -50,11 +51,7 @@ export function Approvals() {
       )
     }
     return (
-      <ul
-        className="flex flex-col gap-3"
-        // A decision moves the next request up: the second press of a double click must not decide that one.
-        onClickCapture={(event) => event.detail > 1 && event.stopPropagation()}
-      >
+      <ul className="flex flex-col gap-3" onClickCapture={skipSecondPress}>
         {pending.map(({ approval, taskTitle }) => (
           <li key={approval.id}>
             <ApprovalCard

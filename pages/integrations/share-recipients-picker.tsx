@@ -11,6 +11,7 @@ import { cn } from '@/ui/cn'
 import { Command, CommandEmpty, CommandGroup, CommandInput, CommandItem, CommandList } from '@/ui/command'
 import { IconButton } from '@/ui/icon-button'
 import { findOrgUser, orgUserDisplayName, orgUserImageUrl } from '@/ui/members'
+import { skipSecondPress } from '@/ui/second-press'
 import { Skeleton } from '@/ui/skeleton'
 import { useGrowingList } from '@/ui/use-growing-list'
 import { shareDisplayName } from './connection-helpers'
@@ -63,11 +64,7 @@ export function ShareRecipientsPicker({
     }
     if (!shares || shares.length === 0) return <p className="py-2 text-muted-foreground">{emptyText}</p>
     return (
-      <ul
-        // Who follows moves up: the second press of a double click must not remove them, too.
-        onClickCapture={(event) => event.detail > 1 && event.stopPropagation()}
-        className="divide-y divide-border"
-      >
+      <ul onClickCapture={skipSecondPress} className="divide-y divide-border">
         {shares.map((share) => (
           <ShareRow key={share.id} share={share} {...{ users, groups, onRevoke }} />
         ))}

@@ -9,6 +9,7 @@ import { Button } from '@/ui/button'
 import { cn } from '@/ui/cn'
 import { IconLink } from '@/ui/icon-button'
 import { PageHeader } from '@/ui/page-header'
+import { skipSecondPress } from '@/ui/second-press'
 import { EmptyState } from '@/ui/states'
 import { Tab, TabList, TabPanel, Tabs } from '@/ui/tabs'
 import { tellFailure } from '@/ui/tell-failure'
@@ -81,8 +82,7 @@ const Section = ({ title, count = 0, variant, children }: SectionProps) => (
       )}
     </h2>
     <ul
-      // A decision takes its row away: the second press of a double click must not decide the one that follows.
-      onClickCapture={(event) => event.detail > 1 && event.stopPropagation()}
+      onClickCapture={skipSecondPress}
       className={cn(
         'divide-y divide-border',
         variant === 'page' && 'overflow-hidden rounded-lg border bg-surface-raised',

@@ -1,6 +1,7 @@
 import { type ComponentProps, type ReactNode, useState } from 'react'
 import { cn } from './cn'
 import { rowMark, useRowButton } from './row-list'
+import { skipSecondPress } from './second-press'
 import { navItemActiveClass, navItemIdleClass } from './text-styles'
 
 interface ListRowProps extends ComponentProps<'div'> {
@@ -44,8 +45,7 @@ export function ListRow({
     <div
       {...rowMark}
       {...props}
-      // An act can move the rows: the second press of a double click must not hit what is there then.
-      onClickCapture={(event) => event.detail > 1 && event.stopPropagation()}
+      onClickCapture={skipSecondPress}
       className={cn(
         'group/row relative flex items-center rounded-md has-disabled:opacity-50',
         // Out of sight it is neither styled nor laid out: news may move all rows of a long list at once.

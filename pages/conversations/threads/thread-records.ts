@@ -1,11 +1,9 @@
 /** The records that an agent thread's page stands on: as the shell lists them, else read by themselves. */
 import { useEffect } from 'react'
 import { useNavigate } from 'react-router'
-import { useAuth } from '@/core/accounts/auth-provider'
 import { useWorkspaceQuery } from '@/core/data/workspace-query'
 import { projectsApi } from '@/core/endpoints/projects'
 import { threadsApi } from '@/core/endpoints/threads'
-import { queryClient } from '@/core/query/query-cache'
 import { queryKeys } from '@/core/query/query-keys'
 import { useRetryWhenConnected } from '../parts/follow-others'
 import type { AgentThread, Project } from '@/core/records'
@@ -66,17 +64,4 @@ export function useAgentThread(projectId: string, threadId: string): OpenedThrea
   if (listed) return { thread: listed.session_id ? listed : withSessionOf(listed, data), error: null }
   if (error && !data) return { thread: null, error }
   return { thread: isDiscussion ? null : (data ?? null), error: null }
-}
-
-/** Everywhere the thread is named. */
-export function useThreadTitleSetter(): (threadId: string, title: string) => void {
-  const { activeWorkspaceId: companyId } = useAuth()
-  const updateThreadTitle = useDashboardOutletContext((shell) => shell.updateThreadTitle)
-  return (threadId, title) => {
-    queryClient.patch<AgentThread>(queryKeys.projects.thread(companyId, threadId), (thread) => ({
-      ...thread,
-      title,
-    }))
-    updateThreadTitle(threadId, title)
-  }
 }

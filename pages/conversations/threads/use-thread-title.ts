@@ -2,14 +2,14 @@ import { useEffect, useRef } from 'react'
 import { threadsApi } from '@/core/endpoints/threads'
 import { isPlaceholderThreadTitle } from '@/core/threads'
 import { wait } from '@/core/wait'
-import { useThreadTitleSetter } from './thread-records'
+import { useDashboardOutletContext } from '@/workspace/outlet-context'
 
 const TRIES = 20
 const PAUSE_MS = 1500
 
 /** Follows the name that the backend gives a thread after its first message. */
 export function useThreadTitle(threadId: string) {
-  const setTitle = useThreadTitleSetter()
+  const setTitle = useDashboardOutletContext((shell) => shell.updateThreadTitle)
   /** Rises whenever something newer is known than what is being waited for. */
   const generation = useRef(0)
   useEffect(

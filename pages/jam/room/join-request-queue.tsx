@@ -7,6 +7,7 @@ import { UserAvatar } from '@/ui/avatar'
 import { Button } from '@/ui/button'
 import { UnreadCount } from '@/ui/badge'
 import { Popover } from '@/ui/popover'
+import { skipSecondPress } from '@/ui/second-press'
 
 const LOOK_MS = 30_000
 
@@ -61,11 +62,7 @@ export function JamJoinRequestQueue({ jamId }: { jamId: string }) {
         Waiting to join
         <span className="font-normal text-muted-foreground">{requests.length}</span>
       </h2>
-      <ul
-        // A decision moves the next guest up: the second press of a double click must not decide on that one.
-        onClickCapture={(event) => event.detail > 1 && event.stopPropagation()}
-        className="max-h-96 overflow-y-auto p-2"
-      >
+      <ul onClickCapture={skipSecondPress} className="max-h-96 overflow-y-auto p-2">
         {requests.map((request) => (
           <Request key={request.id} jamId={jamId} request={request} onDecided={() => forget(request.id)} />
         ))}

@@ -4,7 +4,8 @@ import { useAuth } from '@/core/accounts/auth-provider'
 import type { DashboardOutletContext } from '@/workspace/outlet-context'
 import { useOrgDirectory, useProjects, useTopics } from '@/core/data/shared-lists'
 import { openConversation } from '@/workspace/open-conversation'
-import { touchThreadActivity, updateThreadTitle, useProjectAgents } from '@/workspace/lists/project-threads'
+import { showTitle } from '@/workspace/lists/cached-lists'
+import { touchThreadActivity, useProjectAgents } from '@/workspace/lists/project-threads'
 import { useRunUpdatedInvalidation } from './run-updates'
 import {
   clearThreadMarks,
@@ -29,7 +30,13 @@ const operations: Pick<
   | 'touchThreadActivity'
   | 'updateThreadTitle'
   | 'markThreadRead'
-> = { setThreadRunning, setThreadPendingApproval, touchThreadActivity, updateThreadTitle, markThreadRead }
+> = {
+  setThreadRunning,
+  setThreadPendingApproval,
+  touchThreadActivity,
+  updateThreadTitle: showTitle,
+  markThreadRead,
+}
 
 /**
  * Loads the lists of the active workspace and keeps them current; the layout runs it once. It never redraws the

@@ -89,17 +89,17 @@ const UNNOTICED_MS = 60_000
 const LONGEST_PAUSE_MS = 20_000
 
 /**
- * By thread key, the last message read while there was no connection to tell it on, or one that may be dead: until then
- * the next one tells it again.
+ * By thread key, the last message read, for the next connection to tell again: it was told on one that may have been
+ * dead, or without any (`toldAt` is infinite).
  */
-const untoldReads = new Map<string, { messageId: string | undefined; until: number }>()
+const untoldReads = new Map<string, { messageId: string | undefined; toldAt: number }>()
 
 /** Clears the conversation's count here and in the user's other windows. */
 export function markThreadRead(threadKey: string, lastReadMessageId?: string): void {
   if (!threadKey || !authState.getState().activeWorkspaceId) return
   clearUnread(threadKey)
-  const until = socketRegistry.connected ? Date.now() + UNNOTICED_MS : Infinity
-  untoldReads.set(threadKey, { messageId: lastReadMessageId, until })
+  const toldAt = socketRegistry.connected ? Date.now() : Infinity
+  untoldReads.set(threadKey, { messageId: lastReadMessageId, toldAt })
   socketRegistry.sendRaw({
     type: 'mark_read',
     thread_key: threadKey,
@@ -111,14 +111,13 @@ export function markThreadRead(threadKey: string, lastReadMessageId?: string): v
 export function forgetToldReads(): void {
   const { lastPongAt } = socketRegistry
   const livedUntil = Date.now() - lastPongAt > LONGEST_PAUSE_MS ? lastPongAt : Date.now()
-  for (const [threadKey, { until }] of untoldReads)
-    if (until - UNNOTICED_MS <= livedUntil) untoldReads.delete(threadKey)
+  for (const [threadKey, { toldAt }] of untoldReads) if (toldAt <= livedUntil) untoldReads.delete(threadKey)
 }
 
 /** For a new connection. */
 export function tellReads(): void {
-  for (const [threadKey, { messageId, until }] of untoldReads)
-    if (until > Date.now()) markThreadRead(threadKey, messageId)
+  for (const [threadKey, { messageId, toldAt }] of untoldReads)
+    if (toldAt > Date.now() - UNNOTICED_MS) markThreadRead(threadKey, messageId)
   untoldReads.clear()
 }
 
