@@ -23,6 +23,7 @@ import { WarningBanner } from '@/chat/conversation/conversation-notices'
 import { reloadForOthers } from '../parts/follow-others'
 import { useConversation } from '@/chat/conversation/use-conversation'
 import { sendConversationMessage } from '@/chat/conversation/send-message'
+import { tellFailure } from '@/ui/tell-failure'
 import { useArtifactSlot } from '../parts/use-artifact-slot'
 import { useArtifactsOfNextRun } from '../parts/use-run-end'
 import { useChromeExecutorStatus } from '../parts/use-chrome-executor-status'
@@ -125,6 +126,7 @@ export function ConversationPage({ kind, id }: ConversationPageProps) {
     const fileProjectId = projectId ?? shell().selectedProjectId
     if (contentChanged) noteFileWritten(path)
     if (fileProjectId) openFileArtifact(path, fileProjectId, worktree)
+    else tellFailure("Couldn't open the file", new Error('Open its project first, and then the file again.'))
   }
 
   if (!record) {
