@@ -1,7 +1,7 @@
 /** What agents ask about the tasks of the workspace, on one page. */
 import { ShieldCheck } from 'lucide-react'
 import { type FormEvent, useRef, useState } from 'react'
-import { type ApprovalDecision, type Task, taskApprovalsApi } from '@/core/endpoints/tasks'
+import { type ApprovalDecision, taskApprovalsApi } from '@/core/endpoints/tasks'
 import { queryClient } from '@/core/query/query-cache'
 import { formatDateTime } from '@/core/time-text'
 import { Badge } from '@/ui/badge'
@@ -26,7 +26,7 @@ export function Approvals() {
     setError(null)
     try {
       const decided = await taskApprovalsApi.decide(approvalId, decision)
-      if (decided?.task_id) queryClient.patch<Task[]>(queryKey, (list) => withDecision(list, decided))
+      if (decided?.task_id) queryClient.patch(queryKey, (list) => withDecision(list, decided))
       // Taken, but without a word of what it is now.
       else await queryClient.invalidateQueries({ queryKey })
     } catch (failure) {

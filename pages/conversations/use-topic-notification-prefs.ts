@@ -43,11 +43,9 @@ export function useTopicNotificationPrefs() {
     async (topicId: string, level: NotificationLevel, pausedUntil: Date | null) => {
       const queryKey = queryKeys.discuss.topicNotificationPrefs(companyId)
       const pref = { topic_id: topicId, level, paused_until: pausedUntil?.toISOString() ?? null }
-      const former = queryClient
-        .getQueryData<readonly TopicNotificationPref[]>(queryKey)
-        ?.find(({ topic_id }) => topic_id === topicId)
+      const former = queryClient.getQueryData(queryKey)?.find(({ topic_id }) => topic_id === topicId)
       const show = (shown: TopicNotificationPref | undefined) =>
-        queryClient.patch<readonly TopicNotificationPref[]>(queryKey, (prefs) => [
+        queryClient.patch(queryKey, (prefs) => [
           ...prefs.filter(({ topic_id }) => topic_id !== topicId),
           ...(shown ? [shown] : []),
         ])

@@ -11,6 +11,7 @@ import type { Task } from '@/core/endpoints/tasks'
 import { AtomRegistryProvider } from '@/core/atom-registry'
 import { PermissionsProvider } from '@/core/permissions'
 import { queryClient } from '@/core/query/query-cache'
+import type { QueryKey } from '@/core/query/query-engine'
 import { queryKeys } from '@/core/query/query-keys'
 import { WebSocketProvider } from '@/core/realtime/web-socket-provider'
 import type { OrgUser, Project, ToolCallPolicy } from '@/core/records'
@@ -51,7 +52,7 @@ const TASKS: Task[] = [
 
 /** What the cards would read of a workspace. */
 function fillCache() {
-  const fill = (key: unknown[], data: unknown) => queryClient.setQueryData(key, data)
+  const fill = (key: QueryKey, data: unknown) => queryClient.setQueryData(key, data)
   fill(queryKeys.org.users('gallery'), USERS)
   fill(queryKeys.org.groups('gallery'), [])
   fill(queryKeys.discuss.topics('gallery'), [{ id: 'c', title: 'launch' }])

@@ -3,8 +3,9 @@ import { act, cleanup, fireEvent, screen, waitFor } from '@testing-library/react
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { authState } from '@/core/accounts/auth-state'
 import { nangoApi } from '@/core/endpoints/nango'
-import { queryCache, queryClient } from '@/core/query/query-cache'
+import { queryCache } from '@/core/query/query-cache'
 import { queryKeys } from '@/core/query/query-keys'
+import { fillCache } from '@/core/query/testing'
 import type { NangoCatalogEntry } from '@/core/records'
 import { playBackend, refuse, showPage } from '@/workspace/testing'
 import { desktopAuthWindow } from './auth-window'
@@ -90,7 +91,7 @@ it('has flows and projects look for the new app', async () => {
     queryKeys.integrations.connectedTriggers('W'),
     queryKeys.projects.toolsProfile('W', 'P'),
   ]
-  for (const list of lists) queryClient.setQueryData(list, [])
+  for (const list of lists) fillCache(list, [])
   show()
   press('Begin mail')
   await settled({ successKey: 'mail' })

@@ -2,12 +2,7 @@
 import { Wrench } from 'lucide-react'
 import { type ReactNode, useId, useState } from 'react'
 import { useWorkspaceQuery } from '@/core/data/workspace-query'
-import {
-  type IntegrationAccessRequest,
-  type IntegrationDetail,
-  type IntegrationRecord,
-  integrationsApi,
-} from '@/core/endpoints/integrations'
+import { type IntegrationRecord, integrationsApi } from '@/core/endpoints/integrations'
 import { messageOf } from '@/core/message-of'
 import { outdate } from '@/core/query/other-windows'
 import { queryClient } from '@/core/query/query-cache'
@@ -76,7 +71,7 @@ function useConnection(page: IntegrationsPage, record: IntegrationRecord) {
       await integrationsApi.patch(id, {
         disabled_action_ids: changed.map((tool) => actionToggleEntry(tool, isBlocked)),
       })
-      queryClient.patch<IntegrationDetail>(detail.queryKey, (known) => ({
+      queryClient.patch(detail.queryKey, (known) => ({
         ...known,
         tools: known.tools.map((tool) =>
           changed.includes(tool.integration_action_id) ? { ...tool, disabled: isBlocked } : tool,
@@ -122,9 +117,8 @@ function useConnection(page: IntegrationsPage, record: IntegrationRecord) {
     const step = async () => {
       await integrationsApi.delete(id)
       // Nobody can be let in any more.
-      queryClient.patch<IntegrationAccessRequest[]>(
-        queryKeys.integrations.accessRequests(detail.companyId),
-        (known) => known.filter((request) => request.integration_connection_id !== id),
+      queryClient.patch(queryKeys.integrations.accessRequests(detail.companyId), (known) =>
+        known.filter((request) => request.integration_connection_id !== id),
       )
       page.leave()
       invalidateIntegrationConnections()

@@ -78,7 +78,7 @@ export function useIntegrationsPage() {
   const [askingId, setAskingId] = useState<string | null>(null)
 
   const patchRecord = (id: string, change: (record: IntegrationRecord) => IntegrationRecord) =>
-    queryClient.patch<IntegrationRecord[]>(queryKeys.integrations.mine(companyId), (known) =>
+    queryClient.patch(queryKeys.integrations.mine(companyId), (known) =>
       known.map((record) => (record.id === id ? change(record) : record)),
     )
 

@@ -7,17 +7,17 @@ import { workspaceSkillsApi } from '@/core/endpoints/skills'
 import { threadsApi } from '@/core/endpoints/threads'
 import { ROUTES } from '@/core/paths'
 import { queryCache, queryClient } from '@/core/query/query-cache'
-import { type QueryKey, stableKeyText } from '@/core/query/query-engine'
+import { type KeyOf, stableKeyText } from '@/core/query/query-engine'
 import { queryKeys } from '@/core/query/query-keys'
-import type { AgentThread, DmConversation, Project, Topic, WorkspaceSkill } from '@/core/records'
+import type { AgentThread } from '@/core/records'
 import { openConversation } from './open-conversation'
 import { activeThreads } from './lists/project-threads'
 import { type ShellNames, shellPageLabel } from './page-label'
 
 const { projects, discuss, skills } = queryKeys
 
-const cachedItem = <Item extends { id: string }>(key: QueryKey, id: string): Item | undefined =>
-  queryClient.getQueryData<Item[]>(key)?.find((item) => item.id === id)
+const cachedItem = <Item extends { id: string }>(key: KeyOf<Item[]>, id: string): Item | undefined =>
+  queryClient.getQueryData(key)?.find((item) => item.id === id)
 
 const listedThread = (id: string): AgentThread | undefined =>
   activeThreads.of(activeThreads.projectOf(id) ?? '').find((thread) => thread.id === id)
@@ -26,15 +26,12 @@ const listedThread = (id: string): AgentThread | undefined =>
 export function shellNames(): ShellNames {
   const { activeWorkspaceId: companyId } = authState.getState()
   return {
-    project: (id) => cachedItem<Project>(projects.all(companyId), id)?.name,
-    thread: (id) =>
-      (listedThread(id) ?? queryClient.getQueryData<AgentThread>(projects.thread(companyId, id)))?.title,
-    topic: (id) => cachedItem<Topic>(discuss.topics(companyId), id)?.title,
-    dm: (id) => cachedItem<DmConversation>(discuss.dms(companyId), id)?.display_name,
+    project: (id) => cachedItem(projects.all(companyId), id)?.name,
+    thread: (id) => (listedThread(id) ?? queryClient.getQueryData(projects.thread(companyId, id)))?.title,
+    topic: (id) => cachedItem(discuss.topics(companyId), id)?.title,
+    dm: (id) => cachedItem(discuss.dms(companyId), id)?.display_name,
     skill: (slug) =>
-      queryClient
-        .getQueryData<{ items: WorkspaceSkill[] }>(skills.list(companyId))
-        ?.items.find((skill) => skill.slug === slug)?.name,
+      queryClient.getQueryData(skills.list(companyId))?.items.find((skill) => skill.slug === slug)?.name,
   }
 }
 

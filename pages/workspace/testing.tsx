@@ -51,9 +51,9 @@ export function showPage<Result>(
     dbUser: { id: 'me', ...me } as CurrentUser,
   }
   authState.setState(account)
-  queryClient.setQueryData(queryKeys.projects.all('W'), projects)
-  queryClient.setQueryData(queryKeys.discuss.topics('W'), topics)
-  queryClient.setQueryData(queryKeys.discuss.dms('W'), dms)
+  queryClient.setQueryData(queryKeys.projects.all('W'), projects as Project[])
+  queryClient.setQueryData(queryKeys.discuss.topics('W'), topics as Topic[])
+  queryClient.setQueryData(queryKeys.discuss.dms('W'), dms as DmConversation[])
   const wrapper = ({ children }: { children: ReactNode }) => (
     <MemoryRouter initialEntries={[path]}>
       <AtomRegistryProvider>
@@ -72,8 +72,7 @@ export function showPage<Result>(
   return { value: () => result.current.value, path: () => result.current.path, rerender, unmount }
 }
 
-export const topicIds = () =>
-  queryClient.getQueryData<Topic[]>(queryKeys.discuss.topics('W'))!.map(({ id }) => id)
+export const topicIds = () => queryClient.getQueryData(queryKeys.discuss.topics('W'))!.map(({ id }) => id)
 
 const receive = (channel: string) => (type: string, fields: object) =>
   act(() => socketRegistry.handleMessage(JSON.stringify({ type, channel, company_id: 'W', ...fields })))

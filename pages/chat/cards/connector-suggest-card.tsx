@@ -7,6 +7,7 @@ import { integrationsApi } from '@/core/endpoints/integrations'
 import { projectToolsApi } from '@/core/endpoints/project-tools'
 import { messageOf } from '@/core/message-of'
 import { queryClient } from '@/core/query/query-cache'
+import type { QueryKey } from '@/core/query/query-engine'
 import { queryKeys } from '@/core/query/query-keys'
 import { IntegrationLogo } from '@/integrations/integration-logo'
 import { useIntegrationConnect } from '@/integrations/use-integration-connect'
@@ -48,7 +49,7 @@ function useConnectorSuggestionData(projectId: string) {
   })
   const refresh = useCallback(async () => {
     invalidateIntegrationConnections()
-    const keys = [queryKeys.integrations.mine(activeWorkspaceId)]
+    const keys: QueryKey[] = [queryKeys.integrations.mine(activeWorkspaceId)]
     if (projectId) keys.push(queryKeys.projects.toolsProfile(activeWorkspaceId, projectId))
     await Promise.all(keys.map((queryKey) => queryClient.invalidateQueries({ queryKey })))
   }, [activeWorkspaceId, projectId])

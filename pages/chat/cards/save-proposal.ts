@@ -5,6 +5,7 @@ import { workspaceSkillsApi } from '@/core/endpoints/skills'
 import { threadsApi } from '@/core/endpoints/threads'
 import { topicsApi } from '@/core/endpoints/topics'
 import { queryClient } from '@/core/query/query-cache'
+import type { QueryKey } from '@/core/query/query-engine'
 import { queryKeys } from '@/core/query/query-keys'
 import { listThread } from '@/workspace/lists/project-threads'
 import type { AgentProposal } from './ask-payloads'
@@ -56,7 +57,7 @@ async function saveSkill({ name, description, content: text }: Proposal<'skill'>
 
 /** Answers the id of the thread or the channel that was made; nothing for the other kinds. */
 export async function saveProposal(proposal: AgentProposal, companyId: string): Promise<string | undefined> {
-  const refresh = (queryKey: unknown[]) => void queryClient.invalidateQueries({ queryKey })
+  const refresh = (queryKey: QueryKey) => void queryClient.invalidateQueries({ queryKey })
   switch (proposal.kind) {
     case 'project_thread': {
       const { title, projectId } = proposal

@@ -27,15 +27,13 @@ export function useDm(dmId: string) {
   })
   const { companyId, queryKey, data, error, isLoading, refetch } = query
   useRetryWhenConnected(query)
-  const listed = queryClient
-    .getQueryData<DmConversation[]>(queryKeys.discuss.dms(companyId))
-    ?.find(({ id }) => id === dmId)
+  const listed = queryClient.getQueryData(queryKeys.discuss.dms(companyId))?.find(({ id }) => id === dmId)
 
   const rename = ({ title, display_name }: DmNames) => {
     const newTitle = title?.trim()
     const displayName = display_name?.trim() || newTitle
     if (displayName)
-      queryClient.patch<DmConversation>(queryKey, (dm) => ({
+      queryClient.patch(queryKey, (dm) => ({
         ...dm,
         display_name: displayName,
         ...(newTitle && { title: newTitle }),

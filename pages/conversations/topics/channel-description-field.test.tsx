@@ -5,6 +5,7 @@ import { useTopics } from '@/core/data/shared-lists'
 import { topicsApi } from '@/core/endpoints/topics'
 import { queryClient } from '@/core/query/query-cache'
 import { queryKeys } from '@/core/query/query-keys'
+import { fillCache } from '@/core/query/testing'
 import type { Topic } from '@/core/records'
 import { playBackend, showPage } from '@/workspace/testing'
 import { ChannelDescriptionField } from './channel-description-field'
@@ -22,7 +23,7 @@ const write = (value: string) => fireEvent.change(field(), { target: { value } }
 const leave = () => act(async () => fireEvent.blur(field()))
 
 const arrive = (description: string) =>
-  act(async () => queryClient.setQueryData(queryKeys.discuss.topics('W'), [{ id: 'T', description }]))
+  act(async () => fillCache(queryKeys.discuss.topics('W'), [{ id: 'T', description }]))
 
 it('keeps what is typed when another description arrives, and shows that one otherwise', async () => {
   playBackend()

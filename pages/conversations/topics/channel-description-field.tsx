@@ -19,7 +19,7 @@ export function ChannelDescriptionField({
   const { draft, isSaving, failure, edit, discard } = useEditSaver<string>(`channel-description:${id}`, {
     save: async (description) => {
       await topicsApi.update(id, { description })
-      queryClient.patch<Topic>(queryKeys.discuss.topic(companyId, id), (topic) => ({ ...topic, description }))
+      queryClient.patch(queryKeys.discuss.topic(companyId, id), (topic) => ({ ...topic, description }))
       setTopics(changeEntry<Topic>(id, { description }))
     },
     unexplained: "Couldn't save the description",

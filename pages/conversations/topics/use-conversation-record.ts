@@ -46,7 +46,7 @@ export function useConversationRecord(kind: 'topic' | 'thread', id: string) {
   const isDiscussion = useDiscussionRedirect(data)
   const isElsewhere = useOwnPageRedirect(isTopic ? undefined : data)
   const listed = isTopic
-    ? queryClient.getQueryData<Topic[]>(queryKeys.discuss.topics(companyId))?.find((topic) => topic.id === id)
+    ? queryClient.getQueryData(queryKeys.discuss.topics(companyId))?.find((topic) => topic.id === id)
     : undefined
   const record = data ?? (conversationErrorReason(error) ? null : (listed ?? null))
   return { record: isDiscussion || isElsewhere ? null : record, error, isLoading: query.isLoading }

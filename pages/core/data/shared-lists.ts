@@ -8,17 +8,17 @@ import { topicsApi } from '../endpoints/topics'
 import { usersApi } from '../endpoints/users'
 import { putEntry, removeEntry } from '../query/list-changes'
 import { queryClient } from '../query/query-cache'
-import type { DataChange, QueryKey } from '../query/query-engine'
+import type { DataChange, KeyOf } from '../query/query-engine'
 import { queryKeys } from '../query/query-keys'
 import { useCachedMutation } from '../query/use-cached-mutation'
 import type { QueryOptions } from '../query/use-cached-query'
-import type { DmConversation, Project, Topic } from '../records'
+import type { Project } from '../records'
 import { useWorkspaceQuery } from './workspace-query'
 
 const SECOND = 1000
 const MINUTE = 60 * SECOND
 
-type KeyOfList = (companyId: string) => QueryKey
+type KeyOfList<Item> = (companyId: string) => KeyOf<Item[]>
 
 interface ListOptions {
   enabled?: boolean
@@ -28,7 +28,7 @@ interface ListOptions {
 const EMPTY: never[] = []
 
 function useWorkspaceList<Item>(
-  queryKey: KeyOfList,
+  queryKey: KeyOfList<Item>,
   queryFn: () => Promise<Item[]>,
   options: Pick<QueryOptions, 'enabled' | 'staleTime' | 'refetchInterval'>,
 ) {
@@ -98,7 +98,7 @@ export function useOrgDirectory(options: ListOptions = {}) {
 type ListUpdate<Item> = Item[] | DataChange<Item[]>
 
 /** Changes the cached list of the active workspace; without one it does nothing. */
-function useListCache<Item>(keyOf: KeyOfList) {
+function useListCache<Item>(keyOf: KeyOfList<Item>) {
   const { activeWorkspaceId: companyId } = useAuth()
   return useMemo(() => {
     const setList = (update: ListUpdate<Item>) => {
@@ -114,17 +114,17 @@ function useListCache<Item>(keyOf: KeyOfList) {
 }
 
 export function useDMsCache() {
-  const { setList, ...cache } = useListCache<DmConversation>(queryKeys.discuss.dms)
+  const { setList, ...cache } = useListCache(queryKeys.discuss.dms)
   return { ...cache, setDMs: setList }
 }
 
 export function useTopicsCache() {
-  const { setList, ...cache } = useListCache<Topic>(queryKeys.discuss.topics)
+  const { setList, ...cache } = useListCache(queryKeys.discuss.topics)
   return { ...cache, setTopics: setList }
 }
 
 export function useProjectsCache() {
-  const cache = useListCache<Project>(queryKeys.projects.all)
+  const cache = useListCache(queryKeys.projects.all)
   return useMemo(() => {
     const { setList, ...others } = cache
     return {

@@ -1,15 +1,15 @@
 import { useAuth } from '../accounts/auth-provider'
-import type { QueryKey } from '../query/query-engine'
+import type { KeyOf } from '../query/query-engine'
 import { type QueryOptions, type QueryResult, useCachedQuery } from '../query/use-cached-query'
 
 interface WorkspaceQueryOptions<Data, Selected> extends Omit<QueryOptions<Data, Selected>, 'queryKey'> {
   /** One of `queryKeys` for the workspace with this id. */
-  queryKey: (companyId: string) => QueryKey
+  queryKey: (companyId: string) => KeyOf<Data>
 }
 
-interface WorkspaceQueryResult<Data> extends QueryResult<Data> {
+interface WorkspaceQueryResult<Data, Selected> extends QueryResult<Selected> {
   companyId: string | null
-  queryKey: QueryKey
+  queryKey: KeyOf<Data>
 }
 
 /**
@@ -20,7 +20,7 @@ export function useWorkspaceQuery<Data, Selected = Data>({
   queryKey: keyOf,
   enabled = true,
   ...options
-}: WorkspaceQueryOptions<Data, Selected>): WorkspaceQueryResult<Selected> {
+}: WorkspaceQueryOptions<Data, Selected>): WorkspaceQueryResult<Data, Selected> {
   const { activeWorkspaceId: companyId, isSwitchingWorkspace } = useAuth()
   const queryKey = keyOf(companyId ?? '')
   const query = useCachedQuery<Data, Selected>({

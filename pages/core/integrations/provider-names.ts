@@ -15,7 +15,4 @@ export const providerNameIn = (
 }
 
 export const integrationProviderDisplayName = (provider: string): string | undefined =>
-  providerNameIn(
-    queryClient.getQueryData<NangoCatalogEntry[]>(queryKeys.integrations.catalog()) ?? [],
-    provider,
-  )
+  providerNameIn(queryClient.getQueryData(queryKeys.integrations.catalog()) ?? [], provider)

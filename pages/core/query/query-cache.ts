@@ -4,6 +4,7 @@ import {
   type DataChange,
   type DataUpdate,
   type FetchOptions,
+  type KeyOf,
   QueryCache,
   type QueryFilters,
   type QueryKey,
@@ -30,9 +31,9 @@ export const queryClient = {
   invalidateQueries: (filters: KeyFilters & QueryFilters = {}) =>
     queryCache.invalidate(filters.queryKey, filters),
   /** How events and writes change what is cached. */
-  patch: <Data>(key: QueryKey, change: DataChange<Data>) => queryCache.patch(key, change),
-  setQueryData: <Data>(key: QueryKey, value: DataUpdate<Data>) => queryCache.setData(key, value),
-  getQueryData: <Data>(key: QueryKey) => queryCache.getData<Data>(key),
+  patch: <Data>(key: KeyOf<Data>, change: DataChange<NoInfer<Data>>) => queryCache.patch(key, change),
+  setQueryData: <Data>(key: KeyOf<Data>, value: DataUpdate<NoInfer<Data>>) => queryCache.setData(key, value),
+  getQueryData: <Data>(key: KeyOf<Data>) => queryCache.getData<Data>(key),
   cancelQueries: (filters: KeyFilters = {}) => queryCache.cancel(filters.queryKey, filters.exact),
   removeQueries: (filters: KeyFilters = {}) => queryCache.remove(filters.queryKey, filters.exact),
   resetQueries: () => queryCache.reset(),

@@ -4,7 +4,7 @@ import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
 import { type FetchOptions, QueryCache, type QueryKey, stableKeyText } from './query-engine'
 
 const MINUTE = 60_000
-const KEY = ['projects', 'W']
+const KEY: QueryKey = ['projects', 'W']
 
 let cache: QueryCache
 const runEffect = vi.fn(<Data>(effect: Effect.Effect<Data, unknown>, signal: AbortSignal) =>
@@ -225,14 +225,14 @@ describe('a patch', () => {
   const add = (item: string) => (list: string[]) => (list.includes(item) ? list : [...list, item])
 
   test('changes the data and leaves its age, and never passes a part for the whole', () => {
-    cache.patch(KEY, add('new'))
+    cache.patch<string[]>(KEY, add('new'))
     expect(cache.getState(KEY)).toMatchObject({ data: undefined, status: 'pending' })
     cache.setData(KEY, ['old'], 5)
     void cache.invalidate(KEY)
-    cache.patch(KEY, add('new'))
+    cache.patch<string[]>(KEY, add('new'))
     const state = cache.getState(KEY)
     expect(state).toMatchObject({ data: ['old', 'new'], dataUpdatedAt: 5, isInvalidated: true })
-    cache.patch(KEY, add('new'))
+    cache.patch<string[]>(KEY, add('new'))
     expect(cache.getState(KEY)).toBe(state)
   })
 
@@ -240,7 +240,7 @@ describe('a patch', () => {
     cache.setData(KEY, before)
     const { answers, ...options } = query()
     const read = cache.fetch(options)
-    cache.patch(KEY, add('new'))
+    cache.patch<string[]>(KEY, add('new'))
     cache.patch<string[]>(KEY, (list) => list.filter((item) => item !== 'gone'))
     expect(cache.getData(KEY)).toEqual(before && ['old', 'new'])
     answers[0]!.resolve(['old', 'gone'])
@@ -255,7 +255,7 @@ describe('a patch', () => {
     ] as const) {
       const { answers, ...options } = query()
       void cache.fetch(options)
-      cache.patch(KEY, add('new'))
+      cache.patch<string[]>(KEY, add('new'))
       answers[0]!.resolve(answer)
       await vi.advanceTimersByTimeAsync(0)
       expect(cache.getState(KEY)).toMatchObject(state)

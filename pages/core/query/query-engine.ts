@@ -8,6 +8,11 @@ import { wait } from '../wait'
 /** A list of JSON values. */
 export type QueryKey = readonly unknown[]
 
+declare const dataOf: unique symbol
+
+/** A key that knows of what type the data under it is. Any other key fits every type. */
+export type KeyOf<Data> = QueryKey & { readonly [dataOf]?: Data }
+
 /** Runs an effect on the page's services; rejects with its failure, or with an abort error. */
 type RunEffect = <Data>(
   effect: Effect.Effect<Data, unknown, PageServices>,
@@ -29,7 +34,7 @@ export interface QueryState<Data = unknown> {
 }
 
 export interface FetchOptions<Data = unknown> {
-  queryKey: QueryKey
+  queryKey: KeyOf<Data>
   queryFn: (context: { signal: AbortSignal; queryKey: QueryKey }) => Work<Data>
   /** Milliseconds for which data counts as fresh. */
   staleTime?: number
@@ -311,7 +316,11 @@ export class QueryCache {
   }
 
   /** An updater that answers nothing leaves the data as it is. */
-  setData<Data>(key: QueryKey, value: DataUpdate<Data>, updatedAt = Date.now()): Data | undefined {
+  setData<Data>(
+    key: KeyOf<Data>,
+    value: DataUpdate<NoInfer<Data>>,
+    updatedAt = Date.now(),
+  ): Data | undefined {
     const text = this.track(key)
     const data = typeof value === 'function' ? (value as DataUpdater<Data>)(this.getData(key)) : value
     if (data !== undefined) this.setState(text, (state) => withData(state, data, updatedAt))
@@ -322,7 +331,7 @@ export class QueryCache {
    * Changes data that is there, and the answer that is under way. What isn't loaded stays so: a part would pass for
    * the whole. The data grows no younger by it.
    */
-  patch<Data>(key: QueryKey, patch: DataChange<Data>): void {
+  patch<Data>(key: KeyOf<Data>, patch: DataChange<NoInfer<Data>>): void {
     const text = this.track(key)
     const change = patch as DataChange<unknown>
     this.inflight.get(text)?.changes.push(change)
@@ -332,7 +341,7 @@ export class QueryCache {
     })
   }
 
-  getData<Data>(key: QueryKey): Data | undefined {
+  getData<Data>(key: KeyOf<Data>): Data | undefined {
     return this.getState(key).data as Data | undefined
   }
 

@@ -1,6 +1,6 @@
 import { useEffect, useRef, useState } from 'react'
 import { useAuth } from '@/core/accounts/auth-provider'
-import { FlowApiError, flowApi, type FlowRecord, type FlowWebhookInfo } from '@/core/endpoints/flows'
+import { FlowApiError, flowApi, type FlowRecord } from '@/core/endpoints/flows'
 import { queryClient } from '@/core/query/query-cache'
 import { queryKeys } from '@/core/query/query-keys'
 import { useCachedQuery } from '@/core/query/use-cached-query'
@@ -57,7 +57,7 @@ function WebhookArmSwitch({ flow }: { flow: FlowRecord }) {
   const { data: webhook } = useCachedQuery({ queryKey, queryFn: () => flowApi.getWebhook(flow.id) })
   const arming = useArming(flow.id, async (enabled) => {
     await flowApi.setWebhookEnabled(flow.id, enabled)
-    queryClient.patch<FlowWebhookInfo>(queryKey, (known) => ({ ...known, enabled }))
+    queryClient.patch(queryKey, (known) => ({ ...known, enabled }))
     await queryClient.invalidateQueries({ queryKey })
   })
   return (

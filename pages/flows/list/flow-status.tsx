@@ -88,7 +88,7 @@ function ScheduleSwitch({ schedule, companyId }: StatusProps) {
       const queryKey = queryKeys.schedules.all(companyId)
       try {
         await schedulesApi.update(id, { enabled })
-        queryClient.patch<Schedule[]>(queryKey, changeEntry<Schedule>(id, { enabled }))
+        queryClient.patch(queryKey, changeEntry<Schedule>(id, { enabled }))
       } finally {
         void queryClient.invalidateQueries({ queryKey, exact: true })
       }

@@ -17,7 +17,7 @@ export function useProjectInstructions(projectId: string) {
   /** Answers the text as it is stored now. */
   const save = async (text: string): Promise<string> => {
     const { instructions } = await projectsApi.setInstructions(projectId, text)
-    queryClient.patch<string>(query.queryKey, () => instructions)
+    queryClient.patch(query.queryKey, () => instructions)
     return instructions
   }
   return { ...query, save }

@@ -20,7 +20,7 @@ function showDms(openDmId: string | null = null) {
   const dms = ['a', 'b', 'c'].map((id) => ({ id, title: 'old', display_name: id, last_message_at: '1' }))
   showPage(() => useDmsUpkeep(openDmId), { dms })
 }
-const list = () => queryClient.getQueryData<DmConversation[]>(queryKeys.discuss.dms('W'))!
+const list = () => queryClient.getQueryData(queryKeys.discuss.dms('W'))!
 const names = () => list().map(({ display_name }) => display_name)
 
 test('a message brings its conversation to the front', () => {

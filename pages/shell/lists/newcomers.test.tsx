@@ -3,6 +3,7 @@ import { act, cleanup } from '@testing-library/react'
 import { afterEach, expect, test, vi } from 'vitest'
 import { queryClient } from '@/core/query/query-cache'
 import { queryKeys } from '@/core/query/query-keys'
+import { fillCache } from '@/core/query/testing'
 import { presenceStore } from '@/core/realtime/presence'
 import { showPage } from '@/workspace/testing'
 import { useNewcomers } from './use-newcomers'
@@ -10,7 +11,7 @@ import { useNewcomers } from './use-newcomers'
 afterEach(cleanup)
 
 test('the people are read again when somebody comes online whom the list doesn’t know, and once for each', () => {
-  queryClient.setQueryData(queryKeys.org.users('W'), [{ id: 'ada' }, { id: 'me' }])
+  fillCache(queryKeys.org.users('W'), [{ id: 'ada' }, { id: 'me' }])
   const outdated = vi.spyOn(queryClient, 'invalidateQueries')
   showPage(useNewcomers)
   const online = (...ids: string[]) => act(() => presenceStore.setState({ onlineUserIds: new Set(ids) }))

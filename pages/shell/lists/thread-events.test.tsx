@@ -6,8 +6,9 @@ import { authState } from '@/core/accounts/auth-state'
 import { messagesApi } from '@/core/endpoints/messages'
 import { queryClient } from '@/core/query/query-cache'
 import { queryKeys } from '@/core/query/query-keys'
+import { fillCache } from '@/core/query/testing'
 import { socketRegistry } from '@/core/realtime/realtime-socket'
-import type { CurrentUser, ToolCallPolicy, Topic } from '@/core/records'
+import type { CurrentUser, ToolCallPolicy } from '@/core/records'
 import { cachedProject } from '@/workspace/lists/cached-lists'
 import { loadAgain } from '@/workspace/lists/load-target'
 import { actionState } from '../action-state'
@@ -186,7 +187,7 @@ test('threads and channels come, change their names, and go', () => {
   company('thread_renamed', { thread_id: 'a', title: 'Renamed' })
   expect(activeThreads.of('P')[1]!.title).toBe('Renamed')
   const page = queryKeys.discuss.topic('W', 'c')
-  queryClient.setQueryData(page, { id: 'c', title: 'Old' })
+  fillCache(page, { id: 'c', title: 'Old' })
   company('thread_renamed', { thread_id: 'c', title: 'New' })
   expect(queryClient.getQueryData(page)).toEqual({ id: 'c', title: 'New' })
 
@@ -205,7 +206,7 @@ test('a damaged record in an event takes no list away', () => {
   company('thread_created', { thread: { title: 'without an id' } })
   company('thread_renamed', { thread_id: 'c', title: null })
   expect(cachedProject('Q')).toMatchObject({ id: 'Q', name: 'Untitled project' })
-  expect(queryClient.getQueryData<Topic[]>(queryKeys.discuss.topics('W'))).toMatchObject([
+  expect(queryClient.getQueryData(queryKeys.discuss.topics('W'))).toMatchObject([
     { id: 'e', title: '' },
     { id: 'c' },
     { id: 'd' },

@@ -55,9 +55,7 @@ async function listDm(dmId: string, target: LoadTarget): Promise<void> {
 }
 
 const isListed = (companyId: string, dmId: string): boolean =>
-  queryClient
-    .getQueryData<DmConversation[]>(queryKeys.discuss.dms(companyId))
-    ?.some(({ id }) => id === dmId) ?? false
+  queryClient.getQueryData(queryKeys.discuss.dms(companyId))?.some(({ id }) => id === dmId) ?? false
 
 /** One that has lost its name is called after its people. */
 async function readDm(dmId: string): Promise<void> {

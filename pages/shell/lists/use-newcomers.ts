@@ -3,7 +3,6 @@ import { useAuth } from '@/core/accounts/auth-provider'
 import { queryClient } from '@/core/query/query-cache'
 import { queryKeys } from '@/core/query/query-keys'
 import { presenceStore } from '@/core/realtime/presence'
-import type { OrgUser } from '@/core/records'
 
 /**
  * Somebody who is online and not on the list has joined since it was read, as a rule by an invitation. The lists are
@@ -15,7 +14,7 @@ export function useNewcomers(): void {
     if (!companyId) return undefined
     const met = new Set<string>()
     return presenceStore.subscribe(({ onlineUserIds }) => {
-      const users = queryClient.getQueryData<OrgUser[]>(queryKeys.org.users(companyId))
+      const users = queryClient.getQueryData(queryKeys.org.users(companyId))
       if (!users) return
       for (const { id, zitadel_user_id } of users) met.add(id).add(zitadel_user_id)
       const hasNewcomer = [...onlineUserIds].some((id) => !met.has(id))

@@ -1,8 +1,8 @@
 import { expect, test, vi } from 'vitest'
 import { authState } from '@/core/accounts/auth-state'
 import { threadsApi } from '@/core/endpoints/threads'
-import { queryClient } from '@/core/query/query-cache'
 import { queryKeys } from '@/core/query/query-keys'
+import { fillCache } from '@/core/query/testing'
 import type { AgentThread } from '@/core/records'
 import { messagePath, messageTexts, threadPath, threadTexts, userTexts } from './search-hits'
 
@@ -54,8 +54,8 @@ test('hits lead to their conversations', () => {
 
 test('a found message opens the page that its conversation has', async () => {
   authState.setState({ activeWorkspaceId: 'W' })
-  queryClient.setQueryData(queryKeys.discuss.topics('W'), [{ id: 'channel' }])
-  queryClient.setQueryData(queryKeys.discuss.dms('W'), [{ id: 'dm' }])
+  fillCache(queryKeys.discuss.topics('W'), [{ id: 'channel' }])
+  fillCache(queryKeys.discuss.dms('W'), [{ id: 'dm' }])
   vi.spyOn(threadsApi, 'get').mockImplementation(async (id) => {
     if (id === 'gone') throw new Error('There is no such thread.')
     return { id, thread_type: 'agent', project_id: 'p' } as AgentThread

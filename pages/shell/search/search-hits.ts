@@ -7,7 +7,7 @@ import { authState } from '@/core/accounts/auth-state'
 import { threadsApi } from '@/core/endpoints/threads'
 import { projectThreadPath } from '@/core/paths'
 import { queryClient } from '@/core/query/query-cache'
-import type { QueryKey } from '@/core/query/query-engine'
+import type { KeyOf } from '@/core/query/query-engine'
 import { queryKeys } from '@/core/query/query-keys'
 
 const MOST_CHARACTERS = 80
@@ -63,8 +63,8 @@ export const threadPath = (hit: ThreadHit): string => {
 /** The page of a conversation, of which a hit names the id alone. */
 async function pathOfConversation(id: string): Promise<string> {
   const company = authState.getState().activeWorkspaceId
-  const isListed = (key: QueryKey) =>
-    queryClient.getQueryData<{ id: string }[]>(key)?.some((one) => one.id === id) ?? false
+  const isListed = (key: KeyOf<{ id: string }[]>) =>
+    queryClient.getQueryData(key)?.some((one) => one.id === id) ?? false
   if (isListed(queryKeys.discuss.topics(company))) return `/topics/${id}`
   if (isListed(queryKeys.discuss.dms(company))) return `/dms/${id}`
   try {

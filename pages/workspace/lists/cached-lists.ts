@@ -2,7 +2,7 @@
 import { authState } from '@/core/accounts/auth-state'
 import { changeEntry, removeEntry } from '@/core/query/list-changes'
 import { queryClient } from '@/core/query/query-cache'
-import type { DataChange, QueryKey } from '@/core/query/query-engine'
+import type { DataChange, KeyOf } from '@/core/query/query-engine'
 import { queryKeys } from '@/core/query/query-keys'
 import type { DmConversation, Project, Topic } from '@/core/records'
 import { sortThreadsByActivity } from '@/core/threads'
@@ -10,17 +10,17 @@ import { updateThreadTitle } from './project-threads'
 import { clearUnread } from './unread'
 
 const changeList =
-  <Item>(keyOf: (companyId: string | null) => QueryKey) =>
+  <Item>(keyOf: (companyId: string | null) => KeyOf<Item[]>) =>
   (change: DataChange<Item[]>): void =>
     queryClient.patch(keyOf(authState.getState().activeWorkspaceId), change)
 
-export const changeProjects = changeList<Project>(queryKeys.projects.all)
-export const changeTopics = changeList<Topic>(queryKeys.discuss.topics)
-export const changeDms = changeList<DmConversation>(queryKeys.discuss.dms)
+export const changeProjects = changeList(queryKeys.projects.all)
+export const changeTopics = changeList(queryKeys.discuss.topics)
+export const changeDms = changeList(queryKeys.discuss.dms)
 
 export const cachedProject = (projectId: string): Project | undefined =>
   queryClient
-    .getQueryData<Project[]>(queryKeys.projects.all(authState.getState().activeWorkspaceId))
+    .getQueryData(queryKeys.projects.all(authState.getState().activeWorkspaceId))
     ?.find(({ id }) => id === projectId)
 
 /** A worktree of the project has got a pull request, or is gone. */

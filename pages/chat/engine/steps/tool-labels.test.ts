@@ -2,6 +2,7 @@ import { afterEach, expect, it } from 'vitest'
 import { BROWSER_AGENT_TOOLS } from '@host/browser/agent/catalog'
 import { queryClient } from '@/core/query/query-cache'
 import { queryKeys } from '@/core/query/query-keys'
+import { fillCache } from '@/core/query/testing'
 import type { AgentTraceStep } from '../message/chat-message'
 import { BROWSER_TOOL_NAMES } from './browser-labels'
 import { searchStepModel } from './search-labels'
@@ -87,7 +88,7 @@ it('names a call whose arguments are broken by its tool', () => {
 it('puts the name of the service before its action once the page knows it', () => {
   const call = JSON.stringify({ provider: 'GitHub', name: 'create_issue' })
   expect(toolStepLabel('run_tool', call)).toBe('Create Issue')
-  queryClient.setQueryData(queryKeys.integrations.catalog(), [
+  fillCache(queryKeys.integrations.catalog(), [
     { unique_key: 'github', provider: 'github', display_name: 'GitHub', logo: '' },
   ])
   expect(toolStepLabel('run_tool', call)).toBe('GitHub: Create Issue')

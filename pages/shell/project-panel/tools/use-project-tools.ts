@@ -60,7 +60,7 @@ export function useProjectTools(projectId: string) {
   const showAtOnce = async (change: (profile: ProjectToolsProfile) => ProjectToolsProfile) => {
     begin()
     await queryClient.cancelQueries({ queryKey, exact: true })
-    const before = queryClient.getQueryData<ProjectToolsProfile>(queryKey)
+    const before = queryClient.getQueryData(queryKey)
     if (before) queryClient.setQueryData(queryKey, change(before))
     return before
   }
