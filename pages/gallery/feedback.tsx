@@ -1,6 +1,7 @@
 import { CircleCheck, Workflow } from 'lucide-react'
 import { Badge, UnreadCount } from '@/ui/badge'
 import { Button } from '@/ui/button'
+import { ChangedElsewhereNote } from '@/ui/changed-elsewhere'
 import { Kbd } from '@/ui/kbd'
 import { ListSkeleton, Skeleton } from '@/ui/skeleton'
 import { Spinner } from '@/ui/spinner'
@@ -53,6 +54,16 @@ export function Feedback() {
             onRetry={() => {}}
           />
         </div>
+      </Specimen>
+      <Specimen name="ChangedElsewhereNote">
+        <ChangedElsewhereNote
+          what="the description"
+          mine="Plans for the summer sale, and who does what"
+          theirs="Plans for the summer sale. Prices are in the sheet."
+          onKeepMine={() => {}}
+          onTakeTheirs={() => {}}
+          className="w-150"
+        />
       </Specimen>
       <Specimen name="EmptyList, FailureNote">
         <div className="flex w-150 flex-col gap-3">

@@ -1,5 +1,5 @@
 import { useEffect, useRef } from 'react'
-import { deepEqual } from '@/chat/engine/rows/deep-equal'
+import { deepEqual } from '@/core/deep-equal'
 import { flowApi, type FlowRecord } from '@/core/endpoints/flows'
 import { isRecord } from '@/core/json-record'
 import { useLatest } from '@/core/use-latest'

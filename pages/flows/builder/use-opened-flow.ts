@@ -1,5 +1,5 @@
 import { useEffect } from 'react'
-import { deepEqual } from '@/chat/engine/rows/deep-equal'
+import { deepEqual } from '@/core/deep-equal'
 import { flowApi, type FlowRecord } from '@/core/endpoints/flows'
 import { queryClient } from '@/core/query/query-cache'
 import { queryKeys } from '@/core/query/query-keys'

@@ -1,3 +1,4 @@
+import { useAsyncValue } from '@/core/use-async-value'
 import { Download } from 'lucide-react'
 import { useMemo } from 'react'
 import type { Artifact } from '@/core/artifacts'
@@ -6,7 +7,7 @@ import { buttonClass } from '@/ui/button'
 import { Spinner } from '@/ui/spinner'
 import { useFileRefreshVersion } from '@/files/file-refresh'
 import { fileKeyOf, loadProjectBlob, type ProjectFileRef } from '@/files/project-file-access'
-import { ImagePreview, useAsyncValue, useObjectUrl } from '../previews/preview-states'
+import { ImagePreview, useObjectUrl } from '../previews/preview-states'
 import { artifactFileName, artifactImageSource } from './artifact-kinds'
 import { useArtifactFile } from './use-artifact-file-content'
 

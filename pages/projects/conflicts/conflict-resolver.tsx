@@ -1,3 +1,4 @@
+import { useAsyncValue } from '@/core/use-async-value'
 import { useMemo, useRef, useState } from 'react'
 import type { FileConflict } from '@/chat/engine/message/chat-message'
 import { projectsApi } from '@/core/endpoints/projects'
@@ -7,7 +8,6 @@ import { Button } from '@/ui/button'
 import { Input } from '@/ui/input'
 import { Spinner } from '@/ui/spinner'
 import { FailureNote } from '@/ui/states'
-import { useAsyncValue } from '../previews/preview-states'
 import { ConflictDiffEditor } from './conflict-diff-editor'
 import {
   acceptIncomingFile,

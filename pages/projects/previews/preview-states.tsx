@@ -1,7 +1,7 @@
 /** What previews share: their states, and the values that they make of a file. */
 import { FileText } from 'lucide-react'
-import { type ReactNode, useEffect, useMemo, useState, useSyncExternalStore } from 'react'
-import { messageOf } from '@/core/message-of'
+import { type ReactNode, useMemo, useState, useSyncExternalStore } from 'react'
+import { useAsyncValue } from '@/core/use-async-value'
 import { Spinner } from '@/ui/spinner'
 import { EmptyState } from '@/ui/states'
 import { baseNameOf } from '@/files/project-paths'
@@ -45,32 +45,6 @@ export const PreviewStatus = ({ error }: { error?: string | undefined }) => (
 export const PreviewNote = ({ children }: { children: ReactNode }) => (
   <p className="p-6 text-center text-muted-foreground">{children}</p>
 )
-
-interface AsyncValue<Value> {
-  value?: Value
-  error?: string
-}
-
-/** Empty while the loader runs; `loader` is the same function at each render. */
-export function useAsyncValue<Input, Value>(
-  input: Input,
-  loader: (input: Input) => Promise<Value>,
-  /** What a failure says that has no message. */
-  otherwise = UNREADABLE,
-): AsyncValue<Value> {
-  const [shown, setShown] = useState<AsyncValue<Value> & { input: Input }>()
-  useEffect(() => {
-    let isCurrent = true
-    loader(input).then(
-      (value) => isCurrent && setShown({ input, value }),
-      (failure: unknown) => isCurrent && setShown({ input, error: messageOf(failure, otherwise) }),
-    )
-    return () => {
-      isCurrent = false
-    }
-  }, [input, loader, otherwise])
-  return shown && shown.input === input ? shown : {}
-}
 
 /** An address for the bytes, for as long as they are shown. */
 export function useObjectUrl(blob: Blob | null | undefined): string | undefined {

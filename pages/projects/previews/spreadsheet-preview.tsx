@@ -1,8 +1,9 @@
+import { useAsyncValue } from '@/core/use-async-value'
 import type { utils as Utils, WorkSheet } from '@e965/xlsx'
 import { useState } from 'react'
 import { cn } from '@/ui/cn'
 import { CsvTableView } from './csv-table-view'
-import { PreviewNote, PreviewStatus, useAsyncValue } from './preview-states'
+import { PreviewNote, PreviewStatus } from './preview-states'
 
 interface WorkbookSheets {
   names: string[]

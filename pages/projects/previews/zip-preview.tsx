@@ -1,6 +1,7 @@
+import { useAsyncValue } from '@/core/use-async-value'
 import { formatDateTime } from '@/core/time-text'
 import { LongTableRows } from './long-table-rows'
-import { PreviewStatus, useAsyncValue } from './preview-states'
+import { PreviewStatus } from './preview-states'
 
 interface ZipEntry {
   name: string

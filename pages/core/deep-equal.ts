@@ -1,4 +1,4 @@
-import { isRecord } from '@/core/json-record'
+import { isRecord } from './json-record'
 
 /** For plain records: a member that is missing equals one without a value. */
 export function deepEqual(one: unknown, other: unknown): boolean {

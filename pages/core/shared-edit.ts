@@ -1,0 +1,46 @@
+/**
+ * Saving what several people edit. Whoever edits keeps what it was made from, so that a save writes one's own changes
+ * and nothing else, also where the service knows no versions.
+ */
+import { deepEqual } from './deep-equal'
+
+/** Others have changed the same since it was read. Nothing was saved: the user sees both, and decides. */
+export class ChangedElsewhere<Value extends object> extends Error {
+  override readonly name = 'ChangedElsewhere'
+
+  constructor(
+    /** What the service holds now. It is what the next save is made from, whichever text the user keeps. */
+    readonly theirs: Value,
+    /** The members that both have changed, each in another way. */
+    readonly members: readonly (keyof Value & string)[],
+  ) {
+    super('Somebody else has changed this since you began.')
+  }
+}
+
+/**
+ * What others have made of it, with one's own changes on top, member by member: the paths of a skill's files, the name
+ * and the graph of a flow. A member that is gone was removed. Throws `ChangedElsewhere`.
+ */
+export function joinChanges<Value extends object>(base: Value, mine: Value, theirs: Value): Value {
+  const joined = { ...theirs }
+  const conflicts: (keyof Value & string)[] = []
+  for (const name of Object.keys({ ...base, ...mine }) as (keyof Value & string)[]) {
+    if (deepEqual(mine[name], base[name]) || deepEqual(mine[name], theirs[name])) continue
+    if (!deepEqual(theirs[name], base[name])) conflicts.push(name)
+    else if (name in mine) joined[name] = mine[name]
+    else delete joined[name]
+  }
+  if (conflicts.length > 0) throw new ChangedElsewhere(theirs, conflicts)
+  return joined
+}
+
+/** The same for a choice among ids, where nobody can be in another's way: who was added, and who was removed. */
+export function joinChoice(
+  base: readonly string[],
+  mine: readonly string[],
+  theirs: readonly string[],
+): string[] {
+  const added = mine.filter((id) => !base.includes(id) && !theirs.includes(id))
+  return [...theirs.filter((id) => mine.includes(id) || !base.includes(id)), ...added]
+}

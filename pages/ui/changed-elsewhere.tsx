@@ -1,0 +1,54 @@
+import { Button } from './button'
+import { cn } from './cn'
+
+interface ChangedElsewhereNoteProps {
+  /** What it is that both have changed, as in "the description". */
+  what: string
+  /** As text; null where one of the two has removed it. */
+  mine: string | null
+  theirs: string | null
+  onKeepMine: () => void
+  onTakeTheirs: () => void
+  className?: string
+}
+
+const Version = ({ title, text }: { title: string; text: string | null }) => (
+  <figure className="min-w-0">
+    <figcaption className="mb-1 text-sm text-muted-foreground">{title}</figcaption>
+    <pre
+      // oxlint-disable-next-line jsx-a11y/no-noninteractive-tabindex -- what scrolls must be reached by the keyboard
+      tabIndex={0}
+      aria-label={title}
+      className="max-h-48 min-h-8 overflow-auto rounded-md border bg-background px-2 py-1.5 font-mono text-sm whitespace-pre-wrap wrap-anywhere"
+    >
+      {text ?? <span className="text-muted-foreground">Deleted</span>}
+    </pre>
+  </figure>
+)
+
+/** Two people have changed the same. Nothing is replaced before the user has seen both, and decides. */
+export const ChangedElsewhereNote = ({
+  what,
+  mine,
+  theirs,
+  onKeepMine,
+  onTakeTheirs,
+  className,
+}: ChangedElsewhereNoteProps) => (
+  <section
+    role="alert"
+    className={cn('@container flex flex-col gap-3 rounded-lg border bg-warning/10 p-3', className)}
+  >
+    <p>Somebody else has changed {what} since you began. Yours isn’t saved yet.</p>
+    <div className="grid gap-3 @md:grid-cols-2">
+      <Version title="Yours" text={mine} />
+      <Version title="Saved by somebody else" text={theirs} />
+    </div>
+    <div className="flex flex-wrap gap-2">
+      <Button variant="primary" onClick={onKeepMine}>
+        Keep mine
+      </Button>
+      <Button onClick={onTakeTheirs}>Take theirs</Button>
+    </div>
+  </section>
+)
