@@ -4,7 +4,7 @@ import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 
-import { statusLocalGitSession } from '@host/project-git-session'
+import { statusLocalGitSession } from '@host/projects/project-git-session'
 import { dirtyDiffLocalGitSession } from '@host/projects/session-changes'
 import { listProjectFilesLocal } from '@host/projects/local-files'
 import { sessionWorktreeRoot } from '@host/workspace-paths'

@@ -18,7 +18,7 @@ import { clearAgentTimers, isSameUser, type LocalAgentRecord, writeToAgent } fro
 import type { GitSessionRef, GitSessionStatus, HostAgentStatus, OperationResult } from '../bridge'
 import type { Host } from '../host'
 import { guardProcessGroup } from '../process-group'
-import { statusLocalGitSession } from '../project-git-session'
+import { statusLocalGitSession } from '../projects/project-git-session'
 
 const AGENT_HEARTBEAT_INTERVAL_MS = 10_000
 const AGENT_TOKEN_REFRESH_INTERVAL_MS = 600_000

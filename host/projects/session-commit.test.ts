@@ -3,7 +3,7 @@ import { join } from 'node:path'
 
 import { expect, test } from 'vitest'
 
-import { statusLocalGitSession } from '../project-git-session'
+import { statusLocalGitSession } from './project-git-session'
 import { dirtyDiffLocalGitSession } from './session-changes'
 import { renameLocalGitSessionBranch } from './session-commit'
 import { author, commit, gitAs, session, startSession, writeFiles } from './testing'

@@ -4,7 +4,7 @@ import { dirname, join } from 'node:path'
 
 import { expect, test } from 'vitest'
 
-import { statusLocalGitSession } from '../project-git-session'
+import { statusLocalGitSession } from './project-git-session'
 import { tokenForFilters } from './filters'
 import { commitAndPushLocalGitSession, pushLocalGitSessionBranch } from './session-push'
 import { access, author, commit, gitAs, PUBLIC_URL, session, startSession, writeFiles } from './testing'

@@ -6,7 +6,7 @@ import { dirname, join } from 'node:path'
 
 import { onTestFinished, vi } from 'vitest'
 
-import { syncProjectFiles } from '../project-files-sync'
+import { syncProjectFiles } from './project-files-sync'
 import { sessionWorktreeRoot, workspaceProjectRoot } from '../workspace-paths'
 import { commitLocalGitSession } from './session-commit'
 

@@ -1,9 +1,9 @@
 /** How many files of an agent session are uncommitted, and how many commits wait to be pushed. */
-import type { GitSessionRef, GitSessionStatus } from './bridge'
-import { git, GitFailure, gitOk } from './projects/git'
-import { gitName } from './projects/git-names'
-import { withInstallationRemote } from './projects/installation-remote'
-import { branchOf, inWorktree, sessionWorktreePath } from './projects/session-worktree'
+import type { GitSessionRef, GitSessionStatus } from '../bridge'
+import { git, GitFailure, gitOk } from './git'
+import { gitName } from './git-names'
+import { withInstallationRemote } from './installation-remote'
+import { branchOf, inWorktree, sessionWorktreePath } from './session-worktree'
 
 interface GitSessionStatusOptions extends GitSessionRef {
   remoteName?: string

@@ -1,9 +1,9 @@
 import { afterEach, expect, test, vi } from 'vitest'
 
-import type { DesktopBridge } from './bridge'
+import type { DesktopBridge } from '../bridge'
+import { getApiBaseUrl } from '../settings'
+import { pageBridge, testHost, testWindow } from '../testing'
 import { registerProjectRequests } from './project-requests'
-import { getApiBaseUrl } from './settings'
-import { pageBridge, testHost, testWindow } from './testing'
 
 afterEach(() => void vi.unstubAllGlobals())
 

@@ -1,17 +1,17 @@
 /** The bridge's project files and git sessions: what the host adds to the page's request before it runs. */
-import type { Host } from './host'
+import type { Host } from '../host'
+import { getApiBaseUrl } from '../settings'
+import { fetchLocalCloneCredentials } from './clone-credentials'
+import { listProjectFilesLocal, readProjectFile, writeProjectFile } from './local-files'
 import { syncProjectFiles } from './project-files-sync'
 import { statusLocalGitSession } from './project-git-session'
-import { fetchLocalCloneCredentials } from './projects/clone-credentials'
-import { listProjectFilesLocal, readProjectFile, writeProjectFile } from './projects/local-files'
-import { draftLocalGitSessionPR } from './projects/pull-request-draft'
-import { dirtyDiffLocalGitSession } from './projects/session-changes'
-import { checkoutLocalGitRef } from './projects/session-checkout'
-import { commitLocalGitSession, renameLocalGitSessionBranch } from './projects/session-commit'
-import { readLocalGitSessionFileAtHead, restoreLocalGitSessionPath } from './projects/session-files'
-import { commitAndPushLocalGitSession, pushLocalGitSessionBranch } from './projects/session-push'
-import { sessionWorktreePath } from './projects/session-worktree'
-import { getApiBaseUrl } from './settings'
+import { draftLocalGitSessionPR } from './pull-request-draft'
+import { dirtyDiffLocalGitSession } from './session-changes'
+import { checkoutLocalGitRef } from './session-checkout'
+import { commitLocalGitSession, renameLocalGitSessionBranch } from './session-commit'
+import { readLocalGitSessionFileAtHead, restoreLocalGitSessionPath } from './session-files'
+import { commitAndPushLocalGitSession, pushLocalGitSessionBranch } from './session-push'
+import { sessionWorktreePath } from './session-worktree'
 
 const unconfigured = { success: false, error: 'API base URL not configured' } as const
 

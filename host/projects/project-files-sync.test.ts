@@ -15,9 +15,9 @@ import { join } from 'node:path'
 
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 
+import { workspaceProjectRoot } from '../workspace-paths'
 import { syncProjectFiles } from './project-files-sync'
-import { writeFiles } from './projects/testing'
-import { workspaceProjectRoot } from './workspace-paths'
+import { writeFiles } from './testing'
 
 const BASE = 'http://backend.test/api/projects/p1/files/'
 const sync = (projectId = 'p1') =>

@@ -5,16 +5,16 @@ import { chmod, lstat, mkdir, realpath, rename, rm, stat, unlink, writeFile } fr
 import { basename, dirname, join } from 'node:path'
 import { pipeline } from 'node:stream/promises'
 
-import type { ProjectFilesSyncResult, RequestArgs } from './bridge'
-import { accessFailure, type BackendAccess, failedCall, projectCall } from './projects/backend'
-import { ensureLocalGitClone } from './projects/git-clone'
-import { changeFiles } from './projects/one-at-a-time'
+import type { ProjectFilesSyncResult, RequestArgs } from '../bridge'
 import {
   normalizeRelativePath,
   resolveForAccess,
   resolveForRemoval,
   workspaceProjectRoot,
-} from './workspace-paths'
+} from '../workspace-paths'
+import { accessFailure, type BackendAccess, failedCall, projectCall } from './backend'
+import { ensureLocalGitClone } from './git-clone'
+import { changeFiles } from './one-at-a-time'
 
 type SyncOptions = RequestArgs<'projectFilesSync'>[0] & BackendAccess
 

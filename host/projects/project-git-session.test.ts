@@ -3,9 +3,9 @@ import { dirname, join } from 'node:path'
 
 import { expect, test } from 'vitest'
 
+import { listProjectFilesLocal } from './local-files'
 import { statusLocalGitSession } from './project-git-session'
-import { listProjectFilesLocal } from './projects/local-files'
-import { commit, gitAs, PUBLIC_URL, session, startSession, writeFiles } from './projects/testing'
+import { commit, gitAs, PUBLIC_URL, session, startSession, writeFiles } from './testing'
 
 test('the status counts files one by one, and the commits that nobody else has', async () => {
   const { worktree, credentials } = await startSession()
