@@ -16,11 +16,14 @@ import { run } from './stop.mjs'
 
 const builds = join(root, 'build')
 
-/** Each part with the sources that it depends on. Scripts in `build/` are one file each. */
+/**
+ * Scripts in `build/` are one file each. What a bundler reads it tells by itself; `sources` names the rest. For the pages
+ * that is their whole folder: their styles follow from every text in it.
+ */
 const parts = [
   {
     name: 'pages',
-    sources: ['pages', 'public', 'host/bridge.ts', 'host/bridge-records.ts', 'vite.config.ts'],
+    sources: ['pages', 'public'],
     output: join(root, 'dist', 'index.html'),
     build: buildPages,
   },
@@ -40,21 +43,28 @@ const parts = [
 ]
 
 function script(name, entry, output = { format: 'esm' }) {
-  const sources = [entry.split('/')[0], 'pages/core/records.ts', 'tsconfig.json']
-  return { name, sources, output: join(builds, name), build: () => buildScript(name, entry, output) }
+  const build = (noteSource) => buildScript(name, entry, output, noteSource)
+  return { name, sources: [], output: join(builds, name), build }
 }
 
 /** Builds the parts of these names, or all. */
 export async function buildStale(names) {
-  const stamps = readStamps()
-  sourceStates.clear()
+  const settings = JSON.stringify(pagesSettings())
+  const stamps = existsSync(stampFile) ? JSON.parse(readFileSync(stampFile, 'utf8')) : {}
   for (const { name, sources, output, build } of parts) {
     if (names && !names.includes(name)) continue
-    const stamp = fingerprint([...sources, 'package-lock.json', 'scripts/build.mjs'])
-    if (stamps[name] === stamp && existsSync(output)) continue
+    if (existsSync(output) && isCurrent(stamps[name], settings)) continue
     console.log(`Building ${name} …`)
-    await build()
-    stamps[name] = stamp
+    // As it is read: what changes while a part is built makes it stale.
+    const states = {}
+    const noteSource = (path) => {
+      const source = relative(root, path)
+      if (!sources.some((folder) => source.startsWith(join(folder, '/')))) states[source] ??= stateOf(path)
+    }
+    for (const source of [...sources, 'package-lock.json', 'tsconfig.json', 'scripts/build.mjs'])
+      noteSource(join(root, source))
+    await build(noteSource)
+    stamps[name] = { settings, states }
     mkdirSync(builds, { recursive: true })
     writeFileSync(stampFile, JSON.stringify(stamps))
   }
@@ -62,29 +72,33 @@ export async function buildStale(names) {
 
 const stampFile = join(builds, 'stamps.json')
 
-const readStamps = () => (existsSync(stampFile) ? JSON.parse(readFileSync(stampFile, 'utf8')) : {})
-
-/** Several parts are built from the same folders. */
-const sourceStates = new Map()
-
-function stateOf(source) {
-  if (!sourceStates.has(source)) sourceStates.set(source, filesIn(join(root, source)).join(''))
-  return sourceStates.get(source)
+function isCurrent(stamp, settings) {
+  if (stamp?.settings !== settings) return false
+  return Object.entries(stamp.states).every(([source, state]) => stateOf(join(root, source)) === state)
 }
 
-/** Changes whenever a source or a setting of the pages does. */
-function fingerprint(sources) {
-  const hash = createHash('sha256')
-  for (const source of sources) hash.update(stateOf(source))
-  hash.update(JSON.stringify(pagesSettings()))
-  return hash.digest('hex')
+/** Changes whenever the file does, or any file of the folder. */
+function stateOf(path) {
+  return createHash('sha256').update(filesIn(path).join('')).digest('hex')
 }
 
 function filesIn(path) {
-  const stats = statSync(path)
-  if (!stats.isDirectory()) return [`${path} ${stats.mtimeMs} ${stats.size}\n`]
+  const stats = statSync(path, { throwIfNoEntry: false })
+  if (!stats?.isDirectory()) return [`${path} ${stats?.mtimeMs} ${stats?.size}\n`]
   return readdirSync(path).flatMap((name) => filesIn(join(path, name)))
 }
+
+/** Tells of each file of this repository that goes into a bundle, before it is read. */
+const tellSources = (noteSource) => ({
+  name: 'tell-sources',
+  enforce: 'pre',
+  configResolved: ({ configFileDependencies }) => configFileDependencies.forEach(noteSource),
+  load(id) {
+    const [path] = id.split('?')
+    const isOwn = isAbsolute(path) && !/^\.\.|node_modules/.test(relative(root, path))
+    if (isOwn) noteSource(path)
+  },
+})
 
 /**
  * What the pages read when they are built. Without settings they know the practice workspace: its identity
@@ -106,13 +120,14 @@ export function pagesSettings() {
   return { ...practice, ...Object.fromEntries(given) }
 }
 
-async function buildPages() {
+async function buildPages(noteSource) {
   const { build } = await import('vite')
   Object.assign(process.env, pagesSettings())
-  await build({ configFile: join(root, 'vite.config.ts'), logLevel: 'warn' })
+  const plugins = [tellSources(noteSource)]
+  await build({ configFile: join(root, 'vite.config.ts'), logLevel: 'warn', plugins })
 }
 
-async function buildScript(name, entry, output) {
+async function buildScript(name, entry, output, noteSource) {
   const { build } = await import('rolldown')
   const isOwnSource = (id) => isAbsolute(id) || /^(\.|@\/|@host\/|@practice\/)/.test(id)
   await build({
@@ -121,6 +136,7 @@ async function buildScript(name, entry, output) {
     external: (id) => !isOwnSource(id),
     platform: output.format === 'iife' ? 'browser' : 'node',
     tsconfig: join(root, 'tsconfig.json'),
+    plugins: [tellSources(noteSource)],
     output: { ...output, file: join(builds, name), sourcemap: true },
   })
 }
