@@ -22,31 +22,6 @@ export function summarizeActivityCalls(calls: readonly CanvasActivityCall[]): Ac
   }
 }
 
-const DAY = 86_400_000
-
-const midnightOf = (date: Date): number =>
-  new Date(date.getFullYear(), date.getMonth(), date.getDate()).getTime()
-
-export function activityDayLabel(time: string, now = new Date()): string {
-  const date = new Date(time)
-  const distance = Math.round((midnightOf(now) - midnightOf(date)) / DAY)
-  if (distance === 0) return 'Today'
-  if (distance === 1) return 'Yesterday'
-  return Number.isNaN(distance) ? time : date.toLocaleDateString(undefined, { dateStyle: 'medium' })
-}
-
-/** In the service's order. */
-export function groupByDay(calls: readonly CanvasActivityCall[], now = new Date()) {
-  const groups: { label: string; calls: CanvasActivityCall[] }[] = []
-  for (const call of calls) {
-    const label = activityDayLabel(call.created_at, now)
-    const last = groups.at(-1)
-    if (last && last.label === label) last.calls.push(call)
-    else groups.push({ label, calls: [call] })
-  }
-  return groups
-}
-
 export function formatCallDuration(ms: number): string {
   if (ms < 1000) return `${Math.round(ms)} ms`
   const seconds = ms / 1000

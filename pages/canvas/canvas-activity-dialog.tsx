@@ -1,20 +1,14 @@
 import { History, Plug } from 'lucide-react'
 import { useCanvasActivity } from '@/core/data/canvases'
 import type { CanvasActivityCall } from '@/core/endpoints/canvases'
-import { formatDateTime, resolveTimeZone } from '@/core/time-text'
+import { formatClock, splitIntoDays } from '@/core/time-text'
 import { IntegrationLogo } from '@/integrations/integration-logo'
 import { useIntegrationLogos } from '@/integrations/use-integration-logos'
 import { Badge } from '@/ui/badge'
 import { cn } from '@/ui/cn'
 import { Dialog } from '@/ui/dialog'
 import { EmptyState } from '@/ui/states'
-import {
-  formatCallDuration,
-  groupByDay,
-  humanizeActionKey,
-  isCompleted,
-  summarizeActivityCalls,
-} from './activity'
+import { formatCallDuration, humanizeActionKey, isCompleted, summarizeActivityCalls } from './activity'
 
 interface CanvasActivityDialogProps {
   open: boolean
@@ -45,13 +39,13 @@ export function CanvasActivityDialog({ open, onOpenChange, canvasId, canManage }
         {!isLoading && calls.length === 0 && (
           <EmptyState icon={<History />} title="No integration calls yet." />
         )}
-        {groupByDay(calls).map(({ label, calls }) => (
-          <section key={calls[0]!.id}>
+        {splitIntoDays(calls, (call) => call.created_at).map(({ day, items }) => (
+          <section key={items[0]!.id}>
             <h3 className="sticky top-0 bg-surface-raised px-5 pt-3 pb-1 text-xs font-medium text-muted-foreground">
-              {label}
+              {day}
             </h3>
             <ul className="divide-y px-5">
-              {calls.map((call) => (
+              {items.map((call) => (
                 <ActivityCallRow key={call.id} {...call} />
               ))}
             </ul>
@@ -111,9 +105,7 @@ function ActivityCallRow(call: CanvasActivityCall) {
       </div>
       <div className="text-right text-sm tabular-nums">
         <p className={cn(duration >= SLOW_MS && 'text-warning')}>{formatCallDuration(duration)}</p>
-        <p className="text-xs text-muted-foreground">
-          {formatDateTime(created_at, resolveTimeZone(), { hour: 'numeric', minute: '2-digit' })}
-        </p>
+        <p className="text-xs text-muted-foreground">{formatClock(created_at)}</p>
       </div>
     </li>
   )

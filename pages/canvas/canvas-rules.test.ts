@@ -3,16 +3,10 @@ import { expect, it } from 'vitest'
 import type { CanvasActivityCall } from '@/core/endpoints/canvases'
 import type { Canvas, CurrentUser } from '@/core/records'
 import { setUserTimeZoneResolver } from '@/core/time-text'
-import {
-  activityDayLabel,
-  formatCallDuration,
-  groupByDay,
-  humanizeActionKey,
-  summarizeActivityCalls,
-} from './activity'
+import { formatCallDuration, humanizeActionKey, summarizeActivityCalls } from './activity'
 import { CANVAS_ICON_CATEGORIES, searchIcons } from './canvas-icons'
 import { type CanvasTab, filterCanvases } from './canvas-list'
-import { formatShareTime, toDateTimeLocalValue, validateShareExpiry } from './sharing/share-expiry'
+import { formatShareTime, validateShareExpiry } from './sharing/share-expiry'
 
 it('offers icons that exist, and finds others by any of their words', () => {
   const offered = CANVAS_ICON_CATEGORIES.flatMap(({ icons }) => icons)
@@ -56,10 +50,8 @@ it.each([
   expect(Object.values(validateShareExpiry('custom', custom, now))).toEqual([expect.stringMatching(outcome)])
 })
 
-it('lets links end after a while, or at a time of the field', () => {
-  expect(validateShareExpiry('30d', '', now)).toEqual({ expiresAt: new Date(now + 30 * DAY).toISOString() })
-  expect(toDateTimeLocalValue(new Date(2027, 0, 2, 3, 4))).toBe('2027-01-02T03:04')
-})
+it('lets links end after a while', () =>
+  expect(validateShareExpiry('30d', '', now)).toEqual({ expiresAt: new Date(now + 30 * DAY).toISOString() }))
 
 it.each([
   [999.4, '999 ms'],
@@ -76,30 +68,18 @@ it.each([
   ['___', '___'],
 ])('the action %s reads %s', (key, text) => expect(humanizeActionKey(key)).toBe(text))
 
-it('groups calls by the days on which people made them', () => {
-  const call = (hoursAgo: number, status = 'completed') =>
-    ({
-      created_at: new Date(now - hoursAgo * 60 * MINUTE).toISOString(),
-      status,
-      duration_ms: hoursAgo,
-    }) as CanvasActivityCall
+it('sums up calls', () => {
+  const call = (duration_ms: number, status = 'completed') => ({ status, duration_ms }) as CanvasActivityCall
   const calls = [call(1), call(11), call(13), call(2, 'failed')]
-  expect(groupByDay(calls, new Date(now)).map(({ label, calls }) => [label, calls.length])).toEqual([
-    ['Today', 2],
-    ['Yesterday', 1],
-    ['Today', 1],
-  ])
-  expect(groupByDay([{}, {}] as CanvasActivityCall[])).toHaveLength(1)
   expect(summarizeActivityCalls(calls)).toEqual({ total: 4, successRate: 75, avgMs: 6.75 })
   expect(summarizeActivityCalls([])).toEqual({ total: 0 })
-  expect(activityDayLabel(new Date(now + DAY).toISOString(), new Date(now))).toMatch(/2027/)
 })
 
 it.each(['Asia/Tokyo', 'America/New_York'])(
   'shows the end of a link as it was chosen, also to %s',
   (zone) => {
     setUserTimeZoneResolver(() => zone)
-    const end = new Date('2027-01-05T15:20').toISOString()
-    expect(formatShareTime(end)).toMatch(/^Jan 5, 2027, 3:20\sPM$/)
+    const chosen = validateShareExpiry('custom', '2027-03-05T15:20', now)
+    expect('expiresAt' in chosen && formatShareTime(chosen.expiresAt)).toMatch(/^Mar 5, 2027, 3:20\sPM$/)
   },
 )

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import type { TopicNotificationPref } from '@/core/records'
+import { setUserTimeZoneResolver } from '@/core/time-text'
 import { formatSnoozeEnd, snoozeUntil, topicNotificationState } from './topic-notifications'
 
 const at = (day: number, hour: number, minute = 0): Date => new Date(2026, 3, day, hour, minute)
@@ -12,6 +13,17 @@ test.each([
 ] as const)('a pause "%s" from %s on', (id, now, end, text) => {
   expect(snoozeUntil(id, now)).toEqual(end)
   expect(formatSnoozeEnd(end, now).replaceAll(/\s/g, ' ')).toBe(text)
+})
+
+test('tomorrow begins where the user lives', () => {
+  setUserTimeZoneResolver(() => 'Asia/Tokyo')
+  const now = new Date('2026-04-07T16:00:00Z')
+  const end = snoozeUntil('tomorrow', now)
+  expect([end.toISOString(), formatSnoozeEnd(end, now)]).toEqual([
+    '2026-04-09T00:00:00.000Z',
+    expect.stringMatching(/^tomorrow 9:00\sAM$/),
+  ])
+  setUserTimeZoneResolver(() => null)
 })
 
 const pref = (level: TopicNotificationPref['level'], pausedUntil: Date | null) => ({

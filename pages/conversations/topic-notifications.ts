@@ -1,5 +1,6 @@
 /** What a channel may notify a person about, and for how long it keeps quiet. */
 import type { TopicNotificationPref } from '@/core/records'
+import { formatClock, formatDate, fromTimeField, toTimeField } from '@/core/time-text'
 
 export type NotificationLevel = TopicNotificationPref['level']
 
@@ -16,16 +17,21 @@ export const SNOOZE_OPTIONS = [
 ] as const
 
 const MINUTE = 60_000
+const DAY = 24 * 60 * MINUTE
 
 /** When a pause ends that begins now. */
 export function snoozeUntil(id: (typeof SNOOZE_OPTIONS)[number]['id'], now: Date): Date {
-  if (id === 'tomorrow') return new Date(now.getFullYear(), now.getMonth(), now.getDate() + 1, 9)
+  if (id === 'tomorrow') {
+    const [today = ''] = toTimeField(now).split('T')
+    const tomorrow = new Date(Date.parse(today) + DAY).toISOString().slice(0, 10)
+    return fromTimeField(`${tomorrow}T09:00`)
+  }
   return new Date(now.getTime() + (id === '30m' ? 30 : 60) * MINUTE)
 }
 
 export function formatSnoozeEnd(end: Date, now: Date): string {
-  const time = end.toLocaleTimeString(undefined, { hour: 'numeric', minute: '2-digit' })
-  return end.toDateString() === now.toDateString() ? time : `tomorrow ${time}`
+  const time = formatClock(end)
+  return formatDate(end) === formatDate(now) ? time : `tomorrow ${time}`
 }
 
 interface TopicNotificationState {

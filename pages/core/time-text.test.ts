@@ -7,8 +7,11 @@ import {
   formatRelativeAge,
   formatShortDateTime,
   formatTime,
+  fromTimeField,
   resolveTimeZone,
   setUserTimeZoneResolver,
+  splitIntoDays,
+  toTimeField,
   userTimeZone,
 } from './time-text'
 
@@ -68,6 +71,22 @@ test('days begin at midnight in the user’s zone', () => {
   expect(formatDayLabel(new Date('2026-03-04T14:59:59Z'))).toBe('Yesterday')
   expect(formatDayLabel(new Date('2026-03-04T14:59:59Z'), 'Pacific/Auckland')).toBe('Yesterday')
   expect(formatDayLabel(new Date('2026-03-03T14:59:59Z'))).toBe('Tuesday, March 3')
+  const times = ['2026-03-04T15:00:00Z', '2026-03-05T14:00:00Z', '2026-03-04T14:00:00Z', NOON]
+  expect(splitIntoDays(times, (time) => time).map(({ day, items }) => [day, items.length])).toEqual([
+    ['Today', 2],
+    ['Yesterday', 1],
+    ['Today', 1],
+  ])
+})
+
+test.each([
+  ['2026-03-05T21:00', 'Asia/Tokyo', NOON],
+  ['2026-03-29T01:30', 'Europe/Berlin', '2026-03-29T00:30:00Z'],
+  ['2026-03-29T03:30', 'Europe/Berlin', '2026-03-29T01:30:00Z'],
+  ['2026-11-01T04:00', 'America/New_York', '2026-11-01T09:00:00Z'],
+])('a field that shows %s in %s means %s', (field, zone, time) => {
+  expect(fromTimeField(field, zone)).toEqual(new Date(time))
+  expect(toTimeField(time, zone)).toBe(field)
 })
 
 test.each([

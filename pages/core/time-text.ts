@@ -1,4 +1,4 @@
-import { detectTimeZone } from './time-zone'
+import { detectTimeZone, isTimeZone } from './time-zone'
 
 /** A moment as records carry it. One that is missing or unreadable gives an empty text. */
 export type Timestamp = Date | string | number | null | undefined
@@ -34,19 +34,12 @@ function formatFor(timeZone: string, options: Options, locale?: string): Intl.Da
   const id = JSON.stringify([timeZone, options, locale])
   let format = formats.get(id)
   if (!format) {
-    format = newFormat(timeZone, options, locale)
+    // A zone that this machine doesn't know must not take the screen down.
+    const zone = isTimeZone(timeZone) ? timeZone : detectTimeZone()
+    format = new Intl.DateTimeFormat(locale, { ...options, timeZone: zone })
     formats.set(id, format)
   }
   return format
-}
-
-function newFormat(timeZone: string, options: Options, locale?: string): Intl.DateTimeFormat {
-  try {
-    return new Intl.DateTimeFormat(locale, { ...options, timeZone })
-  } catch {
-    // A zone that this machine doesn't know must not take the screen down.
-    return new Intl.DateTimeFormat(locale, { ...options, timeZone: detectTimeZone() })
-  }
 }
 
 function toDate(time: Timestamp): Date | undefined {
@@ -61,6 +54,9 @@ function formatWith(time: Timestamp, timeZone: string, options: Options): string
 
 export const formatTime = (time: Timestamp, timeZone = userTimeZone()): string =>
   formatWith(time, timeZone, { hour: '2-digit', minute: '2-digit' })
+
+export const formatClock = (time: Timestamp, timeZone = userTimeZone()): string =>
+  formatWith(time, timeZone, CLOCK_FIELDS)
 
 export const formatShortDateTime = (time: Timestamp, timeZone = userTimeZone()): string =>
   formatWith(time, timeZone, { month: 'short', day: 'numeric', ...CLOCK_FIELDS })
@@ -83,23 +79,59 @@ export function formatDateAndTime(
 ): { date: string; time: string } {
   const yearOf = (moment: Timestamp) => formatWith(moment, timeZone, { year: 'numeric' })
   const year = yearOf(time) === yearOf(Date.now()) ? undefined : DATE_FIELDS.year
-  return {
-    date: formatWith(time, timeZone, { ...DATE_FIELDS, year }),
-    time: formatWith(time, timeZone, CLOCK_FIELDS),
-  }
+  return { date: formatWith(time, timeZone, { ...DATE_FIELDS, year }), time: formatClock(time, timeZone) }
 }
 
 const DAY = 86_400_000
 
-export function formatDayLabel(date: Date, timeZone = userTimeZone()): string {
+export function formatDayLabel(time: Timestamp, timeZone = userTimeZone()): string {
   // Days of the calendar: some are 23 hours long, and some 25.
   const dayOf = (moment: Date | number) =>
     Date.parse(`${formatFor(timeZone, DATE_FIELDS, 'en-US').format(moment)} UTC`) / DAY
-  if (toDate(date) === undefined) return ''
+  const date = toDate(time)
+  if (date === undefined) return ''
   const daysAgo = dayOf(Date.now()) - dayOf(date)
   if (daysAgo === 0) return 'Today'
   if (daysAgo === 1) return 'Yesterday'
   return formatWith(date, timeZone, { weekday: 'long', month: 'long', day: 'numeric' })
+}
+
+/** In the order of the list: a day that comes back later begins anew. */
+export function splitIntoDays<Item>(items: readonly Item[], timeOf: (item: Item) => Timestamp) {
+  const days: { day: string; items: Item[] }[] = []
+  for (const item of items) {
+    const day = formatDayLabel(timeOf(item))
+    const last = days.at(-1)
+    if (last?.day === day) last.items.push(item)
+    else days.push({ day, items: [item] })
+  }
+  return days
+}
+
+const MINUTE = 60_000
+const FIELD_FIELDS: Options = {
+  year: 'numeric',
+  month: '2-digit',
+  day: '2-digit',
+  hour: '2-digit',
+  minute: '2-digit',
+  hourCycle: 'h23',
+}
+
+/** As a field for date and time has it, in the user's zone: "2026-09-03T14:30". Empty for no time. */
+export function toTimeField(time: Timestamp, timeZone = userTimeZone()): string {
+  const date = toDate(time)
+  return date ? formatFor(timeZone, FIELD_FIELDS, 'sv').format(date).replace(' ', 'T') : ''
+}
+
+/** The moment that such a field names; an invalid date where it names none. */
+export function fromTimeField(text: string, timeZone = userTimeZone()): Date {
+  const shown = Date.parse(`${text}Z`)
+  if (Number.isNaN(shown)) return new Date(text)
+  const aheadAt = (time: number) =>
+    Date.parse(`${toTimeField(time, timeZone)}Z`) - Math.floor(time / MINUTE) * MINUTE
+  // The clocks may have been changed between the first guess and the moment that is meant.
+  return new Date(shown - aheadAt(shown - aheadAt(shown)))
 }
 
 /** How long ago a moment was, at the given time or, given a zone instead, now. A future moment is a second old. */

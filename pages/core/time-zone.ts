@@ -25,6 +25,15 @@ export const COMMON_TIME_ZONES: readonly { readonly zone: string; readonly label
 /** The IANA id of the machine's zone. */
 export const detectTimeZone = (): string => Intl.DateTimeFormat().resolvedOptions().timeZone || 'UTC'
 
+/** Whether this machine knows the zone. */
+export function isTimeZone(zone: string): boolean {
+  try {
+    return Boolean(new Intl.DateTimeFormat(undefined, { timeZone: zone }))
+  } catch {
+    return false
+  }
+}
+
 export const timezoneHeaders = (): { 'X-Timezone': string } => ({ 'X-Timezone': detectTimeZone() })
 
 const labelOf = (id: string): string =>

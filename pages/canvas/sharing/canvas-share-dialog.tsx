@@ -4,6 +4,7 @@ import { capitalize } from '@/core/capitalize'
 import { useCanvasShares, useCreateCanvasShare, useRevokeCanvasShare } from '@/core/data/canvases'
 import type { CanvasCapability, CanvasShareCreated } from '@/core/endpoints/canvases'
 import { messageOf } from '@/core/message-of'
+import { toTimeField } from '@/core/time-text'
 import { Button } from '@/ui/button'
 import { Dialog } from '@/ui/dialog'
 import { Field } from '@/ui/field'
@@ -18,7 +19,6 @@ import {
   SHARE_EXPIRY_MAX_DAYS,
   SHARE_EXPIRY_OPTIONS,
   type ShareExpiry,
-  toDateTimeLocalValue,
   validateShareExpiry,
 } from './share-expiry'
 
@@ -175,8 +175,8 @@ function ExpiryFields({ expiry, custom, onExpiry, onCustom }: ExpiryFieldsProps)
             type="datetime-local"
             aria-label="Expiry date and time"
             aria-labelledby={undefined}
-            min={toDateTimeLocalValue(new Date(earliest))}
-            max={toDateTimeLocalValue(new Date(latest))}
+            min={toTimeField(earliest)}
+            max={toTimeField(latest)}
             value={custom}
             onChange={({ target }) => onCustom(target.value)}
           />

@@ -1,5 +1,5 @@
 /** How long a share link lives. */
-import { formatDateTime, resolveTimeZone } from '@/core/time-text'
+import { formatDateTime, fromTimeField, userTimeZone } from '@/core/time-text'
 
 const SHARE_EXPIRY_MIN_MINUTES = 5
 export const SHARE_EXPIRY_MAX_DAYS = 90
@@ -30,7 +30,7 @@ type CheckedExpiry = { expiresAt: string } | { error: string }
 
 export function validateShareExpiry(expiry: ShareExpiry, custom: string, now = Date.now()): CheckedExpiry {
   if (expiry === 'custom' && !custom) return { error: 'Pick a date and time.' }
-  const end = expiry === 'custom' ? new Date(custom).getTime() : now + SHARE_EXPIRY_DURATIONS[expiry]
+  const end = expiry === 'custom' ? fromTimeField(custom).getTime() : now + SHARE_EXPIRY_DURATIONS[expiry]
   if (Number.isNaN(end)) return { error: "That date isn't valid." }
   const { earliest, latest } = expiryBounds(now)
   if (end < earliest)
@@ -39,13 +39,5 @@ export function validateShareExpiry(expiry: ShareExpiry, custom: string, now = D
   return { expiresAt: new Date(end).toISOString() }
 }
 
-/** As a field for date and time takes it: in local time, to the minute. */
-export function toDateTimeLocalValue(date: Date): string {
-  const padded = (value: number, length = 2) => String(value).padStart(length, '0')
-  const day = [padded(date.getFullYear(), 4), padded(date.getMonth() + 1), padded(date.getDate())].join('-')
-  return `${day}T${padded(date.getHours())}:${padded(date.getMinutes())}`
-}
-
-/** In the machine's own time zone, like the field in which the end is chosen. */
 export const formatShareTime = (time: string): string =>
-  formatDateTime(time, resolveTimeZone(), { dateStyle: 'medium', timeStyle: 'short' }) || time
+  formatDateTime(time, userTimeZone(), { dateStyle: 'medium', timeStyle: 'short' }) || time

@@ -2,14 +2,14 @@ import { useEffect, useState } from 'react'
 import { useWorkspaceQuery } from '@/core/data/workspace-query'
 import { flowApi, type FlowRun } from '@/core/endpoints/flows'
 import { queryKeys } from '@/core/query/query-keys'
-import { formatTime } from '@/core/time-text'
+import { formatTime, splitIntoDays } from '@/core/time-text'
 import { Button } from '@/ui/button'
 import { cn } from '@/ui/cn'
 import { Tab, TabList, Tabs } from '@/ui/tabs'
 import { useGrowingList } from '@/ui/use-growing-list'
 import { useFlowBuilderStore } from '../builder/flow-store'
 import { StepRunStatusIcon } from '../canvas/card-parts'
-import { formatRunDuration, groupRunsByDay, runOutcome, runStatusKey } from './run-text'
+import { formatRunDuration, runOutcome, runStatusKey } from './run-text'
 import { RunError, RunStepResultRow } from './step-rows'
 
 const REFETCH_MS = 60_000
@@ -62,7 +62,7 @@ export function FlowRunHistory({ flowId, activeRunId, onRunAgain, runDisabled }:
       </header>
       <div className="min-h-0 flex-1 overflow-y-auto px-3 pb-3" onScroll={onScroll}>
         {listed.length === 0 && <Note>No failed runs.</Note>}
-        {groupRunsByDay(listed.slice(0, drawn)).map(({ day, runs }) => (
+        {splitIntoDays(listed.slice(0, drawn), (run) => run.started_at).map(({ day, items: runs }) => (
           <section key={runs[0]!.id}>
             <h4 className="px-2 pt-3 pb-1 text-xs font-medium text-muted-foreground">{day}</h4>
             <ul>

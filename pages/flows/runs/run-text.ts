@@ -11,16 +11,11 @@ const STATUS_LABELS = { running: 'Run in progress', success: 'Run succeeded', fa
 
 export const runStatusLabel = (status: string): string => STATUS_LABELS[runStatusKey(status)]
 
-type Started = Pick<FlowRun, 'started_at'>
-
-/** Empty for a run whose start nobody knows. */
-const runDayLabel = ({ started_at }: Started): string => formatDayLabel(new Date(started_at ?? Number.NaN))
-
-export function formatRunStart(run: Started): string {
-  const day = runDayLabel(run)
+export function formatRunStart({ started_at }: Pick<FlowRun, 'started_at'>): string {
+  const day = formatDayLabel(started_at)
   return day === 'Today' || day === 'Yesterday'
-    ? `${day}, ${formatTime(run.started_at)}`
-    : formatShortDateTime(run.started_at)
+    ? `${day}, ${formatTime(started_at)}`
+    : formatShortDateTime(started_at)
 }
 
 /** Empty while it goes on, and where nobody knows when it began. */
@@ -47,21 +42,4 @@ export function runOutcome(run: FlowRun): string {
   if (run.status !== 'FAILED') return runStepCountLabel(run)
   const step = failedStepName(run)
   return step ? `Failed at ${step}` : 'Failed'
-}
-
-interface RunDay {
-  day: string
-  runs: FlowRun[]
-}
-
-/** In the order of the list: a day that comes back later begins anew. */
-export function groupRunsByDay(runs: readonly FlowRun[]): RunDay[] {
-  const days: RunDay[] = []
-  for (const run of runs) {
-    const day = runDayLabel(run)
-    const last = days.at(-1)
-    if (last?.day === day) last.runs.push(run)
-    else days.push({ day, runs: [run] })
-  }
-  return days
 }

@@ -1,5 +1,6 @@
 /** What each run of a flow is given, as people enter it: one text for each field. */
 import { isFilledText, isRecord, type JsonRecord } from '@/core/json-record'
+import { fromTimeField, toTimeField } from '@/core/time-text'
 import { requiredNames, schemaProperties } from '../variables/schema-fields'
 
 export interface TriggerInputField {
@@ -47,23 +48,13 @@ export function triggerInputKind({ name, type, format }: TriggerInputField): Tri
   return TIME_NAME.test(name.toLowerCase()) ? 'datetime' : 'text'
 }
 
-const twoDigits = (value: number): string => String(value).padStart(2, '0')
-
-/** As a field for a local date and time has it: "2026-09-03T14:30". */
-function localTime(text: string): string {
-  const date = new Date(text)
-  if (Number.isNaN(date.getTime())) return text
-  const day = [date.getFullYear(), date.getMonth() + 1, date.getDate()].map(twoDigits).join('-')
-  return `${day}T${twoDigits(date.getHours())}:${twoDigits(date.getMinutes())}`
-}
-
 export type InputTexts = Readonly<Record<string, string>>
 
 function writeValue(field: TriggerInputField, value: unknown): string {
   const kind = triggerInputKind(field)
   if (value === undefined || value === null) return ''
   if (kind === 'boolean') return String(value === true || value === 'true')
-  if (kind === 'datetime' && typeof value === 'string') return localTime(value)
+  if (kind === 'datetime' && typeof value === 'string') return toTimeField(value) || value
   if (kind === 'date' && typeof value === 'string') return value.slice(0, 10)
   return typeof value === 'string' ? value : JSON.stringify(value, null, 2)
 }
@@ -95,7 +86,7 @@ function readValue(field: TriggerInputField, text: string): unknown {
       if (text.trim() === '') return field.type === 'array' ? [] : {}
       return readJsonText(text)
     case 'datetime': {
-      const date = new Date(text)
+      const date = fromTimeField(text)
       return Number.isNaN(date.getTime()) ? text : date.toISOString()
     }
     default:
