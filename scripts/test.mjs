@@ -16,6 +16,8 @@ await run(async () => {
   process.env.ORVEL_CHROMIUM = ensureChromium()
   // Without a display of their own, scenarios leave out what only a shown window does.
   if (spawnSync('Xvfb', ['-help']).error) installFromDebian('a virtual display', 'xvfb')
+  // Without it, the test of projects with large files is left out.
+  if (spawnSync('git', ['lfs', 'version']).status !== 0) installFromDebian('git-lfs', 'git-lfs')
   check('Types', 'types')
   check('Lint', 'lint')
   check('Format', 'format:check')

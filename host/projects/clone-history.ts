@@ -16,7 +16,7 @@ export async function joinHistory(root: string, branch: string, cloneUrl: string
     if (beginnings.length < 2 || !(await hasLonelyBranch(root))) return
     const first = Math.min(...beginnings)
     await git(root, ['fetch', `--shallow-since=${first}`, 'origin', branch], {
-      installationToken: parseInstallationAuthUrl(cloneUrl)?.token,
+      installation: parseInstallationAuthUrl(cloneUrl) ?? undefined,
       timeoutMs: NETWORK_TIMEOUT_MS,
     })
   } catch (error) {

@@ -158,7 +158,7 @@ async function cloneBeside(root: string, url: string, branchName: string): Promi
     const options = ['--depth', '1', '--branch', branch, ...SETTINGS]
     await runGit(['-c', 'credential.helper=', 'clone', ...options, auth.scrubbedUrl, clone], {
       timeoutMs: NETWORK_TIMEOUT_MS,
-      installationToken: auth.token,
+      installation: auth,
     })
     if (!existsSync(join(clone, '.git'))) throw new Error('clone completed but .git is missing')
     if (!(await isUsableGitCheckout(clone))) throw new Error('clone completed but checkout has no HEAD')

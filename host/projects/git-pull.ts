@@ -3,7 +3,7 @@ import { lstat } from 'node:fs/promises'
 import { join } from 'node:path'
 
 import { resolveUnderProject } from '../workspace-paths'
-import { tokenForFilters } from './filters'
+import { tokenForFilters } from './large-files'
 import { askGit, git, type GitOptions, LOCAL_TIMEOUT_MS, NETWORK_TIMEOUT_MS } from './git'
 import { gitName } from './git-names'
 import { parseInstallationAuthUrl } from './installation-auth'
@@ -23,8 +23,8 @@ export async function gitPullLatest(
     throw new Error('Missing GitHub App installation credentials for pull. Reconnect the Git integration.')
   const head = async () => (await git(root, ['rev-parse', 'HEAD'], { timeoutMs: LOCAL_TIMEOUT_MS })).trim()
   const before = await head()
-  await withInstallationRemote(root, 'origin', cloneUrl, async ({ token }) => {
-    const options = { installationToken: token, timeoutMs: LOCAL_TIMEOUT_MS }
+  await withInstallationRemote(root, 'origin', cloneUrl, async (installation) => {
+    const options = { installation, timeoutMs: LOCAL_TIMEOUT_MS }
     // Without a depth: cut off at the new tip, the history would lose what session branches have in common with it.
     // By name: a fetch for a session may run beside this one, and both would write FETCH_HEAD.
     const tip = `refs/remotes/origin/${branch}`
@@ -33,7 +33,7 @@ export async function gitPullLatest(
       timeoutMs: NETWORK_TIMEOUT_MS,
     })
     await refuseClaimOnSessions(root, tip)
-    const access = { ...options, installationToken: await tokenForFilters(root, token) }
+    const access = { ...options, installation: await tokenForFilters(root, installation) }
     // What is saved after the look at what there is to keep would be lost.
     await changeFiles(root, () => moveTo(root, branch, tip, access))
   })

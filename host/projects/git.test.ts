@@ -44,11 +44,12 @@ test.each([
 })
 
 test('a token becomes a header, and is masked in messages', () => {
-  expect(installationAuthGitConfigArgs(' a ')).toEqual([
+  const auth = parseInstallationAuthUrl('https://x-access-token:a@git.example:8443/r')!
+  expect(installationAuthGitConfigArgs(auth)).toEqual([
     '-c',
     'credential.helper=',
     '-c',
-    'http.extraHeader=AUTHORIZATION: basic eC1hY2Nlc3MtdG9rZW46YQ==',
+    'http.https://git.example:8443/.extraHeader=AUTHORIZATION: basic eC1hY2Nlc3MtdG9rZW46YQ==',
   ])
   expect(sanitizeGitRemoteError('to https://x-access-token:a@git.example/r and back')).toBe(
     'to https://x-access-token:***@git.example/r and back',

@@ -1,11 +1,12 @@
 /**
  * Runs git for the product, not for the person at the machine: without their identity, their settings and their
- * credentials. The token of the project's integration reaches git for one run at a time.
+ * credentials. The token of the project's integration reaches git for one run at a time, and no other host than its own.
  */
 import { dirname } from 'node:path'
 
 import { type GitOutcome, startGit } from './git-process'
 import {
+  type InstallationAuth,
   installationAuthGitConfigArgs,
   maskInstallationToken,
   withInstallationAskpass,
@@ -40,7 +41,7 @@ type Failure = NonNullable<GitOutcome['failure']>
 
 export interface GitOptions {
   timeoutMs?: number
-  installationToken?: string
+  installation?: InstallationAuth
   env?: Record<string, string>
   /** For what the user does as at a command line. Such a run never gets a token. */
   withHooks?: boolean
@@ -91,7 +92,7 @@ const DAMAGED_INDEX =
 /** Git's standard output. Fails with a `GitFailure`, which never holds the token. */
 export async function git(cwd: string, args: string[], options: GitOptions = {}): Promise<string> {
   const { withHooks = false, ...others } = options
-  const guards = withHooks && !options.installationToken ? ONLY_REAL_REPOSITORIES : NO_FOREIGN_COMMANDS
+  const guards = withHooks && !options.installation ? ONLY_REAL_REPOSITORIES : NO_FOREIGN_COMMANDS
   const run = (command = args) =>
     runGit(['-C', cwd, '-c', 'credential.helper=', ...guards, ...OWN_CHANGES, ...OWN_HOST, ...command], {
       ...others,
@@ -129,17 +130,16 @@ export async function askGit(cwd: string, args: string[], options?: GitOptions):
 }
 
 export async function runGit(args: string[], options: GitOptions): Promise<string> {
-  const { installationToken, env, ...limits } = options
-  const token = installationToken?.trim()
-  if (!token) return execGit(args, env, limits)
-  return withInstallationAskpass(token, (askpass) =>
-    execGit(args, { ...askpass, ...headerEnvironment(token), ...env }, limits, token),
+  const { installation, env, ...limits } = options
+  if (!installation) return execGit(args, env, limits)
+  return withInstallationAskpass(installation, (askpass) =>
+    execGit(args, { ...askpass, ...headerEnvironment(installation), ...env }, limits, installation.token),
   )
 }
 
 /** Other users of the machine can read command lines, but not the environment of a process. */
-function headerEnvironment(token: string): Record<string, string> {
-  const setting = installationAuthGitConfigArgs(token).at(-1)!
+function headerEnvironment(installation: InstallationAuth): Record<string, string> {
+  const setting = installationAuthGitConfigArgs(installation).at(-1)!
   const name = setting.slice(0, setting.indexOf('='))
   return {
     GIT_CONFIG_COUNT: '1',

@@ -20,7 +20,7 @@ export function parseInstallationAuthUrl(url: string): InstallationAuth | null {
   const authUrl = url.trim()
   const [, segment, rest] = /^https:\/\/x-access-token:([^@]+)@(.+)$/i.exec(authUrl) ?? []
   if (!segment || !rest) return null
-  return { token: decoded(segment), scrubbedUrl: `https://${rest}`, authUrl }
+  return { token: decoded(segment).trim(), scrubbedUrl: `https://${rest}`, authUrl }
 }
 
 function decoded(segment: string): string {
@@ -33,17 +33,20 @@ function decoded(segment: string): string {
 
 const basicCredentials = (token: string): string => Buffer.from(`${USER}:${token}`).toString('base64')
 
-/** No credential helper is asked, and every request carries the token. */
-export const installationAuthGitConfigArgs = (token: string): string[] => [
+/** Also with a port. A repository can name other servers for its large files, and those get no token. */
+const hostOf = ({ scrubbedUrl }: InstallationAuth): string => /^https:\/\/([^/?#]*)/.exec(scrubbedUrl)![1]!
+
+/** No credential helper is asked, and every request to the remote's own host carries the token. */
+export const installationAuthGitConfigArgs = (auth: InstallationAuth): string[] => [
   '-c',
   'credential.helper=',
   '-c',
-  `http.extraHeader=AUTHORIZATION: basic ${basicCredentials(token.trim())}`,
+  `http.https://${hostOf(auth)}/.extraHeader=AUTHORIZATION: basic ${basicCredentials(auth.token)}`,
 ]
 
-/** Answers git's questions for credentials as long as `fn` runs. */
+/** Answers git's questions for the remote's credentials as long as `fn` runs. */
 export async function withInstallationAskpass<Result>(
-  token: string,
+  auth: InstallationAuth,
   fn: (env: Record<string, string>) => Promise<Result>,
 ): Promise<Result> {
   await removeForgotten()
@@ -51,9 +54,9 @@ export async function withInstallationAskpass<Result>(
   try {
     const tokenFile = join(folder, 'token')
     const script = join(folder, 'askpass.sh')
-    await writeFile(tokenFile, token.trim(), { mode: 0o600 })
+    await writeFile(tokenFile, auth.token, { mode: 0o600 })
     // At one go: a process that starts while the file is open for writing keeps it from running ("Text file busy").
-    writeFileSync(script, askpassScript(tokenFile), { mode: 0o700 })
+    writeFileSync(script, askpassScript(hostOf(auth), tokenFile), { mode: 0o700 })
     await chmod(script, 0o700).catch(() => {}) // Not every platform knows permissions.
     return await fn({ GIT_ASKPASS: script, SSH_ASKPASS: script, GIT_TERMINAL_PROMPT: '0' })
   } finally {
@@ -72,12 +75,17 @@ async function removeForgotten(): Promise<void> {
   }
 }
 
-const askpassScript = (tokenFile: string): string => `#!/bin/sh
+/** Whole questions, as git and git-lfs ask them: the names in others may be made to look like this host's. */
+const askpassScript = (host: string, tokenFile: string): string => `#!/bin/sh
+host=${quoted(host)}
 case "$1" in
-  *Username* | *username*) echo ${USER} ;;
-  *) cat '${tokenFile.replaceAll("'", `'\\''`)}' ;;
+  "Username for 'https://$host': " | "Username for \\"https://$host\\"") echo ${USER} ;;
+  "Password for 'https://${USER}@$host': " | "Password for \\"https://${USER}@$host\\"") cat ${quoted(tokenFile)} ;;
+  *) exit 1 ;;
 esac
 `
+
+const quoted = (text: string): string => `'${text.replaceAll("'", `'\\''`)}'`
 
 export const sanitizeGitRemoteError = (message: string): string =>
   message.replace(/https:\/\/x-access-token:[^@\s]+@/gi, `https://${USER}:***@`)

@@ -33,10 +33,10 @@ async function unpushedCommits(worktree: string, options: GitSessionStatusOption
   const published = `refs/remotes/${remote}/${head_branch}`
   const url = options.authenticatedCloneUrl?.trim()
   if (url && isOnBranch)
-    await withInstallationRemote(worktree, remote, url, async ({ token }) => {
+    await withInstallationRemote(worktree, remote, url, async (installation) => {
       const refspec = `+refs/heads/${head_branch}:${published}`
       // When it fails, what was fetched before counts.
-      await gitOk(worktree, ['fetch', remote, refspec], { installationToken: token })
+      await gitOk(worktree, ['fetch', remote, refspec], { installation })
     })
   const [sincePush, sinceBase] = await Promise.all([
     isOnBranch ? commitsSince(worktree, published) : null,

@@ -6,7 +6,7 @@ import type { RequestAnswer, RequestArgs } from '../bridge'
 import { workspaceProjectRoot } from '../workspace-paths'
 import type { BackendAccess } from './backend'
 import { resolveIntegrationCloneUrl } from './clone-credentials'
-import { tokenForFilters } from './filters'
+import { tokenForFilters } from './large-files'
 import { askGit, git, GitFailure, type GitOptions, gitOk, LOCAL_TIMEOUT_MS } from './git'
 import { gitName } from './git-names'
 import { parseInstallationAuthUrl } from './installation-auth'
@@ -36,9 +36,9 @@ export async function checkoutLocalGitRef(options: Options): Promise<RequestAnsw
 async function checkout(root: string, worktree: string, options: Options) {
   const branch = gitName('branch', options.branchName)
   const base = gitName('branch', options.baseBranch, 'main')
-  const auth = parseInstallationAuthUrl(await resolveIntegrationCloneUrl(options))
-  const access: GitOptions = { installationToken: auth?.token }
-  if (auth) await git(root, ['remote', 'set-url', 'origin', auth.scrubbedUrl], access)
+  const installation = parseInstallationAuthUrl(await resolveIntegrationCloneUrl(options)) ?? undefined
+  const access: GitOptions = { installation }
+  if (installation) await git(root, ['remote', 'set-url', 'origin', installation.scrubbedUrl], access)
 
   /** The first of the revisions that there is. */
   const commitOf = async (...revisions: string[]): Promise<string> => {
@@ -63,8 +63,8 @@ async function checkout(root: string, worktree: string, options: Options) {
   await gitOk(root, ['worktree', 'prune'])
   await prepareBranch(root, branch, access)
   try {
-    const installationToken = await tokenForFilters(root, auth?.token)
-    await git(root, ['worktree', 'add', worktree, branch], { installationToken })
+    const filterAccess = { installation: await tokenForFilters(root, installation) }
+    await git(root, ['worktree', 'add', worktree, branch], filterAccess)
   } catch (error) {
     throw inUse(error, branch)
   }

@@ -1,3 +1,4 @@
+import { spawnSync } from 'node:child_process'
 import { chmodSync, existsSync, mkdtempSync, readFileSync, rmSync, utimesSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { dirname, join } from 'node:path'
@@ -5,10 +6,15 @@ import { dirname, join } from 'node:path'
 import { expect, test } from 'vitest'
 
 import { statusLocalGitSession } from './project-git-session'
-import { tokenForFilters } from './filters'
+import { parseInstallationAuthUrl } from './installation-auth'
+import { tokenForFilters } from './large-files'
 import { commitAndPushLocalGitSession, pushLocalGitSessionBranch } from './session-push'
 import { access, author, commit, gitAs, PUBLIC_URL, session, startSession, writeFiles } from './testing'
 
+/** `npm test` installs it where it may. */
+const hasLargeFiles = spawnSync('git', ['lfs', 'version']).status === 0
+
+const quoted = (text: string) => `'${text.replaceAll("'", `'\\''`)}'`
 const push = (branchName = 'work') => pushLocalGitSessionBranch({ ...session, ...access, branchName })
 
 test('a push publishes what is committed, on top of what others have pushed', async () => {
@@ -92,7 +98,7 @@ test('the token stands on no command line and in no message, and goes with the r
   replaceGit(
     `echo "$*" >> ${notes}
 case "$*" in *" push "*) {
-  echo "$GIT_CONFIG_VALUE_0"; "$GIT_ASKPASS" "Username for x"; "$GIT_ASKPASS" "Password for x"; echo " $GIT_ASKPASS"
+  echo "$GIT_CONFIG_VALUE_0"; echo "$GIT_ASKPASS"
 } >&2; exit 1 ;; esac
 ${realGit}`,
   )
@@ -102,7 +108,7 @@ ${realGit}`,
   expect(existsSync(forgotten)).toBe(false)
   expect(answer).toEqual({
     success: false,
-    error: expect.stringMatching(/AUTHORIZATION: basic \*\*\*\nx-access-token\n\*\*\* \/.+askpass\.sh/),
+    error: expect.stringMatching(/AUTHORIZATION: basic \*\*\*\n\/.+askpass\.sh/),
   })
   const [askpass = ''] = /\/\S+askpass\.sh/.exec(JSON.stringify(answer)) ?? []
   expect(existsSync(dirname(askpass))).toBe(false)
@@ -165,6 +171,7 @@ test('what files are filtered with has no part in the token, unless it fetches l
   const {
     root,
     folder,
+    credentials,
     push: colleaguePushes,
     sync,
   } = await startSession({ '.gitattributes': '*.txt filter=own' })
@@ -173,10 +180,60 @@ test('what files are filtered with has no part in the token, unless it fetches l
   colleaguePushes({ 'b.txt': '' })
   expect(await sync()).toMatchObject({ success: true })
   expect(readFileSync(ran, 'utf8')).not.toMatch(/secret|AUTHORIZATION|askpass/)
+  const auth = parseInstallationAuthUrl(credentials.authenticated_clone_url)!
   gitAs(root, 'config', 'filter.lfs.smudge', 'git-lfs smudge -- %f')
-  expect(await tokenForFilters(root, 'secret')).toBeUndefined()
+  expect(await tokenForFilters(root, auth)).toBeUndefined()
   gitAs(root, 'config', '--remove-section', 'filter.own')
-  expect(await tokenForFilters(root, 'secret')).toBe('secret')
+  expect(await tokenForFilters(root, auth)).toBe(auth)
+})
+
+test('the token answers the host of the remote, and no other that a repository names', async () => {
+  const { folder, replaceGit, realGit } = await startSession()
+  const told = join(folder, 'told')
+  const addresses = ['https://git.example/large', 'http://git.example/large', 'https://git.example.org/large']
+  const questions = [
+    "Username for 'https://git.example': ",
+    'Password for "https://x-access-token@git.example"',
+    "Password for 'https://x-access-token@git.example.org': ",
+    "Password for 'https://git.example/@other.example': ",
+    "git@other.example's password: ",
+  ]
+  replaceGit(`case "$*" in *" push "*) {
+  ${addresses.map((url) => `git config --get-urlmatch http.extraHeader ${url} || echo no header`).join('\n')}
+  ${questions.map((question) => `"$GIT_ASKPASS" ${quoted(question)} || echo no answer`).join('\n')}
+} > ${told} ;; esac
+${realGit}`)
+  expect(await push()).toEqual({ success: true })
+  expect(readFileSync(told, 'utf8')).toBe(
+    `AUTHORIZATION: basic ${btoa('x-access-token:secret_token')}
+no header
+no header
+x-access-token
+secret_tokenno answer
+no answer
+no answer
+`,
+  )
+})
+
+test.skipIf(!hasLargeFiles)('what git-lfs keeps is published with the commits that name it', async () => {
+  const { root, worktree, remote, replaceGit, realGit } = await startSession({
+    '.gitattributes': '*.bin filter=lfs diff=lfs merge=lfs -text',
+  })
+  gitAs(root, 'lfs', 'install', '--local', '--skip-smudge')
+  writeFiles(worktree, { 'a.bin': 'a large file' })
+  await commit()
+  const [, id = ''] = /^oid sha256:(.+)$/m.exec(gitAs(worktree, 'show', 'HEAD:a.bin')) ?? []
+  const published = join(remote, '.git/lfs/objects', id.slice(0, 2), id.slice(2, 4), id)
+
+  replaceGit(
+    `case "$*" in *" lfs "*) echo "git: 'lfs' is not a git command." >&2; exit 1 ;; esac\n${realGit}`,
+  )
+  expect(await push()).toEqual({ success: false, error: expect.stringContaining('git-lfs is not installed') })
+  expect(gitAs(remote, 'branch', '--list', 'work')).toBe('')
+  replaceGit(realGit)
+  expect(await push()).toEqual({ success: true })
+  expect(readFileSync(published, 'utf8')).toBe('a large file')
 })
 
 test.each(['rebase', 'reset --keep'])(

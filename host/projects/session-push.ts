@@ -10,13 +10,14 @@ import type { RequestArgs } from '../bridge'
 import type { BackendAccess } from './backend'
 import { resolveIntegrationCloneUrl } from './clone-credentials'
 import { resolveCommitAuthorIdentity } from './commit-identity'
-import { tokenForFilters } from './filters'
+import { tokenForFilters } from './large-files'
 import { git, GitFailure, gitOk, type GitOptions, NETWORK_TIMEOUT_MS } from './git'
 import { isGitAuthError, isMissingRemoteRefError, isPushRejectedError } from './git-errors'
 import { gitName } from './git-names'
 import { keepOverwritten } from './git-pull'
 import type { InstallationAuth } from './installation-auth'
 import { withInstallationRemote } from './installation-remote'
+import { pushLargeFiles } from './large-files'
 import { changeFiles } from './one-at-a-time'
 import { ignoreKept, putAside } from './put-aside'
 import { commitIfDirty } from './session-commit'
@@ -54,29 +55,27 @@ async function pushBranchToRemote(
   branch: string,
   authenticatedCloneUrl: string,
 ): Promise<void> {
-  await withInstallationRemote(worktree, remote, authenticatedCloneUrl, async (auth) => {
-    const installationToken = auth.token
+  await withInstallationRemote(worktree, remote, authenticatedCloneUrl, async (installation) => {
     /** The address by itself: a push address of the user's own can't take part, and nothing is stored. */
     const push = async () => {
       const commit = await headOf(worktree)
-      await git(worktree, ['push', auth.scrubbedUrl, `HEAD:refs/heads/${branch}`], {
-        installationToken,
-        timeoutMs: NETWORK_TIMEOUT_MS,
-      })
+      const access = { installation, timeoutMs: NETWORK_TIMEOUT_MS }
+      await pushLargeFiles(worktree, remote, commit, access)
+      await git(worktree, ['push', installation.scrubbedUrl, `${commit}:refs/heads/${branch}`], access)
       // A push to a bare address leaves git believing that the remote is where it was.
       await gitOk(worktree, ['update-ref', `refs/remotes/${remote}/${branch}`, commit])
     }
-    await syncRemoteBranchBeforePush(worktree, remote, branch, auth)
+    await syncRemoteBranchBeforePush(worktree, remote, branch, installation)
     try {
       await push()
     } catch (error) {
-      const words = gitsWords(error, branch, auth)
+      const words = gitsWords(error, branch, installation)
       if (isGitAuthError(words)) throw new Error(NOT_AUTHENTICATED, { cause: error })
       if (!isPushRejectedError(words)) throw error
-      await syncRemoteBranchBeforePush(worktree, remote, branch, auth)
+      await syncRemoteBranchBeforePush(worktree, remote, branch, installation)
       await push()
     }
-    await gitOk(worktree, ['branch', `--set-upstream-to=${remote}/${branch}`, branch], { installationToken })
+    await gitOk(worktree, ['branch', `--set-upstream-to=${remote}/${branch}`, branch])
   })
 }
 
@@ -85,29 +84,26 @@ async function syncRemoteBranchBeforePush(
   worktree: string,
   remote: string,
   branch: string,
-  auth: InstallationAuth,
+  installation: InstallationAuth,
 ): Promise<void> {
   if (!branch) throw new Error('Branch name is required')
   // In the middle of a rebase, the worktree stands on a part of its commits.
   if (await isRebasing(worktree)) throw new Error(CONFLICT)
-  const installationToken = auth.token
   const published = `refs/remotes/${remote}/${branch}`
-  const isKnown = () => gitOk(worktree, ['rev-parse', '--verify', published], { installationToken })
+  const isKnown = () => gitOk(worktree, ['rev-parse', '--verify', published])
   try {
-    await git(worktree, ['fetch', remote, `+refs/heads/${branch}:${published}`], { installationToken })
+    await git(worktree, ['fetch', remote, `+refs/heads/${branch}:${published}`], { installation })
   } catch (error) {
-    const words = gitsWords(error, branch, auth)
+    const words = gitsWords(error, branch, installation)
     if (isMissingRemoteRefError(words)) return
     if (isGitAuthError(words)) throw new Error(NOT_AUTHENTICATED, { cause: error })
     if (!(await isKnown())) return
     throw error
   }
   if (!(await isKnown())) return
-  const missing = await git(worktree, ['rev-list', '--count', `HEAD..${published}`], {
-    installationToken,
-  }).catch(() => '')
+  const missing = await git(worktree, ['rev-list', '--count', `HEAD..${published}`]).catch(() => '')
   if (!(Number.parseInt(missing, 10) > 0)) return
-  await putOnTop(worktree, published, installationToken)
+  await putOnTop(worktree, published, installation)
 }
 
 async function isRebasing(worktree: string): Promise<boolean> {
@@ -128,10 +124,10 @@ const headOf = async (worktree: string) => (await git(worktree, ['rev-parse', 'H
  * The commits move in a worktree of their own, and the session takes them over at once when all have arrived. Whatever
  * ends the application meanwhile, the session has what it had.
  */
-async function putOnTop(worktree: string, published: string, token: string): Promise<void> {
+async function putOnTop(worktree: string, published: string, installation: InstallationAuth): Promise<void> {
   const place = await mkdtemp(join(tmpdir(), 'orvel-rebase-'))
   try {
-    const access = { installationToken: await tokenForFilters(worktree, token) }
+    const access = { installation: await tokenForFilters(worktree, installation) }
     await git(worktree, ['worktree', 'add', '--no-checkout', '--detach', place])
     let isTakenOver = false
     while (!isTakenOver) {

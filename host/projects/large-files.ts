@@ -1,0 +1,43 @@
+/** Git-lfs keeps the content of large files. Commits hold a note of three lines in its place. */
+import { existsSync } from 'node:fs'
+import { join } from 'node:path'
+
+import { askGit, git, GitFailure, type GitOptions } from './git'
+import type { InstallationAuth } from './installation-auth'
+
+const COMMANDS = String.raw`^(filter\..*\.(clean|smudge|process)|merge\..*\.driver)$`
+const ONLY_LARGE_FILES = /^(\S+ git-lfs [\w %-]+\n)*$/
+
+/**
+ * The token for a run that writes files. Git then runs what the repository's settings name for it, often a script
+ * that every colleague can change: only the one that fetches large files gets the token.
+ */
+export async function tokenForFilters(
+  repository: string,
+  installation?: InstallationAuth,
+): Promise<InstallationAuth | undefined> {
+  const commands = await askGit(repository, ['config', '--get-regexp', COMMANDS])
+  return ONLY_LARGE_FILES.test(commands ?? '') ? installation : undefined
+}
+
+/** Git-lfs itself uploads them in a hook of the push, and no hook runs with the token. */
+export async function pushLargeFiles(
+  worktree: string,
+  remote: string,
+  commit: string,
+  access: GitOptions,
+): Promise<void> {
+  const repository = await git(worktree, ['rev-parse', '--path-format=absolute', '--git-common-dir'])
+  if (!existsSync(join(repository.trim(), 'lfs', 'objects'))) return
+  const notes = ['log', '-1', '--format=%H', '-m', '--text', '-G', '^oid sha256:']
+  if (!(await git(worktree, [...notes, commit, '--not', `--remotes=${remote}`]))) return
+  try {
+    await git(worktree, ['lfs', 'push', remote, commit], access)
+  } catch (error) {
+    const words = error instanceof GitFailure ? error.stderr.trim() : ''
+    const reason = words.includes('is not a git command') ? 'git-lfs is not installed.' : words
+    throw new Error(`Nothing was pushed: the large files of this branch could not be uploaded. ${reason}`, {
+      cause: error,
+    })
+  }
+}
