@@ -34,7 +34,7 @@ async function openPage(serviceUrl: string, path = '/') {
   const { useSubscriptionConfirmed } = await import('@/core/realtime/web-socket-provider')
   const { useShellActions } = await import('@/shell/actions/use-shell-actions')
   const { useProjectAgents } = await import('@/workspace/lists/project-threads')
-  const { useUnreadByKey } = await import('@/workspace/lists/unread')
+  const { markThreadRead, useUnreadByKey } = await import('@/workspace/lists/unread')
   const { useShellLists } = await import('@/shell/lists/use-shell-lists')
   const { useSelectedProjectId } = await import('@/workspace/project-view')
 
@@ -51,6 +51,7 @@ async function openPage(serviceUrl: string, path = '/') {
         auth: useAuth(),
         isListening: useSubscriptionConfirmed('company'),
         lists: useShellLists(selectedProjectId),
+        markThreadRead,
         actions: useShellActions(selectedProjectId),
         threads: Object.values(useProjectAgents()).flat(),
         topics: useTopics().topics,
@@ -89,7 +90,7 @@ test('a message raises the count and its thread; reading clears the count in eve
   say('Who has the new logo?')
   await waitFor(() => expect(page().unread[id]).toBe(1))
   expect(page().topics[0]!.id).toBe(id)
-  act(() => page().lists.markThreadRead(id))
+  act(() => page().markThreadRead(id))
   expect(await otherWindow.next('thread_read')).toMatchObject({ thread_key: id })
   expect(page().unread[id]).toBeUndefined()
 
@@ -147,7 +148,7 @@ test('what happens while the connection is lost is known once it is back', async
   await dropConnection()
   await call(`/api/threads/${id}`, teo, { title: 'Taxes' }, 'PUT')
   await call('/api/topics', teo, { title: 'taxes', users: [page().auth.dbUser!.id] })
-  act(() => page().lists.markThreadRead(unreadId!))
+  act(() => page().markThreadRead(unreadId!))
   await waitFor(() => expect(titles()).toContain('Taxes'))
   await waitFor(() => expect(page().topics).toContainEqual(expect.objectContaining({ title: 'taxes' })))
   expect(await otherWindow.next('thread_read')).toMatchObject({ thread_key: unreadId })

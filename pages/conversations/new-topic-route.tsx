@@ -1,11 +1,11 @@
 import { useEffect } from 'react'
 import { Navigate } from 'react-router'
 import { ROUTES } from '@/core/paths'
-import { useLatestShell } from '@/workspace/outlet-context'
+import { useDashboardOutletContext } from '@/workspace/outlet-context'
 
 /** The new channel is named over the home page. */
 export function NewTopicRoute() {
-  const shell = useLatestShell()
-  useEffect(() => shell().openNewTopic(), [shell])
+  const { openNewTopic } = useDashboardOutletContext()
+  useEffect(openNewTopic, [openNewTopic])
   return <Navigate replace to={ROUTES.DASHBOARD} />
 }

@@ -4,6 +4,7 @@ import { artifactThreadKey } from '@/core/artifacts'
 import { threadsApi } from '@/core/endpoints/threads'
 import type { AgentThread } from '@/core/records'
 import { NEW_THREAD_ID } from '@/core/threads'
+import { activeThreads } from '@/workspace/lists/project-threads'
 import {
   clearPendingSessionReuse,
   openNewThreadReusingSession,
@@ -67,7 +68,6 @@ test.each([
     message: 'Hi',
     agentType: 'cloud',
     navigate,
-    commitDraftAgent: vi.fn(),
   })
   expect(ArtifactPanelStore.getState().threadKey).toBe(artifactThreadKey('A', owner))
 })
@@ -75,7 +75,6 @@ test.each([
 test('a started thread opens with its first message; one that can’t be made changes nothing', async () => {
   const create = vi.spyOn(threadsApi, 'create').mockRejectedValueOnce(new Error('503'))
   create.mockResolvedValue({ id: 't' } as AgentThread)
-  const commitDraftAgent = vi.fn()
   const start = () =>
     startProjectThread({
       projectId: 'A',
@@ -84,16 +83,14 @@ test('a started thread opens with its first message; one that can’t be made ch
       agentType: 'cloud',
       reuseGitSessionId: ' ',
       navigate,
-      commitDraftAgent,
     })
   reuse('s')
-  navigate.mockReset()
+  navigate.mockReset().mockImplementation(() => expect(activeThreads.of('A')).toMatchObject([{ id: 't' }]))
   await expect(start()).rejects.toThrow('503')
   expect([navigate.mock.calls, peekPendingSessionReuse('A')]).toMatchObject([[], { projectId: 'A' }])
 
   await start()
   expect(create).toHaveBeenLastCalledWith('A', { title: 'New agent', agent_type: 'cloud' })
-  expect(commitDraftAgent).toHaveBeenCalledBefore(navigate)
   const initialMessage = { content: 'Hi', requestId: expect.any(String), modelType: undefined }
   expect(navigate.mock.calls).toEqual([['/p/A/t', { replace: true, state: { initialMessage } }]])
   expect(peekPendingSessionReuse('A')).toBeNull()

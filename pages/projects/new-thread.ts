@@ -11,6 +11,7 @@ import { sessionAgentType } from '@/core/git-sessions'
 import { projectThreadPath } from '@/core/paths'
 import type { AgentThread } from '@/core/records'
 import { DEFAULT_THREAD_TITLE, NEW_THREAD_ID } from '@/core/threads'
+import { listCommittedThread } from '@/workspace/lists/project-threads'
 
 type AgentType = AgentThread['agent_type']
 
@@ -93,7 +94,6 @@ export async function startProjectThread({
   modelType,
   reuseGitSessionId,
   navigate,
-  commitDraftAgent,
 }: {
   projectId: string
   message: string
@@ -102,7 +102,6 @@ export async function startProjectThread({
   modelType?: string | undefined
   reuseGitSessionId?: string | undefined
   navigate: (path: string, options: { replace: boolean; state: object }) => unknown
-  commitDraftAgent: (thread: AgentThread) => void
 }): Promise<AgentThread> {
   const sessionId = reuseGitSessionId?.trim()
   const thread = await threadsApi.create(projectId, {
@@ -111,7 +110,7 @@ export async function startProjectThread({
     ...(sessionId ? { reuse_git_session_id: sessionId } : {}),
   })
   clearPendingSessionReuse(projectId)
-  commitDraftAgent(thread)
+  listCommittedThread(projectId, thread)
   const initialMessage = {
     content: message,
     requestId: crypto.randomUUID(),

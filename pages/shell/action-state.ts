@@ -16,8 +16,6 @@ export interface WorktreeToRename {
 interface ActionState {
   archiveUndo: ArchiveUndo | null
   isCreatingThread: boolean
-  /** Rises with every new agent that is begun. */
-  draftResetKey: number
   /** The field for a new channel's name; null while it isn't shown. */
   newTopicField: { isCreating: boolean; error: string | null } | null
   isNewProjectOpen: boolean
@@ -29,7 +27,6 @@ interface ActionState {
 export const actionState = createAtomStore<ActionState>(() => ({
   archiveUndo: null,
   isCreatingThread: false,
-  draftResetKey: 0,
   newTopicField: null,
   isNewProjectOpen: false,
   projectSettings: null,

@@ -1,8 +1,7 @@
-import { useCallback, useState } from 'react'
+import { useState } from 'react'
 import { useLocation } from 'react-router'
 import { BrowserSidePanel } from '@/browser/browser-side-panel'
-import { openFlowArtifact } from '@/chat/place/flow-artifacts'
-import { openScheduleArtifact } from '@/chat/place/artifact-panel'
+import { useProjectFilesRefresh } from '@/chat/place/selected-project-files'
 import { later } from '@/core/later'
 import { isStandaloneSectionPath, projectIdFromPath } from '@/core/paths'
 import { useVoiceHighlight } from '@/core/voice-highlight'
@@ -15,13 +14,11 @@ import { useNarrowWindow } from './narrow-window'
 import { useNavigationHistory } from './navigation-history'
 import { useOrgName } from './org-name'
 import { usePageLabel } from '@/workspace/page-names'
-import { openFileFromMention, refreshProjectFiles, useProjectFilesRefresh } from './selected-project-files'
 import { useSelectedProjectId } from '@/workspace/project-view'
 import { PageBoundary } from './page-boundary'
 import { useProjectVisit } from './project-visit'
 import { WorkspaceRail } from './rail/workspace-rail'
 import { RightPanel } from './right-panel'
-import { SettingsDialog } from './settings-dialog'
 import { ShellPage } from './shell-page'
 import { useShellShortcuts } from './shell-shortcuts'
 import { ShellUpkeep } from './shell-upkeep'
@@ -43,9 +40,7 @@ export function Dashboard() {
   const navigation = useNavigationHistory()
   /** Undefined until the search opens for the first time. */
   const [isSearchOpen, setIsSearchOpen] = useState<boolean>()
-  const [isSettingsOpen, setIsSettingsOpen] = useState(false)
   const openSearch = () => setIsSearchOpen(true)
-  const openSettingsDialog = useCallback(() => setIsSettingsOpen(true), [])
 
   const selectedProjectId = useSelectedProjectId()
   const lists = useShellLists(selectedProjectId)
@@ -81,7 +76,6 @@ export function Dashboard() {
           <GlobalSearchDialog open={isSearchOpen} onOpenChange={setIsSearchOpen} />
         )}
       </PageBoundary>
-      <SettingsDialog open={isSettingsOpen} onOpenChange={setIsSettingsOpen} />
       <ActionDialogs selectedProjectId={selectedProjectId} onRenameProject={actions.onRenameProject} />
       <div className="relative flex min-h-0 flex-1">
         {hasSidebar && <SidebarResizeRail />}
@@ -100,23 +94,9 @@ export function Dashboard() {
               />
             </PageBoundary>
           )}
-          <ShellPage
-            label={pageLabel}
-            shell={{
-              ...lists,
-              ...actions,
-              orgName: workspaceName,
-              selectedProjectId,
-              openFileFromMention,
-              refreshProjectFiles,
-              openScheduleFromMention: openScheduleArtifact,
-              openFlowFromMention: openFlowArtifact,
-              openSettingsDialog,
-            }}
-          />
+          <ShellPage label={pageLabel} shell={actions.forPages} />
           <RightPanel
             selectedProjectId={selectedProjectId}
-            isSettingsOpen={isSettingsOpen}
             actions={actions}
             isLoadingThreads={lists.isLoadingThreads}
             localAgentHostOnline={localAgentHostOnline}

@@ -7,7 +7,6 @@ const all = {
   isProfileOpen: true,
   discussedThreadId: 't',
   areArtifactsOpen: true,
-  isSettingsOpen: false,
   hasProject: true,
   isFileOpen: true,
 }
@@ -37,7 +36,6 @@ it.each(['/p/a/t', '/threads/t', '/topics/t', '/dms/d'])('shows what is handed o
 it.each([
   ['no artifacts beside a page without a conversation', { path: '/flows' }],
   ['no project panel beside another page', { path: '/', areArtifactsOpen: false }],
-  ['nor under the settings', { isSettingsOpen: true, areArtifactsOpen: false, discussedThreadId: null }],
 ])('shows %s', (_case, change) => {
   expect(choosePanel({ ...all, isBrowserOpen: false, isProfileOpen: false, ...change })).toBeNull()
 })

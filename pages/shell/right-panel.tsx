@@ -13,7 +13,7 @@ import { useFileViewerWidth } from './file-viewer-width'
 import { useRightPanelStore } from '@/workspace/layout-store'
 import { openConversation } from '@/workspace/open-conversation'
 import { PageBoundary } from './page-boundary'
-import { reloadProjectFilesSilently } from './selected-project-files'
+import { reloadProjectFilesSilently } from '@/chat/place/selected-project-files'
 import type { ProjectThreadsPanelProps } from './project-panel/project-threads-panel'
 import { changeProjectView, projectView } from '@/workspace/project-view'
 import { useShownPath } from './shown-path'
@@ -39,7 +39,6 @@ interface PanelWishes {
   /** The agent thread of the message that is being discussed. */
   discussedThreadId: string | null
   areArtifactsOpen: boolean
-  isSettingsOpen: boolean
   /** Whether the selected project is one of the workspace, as far as is known yet. */
   hasProject: boolean
   isFileOpen: boolean
@@ -56,16 +55,15 @@ export function choosePanel(wishes: PanelWishes): Panel | null {
   if (wishes.isProfileOpen) return 'profile'
   if (discussedThreadId && discussedThreadId === threadId) return 'discussion'
   if (wishes.areArtifactsOpen && (topicId || dmId || threadId)) return 'artifacts'
-  if (!projectIdFromPath(path) || wishes.isSettingsOpen || !wishes.hasProject) return null
+  if (!projectIdFromPath(path) || !wishes.hasProject) return null
   return wishes.isFileOpen ? 'file' : 'project'
 }
 
 interface RightPanelProps extends Omit<ProjectThreadsPanelProps, 'project'> {
   selectedProjectId: string | null
-  isSettingsOpen: boolean
 }
 
-function ChosenPanel({ selectedProjectId, isSettingsOpen, ...shell }: RightPanelProps) {
+function ChosenPanel({ selectedProjectId, ...shell }: RightPanelProps) {
   const path = useShownPath()
   const { projects, isPending } = useProjects()
   const project = projects.find(({ id }) => id === selectedProjectId)
@@ -80,7 +78,6 @@ function ChosenPanel({ selectedProjectId, isSettingsOpen, ...shell }: RightPanel
     isProfileOpen: useProfilePopover((state) => state.open),
     discussedThreadId,
     areArtifactsOpen: useArtifactPanel((state) => state.panelOpen),
-    isSettingsOpen,
     hasProject: isPending || project !== undefined,
     isFileOpen: isWanted && activeTab !== null && tabs.length > 0,
   })

@@ -1,46 +1,30 @@
-import { memo, useContext, useDeferredValue, useLayoutEffect, useState } from 'react'
+import { memo, useContext, useDeferredValue } from 'react'
 import { UNSAFE_LocationContext as LocationContext, useLocation, useOutlet } from 'react-router'
 import { useAuth } from '@/core/accounts/auth-provider'
-import { type DashboardOutletContext, OutletStore } from '@/workspace/outlet-context'
+import type { DashboardOutletContext } from '@/workspace/outlet-context'
 import { PageMeta, withTitleSuffix } from '@/core/page-meta'
 import { isFullHeightPagePath, ROUTES } from '@/core/paths'
 import { cn } from '@/ui/cn'
 import { isMainSurfaceRoute } from '@/ui/page-layout'
 import { Spinner } from '@/ui/spinner'
 import { settingsPath } from '@/workspace/settings-sections'
-import { useOutletLists } from './lists/use-shell-lists'
 import { PageBoundary } from './page-boundary'
 import { isPageAtHand, NoteFetched } from './shown-path'
 import { useIsSidebarCollapsed } from './sidebar-width'
 
 interface ShellPageProps {
   label: string
-  /** All that the page gets of the shell, except for the lists. */
-  shell: Omit<DashboardOutletContext, keyof ReturnType<typeof useOutletLists>>
-}
-
-/**
- * Redraws with every event of the workspace, the page only with what it reads. Each path has a store of its own: a
- * page that is being left sees nothing of the next one.
- */
-function PageWithShell({ label, shell }: ShellPageProps) {
-  const { pathname } = useLocation()
-  const members: DashboardOutletContext = { ...useOutletLists(), ...shell }
-  const makePage = () => ({ pathname, store: new OutletStore(members) })
-  const [page, setPage] = useState(makePage)
-  if (page.pathname !== pathname) setPage(makePage())
-  useLayoutEffect(() => page.store.set(members))
-  return <RoutedPage label={label} store={page.store} />
+  shell: DashboardOutletContext
 }
 
 /**
  * The page of the current path, made anew for each page. A page that is still being fetched doesn't take the place of
  * the one before, which meanwhile keeps its location too. From one conversation to the next it is a single step.
  */
-const RoutedPage = memo(function RoutedPage({ label, store }: { label: string; store: OutletStore }) {
+const RoutedPage = memo(function RoutedPage({ label, shell }: ShellPageProps) {
   const here = useContext(LocationContext)
   const { pathname } = here.location
-  const outlet = useOutlet(store)
+  const outlet = useOutlet(shell)
   const isFetching = useDeferredValue(here) !== here
   const latest = (
     <LocationContext value={here}>
@@ -89,7 +73,7 @@ export function ShellPage(props: ShellPageProps) {
       className={cn('relative flex min-w-0 flex-1 flex-col outline-none', surfaceClass(pathname))}
     >
       <PageBoundary>
-        <PageWithShell key={activeWorkspaceId} {...props} />
+        <RoutedPage key={activeWorkspaceId} {...props} />
       </PageBoundary>
     </main>
   )

@@ -13,16 +13,18 @@ import { socketRegistry } from '@/core/realtime/realtime-socket'
 import { WebSocketProvider } from '@/core/realtime/web-socket-provider'
 import type { AgentThread, CurrentUser, DmConversation, Project, Topic } from '@/core/records'
 import { TooltipProvider } from '@/ui/tooltip'
-import { type DashboardOutletContext, OutletStore } from './outlet-context'
+import type { DashboardOutletContext } from './outlet-context'
 
 export const thread = (id: string, fields: Partial<AgentThread> = {}): AgentThread =>
   ({ id, title: id, project_id: 'P', session_id: `${id}-session`, ...fields }) as AgentThread
 
-export const shellWith = (members: Partial<DashboardOutletContext>) =>
-  new OutletStore(members as DashboardOutletContext)
+interface InShellProps {
+  shell: Partial<DashboardOutletContext>
+  children: ReactNode
+}
 
-/** Hands a page what it reads of the shell (`useDashboardOutletContext`); a router stands around it. */
-export const InShell = ({ shell, children }: { shell: OutletStore; children: ReactNode }) => (
+/** Hands a page what it asks of the shell (`useDashboardOutletContext`); a router stands around it. */
+export const InShell = ({ shell, children }: InShellProps) => (
   <Routes>
     <Route element={<Outlet context={shell} />}>
       <Route path="*" element={children} />

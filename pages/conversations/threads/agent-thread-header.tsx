@@ -9,7 +9,7 @@ import { cn } from '@/ui/cn'
 import { IconButton } from '@/ui/icon-button'
 import { headerTitleClass } from '@/ui/text-styles'
 import { RightPanelToggleButton, TopBar } from '@/workspace/layout-slots'
-import { useLatestShell } from '@/workspace/outlet-context'
+import { useDashboardOutletContext } from '@/workspace/outlet-context'
 import { openProjectInstructionsArtifact } from '@/chat/place/artifact-panel'
 
 interface AgentThreadHeaderProps {
@@ -32,7 +32,7 @@ export function AgentThreadHeader({
   reusedSessionId,
   children,
 }: AgentThreadHeaderProps) {
-  const shell = useLatestShell()
+  const { openProjectSettings } = useDashboardOutletContext()
   const title = thread ? threadDisplayTitle(thread.title) : DEFAULT_THREAD_TITLE
   const about = thread?.description || (project ? `Agent in ${project.name}` : 'Agent conversation')
   return (
@@ -77,7 +77,7 @@ export function AgentThreadHeader({
             <IconButton
               label="Project settings"
               className="@max-sm:hidden"
-              onClick={() => shell().openProjectSettings()}
+              onClick={() => openProjectSettings()}
             >
               <Settings2 />
             </IconButton>

@@ -14,12 +14,15 @@ import { clearPendingSessionReuse } from '@/projects/new-thread'
 import { projectVisual } from '@/workspace/project-visual'
 import { AgentAvatarToneContext } from '@/ui/mascot'
 import { outdateGitSessions } from '@/workspace/lists/cached-lists'
-import { useLatestShell } from '@/workspace/outlet-context'
+import { touchThreadActivity } from '@/workspace/lists/project-threads'
+import { setThreadPendingApproval, setThreadRunning } from '@/workspace/lists/thread-marks'
+import { useDashboardOutletContext } from '@/workspace/outlet-context'
 import { usePersistedModelType } from '@/chat/composer/model-type'
 import { Conversation } from '@/chat/conversation/conversation'
 import { useInitialMessage } from '../parts/initial-message'
 import { sendConversationMessage } from '@/chat/conversation/send-message'
 import { useConversation } from '@/chat/conversation/use-conversation'
+import { openScheduleArtifact } from '@/chat/place/artifact-panel'
 import type { ConversationPlace } from '@/chat/place/conversation-place'
 import { useArtifactSlot } from '../parts/use-artifact-slot'
 import { useArtifactsOfNextRun, useLongRun } from '../parts/use-run-end'
@@ -28,6 +31,8 @@ import { useChatEngineState } from '@/chat/engine/use-engine'
 import { ConversationUnavailable } from '@/chat/conversation/conversation-unavailable'
 import { useDiscussionPanelStore } from '@/chat/place/discussion-panel'
 import { useDiscussions } from '@/chat/place/discussions'
+import { openFlowArtifact } from '@/chat/place/flow-artifacts'
+import { openFileFromMention, refreshProjectFiles } from '@/chat/place/selected-project-files'
 import { AgentThreadHeader } from './agent-thread-header'
 import { CanvasSelectionStrip } from './canvas-selection-strip'
 import { defaultBranchOf, type GitSessionTarget } from './git/git-session-target'
@@ -48,7 +53,7 @@ export function AgentThreadPage({ projectId, threadId }: { projectId: string; th
   const { activeWorkspaceId: companyId, dbUser } = useAuth()
   const project = useThreadProject(projectId)
   const { thread, error } = useAgentThread(projectId, threadId)
-  const shell = useLatestShell()
+  const { openProjectSettings } = useDashboardOutletContext()
   const [modelType, setModelType] = usePersistedModelType()
   const { online: isChromeOnline } = useChromeExecutorStatus()
 
@@ -76,10 +81,10 @@ export function AgentThreadPage({ projectId, threadId }: { projectId: string; th
     workerName: AGENT_NAME,
     analyticsSurface: 'agent_thread',
     resolveRunThreadId: () => threadId,
-    onRunStart: (threadId) => shell().setThreadRunning(threadId, true),
-    onRunStop: (threadId) => shell().setThreadRunning(threadId, false),
-    onPendingApprovalChange: (threadId, pending) => shell().setThreadPendingApproval(threadId, pending),
-    onTouchActivity: (threadId) => shell().touchThreadActivity(threadId, projectId),
+    onRunStart: (threadId) => setThreadRunning(threadId, true),
+    onRunStop: (threadId) => setThreadRunning(threadId, false),
+    onPendingApprovalChange: setThreadPendingApproval,
+    onTouchActivity: touchThreadActivity,
     onTitleEvent: (id, title) => applyTitle(title, id),
     onFileWritten: (path) => {
       noteFileWritten(path)
@@ -89,7 +94,7 @@ export function AgentThreadPage({ projectId, threadId }: { projectId: string; th
       if (session_id !== sessionId && session_id !== gitSessionId) return
       void git.refresh()
       outdateGitSessions(projectId)
-      shell().refreshProjectFiles()
+      refreshProjectFiles()
     },
     initialMessage,
     onInitialMessageConsumed: () => {
@@ -100,7 +105,7 @@ export function AgentThreadPage({ projectId, threadId }: { projectId: string; th
     },
   })
   const { engine } = conversation
-  useLongRun(engine, () => shell().setThreadRunning(threadId, true))
+  useLongRun(engine, () => setThreadRunning(threadId, true))
   const isEmpty = useChatEngineState(engine, ({ messages }) => messages.length === 0)
   const gitTarget: GitSessionTarget | null =
     fileSessionId && companyId
@@ -115,7 +120,7 @@ export function AgentThreadPage({ projectId, threadId }: { projectId: string; th
   const git = useGitSession({
     target: gitTarget,
     engine,
-    refreshFiles: () => shell().refreshProjectFiles(),
+    refreshFiles: refreshProjectFiles,
   })
   useLocalRepository(project, thread?.agent_type === 'local')
   useWorktreeAhead(gitTarget)
@@ -161,7 +166,7 @@ export function AgentThreadPage({ projectId, threadId }: { projectId: string; th
   }
 
   const openFile: ConversationPlace['openFile'] = (path, options) =>
-    shell().openFileFromMention(path, projectId, {
+    openFileFromMention(path, projectId, {
       ...(fileSessionId && { sessionId: fileSessionId }),
       preferCloud: isCloud,
       ...options,
@@ -194,8 +199,8 @@ export function AgentThreadPage({ projectId, threadId }: { projectId: string; th
           }
           worktreeSessionId={fileSessionId}
           openFile={openFile}
-          openSchedule={(id) => shell().openScheduleFromMention(id)}
-          openFlow={(id) => shell().openFlowFromMention(id)}
+          openSchedule={openScheduleArtifact}
+          openFlow={openFlowArtifact}
           emptyTitle={title}
           emptySubtitle={`Start of your conversation with ${title}.`}
           suggestedPrompts={[
@@ -203,7 +208,7 @@ export function AgentThreadPage({ projectId, threadId }: { projectId: string; th
             'What tools do you have access to?',
             'Summarize our conversation so far',
           ]}
-          onAddGroupMentionMembers={() => shell().openProjectSettings('members')}
+          onAddGroupMentionMembers={() => openProjectSettings('members')}
           discussionCounts={discussionCounts}
           onStartDiscussion={(messageId) => useDiscussionPanelStore.getState().toggle(threadId, messageId)}
           composer={{

@@ -1,6 +1,5 @@
 import { useEffect, useRef, useState } from 'react'
 import { NavigationType, useLocation, useNavigate, useNavigationType } from 'react-router'
-import { useAuth } from '@/core/accounts/auth-provider'
 import { artifactThreadKey } from '@/core/artifacts'
 import { isDesktopApp } from '@/core/desktop/bridge'
 import { isRecord } from '@/core/json-record'
@@ -15,7 +14,6 @@ import { syncGitProjectFiles } from '@/files/local-clone'
 import { readSessionReuseRequest, startProjectThread } from '@/projects/new-thread'
 import { projectVisual } from '@/workspace/project-visual'
 import { AgentAvatarToneContext } from '@/ui/mascot'
-import { useDashboardOutletContext, useLatestShell } from '@/workspace/outlet-context'
 import type { AgentLocation } from '@/chat/composer/agent-location'
 import { appendMessageSuffix, uploadChatAttachments } from '@/chat/media/attachments'
 import { ChatComposer, type ChatComposerProps } from '@/chat/composer/chat-composer'
@@ -40,24 +38,13 @@ import { useThreadProject } from './thread-records'
 import { useCanvasSelection } from './use-canvas-selection'
 import { useLocalRepository } from './use-files-ahead'
 
-/** The last wish for a fresh draft that was fulfilled: whoever comes back later finds what was written since. */
-let fulfilledReset = ''
-
 /** The text of the agent's first message: what was left, what another page has written, or nothing. */
 function useFirstDraft(projectId: string, draftKey: string | null) {
   const navigate = useNavigate()
   const { pathname, search, state, key: locationKey } = useLocation()
-  const { activeWorkspaceId } = useAuth()
-  const resetKey = useDashboardOutletContext((shell) => shell.draftResetKey)
   const [text, setText, clearText, failure] = usePersistedDraft(draftKey)
   useToldFailure("Your text can't be kept here", failure)
   const reuse = readSessionReuseRequest(projectId, new URLSearchParams(search), state)
-
-  useEffect(() => {
-    const reset = `${activeWorkspaceId} ${resetKey}`
-    if (resetKey > 0 && reset !== fulfilledReset) clearText()
-    fulfilledReset = reset
-  }, [activeWorkspaceId, resetKey, clearText])
 
   const navigationType = useNavigationType()
   const arrivedAt = useRef<string>(undefined)
@@ -78,7 +65,6 @@ function useFirstDraft(projectId: string, draftKey: string | null) {
 export function NewAgentPage({ projectId }: { projectId: string }) {
   const navigate = useNavigate()
   const { companyId, currentUserId, currentUserName, orgUsers, resolveUserId } = useConversationUser()
-  const shell = useLatestShell()
   const project = useThreadProject(projectId)
   const draftKey = newAgentDraftKey(companyId, projectId)
   const { text, setText, clearText, reuse } = useFirstDraft(projectId, draftKey)
@@ -140,7 +126,6 @@ export function NewAgentPage({ projectId }: { projectId: string }) {
           if (isStillHere()) void navigate(path, options)
           else unseen = options.state
         },
-        commitDraftAgent: shell().commitDraftAgent,
       })
       const message = readInitialMessage(unseen)
       if (message) {

@@ -1,7 +1,8 @@
 // @vitest-environment happy-dom
-import { cleanup, screen } from '@testing-library/react'
+import { cleanup, waitFor } from '@testing-library/react'
 import { afterEach, expect, test, vi } from 'vitest'
-import { InShell, playBackend, shellWith, showPage, thread } from '@/workspace/testing'
+import { activeThreads } from '@/workspace/lists/project-threads'
+import { playBackend, showPage, thread } from '@/workspace/testing'
 import { useAgentThread } from './thread-records'
 
 afterEach(() => {
@@ -9,25 +10,9 @@ afterEach(() => {
   vi.unstubAllGlobals()
 })
 
-const Page = () => {
-  const { thread } = useAgentThread('P', 'a')
-  return (
-    <h1>
-      {thread?.title}: {thread?.session_id}
-    </h1>
-  )
-}
-
 test('a thread that is listed without its session is read for it', async () => {
   playBackend({ 'GET /threads/a': thread('a', { title: 'Old' }) })
-  const listed = thread('a', { title: 'New', session_id: undefined })
-  const shell = shellWith({ projectAgentsByProjectId: { P: [listed] } })
-  showPage(() => null, {
-    screen: (
-      <InShell shell={shell}>
-        <Page />
-      </InShell>
-    ),
-  })
-  expect((await screen.findByText(/a-session/)).textContent).toBe('New: a-session')
+  activeThreads.change('P', () => [thread('a', { title: 'New', session_id: undefined })])
+  const { value } = showPage(() => useAgentThread('P', 'a').thread)
+  await waitFor(() => expect(value()).toMatchObject({ title: 'New', session_id: 'a-session' }))
 })

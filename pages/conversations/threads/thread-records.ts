@@ -1,19 +1,20 @@
 /** The records that an agent thread's page stands on: as the shell lists them, else read by themselves. */
 import { useEffect } from 'react'
 import { useNavigate } from 'react-router'
+import { useProjects } from '@/core/data/shared-lists'
 import { useWorkspaceQuery } from '@/core/data/workspace-query'
 import { projectsApi } from '@/core/endpoints/projects'
 import { threadsApi } from '@/core/endpoints/threads'
 import { queryKeys } from '@/core/query/query-keys'
 import { useRetryWhenConnected } from '../parts/follow-others'
 import type { AgentThread, Project } from '@/core/records'
-import { useDashboardOutletContext } from '@/workspace/outlet-context'
+import { useListedThread } from '@/workspace/lists/project-threads'
 import { openDiscussionThread } from '@/chat/place/discussions'
 
 /** None while it isn't known. Without it the page goes on as for a project without a repository. */
 export function useThreadProject(projectId: string | null | undefined): Project | null {
-  const listed = useDashboardOutletContext(({ projects }) => projects.find(({ id }) => id === projectId))
-  const isLoading = useDashboardOutletContext((shell) => shell.isLoadingProjects)
+  const { projects, isLoading } = useProjects()
+  const listed = projects.find(({ id }) => id === projectId)
   const { data } = useWorkspaceQuery({
     queryKey: (company) => queryKeys.projects.detail(company, projectId),
     queryFn: () => projectsApi.get(projectId!),
@@ -48,9 +49,7 @@ interface OpenedThread {
 }
 
 export function useAgentThread(projectId: string, threadId: string): OpenedThread {
-  const listed = useDashboardOutletContext(({ projectAgentsByProjectId }) =>
-    projectAgentsByProjectId[projectId]?.find(({ id }) => id === threadId),
-  )
+  const listed = useListedThread(projectId, threadId)
   const query = useWorkspaceQuery({
     queryKey: (company) => queryKeys.projects.thread(company, threadId),
     queryFn: () => threadsApi.get(threadId),

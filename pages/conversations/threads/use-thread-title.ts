@@ -2,14 +2,13 @@ import { useEffect, useRef } from 'react'
 import { threadsApi } from '@/core/endpoints/threads'
 import { isPlaceholderThreadTitle } from '@/core/threads'
 import { wait } from '@/core/wait'
-import { useDashboardOutletContext } from '@/workspace/outlet-context'
+import { showTitle } from '@/workspace/lists/cached-lists'
 
 const TRIES = 20
 const PAUSE_MS = 1500
 
 /** Follows the name that the backend gives a thread after its first message. */
 export function useThreadTitle(threadId: string) {
-  const setTitle = useDashboardOutletContext((shell) => shell.updateThreadTitle)
   /** Rises whenever something newer is known than what is being waited for. */
   const generation = useRef(0)
   useEffect(
@@ -21,7 +20,7 @@ export function useThreadTitle(threadId: string) {
 
   const applyTitle = (title: string, id = threadId) => {
     if (id === threadId) generation.current += 1
-    setTitle(id, title)
+    showTitle(id, title)
   }
   /** Events tell the name too, but may be missed. */
   const awaitTitle = async () => {
@@ -34,7 +33,7 @@ export function useThreadTitle(threadId: string) {
         const { title } = await threadsApi.get(threadId)
         if (generation.current !== begun) return
         if (!isPlaceholderThreadTitle(title)) {
-          setTitle(threadId, title)
+          showTitle(threadId, title)
           return
         }
       } catch {

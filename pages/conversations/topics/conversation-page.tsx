@@ -4,15 +4,18 @@ import { useAuth } from '@/core/accounts/auth-provider'
 import { useBrowserPanelStore } from '@/core/browser-panel'
 import { artifactThreadKey } from '@/core/artifacts'
 import { isDesktopApp } from '@/core/desktop/bridge'
+import { useOrgDirectory } from '@/core/data/shared-lists'
 import { threadGitSessionId } from '@/core/git-sessions'
 import type { BroadcastScope } from '@/core/markup/mentions'
 import { useCompanyEvents } from '@/core/realtime/company-events'
 import { useTopicJam } from '@/jam/use-jam'
+import { setThreadPendingApproval } from '@/workspace/lists/thread-marks'
+import { projectView } from '@/workspace/project-view'
 import { projectVisual } from '@/workspace/project-visual'
 import { resolveAccessUserIds } from '@/ui/access-options'
 import { AgentAvatarToneContext } from '@/ui/mascot'
 import { useRightPanelStore } from '@/workspace/layout-store'
-import { useDashboardOutletContext, useLatestShell } from '@/workspace/outlet-context'
+import { useDashboardOutletContext } from '@/workspace/outlet-context'
 import { useProfilePopover } from '@/chat/place/profile-popover'
 import { ChannelHashIcon } from '../channel-hash-icon'
 import { invokesAgent } from '@/chat/composer/invokes-agent'
@@ -27,8 +30,14 @@ import { tellFailure } from '@/ui/tell-failure'
 import { useArtifactSlot } from '../parts/use-artifact-slot'
 import { useArtifactsOfNextRun } from '../parts/use-run-end'
 import { useChromeExecutorStatus } from '../parts/use-chrome-executor-status'
-import { ArtifactPanelStore, openFileArtifact, useArtifactPanel } from '@/chat/place/artifact-panel'
+import {
+  ArtifactPanelStore,
+  openFileArtifact,
+  openScheduleArtifact,
+  useArtifactPanel,
+} from '@/chat/place/artifact-panel'
 import type { ConversationPlace } from '@/chat/place/conversation-place'
+import { openFlowArtifact } from '@/chat/place/flow-artifacts'
 import { ConversationUnavailable } from '@/chat/conversation/conversation-unavailable'
 import { useThreadProject } from '../threads/thread-records'
 import { useWrittenFiles } from '../threads/use-written-files'
@@ -70,8 +79,8 @@ interface ConversationPageProps {
 export function ConversationPage({ kind, id }: ConversationPageProps) {
   const isTopic = kind === 'topic'
   const { activeWorkspaceId: companyId } = useAuth()
-  const shell = useLatestShell()
-  const orgGroups = useDashboardOutletContext((shell) => shell.orgGroups)
+  const { openProjectSettings } = useDashboardOutletContext()
+  const { groups: orgGroups } = useOrgDirectory()
   const { record, error } = useConversationRecord(kind, id)
   const projectId = record?.project_id || null
   const project = useThreadProject(projectId)
@@ -96,7 +105,7 @@ export function ConversationPage({ kind, id }: ConversationPageProps) {
     requireSessionReadyToSend: true,
     analyticsSurface: 'topic',
     timeoutMs: 120_000,
-    onPendingApprovalChange: (threadId, pending) => shell().setThreadPendingApproval(threadId, pending),
+    onPendingApprovalChange: setThreadPendingApproval,
     onFileWritten: noteFileWritten,
   })
   const { engine, currentUserId, orgUsers } = conversation
@@ -123,7 +132,7 @@ export function ConversationPage({ kind, id }: ConversationPageProps) {
   const areArtifactsOpen = useArtifactPanel((state) => state.panelOpen)
 
   const openFile: ConversationPlace['openFile'] = (path, { contentChanged = false } = {}) => {
-    const fileProjectId = projectId ?? shell().selectedProjectId
+    const fileProjectId = projectId ?? projectView.getState().selectedProjectId
     if (contentChanged) noteFileWritten(path)
     if (fileProjectId) openFileArtifact(path, fileProjectId, worktree)
     else tellFailure("Couldn't open the file", new Error('Open its project first, and then the file again.'))
@@ -169,8 +178,8 @@ export function ConversationPage({ kind, id }: ConversationPageProps) {
             canEdit
             worktreeSessionId={worktree}
             openFile={openFile}
-            openSchedule={(id) => shell().openScheduleFromMention(id)}
-            openFlow={(id) => shell().openFlowFromMention(id)}
+            openSchedule={openScheduleArtifact}
+            openFlow={openFlowArtifact}
             isTopic={isTopic}
             emptyIcon={isTopic ? <ChannelHashIcon className="size-6" /> : <Bot />}
             emptyTitle={title}
@@ -192,7 +201,7 @@ export function ConversationPage({ kind, id }: ConversationPageProps) {
                   ]
             }
             onAddGroupMentionMembers={(ids) =>
-              isTopic ? members.open(ids) : shell().openProjectSettings('members', projectId)
+              isTopic ? members.open(ids) : openProjectSettings('members', projectId)
             }
             composer={{
               broadcastMentions: isTopic ? TOPIC_BROADCASTS : THREAD_BROADCASTS,

@@ -6,6 +6,7 @@ import {
   clearStoredDrafts,
   conversationDraftKey,
   draftPresenceStore,
+  discardDraft,
   draftScopeId,
   newAgentDraftKey,
   useHasDraft,
@@ -44,6 +45,13 @@ test('a text is kept from the first letter, marked, and gone when it is sent', (
   act(() => result.current[2]())
   unmount()
   expect([localStorage.getItem(KEY), mark.result.current]).toEqual([null, false])
+})
+
+test('a text that is discarded goes from where it is in sight', () => {
+  const [{ result }, other] = [compose(KEY), compose(OTHER)]
+  for (const composer of [result, other.result]) act(() => composer.current[1]('begun'))
+  act(() => discardDraft(KEY))
+  expect([result.current[0], localStorage.getItem(KEY), other.result.current[0]]).toEqual(['', null, 'begun'])
 })
 
 test('a text for which there is no room says so until there is', () => {

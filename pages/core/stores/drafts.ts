@@ -74,6 +74,14 @@ export function keepUnsentText(key: string | null, text: string): void {
   if (key !== null && readDraft(key).trim() === '') storeDraft(key, text)
 }
 
+/** For whoever begins anew: the text goes, also where it is in sight. */
+export function discardDraft(key: string | null): void {
+  if (key === null) return
+  storeDraft(key, '')
+  // The storage tells every window but the one that has changed it.
+  window.dispatchEvent(new StorageEvent('storage', { key }))
+}
+
 function keepUntil(sending: Promise<unknown>, key: string): void {
   const text = readDraft(key)
   leaving.set(key, text)

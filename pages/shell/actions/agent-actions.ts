@@ -2,12 +2,13 @@ import type * as OutgoingMessages from '@/chat/engine/outgoing-messages'
 import { useMergePanelStore } from '@/chat/place/merge-panel'
 import { readInitialMessage } from '@/conversations/parts/initial-message'
 import { isReadyForAgents, NOT_READY } from '@/conversations/threads/project-rules'
-import type { DashboardOutletContext, NewAgentOutcome } from '@/workspace/outlet-context'
+import type { NewAgentOutcome, NewAgentRequest } from '@/workspace/outlet-context'
 import { authState } from '@/core/accounts/auth-state'
 import { userKeyOf } from '@/core/accounts/user-key'
 import { messageOf } from '@/core/message-of'
 import { projectThreadPath } from '@/core/paths'
 import type { AgentThread } from '@/core/records'
+import { discardDraft, newAgentDraftKey } from '@/core/stores/drafts'
 import { NEW_THREAD_ID } from '@/core/threads'
 import {
   clearPendingSessionReuse,
@@ -16,13 +17,11 @@ import {
 } from '@/projects/new-thread'
 import { cachedProject } from '@/workspace/lists/cached-lists'
 import { shownWorkspaceId } from '@/workspace/lists/load-target'
-import { activeThreads, listCommittedThread } from '@/workspace/lists/project-threads'
+import { activeThreads } from '@/workspace/lists/project-threads'
 import { setSelectedProjectId } from '@/workspace/project-view'
 import { actionState } from '../action-state'
 import { refreshThreads } from './refresh-threads'
 import type { ShellNow } from './shell-now'
-
-type NewAgentRequest = NonNullable<Parameters<DashboardOutletContext['openNewAgent']>[0]>
 
 const FAILURE = 'Failed to start agent'
 
@@ -44,9 +43,7 @@ function sendFirstMessage(
   sendUnseen(session_id, row, message)
 }
 
-const commitDraftAgent = (thread: AgentThread): void => listCommittedThread(thread.project_id, thread)
-
-const beginDraft = () => actionState.setState(({ draftResetKey }) => ({ draftResetKey: draftResetKey + 1 }))
+const beginDraft = (projectId: string) => discardDraft(newAgentDraftKey(shownWorkspaceId(), projectId))
 
 /** New agents, and the worktrees that they work in. */
 export function agentActions(shell: ShellNow) {
@@ -65,7 +62,7 @@ export function agentActions(shell: ShellNow) {
   function openDraft(requested?: string): NewAgentOutcome {
     const projectId = projectForAgent(requested)
     if (typeof projectId !== 'string') return projectId
-    beginDraft()
+    beginDraft(projectId)
     setSelectedProjectId(projectId)
     clearPendingSessionReuse(projectId)
     void shell().navigate(projectThreadPath(projectId, NEW_THREAD_ID))
@@ -98,7 +95,6 @@ export function agentActions(shell: ShellNow) {
           if (isAwaited()) void shell().navigate(path, options)
           else unopened = options.state
         },
-        commitDraftAgent,
       })
       sendFirstMessage(outgoingMessages, thread, unopened)
     } catch (error) {
@@ -113,7 +109,6 @@ export function agentActions(shell: ShellNow) {
   }
 
   return {
-    commitDraftAgent,
     openNewAgent: async (request: NewAgentRequest = {}): Promise<NewAgentOutcome> => {
       const message = request.message?.trim()
       return message ? start({ ...request, message }) : openDraft(request.projectId)
@@ -123,7 +118,7 @@ export function agentActions(shell: ShellNow) {
     onCreateAgentOnWorktree: (projectId: string, reuseGitSessionId: string): void => {
       const { canSendMessages, navigate } = shell()
       if (!canSendMessages) return
-      beginDraft()
+      beginDraft(projectId)
       setSelectedProjectId(projectId)
       openNewThreadReusingSession({
         projectId,

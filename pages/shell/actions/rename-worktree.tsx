@@ -6,7 +6,7 @@ import { projectsApi } from '@/core/endpoints/projects'
 import { messageOf } from '@/core/message-of'
 import { isWorktreeNotFoundError } from '@/files/project-file-access'
 import { shownWorkspaceId } from '@/workspace/lists/load-target'
-import { reloadProjectFiles } from '../selected-project-files'
+import { reloadProjectFiles } from '@/chat/place/selected-project-files'
 import { actionState, type WorktreeToRename } from '../action-state'
 
 const FAILURE = 'Failed to rename worktree'

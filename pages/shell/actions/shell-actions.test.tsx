@@ -14,6 +14,7 @@ import { usersApi } from '@/core/endpoints/users'
 import { fetchExpected } from '@/core/later'
 import { socketRegistry } from '@/core/realtime/realtime-socket'
 import type { AgentThread, Project, Topic } from '@/core/records'
+import { newAgentDraftKey } from '@/core/stores/drafts'
 import { PINNED_THREADS_KEY } from '@/workspace/layout-constants'
 import { activeThreads } from '@/workspace/lists/project-threads'
 import { showPage, thread, topicIds } from '@/workspace/testing'
@@ -94,12 +95,14 @@ test('a new agent gets its message also from whoever has gone on, and who stays 
   expect(send).toHaveBeenCalledExactlyOnceWith('t-session', expect.objectContaining({ content: 'Hi' }))
 })
 
-test('without a message a new agent’s page opens, empty', async () => {
+test('without a message a new agent’s page opens, empty; what was begun elsewhere stays', async () => {
+  const [begun, elsewhere] = ['git-ready', 'P'].map((id) => newAgentDraftKey('W', id)!)
+  for (const key of [begun!, elsewhere!]) localStorage.setItem(key, 'Begun')
   const { actions, path } = showActions()
-  const { draftResetKey } = actions()
   expect(await act(() => actions().openNewAgent({ projectId: 'git-ready' }))).toEqual({ started: true })
   expect(path()).toBe('/p/git-ready/new')
-  expect(actions()).toMatchObject({ draftAgentProjectId: 'git-ready', draftResetKey: draftResetKey + 1 })
+  expect(actions().draftAgentProjectId).toBe('git-ready')
+  expect([localStorage.getItem(begun!), localStorage.getItem(elsewhere!)]).toEqual([null, 'Begun'])
   expect(projectView.getState().selectedProjectId).toBe('git-ready')
 })
 

@@ -38,20 +38,22 @@ export function useShellActions(selectedProjectId: string | null) {
   const open = openConversation(pathname)
   const canSendMessages = useCanSendMessages()
   const shell: ShellNow = useLatest({ selectedProjectId, path: pathname, open, navigate, canSendMessages })
-  const [{ createTopic, cancelNewTopic, ...actions }] = useState(() => allActions(shell))
+  const [forPages] = useState(() => allActions(shell))
+  const { createTopic, cancelNewTopic, ...actions } = forPages
   const { activeWorkspaceId } = useAuth()
   useLayoutEffect(() => (activeWorkspaceId ? forgetActions : undefined), [activeWorkspaceId])
 
-  const { archiveUndo, isCreatingThread, draftResetKey, newTopicField } = actionState()
+  const { archiveUndo, isCreatingThread, newTopicField } = actionState()
   const newTopic = useMemo(
     () => newTopicField && { ...newTopicField, onSubmit: createTopic, onCancel: cancelNewTopic },
     [newTopicField, createTopic, cancelNewTopic],
   )
   return {
     ...actions,
+    /** For the outlet: always the same record, which redraws no page. */
+    forPages,
     archiveUndo,
     isCreatingThread,
-    draftResetKey,
     /** The project of the new agent that is being written, before it has a thread. */
     draftAgentProjectId: isNewThreadId(open.threadId ?? '') ? projectIdFromPath(pathname) : null,
     newTopic,

@@ -1,13 +1,14 @@
 // @vitest-environment happy-dom
 import { act, cleanup, screen } from '@testing-library/react'
 import { afterEach, expect, test, vi } from 'vitest'
+import { queryClient } from '@/core/query/query-cache'
+import { queryKeys } from '@/core/query/query-keys'
 import type { Project } from '@/core/records'
 import type { DashboardOutletContext, NewAgentOutcome } from '@/workspace/outlet-context'
-import { InShell, shellWith, showPage } from '@/workspace/testing'
+import { InShell, showPage } from '@/workspace/testing'
 import { DashboardHome } from './dashboard-home'
 
 const press = (button: HTMLElement) => act(async () => button.click())
-const NOBODY = new Set<string>()
 const project = (id: string, is_personal = false) => ({ id, name: id, is_personal }) as Project
 const [storefront, hiring, mine] = [project('Storefront'), project('Hiring'), project('Zed', true)]
 
@@ -18,17 +19,10 @@ afterEach(() => {
 
 function openHome() {
   const openNewAgent = vi.fn<DashboardOutletContext['openNewAgent']>()
-  const members = {
-    isLoadingProjects: false,
-    orgUsers: [],
-    projectAgentsByProjectId: {},
-    pendingApprovalThreadIds: NOBODY,
-    openNewAgent,
-  }
-  const shell = shellWith({ ...members, projects: [storefront, hiring, mine] })
   showPage(() => null, {
+    projects: [storefront, hiring, mine],
     screen: (
-      <InShell shell={shell}>
+      <InShell shell={{ openNewAgent }}>
         <DashboardHome />
       </InShell>
     ),
@@ -38,7 +32,8 @@ function openHome() {
     field: screen.getByRole('textbox'),
     start: screen.getByRole('button', { name: 'Start agent' }),
     ask: () => press(screen.getByRole('button', { name: 'What should we work on next?' })),
-    setProjects: (...projects: Project[]) => act(() => shell.set({ ...shell.get(), ...members, projects })),
+    setProjects: (...projects: Project[]) =>
+      act(() => void queryClient.setQueryData(queryKeys.projects.all('W'), projects)),
   }
 }
 

@@ -8,6 +8,7 @@ import { usePersistedModelType } from '@/chat/composer/model-type'
 import { cacheUploadedFiles } from '@/chat/media/upload-cache'
 import { ComposerFrame } from '@/chat/conversation/composer-frame'
 import { useAuth } from '@/core/accounts/auth-provider'
+import { useOrgUsers, useProjects } from '@/core/data/shared-lists'
 import { messageOf } from '@/core/message-of'
 import { draftScopeId, newAgentDraftKey, usePersistedDraft } from '@/core/stores/drafts'
 import { useStillHere } from '@/core/use-still-here'
@@ -15,7 +16,7 @@ import { Spinner } from '@/ui/spinner'
 import { FailureNote } from '@/ui/states'
 import { useToldFailure } from '@/ui/tell-failure'
 import { Tooltip } from '@/ui/tooltip'
-import { useDashboardOutletContext, useLatestShell } from '@/workspace/outlet-context'
+import { useDashboardOutletContext } from '@/workspace/outlet-context'
 import { NeedsYou } from './needs-you'
 import { ProjectPicker, inPickerOrder } from './project-picker'
 import { HomeSetupCards } from './setup-cards'
@@ -56,10 +57,9 @@ const startSlot = (isStarting: boolean): ChatComposerProps['sendSlot'] =>
 /** Where people begin: a first message starts an agent in the project of their choice. */
 export function DashboardHome() {
   const { activeWorkspaceId, company } = useAuth()
-  const shell = useLatestShell()
-  const projects = useDashboardOutletContext((shell) => shell.projects)
-  const isLoadingProjects = useDashboardOutletContext((shell) => shell.isLoadingProjects)
-  const orgUsers = useDashboardOutletContext((shell) => shell.orgUsers)
+  const { openNewAgent } = useDashboardOutletContext()
+  const { projects, isLoading: isLoadingProjects } = useProjects()
+  const { users: orgUsers } = useOrgUsers()
 
   const choices = useMemo(() => inPickerOrder(projects), [projects])
   const [chosenId, setChosenId] = useState<string | null>(null)
@@ -88,7 +88,7 @@ export function DashboardHome() {
       const { media, messageSuffix } = await uploadChatAttachments(projectId, files)
       cacheUploadedFiles(files, media)
       const message = appendMessageSuffix(written, messageSuffix)
-      const outcome = await shell().openNewAgent({ projectId, message, media, modelType, isAwaited })
+      const outcome = await openNewAgent({ projectId, message, media, modelType, isAwaited })
       return outcome.started ? null : outcome.reason || FAILURE
     } catch (error) {
       return messageOf(error, FAILURE)

@@ -1,17 +1,19 @@
 import { ChevronRight, ShieldCheck } from 'lucide-react'
 import { useMemo } from 'react'
 import { useNavigate } from 'react-router'
+import { useProjects } from '@/core/data/shared-lists'
 import { projectThreadPath } from '@/core/paths'
 import { threadDisplayTitle } from '@/core/threads'
 import { activeProjectThreads } from '@/projects/project-activity'
-import { useDashboardOutletContext } from '@/workspace/outlet-context'
+import { useProjectAgents } from '@/workspace/lists/project-threads'
+import { usePendingApprovalThreadIds } from '@/workspace/lists/thread-marks'
 
 /** The agents that wait for the user's word. */
 export function NeedsYou() {
   const navigate = useNavigate()
-  const projects = useDashboardOutletContext((shell) => shell.projects)
-  const agents = useDashboardOutletContext((shell) => shell.projectAgentsByProjectId)
-  const waitingIds = useDashboardOutletContext((shell) => shell.pendingApprovalThreadIds)
+  const { projects } = useProjects()
+  const agents = useProjectAgents()
+  const waitingIds = usePendingApprovalThreadIds()
   const waiting = useMemo(
     () => activeProjectThreads(projects, agents, waitingIds),
     [projects, agents, waitingIds],

@@ -24,7 +24,7 @@ import {
 import {
   forgetUnread,
   useIsAnythingUnread,
-  useLastReadAtByKey,
+  lastReadAtOf,
   useUnreadByKey,
   useUnreadOf,
 } from '@/workspace/lists/unread'
@@ -50,7 +50,6 @@ function showLists(path?: string) {
       useThreadEvents('P')
       return {
         unread: useUnreadByKey(),
-        lastReads: useLastReadAtByKey(),
         waiting: usePendingApprovalThreadIds(),
       }
     },
@@ -103,14 +102,14 @@ test('the user is known by each of their ids', () => {
 })
 
 test.each(['/p/P/b', '/threads/b', '/topics/b', '/dms/b'])('what comes while %s is open is read', (path) => {
-  const { unread, value } = showLists(path)
+  const { unread } = showLists(path)
   const { sent } = connect()
   company('thread_activity', { thread_key: 'b', message_id: 'm1', sender_user_id: 'you' })
   company('thread_activity', { thread_key: 'b', message_id: 'm2', sender_user_id: 'me' })
   expect(sent.filter(({ type }) => type === 'mark_read')).toEqual([
     { type: 'mark_read', thread_key: 'b', last_read_message_id: 'm1' },
   ])
-  expect([unread(), Object.keys(value().lastReads)]).toEqual([{}, ['b']])
+  expect([unread(), lastReadAtOf('a'), lastReadAtOf('b')]).toEqual([{}, null, expect.any(String)])
 })
 
 test('an approval marks its thread until it is given, and counts once', () => {

@@ -9,7 +9,7 @@ import { changeProjects } from '@/workspace/lists/cached-lists'
 import { useProjectThreads } from '@/workspace/lists/project-threads'
 import { openConversation } from '@/workspace/open-conversation'
 import { changeProjectView, projectView } from '@/workspace/project-view'
-import { openProjectFile, projectFilesRefresh } from '../selected-project-files'
+import { openProjectFile, projectFilesRefresh } from '@/chat/place/selected-project-files'
 
 /** The git session that the open thread works in, and where its agent runs. */
 function useOpenWorktree({ id, file_system_type }: Project) {

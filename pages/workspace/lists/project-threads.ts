@@ -1,4 +1,5 @@
 /** The agent threads of the workspace by project: the active ones, newest activity first, and the archived. */
+import { useCallback, useSyncExternalStore } from 'react'
 import type { AgentThread } from '@/core/records'
 import {
   dropStaleEmptyThreads,
@@ -18,6 +19,15 @@ type ProjectId = string | null | undefined
 /** For a screen that shows one project's threads; those of others don't redraw it. None until they have been read. */
 export const useProjectThreads = (projectId: ProjectId): Threads | undefined =>
   useKey(activeThreads.store, projectId)
+
+/** For a thread's own page: redraws with that thread alone. */
+export function useListedThread(projectId: string, threadId: string): AgentThread | undefined {
+  const subscribe = useCallback(
+    (listener: () => void) => activeThreads.store.subscribe(projectId, listener),
+    [projectId],
+  )
+  return useSyncExternalStore(subscribe, () => activeThreads.of(projectId).find(({ id }) => id === threadId))
+}
 
 export const useArchivedThreads = (projectId: ProjectId): Threads =>
   useKey(archivedProjectThreads.store, projectId) ?? NO_THREADS

@@ -25,12 +25,11 @@ export const useUnreadAmong = (threadKeys: readonly string[]) => useKeysAmong(co
 
 /** For a screen that looks at all conversations at once. */
 export const useUnreadByKey = () => useAllKeys(counts)
-export const useLastReadAtByKey = () => useAllKeys(lastReads)
 
 /** Apart from what is archived, which no list shows as unread. */
 export function useIsAnythingUnread(): boolean {
   useAllKeys(archivedProjectThreads.store)
-  return Object.keys(useAllKeys(counts)).some((key) => !archivedProjectThreads.projectOf(key))
+  return Object.keys(useUnreadByKey()).some((key) => !archivedProjectThreads.projectOf(key))
 }
 
 /** What has come and what has been read since the summary was asked for, which may not know of it. */

@@ -1,6 +1,6 @@
 import { isPrEligibleStatus } from '@/projects/pull-requests/pull-requests'
-import { useLatestShell } from '@/workspace/outlet-context'
 import type { ChatEngine } from '@/chat/engine/chat-engine'
+import { refreshProjectFiles } from '@/chat/place/selected-project-files'
 import { CommitChangesDialog } from './commit-changes-dialog'
 import { GitSessionStatusBar } from './git-session-status-bar'
 import type { GitSessionTarget } from './git-session-target'
@@ -16,15 +16,13 @@ interface ThreadGitProps {
 
 /** In the header of an agent thread: what its agent has changed, and the dialogs that make something of it. */
 export function ThreadGit({ target, git, engine }: ThreadGitProps) {
-  const shell = useLatestShell()
   const { session, dirtyCount, aheadCount, statusError, isLoading, refresh, noteDirtyFiles } = git
-  const refreshFiles = () => shell().refreshProjectFiles()
   const { isBusy, mode, failure, setMode, push, confirm } = useCommits({
     target,
     session,
     dirtyCount,
     refresh,
-    refreshFiles,
+    refreshFiles: refreshProjectFiles,
     onError: engine.operations.setError,
   })
   const isShown = session ? isPrEligibleStatus(session.status) : !isLoading

@@ -1,15 +1,14 @@
 /** The files of the selected project: opened beside its page, and kept in step with what happens to them. */
 import { useEffect } from 'react'
-import { ArtifactPanelStore } from '@/chat/place/artifact-panel'
-import { clearPlaceBeside } from '@/chat/place/discussion-panel'
-import { useFileConflictStore } from '@/chat/place/conflict-panel'
-import type { DashboardOutletContext } from '@/workspace/outlet-context'
 import { createAtomStore } from '@/core/stores/atom-store'
 import { expectWrittenFile } from '@/files/written-file'
 import { openFile, type OpenFileOptions } from '@/workspace/file-tabs'
 import { useRightPanelStore } from '@/workspace/layout-store'
 import { cachedProject } from '@/workspace/lists/cached-lists'
 import { changeProjectView, projectView, setSelectedProjectId } from '@/workspace/project-view'
+import { ArtifactPanelStore } from './artifact-panel'
+import { useFileConflictStore } from './conflict-panel'
+import { clearPlaceBeside } from './discussion-panel'
 
 /** The files tab loads anew when one of these rises. */
 export const projectFilesRefresh = createAtomStore(() => ({
@@ -56,11 +55,11 @@ export function openProjectFile(path: string, options?: OpenFileOptions): void {
   changeProjectView(openFile(path, options))
 }
 
-export const openFileFromMention: DashboardOutletContext['openFileFromMention'] = (
-  mentioned,
-  mentionedProjectId,
-  { contentChanged = false, sessionId, preferCloud } = {},
-) => {
+export function openFileFromMention(
+  mentioned: string,
+  mentionedProjectId?: string,
+  { contentChanged = false, sessionId, preferCloud }: OpenFileOptions & { contentChanged?: boolean } = {},
+): void {
   const path = mentioned.replace(/^\/+/, '')
   if (!path || path.endsWith('/')) return
   const { selectedProjectId } = projectView.getState()
