@@ -63,6 +63,17 @@ export interface JamMiniSnapshot {
 
 // Notifications, tray and inbox
 
+/** What the workspace tells people of. */
+export type NotificationKind =
+  | 'thread_message'
+  | 'topic_mention'
+  | 'jam_started'
+  | 'integration_access_requested'
+  | 'integration_access_approved'
+  | 'approval'
+  | 'run_completed'
+  | 'run_failed'
+
 export interface NotificationRequest {
   title: string
   subtitle?: string

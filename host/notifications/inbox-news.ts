@@ -1,4 +1,5 @@
 /** What the notification inbox tells the host, read from whatever form it comes in. */
+import type { NotificationKind } from '../bridge-records'
 
 export interface LiveNotification {
   id: string
@@ -46,17 +47,19 @@ export function extractUnreadCount(payload: unknown): number | null {
   return count === undefined ? null : Math.max(0, Math.floor(count as number))
 }
 
-const summaries: Readonly<Record<string, string>> = {
+const summaries: Readonly<Record<NotificationKind, string>> = {
   approval: 'Needs your approval',
   run_completed: 'Agent run complete',
   run_failed: 'Agent run failed',
   topic_mention: 'Someone mentioned you',
   thread_message: 'New message',
   jam_started: 'Jam started',
+  integration_access_requested: 'Access requested',
+  integration_access_approved: 'Access granted',
 }
 
 const kindToSummary = (kind: string): string =>
-  Object.hasOwn(summaries, kind) ? summaries[kind]! : 'New notification'
+  Object.hasOwn(summaries, kind) ? summaries[kind as NotificationKind] : 'New notification'
 
 const LONGEST_BODY = 200
 const LONGEST_PREVIEW = 1000

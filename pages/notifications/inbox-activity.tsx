@@ -3,7 +3,7 @@ import { useAuth } from '@/core/accounts/auth-provider'
 import { useInvalidateNotifications } from './inbox'
 import { useInboxStore } from './inbox-store'
 import { IncomingNotificationToast } from './incoming-notification-toast'
-import { notificationToolCallId, parseNotificationBody } from './notification-body'
+import { notificationFields, parseNotificationBody } from './notification-body'
 import { useNewNotificationWatcher } from './use-new-notification-watcher'
 import { useNotificationOrgUsers } from './use-notification-names'
 
@@ -16,7 +16,7 @@ function useSettledElsewhere(): void {
   useCompanyEvents({
     companyId: activeWorkspaceId,
     onThreadPendingApproval: ({ tool_call_id: id }) => {
-      if (id && listed().some((one) => notificationToolCallId(one) === id)) void invalidate()
+      if (id && listed().some((one) => notificationFields(one).tool_call_id === id)) void invalidate()
     },
     onJamUpdate: ({ anchor_id, status }) => {
       const tellsOfIt = (body: ReturnType<typeof parseNotificationBody>) =>

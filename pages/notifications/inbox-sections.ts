@@ -7,14 +7,8 @@ import { queryKeys } from '@/core/query/query-keys'
 import { runStatus } from './detail-texts'
 import { isInboxItemActionable } from './inbox-item'
 import { useInboxStore } from './inbox-store'
-import {
-  dedupeNotifications,
-  type InboxNotification,
-  isActionCandidate,
-  isRunFailedNotification,
-  isRunNotification,
-  notificationToolCallId,
-} from './notification-body'
+import { dedupeNotifications, type InboxNotification, notificationFields } from './notification-body'
+import { isActionCandidate, isRunFailedNotification, isRunNotification } from './notification-kinds'
 
 type List = readonly InboxNotification[]
 type Details = ReadonlyMap<string, InboxItemDetails>
@@ -36,7 +30,7 @@ export async function fetchDetails(notification: InboxNotification): Promise<Inb
 async function askForDetails(notification: InboxNotification): Promise<InboxItemDetails | null> {
   const { transactionId } = notification
   if (transactionId) return notificationsApi.getApprovalDetails(transactionId)
-  const toolCallId = notificationToolCallId(notification)
+  const toolCallId = notificationFields(notification).tool_call_id
   return toolCallId ? notificationsApi.getApprovalDetails('_', { toolCallId }) : null
 }
 

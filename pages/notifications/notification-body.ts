@@ -32,35 +32,23 @@ const BODY_FIELDS = [
   'message_id',
 ] as const
 
-type BodyField = (typeof BODY_FIELDS)[number]
+/** Only those that say something. */
+export type NotificationFields = { readonly [Field in (typeof BODY_FIELDS)[number]]?: string | undefined }
 
-export type NotificationBody = { v: number; kind: string } & { [Field in BodyField]?: string }
+export interface NotificationBody extends NotificationFields {
+  v: number
+  kind: string
+}
 
 function readBody(text: string): NotificationBody | null {
   const record = text.startsWith('{') ? parseJsonRecord(text) : null
   if (typeof record?.v !== 'number' || typeof record.kind !== 'string') return null
-  const fields = BODY_FIELDS.filter((field) => typeof record[field] === 'string')
-  return { v: record.v, kind: record.kind, ...Object.fromEntries(fields.map((name) => [name, record[name]])) }
-}
-
-/** Lists, toasts and watchers ask for the same notification's fields again and again. */
-const read = new WeakMap<InboxNotification, NotificationBody | null>()
-
-/** The record in the body; nothing when the body is mere text. */
-export function parseNotificationBody(notification: InboxNotification): NotificationBody | null {
-  const known = read.get(notification)
-  if (known !== undefined) return known
-  const body = readBody(notification.body?.trim() ?? '')
-  read.set(notification, body)
-  return body
+  const fields = BODY_FIELDS.map((name) => [name, textValue(record[name])])
+  return { v: record.v, kind: record.kind, ...Object.fromEntries(fields) }
 }
 
 /** Lines that carry an id, and say nothing to people. */
 export const MARKER_LINE = /^(?:(?:Session|ToolCall|Project|ActorUser):\s*[\da-f-]{36}|Provider:\s*\S+)$/i
-
-/** The first line of a text body that says something. */
-export const firstContentLine = ({ body }: InboxNotification): string | null =>
-  body?.split('\n').find((line) => line.trim() && !MARKER_LINE.test(line.trim())) ?? null
 
 const idMark = (name: string) => new RegExp(String.raw`\b${name}:\s*([\da-f-]{36})(?![\w-])`, 'i')
 const MARKS = {
@@ -70,23 +58,54 @@ const MARKS = {
   provider: /\bProvider:\s*(\S+)/i,
 }
 
-/** Marks count in a body of text alone: in a record, people's own words may look like one. */
-function fieldOrMark(notification: InboxNotification, field: keyof typeof MARKS): string | null {
-  const body = parseNotificationBody(notification)
-  return (body ? textValue(body[field]) : MARKS[field].exec(notification.body ?? '')?.[1]) ?? null
+/** The first line says what it is about: of a tool call its name, or the connection and what it is to do. */
+function readText(text: string): NotificationFields {
+  const marks: NotificationFields = Object.fromEntries(
+    Object.entries(MARKS).map(([field, mark]) => [field, mark.exec(text)?.[1]]),
+  )
+  const line = text
+    .split('\n')
+    .map((one) => one.trim())
+    .find((one) => one && !MARKER_LINE.test(one))
+  const fields = { ...marks, content_preview: line }
+  if (!line || !marks.tool_call_id) return fields
+  if (!marks.provider && isAskTool(line)) return { ...fields, tool_name: line }
+  const [, label, action = line] = /^(?:(.*?) )?· (.*)$/.exec(line) ?? []
+  return { ...fields, connection_label: textValue(label), action_name: action.trim() }
 }
 
-const notificationSessionId = (notification: InboxNotification) => fieldOrMark(notification, 'session_id')
-export const notificationToolCallId = (notification: InboxNotification) =>
-  fieldOrMark(notification, 'tool_call_id')
-export const notificationIntegrationProvider = (notification: InboxNotification) =>
-  fieldOrMark(notification, 'provider')
+interface Contents {
+  body: NotificationBody | null
+  fields: NotificationFields
+}
 
-export function notificationActorUserId(notification: InboxNotification): string | null {
+/** Lists, toasts and watchers ask for the same notification's fields again and again. */
+const read = new WeakMap<InboxNotification, Contents>()
+
+function contentsOf(notification: InboxNotification): Contents {
+  let contents = read.get(notification)
+  if (!contents) {
+    const text = notification.body?.trim() ?? ''
+    const body = readBody(text)
+    contents = { body, fields: body ?? readText(text) }
+    read.set(notification, contents)
+  }
+  return contents
+}
+
+/** The record in the body; nothing when the body is mere text. */
+export const parseNotificationBody = (notification: InboxNotification): NotificationBody | null =>
+  contentsOf(notification).body
+
+/** What it tells, whatever form its body has. */
+export const notificationFields = (notification: InboxNotification): NotificationFields =>
+  contentsOf(notification).fields
+
+export function notificationActorUserId(notification: InboxNotification): string | undefined {
   const extra = notification.payload ?? notification.data
   return (
-    fieldOrMark(notification, 'actor_user_id') ??
-    (isRecord(extra) ? (textValue(extra.actor_user_id) ?? null) : null)
+    notificationFields(notification).actor_user_id ??
+    (isRecord(extra) ? textValue(extra.actor_user_id) : undefined)
   )
 }
 
@@ -96,65 +115,15 @@ export function dedupeNotifications<Item extends { id: string }>(list?: readonly
   return (list ?? []).filter(({ id }) => id && !ids.has(id) && ids.add(id))
 }
 
-// What kind of notification it is
-
 /** Tools by which an agent asks a person something. */
 const ASK_TOOL_NAMES: ReadonlySet<string> = new Set(['single_select', 'multi_select', 'text'])
 
 export const isAskTool = (name?: string | null): boolean => ASK_TOOL_NAMES.has(name?.trim() ?? '')
 
-const tellsKind = (kind: string, words: RegExp) => (notification: InboxNotification) => {
-  const body = parseNotificationBody(notification)
-  return body ? body.kind === kind : words.test(notification.body ?? '')
-}
-
-export const isRunCompletedNotification = tellsKind('run_completed', /\bYour agent run finished\b/i)
-export const isRunFailedNotification = tellsKind('run_failed', /\bYour agent run failed\b/i)
-export const isRunNotification = (notification: InboxNotification): boolean =>
-  isRunCompletedNotification(notification) || isRunFailedNotification(notification)
-
-export function isAskNotification(notification: InboxNotification): boolean {
-  if (!notificationToolCallId(notification) || notificationIntegrationProvider(notification)) return false
-  const body = parseNotificationBody(notification)
-  return body
-    ? body.kind === 'approval' && isAskTool(body.tool_name)
-    : isAskTool(firstContentLine(notification))
-}
-
-export function isMessageNotification(notification: InboxNotification): boolean {
-  const body = parseNotificationBody(notification)
-  if (body) return body.kind === 'thread_message' || body.kind === 'topic_mention'
-  if (notificationToolCallId(notification) || isRunNotification(notification)) return false
-  return notificationSessionId(notification) !== null || firstContentLine(notification) !== null
-}
-
-export function isMentionNotification(notification: InboxNotification): boolean {
-  const body = parseNotificationBody(notification)
-  if (body) return body.kind === 'topic_mention'
-  if (!isMessageNotification(notification)) return false
-  return (
-    notification.subject?.trim().toLowerCase() === 'mention' ||
-    /\b(?:mentioned you|You were mentioned)\b/i.test(firstContentLine(notification) ?? '')
-  )
-}
-
-/** Whether it may still wait for the user; its details tell. */
-export function isActionCandidate(notification: InboxNotification): boolean {
-  const kind = parseNotificationBody(notification)?.kind
-  if (kind === 'integration_access_requested' || kind === 'jam_started') return true
-  return !isRunNotification(notification) && notificationToolCallId(notification) !== null
-}
-
-/** It can only name who wrote once the people of the workspace are known. */
-export const needsActorResolution = (notification: InboxNotification): boolean =>
-  !parseNotificationBody(notification) &&
-  isMessageNotification(notification) &&
-  /^\s*Someone/i.test(firstContentLine(notification) ?? '')
-
 /** Whether it tells of a conversation that is on screen. */
 export function concernsSession(notification: InboxNotification, sessionIds: readonly string[]): boolean {
-  const viewed = textValue(parseNotificationBody(notification)?.viewing_session_id)
-  return [notificationSessionId(notification), viewed].some((id) => id && sessionIds.includes(id))
+  const { session_id, viewing_session_id } = notificationFields(notification)
+  return [session_id, viewing_session_id].some((id) => id && sessionIds.includes(id))
 }
 
 /** What the user has read by looking at its conversation. An approval still waits for them there. */

@@ -3,10 +3,17 @@ import type { Preference } from '@novu/js'
 import { useEffect } from 'react'
 import { useAuth } from '@/core/accounts/auth-provider'
 import { useWorkspaceQuery } from '@/core/data/workspace-query'
+import { groupBy } from '@/core/group-by'
 import { queryClient } from '@/core/query/query-cache'
 import { queryKeys } from '@/core/query/query-keys'
 import { useCachedMutation } from '@/core/query/use-cached-mutation'
 import { type InboxClient, useInboxStore } from './inbox-store'
+import { settingOf } from './notification-kinds'
+
+export const NOTIFICATION_CHANNELS = [
+  { key: 'in_app', label: 'In-app notifications', description: 'Show notifications inside the app.' },
+  { key: 'push', label: 'Push notifications', description: 'Receive notifications on your mobile device.' },
+] as const
 
 export type Channels = Preference['channels']
 
@@ -83,5 +90,16 @@ export function useChannelsChange(preference: NotificationPreference | undefined
       // The global channels hold for every kind of notification.
       return queryClient.invalidateQueries({ queryKey })
     },
+  })
+}
+
+const GROUPS = ['Agents', 'Conversations', 'Integrations', 'Other'] as const
+
+/** Kinds that nobody here knows come last. */
+export function groupPreferences(preferences: readonly NotificationPreference[]) {
+  const groups = groupBy(preferences, ({ workflow }) => settingOf(workflow?.identifier)?.group ?? 'Other')
+  return GROUPS.flatMap((title) => {
+    const members = groups.get(title)
+    return members ? [{ title, members }] : []
   })
 }

@@ -1,25 +1,20 @@
 /** What notifications say to people: in the inbox, in toasts and as notifications of the system. */
+import type { InboxItemDetails } from '@/core/endpoints/notifications'
 import { textValue } from '@/core/json-record'
 import type { MentionLookups } from '@/core/markup/mention-labels'
+import { cutPartialMention } from '@/core/markup/mentions'
 import { markupToPlainText } from '@/core/markup/plain-text'
 import type { OrgUser } from '@/core/records'
 import { findOrgUser, orgUserDisplayName } from '@/ui/members'
 import { previewText } from '@/ui/preview-text'
+import { isInboxItemActionable } from './inbox-item'
 import {
-  firstContentLine,
   type InboxNotification,
-  isAskNotification,
-  isAskTool,
-  isMentionNotification,
-  isMessageNotification,
-  isRunCompletedNotification,
-  isRunFailedNotification,
-  type NotificationBody,
   notificationActorUserId,
-  notificationIntegrationProvider,
-  notificationToolCallId,
+  notificationFields,
   parseNotificationBody,
 } from './notification-body'
+import { isTextMention, isTextMessage, kindOf, type Told } from './notification-kinds'
 
 export interface Names extends MentionLookups {
   users?: readonly OrgUser[] | undefined
@@ -32,56 +27,44 @@ export interface NativeNotificationContent {
   summaryLine: string
 }
 
-const integrationName = ({ connection_label, provider }: Partial<NotificationBody>) =>
-  connection_label || provider || 'an integration'
+const plainForm = (text: string | null | undefined, names: Names): string =>
+  text ? previewText(markupToPlainText(cutPartialMention(text), names)).trim() : ''
 
-const accessText = (actor: string, body: Partial<NotificationBody>) =>
-  `${actor} requested access to ${integrationName(body)}${body.artifact_name ? ` to use ${body.artifact_name}` : ''}`
+/** Whoever caused it, as the people of the workspace call them; nothing when nobody knows. */
+const actorName = (notification: InboxNotification, users: readonly OrgUser[] = []): string | undefined =>
+  textValue(orgUserDisplayName(findOrgUser(users, notificationActorUserId(notification)), '')) ??
+  notificationFields(notification).actor_display_name
 
-const jamText = (actor: string, { thread_title, topic_title }: Partial<NotificationBody>) =>
-  `${actor} started a jam in ${thread_title || topic_title || 'a conversation'}`
+export const notificationActor = (notification: InboxNotification, { users }: Names): string =>
+  actorName(notification, users) ?? 'Someone'
 
-/** The second line of the inbox. */
-function notificationKindSummary(body: NotificationBody): string {
-  const { content_preview: preview, connection_label, action_name, tool_name } = body
-  const actor = body.actor_display_name || 'Someone'
-  switch (body.kind) {
-    case 'thread_message':
-      return `${actor}: ${preview || 'New message'}`
-    case 'topic_mention':
-      return preview ? `${actor}: ${preview}` : `${actor} mentioned you`
-    case 'jam_started':
-      return jamText(actor, body)
-    case 'integration_access_requested':
-      return accessText(actor, body)
-    case 'integration_access_approved':
-      return `You now have access to ${integrationName(body)}`
-    case 'approval':
-      return connection_label && action_name
-        ? `${connection_label} · ${action_name}`
-        : action_name || tool_name || 'Needs your approval'
-    case 'run_completed':
-      return 'Your agent run finished.'
-    case 'run_failed':
-      return 'Your agent run failed.'
-    default:
-      return preview || ''
-  }
+const tell = (notification: InboxNotification, names: Names): Told => ({
+  ...notificationFields(notification),
+  subject: textValue(notification.subject) ?? null,
+  actor: () => notificationActor(notification, names),
+  preview: plainForm(notificationFields(notification).content_preview, names),
+})
+
+/** Its row in the inbox. */
+export function inboxRowText(
+  notification: InboxNotification,
+  details: InboxItemDetails | undefined,
+  names: Names,
+): { title: string; line: string } {
+  const { heading, summary, row } = kindOf(notification)
+  const told = tell(notification, names)
+  const isWaiting = isInboxItemActionable(details)
+  const result = plainForm(details?.run?.content_preview, names)
+  return row?.({ ...told, isWaiting, result }) ?? { title: told.subject ?? heading, line: summary(told) }
 }
 
-export function notificationDescription(notification: InboxNotification, names: Names = {}): string {
-  const body = parseNotificationBody(notification)
-  const text = body ? notificationKindSummary(body) : (firstContentLine(notification)?.trim() ?? '')
-  return markupToPlainText(text, names)
-}
+// Toasts and notifications of the system
 
-/** What people call whoever caused the notification; nothing when nobody knows. */
+/** Says why a name is missing that the user would expect. */
 function resolveActorLabel(notification: InboxNotification, users: readonly OrgUser[] = []): string | null {
-  const actorId = notificationActorUserId(notification)
-  const body = parseNotificationBody(notification)
-  const name =
-    orgUserDisplayName(findOrgUser(users, actorId), '') || textValue(body?.actor_display_name) || null
+  const name = actorName(notification, users)
   if (name) return name
+  const actorId = notificationActorUserId(notification)
   if (actorId)
     console.warn('[notifications] resolveActorLabel: actorId not in orgUsers and no JSON display name', {
       id: notification.id,
@@ -91,75 +74,17 @@ function resolveActorLabel(notification: InboxNotification, users: readonly OrgU
   else
     console.warn('[notifications] resolveActorLabel: no actorId found', {
       id: notification.id,
-      isStructured: body !== null,
-      kind: body?.kind,
+      isStructured: parseNotificationBody(notification) !== null,
+      kind: parseNotificationBody(notification)?.kind,
       dataKeys: Object.keys(notification.data ?? {}).slice(0, 8),
       body: notification.body?.slice(0, 200),
     })
   return null
 }
 
-// An agent that waits for the user
-
-export const askNotificationTitle = ({ subject }: InboxNotification): string =>
-  subject?.trim() || 'Agent has a question'
-export const askNotificationSummary = (): string => 'Needs your answer'
-
-interface ApprovalAction {
-  provider: string | null
-  connectionLabel: string | null
-  actionName: string
-}
-
-/** What an agent wants to do, and with which connection. */
-export function approvalActionFromNotification(notification: InboxNotification): ApprovalAction | null {
-  if (!notificationToolCallId(notification) || isAskNotification(notification)) return null
-  const provider = notificationIntegrationProvider(notification)
-  const body = parseNotificationBody(notification)
-  if (body) {
-    const actionName = textValue(body.action_name)
-    if (body.kind !== 'approval' || !actionName || (!provider && isAskTool(body.tool_name))) return null
-    return { provider, connectionLabel: textValue(body.connection_label) ?? null, actionName }
-  }
-  const line = firstContentLine(notification)
-  if (line === null) return null
-  const [, label = '', action = line] = /^(.*?) · (.*)$/.exec(line) ?? []
-  return { provider, connectionLabel: label.trim() || null, actionName: action.trim() }
-}
-
-// Toasts and notifications of the system
-
-/** Of a record: its fields count only where they say something. */
-function structuredSummaryLine(notification: InboxNotification, body: NotificationBody, names: Names) {
-  const said = Object.fromEntries(
-    Object.entries(body).map(([name, value]) => [name, textValue(value)]),
-  ) as Partial<NotificationBody>
-  const { connection_label, action_name } = said
-  const preview = textValue(previewText(markupToPlainText(said.content_preview ?? '', names)))
-  const actor = () => resolveActorLabel(notification, names.users) ?? 'Someone'
-  switch (body.kind) {
-    case 'approval':
-      return connection_label && action_name
-        ? `${connection_label} · ${action_name} needs your approval`
-        : `${action_name ?? 'Action'} needs your approval`
-    case 'jam_started':
-      return jamText(actor(), said)
-    case 'integration_access_requested':
-      return accessText(actor(), said)
-    case 'integration_access_approved':
-      return `You now have access to ${integrationName(said)}`
-    case 'topic_mention':
-      return preview ? `${actor()}: ${preview}` : `${actor()} mentioned you`
-    case 'thread_message':
-      return `${actor()}: ${preview ?? 'New message'}`
-    default:
-      return preview ?? 'New notification'
-  }
-}
-
 /** Of a message that came as text, whose sender may only be known by an id. */
 function textMessageLine(notification: InboxNotification, names: Names): string {
-  const description = notificationDescription(notification, names)
+  const description = markupToPlainText(notificationFields(notification).content_preview ?? '', names)
   const actor = resolveActorLabel(notification, names.users)
   const warn = (what: string) =>
     console.warn(what, {
@@ -177,35 +102,15 @@ function textMessageLine(notification: InboxNotification, names: Names): string 
   }
   if (description.includes('mentioned you'))
     return description === 'Someone mentioned you' && actor ? `${actor} mentioned you` : description
-  if (isMentionNotification(notification)) return `${actor ?? 'Someone'} mentioned you`
+  if (isTextMention(notification)) return `${actor ?? 'Someone'} mentioned you`
   if (!actor) warn('[notifications] nativeNotificationSummaryLine: no actor label, using Someone fallback')
   return `${actor ?? 'Someone'}: ${description || 'New message'}`
 }
 
-function nativeNotificationSummaryLine(notification: InboxNotification, names: Names = {}): string {
-  const plain = (text: string) => markupToPlainText(text, names)
-  if (isAskNotification(notification)) return askNotificationSummary()
-  if (isRunCompletedNotification(notification)) return 'Agent run complete'
-  if (isRunFailedNotification(notification)) return 'Agent run failed'
-  const body = parseNotificationBody(notification)
-  if (body) return plain(structuredSummaryLine(notification, body, names))
-  const approval = approvalActionFromNotification(notification)
-  if (approval) {
-    const { connectionLabel, actionName } = approval
-    return plain(`${connectionLabel ? `${connectionLabel} · ` : ''}${actionName} needs your approval`)
-  }
-  if (isMessageNotification(notification)) return textMessageLine(notification, names)
-  return notificationDescription(notification, names) || 'New notification'
-}
-
-function notificationThreadTitle(notification: InboxNotification): string {
-  const subject = notification.subject?.trim()
-  if (subject) return subject
-  if (isAskNotification(notification)) return 'Agent has a question'
-  if (isRunCompletedNotification(notification)) return 'Run completed'
-  if (isRunFailedNotification(notification)) return 'Run failed'
-  if (isMentionNotification(notification)) return 'Mention'
-  return isMessageNotification(notification) ? 'New message' : 'Notification'
+function nativeNotificationSummaryLine(notification: InboxNotification, names: Names): string {
+  if (isTextMessage(notification)) return textMessageLine(notification, names)
+  const actor = () => resolveActorLabel(notification, names.users) ?? 'Someone'
+  return markupToPlainText(kindOf(notification).summary({ ...tell(notification, names), actor }), names)
 }
 
 interface Surroundings extends Omit<Names, 'users'> {
@@ -218,6 +123,6 @@ export const buildNativeNotificationContent = (
   { workspaceName, orgUsers, ...names }: Surroundings,
 ): NativeNotificationContent => ({
   workspaceName: workspaceName?.trim() || 'Workspace',
-  threadTitle: notificationThreadTitle(notification),
+  threadTitle: textValue(notification.subject) ?? kindOf(notification).heading,
   summaryLine: nativeNotificationSummaryLine(notification, { ...names, users: orgUsers }),
 })

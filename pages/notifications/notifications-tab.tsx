@@ -21,13 +21,15 @@ import {
   setDesktopNotificationsPref,
   syncNotificationPermission,
 } from './native-notification'
+import { settingOf } from './notification-kinds'
 import {
   type Channels,
+  groupPreferences,
+  NOTIFICATION_CHANNELS,
   type NotificationPreference,
   useChannelsChange,
   useNotificationPreferences,
 } from './notification-preferences'
-import { groupPreferences, NOTIFICATION_CHANNELS, WORKFLOW_DESCRIPTIONS } from './notification-types'
 
 export function NotificationsTab() {
   const [isDesktopOn, setDesktopOn] = useState(isDesktopNotificationsEnabled)
@@ -236,7 +238,7 @@ function WorkflowPreferenceRow({ preference }: { preference: NotificationPrefere
   return (
     <ToggleRow
       label={workflow?.name || 'Notification'}
-      description={WORKFLOW_DESCRIPTIONS[workflow?.identifier ?? '']}
+      description={settingOf(workflow?.identifier)?.description}
       checked={Object.values(shown).some(Boolean)}
       disabled={isPending}
       onChange={(isOn) => mutate(Object.fromEntries(Object.keys(channels).map((name) => [name, isOn])))}

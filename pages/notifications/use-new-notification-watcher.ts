@@ -16,10 +16,10 @@ import { createNewNotifications } from './new-notifications'
 import {
   concernsSession,
   type InboxNotification,
-  needsActorResolution,
   notificationsForOpenSessions,
   parseNotificationBody,
 } from './notification-body'
+import { needsActorResolution } from './notification-kinds'
 import { buildNativeNotificationContent, type NativeNotificationContent } from './notification-texts'
 import { useNotificationNames } from './use-notification-names'
 import { useOpenNotification } from './use-open-notification'
