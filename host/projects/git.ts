@@ -160,7 +160,7 @@ async function execGit(
   const words = mask(stderr)
   const reason = words.trim() || whyStopped(failure, timeoutMs)
   const message = `Command failed: ${mask(['git', ...args].join(' '))}\n${reason}`
-  throw new GitFailure(message, stdout, words, isRefusal(failure, stderr))
+  throw new GitFailure(message, stdout, words, isRefusal(failure))
 }
 
 function whyStopped({ code, killed, signal }: Failure, timeoutMs: number): string {
@@ -170,9 +170,5 @@ function whyStopped({ code, killed, signal }: Failure, timeoutMs: number): strin
   return typeof code === 'number' ? `git ended with status ${code}` : `git could not be started (${code})`
 }
 
-/** What keeps git from looking into a repository says nothing about what is in it. */
-const NO_ACCESS =
-  /dubious ownership|permission denied|operation not permitted|input\/output error|too many open files|out of memory|cannot allocate memory|expected git repo version|unknown repository extension/i
-
-const isRefusal = ({ code, killed, signal }: Failure, stderr: string): boolean =>
-  typeof code === 'number' && !killed && !signal && !NO_ACCESS.test(stderr)
+const isRefusal = ({ code, killed, signal }: Failure): boolean =>
+  typeof code === 'number' && !killed && !signal

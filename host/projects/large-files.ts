@@ -2,11 +2,12 @@
 import { existsSync } from 'node:fs'
 import { join } from 'node:path'
 
-import { askGit, git, GitFailure, type GitOptions } from './git'
+import { git, GitFailure, type GitOptions } from './git'
 import type { InstallationAuth } from './installation-auth'
 
-const COMMANDS = String.raw`^(filter\..*\.(clean|smudge|process)|merge\..*\.driver)$`
-const ONLY_LARGE_FILES = /^(\S+ git-lfs [\w %-]+\n)*$/
+/** As git lists settings: the name, a line break, the value. */
+const COMMAND = /^(filter\..*\.(clean|smudge|process)|merge\..*\.driver)\n/
+const FETCHES_LARGE_FILES = /^.*\ngit-lfs [\w %-]+$/
 
 /**
  * The token for a run that writes files. Git then runs what the repository's settings name for it, often a script
@@ -16,8 +17,9 @@ export async function tokenForFilters(
   repository: string,
   installation?: InstallationAuth,
 ): Promise<InstallationAuth | undefined> {
-  const commands = await askGit(repository, ['config', '--get-regexp', COMMANDS])
-  return ONLY_LARGE_FILES.test(commands ?? '') ? installation : undefined
+  const settings = (await git(repository, ['config', '--list', '-z'])).split('\0')
+  const commands = settings.filter((setting) => COMMAND.test(setting))
+  return commands.every((command) => FETCHES_LARGE_FILES.test(command)) ? installation : undefined
 }
 
 /** Git-lfs itself uploads them in a hook of the push, and no hook runs with the token. */
