@@ -2,8 +2,17 @@ import { Check } from 'lucide-react'
 import { type FormEvent, useId, useState } from 'react'
 import { COMMON_TIME_ZONES, detectTimeZone } from '@/core/time-zone'
 import type { Project, Schedule } from '@/core/records'
-import { isTimingValid, parseCronToTiming, timingToCron } from '@/core/schedule-timing'
+import {
+  describeTiming,
+  isTimingValid,
+  parseCronToTiming,
+  type ScheduleTiming,
+  timingToCron,
+} from '@/core/schedule-timing'
+import { messageOf } from '@/core/message-of'
+import { useSharedEdit } from '@/core/use-shared-edit'
 import { Button } from '@/ui/button'
+import { ChangedElsewhereNotes } from '@/ui/changed-elsewhere'
 import { Switch } from '@/ui/choice'
 import { cn } from '@/ui/cn'
 import { Dialog } from '@/ui/dialog'
@@ -13,30 +22,42 @@ import { Select, SelectItem } from '@/ui/select'
 import { FailureNote } from '@/ui/states'
 import { ScheduleTimingBuilder } from './schedule-timing-builder'
 
-export type ScheduleForm = Record<
-  'project_id' | 'name' | 'description' | 'cron_expression' | 'timezone' | 'message',
-  string
-> & { enabled: boolean }
+type Texts = Record<'project_id' | 'name' | 'description' | 'timezone' | 'message', string>
 
-const newForm = (): ScheduleForm => ({
+export type ScheduleForm = Texts & { cron_expression: string; enabled: boolean }
+
+/** As it is edited. */
+type Draft = Texts & { timing: ScheduleTiming; enabled: boolean }
+
+const newDraft = (): Draft => ({
   project_id: '',
   name: '',
   description: '',
-  cron_expression: '0 9 * * *',
+  timing: parseCronToTiming('0 9 * * *'),
   timezone: detectTimeZone(),
   message: '',
   enabled: true,
 })
 
-const formOf = ({ cron_expression, timezone, enabled, name, ...schedule }: Schedule): ScheduleForm => ({
+const draftOf = ({ cron_expression, timezone, enabled, name, ...schedule }: Schedule): Draft => ({
   project_id: schedule.project_id ?? '',
   name: name ?? '',
   description: schedule.description ?? '',
-  cron_expression: cron_expression ?? '',
+  timing: parseCronToTiming(cron_expression ?? ''),
   timezone: timezone || 'UTC',
   message: schedule.message ?? '',
   enabled: enabled ?? false,
 })
+
+const MEMBER_NAMES: Readonly<Record<keyof Draft, string>> = {
+  project_id: 'the project',
+  name: 'the name',
+  description: 'the description',
+  timing: 'when it runs',
+  timezone: 'the timezone',
+  message: 'the prompt',
+  enabled: 'whether it is active',
+}
 
 const SCHEDULE_DIALOG_STEPS = [
   {
@@ -57,9 +78,9 @@ interface ScheduleDialogProps {
   /** The one that is edited; none for a new one. */
   schedule?: Schedule | undefined
   projects: readonly Pick<Project, 'id' | 'name'>[]
-  onSave: (form: ScheduleForm) => void
-  isSaving: boolean
-  error: string | null
+  /** Reads the edited one again, as others have left it. */
+  read: () => Promise<Schedule | undefined>
+  onSave: (form: ScheduleForm) => Promise<unknown>
 }
 
 /** Begins anew each time that it opens. */
@@ -70,23 +91,46 @@ function OpenScheduleDialog({
   onOpenChange,
   schedule,
   projects,
+  read,
   onSave,
-  isSaving,
-  error,
 }: Omit<ScheduleDialogProps, 'open'>) {
   const formId = useId()
   const [step, setStep] = useState<StepId>('task')
-  const [form, setForm] = useState(() => (schedule ? formOf(schedule) : newForm()))
-  const [timing, setTiming] = useState(() => parseCronToTiming(form.cron_expression))
-  const change = (changes: Partial<ScheduleForm>) => setForm({ ...form, ...changes })
+  const [isSaving, setIsSaving] = useState(false)
+  const [error, setError] = useState<string>()
+  const saved = schedule ? draftOf(schedule) : newDraft()
+  const edit = useSharedEdit({
+    saved,
+    read: async () => {
+      const latest = schedule && (await read())
+      return latest ? draftOf(latest) : saved
+    },
+    write: ({ timing, ...form }) => onSave({ ...form, cron_expression: timingToCron(timing) }),
+  })
+  const { value: form, change } = edit
 
   const project = projects.find(({ id }) => id === form.project_id)
   const isTaskComplete = Boolean(project && form.name.trim() && form.message.trim())
-  const canSave = isTaskComplete && isTimingValid(timing)
+  const canSave = isTaskComplete && isTimingValid(form.timing)
+  const save = async () => {
+    setIsSaving(true)
+    setError(undefined)
+    try {
+      if (await edit.save()) onOpenChange(false)
+    } catch (failure) {
+      setError(messageOf(failure, "Couldn't save the schedule. Try again."))
+    }
+    setIsSaving(false)
+  }
   const submit = (event: FormEvent) => {
     event.preventDefault()
     if (step === 'task' && isTaskComplete) setStep('timing')
-    if (step === 'timing' && canSave && !isSaving) onSave({ ...form, cron_expression: timingToCron(timing) })
+    if (step === 'timing' && canSave && !isSaving) void save()
+  }
+  const textOf = (name: keyof Draft, value: unknown): string => {
+    if (name === 'timing') return describeTiming(value as ScheduleTiming)
+    if (name === 'enabled') return value ? 'Active' : 'Paused'
+    return (name === 'project_id' && projects.find(({ id }) => id === value)?.name) || String(value)
   }
   return (
     <Dialog
@@ -133,6 +177,7 @@ function OpenScheduleDialog({
     >
       <form id={formId} onSubmit={submit} className="flex flex-col gap-4">
         <StepBar step={step} onStepChange={setStep} isTaskComplete={isTaskComplete} />
+        <ChangedElsewhereNotes conflicts={edit.conflicts} names={MEMBER_NAMES} textOf={textOf} />
         {step === 'task' ? (
           <TaskFields form={form} change={change} projects={projects} projectId={project?.id} />
         ) : (
@@ -144,8 +189,8 @@ function OpenScheduleDialog({
               </p>
             </div>
             <ScheduleTimingBuilder
-              value={timing}
-              onChange={setTiming}
+              value={form.timing}
+              onChange={(timing) => change({ timing })}
               timezone={form.timezone}
               onTimezoneChange={(timezone) => change({ timezone })}
               timezones={TIME_ZONES}
@@ -199,8 +244,8 @@ const StepBar = ({ step, onStepChange, isTaskComplete }: StepBarProps) => (
 )
 
 interface TaskFieldsProps {
-  form: ScheduleForm
-  change: (changes: Partial<ScheduleForm>) => void
+  form: Draft
+  change: (changes: Partial<Draft>) => void
   projects: ScheduleDialogProps['projects']
   projectId: string | undefined
 }

@@ -44,7 +44,7 @@ beforeEach(() => {
 })
 afterEach(cleanup)
 
-it('keeps a time table that it cannot show, and all that was typed when saving fails', async () => {
+it('keeps a time table that it cannot show, what others change, and all that was typed when saving fails', async () => {
   open([briefing])
   fireEvent.keyDown(await screen.findByRole('button', { name: 'Actions for Briefing' }), { key: 'Enter' })
   fireEvent.click(await screen.findByRole('menuitem', { name: 'Edit' }))
@@ -52,6 +52,7 @@ it('keeps a time table that it cannot show, and all that was typed when saving f
   expect(screen.getByRole('button', { name: 'Continue' })).toHaveProperty('disabled', true)
   type('Name', ' Morning ')
   press('Continue')
+  list.mockResolvedValue([{ ...briefing, message: 'What is new today?' }])
   update.mockRejectedValueOnce(new Error('')).mockResolvedValue(briefing)
   press('Save changes')
   await screen.findByText("Couldn't save the schedule. Try again.")
@@ -62,7 +63,7 @@ it('keeps a time table that it cannot show, and all that was typed when saving f
     project_id: 'P',
     name: 'Morning',
     description: '',
-    message: 'What is new?',
+    message: 'What is new today?',
     cron_expression: '0 9 1,15 * *',
     timezone: 'Asia/Kathmandu',
     enabled: true,
@@ -73,6 +74,7 @@ it('stays open until it is saved, so that no failure is missed', async () => {
   open([briefing])
   fireEvent.keyDown(await screen.findByRole('button', { name: 'Actions for Briefing' }), { key: 'Enter' })
   fireEvent.click(await screen.findByRole('menuitem', { name: 'Edit' }))
+  type('Name', 'Morning')
   press('Continue')
   // The second press of a double click.
   await act(async () => fireEvent.click(screen.getByRole('button', { name: 'Save changes' }), { detail: 2 }))

@@ -6,6 +6,7 @@ import { useProjects } from '@/core/data/shared-lists'
 import { useWorkspaceQuery } from '@/core/data/workspace-query'
 import { schedulesApi } from '@/core/endpoints/schedules'
 import { messageOf } from '@/core/message-of'
+import { outdate } from '@/core/query/other-windows'
 import { queryClient } from '@/core/query/query-cache'
 import { queryKeys } from '@/core/query/query-keys'
 import { useCachedMutation } from '@/core/query/use-cached-mutation'
@@ -39,24 +40,22 @@ export function Schedules() {
   return <WorkspaceSchedules key={activeWorkspaceId} companyId={activeWorkspaceId} />
 }
 
-function useScheduleChanges(companyId: string, onSaved: () => void) {
-  const refresh = () => queryClient.invalidateQueries({ queryKey: queryKeys.schedules.all(companyId) })
-  const save = useCachedMutation({
-    mutationFn: ({ schedule, form }: { schedule: Schedule | undefined; form: ScheduleForm }) => {
-      const body = {
-        ...form,
-        schedule_type: 'prompt',
-        name: form.name.trim(),
-        description: form.description.trim(),
-      } as const
-      return schedule ? schedulesApi.update(schedule.id, body) : schedulesApi.create(body)
-    },
-    onSuccess(_saved, { schedule, form }) {
-      if (!schedule) trackEvent('schedule_created', { has_project: form.project_id !== '' })
-      onSaved()
-      void refresh()
-    },
-  })
+function useScheduleChanges(companyId: string) {
+  const queryKey = queryKeys.schedules.all(companyId)
+  const refresh = () => outdate(queryKey)
+  const read = async (id: string | undefined) =>
+    (await queryClient.fetchQuery({ queryKey, queryFn: schedulesApi.list })).find((one) => one.id === id)
+  const save = async (id: string | undefined, form: ScheduleForm) => {
+    const body = {
+      ...form,
+      schedule_type: 'prompt',
+      name: form.name.trim(),
+      description: form.description.trim(),
+    } as const
+    await (id ? schedulesApi.update(id, body) : schedulesApi.create(body))
+    if (!id) trackEvent('schedule_created', { has_project: form.project_id !== '' })
+    void refresh()
+  }
   const toggle = useCachedMutation({
     mutationFn: ({ id, enabled }: Schedule) => schedulesApi.update(id, { enabled: !enabled }),
     onSuccess(_saved, { enabled }) {
@@ -70,7 +69,7 @@ function useScheduleChanges(companyId: string, onSaved: () => void) {
     // The focus would go back to its row, and be lost with it.
     await refresh()
   }
-  return { save, toggle, remove }
+  return { read, save, toggle, remove }
 }
 
 function WorkspaceSchedules({ companyId }: { companyId: string }) {
@@ -82,19 +81,16 @@ function WorkspaceSchedules({ companyId }: { companyId: string }) {
   })
   useToldFailure("Couldn't load the schedules", !data && error)
   const schedules = data ?? []
-  const [edited, setEdited] = useState<{ schedule?: Schedule } | null>(null)
+  /** Null for a new one. */
+  const [edited, setEdited] = useState<Schedule | null>()
   const [deleted, setDeleted] = useState<Schedule | null>(null)
   const [expandedId, setExpandedId] = useState<string | null>(null)
   const [selected, setSelected] = useState<{ scheduleId: string; run: ScheduleRun } | null>(null)
-  const { save, toggle, remove } = useScheduleChanges(companyId, () => setEdited(null))
+  const { read, save, toggle, remove } = useScheduleChanges(companyId)
 
-  const edit = (schedule?: Schedule) => {
-    save.reset()
-    setEdited({ ...(schedule && { schedule }) })
-  }
   const hasProjects = projects.length > 0
   const newButton = (
-    <Button variant="primary" icon={<Plus />} disabled={!hasProjects} onClick={() => edit()}>
+    <Button variant="primary" icon={<Plus />} disabled={!hasProjects} onClick={() => setEdited(null)}>
       New schedule
     </Button>
   )
@@ -158,7 +154,7 @@ function WorkspaceSchedules({ companyId }: { companyId: string }) {
                     schedule={schedule}
                     isExpanded={schedule.id === expandedId}
                     onExpandedChange={(isExpanded) => setExpandedId(isExpanded ? schedule.id : null)}
-                    onEdit={() => edit(schedule)}
+                    onEdit={() => setEdited(schedule)}
                     onToggle={() => toggle.mutate(schedule)}
                     onDelete={() => setDeleted(schedule)}
                     isToggling={toggle.isPending}
@@ -180,13 +176,12 @@ function WorkspaceSchedules({ companyId }: { companyId: string }) {
         />
       )}
       <ScheduleDialog
-        open={edited !== null}
-        onOpenChange={() => setEdited(null)}
-        schedule={edited?.schedule}
+        open={edited !== undefined}
+        onOpenChange={() => setEdited(undefined)}
+        schedule={schedules.find(({ id }) => id === edited?.id) ?? edited ?? undefined}
         projects={projects}
-        onSave={(form) => save.mutate({ schedule: edited?.schedule, form })}
-        isSaving={save.isPending}
-        error={save.error && messageOf(save.error, "Couldn't save the schedule. Try again.")}
+        read={() => read(edited?.id)}
+        onSave={(form) => save(edited?.id, form)}
       />
       <ConfirmDialog
         open={deleted !== null}

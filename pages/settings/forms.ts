@@ -1,6 +1,7 @@
 /** What is typed into the settings and saved by a button. */
 import { useState } from 'react'
 import { useAuth } from '@/core/accounts/auth-provider'
+import { authState } from '@/core/accounts/auth-state'
 import { detectTimeZone } from '@/core/time-zone'
 import { profileApi } from '@/core/endpoints/account'
 import { orgsApi } from '@/core/endpoints/organisation'
@@ -8,6 +9,7 @@ import { messageOf } from '@/core/message-of'
 import { outdate } from '@/core/query/other-windows'
 import type { QueryKey } from '@/core/query/query-engine'
 import { queryKeys } from '@/core/query/query-keys'
+import { useSharedEdit } from '@/core/use-shared-edit'
 import { useStillHere } from '@/core/use-still-here'
 import type { SaveStatus } from '@/ui/settings-rows'
 import { tellFailure } from '@/ui/tell-failure'
@@ -20,11 +22,15 @@ export function useSaving() {
   const [{ status, error }, setState] = useState<{ status: SaveStatus; error?: string }>({ status: 'idle' })
   const noteRefusal = useRefusal()
   const stillHere = useStillHere()
+  /** Work that answers false has saved nothing: the user has to decide first. */
   const save = async (work: () => Promise<unknown>, otherwise: string) => {
     const isStillHere = stillHere()
     setState({ status: 'saving' })
     try {
-      await work()
+      if ((await work()) === false) {
+        setState({ status: 'idle' })
+        return
+      }
     } catch (failure) {
       noteRefusal(failure)
       setState({ status: 'idle', error: messageOf(failure, otherwise) })
@@ -84,17 +90,23 @@ export function useAccountForm() {
 }
 
 export function useWorkspaceForm() {
-  const { company } = useAuth()
+  const { company, refreshUserData } = useAuth()
   const { afterWorkspace } = useAccountRefresh()
-  const savedName = company?.name ?? ''
-  const [name, setName] = useDraft(savedName)
-  return {
-    name,
-    setName,
-    hasChanged: name.trim() !== '' && name.trim() !== savedName,
-    save: async () => {
+  const { value, change, hasChanges, ...edit } = useSharedEdit({
+    saved: { name: company?.name ?? '' },
+    read: async () => {
+      await refreshUserData()
+      return { name: authState.getState().company?.name ?? '' }
+    },
+    write: async ({ name }) => {
       await orgsApi.updateOrg(name.trim())
       await afterWorkspace()
     },
+  })
+  return {
+    ...edit,
+    name: value.name,
+    setName: (name: string) => change({ name }),
+    hasChanged: value.name.trim() !== '' && hasChanges,
   }
 }

@@ -2,6 +2,7 @@ import { useId } from 'react'
 import { useAuth } from '@/core/accounts/auth-provider'
 import { orgsApi } from '@/core/endpoints/organisation'
 import { WorkspaceAvatar } from '@/ui/avatar'
+import { ChangedElsewhereNotes } from '@/ui/changed-elsewhere'
 import { Input } from '@/ui/input'
 import { SettingsCard, SettingsRow, SettingsSaveBar } from '@/ui/settings-rows'
 import { type Saving, useAccountRefresh, useDraft } from './forms'
@@ -75,6 +76,11 @@ export function WorkspaceDetailsTab({ form, saving }: WorkspaceDetailsTabProps) 
           onChange={({ target }) => form.setName(target.value)}
         />
       </SettingsRow>
+      {form.conflicts.length > 0 && (
+        <div className="border-b p-4">
+          <ChangedElsewhereNotes conflicts={form.conflicts} names={{ name: 'the name' }} />
+        </div>
+      )}
       <SettingsSaveBar
         className="rounded-b-lg bg-muted px-4 py-2.5"
         hint="Changes are visible to everyone in this workspace."

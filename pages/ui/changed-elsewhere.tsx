@@ -1,3 +1,4 @@
+import type { EditConflict } from '@/core/use-shared-edit'
 import { Button } from './button'
 import { cn } from './cn'
 
@@ -52,3 +53,27 @@ export const ChangedElsewhereNote = ({
     </div>
   </section>
 )
+
+interface ChangedElsewhereNotesProps<Name extends string> {
+  conflicts: readonly EditConflict<Name>[]
+  /** What each member is, as in "the description". */
+  names: Readonly<Record<Name, string>>
+  /** How a member reads that isn't text. */
+  textOf?: (name: Name, value: unknown) => string
+}
+
+/** For a form whose record others have changed too. */
+export const ChangedElsewhereNotes = <Name extends string>({
+  conflicts,
+  names,
+  textOf = (_name, value) => String(value ?? ''),
+}: ChangedElsewhereNotesProps<Name>) =>
+  conflicts.map(({ name, mine, theirs, ...decisions }) => (
+    <ChangedElsewhereNote
+      key={name}
+      {...decisions}
+      what={names[name]}
+      mine={textOf(name, mine)}
+      theirs={textOf(name, theirs)}
+    />
+  ))

@@ -2,6 +2,7 @@
 import { useWorkspaceQuery } from './workspace-query'
 import { type MemoryGroupText, memoryGroupsApi } from '@/core/endpoints/memory'
 import { outdate } from '@/core/query/other-windows'
+import { queryClient } from '@/core/query/query-cache'
 import { queryKeys } from '@/core/query/query-keys'
 import { useCachedMutation } from '@/core/query/use-cached-mutation'
 
@@ -25,6 +26,8 @@ export function useMemoryGroupMutations() {
   const { queryKey } = useMemoryGroups()
   const onSuccess = () => outdate(queryKey)
   return {
+    /** As others have left them. */
+    read: () => queryClient.fetchQuery({ queryKey, queryFn: memoryGroupsApi.list }),
     create: useCachedMutation({ mutationFn: memoryGroupsApi.create, onSuccess }),
     update: useCachedMutation({
       mutationFn: ({ id, data }: { id: string; data: MemoryGroupText }) => memoryGroupsApi.update(id, data),

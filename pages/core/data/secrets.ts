@@ -1,5 +1,5 @@
 import { type SecretValue, secretsApi } from '../endpoints/secrets'
-import { queryClient } from '../query/query-cache'
+import { outdate } from '../query/other-windows'
 import { queryKeys } from '../query/query-keys'
 import { useWorkspaceQuery } from './workspace-query'
 
@@ -10,7 +10,7 @@ export function useSecrets(enabled: boolean) {
     queryFn: async () => (await secretsApi.list()).map(({ name }) => name),
     enabled,
   })
-  const refresh = () => queryClient.invalidateQueries({ queryKey })
+  const refresh = () => outdate(queryKey)
 
   const create = async (input: SecretValue) => {
     const secret = await secretsApi.create(input)

@@ -1,7 +1,9 @@
 import { useMemo, useState } from 'react'
 import { useAuth } from '@/core/accounts/auth-provider'
+import { usersApi } from '@/core/endpoints/users'
 import { messageOf } from '@/core/message-of'
 import { outdate } from '@/core/query/other-windows'
+import { queryClient } from '@/core/query/query-cache'
 import { queryKeys } from '@/core/query/query-keys'
 import { useRefusal } from '../use-section-query'
 
@@ -14,6 +16,14 @@ export function useDirectoryChanges() {
     /** Resolves when the lists show what has changed, in every window. */
     const refresh = () =>
       outdate(queryKeys.org.users(activeWorkspaceId), queryKeys.org.groups(activeWorkspaceId))
+    /** As others have left them, for a save that changes nothing of it. */
+    const readUsers = () =>
+      queryClient.fetchQuery({ queryKey: queryKeys.org.users(activeWorkspaceId), queryFn: usersApi.list })
+    const readGroups = () =>
+      queryClient.fetchQuery({
+        queryKey: queryKeys.org.groups(activeWorkspaceId),
+        queryFn: usersApi.listGroups,
+      })
     /** Answers why it failed, if it did: a dialog that covers the list says so too. */
     const attempt = async (work: () => Promise<unknown>, otherwise: string): Promise<string | undefined> => {
       setFailure(undefined)
@@ -27,7 +37,7 @@ export function useDirectoryChanges() {
         return failure
       }
     }
-    return { refresh, attempt }
+    return { refresh, readUsers, readGroups, attempt }
   }, [activeWorkspaceId, noteRefusal])
   return { failure, dismiss: () => setFailure(undefined), changes }
 }

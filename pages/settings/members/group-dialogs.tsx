@@ -7,9 +7,11 @@ import { type GroupUsage, usersApi } from '@/core/endpoints/users'
 import { messageOf } from '@/core/message-of'
 import { queryKeys } from '@/core/query/query-keys'
 import type { OrgGroup, OrgUser } from '@/core/records'
+import { useSharedChoice, useSharedEdit } from '@/core/use-shared-edit'
 import { AccessField } from '@/ui/access-field'
 import { userAccessOption } from '@/ui/access-options'
 import { Button } from '@/ui/button'
+import { ChangedElsewhereNotes } from '@/ui/changed-elsewhere'
 import { Dialog } from '@/ui/dialog'
 import { Field } from '@/ui/field'
 import { Input, TextArea } from '@/ui/input'
@@ -28,10 +30,14 @@ interface GroupDialogProps {
   onClose: () => void
 }
 
+const NOBODY: string[] = []
+
+const groupText = ({ name, description }: OrgGroup) => ({ name, description: description ?? '' })
+
 export function CreateGroupDialog({ users, changes, onClose }: GroupDialogProps) {
   const [name, setName] = useState('')
   const [description, setDescription] = useState('')
-  const [memberIds, setMemberIds] = useState<readonly string[]>([])
+  const members = useSharedChoice(NOBODY)
   const [isBusy, setIsBusy] = useState(false)
   const [error, setError] = useState<string>()
 
@@ -44,9 +50,9 @@ export function CreateGroupDialog({ users, changes, onClose }: GroupDialogProps)
     }, 'Failed to create group')
     setError(failure)
     if (!failure) {
-      if (memberIds.length > 0)
+      if (members.chosen.length > 0)
         await changes.attempt(
-          () => usersApi.addGroupMembers(groupId, [...memberIds]),
+          () => usersApi.addGroupMembers(groupId, members.chosen),
           'Group created, but failed to add the selected members. Add them from the Edit member modal.',
         )
       await changes.refresh()
@@ -67,34 +73,35 @@ export function CreateGroupDialog({ users, changes, onClose }: GroupDialogProps)
       onClose={onClose}
     >
       <GroupText name={name} onName={setName} description={description} onDescription={setDescription} />
-      <PeopleField
-        label="Initial members"
-        hint="(optional)"
-        users={users}
-        chosen={memberIds}
-        onChange={setMemberIds}
-      />
+      <PeopleField label="Initial members" hint="(optional)" users={users} {...members} />
     </FormDialog>
   )
 }
 
 export function EditGroupDialog({ group, users, changes, onClose }: GroupDialogProps & { group: OrgGroup }) {
-  const [name, setName] = useState(group.name)
-  const [description, setDescription] = useState(group.description ?? '')
-  const [before] = useState(() => orgUsersInGroup(users, group.id).map(({ id }) => id))
-  const [memberIds, setMemberIds] = useState<readonly string[]>(before)
+  const memberIdsIn = (users: readonly OrgUser[]) => orgUsersInGroup(users, group.id).map(({ id }) => id)
+  const members = useSharedChoice(memberIdsIn(users))
+  const text = useSharedEdit({
+    saved: groupText(group),
+    read: async () => groupText((await changes.readGroups()).find(({ id }) => id === group.id) ?? group),
+    write: ({ name, description }) =>
+      usersApi.updateGroup(group.id, { name: name.trim(), description: description.trim() }),
+  })
+  const { name, description } = text.value
   const [isBusy, setIsBusy] = useState(false)
   const [error, setError] = useState<string>()
 
   const save = async () => {
-    const text = { name: name.trim(), description: description.trim() || undefined }
-    const [earlier, chosen] = [new Set(before), new Set(memberIds)]
-    const added = memberIds.filter((id) => !earlier.has(id))
-    const removed = before.filter((id) => !chosen.has(id))
+    let isSaved = false
     setIsBusy(true)
     const failure = await changes.attempt(async () => {
-      if (text.name !== group.name || text.description !== (group.description || undefined))
-        await usersApi.updateGroup(group.id, text)
+      isSaved = await text.save()
+      if (!isSaved) return
+      const latest = memberIdsIn(await changes.readUsers())
+      const wanted = members.onTopOf(latest)
+      const [isMember, isWanted] = [new Set(latest), new Set(wanted)]
+      const added = wanted.filter((id) => !isMember.has(id))
+      const removed = latest.filter((id) => !isWanted.has(id))
       if (added.length > 0) await usersApi.addGroupMembers(group.id, added)
       if (removed.length > 0) await usersApi.removeGroupMembers(group.id, removed)
     }, 'Failed to save group')
@@ -102,7 +109,7 @@ export function EditGroupDialog({ group, users, changes, onClose }: GroupDialogP
     await changes.refresh()
     setIsBusy(false)
     setError(failure)
-    if (!failure) onClose()
+    if (isSaved && !failure) onClose()
   }
   return (
     <FormDialog
@@ -116,17 +123,21 @@ export function EditGroupDialog({ group, users, changes, onClose }: GroupDialogP
       onSubmit={() => void save()}
       onClose={onClose}
     >
+      <ChangedElsewhereNotes
+        conflicts={text.conflicts}
+        names={{ name: 'the name', description: 'the description' }}
+      />
       <GroupText
         name={name}
-        onName={setName}
+        onName={(name) => text.change({ name })}
         nameNote={isEveryone(group) && "The default Everyone group can't be renamed."}
         description={description}
-        onDescription={setDescription}
+        onDescription={(description) => text.change({ description })}
       />
       {isEveryone(group) ? (
         <EveryoneSection users={users} />
       ) : (
-        <PeopleField label="Members" users={users} chosen={memberIds} onChange={setMemberIds} />
+        <PeopleField label="Members" users={users} {...members} />
       )}
     </FormDialog>
   )
@@ -184,20 +195,16 @@ interface PeopleFieldProps {
   hint?: string
   users: readonly OrgUser[]
   chosen: readonly string[]
-  onChange: (userIds: readonly string[]) => void
+  toggle: (userId: string) => void
 }
 
-function PeopleField({ label, hint, users, chosen, onChange }: PeopleFieldProps) {
+function PeopleField({ label, hint, users, chosen, toggle }: PeopleFieldProps) {
   const inputId = useId()
   const [search, setSearch] = useState('')
   const options = useMemo(() => {
     const isChosen = new Set(chosen)
-    return users.map((user) =>
-      userAccessOption(user, isChosen.has(user.id), () =>
-        onChange(isChosen.has(user.id) ? chosen.filter((id) => id !== user.id) : [...chosen, user.id]),
-      ),
-    )
-  }, [users, chosen, onChange])
+    return users.map((user) => userAccessOption(user, isChosen.has(user.id), () => toggle(user.id)))
+  }, [users, chosen, toggle])
   const query = search.trim().toLowerCase()
   return (
     <div className="flex flex-col gap-1.5">

@@ -6,6 +6,7 @@ import { usersApi } from '@/core/endpoints/users'
 import { usePermissions } from '@/core/permissions'
 import type { OrgGroup, OrgUser } from '@/core/records'
 import { isOwnerRole } from '@/core/roles'
+import { useSharedChoice } from '@/core/use-shared-edit'
 import { UserAvatar } from '@/ui/avatar'
 import { Button } from '@/ui/button'
 import { Switch } from '@/ui/choice'
@@ -14,6 +15,9 @@ import { orgUserDisplayName } from '@/ui/members'
 import { SettingsCard, SettingsRow } from '@/ui/settings-rows'
 import type { DirectoryChanges } from './directory-changes'
 import { FormDialog } from '@/ui/form-dialog'
+import { isEveryone } from './groups-table'
+
+const groupIdsOf = ({ groups }: OrgUser): string[] => groups.map(({ id }) => id)
 
 interface MemberDialogProps {
   user: OrgUser
@@ -28,7 +32,8 @@ export function EditMemberDialog({
   onClose,
 }: MemberDialogProps & { groups: readonly OrgGroup[] }) {
   const { dbUser } = useAuth()
-  const [chosen, setChosen] = useState<readonly string[]>(() => user.groups.map(({ id }) => id))
+  const { chosen, toggle, onTopOf } = useSharedChoice(groupIdsOf(user))
+  const isIn = (group: OrgGroup) => isEveryone(group) || chosen.includes(group.id)
   const [work, setWork] = useState<'groups' | 'status'>()
   const [error, setError] = useState<string>()
   const mayDeactivate =
@@ -63,7 +68,14 @@ export function EditMemberDialog({
       error={error}
       canSubmit={work !== 'status'}
       onSubmit={() =>
-        void run('groups', () => usersApi.assignGroups(user.id, [...chosen]), 'Failed to save assignments')
+        void run(
+          'groups',
+          async () => {
+            const latest = (await changes.readUsers()).find(({ id }) => id === user.id) ?? user
+            await usersApi.assignGroups(user.id, onTopOf(groupIdsOf(latest)))
+          },
+          'Failed to save assignments',
+        )
       }
       // Its end would close whichever dialog has come after this one.
       onClose={() => !work && onClose()}
@@ -73,7 +85,7 @@ export function EditMemberDialog({
           <h3 className="font-medium">Groups</h3>
           {groups.length > 0 && (
             <p className="text-sm text-muted-foreground tabular-nums">
-              {chosen.length} of {groups.length} selected
+              {groups.filter(isIn).length} of {groups.length} selected
             </p>
           )}
         </header>
@@ -81,16 +93,15 @@ export function EditMemberDialog({
           <p className="text-muted-foreground">No groups yet.</p>
         ) : (
           <ul className="max-h-72 divide-y overflow-y-auto rounded-lg border">
-            {groups.map(({ id, name, description }) => (
-              <li key={id} className="px-3 py-2.5">
+            {groups.map((group) => (
+              <li key={group.id} className="px-3 py-2.5">
                 <Switch
-                  checked={chosen.includes(id)}
-                  hint={description}
-                  onCheckedChange={(isChosen) =>
-                    setChosen(isChosen ? [...chosen, id] : chosen.filter((one) => one !== id))
-                  }
+                  checked={isIn(group)}
+                  disabled={isEveryone(group)}
+                  hint={group.description}
+                  onCheckedChange={() => toggle(group.id)}
                 >
-                  {name}
+                  {group.name}
                 </Switch>
               </li>
             ))}

@@ -162,6 +162,25 @@ it('keeps the dialog of a member open until the member is deactivated', async ()
   await waitFor(() => expect(screen.queryByRole('dialog')).toBeNull())
 })
 
+it('leaves a member in the groups into which others have put them meanwhile, and everybody in Everyone', async () => {
+  const support = { id: 'U', name: 'Support' }
+  let people = users
+  const { written } = await showSettings(
+    '/settings/team-members',
+    { role: 'owner' },
+    { 'GET /users': () => people, 'GET /users/groups': [everyone, shop, support] },
+  )
+  await screen.findByText('4 members')
+  fireEvent.keyDown(screen.getByRole('button', { name: 'More actions for Cy' }), { key: 'Enter' })
+  choose('Edit member')
+  people = users.map((user) => (user.id === 'Cy' ? { ...user, groups: [everyone, support] } : user))
+  expect(screen.getByRole<HTMLButtonElement>('switch', { name: 'Everyone' }).disabled).toBe(true)
+  fireEvent.click(screen.getByRole('switch', { name: /^Shop/ }))
+  press('Save changes')
+  await waitFor(() => expect(screen.queryByRole('dialog')).toBeNull())
+  expect(written()).toEqual(['PUT /users/Cy/groups {"group_ids":["E","U","S"]}'])
+})
+
 async function openGroup(name: string, action: string, answers = {}) {
   const backend = await showSettings('/settings/groups', { role: 'member' }, { ...directory, ...answers })
   await screen.findByText('2 groups')
@@ -186,6 +205,20 @@ it('changes of a group only what was edited', async () => {
     'POST /users/groups/S/members {"user_ids":["Cy"]}',
     'DELETE /users/groups/S/members {"user_ids":["Ann"]}',
   ])
+})
+
+it('removes the description of a group, and asks where somebody else has written another', async () => {
+  let groups: object[] = [everyone, shop]
+  const { written } = await openGroup('Shop', 'Edit group', { 'GET /users/groups': () => groups })
+  fireEvent.change(screen.getByLabelText('Description'), { target: { value: '' } })
+  groups = [everyone, { ...shop, name: 'Store', description: 'Sells and repairs' }]
+  press('Save changes')
+  await screen.findByText(/^Somebody else has changed the description/)
+  expect(written()).toEqual([])
+  press('Keep mine')
+  press('Save changes')
+  await waitFor(() => expect(screen.queryByRole('dialog')).toBeNull())
+  expect(written()).toEqual(['PUT /users/groups/S {"name":"Store","description":""}'])
 })
 
 it('gives the focus back to the button whose menu led to a dialog', async () => {

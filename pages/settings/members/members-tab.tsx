@@ -22,6 +22,10 @@ export type DirectoryDialog =
   | { kind: 'edit member' | 'transfer ownership'; user: OrgUser }
   | { kind: 'edit group' | 'delete group'; group: OrgGroup }
 
+/** As the list has it now, and as it was when the dialog was opened for one that has left the list. */
+const current = <Item extends { id: string }>(list: readonly Item[], opened: Item): Item =>
+  list.find(({ id }) => id === opened.id) ?? opened
+
 export function MembersTab({ view = 'users' }: { view?: 'users' | 'groups' }) {
   const { can } = usePermissions()
   const { users, groups, ...directory } = useOrgDirectory()
@@ -90,7 +94,12 @@ export function MembersTab({ view = 'users' }: { view?: 'users' | 'groups' }) {
         <InvitePeopleDialog onInvited={invitations.reload} onClose={close} />
       )}
       {dialog?.kind === 'edit member' && (
-        <EditMemberDialog user={dialog.user} groups={groups} changes={changes} onClose={close} />
+        <EditMemberDialog
+          user={current(users, dialog.user)}
+          groups={groups}
+          changes={changes}
+          onClose={close}
+        />
       )}
       {dialog?.kind === 'transfer ownership' && (
         <TransferOwnershipDialog user={dialog.user} changes={changes} onClose={close} />
@@ -99,7 +108,12 @@ export function MembersTab({ view = 'users' }: { view?: 'users' | 'groups' }) {
         <CreateGroupDialog users={users} changes={changes} onClose={close} />
       )}
       {dialog?.kind === 'edit group' && (
-        <EditGroupDialog group={dialog.group} users={users} changes={changes} onClose={close} />
+        <EditGroupDialog
+          group={current(groups, dialog.group)}
+          users={users}
+          changes={changes}
+          onClose={close}
+        />
       )}
       {dialog?.kind === 'delete group' && (
         <DeleteGroupDialog group={dialog.group} users={users} changes={changes} onClose={close} />

@@ -1,7 +1,9 @@
 import { useState } from 'react'
 import { useMemoryGroupMutations } from '@/core/data/memory-groups'
-import type { MemoryGroup } from '@/core/endpoints/memory'
+import type { MemoryGroup, MemoryGroupText } from '@/core/endpoints/memory'
 import { messageOf } from '@/core/message-of'
+import { useSharedEdit } from '@/core/use-shared-edit'
+import { ChangedElsewhereNotes } from '@/ui/changed-elsewhere'
 import { Field } from '@/ui/field'
 import { Input, TextArea } from '@/ui/input'
 import { FormDialog } from '@/ui/form-dialog'
@@ -13,21 +15,35 @@ interface MemoryGroupEditorDialogProps {
   onClose: () => void
 }
 
-export function MemoryGroupEditorDialog({ group, onCreated, onClose }: MemoryGroupEditorDialogProps) {
-  const { create, update } = useMemoryGroupMutations()
-  const [name, setName] = useState(group?.name ?? '')
-  const [description, setDescription] = useState(group?.description ?? '')
-  const { isPending, error } = group ? update : create
+const textOf = (group: MemoryGroup | undefined): MemoryGroupText => ({
+  name: group?.name ?? '',
+  description: group?.description ?? '',
+})
 
-  const save = async () => {
-    const data = { name: name.trim(), description: description.trim() }
-    try {
+export function MemoryGroupEditorDialog({ group, onCreated, onClose }: MemoryGroupEditorDialogProps) {
+  const { create, update, read } = useMemoryGroupMutations()
+  const edit = useSharedEdit({
+    saved: textOf(group),
+    read: async () => textOf(group && ((await read()).find(({ id }) => id === group.id) ?? group)),
+    write: async ({ name, description }) => {
+      const data = { name: name.trim(), description: description.trim() }
       if (group) await update.mutateAsync({ id: group.id, data })
       else onCreated((await create.mutateAsync(data)).id)
-      onClose()
-    } catch {
-      // The mutation holds the error, which shows above the fields.
+    },
+  })
+  const { name, description } = edit.value
+  const [isBusy, setIsBusy] = useState(false)
+  const [error, setError] = useState<string>()
+
+  const save = async () => {
+    setIsBusy(true)
+    setError(undefined)
+    try {
+      if (await edit.save()) onClose()
+    } catch (failure) {
+      setError(messageOf(failure, 'Failed to save memory system'))
     }
+    setIsBusy(false)
   }
   return (
     <FormDialog
@@ -37,18 +53,22 @@ export function MemoryGroupEditorDialog({ group, onCreated, onClose }: MemoryGro
         group ? 'Change how this memory system is named and described.' : "You'll add projects to it next."
       }
       submitLabel={group ? 'Save' : 'Create'}
-      isBusy={isPending}
+      isBusy={isBusy}
       canSubmit={name.trim() !== ''}
-      error={error ? messageOf(error, 'Failed to save memory system') : undefined}
+      error={error}
       onSubmit={() => void save()}
       onClose={onClose}
     >
+      <ChangedElsewhereNotes
+        conflicts={edit.conflicts}
+        names={{ name: 'the name', description: 'the description' }}
+      />
       <Field label="Name">
         <Input
           maxLength={100}
           placeholder="Client work"
           value={name}
-          onChange={({ target }) => setName(target.value)}
+          onChange={({ target }) => edit.change({ name: target.value })}
         />
       </Field>
       <Field label="Description (optional)">
@@ -57,7 +77,7 @@ export function MemoryGroupEditorDialog({ group, onCreated, onClose }: MemoryGro
           placeholder="What these projects have in common"
           className="min-h-19"
           value={description}
-          onChange={({ target }) => setDescription(target.value)}
+          onChange={({ target }) => edit.change({ description: target.value })}
         />
       </Field>
     </FormDialog>

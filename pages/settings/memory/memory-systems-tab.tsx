@@ -105,7 +105,7 @@ export function MemorySystemsTab() {
       )}
       {edited && (
         <MemoryGroupEditorDialog
-          group={edited === 'new' ? undefined : edited}
+          group={edited === 'new' ? undefined : (groups.find(({ id }) => id === edited.id) ?? edited)}
           onCreated={setSelectedId}
           onClose={() => setEdited(undefined)}
         />

@@ -3,6 +3,8 @@ import { useState } from 'react'
 import { type Secret, secretsApi, type SecretValue } from '@/core/endpoints/secrets'
 import { messageOf } from '@/core/message-of'
 import { Button } from '@/ui/button'
+import { useSharedEdit } from '@/core/use-shared-edit'
+import { ChangedElsewhereNotes } from '@/ui/changed-elsewhere'
 import { Field } from '@/ui/field'
 import { Input } from '@/ui/input'
 import { PasswordInput } from '@/ui/password-input'
@@ -154,30 +156,34 @@ interface EditSecretDialogProps {
 
 export function EditSecretDialog({ secret, onSaved, onClose }: EditSecretDialogProps) {
   const noteRefusal = useRefusal()
-  const [name, setName] = useState(secret.name)
-  const [value, setValue] = useState('')
+  const edit = useSharedEdit({
+    saved: { name: secret.name, value: '' },
+    read: async () => {
+      const latest = (await secretsApi.list()).find(({ id }) => id === secret.id)
+      return { name: (latest ?? secret).name, value: '' }
+    },
+    write: async (_, changes) => {
+      const trimmed = Object.entries(changes).map(([member, text]) => [member, text.trim()])
+      await secretsApi.update(secret.id, Object.fromEntries(trimmed))
+      await onSaved()
+    },
+  })
+  const { name, value } = edit.value
   const [isBusy, setIsBusy] = useState(false)
   const [error, setError] = useState<string>()
 
   const save = async () => {
-    const changes: Partial<SecretValue> = {}
-    if (name.trim() !== secret.name) changes.name = name.trim()
-    if (value.trim()) changes.value = value.trim()
-    if (!name.trim()) setError('Name is required')
-    else if (Object.keys(changes).length === 0) setError('No changes to save')
-    else {
-      setIsBusy(true)
-      setError(undefined)
-      try {
-        await secretsApi.update(secret.id, changes)
-        await onSaved()
-        onClose()
-      } catch (failure) {
-        noteRefusal(failure)
-        setError(messageOf(failure, 'Failed to update secret'))
-        setIsBusy(false)
-      }
+    if (!name.trim()) return setError('Name is required')
+    if (!edit.hasChanges) return setError('No changes to save')
+    setIsBusy(true)
+    setError(undefined)
+    try {
+      if (await edit.save()) onClose()
+    } catch (failure) {
+      noteRefusal(failure)
+      setError(messageOf(failure, 'Failed to update secret'))
     }
+    return setIsBusy(false)
   }
   return (
     <FormDialog
@@ -190,13 +196,14 @@ export function EditSecretDialog({ secret, onSaved, onClose }: EditSecretDialogP
       onSubmit={() => void save()}
       onClose={onClose}
     >
+      <ChangedElsewhereNotes conflicts={edit.conflicts} names={{ name: 'the name', value: 'the value' }} />
       <Field label="Name">
         <Input
           spellCheck={false}
           autoComplete="off"
           className="font-mono"
           value={name}
-          onChange={({ target }) => setName(target.value)}
+          onChange={({ target }) => edit.change({ name: target.value })}
         />
       </Field>
       <Field label="New Value (leave empty to keep current)">
@@ -205,7 +212,7 @@ export function EditSecretDialog({ secret, onSaved, onClose }: EditSecretDialogP
           autoComplete="off"
           className="font-mono"
           value={value}
-          onChange={({ target }) => setValue(target.value)}
+          onChange={({ target }) => edit.change({ value: target.value })}
         />
       </Field>
     </FormDialog>

@@ -1,0 +1,76 @@
+// @vitest-environment happy-dom
+import { act, renderHook } from '@testing-library/react'
+import { expect, test } from 'vitest'
+import { useSharedChoice, useSharedEdit } from './use-shared-edit'
+
+/** Opens a form for a record that the service holds, and that others change at any time. */
+function open() {
+  const service = { record: { name: 'Shop', text: 'Sells' } }
+  const form = renderHook(
+    ({ saved }) =>
+      useSharedEdit({
+        saved,
+        read: async () => {
+          form.rerender({ saved: service.record })
+          return service.record
+        },
+        write: async (record) => {
+          service.record = record
+          form.rerender({ saved: record })
+        },
+      }),
+    { initialProps: { saved: service.record } },
+  )
+  const now = () => form.result.current
+  return {
+    service,
+    now,
+    arrive: () => form.rerender({ saved: service.record }),
+    type: (changes: Partial<typeof service.record>) => act(() => now().change(changes)),
+    save: async () => {
+      let isSaved: boolean | undefined
+      await act(async () => void (isSaved = await now().save()))
+      return isSaved
+    },
+  }
+}
+
+test('what nobody edits here follows the others, and is saved as they have left it', async () => {
+  const { service, now, arrive, type, save } = open()
+  type({ name: 'Store' })
+  service.record = { name: 'Shop', text: 'Sells and repairs' }
+  arrive()
+  expect(now().value).toEqual({ name: 'Store', text: 'Sells and repairs' })
+  service.record = { name: 'Shop', text: 'Repairs' }
+  expect(await save()).toBe(true)
+  expect([service.record, now().hasChanges]).toEqual([{ name: 'Store', text: 'Repairs' }, false])
+  service.record = { name: 'Sold', text: '' }
+  arrive()
+  expect(now().value.name).toBe('Sold')
+})
+
+test.each([
+  ['onKeepMine', { name: 'Mine', text: 'Mine too' }],
+  ['onTakeTheirs', { name: 'Theirs', text: 'Mine too' }],
+] as const)('where somebody else has changed the same, nothing is saved before %s', async (decide, saved) => {
+  const { service, now, type, save } = open()
+  type({ name: 'Mine', text: 'Mine too' })
+  service.record = { name: 'Theirs', text: 'Sells' }
+  expect(await save()).toBe(false)
+  expect([service.record.name, now().value.name]).toEqual(['Theirs', 'Mine'])
+  expect(now().conflicts).toMatchObject([{ name: 'name', mine: 'Mine', theirs: 'Theirs' }])
+  act(() => now().conflicts[0]![decide]())
+  expect(now().conflicts).toEqual([])
+  expect(await save()).toBe(true)
+  expect(service.record).toEqual(saved)
+})
+
+test('a choice keeps what others add and remove meanwhile', () => {
+  const choice = renderHook(({ saved }) => useSharedChoice(saved), { initialProps: { saved: ['a', 'b'] } })
+  const toggle = (id: string) => act(() => choice.result.current.toggle(id))
+  toggle('c')
+  choice.rerender({ saved: ['b', 'd'] })
+  toggle('b')
+  expect(choice.result.current.chosen).toEqual(['d', 'c'])
+  expect(choice.result.current.onTopOf(['b', 'd', 'e'])).toEqual(['d', 'e', 'c'])
+})
