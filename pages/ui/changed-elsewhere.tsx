@@ -66,7 +66,7 @@ interface ChangedElsewhereNotesProps<Name extends string> {
 export const ChangedElsewhereNotes = <Name extends string>({
   conflicts,
   names,
-  textOf = (_name, value) => String(value ?? ''),
+  textOf = (_name, value) => (typeof value === 'string' ? value : JSON.stringify(value)),
 }: ChangedElsewhereNotesProps<Name>) =>
   conflicts.map(({ name, mine, theirs, ...decisions }) => (
     <ChangedElsewhereNote
