@@ -33,7 +33,30 @@ const chatRooms = [
   'media',
   'place',
 ]
+/** The rooms of `pages/flows/`, in the same order. */
+const flowRooms = [
+  'page',
+  'ai-builder',
+  'list',
+  'diagram',
+  'picker',
+  'runs',
+  'panels',
+  'triggers',
+  'inputs',
+  'builder',
+  'variables',
+  'steps',
+  'graph',
+]
 const aboveChat = upperFeatures.filter((feature) => feature !== 'chat')
+
+/** Refuses what stands above a room of a subsystem. */
+const aboveRoom = (feature, rooms, place) =>
+  rooms.slice(0, place).map((above) => ({
+    regex: `^(@/${feature}|(\\.\\./)*\\.\\.)/${above}/`,
+    message: `${feature}/${rooms[place]}/ stands below ${feature}/${above}/.`,
+  }))
 
 const coreLibrary = {
   regex: '^(@effect|effect)(/|$)',
@@ -48,6 +71,9 @@ const engineRooms = ['rows', 'steps', 'message']
 const engineMessage =
   'The engine loads the client core and what stands below in its own folder; the rest reaches it as callbacks.'
 const notCore = pages(`ui|workspace|${features}|shell|routes|main`)
+
+const layoutMessage =
+  'The layout imports features, not they the layout: what they need of it is in pages/workspace/.'
 
 /** Imports run downward: host and runtime know no page, core knows no screen, the kit knows no feature. */
 const layers = [
@@ -109,7 +135,7 @@ const layers = [
     files: [`pages/${feature}/**`],
     rules: refuse(
       pages([...upperFeatures.slice(0, place), 'shell', 'routes', 'main'].join('|')),
-      'The layout imports features, not they the layout: what they need of it is in pages/workspace/.',
+      layoutMessage,
       coreLibrary,
     ),
   })),
@@ -119,10 +145,16 @@ const layers = [
       pages([...aboveChat, 'shell', 'routes', 'main'].join('|')),
       'What conversations are made of knows none of the pages that use it.',
       coreLibrary,
-      ...chatRooms.slice(0, place).map((above) => ({
-        regex: `^(@/chat|(\\.\\./)*\\.\\.)/${above}/`,
-        message: `chat/${room}/ stands below chat/${above}/.`,
-      })),
+      ...aboveRoom('chat', chatRooms, place),
+    ),
+  })),
+  ...flowRooms.map((room, place) => ({
+    files: [`pages/flows/${room}/**`],
+    rules: refuse(
+      pages('conversations|projects|shell|routes|main'),
+      layoutMessage,
+      coreLibrary,
+      ...aboveRoom('flows', flowRooms, place),
     ),
   })),
   {

@@ -1,7 +1,7 @@
 /** Flows of 500 steps: how soon they are laid out, and how they feel. */
 import { Graph, layout } from '@dagrejs/dagre'
 import type { FlowEdge, FlowGraph, FlowNode } from '@/core/flow-graph'
-import { layoutFlowGraph } from '@/flows/canvas/layout-flow-graph'
+import { layoutFlowGraph } from '@/flows/diagram/layout-flow-graph'
 import { flowNodeBranches } from '@/flows/steps/step-kinds'
 import { flows } from '@practice/workspace/flows/flows'
 import type { Page } from 'playwright-core'

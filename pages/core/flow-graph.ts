@@ -1,23 +1,9 @@
 /** What the service keeps of a flow: a trigger and the steps that follow it, joined by edges. */
-type FlowNodeType =
-  | 'TRIGGER'
-  | 'ACTION'
-  | 'AI'
-  | 'ROUTER'
-  | 'HTTP'
-  | 'WEBSEARCH'
-  | 'WEBFETCH'
-  | 'DELAY'
-  | 'SUB_FLOW'
-  | 'LOOP'
-  | 'STORE'
-  | 'CODE'
-  | 'MESSAGE'
 
 export interface FlowNode {
   id: string
-  /** A stored graph may name one that this version doesn't know. */
-  type: FlowNodeType | (string & {})
+  /** "HTTP". A stored graph may name one that this version doesn't know. */
+  type: string
   name: string
   /** Its fields are the affair of the step's kind. */
   config: Record<string, unknown>
@@ -34,7 +20,8 @@ export type FlowTriggerType = 'manual' | 'webhook' | 'integration' | 'recurring'
 
 /** The config of the trigger step: what starts the flow, and what its runs are given. */
 export interface FlowTriggerConfig {
-  type?: FlowTriggerType
+  /** A newer service may know others. */
+  type?: FlowTriggerType | (string & {})
   /** The JSON schema of what a run is given. */
   input_schema?: unknown
   /** Only of a flow that runs by itself. */

@@ -1,6 +1,6 @@
 import { countText } from '@/core/count-text'
 import { ArrowUpRight, ChevronLeft, Waypoints } from 'lucide-react'
-import { type ReactNode, Suspense, useEffect, useRef } from 'react'
+import { type ReactNode, useEffect, useRef } from 'react'
 import { Link } from 'react-router'
 import { setFlowArtifactTitle } from '@/chat/place/flow-artifacts'
 import { useWorkspaceQuery } from '@/core/data/workspace-query'
@@ -15,12 +15,11 @@ import { formatDateTime } from '@/core/time-text'
 import { Button, buttonClass } from '@/ui/button'
 import { cn } from '@/ui/cn'
 import { Skeleton } from '@/ui/skeleton'
-import { Spinner } from '@/ui/spinner'
 import { useFlowBuilderStore } from './builder/flow-store'
-import { FlowCanvasRoot } from './canvas/flow-canvas'
-import { findNode } from './graph/edit-graph'
+import { FlowCanvasRoot } from './diagram/flow-canvas'
+import { findNode } from './graph/read-graph'
 import { enabledFlowSchedule, flowNameOf } from './list/listed-flow'
-import { stepKind } from './steps/step-kinds'
+import { StepPanel } from './panels/step-panels'
 
 const frameClass = 'flex min-h-0 flex-1 flex-col'
 
@@ -170,17 +169,12 @@ function StepView({ flowId, node }: { flowId: string; node: FlowNode }) {
 }
 
 function FlowNodeReadOnlyDetail({ node }: { node: FlowNode }) {
-  const { Panel } = stepKind(node.type)
   return (
     <fieldset disabled className="flex min-w-0 flex-col gap-4">
       <legend className="mb-3 text-2xs font-medium tracking-wide text-muted-foreground uppercase">
         {node.type}
       </legend>
-      {Panel && (
-        <Suspense fallback={<Spinner label="Loading settings" className="m-auto" />}>
-          <Panel node={node} />
-        </Suspense>
-      )}
+      <StepPanel node={node} />
     </fieldset>
   )
 }

@@ -4,7 +4,7 @@ import { flowApi, type FlowRecord } from '@/core/endpoints/flows'
 import { isRecord } from '@/core/json-record'
 import { useLatest } from '@/core/use-latest'
 import { forgetFlowDraft, useFlowBuilderStore } from '../builder/flow-store'
-import { openGraph } from '../graph/stored-graph'
+import { openGraph } from '../builder/stored-graph'
 
 /** Whatever differs from what the builder shows is the agent's work, and one step of its history. */
 function takeOver({ version }: FlowRecord): void {

@@ -2,7 +2,7 @@
 import { flowApi } from '@/core/endpoints/flows'
 import type { FlowGraph } from '@/core/flow-graph'
 import { createEditSaver, type EditSaver } from '@/core/saved-edit'
-import { isFlowGraphValid } from '../graph/check-graph'
+import { isFlowGraphValid } from './check-graph'
 
 interface EditedFlow {
   displayName: string

@@ -2,29 +2,28 @@
 import { rememberFlowName } from '@/chat/place/flow-artifacts'
 import { outdateFlowLists } from '@/core/data/shared-lists'
 import { FlowApiError, type FlowRecord, type FlowRun } from '@/core/endpoints/flows'
-import type { FlowActionSchema, FlowGraph, FlowTriggerConfig } from '@/core/flow-graph'
+import type { FlowActionSchema, FlowGraph } from '@/core/flow-graph'
 import { isRecord } from '@/core/json-record'
 import { messageOf } from '@/core/message-of'
 import { createAtomStore } from '@/core/stores/atom-store'
+import { findNode } from '../graph/read-graph'
+import { flowNodeTypeLabel } from '../steps/step-kinds'
 import {
   addStep,
   changeConfig,
-  changeTriggerType,
   connect,
   connectAfterBranching,
   copyOfStep,
   disconnect,
-  findNode,
   insertAfter,
   type NewStep,
   removeStep,
   renameStep,
   replaceStep,
   setSchema,
-} from '../graph/edit-graph'
-import { emptyFlowGraph, openGraph } from '../graph/stored-graph'
-import { flowNodeTypeLabel } from '../steps/step-kinds'
+} from './edit-graph'
 import { flowSavers } from './flow-saving'
+import { emptyFlowGraph, openGraph } from './stored-graph'
 
 /** Where the step picker opens, and what becomes of the step that is picked there. */
 export type StepPickerRequest = { x: number; y: number } & (
@@ -98,7 +97,6 @@ interface FlowActions {
   connectNodes: (from: string, to: string, label?: string | null) => void
   connectAfterBranching: (branchingId: string, id: string) => void
   removeEdge: (from: string, to: string, label?: string | null) => void
-  setTrigger: (config: FlowTriggerConfig) => void
   setDisplayName: (name: string) => void
 
   /** Takes over what an agent made of the flow, as one change that can be undone. */
@@ -262,7 +260,6 @@ export const useFlowBuilderStore = createAtomStore<FlowBuilderStore>()((set, get
     connectAfterBranching: (branchingId, id) =>
       edit((graph) => connectAfterBranching(graph, branchingId, id)),
     removeEdge: (from, to, label) => edit((graph) => disconnect(graph, from, to, label)),
-    setTrigger: ({ type }) => edit((graph) => changeTriggerType(graph, type)),
     setDisplayName(displayName) {
       set({ displayName })
       markFlowDraft()

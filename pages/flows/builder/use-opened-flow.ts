@@ -4,8 +4,8 @@ import { flowApi, type FlowRecord } from '@/core/endpoints/flows'
 import { queryClient } from '@/core/query/query-cache'
 import { queryKeys } from '@/core/query/query-keys'
 import { useCachedQuery } from '@/core/query/use-cached-query'
-import { openGraph } from '../graph/stored-graph'
 import { flushFlow, reopenFlow, useFlowBuilderStore } from './flow-store'
+import { openGraph } from './stored-graph'
 
 interface OpenedFlow {
   flow: FlowRecord

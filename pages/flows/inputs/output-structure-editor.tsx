@@ -12,7 +12,7 @@ import {
   type ItemType,
   newOutputField,
   type SchemaField,
-} from '../variables/schema-fields'
+} from '../graph/schema-fields'
 import { NoFields } from './schema-fields-view'
 
 interface OutputStructureEditorProps {

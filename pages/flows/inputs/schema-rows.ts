@@ -1,5 +1,5 @@
 import { isFilledText, isRecord, type JsonRecord } from '@/core/json-record'
-import { requiredNames, resolveSchemaRef, schemaProperties, schemaTypeOf } from '../variables/schema-fields'
+import { requiredNames, resolveSchemaRef, schemaProperties, schemaTypeOf } from '../graph/schema-fields'
 
 export interface SchemaRow {
   /** Tells it from all others of the schema. */

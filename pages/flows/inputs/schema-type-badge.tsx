@@ -1,4 +1,4 @@
-import { schemaTypeLabel } from '../variables/schema-fields'
+import { schemaTypeLabel } from '../graph/schema-fields'
 
 const SchemaTypeBadge = ({ schema }: { schema: unknown }) => (
   <span className="shrink-0 rounded border border-border px-1 font-mono text-2xs text-muted-foreground">

@@ -9,8 +9,8 @@ import type { Schedule } from '@/core/records'
 import { describeCron } from '@/core/schedule-timing'
 import { useEditSaver } from '@/core/use-edit-saver'
 import { cn } from '@/ui/cn'
+import { isTriggerArmable } from '../steps/trigger-kinds'
 import { FlowArmSwitch } from '../triggers/flow-arm-switch'
-import { isTriggerArmable } from '../triggers/trigger-kinds'
 import type { ListedFlow } from './listed-flow'
 
 type StatusProps = ListedFlow & { companyId: string }

@@ -48,7 +48,7 @@ describe('a listed flow', () => {
     [{ type: 'integration', trigger_ref: { provider: 'mail' } }, 'Mail · No event picked'],
     [{ type: 'integration', trigger_ref: { provider: 'git', name: 'issue_opened' } }, 'git · Issue Opened'],
     [{ type: 'recurring' }, 'On a schedule'],
-    [{ type: 'odd' }, 'Manual trigger'],
+    [{}, 'Manual trigger'],
   ])('says of %j: %s', (config, line) => {
     const apps = [
       { provider: 'mail', provider_label: ' Mail ', triggers: [{ id: 'message_in', name: 'New message' }] },

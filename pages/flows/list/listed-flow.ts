@@ -2,8 +2,8 @@
 import type { FlowRecord, FlowTriggerProvider } from '@/core/endpoints/flows'
 import type { FlowTriggerConfig } from '@/core/flow-graph'
 import type { Schedule } from '@/core/records'
-import { flowTriggerConfig, normalizeFlowGraph } from '../graph/stored-graph'
-import { describeTrigger, integrationTriggerLabel, isTriggerArmed } from '../triggers/trigger-kinds'
+import { flowTriggerConfig, normalizeFlowGraph } from '../builder/stored-graph'
+import { describeTrigger, integrationTriggerLabel, isTriggerArmed } from '../steps/trigger-kinds'
 
 export interface ListedFlow {
   flow: FlowRecord

@@ -5,8 +5,8 @@ import { flowBuilderPath } from '@/core/paths'
 import { queryKeys } from '@/core/query/query-keys'
 import { cn } from '@/ui/cn'
 import { Popover } from '@/ui/popover'
-import { StepRunStatusIcon } from '../canvas/card-parts'
 import { formatRunDuration, formatRunStart, runOutcome, runStatusKey } from '../runs/run-text'
+import { StepRunStatusIcon } from '../runs/step-run-status-icon'
 
 const BARS = 10
 const ROWS = 5

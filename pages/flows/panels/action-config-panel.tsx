@@ -1,22 +1,19 @@
-import { isRecord, type JsonRecord } from '@/core/json-record'
-import { textOf } from '../inputs/json-text'
+import { isRecord } from '@/core/json-record'
 import { IntegrationLogo } from '@/integrations/integration-logo'
 import { useFlowBuilderStore } from '../builder/flow-store'
+import { actionRefOf, schemaOf } from '../graph/read-graph'
 import { SchemaFieldsView } from '../inputs/schema-fields-view'
 import { SchemaInputForm } from '../inputs/schema-input-form'
 import { TestStepPanel } from '../inputs/test-step-panel'
 import { useConnectedAction } from '../inputs/use-connected-action'
-import { schemaOf } from '../steps/kinds/action'
 import { isMcpProvider } from '../steps/mcp-provider'
-import type { StepPanelProps } from '../steps/step-kind'
-import { PanelForm, PanelSection, useStepConfig } from './panel-parts'
+import { PanelForm, PanelSection, useStepConfig, type StepPanelProps } from './panel-parts'
 
 const NO_INPUTS = { type: 'object', properties: {} }
 
 export function ActionConfigPanel({ node }: StepPanelProps) {
   const [config, change] = useStepConfig(node)
-  const ref: JsonRecord = isRecord(config.action_ref) ? config.action_ref : {}
-  const [provider, name] = [textOf(ref.provider), textOf(ref.name)]
+  const { provider = '', name = '' } = actionRefOf(node)
   const { action, providerLabel, logoUrl } = useConnectedAction(provider, name)
   const schema = useFlowBuilderStore((state) => schemaOf(state.graph, node.id))
   const inputSchema = schema?.input_schema ?? action?.input_schema ?? NO_INPUTS

@@ -5,15 +5,21 @@ import { Field } from '@/ui/field'
 import { NumberInput } from '@/ui/number-input'
 import { Segments } from '@/ui/segments'
 import { useFlowBuilderStore } from '../builder/flow-store'
+import { actionRefOf, directPredecessorIds, findNode, schemaOf } from '../graph/read-graph'
+import { schemaFieldList, schemaFromFieldList, schemaProperties } from '../graph/schema-fields'
 import { writeText } from '../inputs/json-text'
 import { OutputStructureEditor } from '../inputs/output-structure-editor'
 import { TemplateInput } from '../inputs/template-input'
-import { schemaOf } from '../steps/kinds/action'
-import type { StepPanelProps } from '../steps/step-kind'
-import { schemaFieldList, schemaFromFieldList, schemaProperties } from '../variables/schema-fields'
 import { writeReference } from '../variables/template-text'
-import { directPredecessorIds } from '../variables/upstream'
-import { Code, numberOf, PanelForm, PanelNote, PanelSection, useStepConfig } from './panel-parts'
+import {
+  Code,
+  numberOf,
+  PanelForm,
+  PanelNote,
+  PanelSection,
+  useStepConfig,
+  type StepPanelProps,
+} from './panel-parts'
 
 const USUAL_TIMEOUT = 300
 
@@ -118,8 +124,8 @@ export function AiConfigPanel({ node }: StepPanelProps) {
 /** The first action of an app that leads to the step. */
 const upstreamActionNode = (graph: FlowGraph, id: string): FlowNode | undefined =>
   directPredecessorIds(graph, id)
-    .map((from) => graph.nodes.find((node) => node.id === from))
-    .find((node) => node?.type === 'ACTION')
+    .map((from) => findNode(graph, from))
+    .find((node) => node && actionRefOf(node).name)
 
 function SuggestedFields({ node }: StepPanelProps) {
   const action = useFlowBuilderStore((state) => upstreamActionNode(state.graph, node.id))

@@ -1,12 +1,11 @@
 import { Segments } from '@/ui/segments'
+import { schemaFieldList, schemaFromFieldList } from '../graph/schema-fields'
 import { textOf } from '../inputs/json-text'
 import { OutputStructureEditor } from '../inputs/output-structure-editor'
 import { SchemaFieldsView } from '../inputs/schema-fields-view'
 import { FREE_OUTPUT } from '../steps/kinds/code'
-import type { StepPanelProps } from '../steps/step-kind'
-import { schemaFieldList, schemaFromFieldList } from '../variables/schema-fields'
 import { FlowCodeEditor } from './flow-code-editor'
-import { Code, PanelForm, PanelNote, PanelSection, useStepConfig } from './panel-parts'
+import { Code, PanelForm, PanelNote, PanelSection, useStepConfig, type StepPanelProps } from './panel-parts'
 
 const OUTPUT_KINDS = [
   { value: 'text', label: 'Free object' },

@@ -4,9 +4,15 @@ import { Select, SelectItem } from '@/ui/select'
 import { textOf } from '../inputs/json-text'
 import { TemplateInput } from '../inputs/template-input'
 import { delayOf } from '../steps/kinds/delay'
-import type { StepPanelProps } from '../steps/step-kind'
 import { isTemplate } from '../variables/template-text'
-import { numberOf, PanelForm, PanelNote, StepOutputs, useStepConfig } from './panel-parts'
+import {
+  numberOf,
+  PanelForm,
+  PanelNote,
+  StepOutputs,
+  useStepConfig,
+  type StepPanelProps,
+} from './panel-parts'
 
 const DELAY_UNITS = [
   ['seconds', 'Seconds'],

@@ -16,7 +16,7 @@ import {
   codeReferences,
   describeCodeReference,
 } from '../variables/code-completions'
-import { useCodeVariables } from '../variables/use-variables'
+import { useCodeVariables } from '../inputs/use-variables'
 import type { FlowVariable } from '../variables/variable-catalog'
 import { VariablePicker } from '../variables/variable-picker'
 import './flow-code-editor.css'

@@ -8,8 +8,16 @@ import { Select, SelectItem } from '@/ui/select'
 import { readJson, textOf, writeText } from '../inputs/json-text'
 import { TemplateInput } from '../inputs/template-input'
 import { useTypedText } from '../inputs/use-typed-text'
-import type { StepPanelProps } from '../steps/step-kind'
-import { Code, numberOf, PanelForm, PanelNote, PanelSection, StepOutputs, useStepConfig } from './panel-parts'
+import {
+  Code,
+  numberOf,
+  PanelForm,
+  PanelNote,
+  PanelSection,
+  StepOutputs,
+  useStepConfig,
+  type StepPanelProps,
+} from './panel-parts'
 import { useHeaderRows } from './use-header-rows'
 
 const HTTP_METHODS = ['GET', 'POST', 'PUT', 'PATCH', 'DELETE', 'HEAD']

@@ -1,8 +1,7 @@
 import { Field } from '@/ui/field'
 import { writeText } from '../inputs/json-text'
 import { TemplateInput } from '../inputs/template-input'
-import type { StepPanelProps } from '../steps/step-kind'
-import { Code, PanelForm, PanelNote, StepOutputs, useStepConfig } from './panel-parts'
+import { Code, PanelForm, PanelNote, StepOutputs, useStepConfig, type StepPanelProps } from './panel-parts'
 
 export function LoopConfigPanel({ node }: StepPanelProps) {
   const [config, change] = useStepConfig(node)

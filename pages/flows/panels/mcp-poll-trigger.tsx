@@ -24,7 +24,7 @@ import {
   mcpPollTriggerHint,
   splitMcpPollSettings,
   withMcpPollSettings,
-} from '../triggers/trigger-kinds'
+} from './mcp-poll-settings'
 import { PanelNote } from './panel-parts'
 import { TriggerPollError } from './trigger-poll-error'
 

@@ -12,9 +12,8 @@ import { Input } from '@/ui/input'
 import { Select, SelectItem } from '@/ui/select'
 import { textOf, writeText } from '../inputs/json-text'
 import { TemplateInput } from '../inputs/template-input'
-import type { StepPanelProps } from '../steps/step-kind'
 import { isTemplate } from '../variables/template-text'
-import { PanelForm, PanelNote, StepOutputs, useStepConfig } from './panel-parts'
+import { PanelForm, PanelNote, StepOutputs, useStepConfig, type StepPanelProps } from './panel-parts'
 import { type ComboboxItem, SearchableCombobox } from './searchable-combobox'
 
 const MESSAGE_DESTINATIONS = [

@@ -4,13 +4,17 @@ import type { FlowNode } from '@/core/flow-graph'
 import { type JsonRecord, numericValue } from '@/core/json-record'
 import { useFlowBuilderStore } from '../builder/flow-store'
 import { SchemaFieldsView } from '../inputs/schema-fields-view'
-import { configOf, stepKind } from '../steps/step-kinds'
+import { outputSchemaOf } from '../steps/step-kinds'
+
+export interface StepPanelProps {
+  node: FlowNode
+}
 
 /** The settings of a step, and how to change some of them. */
 export const useStepConfig = (
   node: FlowNode,
 ): [config: JsonRecord, change: (patch: Record<string, unknown>) => void] => [
-  configOf(node),
+  node.config,
   (patch) => useFlowBuilderStore.getState().updateNodeConfig(node.id, patch),
 ]
 
@@ -49,13 +53,8 @@ export const Code = ({ children }: { children: string }) => (
 )
 
 /** What later steps can read of a kind of step that always hands on the same. */
-export const StepOutputs = ({ node }: { node: FlowNode }) => {
-  const { outputSchema } = stepKind(node.type)
-  return (
-    <PanelSection title="Outputs available downstream">
-      <SchemaFieldsView
-        schema={typeof outputSchema === 'function' ? outputSchema(configOf(node)) : outputSchema}
-      />
-    </PanelSection>
-  )
-}
+export const StepOutputs = ({ node }: StepPanelProps) => (
+  <PanelSection title="Outputs available downstream">
+    <SchemaFieldsView schema={outputSchemaOf(node)} />
+  </PanelSection>
+)

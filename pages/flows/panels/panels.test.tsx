@@ -8,15 +8,15 @@ import { ThemeModeProvider } from '@/core/theme/theme-mode'
 import { detectTimeZone } from '@/core/time-zone'
 import { playBackend, refuse, showPage } from '@/workspace/testing'
 import { useFlowBuilderStore } from '../builder/flow-store'
-import { StepSettings } from '../builder/step-settings'
-import { graphOf, step } from '../graph/testing'
-import type { StepPanelProps } from '../steps/step-kind'
-import { schemaProperties } from '../variables/schema-fields'
+import { schemaProperties } from '../graph/schema-fields'
+import { STEP_KINDS } from '../steps/step-kinds'
 import { ActionConfigPanel } from './action-config-panel'
 import { AiConfigPanel } from './ai-config-panel'
 import { DelayConfigPanel } from './delay-config-panel'
 import { HttpConfigPanel } from './http-config-panel'
 import { MessageConfigPanel } from './message-config-panel'
+import type { StepPanelProps } from './panel-parts'
+import { hasPanel } from './step-panels'
 import { SubFlowConfigPanel } from './sub-flow-config-panel'
 import { TriggerConfigPanel } from './trigger-config-panel'
 
@@ -71,20 +71,8 @@ it('a schedule is as it is shown when only its project is chosen', async () => {
   expect(configNow().schedule).toEqual({ cron: '0 9 * * 1,2,3,4,5', timezone, project_id: 'P' })
 })
 
-it('a schedule that an agent has changed shows as it is now, also in settings that are open', async () => {
-  const runsAt = (hour: number) => {
-    const schedule = { cron: `0 ${hour} * * *`, timezone: 'UTC' }
-    return graphOf(['start a'], step('start', 'TRIGGER', { type: 'recurring', schedule }))
-  }
-  const { setFlow, selectNode, applyAiResult } = useFlowBuilderStore.getState()
-  playBackend()
-  setFlow({ id: 'f', version: { trigger: runsAt(9) } })
-  selectNode('start')
-  showPage(() => null, { screen: <StepSettings /> })
-  await screen.findByDisplayValue('09:00')
-  act(() => applyAiResult({ graph: runsAt(20), selectNodeId: 'start' }))
-  expect(await screen.findByDisplayValue('20:00')).toBeDefined()
-})
+it('every step that can be added has settings', () =>
+  expect(STEP_KINDS.filter(({ type, offer }) => offer && !hasPanel(type))).toEqual([]))
 
 it('the fields of a wide schema are drawn as far as somebody reads them, and none is lost', () => {
   playBackend()

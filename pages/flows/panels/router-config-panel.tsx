@@ -9,8 +9,7 @@ import { Select, SelectItem } from '@/ui/select'
 import { textOf, writeText } from '../inputs/json-text'
 import { TemplateInput } from '../inputs/template-input'
 import { routerCases } from '../steps/kinds/router'
-import type { StepPanelProps } from '../steps/step-kind'
-import { PanelForm, PanelNote, PanelSection, useStepConfig } from './panel-parts'
+import { PanelForm, PanelNote, PanelSection, useStepConfig, type StepPanelProps } from './panel-parts'
 
 const ROUTER_OPERATORS = ['==', '!=', 'contains', 'starts_with', 'ends_with', '>', '<', '>=', '<=']
 

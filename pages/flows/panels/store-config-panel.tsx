@@ -1,9 +1,8 @@
 import { Field } from '@/ui/field'
 import { Input } from '@/ui/input'
-import { TemplateInput } from '../inputs/template-input'
 import { textOf, writeText } from '../inputs/json-text'
-import type { StepPanelProps } from '../steps/step-kind'
-import { Code, PanelForm, PanelNote, StepOutputs, useStepConfig } from './panel-parts'
+import { TemplateInput } from '../inputs/template-input'
+import { Code, PanelForm, PanelNote, StepOutputs, useStepConfig, type StepPanelProps } from './panel-parts'
 
 export function StoreConfigPanel({ node }: StepPanelProps) {
   const [config, change] = useStepConfig(node)

@@ -9,8 +9,15 @@ import { TextArea } from '@/ui/input'
 import { NumberInput } from '@/ui/number-input'
 import { Select, SelectItem } from '@/ui/select'
 import { useFlowBuilderStore } from '../builder/flow-store'
-import type { StepPanelProps } from '../steps/step-kind'
-import { Code, numberOf, PanelForm, PanelNote, StepOutputs, useStepConfig } from './panel-parts'
+import {
+  Code,
+  numberOf,
+  PanelForm,
+  PanelNote,
+  StepOutputs,
+  useStepConfig,
+  type StepPanelProps,
+} from './panel-parts'
 
 const USUAL_TIMEOUT = 600
 

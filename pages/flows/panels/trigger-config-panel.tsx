@@ -1,44 +1,64 @@
-import type { FlowTriggerConfig } from '@/core/flow-graph'
+import type { ReactNode } from 'react'
+import type { FlowTriggerConfig, FlowTriggerType } from '@/core/flow-graph'
 import { textValue } from '@/core/json-record'
+import { lookUp } from '@/core/look-up'
 import { Button } from '@/ui/button'
 import { useFlowBuilderStore } from '../builder/flow-store'
-import { TriggerKindIcon } from '../canvas/card-parts'
+import { schemaFieldList, schemaFromFieldList } from '../graph/schema-fields'
 import { OutputStructureEditor } from '../inputs/output-structure-editor'
 import { useConnectedTriggers } from '../steps/connected-apps'
-import type { StepPanelProps } from '../steps/step-kind'
-import { describeTrigger, integrationTriggerLabel } from '../triggers/trigger-kinds'
-import { schemaFieldList, schemaFromFieldList } from '../variables/schema-fields'
+import { TriggerKindIcon } from '../steps/step-tile'
+import { describeTrigger, integrationTriggerLabel, triggerType } from '../steps/trigger-kinds'
 import { IntegrationTriggerConfig } from './integration-trigger'
-import { Code, PanelForm, PanelNote, PanelSection, useStepConfig } from './panel-parts'
+import { Code, PanelForm, PanelNote, PanelSection, useStepConfig, type StepPanelProps } from './panel-parts'
 import { RecurringTriggerConfig } from './recurring-trigger'
 import { WebhookTrigger } from './webhook-trigger'
 
+interface TriggerSettingsProps {
+  nodeId: string
+  config: FlowTriggerConfig
+  change: (changes: Partial<FlowTriggerConfig>) => void
+  replace: () => void
+}
+
+const InputData = ({ config, change }: TriggerSettingsProps) => (
+  <PanelSection title="Input data">
+    <OutputStructureEditor
+      fields={schemaFieldList(config.input_schema)}
+      onChange={(fields) => change({ input_schema: schemaFromFieldList(fields) })}
+    />
+  </PanelSection>
+)
+
+const SETTINGS: Readonly<Record<FlowTriggerType, (props: TriggerSettingsProps) => ReactNode>> = {
+  manual: (props) => <InputData {...props} />,
+  recurring: (props) => (
+    <>
+      <RecurringTriggerConfig {...props} />
+      <InputData {...props} />
+    </>
+  ),
+  webhook: (props) => (
+    <>
+      <WebhookTrigger />
+      <InputData {...props} />
+    </>
+  ),
+  integration: (props) => <IntegrationTriggerConfig {...props} />,
+}
+
 /** What starts the flow, and what its runs are given. */
 export function TriggerConfigPanel({ node }: StepPanelProps) {
-  const [stored, changeConfig] = useStepConfig(node)
+  const [stored, change] = useStepConfig(node)
   const config = stored as FlowTriggerConfig
   const replace = useFlowBuilderStore((state) => state.openTriggerPicker)
-  const { type } = describeTrigger(config)
-  // Takes away the time table that once stood beside the schedule.
-  const change = (changes: Partial<FlowTriggerConfig>) => changeConfig({ ...changes, cron: undefined })
   return (
     <PanelForm>
       <PanelNote>
         Choose how this flow starts. Payload fields are available as <Code>{'{{ trigger.input.* }}'}</Code>.
       </PanelNote>
       <TriggerHeader config={config} replace={replace} />
-      {type === 'webhook' && <WebhookTrigger />}
-      {type === 'recurring' && <RecurringTriggerConfig config={config} change={change} />}
-      {type === 'integration' ? (
-        <IntegrationTriggerConfig nodeId={node.id} config={config} change={change} replace={replace} />
-      ) : (
-        <PanelSection title="Input data">
-          <OutputStructureEditor
-            fields={schemaFieldList(config.input_schema)}
-            onChange={(fields) => change({ input_schema: schemaFromFieldList(fields) })}
-          />
-        </PanelSection>
-      )}
+      {lookUp(SETTINGS, triggerType(config.type))?.({ nodeId: node.id, config, change, replace })}
     </PanelForm>
   )
 }

@@ -3,8 +3,15 @@ import { NumberInput } from '@/ui/number-input'
 import { Select, SelectItem } from '@/ui/select'
 import { textOf } from '../inputs/json-text'
 import { TemplateInput } from '../inputs/template-input'
-import type { StepPanelProps } from '../steps/step-kind'
-import { Code, numberOf, PanelForm, PanelNote, StepOutputs, useStepConfig } from './panel-parts'
+import {
+  Code,
+  numberOf,
+  PanelForm,
+  PanelNote,
+  StepOutputs,
+  useStepConfig,
+  type StepPanelProps,
+} from './panel-parts'
 
 const WEB_SEARCH_CATEGORIES = [
   'general',

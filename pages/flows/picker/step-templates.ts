@@ -2,8 +2,9 @@
 import type { LucideIcon } from 'lucide-react'
 import type { FlowAction, FlowActionProvider } from '@/core/endpoints/flows'
 import type { FlowActionSchema } from '@/core/flow-graph'
-import type { NewStep } from '../graph/edit-graph'
+import type { NewStep } from '../builder/edit-graph'
 import { humanizeIdentifier } from '../steps/humanize-identifier'
+import { actionStep } from '../steps/kinds/action'
 import type { StepKind } from '../steps/step-kind'
 import { STEP_KINDS } from '../steps/step-kinds'
 
@@ -57,7 +58,7 @@ function actionTemplate(app: FlowActionProvider, action: FlowAction): StepTempla
       ...(opaque && { opaque }),
     }
     const config = { action_ref: { provider, name }, input: {}, ...(connection_id && { connection_id }) }
-    return structuredClone({ type: 'ACTION', name: label, config, actionSchema })
+    return structuredClone({ type: actionStep.type, name: label, config, actionSchema })
   }
   return {
     key: `app:${provider}:${name}`,

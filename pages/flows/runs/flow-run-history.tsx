@@ -8,9 +8,9 @@ import { cn } from '@/ui/cn'
 import { Tab, TabList, Tabs } from '@/ui/tabs'
 import { useGrowingList } from '@/ui/use-growing-list'
 import { useFlowBuilderStore } from '../builder/flow-store'
-import { StepRunStatusIcon } from '../canvas/card-parts'
 import { formatRunDuration, runOutcome, runStatusKey } from './run-text'
 import { RunError, RunStepResultRow } from './step-rows'
+import { StepRunStatusIcon } from './step-run-status-icon'
 
 const REFETCH_MS = 60_000
 

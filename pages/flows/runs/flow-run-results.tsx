@@ -1,9 +1,9 @@
 import { useMemo } from 'react'
 import { useFlowBuilderStore } from '../builder/flow-store'
-import { StepRunStatusIcon } from '../canvas/card-parts'
 import { stepResults } from './node-run-status'
 import { runStatusKey, runStatusLabel } from './run-text'
 import { RunStepRow } from './step-rows'
+import { StepRunStatusIcon } from './step-run-status-icon'
 
 /** The run that the builder shows, along the steps of the flow. */
 export function FlowRunResults() {

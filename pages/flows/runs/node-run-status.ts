@@ -3,6 +3,7 @@ import { cutText } from '@/core/cut-text'
 import type { FlowRun, FlowStepResult } from '@/core/endpoints/flows'
 import type { FlowNode } from '@/core/flow-graph'
 import { isRecord, textValue } from '@/core/json-record'
+import { isTrigger } from '../steps/step-kinds'
 
 export type StepRunState = 'idle' | 'running' | 'success' | 'failed' | 'skipped'
 
@@ -116,7 +117,7 @@ export function stepResults(
       const result = byId.get(id) ?? byName.get(name)
       const status = stepRunStatus(result, name, run)
       // What has started the run was reached, whether the run tells of it or not.
-      const isStart = type === 'TRIGGER' && (status === 'skipped' || status === 'idle')
+      const isStart = isTrigger({ type }) && (status === 'skipped' || status === 'idle')
       return [id, { status: isStart ? 'success' : status, result }]
     }),
   )
@@ -128,7 +129,7 @@ export function nodeRunStatuses(
   run: FlowRun | null | undefined,
 ): ReadonlyMap<string, NodeRunStatus> {
   const statuses = new Map<string, NodeRunStatus>()
-  const triggers = new Set(nodes.filter(({ type }) => type === 'TRIGGER').map(({ id }) => id))
+  const triggers = new Set(nodes.filter(isTrigger).map(({ id }) => id))
   for (const [id, { status, result }] of stepResults(nodes, run)) {
     if (status === 'idle' || (!result && triggers.has(id))) continue
     const error = errorOf(result, status)

@@ -2,7 +2,7 @@
 import { cleanup, fireEvent, render, screen } from '@testing-library/react'
 import { afterEach, expect, it, vi } from 'vitest'
 import { TooltipProvider } from '@/ui/tooltip'
-import type { SchemaField } from '../variables/schema-fields'
+import type { SchemaField } from '../graph/schema-fields'
 import { RunInputDialog } from './run-input-dialog'
 
 afterEach(cleanup)

@@ -2,8 +2,8 @@ import { Button } from '@/ui/button'
 import { Dialog } from '@/ui/dialog'
 import { Field } from '@/ui/field'
 import { Input } from '@/ui/input'
+import type { SchemaField } from '../graph/schema-fields'
 import { useFirstFields } from '../inputs/use-first-fields'
-import type { SchemaField } from '../variables/schema-fields'
 import { isNumeric } from './run-input'
 
 interface RunInputDialogProps {

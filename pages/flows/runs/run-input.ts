@@ -1,7 +1,7 @@
 /** What a run is started with by hand: one text for each field that the trigger declares. */
 import type { FlowTriggerConfig } from '@/core/flow-graph'
-import { triggerInputSchema } from '../triggers/trigger-kinds'
-import { type SchemaField, schemaFieldList } from '../variables/schema-fields'
+import { type SchemaField, schemaFieldList } from '../graph/schema-fields'
+import { triggerInputSchema } from '../steps/trigger-kinds'
 
 export const runInputFields = (trigger: FlowTriggerConfig | undefined): SchemaField[] =>
   schemaFieldList(triggerInputSchema(trigger))

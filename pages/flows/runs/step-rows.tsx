@@ -3,10 +3,10 @@ import { ChevronRight } from 'lucide-react'
 import { type ReactNode, useState } from 'react'
 import type { FlowStepResult } from '@/core/endpoints/flows'
 import { cn } from '@/ui/cn'
-import { StepRunStatusIcon } from '../canvas/card-parts'
 import type { StepRunState } from './node-run-status'
 import { agentStepOutput } from './step-output'
 import { StepOutputView } from './step-output-view'
+import { StepRunStatusIcon } from './step-run-status-icon'
 
 interface ExpandingRowProps {
   icon: ReactNode

@@ -1,16 +1,11 @@
 /**
  * What a kind of step is, in one record: how a new one begins, how it looks, where it branches, what it must have
- * before it can run, what it hands on, and its settings. Each kind is a file in `kinds/`, and `step-kinds.ts` lists
- * them: nothing else names a kind.
+ * before it can run, what it repeats, stores and hands on. Each kind is a file in `kinds/`, and `step-kinds.ts` lists
+ * them: nothing else names a kind, but the table of their settings in `panels/step-panels.ts`.
  */
 import type { LucideIcon } from 'lucide-react'
-import { type ComponentType, lazy, type LazyExoticComponent } from 'react'
 import type { FlowActionSchema, FlowGraph, FlowNode } from '@/core/flow-graph'
 import { type JsonRecord, textValue } from '@/core/json-record'
-
-export interface StepPanelProps {
-  node: FlowNode
-}
 
 /** One way out of a step that branches. */
 export interface FlowBranch {
@@ -41,9 +36,11 @@ export interface CheckedStep {
 }
 
 /** The card that shows the step on the canvas. */
-export type StepCard =
-  | { kind: 'triggerNode' | 'actionNode' | 'routerNode' | 'aiNode' }
-  | { kind: 'loopNode' | 'utilityNode'; subtitle: (config: JsonRecord) => string }
+export interface StepCard {
+  kind: 'triggerNode' | 'actionNode' | 'routerNode' | 'aiNode' | 'loopNode' | 'utilityNode'
+  /** The line below the step's name, in place of the name of its kind. */
+  subtitle?: (config: JsonRecord) => string
+}
 
 type StepCategory = 'ai' | 'utility'
 
@@ -65,18 +62,21 @@ export interface StepKind {
   }
   /** Only of a kind that branches. */
   branches?: (config: JsonRecord) => FlowBranch[]
+  /** The label of the branch that runs again and again. It ends within the step, and never meets the others. */
+  repeats?: string
+  /** The names that people have given to its branches. Edges follow them when they are changed. */
+  namedBranches?: (config: JsonRecord) => string[]
   /** A sentence for each thing that is missing before the step can run. */
   check?: (step: CheckedStep) => string[]
-  /** The JSON schema of what it hands on. That of triggers and actions is told by the app behind them. */
-  outputSchema?: JsonRecord | ((config: JsonRecord) => unknown)
-  /** Its settings. They read and write the step through the builder's store. */
-  Panel?: LazyExoticComponent<ComponentType<StepPanelProps>>
+  /** The JSON schema of what it hands on. `ofTool` is what the tool that it calls says of itself. */
+  outputSchema?: JsonRecord | ((config: JsonRecord, ofTool?: unknown) => unknown)
+  /** The key under which later steps find what it stores. */
+  storeKey?: (config: JsonRecord) => string | undefined
+  /** Gives stored settings, of any age and origin, the form that the rest of the application reads. */
+  sound?: (config: JsonRecord) => Record<string, unknown>
+  /** Only of a kind that was written in another way once: as it is written now, with the label of an edge that leaves it. */
+  renewed?: { node: (node: FlowNode) => FlowNode; label?: (label: string | undefined) => string }
 }
-
-/** `stepPanel(async () => (await import('../../panels/…')).HttpConfigPanel)` */
-export const stepPanel = (
-  load: () => Promise<ComponentType<StepPanelProps>>,
-): LazyExoticComponent<ComponentType<StepPanelProps>> => lazy(async () => ({ default: await load() }))
 
 /** Whether nothing was given, or nothing but blanks. */
 export const isBlank = (value: unknown): boolean =>

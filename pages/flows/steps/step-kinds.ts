@@ -1,7 +1,7 @@
 /** Every kind of step. A new one is a file in `kinds/` and a line here. */
 import { KeyRound, Puzzle, Repeat, Sparkles, Wrench } from 'lucide-react'
 import type { FlowNode } from '@/core/flow-graph'
-import { isFilledText, isRecord, type JsonRecord } from '@/core/json-record'
+import { isFilledText } from '@/core/json-record'
 import { actionStep } from './kinds/action'
 import { aiStep } from './kinds/ai'
 import { codeStep } from './kinds/code'
@@ -53,11 +53,18 @@ export const flowNodeTypeLabel = (type: string): string => stepKind(type).name
 
 export const isBranchingNodeType = (type: string): boolean => stepKind(type).branches !== undefined
 
-export const configOf = ({ config }: Pick<FlowNode, 'config'>): JsonRecord => (isRecord(config) ? config : {})
+/** Each flow has one, where it begins. */
+export const isTrigger = ({ type }: Pick<FlowNode, 'type'>): boolean => type === triggerStep.type
+
+/** What a step hands on, where its kind, or the tool that it calls, says it. */
+export function outputSchemaOf({ type, config }: FlowNode, ofTool?: unknown): unknown {
+  const { outputSchema } = stepKind(type)
+  return typeof outputSchema === 'function' ? outputSchema(config, ofTool) : outputSchema
+}
 
 /** The ways out of a step, in order; none of one that doesn't branch. */
 export const flowNodeBranches = (node: Pick<FlowNode, 'type' | 'config'>): FlowBranch[] =>
-  stepKind(node.type).branches?.(configOf(node)) ?? []
+  stepKind(node.type).branches?.(node.config) ?? []
 
 const BRANCH_TITLES = new Map([
   ['default', 'Otherwise'],

@@ -13,18 +13,11 @@ import { Skeleton } from '@/ui/skeleton'
 import { EmptyState } from '@/ui/states'
 import { Tab, TabList, TabPanel, Tabs } from '@/ui/tabs'
 import { useGrowingList } from '@/ui/use-growing-list'
-import { TriggerKindIcon } from '../canvas/card-parts'
 import { useConnectedTriggers } from '../steps/connected-apps'
-import {
-  type AppEvent,
-  type AppEvents,
-  BUILTIN_TRIGGERS,
-  type BuiltinTrigger,
-  findTriggers,
-  integrationTriggerGroup,
-} from './trigger-choices'
+import { TriggerKindIcon } from '../steps/step-tile'
+import { BUILTIN_TRIGGERS, type BuiltinTrigger, type TriggerChoice } from '../steps/trigger-kinds'
+import { type AppEvent, type AppEvents, findTriggers, integrationTriggerGroup } from './trigger-choices'
 import { triggerEventIcon } from './trigger-event-icon'
-import type { TriggerChoice } from './trigger-kinds'
 
 interface FlowTriggerPickerProps {
   open: boolean

@@ -1,10 +1,11 @@
 import { useFlowBuilderStore } from '../builder/flow-store'
+import { isTrigger } from '../steps/step-kinds'
+import { applyTriggerChoice, type TriggerChoice } from '../steps/trigger-kinds'
 import { FlowTriggerPicker } from './flow-trigger-picker'
-import { applyTriggerChoice, type TriggerChoice } from './trigger-kinds'
 
 function applyToFlow(choice: TriggerChoice): void {
   const { graph, updateNodeConfig, updateNodeName } = useFlowBuilderStore.getState()
-  const trigger = graph.nodes.find(({ type }) => type === 'TRIGGER')
+  const trigger = graph.nodes.find(isTrigger)
   if (!trigger) return
   const { name, config } = applyTriggerChoice(trigger.config, choice)
   updateNodeConfig(trigger.id, config)

@@ -3,15 +3,7 @@ import type { FlowTriggerProvider } from '@/core/endpoints/flows'
 import { textValue } from '@/core/json-record'
 import { humanizeIdentifier } from '../steps/humanize-identifier'
 import { isMcpProvider } from '../steps/mcp-provider'
-import type { TriggerChoice } from './trigger-kinds'
-
-export const BUILTIN_TRIGGERS = [
-  { kind: 'manual', label: 'Manual trigger', description: 'Run from the builder or via API.' },
-  { kind: 'recurring', label: 'On a schedule', description: 'Run this flow every day, week or month.' },
-  { kind: 'webhook', label: 'Webhook', description: 'Start this flow with an HTTP POST.' },
-] as const
-
-export type BuiltinTrigger = (typeof BUILTIN_TRIGGERS)[number]
+import { BUILTIN_TRIGGERS, type TriggerChoice } from '../steps/trigger-kinds'
 
 export interface AppEvent {
   key: string

@@ -1,7 +1,7 @@
 /** What each run of a flow is given, as people enter it: one text for each field. */
 import { isFilledText, isRecord, type JsonRecord } from '@/core/json-record'
 import { fromTimeField, toTimeField } from '@/core/time-text'
-import { requiredNames, schemaProperties } from '../variables/schema-fields'
+import { requiredNames, schemaProperties } from '../graph/schema-fields'
 
 export interface TriggerInputField {
   name: string

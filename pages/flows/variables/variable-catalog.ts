@@ -2,12 +2,18 @@
 import type { FlowActionProvider } from '@/core/endpoints/flows'
 import type { FlowGraph, FlowNode } from '@/core/flow-graph'
 import { groupBy } from '@/core/group-by'
-import { isRecord, textValue } from '@/core/json-record'
-import { schemaOf } from '../steps/kinds/action'
-import { configOf, stepKind } from '../steps/step-kinds'
-import { triggerInputSchema } from '../triggers/trigger-kinds'
-import { schemaFieldPaths } from './schema-fields'
-import { directPredecessorIds, isInLoopBody, upstreamNodeIds } from './upstream'
+import { textValue } from '@/core/json-record'
+import {
+  actionRefOf,
+  directPredecessorIds,
+  edgesBefore,
+  findNode,
+  schemaOf,
+  upstreamNodeIds,
+} from '../graph/read-graph'
+import { schemaFieldPaths } from '../graph/schema-fields'
+import { loopStep } from '../steps/kinds/loop'
+import { isTrigger, outputSchemaOf, stepKind } from '../steps/step-kinds'
 import { ENTIRE_VALUE, LOOP_WORDS, variableCodePath, variableDisplayLabel } from './variable-path'
 
 export interface FlowVariable {
@@ -28,26 +34,12 @@ export interface FlowVariable {
 
 type ConnectedActions = readonly FlowActionProvider[] | undefined
 
-const catalogActionOutputSchema = (
-  connectedActions: ConnectedActions,
-  provider: unknown,
-  name: unknown,
-): unknown =>
-  connectedActions?.find((app) => app.provider === provider)?.actions?.find((action) => action.name === name)
-    ?.output_schema
-
 /** What a step hands on; nothing where that isn't known. */
 function nodeOutputSchema(node: FlowNode, graph: FlowGraph, connectedActions: ConnectedActions): unknown {
-  const config = configOf(node)
-  if (node.type === 'TRIGGER') return triggerInputSchema(config)
-  if (node.type === 'ACTION') {
-    const { provider, name } = isRecord(config.action_ref) ? config.action_ref : {}
-    return (
-      schemaOf(graph, node.id)?.output_schema ?? catalogActionOutputSchema(connectedActions, provider, name)
-    )
-  }
-  const { outputSchema } = stepKind(node.type)
-  return typeof outputSchema === 'function' ? outputSchema(config) : outputSchema
+  const { provider, name } = actionRefOf(node)
+  const app = connectedActions?.find((app) => app.provider === provider)
+  const listed = app?.actions?.find((action) => action.name === name)
+  return outputSchemaOf(node, schemaOf(graph, node.id)?.output_schema ?? listed?.output_schema)
 }
 
 type Entry = Omit<FlowVariable, 'displayLabel'> & { displayLabel?: string }
@@ -100,7 +92,7 @@ const STORE_KEY = /^\w+$/
 
 /** What a Store step keeps under its key. A key that is only known when the flow runs gives none. */
 function storeVariable({ id, type, config }: FlowNode, graph: FlowGraph): FlowVariable[] {
-  const key = type === 'STORE' ? textValue(config?.key) : undefined
+  const key = stepKind(type).storeKey?.(config)
   if (!key || !STORE_KEY.test(key)) return []
   const source = { nodeId: id, nodeType: type, group: 'Store' }
   return [withVariableLabels({ ...source, path: `store.${key}`, label: key, kind: 'string' }, graph)]
@@ -123,14 +115,15 @@ function remembering(variablesOf: VariablesOf): VariablesOf {
 
 const stepVariables = remembering((node, graph, connectedActions) => {
   const kind = stepKind(node.type)
-  const isTrigger = node.type === 'TRIGGER'
-  if (!isTrigger && node.type !== 'ACTION' && !kind.outputSchema) return []
+  if (!kind.outputSchema) return []
+  const [nodeId, basePath] = isTrigger(node)
+    ? ['trigger', 'trigger.input']
+    : [node.id, `steps.${node.id}.output`]
   const source = {
-    group: textValue(node.name) ?? (node.type === 'ACTION' ? '' : kind.name),
-    nodeId: isTrigger ? 'trigger' : node.id,
+    group: textValue(node.name) ?? (actionRefOf(node).name ? '' : kind.name),
+    nodeId,
     nodeType: node.type,
   }
-  const basePath = isTrigger ? 'trigger.input' : `steps.${node.id}.output`
   return [
     ...schemaVariables(nodeOutputSchema(node, graph, connectedActions), basePath, source, graph),
     ...storeVariable(node, graph),
@@ -147,7 +140,7 @@ const loopVariables = (): FlowVariable[] =>
       group: 'Loop',
       kind: LOOP_KINDS[word],
       nodeId: '__loop__',
-      nodeType: 'LOOP',
+      nodeType: loopStep.type,
     }),
   )
 
@@ -179,6 +172,13 @@ const secretVariable = (name: string): FlowVariable =>
     kind: 'string',
     nodeId: '__secrets__',
     nodeType: '__secrets__',
+  })
+
+/** Whether a loop runs the step again and again. */
+const isInLoopBody = (graph: FlowGraph, id: string): boolean =>
+  edgesBefore(graph, id).some(({ from, label }) => {
+    const { repeats } = stepKind(findNode(graph, from)?.type ?? '')
+    return repeats !== undefined && label === repeats
   })
 
 interface CatalogOptions {

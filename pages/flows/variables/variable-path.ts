@@ -1,6 +1,8 @@
 /** How the places of values are written, "steps.search.output.results.0.title", and what people read instead. */
 import type { FlowGraph } from '@/core/flow-graph'
 import { textValue } from '@/core/json-record'
+import { indexPlaceholderLabel, isIndex } from '../graph/schema-fields'
+import { isTrigger } from '../steps/step-kinds'
 
 export const LOOP_WORDS = ['item', 'index', 'items', 'items_count'] as const
 
@@ -62,15 +64,6 @@ export function variableCodePath(path: string): string | undefined {
   }
 }
 
-const isIndex = (segment: string): boolean => /^\d+$/.test(segment)
-
-/** "results.0.title" reads "results[n].title". */
-export const indexPlaceholderLabel = (path: string): string =>
-  path
-    .split('.')
-    .map((segment, place) => (isIndex(segment) ? '[n]' : place ? `.${segment}` : segment))
-    .join('')
-
 export const ENTIRE_VALUE = '(entire value)'
 
 const fieldPathLabel = (fieldPath: string): string =>
@@ -110,7 +103,7 @@ export function setIndexSegment(path: string, position: number, index: number): 
 /** What a step is called in labels. The trigger also goes by the word that paths use for it. */
 export function flowNodeDisplayName(graph: FlowGraph | null | undefined, id: string): string {
   if (!graph) return id
-  const node = graph.nodes.find((node) => (id === 'trigger' ? node.type === 'TRIGGER' : node.id === id))
+  const node = graph.nodes.find((node) => (id === 'trigger' ? isTrigger(node) : node.id === id))
   return textValue(node?.name) ?? (id === 'trigger' ? 'Trigger' : id)
 }
 

@@ -1,8 +1,9 @@
 import { Puzzle } from 'lucide-react'
 import type { FlowGraph } from '@/core/flow-graph'
 import { isFilledText, isRecord, type JsonRecord } from '@/core/json-record'
+import { actionRefOf, schemaOf } from '../../graph/read-graph'
 import { isMcpProvider } from '../mcp-provider'
-import { type CheckedStep, isBlank, type StepKind, stepPanel } from '../step-kind'
+import { type CheckedStep, isBlank, type StepKind } from '../step-kind'
 
 /** What a tool may carry out as it stands: data of a run must not get in there. */
 const CARRIED_OUT = ['command', 'code', 'script']
@@ -46,18 +47,13 @@ function validateMcpToolNode({
   ]
 }
 
-/** The ids of a stored graph are any text: "constructor" has no schema. */
-export const schemaOf = ({ action_schemas }: FlowGraph, id: string) =>
-  Object.hasOwn(action_schemas, id) ? action_schemas[id] : undefined
-
 const requiredInputs = (schema: unknown): string[] =>
   isRecord(schema) && Array.isArray(schema.required) ? schema.required.filter(isFilledText) : []
 
 function checkAction(step: CheckedStep): string[] {
   const { node, config, graph, findAction } = step
-  const { provider, name } = isRecord(config.action_ref) ? config.action_ref : ({} as JsonRecord)
-  if (!isFilledText(provider) || !isFilledText(name))
-    return ['No integration action selected — pick an action in the step settings']
+  const { provider, name } = actionRefOf(node)
+  if (!provider || !name) return ['No integration action selected — pick an action in the step settings']
   const schema = schemaOf(graph, node.id)?.input_schema ?? findAction(provider, name)?.input_schema
   const input = isRecord(config.input) ? config.input : {}
   const given = (input: JsonRecord, name: string) => Object.hasOwn(input, name) && !isBlank(input[name])
@@ -75,5 +71,5 @@ export const actionStep: StepKind = {
   look: { icon: Puzzle, accent: 'bg-hue-blue/12 text-hue-blue', label: 'Action' },
   card: { kind: 'actionNode' },
   check: checkAction,
-  Panel: stepPanel(async () => (await import('../../panels/action-config-panel')).ActionConfigPanel),
+  outputSchema: (_config, ofTool) => ofTool,
 }

@@ -1,7 +1,18 @@
 import { Bot } from 'lucide-react'
-import { type StepKind, stepPanel } from '../step-kind'
+import type { FlowNode } from '@/core/flow-graph'
+import { schemaProperties } from '../../graph/schema-fields'
+import type { StepKind } from '../step-kind'
 
 const TEXT_OUTPUT = { type: 'object', properties: { response: { type: 'string' } } }
+
+/** Older steps say in another way what they hand on. */
+function withOutputKind(node: FlowNode): FlowNode {
+  const { output_kind, output_mode, output_schema } = node.config ?? {}
+  if (output_kind) return node
+  const isStructured =
+    output_mode === 'auto' || (output_mode === 'manual' && schemaProperties(output_schema).length > 0)
+  return { ...node, config: { ...node.config, output_kind: isStructured ? 'structured' : 'text' } }
+}
 
 export const aiStep: StepKind = {
   type: 'AI',
@@ -16,5 +27,5 @@ export const aiStep: StepKind = {
   },
   outputSchema: ({ output_kind, output_schema }) =>
     output_kind === 'structured' ? output_schema : TEXT_OUTPUT,
-  Panel: stepPanel(async () => (await import('../../panels/ai-config-panel')).AiConfigPanel),
+  renewed: { node: withOutputKind },
 }

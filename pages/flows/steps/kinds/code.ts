@@ -1,6 +1,6 @@
 import { CodeXml } from 'lucide-react'
 import { isRecord, type JsonRecord } from '@/core/json-record'
-import { isBlank, outputObject, type StepKind, stepPanel } from '../step-kind'
+import { isBlank, outputObject, type StepKind } from '../step-kind'
 
 const STARTER = 'function code(input) {\n  return { ...input };\n}\n'
 
@@ -38,5 +38,4 @@ export const codeStep: StepKind = {
     isBlank(codeOf(config)) ? ['Code is required — write a JavaScript function in the step settings'] : [],
   outputSchema: ({ output_kind, output_schema }) =>
     (output_kind === 'structured' ? output_schema : undefined) ?? FREE_OUTPUT,
-  Panel: stepPanel(async () => (await import('../../panels/code-config-panel')).CodeConfigPanel),
 }

@@ -1,6 +1,6 @@
 import { Timer } from 'lucide-react'
 import { isRecord, type JsonRecord, numberValue, textValue } from '@/core/json-record'
-import { isBlank, outputObject, type StepKind, stepPanel } from '../step-kind'
+import { isBlank, outputObject, type StepKind } from '../step-kind'
 
 /** Where the amount and its unit stand: some flows hold them one level deeper, as the inputs of an action. */
 export const delayOf = (config: JsonRecord): JsonRecord => (isRecord(config.input) ? config.input : config)
@@ -38,5 +38,4 @@ export const delayStep: StepKind = {
     status: { type: 'string', description: 'Delay completion status.' },
     duration: { type: 'string', description: 'How long the flow waited.' },
   }),
-  Panel: stepPanel(async () => (await import('../../panels/delay-config-panel')).DelayConfigPanel),
 }

@@ -1,6 +1,6 @@
 import { Globe } from 'lucide-react'
 import { textValue } from '@/core/json-record'
-import { isBlank, outputObject, type StepKind, stepPanel } from '../step-kind'
+import { isBlank, outputObject, type StepKind } from '../step-kind'
 
 export const httpStep: StepKind = {
   type: 'HTTP',
@@ -24,5 +24,4 @@ export const httpStep: StepKind = {
     headers: { type: 'object', description: 'Response headers.', isOptional: true },
     response_time_ms: { type: 'integer', description: 'Round-trip time in milliseconds.', isOptional: true },
   }),
-  Panel: stepPanel(async () => (await import('../../panels/http-config-panel')).HttpConfigPanel),
 }

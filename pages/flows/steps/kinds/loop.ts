@@ -1,5 +1,5 @@
 import { Repeat } from 'lucide-react'
-import { isBlank, outputObject, type StepKind, stepPanel } from '../step-kind'
+import { isBlank, outputObject, type StepKind } from '../step-kind'
 
 export const loopStep: StepKind = {
   type: 'LOOP',
@@ -22,6 +22,7 @@ export const loopStep: StepKind = {
     { label: 'body', title: 'Body' },
     { label: 'done', title: 'Done' },
   ],
+  repeats: 'body',
   check: ({ config, hasBranch }) => [
     ...(isBlank(config.items) ? ['Items is required — set an array or template to iterate'] : []),
     ...(hasBranch('body') ? [] : ['Connect a "Body" edge to the loop body']),
@@ -33,5 +34,4 @@ export const loopStep: StepKind = {
       description: "Per-iteration map of body node id to that iteration's step output.",
     },
   }),
-  Panel: stepPanel(async () => (await import('../../panels/loop-config-panel')).LoopConfigPanel),
 }

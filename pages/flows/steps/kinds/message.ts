@@ -1,6 +1,6 @@
 import { MessageSquare } from 'lucide-react'
 import { type JsonRecord, textValue } from '@/core/json-record'
-import { isBlank, outputObject, type StepKind, stepPanel } from '../step-kind'
+import { isBlank, outputObject, type StepKind } from '../step-kind'
 
 /** What each destination needs to be found. */
 const ADDRESSES = new Map([
@@ -54,5 +54,4 @@ export const messageStep: StepKind = {
       isOptional: true,
     },
   }),
-  Panel: stepPanel(async () => (await import('../../panels/message-config-panel')).MessageConfigPanel),
 }

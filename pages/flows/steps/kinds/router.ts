@@ -1,6 +1,7 @@
 import { GitBranch } from 'lucide-react'
+import type { FlowNode } from '@/core/flow-graph'
 import { isFilledText, isRecord, type JsonRecord, textValue } from '@/core/json-record'
-import { type CheckedStep, type FlowBranch, isBlank, type StepKind, stepPanel } from '../step-kind'
+import { type CheckedStep, type FlowBranch, isBlank, type StepKind } from '../step-kind'
 
 const OTHERWISE: FlowBranch = { label: 'default', title: 'Otherwise' }
 
@@ -32,6 +33,16 @@ function checkRouter({ config, hasBranch }: CheckedStep): string[] {
   ]
 }
 
+/** A case without a name gets one, so that an edge can name it. */
+const soundRouterConfig = (config: JsonRecord) => ({
+  value: typeof config.value === 'string' ? config.value : '',
+  cases: routerCases(config).map(({ name, operator, operand }) => ({
+    name: isFilledText(name) ? name : 'Branch',
+    operator: operator ?? '==',
+    operand: typeof operand === 'string' ? operand : '',
+  })),
+})
+
 const newCase = (name: string) => ({ name, operator: '==', operand: '' })
 
 export const routerStep: StepKind = {
@@ -45,9 +56,18 @@ export const routerStep: StepKind = {
     config: () => ({ value: '', cases: [newCase('Branch 1'), newCase('Branch 2')] }),
   },
   branches: routerBranches,
+  namedBranches: (config) => routerCases(config).map(({ name }) => (typeof name === 'string' ? name : '')),
+  sound: soundRouterConfig,
   check: checkRouter,
-  Panel: stepPanel(async () => (await import('../../panels/router-config-panel')).RouterConfigPanel),
 }
+
+/** Its name was that of its kind, unless somebody had given it one. */
+const asRouter = (node: FlowNode, oldName: string, config: FlowNode['config']): FlowNode => ({
+  ...node,
+  type: routerStep.type,
+  name: node.name === oldName ? routerStep.name : node.name,
+  config,
+})
 
 /** Two kinds of the past. A graph that holds them is rewritten when it is loaded. */
 export const switchStep: StepKind = {
@@ -55,6 +75,11 @@ export const switchStep: StepKind = {
   type: 'SWITCH',
   look: { ...routerStep.look, label: 'Switch' },
   offer: undefined,
+  sound: undefined,
+  renewed: {
+    node: (node) =>
+      asRouter(node, 'Switch', { value: node.config?.value ?? '', cases: node.config?.cases ?? [] }),
+  },
 }
 
 export const ifStep: StepKind = {
@@ -66,4 +91,15 @@ export const ifStep: StepKind = {
     { label: 'true', title: 'True' },
     { label: 'false', title: 'False' },
   ],
+  renewed: {
+    node(node) {
+      const { left, operator, right } = isRecord(node.config?.condition) ? node.config.condition : {}
+      const whenTrue = { name: 'Branch 1', operator: operator || '==', operand: right ?? '' }
+      return asRouter(node, 'If', { value: left ?? '', cases: [whenTrue] })
+    },
+    label(label) {
+      if (label === 'true') return 'Branch 1'
+      return !label || label === 'false' ? OTHERWISE.label : label
+    },
+  },
 }

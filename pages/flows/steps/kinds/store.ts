@@ -1,6 +1,6 @@
 import { Database } from 'lucide-react'
 import { textValue } from '@/core/json-record'
-import { isBlank, outputObject, type StepKind, stepPanel } from '../step-kind'
+import { isBlank, outputObject, type StepKind } from '../step-kind'
 
 export const storeStep: StepKind = {
   type: 'STORE',
@@ -23,9 +23,9 @@ export const storeStep: StepKind = {
     ...(isBlank(config.key) ? ['Key is required — enter a store key in the step settings'] : []),
     ...(isBlank(config.value) ? ['Value is required — enter a value in the step settings'] : []),
   ],
+  storeKey: ({ key }) => textValue(key),
   outputSchema: outputObject({
     key: { type: 'string', description: 'The key that was written.' },
     value: { type: 'string', description: 'The value that was written.' },
   }),
-  Panel: stepPanel(async () => (await import('../../panels/store-config-panel')).StoreConfigPanel),
 }

@@ -1,6 +1,6 @@
 import { Route } from 'lucide-react'
 import { textValue } from '@/core/json-record'
-import { isBlank, outputObject, type StepKind, stepPanel } from '../step-kind'
+import { isBlank, outputObject, type StepKind } from '../step-kind'
 
 export const subFlowStep: StepKind = {
   type: 'SUB_FLOW',
@@ -28,5 +28,4 @@ export const subFlowStep: StepKind = {
     outputs: { type: 'object', description: 'Map of child node id to step output.', isOptional: true },
     results: { type: 'array', description: 'Ordered step results from the child run.', isOptional: true },
   }),
-  Panel: stepPanel(async () => (await import('../../panels/sub-flow-config-panel')).SubFlowConfigPanel),
 }

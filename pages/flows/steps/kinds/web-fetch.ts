@@ -1,6 +1,6 @@
 import { FileText } from 'lucide-react'
 import { textValue } from '@/core/json-record'
-import { isBlank, outputObject, type StepKind, stepPanel } from '../step-kind'
+import { isBlank, outputObject, type StepKind } from '../step-kind'
 
 export const webFetchStep: StepKind = {
   type: 'WEBFETCH',
@@ -19,5 +19,4 @@ export const webFetchStep: StepKind = {
     title: { type: 'string', description: 'Page title when available.', isOptional: true },
     markdown: { type: 'string', description: 'Main page content as markdown.' },
   }),
-  Panel: stepPanel(async () => (await import('../../panels/web-fetch-config-panel')).WebFetchConfigPanel),
 }

@@ -1,6 +1,6 @@
 import { Search } from 'lucide-react'
 import { textValue } from '@/core/json-record'
-import { isBlank, outputObject, type StepKind, stepPanel } from '../step-kind'
+import { isBlank, outputObject, type StepKind } from '../step-kind'
 
 export const webSearchStep: StepKind = {
   type: 'WEBSEARCH',
@@ -26,5 +26,4 @@ export const webSearchStep: StepKind = {
       }),
     },
   }),
-  Panel: stepPanel(async () => (await import('../../panels/web-search-config-panel')).WebSearchConfigPanel),
 }

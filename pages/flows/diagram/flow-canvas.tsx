@@ -1,0 +1,200 @@
+import { Background, type Connection, type NodeTypes, ReactFlow, ReactFlowProvider } from '@xyflow/react'
+import '@xyflow/react/dist/base.css'
+import { useCallback, useEffect, useState } from 'react'
+import { createPortal } from 'react-dom'
+import { cn } from '@/ui/cn'
+import { useFlowBuilderStore } from '../builder/flow-store'
+import { edgesFrom, findNode } from '../graph/read-graph'
+import { StepPicker, useStepPickerPosition } from '../picker/step-picker'
+import type { StepTemplate } from '../picker/step-templates'
+import { flowNodeBranches, isBranchingNodeType } from '../steps/step-kinds'
+import { CanvasKeys, focusStep } from './canvas-keys'
+import { LockNotice, RunBanner } from './canvas-notices'
+import { isBranchStub, isJoinEnd, type LayoutDirection } from './canvas-sizes'
+import { FitViewOnLayoutChange, useRevealNode } from './fit-view'
+import { FlowButtonEdge } from './flow-button-edge'
+import './flow-canvas.css'
+import { FlowCanvasToolbar, type InteractionMode } from './flow-canvas-toolbar'
+import { FlowLayoutDirectionProvider, readLayoutDirection, storeLayoutDirection } from './layout-direction'
+import type { CanvasEdge, CanvasNode } from './layout-flow-graph'
+import { flowNodeCardTypes } from './node-cards'
+import { useFlowPicture } from './use-flow-picture'
+
+interface FlowCanvasProps {
+  aiPanelOpen?: boolean
+  /** With it the canvas offers the agent that builds flows, and says so while that works. */
+  onAiPanelToggle?: () => void
+  /** How much of the canvas a panel covers at its left. */
+  overlayInset?: number
+  /** Fixes the direction, which is not remembered then. */
+  forcedLayoutDir?: LayoutDirection
+}
+
+const nodeTypes: NodeTypes = flowNodeCardTypes
+const edgeTypes = { buttonEdge: FlowButtonEdge }
+const PRIMARY_BUTTON = [0]
+const MIDDLE_BUTTON = [1]
+/** Of a larger flow only the part in view is drawn. */
+const MOST_DRAWN_NODES = 100
+const NO_ATTRIBUTION = { hideAttribution: true }
+
+/** An edge that is drawn from a step with branches belongs to the next branch that is still free. */
+export function nextBranchLabel(id: string): string | undefined {
+  const { graph } = useFlowBuilderStore.getState()
+  const node = findNode(graph, id)
+  if (!node || !isBranchingNodeType(node.type)) return undefined
+  const taken = new Set(edgesFrom(graph, id).map(({ label }) => label))
+  const branches = flowNodeBranches(node)
+  return (branches.find(({ label }) => !taken.has(label)) ?? branches.at(-1))?.label ?? 'default'
+}
+
+function connectByHand({ source, target }: Connection): void {
+  if (!source || !target || source === target || isBranchStub(target) || isJoinEnd(target)) return
+  useFlowBuilderStore.getState().connectNodes(source, target, nextBranchLabel(source))
+}
+
+/** Puts the step where the picker was asked for one. Gives its id. */
+export function placePickedStep(template: StepTemplate): string | null {
+  const store = useFlowBuilderStore.getState()
+  const { picker } = store
+  if (!picker) return null
+  const step = template.build()
+  if ('replaceNodeId' in picker) {
+    store.replaceNode(picker.replaceNodeId, step)
+    return picker.replaceNodeId
+  }
+  const id = store.addNode(step.type, step.config, step.name, step.actionSchema)
+  if ('splice' in picker) {
+    const { from, to, label } = picker.splice
+    store.removeEdge(from, to, label)
+    store.connectNodes(from, id, label)
+    store.connectNodes(id, to)
+  } else if ('appendJoinFrom' in picker) store.connectAfterBranching(picker.appendJoinFrom, id)
+  else store.connectNodes(picker.appendFrom, id, picker.appendLabel)
+  store.selectNode(id)
+  store.closePicker()
+  return id
+}
+
+/** Shows the step that was just added, and lets the keyboard go on from there. */
+function useNewStep(overlayInset: number) {
+  const [added, setAdded] = useState<{ id: string } | null>(null)
+  const reveal = useRevealNode(overlayInset)
+  useEffect(() => {
+    if (!added) return undefined
+    // The canvas knows of the step when it has drawn itself.
+    const frame = requestAnimationFrame(() => {
+      reveal(added.id)
+      focusStep(added.id)
+      setAdded(null)
+    })
+    return () => cancelAnimationFrame(frame)
+  }, [added, reveal])
+  return { reveal, setAdded }
+}
+
+function PickerAtItsPlace({ onAdded }: { onAdded: (step: { id: string }) => void }) {
+  const picker = useFlowBuilderStore((state) => state.picker)
+  const closePicker = useFlowBuilderStore((state) => state.closePicker)
+  const position = useStepPickerPosition(picker?.x, picker?.y)
+  if (!position) return null
+  const pick = (template: StepTemplate) => {
+    const id = placePickedStep(template)
+    if (id) onAdded({ id })
+  }
+  return createPortal(<StepPicker {...position} onPick={pick} onClose={closePicker} />, document.body)
+}
+
+export function FlowCanvas({
+  aiPanelOpen,
+  onAiPanelToggle,
+  overlayInset = 0,
+  forcedLayoutDir,
+}: FlowCanvasProps) {
+  const readOnly = useFlowBuilderStore((state) => state.readOnly)
+  const hasRun = useFlowBuilderStore((state) => state.lastRunResult !== null)
+  const [chosenDir, setChosenDir] = useState(readLayoutDirection)
+  const direction = forcedLayoutDir ?? chosenDir
+  useEffect(() => {
+    if (!forcedLayoutDir && !readOnly) storeLayoutDirection(direction)
+  }, [direction, forcedLayoutDir, readOnly])
+
+  const [mode, setMode] = useState<InteractionMode>('select')
+  const isGrabbing = readOnly || mode === 'grab'
+  const picture = useFlowPicture(direction)
+  const { reveal, setAdded } = useNewStep(overlayInset)
+  // What it is selected by may be elsewhere: a run that waits for its settings.
+  const selected = useFlowBuilderStore((state) => state.selectedNodeId)
+  useEffect(() => {
+    if (selected !== null) reveal(selected)
+  }, [selected, reveal])
+
+  const clear = useCallback(() => {
+    const { selectNode, closePicker } = useFlowBuilderStore.getState()
+    selectNode(null)
+    closePicker()
+  }, [])
+  const isLocked = readOnly && onAiPanelToggle !== undefined
+  const centred = 'pointer-events-none absolute inset-x-0 z-5 flex justify-center *:pointer-events-auto'
+  return (
+    <FlowLayoutDirectionProvider value={direction}>
+      <div className="flow-canvas relative size-full">
+        <CanvasKeys onReach={reveal}>
+          <ReactFlow<CanvasNode, CanvasEdge>
+            {...picture}
+            nodeTypes={nodeTypes}
+            edgeTypes={edgeTypes}
+            onConnect={connectByHand}
+            onPaneClick={clear}
+            // The Delete key would take the step whose settings show, not those in the frame.
+            onSelectionStart={clear}
+            nodesDraggable={!isGrabbing}
+            nodesConnectable={!readOnly}
+            elementsSelectable={mode === 'select'}
+            selectionOnDrag={!isGrabbing}
+            panOnDrag={isGrabbing ? PRIMARY_BUTTON : MIDDLE_BUTTON}
+            panOnScroll
+            zoomOnDoubleClick={false}
+            selectNodesOnDrag={false}
+            onlyRenderVisibleElements={picture.nodes.length > MOST_DRAWN_NODES}
+            minZoom={0.2}
+            maxZoom={2}
+            nodesFocusable={false}
+            edgesFocusable={false}
+            disableKeyboardA11y
+            deleteKeyCode={null}
+            proOptions={NO_ATTRIBUTION}
+          >
+            <Background gap={20} size={1} />
+            <FitViewOnLayoutChange layoutDir={direction} overlayInset={overlayInset} />
+          </ReactFlow>
+        </CanvasKeys>
+        {!readOnly && (
+          <div className={cn(centred, 'top-3')} style={{ paddingLeft: overlayInset }}>
+            <FlowCanvasToolbar
+              layoutDir={direction}
+              onLayoutDirChange={setChosenDir}
+              interactionMode={mode}
+              onInteractionModeChange={setMode}
+              aiPanelOpen={aiPanelOpen}
+              onAiPanelToggle={onAiPanelToggle}
+              overlayInset={overlayInset}
+            />
+          </div>
+        )}
+        {(isLocked || hasRun) && (
+          <div className={cn(centred, 'bottom-4')} style={{ paddingLeft: overlayInset }}>
+            {isLocked ? <LockNotice /> : <RunBanner />}
+          </div>
+        )}
+      </div>
+      {!readOnly && <PickerAtItsPlace onAdded={setAdded} />}
+    </FlowLayoutDirectionProvider>
+  )
+}
+
+export const FlowCanvasRoot = (props: FlowCanvasProps) => (
+  <ReactFlowProvider>
+    <FlowCanvas {...props} />
+  </ReactFlowProvider>
+)

@@ -1,0 +1,95 @@
+/** The picture of the builder's flow, kept as it is wherever nothing has changed. */
+import { applyNodeChanges, type NodeChange } from '@xyflow/react'
+import { useCallback, useMemo, useState } from 'react'
+import { useIntegrationLogos } from '@/integrations/use-integration-logos'
+import { useCheckContext } from '../builder/check-context'
+import { flowValidationIssues } from '../builder/check-graph'
+import { useFlowBuilderStore } from '../builder/flow-store'
+import { nodeRunStatuses } from '../runs/node-run-status'
+import { useConnectedActions, useConnectedTriggers } from '../steps/connected-apps'
+import type { LayoutDirection } from './canvas-sizes'
+import { type CanvasNode, type FlowPicture, type FlowProvider, layoutFlowGraph } from './layout-flow-graph'
+
+function useProviders(): ReadonlyMap<string, FlowProvider> {
+  const { data: actions } = useConnectedActions()
+  const { data: triggers } = useConnectedTriggers()
+  const { getLogo } = useIntegrationLogos()
+  return useMemo(() => {
+    const providers = new Map<string, FlowProvider>()
+    for (const { provider, provider_label, logo_url } of [...(actions ?? []), ...(triggers ?? [])]) {
+      const known = providers.get(provider)
+      providers.set(provider, {
+        label: provider_label?.trim() || (known?.label ?? provider),
+        logoUrl: logo_url || (known?.logoUrl ?? getLogo(provider)),
+      })
+    }
+    return providers
+  }, [actions, triggers, getLogo])
+}
+
+const isSameData = (one: Record<string, unknown>, other: Record<string, unknown>): boolean => {
+  const names = Object.keys(one)
+  return (
+    names.length === Object.keys(other).length &&
+    names.every((name) => Object.is(one[name], other[name]) || isSameList(one[name], other[name]))
+  )
+}
+
+const isSameList = (one: unknown, other: unknown): boolean =>
+  Array.isArray(one) &&
+  Array.isArray(other) &&
+  one.length === other.length &&
+  one.every((item, place) => item === other[place])
+
+/** Cards that were dragged or selected stay so, until the layout gives them another place. */
+function carriedOver(picture: FlowPicture, before: FlowPicture, shown: CanvasNode[]): CanvasNode[] {
+  const laidOut = new Map(before.nodes.map((node) => [node.id, node]))
+  const current = new Map(shown.map((node) => [node.id, node]))
+  const nodes = picture.nodes.map((next) => {
+    const [old, now] = [laidOut.get(next.id), current.get(next.id)]
+    if (!old || !now) return next
+    const stays =
+      old.position.x === next.position.x &&
+      old.position.y === next.position.y &&
+      old.height === next.height &&
+      old.handles?.[0]?.position === next.handles?.[0]?.position
+    if (stays && old.type === next.type && isSameData(old.data, next.data)) return now
+    const { measured, selected } = now
+    return {
+      ...next,
+      ...(measured && { measured }),
+      ...(selected && { selected }),
+      ...(stays && { position: now.position }),
+    }
+  })
+  const isUnchanged = nodes.length === shown.length && nodes.every((node, place) => node === shown[place])
+  return isUnchanged ? shown : nodes
+}
+
+export function useFlowPicture(direction: LayoutDirection) {
+  const graph = useFlowBuilderStore((state) => state.graph)
+  const run = useFlowBuilderStore((state) => state.lastRunResult)
+  const { data: triggers } = useConnectedTriggers()
+  const providers = useProviders()
+  const context = useCheckContext()
+
+  const statuses = useMemo(() => nodeRunStatuses(graph.nodes, run), [graph.nodes, run])
+  const issues = useMemo(() => flowValidationIssues(graph, context), [graph, context])
+  const picture = useMemo(
+    () => layoutFlowGraph(graph, statuses, direction, providers, issues, triggers ?? []),
+    [graph, statuses, direction, providers, issues, triggers],
+  )
+
+  const [shown, setShown] = useState({ picture, nodes: picture.nodes })
+  let { nodes } = shown
+  if (shown.picture !== picture) {
+    nodes = carriedOver(picture, shown.picture, shown.nodes)
+    setShown({ picture, nodes })
+  }
+  const onNodesChange = useCallback(
+    (changes: NodeChange<CanvasNode>[]) =>
+      setShown((shown) => ({ ...shown, nodes: applyNodeChanges(changes, shown.nodes) })),
+    [],
+  )
+  return { nodes, edges: picture.edges, onNodesChange }
+}

@@ -1,0 +1,96 @@
+import { History, Play, SlidersHorizontal } from 'lucide-react'
+import { type ReactNode, useState } from 'react'
+import { useSearchParams } from 'react-router'
+import { cn } from '@/ui/cn'
+import { PanelResizeRail } from '@/ui/panel-resize-rail'
+import { Tab, TabList, TabPanel, Tabs } from '@/ui/tabs'
+import { SidePanelPortal } from '@/workspace/layout-slots'
+import { usePanelPlace } from '@/workspace/panel-place'
+import { useStoredWidth } from '@/workspace/use-stored-width'
+import { useFlowBuilderStore } from '../builder/flow-store'
+import { FlowRunResults } from '../runs/flow-run-results'
+import { panelWidthParser } from './panel-width'
+import { StepSettings } from './step-settings'
+
+const MIN_WIDTH = 280
+const MAX_WIDTH = 720
+const parseWidth = panelWidthParser({ min: MIN_WIDTH, max: MAX_WIDTH, usual: 340 })
+
+type FlowPanelTab = 'config' | 'execution' | 'history'
+
+/** The panel follows what happens: a run that begins or ends, and a step that is picked. */
+export function useFlowPanelTab(isRunning: boolean) {
+  const [search] = useSearchParams()
+  const selected = useFlowBuilderStore((state) => state.selectedNodeId)
+  const [tab, setTab] = useState<FlowPanelTab>(search.get('panel') === 'history' ? 'history' : 'config')
+  const [seen, setSeen] = useState({ isRunning, selected })
+  if (seen.isRunning !== isRunning || seen.selected !== selected) {
+    setSeen({ isRunning, selected })
+    if (isRunning && !seen.isRunning) setTab('execution')
+    else if (selected !== null && tab !== 'history') setTab('config')
+  }
+  return [tab, setTab] as const
+}
+
+interface PropertiesPanelProps {
+  tab: FlowPanelTab
+  onTabChange: (tab: FlowPanelTab) => void
+  history: ReactNode
+}
+
+export function PropertiesPanel({ tab, onTabChange, history }: PropertiesPanelProps) {
+  const hasStep = useFlowBuilderStore((state) => state.selectedNodeId !== null)
+  const resize = useStoredWidth({
+    storageKey: 'flow-builder-inspector-width',
+    min: MIN_WIDTH,
+    max: MAX_WIDTH,
+    parse: parseWidth,
+  })
+  const { width, className, coversPage } = usePanelPlace(resize.width, MIN_WIDTH)
+  return (
+    <aside
+      aria-label="Flow panel"
+      style={{ width, minWidth: MIN_WIDTH }}
+      className={cn('flex border-l bg-surface-main', className)}
+    >
+      {!coversPage && (
+        <PanelResizeRail
+          {...resize}
+          side="left"
+          name="properties panel"
+          title="Drag to resize properties panel"
+          offset={0}
+          min={MIN_WIDTH}
+          width={width}
+        />
+      )}
+      <Tabs value={tab} onValueChange={onTabChange} className="min-w-0 flex-1">
+        <SidePanelPortal width={width}>
+          <TabList label="Flow panel" className="px-3">
+            <Tab value="config" disabled={!hasStep}>
+              <SlidersHorizontal />
+              Step
+            </Tab>
+            <Tab value="execution">
+              <Play />
+              Run
+            </Tab>
+            <Tab value="history">
+              <History />
+              History
+            </Tab>
+          </TabList>
+        </SidePanelPortal>
+        <TabPanel value="config" className="flex flex-col overflow-y-auto">
+          <StepSettings />
+        </TabPanel>
+        <TabPanel value="execution" className="flex flex-col overflow-y-auto">
+          <FlowRunResults />
+        </TabPanel>
+        <TabPanel value="history" className="flex flex-col">
+          {history}
+        </TabPanel>
+      </Tabs>
+    </aside>
+  )
+}

@@ -1,0 +1,88 @@
+import { CircleAlert, Trash2 } from 'lucide-react'
+import { useMemo } from 'react'
+import type { FlowNode } from '@/core/flow-graph'
+import { Button } from '@/ui/button'
+import { cn } from '@/ui/cn'
+import { useCheckContext } from '../builder/check-context'
+import { validateFlowNode } from '../builder/check-graph'
+import { useFlowBuilderStore } from '../builder/flow-store'
+import { deleteStep } from '../diagram/canvas-keys'
+import { findNode } from '../graph/read-graph'
+import { textOf } from '../inputs/json-text'
+import { StepPanel } from '../panels/step-panels'
+import { flowNodeStyle, flowNodeTypeLabel, isTrigger } from '../steps/step-kinds'
+
+function FlowStepHeader({ node: { id, type, name } }: { node: FlowNode }) {
+  const rename = useFlowBuilderStore((state) => state.updateNodeName)
+  const { icon: Icon, accent } = flowNodeStyle(type)
+  return (
+    <header className="flex items-center gap-3">
+      <span className={cn('grid size-9 shrink-0 place-items-center rounded-lg', accent)}>
+        <Icon />
+      </span>
+      <div className="min-w-0 flex-1">
+        <input
+          aria-label="Step name"
+          value={textOf(name)}
+          onChange={({ target }) => rename(id, target.value)}
+          className="-mx-1 w-full truncate rounded-md bg-transparent px-1 text-md font-semibold hover:bg-hover"
+        />
+        <p className="text-xs text-muted-foreground">{flowNodeTypeLabel(type)}</p>
+      </div>
+    </header>
+  )
+}
+
+function StepMessages({ node }: { node: FlowNode }) {
+  const graph = useFlowBuilderStore((state) => state.graph)
+  const context = useCheckContext()
+  const messages = useMemo(() => validateFlowNode(node, graph, context), [node, graph, context])
+  if (messages.length === 0) return null
+  return (
+    <ul role="alert" className="flex flex-col gap-1.5 rounded-lg bg-warning/10 px-3 py-2 text-sm">
+      {messages.map((message) => (
+        <li key={message} className="flex gap-2">
+          <CircleAlert className="mt-0.5 text-warning" />
+          {message}
+        </li>
+      ))}
+    </ul>
+  )
+}
+
+/** What the selected step does, and what it still lacks. */
+export function StepSettings() {
+  const node = useFlowBuilderStore(({ graph, selectedNodeId }) =>
+    selectedNodeId === null ? undefined : findNode(graph, selectedNodeId),
+  )
+  const isReadOnly = useFlowBuilderStore((state) => state.readOnly)
+  const agentEdits = useFlowBuilderStore((state) => state.past.length)
+  if (!node)
+    return (
+      <p className="m-auto max-w-60 p-6 text-center text-sm text-muted-foreground">
+        Select a step to configure it, or use + on the canvas to add one.
+      </p>
+    )
+  return (
+    // What is changed while an agent works would be neither saved nor kept. What the agent has changed shows anew.
+    <fieldset
+      key={`${node.id} ${agentEdits}`}
+      disabled={isReadOnly}
+      className="flex min-w-0 flex-col gap-4 p-4"
+    >
+      <FlowStepHeader node={node} />
+      <StepMessages node={node} />
+      <StepPanel node={node} />
+      {!isTrigger(node) && (
+        <Button
+          variant="ghost"
+          icon={<Trash2 />}
+          className="self-start text-danger hover:text-danger"
+          onClick={() => deleteStep(node.id)}
+        >
+          Delete step
+        </Button>
+      )}
+    </fieldset>
+  )
+}

@@ -1,0 +1,36 @@
+import { useEffect } from 'react'
+import { shortcutLetter } from '@/core/shortcut-letter'
+import { useFlowBuilderStore } from '../builder/flow-store'
+import { deleteStep } from '../diagram/canvas-keys'
+import { findNode } from '../graph/read-graph'
+import { isTrigger } from '../steps/step-kinds'
+
+const FIELDS = [
+  'input, textarea, [contenteditable]:not([contenteditable="false"])',
+  '[role="combobox"], [role="listbox"], [role="dialog"], [role="menu"]',
+].join()
+
+/** Takes back what an agent changed, and deletes a step. Fields keep their own keys. */
+function press(event: KeyboardEvent): void {
+  const { key, target, defaultPrevented, metaKey, ctrlKey, shiftKey } = event
+  if (defaultPrevented || (target instanceof Element && target.closest(FIELDS))) return
+  const { graph, selectedNodeId, canUndo, undo, readOnly } = useFlowBuilderStore.getState()
+  if (readOnly) return
+  if ((metaKey || ctrlKey) && !shiftKey && shortcutLetter(event) === 'z' && canUndo()) {
+    event.preventDefault()
+    undo()
+  }
+  // The arrow keys go from card to card and select none: the one that they have come to is meant.
+  const card = target instanceof Element ? target.closest<HTMLElement>('[data-step]') : null
+  const step = findNode(graph, card?.dataset.step ?? selectedNodeId ?? '')
+  if ((key === 'Delete' || key === 'Backspace') && step && !isTrigger(step)) {
+    event.preventDefault()
+    deleteStep(step.id)
+  }
+}
+
+export const useBuilderKeys = (): void =>
+  useEffect(() => {
+    window.addEventListener('keydown', press)
+    return () => window.removeEventListener('keydown', press)
+  }, [])
