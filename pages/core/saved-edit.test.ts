@@ -57,6 +57,22 @@ it('keeps what could not be saved and says why, until another try succeeds', asy
   expect(saver.getState()).toEqual({ isSaving: false })
 })
 
+it('saves nothing against which a check speaks, and waits for none when the page closes', async () => {
+  const { save, texts } = shelf()
+  const check = vi
+    .fn<(text: string) => Promise<void>>()
+    .mockRejectedValueOnce(new Error('Changed elsewhere'))
+    .mockReturnValue(new Promise(() => {}))
+  const saver = createEditSaver({ save, check })
+  saver.edit('a')
+  expect(await saver.flush()).toBe(false)
+  expect(saver.getState()).toEqual({ draft: 'a', isSaving: false, failure: 'Changed elsewhere' })
+  saver.edit('b')
+  window.dispatchEvent(new Event('pagehide'))
+  expect(texts()).toEqual(['b'])
+  saver.discard()
+})
+
 it('does not try a refused choice again, which shows as it was before', async () => {
   const { saves, save } = shelf()
   const saver = createEditSaver({ save, forgetsRefused: true })

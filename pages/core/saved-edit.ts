@@ -30,6 +30,11 @@ export interface EditSaverOptions<Value> {
    * that. The draft is gone when it resolves: by then, what shows in its place must be the new value.
    */
   readonly save: (value: Value) => Promise<unknown>
+  /**
+   * What must be known before the save, as what others have written meanwhile. It throws what speaks against the save. A
+   * closing page can't wait for it.
+   */
+  readonly check?: ((value: Value) => Promise<unknown>) | undefined
   /** How long the user must have paused before a save, in milliseconds. Without it, each edit is saved at once. */
   readonly delay?: number | undefined
   /** What to say of a failure that doesn't explain itself. */
@@ -58,6 +63,7 @@ if (typeof window !== 'undefined')
 
 export function createEditSaver<Value>({
   save,
+  check,
   delay = 0,
   unexplained = 'Failed to save',
   forgetsRefused = false,
@@ -83,12 +89,17 @@ export function createEditSaver<Value>({
   }
 
   /** Answers whether it went well. */
-  const send = async () => {
+  const send = async (isClosing = false) => {
     const edit = (sent = edited)
     const value = state.draft as Value
     let failure: string | undefined
     try {
-      const saving = sendFrom(place, async () => save(value))
+      const from = place
+      const saving = sendFrom(from, async () => {
+        if (!check || isClosing) return save(value)
+        await check(value)
+        return sendFrom(from, () => save(value))
+      })
       change({ ...state, isSaving: true })
       await saving
       settle(edit)
@@ -116,10 +127,10 @@ export function createEditSaver<Value>({
 
   const unsaved: Unsaved = {
     flush,
-    // A closing page can't wait for the save before.
+    // A closing page can't wait for the save before, nor for what that still checks.
     sendAtOnce: () => {
       clearTimeout(timer)
-      if (!running || sent < edited) running = send()
+      if (!running || sent < edited || check) running = send(true)
     },
   }
 

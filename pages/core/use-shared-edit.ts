@@ -85,9 +85,11 @@ export function useSharedEdit<Value extends object>({ saved, read, write }: Shar
   }
 }
 
+const NONE: readonly string[] = []
+
 /** A choice among ids that others change too. It shows theirs, with one's own changes on top. */
 export function useSharedChoice(saved: readonly string[]) {
-  const [{ base, mine }, setChoice] = useState({ base: saved, mine: saved })
+  const [{ base, mine }, setChoice] = useState({ base: NONE, mine: NONE })
   const chosen = joinChoice(base, mine, saved)
   return {
     chosen,
@@ -96,6 +98,8 @@ export function useSharedChoice(saved: readonly string[]) {
         base: saved,
         mine: chosen.includes(id) ? chosen.filter((one) => one !== id) : [...chosen, id],
       }),
+    /** Forgets the changes, for one that begins with some more than are saved. */
+    reset: (added: readonly string[] = NONE) => setChoice({ base: NONE, mine: added }),
     /** The same on what others have made of it since. */
     onTopOf: (latest: readonly string[]) => joinChoice(base, mine, latest),
   }

@@ -44,7 +44,7 @@ function useScheduleChanges(companyId: string) {
   const queryKey = queryKeys.schedules.all(companyId)
   const refresh = () => outdate(queryKey)
   const read = async (id: string | undefined) =>
-    (await queryClient.fetchQuery({ queryKey, queryFn: schedulesApi.list })).find((one) => one.id === id)
+    (await queryClient.readAgain({ queryKey, queryFn: schedulesApi.list })).find((one) => one.id === id)
   const save = async (id: string | undefined, form: ScheduleForm) => {
     const body = {
       ...form,

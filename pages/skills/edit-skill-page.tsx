@@ -4,6 +4,7 @@ import { Link, Navigate, useNavigate, useParams } from 'react-router'
 import { ROUTES } from '@/core/paths'
 import { formatSkillName, skillDetailPath, skillSlugFromParams } from '@/core/skill-paths'
 import { Button } from '@/ui/button'
+import { ChangedElsewhereNote } from '@/ui/changed-elsewhere'
 import { TextEditor } from '@/ui/editor/text-editor'
 import { Field } from '@/ui/field'
 import { IconButton } from '@/ui/icon-button'
@@ -100,7 +101,7 @@ function Editing({ slug }: { slug: string | undefined }) {
         <Button
           variant="primary"
           icon={<Save />}
-          busy={save.isRunning}
+          busy={save.isRunning ?? false}
           disabled={!hasChanges}
           onClick={() => void skill.saveAll()}
         >
@@ -111,6 +112,13 @@ function Editing({ slug }: { slug: string | undefined }) {
         <p role="alert" className="border-b bg-danger/10 px-4 py-2 text-danger">
           {save.error}
         </p>
+      )}
+      {skill.conflicts.length > 0 && (
+        <div className="flex max-h-1/2 shrink-0 flex-col gap-3 overflow-y-auto border-b p-3">
+          {skill.conflicts.map(({ path, ...conflict }) => (
+            <ChangedElsewhereNote key={path} what={path} {...conflict} />
+          ))}
+        </div>
       )}
       <div className="flex min-h-0 flex-1 max-sm:flex-col">
         <section

@@ -93,14 +93,37 @@ test('unsaved words outlast the page, a late answer and a refused save', async (
   first.change('SKILL.md', 'mine')
   first.unmount()
   void queryClient.resetQueries()
-  stored = { 'SKILL.md': 'theirs', 'notes.md': 'their notes' }
+  stored = { 'SKILL.md': 'one', 'notes.md': 'their notes' }
   const { skill, texts } = await open()
   expect(texts()).toEqual({ 'SKILL.md': 'mine', 'notes.md': 'their notes' })
   vi.spyOn(workspaceSkillsApi, 'update').mockRejectedValue(new Error('The service is resting'))
   await act(() => skill().saveAll())
   expect([texts()['SKILL.md'], skill().save.error]).toEqual(['mine', 'The service is resting'])
   act(() => skill().discard())
-  expect(texts()['SKILL.md']).toBe('theirs')
+  expect(texts()['SKILL.md']).toBe('one')
+})
+
+test('an old draft replaces nothing that a colleague has written since, before the user has seen both', async () => {
+  const update = vi.spyOn(workspaceSkillsApi, 'update').mockResolvedValue({ slug: 'custom/a', name: 'a' })
+  const first = await open()
+  first.change('SKILL.md', 'mine')
+  first.change('notes.md', null)
+  first.unmount()
+  void queryClient.resetQueries()
+  stored = { 'SKILL.md': 'theirs', 'notes.md': 'their notes' }
+  const { skill, texts } = await open()
+  await act(() => skill().saveAll())
+  expect(update).not.toHaveBeenCalled()
+  expect(skill().conflicts).toMatchObject([
+    { path: 'SKILL.md', mine: 'mine', theirs: 'theirs' },
+    { path: 'notes.md', mine: null, theirs: 'their notes' },
+  ])
+  act(() => skill().conflicts[0]!.onKeepMine())
+  act(() => skill().conflicts[0]!.onTakeTheirs())
+  const decided = { 'SKILL.md': 'mine', 'notes.md': 'their notes' }
+  expect(texts()).toEqual(decided)
+  await act(() => skill().saveAll())
+  expect(update.mock.calls).toEqual([['custom/a', { files: filesOf(decided) }]])
 })
 
 test('a skill of which the service answers nothing is no empty one to write into', async () => {
@@ -112,9 +135,9 @@ test('a skill of which the service answers nothing is no empty one to write into
 test('a new file that is deleted again, or a text typed back, is no change', () => {
   const saved = filesOf({ 'SKILL.md': 'one' })
   const changes = new Map([
-    ['new.md', null],
-    ['SKILL.md', 'one'],
-    ['constructor', ''],
+    ['new.md', { base: null, content: null }],
+    ['SKILL.md', { base: 'one', content: 'one' }],
+    ['constructor', { base: null, content: '' }],
   ])
   const left = openSkillChanges(changes, saved)
   expect([...left.keys()]).toEqual(['constructor'])

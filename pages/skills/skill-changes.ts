@@ -6,41 +6,50 @@ import type { WorkspaceSkillFile } from '@/core/endpoints/skills'
 import { KeptTexts } from '@/core/stores/kept-texts'
 import { ROOT_FILE } from './skill-files'
 
-/** By path; null stands for a file that is to be deleted. */
-type SkillFileChanges = ReadonlyMap<string, string | null>
+/** Null stands for no file: one that is new, or that is to be deleted. */
+interface SkillFileChange {
+  /** What it was made from. */
+  readonly base: string | null
+  readonly content: string | null
+}
+
+/** By path. */
+type SkillFileChanges = ReadonlyMap<string, SkillFileChange>
 
 /** By workspace and slug. A reload, or a look into another page, finds them again. */
 export const skillDrafts = new KeptTexts('skill')
 
+const isText = (value: unknown): value is string | null => value === null || typeof value === 'string'
+
 export function readSkillChanges(text: string | undefined): SkillFileChanges {
   try {
     const entries: unknown = JSON.parse(text ?? '[]')
-    const isChange = (entry: unknown): entry is [string, string | null] =>
-      Array.isArray(entry) &&
-      typeof entry[0] === 'string' &&
-      (entry[1] === null || typeof entry[1] === 'string')
-    return new Map(Array.isArray(entries) ? entries.filter(isChange) : [])
+    return new Map(
+      (Array.isArray(entries) ? entries : []).flatMap((entry): [string, SkillFileChange][] => {
+        const [path, content, base = null]: unknown[] = Array.isArray(entry) ? entry : []
+        return typeof path === 'string' && isText(content) && isText(base) ? [[path, { base, content }]] : []
+      }),
+    )
   } catch {
     return new Map() // Damaged text is worth no more than none.
   }
 }
 
 export function keepSkillChanges(key: string, changes: SkillFileChanges): void {
-  if (changes.size > 0) skillDrafts.set(key, JSON.stringify([...changes]))
+  const entries = [...changes].map(([path, { base, content }]) => [path, content, base])
+  if (entries.length > 0) skillDrafts.set(key, JSON.stringify(entries))
   else skillDrafts.delete(key)
 }
 
-const contentsOf = (files: readonly WorkspaceSkillFile[]): ReadonlyMap<string, string> =>
-  new Map(files.map(({ path, content }) => [path, content]))
+export const contentOf = (files: readonly WorkspaceSkillFile[], path: string): string | null =>
+  files.find((file) => file.path === path)?.content ?? null
 
 /** Without those that the files have already. */
-export function openSkillChanges(
+export const openSkillChanges = (
   changes: SkillFileChanges,
   saved: readonly WorkspaceSkillFile[],
-): SkillFileChanges {
-  const contents = contentsOf(saved)
-  return new Map([...changes].filter(([path, content]) => content !== (contents.get(path) ?? null)))
-}
+): SkillFileChanges =>
+  new Map([...changes].filter(([path, { content }]) => content !== contentOf(saved, path)))
 
 /** The root file first, the others by path. */
 const sortSkillFiles = (files: readonly WorkspaceSkillFile[]): WorkspaceSkillFile[] =>
@@ -53,11 +62,19 @@ export function changedSkillFiles(
   saved: readonly WorkspaceSkillFile[],
   changes: SkillFileChanges,
 ): WorkspaceSkillFile[] {
-  const contents = new Map<string, string | null>([...contentsOf(saved), ...changes])
-  return sortSkillFiles(
-    [...contents].flatMap(([path, content]) => (content === null ? [] : { path, content })),
-  )
+  const contents = new Map(saved.map(({ path, content }) => [path, content]))
+  for (const [path, { content }] of changes) {
+    if (content === null) contents.delete(path)
+    else contents.set(path, content)
+  }
+  return sortSkillFiles([...contents].map(([path, content]) => ({ path, content })))
 }
+
+/** Those that somebody else has changed too, in another way. */
+export const conflictsOf = (changes: SkillFileChanges, saved: readonly WorkspaceSkillFile[]): string[] =>
+  [...openSkillChanges(changes, saved)].flatMap(([path, { base }]) =>
+    base === contentOf(saved, path) ? [] : path,
+  )
 
 /** What is wrong with the path of a new file. */
 export function validateNewSkillFilePath(

@@ -8,11 +8,21 @@ import { queryClient } from '@/core/query/query-cache'
 import { queryKeys } from '@/core/query/query-keys'
 import {
   changedSkillFiles,
+  conflictsOf,
+  contentOf,
   keepSkillChanges,
   openSkillChanges,
   readSkillChanges,
   skillDrafts,
 } from './skill-changes'
+
+interface SaveState {
+  isRunning?: boolean
+  hasSaved?: boolean
+  /** Others have changed the same: nothing is saved before the user has decided. */
+  asksToDecide?: boolean
+  error?: string
+}
 
 const NO_FILES: readonly WorkspaceSkillFile[] = []
 
@@ -30,37 +40,46 @@ export function useSkillEditing(slug: string | undefined) {
   const draft = useSyncExternalStore(skillDrafts.subscribe, () => skillDrafts.get(draftKey))
   const changes = useMemo(() => openSkillChanges(readSkillChanges(draft), saved), [draft, saved])
   const files = useMemo(() => changedSkillFiles(saved, changes), [saved, changes])
-  const [save, setSave] = useState<{ isRunning: boolean; hasSaved: boolean; error?: string }>({
-    isRunning: false,
-    hasSaved: false,
-  })
+  const [save, setSave] = useState<SaveState>({})
+  const readChanges = () => new Map(readSkillChanges(skillDrafts.get(draftKey)))
 
   /** Null deletes the file. */
   const change = (path: string, content: string | null) => {
-    const all = new Map(readSkillChanges(skillDrafts.get(draftKey))).set(path, content)
+    const all = readChanges()
+    const base = all.has(path) ? all.get(path)!.base : contentOf(saved, path)
+    all.set(path, { base, content })
     // During a save nobody knows yet what the service will hold.
     keepSkillChanges(draftKey, save.isRunning ? all : openSkillChanges(all, saved))
-    if (save.hasSaved) setSave({ ...save, hasSaved: false })
+    if (save.hasSaved) setSave({})
   }
 
   const saveAll = async () => {
     if (!slug || save.isRunning) return
-    setSave({ ...save, isRunning: true, hasSaved: false })
+    setSave({ isRunning: true })
     try {
       // All files are stored together, and others may have changed some of them since they were read.
-      const latest = await workspaceSkillsApi.getFiles(slug)
-      const files = changedSkillFiles(latest?.files ?? saved, changes)
+      const latest = (await workspaceSkillsApi.getFiles(slug)) ?? { files: [...saved], editable: true }
+      if (conflictsOf(changes, latest.files).length > 0) {
+        queryClient.patch(queryKey, () => latest)
+        setSave({ asksToDecide: true })
+        return
+      }
+      const files = changedSkillFiles(latest.files, changes)
       await workspaceSkillsApi.update(slug, { files })
       trackEvent('skill_edited', { slug })
       queryClient.patch(queryKey, () => ({ files, editable: true }))
-      // What was typed meanwhile is still to be saved.
-      keepSkillChanges(draftKey, openSkillChanges(readSkillChanges(skillDrafts.get(draftKey)), files))
+      // What was typed meanwhile is still to be saved, on top of this.
+      const typed = readChanges()
+      for (const [path, { content }] of typed)
+        if (changes.has(path)) typed.set(path, { base: contentOf(files, path), content })
+      keepSkillChanges(draftKey, openSkillChanges(typed, files))
       await outdate(queryKey, queryKeys.skills.list(companyId))
-      setSave({ isRunning: false, hasSaved: true })
+      setSave({ hasSaved: true })
     } catch (failure) {
-      setSave({ isRunning: false, hasSaved: false, error: messageOf(failure, 'Failed to save changes') })
+      setSave({ error: messageOf(failure, 'Failed to save changes') })
     }
   }
+  const conflicts = save.asksToDecide ? conflictsOf(changes, saved) : []
 
   return {
     isLoading: slug !== undefined && data === undefined && !error,
@@ -73,6 +92,18 @@ export function useSkillEditing(slug: string | undefined) {
     changedPaths: useMemo(() => new Set(changes.keys()), [changes]),
     change,
     discard: () => keepSkillChanges(draftKey, new Map()),
+    /** Files that somebody else has changed too, as soon as a save has come upon them. */
+    conflicts: conflicts.map((path) => {
+      const [mine, theirs] = [changes.get(path)!.content, contentOf(saved, path)]
+      return {
+        path,
+        mine,
+        theirs,
+        onKeepMine: () =>
+          keepSkillChanges(draftKey, readChanges().set(path, { base: theirs, content: mine })),
+        onTakeTheirs: () => change(path, theirs),
+      }
+    }),
     save,
     saveAll,
   }

@@ -38,15 +38,21 @@ it('keeps what is typed when another description arrives, and shows that one oth
 })
 
 it('saves one text after the other, and keeps what is typed meanwhile or was refused', async () => {
+  let stored = 'Old'
+  const read = async () => ({ id: 't', description: stored }) as Topic
+  vi.spyOn(topicsApi, 'get').mockImplementation(read)
+  vi.spyOn(topicsApi, 'list').mockImplementation(async () => [await read()])
   const ends: ((failure?: Error) => void)[] = []
-  const update = vi
-    .spyOn(topicsApi, 'update')
-    .mockImplementation(
-      () =>
-        new Promise((resolve, reject) =>
-          ends.push((failure) => (failure ? reject(failure) : resolve({} as Topic))),
-        ),
-    )
+  const update = vi.spyOn(topicsApi, 'update').mockImplementation(
+    (_id, { description = '' }) =>
+      new Promise((resolve, reject) =>
+        ends.push((failure) => {
+          if (failure) return reject(failure)
+          stored = description
+          return resolve({} as Topic)
+        }),
+      ),
+  )
   showPage(() => null, { topics: [{ id: 't', description: 'Old' }], screen: <Channel /> })
   write(' First ')
   await leave()
@@ -67,6 +73,32 @@ it('saves one text after the other, and keeps what is typed meanwhile or was ref
   fireEvent.keyDown(field(), { key: 'Escape' })
   expect(field().value).toBe('Second')
   expect(screen.queryByRole('alert')).toBeNull()
+})
+
+it.each([
+  ['Keep mine', 'Plans for June'],
+  ['Take theirs', 'Plans for May'],
+])('asks before it replaces what somebody else has written meanwhile: %s', async (decision, kept) => {
+  let description = 'Plans'
+  const { written } = playBackend({
+    'GET /topics': () => [{ id: 'T', description }],
+    'GET /topics/T': () => ({ id: 'T', description }),
+    'PUT /topics/T': () => {
+      description = 'Plans for June'
+      return {}
+    },
+  })
+  showPage(() => null, { topics: [{ id: 'T', description }], screen: <Channel /> })
+  write('Plans for June')
+  description = 'Plans for May'
+  await leave()
+  await screen.findByText(/^Somebody else has changed the description/)
+  expect([written(), field().value]).toEqual([[], 'Plans for June'])
+  await act(async () => fireEvent.click(screen.getByRole('button', { name: decision })))
+  expect(field().value).toBe(kept)
+  expect(written()).toEqual(
+    decision === 'Keep mine' ? ['PUT /topics/T {"description":"Plans for June"}'] : [],
+  )
 })
 
 it('keeps the text when an input method gives up one of its words', () => {

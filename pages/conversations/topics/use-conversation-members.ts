@@ -4,8 +4,10 @@ import { useWorkspaceQuery } from '@/core/data/workspace-query'
 import { threadsApi } from '@/core/endpoints/threads'
 import { topicsApi } from '@/core/endpoints/topics'
 import { messageOf } from '@/core/message-of'
+import { outdate } from '@/core/query/other-windows'
 import { queryClient } from '@/core/query/query-cache'
 import { queryKeys } from '@/core/query/query-keys'
+import { useSharedChoice } from '@/core/use-shared-edit'
 
 export interface Members {
   userIds: readonly string[]
@@ -45,20 +47,7 @@ const threadMembers = (entries: readonly { user_id: string }[]): Members => ({
   groupIds: [],
 })
 
-/** By id: who is to be added, and who to be removed. They hold also for members who are still being loaded. */
-type Wishes = Readonly<Record<string, boolean>>
-
-const withWishes = (ids: readonly string[], wishes: Wishes): string[] => [
-  ...ids.filter((id) => wishes[id] !== false),
-  ...Object.keys(wishes).filter((id) => wishes[id] && !ids.includes(id)),
-]
-
-interface Choice {
-  users: Wishes
-  groups: Wishes
-}
-
-const NO_WISHES: Wishes = {}
+const NOBODY: readonly string[] = []
 
 const NOT_LOADED = "Couldn't load current members yet. Close and reopen to retry."
 
@@ -74,35 +63,34 @@ export function useConversationMembers({ kind, conversationId, onError }: Member
     queryFn: () => membersApi[kind].read(conversationId),
     retry: false,
   })
-  /** What was changed in the open dialog; none while it is closed. */
-  const [wishes, setWishes] = useState<Choice | null>(null)
+  const users = useSharedChoice(data?.userIds ?? NOBODY)
+  const groups = useSharedChoice(data?.groupIds ?? NOBODY)
+  const [isOpen, setIsOpen] = useState(false)
   const [search, setSearch] = useState('')
   const [isSaving, setIsSaving] = useState(false)
-  const members = {
-    userIds: withWishes(data?.userIds ?? [], wishes?.users ?? NO_WISHES),
-    groupIds: withWishes(data?.groupIds ?? [], wishes?.groups ?? NO_WISHES),
-  }
 
-  const open = (added: readonly string[] = []) => {
-    // All of them are saved at once: whoever has joined meanwhile must be among them.
-    void refetch()
-    setSearch('')
-    setWishes({ users: Object.fromEntries(added.map((id) => [id, true])), groups: NO_WISHES })
-  }
-  const toggle = (kind: keyof Choice, selected: readonly string[]) => (id: string) =>
-    setWishes((wishes) => wishes && { ...wishes, [kind]: { ...wishes[kind], [id]: !selected.includes(id) } })
   return {
-    ...members,
-    isOpen: wishes !== null,
+    userIds: users.chosen,
+    groupIds: groups.chosen,
+    isOpen,
     isSaving,
     search,
     setSearch,
-    open,
-    cancel: () => {
-      if (!isSaving) setWishes(null)
+    open: (added: readonly string[] = NOBODY) => {
+      void refetch()
+      setSearch('')
+      users.reset(added)
+      groups.reset()
+      setIsOpen(true)
     },
-    toggleUser: toggle('users', members.userIds),
-    toggleGroup: toggle('groups', members.groupIds),
+    cancel: () => {
+      if (isSaving) return
+      users.reset()
+      groups.reset()
+      setIsOpen(false)
+    },
+    toggleUser: users.toggle,
+    toggleGroup: groups.toggle,
     save: async () => {
       if (isSaving) return
       if (!data) {
@@ -111,9 +99,15 @@ export function useConversationMembers({ kind, conversationId, onError }: Member
       }
       setIsSaving(true)
       try {
+        // All of them are saved at once, and others may have changed some of them since they were read.
+        const latest = await membersApi[kind].read(conversationId)
+        const members = { userIds: users.onTopOf(latest.userIds), groupIds: groups.onTopOf(latest.groupIds) }
         const saved = await membersApi[kind].save(conversationId, members)
         queryClient.patch(queryKey, () => saved)
-        setWishes(null)
+        void outdate(queryKey)
+        users.reset()
+        groups.reset()
+        setIsOpen(false)
       } catch (error) {
         onError(messageOf(error, membersApi[kind].failure))
       } finally {

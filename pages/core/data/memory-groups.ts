@@ -27,7 +27,7 @@ export function useMemoryGroupMutations() {
   const onSuccess = () => outdate(queryKey)
   return {
     /** As others have left them. */
-    read: () => queryClient.fetchQuery({ queryKey, queryFn: memoryGroupsApi.list }),
+    read: () => queryClient.readAgain({ queryKey, queryFn: memoryGroupsApi.list }),
     create: useCachedMutation({ mutationFn: memoryGroupsApi.create, onSuccess }),
     update: useCachedMutation({
       mutationFn: ({ id, data }: { id: string; data: MemoryGroupText }) => memoryGroupsApi.update(id, data),

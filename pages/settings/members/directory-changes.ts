@@ -18,9 +18,9 @@ export function useDirectoryChanges() {
       outdate(queryKeys.org.users(activeWorkspaceId), queryKeys.org.groups(activeWorkspaceId))
     /** As others have left them, for a save that changes nothing of it. */
     const readUsers = () =>
-      queryClient.fetchQuery({ queryKey: queryKeys.org.users(activeWorkspaceId), queryFn: usersApi.list })
+      queryClient.readAgain({ queryKey: queryKeys.org.users(activeWorkspaceId), queryFn: usersApi.list })
     const readGroups = () =>
-      queryClient.fetchQuery({
+      queryClient.readAgain({
         queryKey: queryKeys.org.groups(activeWorkspaceId),
         queryFn: usersApi.listGroups,
       })
