@@ -86,6 +86,17 @@ export function createBrowserProfile() {
   const { getState, setState } = store
   /** The newest that was asked for; empty when none is shown. */
   let profileId = ''
+  /** Counts how often that has changed. */
+  let showing = 0
+  /** Asked when something is requested, it answers a question for the answer: whether the profile is still shown. */
+  const stillShown = () => {
+    const asked = showing
+    return () => asked === showing
+  }
+  const show = (id: string) => {
+    profileId = id
+    showing += 1
+  }
   const browser = (): BrowserBridge | undefined => desktopBridge()?.browser
 
   /** Takes over what the host answers, unless another profile is shown by then. */
@@ -93,9 +104,9 @@ export function createBrowserProfile() {
     request: Promise<Answer> | undefined,
     read: (answer: Extract<Answer, { success: true }>) => Partial<BrowserProfileState>,
   ) {
-    const asked = profileId
+    const isCurrent = stillShown()
     const answer = await answerOf(request)
-    if (answer?.success && asked === profileId) setState(read(answer as Extract<Answer, { success: true }>))
+    if (answer?.success && isCurrent()) setState(read(answer as Extract<Answer, { success: true }>))
   }
   const takeTabs = (request: Promise<{ success: boolean }> | undefined) =>
     take(request as Promise<{ success: true; tabs: BrowserTabState[] }> | undefined, ({ tabs }) => ({
@@ -163,7 +174,8 @@ export function createBrowserProfile() {
     return () => removers.forEach((remove) => remove?.())
   }
 
-  async function load(bridge: BrowserBridge, isCurrent: () => boolean) {
+  async function load(bridge: BrowserBridge) {
+    const isCurrent = stillShown()
     const answer = await answerOf(bridge.openProfile?.({ profileId }))
     if (!answer || !isCurrent()) return
     if (!answer.success) {
@@ -189,7 +201,7 @@ export function createBrowserProfile() {
 
   /** Shows a profile until the answered function is called. */
   function open(id: string): (() => void) | undefined {
-    profileId = id
+    show(id)
     if (!id) return undefined
     const bridge = browser()
     if (!bridge) {
@@ -197,12 +209,10 @@ export function createBrowserProfile() {
       return undefined
     }
     setState({ ready: false, error: null })
-    let isCurrent = true
-    void load(bridge, () => isCurrent)
+    void load(bridge)
     const stopListening = listen(bridge)
     return () => {
-      isCurrent = false
-      profileId = ''
+      show('')
       stopListening()
       void answerOf(bridge.hideViewport?.({ profileId: id }))
     }
@@ -308,10 +318,10 @@ export function createBrowserProfile() {
       void answerOf(browser()?.showDownloadInFolder?.({ downloadId })),
     openDownload: (downloadId: string) => void answerOf(browser()?.openDownload?.({ downloadId })),
     clearCompletedDownloads: async () => {
-      const asked = profileId
-      if (!asked || !(await answerOf(browser()?.clearCompletedDownloads?.({ profileId: asked })))) return
-      if (asked !== profileId) return
-      setState(({ downloads }) => ({ downloads: downloads.filter(({ state }) => state === 'progressing') }))
+      const isCurrent = stillShown()
+      if (!profileId || !(await answerOf(browser()?.clearCompletedDownloads?.({ profileId })))) return
+      if (isCurrent())
+        setState(({ downloads }) => ({ downloads: downloads.filter(({ state }) => state === 'progressing') }))
     },
     setBrowserOverlaySuppressed,
   }

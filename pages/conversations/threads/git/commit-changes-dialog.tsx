@@ -1,6 +1,7 @@
 import { Sparkles, Undo2 } from 'lucide-react'
-import { useEffect, useState } from 'react'
+import { useState } from 'react'
 import { messageOf } from '@/core/message-of'
+import { useAsyncValue } from '@/core/use-async-value'
 import { type GitChange, gitChangeBadgeClass, gitChangeLabel, gitChangeLetter } from '@/projects/git-changes'
 import { Button } from '@/ui/button'
 import { cn } from '@/ui/cn'
@@ -60,24 +61,15 @@ export function CommitChangesDialog({
   const [isByAI, setIsByAI] = useState(false)
   const [isGenerating, setIsGenerating] = useState(false)
   const [notice, setNotice] = useState<string | null>(null)
-  const [files, setFiles] = useState<readonly GitChange[] | null>(null)
-  const [listError, setListError] = useState<string | null>(null)
+  const [opened] = useState(target)
+  const listed = useAsyncValue(opened, loadChangedFiles, 'Failed to load changed files')
+  /** After something was reverted. */
+  const [left, setLeft] = useState<readonly GitChange[]>()
+  const files = left ?? listed.value
   const [revertedPath, setRevertedPath] = useState<string | null>(null)
   const isDrafting = isGenerating || revertedPath !== null
   const isBusy = isSubmitting || isDrafting
   const count = files?.length ?? dirtyCount
-
-  const [opened] = useState(target)
-  useEffect(() => {
-    let isCurrent = true
-    loadChangedFiles(opened).then(
-      (files) => isCurrent && setFiles(files),
-      (error: unknown) => isCurrent && setListError(messageOf(error, 'Failed to load changed files')),
-    )
-    return () => {
-      isCurrent = false
-    }
-  }, [opened])
 
   const generate = async () => {
     setIsGenerating(true)
@@ -99,7 +91,7 @@ export function CommitChangesDialog({
     try {
       await revertFile(target, path)
       const left = await loadChangedFiles(target)
-      setFiles(left)
+      setLeft(left)
       onDirtyFilesChanged(left.length)
     } catch (error) {
       setNotice(messageOf(error, `Failed to revert ${path}`))
@@ -132,8 +124,8 @@ export function CommitChangesDialog({
       <section aria-label="Changed files" className="flex flex-col gap-1.5">
         <h3 className="text-sm font-medium">Changed files</h3>
         <div className="max-h-48 overflow-y-auto rounded-lg border border-border">
-          {listError && <FailureNote className="rounded-none text-sm">{listError}</FailureNote>}
-          {!listError && !files && (
+          {listed.error && <FailureNote className="rounded-none text-sm">{listed.error}</FailureNote>}
+          {!listed.error && !files && (
             <p className="flex items-center gap-2 px-3 py-2 text-sm text-muted-foreground">
               <Spinner /> Loading changes…
             </p>

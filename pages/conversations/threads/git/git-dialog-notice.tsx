@@ -1,5 +1,5 @@
 /** What went wrong, or what the user should know, above the fields of a dialog. */
-export const GitDialogNotice = ({ text }: { text: string | null }) =>
+export const GitDialogNotice = ({ text }: { text?: string | null | undefined }) =>
   text && (
     <p
       role="alert"

@@ -1,24 +1,21 @@
 import { countText } from '@/core/count-text'
 import { GitBranchPlus } from 'lucide-react'
-import { useEffect, useState } from 'react'
+import { useState } from 'react'
 import { projectsApi } from '@/core/endpoints/projects'
 import { messageOf } from '@/core/message-of'
-import type { GitSession } from '@/core/records'
+import { useAsyncValue } from '@/core/use-async-value'
+import { useStillHere } from '@/core/use-still-here'
 import { Button } from '@/ui/button'
 import { ConfirmDialog } from '@/ui/confirm-dialog'
 import { Dialog } from '@/ui/dialog'
 import { Field } from '@/ui/field'
 import { Input, TextArea } from '@/ui/input'
 import { Spinner } from '@/ui/spinner'
+import { tellFailure } from '@/ui/tell-failure'
 import { useMergePanelStore } from '@/chat/place/merge-panel'
 import { GitDialogNotice } from './git-dialog-notice'
 import type { GitSessionTarget } from './git-session-target'
-import {
-  createPullRequest,
-  describePrError,
-  draftPullRequest,
-  type PullRequestDraft,
-} from './pull-request-draft'
+import { createPullRequest, describePrError, draftPullRequest } from './pull-request-draft'
 
 interface PullRequestDraftDialogProps {
   target: GitSessionTarget
@@ -29,6 +26,17 @@ interface PullRequestDraftDialogProps {
   onCreateAgentOnWorktree: (sessionId: string) => void
 }
 
+const readSession = async (target: GitSessionTarget) => ({
+  target,
+  session: await projectsApi.getGitSession(target.projectId, target.sessionId),
+})
+
+/** Once the session is there. */
+const draftFor = async (read?: Awaited<ReturnType<typeof readSession>>) =>
+  read && draftPullRequest(read.target, read.session)
+
+const UNDRAFTED = 'Failed to draft pull request'
+
 /** Stands as long as it is open: the next one drafts anew. */
 export function PullRequestDraftDialog({
   target,
@@ -38,77 +46,66 @@ export function PullRequestDraftDialog({
   onCreateAgentOnWorktree,
 }: PullRequestDraftDialogProps) {
   const { projectId, sessionId, defaultBranch } = target
-  const [session, setSession] = useState<GitSession | null>(null)
-  const [draft, setDraft] = useState<PullRequestDraft | null>(null)
-  const [title, setTitle] = useState('')
-  const [body, setBody] = useState('')
-  const [phase, setPhase] = useState<'draft' | 'pr' | 'discard' | null>('draft')
-  const [notice, setNotice] = useState<string | null>(null)
-  const [isAsking, setIsAsking] = useState(false)
-  const isBusy = phase !== null
-  /** Until the answer is there the dialog stays, so that none is missed. */
-  const isSending = phase === 'pr' || phase === 'discard'
-
   const [opened] = useState(target)
-  useEffect(() => {
-    let isCurrent = true
-    const begin = async () => {
-      try {
-        const session = await projectsApi.getGitSession(opened.projectId, opened.sessionId)
-        if (!isCurrent) return
-        setSession(session)
-        const draft = await draftPullRequest(opened, session)
-        if (!isCurrent) return
-        setDraft(draft)
-        setTitle(draft.title)
-        setBody(draft.body)
-        setNotice(draft.warning)
-      } catch (error) {
-        if (isCurrent) setNotice(describePrError(messageOf(error, 'Failed to draft pull request')))
-      }
-      if (isCurrent) setPhase(null)
-    }
-    void begin()
-    return () => {
-      isCurrent = false
-    }
-  }, [opened])
+  const { value: read, error: unread } = useAsyncValue(opened, readSession, UNDRAFTED)
+  const { value: draft, error: undrafted } = useAsyncValue(read, draftFor, UNDRAFTED)
+  const session = read?.session
+  const failure = unread ?? undrafted
+  const [typed, setTyped] = useState<{ title?: string; body?: string }>({})
+  const { title = '', body = '' } = { ...draft, ...typed }
 
-  const create = async () => {
-    setPhase('pr')
-    setNotice(null)
+  const [sending, setSending] = useState<'pr' | 'discard'>()
+  const [sendingFailure, setSendingFailure] = useState<string>()
+  const [isAsking, setIsAsking] = useState(false)
+  const isDrafting = !draft && !failure
+  /** Until the answer is there the dialog stays, so that none is missed. */
+  const isSending = sending !== undefined
+  const isBusy = isDrafting || isSending
+  const notice = isSending ? null : (sendingFailure ?? (failure ? describePrError(failure) : draft?.warning))
+
+  const stillHere = useStillHere()
+  /** Answers whether it is done, and the user still before the dialog. */
+  const send = async (
+    kind: 'pr' | 'discard',
+    act: () => Promise<unknown>,
+    otherwise: string,
+    describe = (message: string) => message,
+  ): Promise<boolean> => {
+    const isStillHere = stillHere()
+    setSending(kind)
     try {
-      await createPullRequest(target, {
-        commitsAhead: 0,
-        changedFilesCount: session?.changed_files_count ?? 0,
-        headBranch: session?.branch_name ?? '',
-        headCommitSha: session?.head_commit_sha ?? '',
-        isByAI: false,
-        warning: null,
-        ...draft,
-        title,
-        body,
-      })
-      onPrCreated()
-      onClose()
-      useMergePanelStore.getState().openPrPanel(projectId, sessionId)
+      await act()
+      const isHere = isStillHere()
+      if (isHere) onClose()
+      return isHere
     } catch (error) {
-      setNotice(describePrError(messageOf(error, 'Failed to create pull request')))
-      setPhase(null)
+      setSendingFailure(describe(messageOf(error, otherwise)))
+      setSending(undefined)
+      // It takes a while: whoever has gone on learns of it where they are.
+      if (!isStillHere()) tellFailure(otherwise, error)
+      return false
     }
   }
-  const discard = async () => {
-    setIsAsking(false)
-    setPhase('discard')
-    setNotice(null)
-    try {
-      await projectsApi.discardSession(projectId, sessionId)
-      onDiscarded()
-      onClose()
-    } catch (error) {
-      setNotice(messageOf(error, 'Failed to discard session'))
-      setPhase(null)
+  const create = async () => {
+    const order = {
+      commitsAhead: 0,
+      changedFilesCount: session?.changed_files_count ?? 0,
+      headBranch: session?.branch_name ?? '',
+      headCommitSha: session?.head_commit_sha ?? '',
+      isByAI: false,
+      warning: null,
+      ...draft,
+      title,
+      body,
     }
+    const make = () => createPullRequest(target, order).then(onPrCreated)
+    if (await send('pr', make, 'Failed to create pull request', describePrError))
+      useMergePanelStore.getState().openPrPanel(projectId, sessionId)
+  }
+  const discard = () => {
+    setIsAsking(false)
+    const act = () => projectsApi.discardSession(projectId, sessionId).then(onDiscarded)
+    void send('discard', act, 'Failed to discard session')
   }
 
   const sha = draft?.headCommitSha || session?.head_commit_sha
@@ -124,8 +121,8 @@ export function PullRequestDraftDialog({
           <Button
             className="mr-auto text-danger"
             variant="ghost"
-            busy={phase === 'discard'}
-            disabled={isBusy && phase !== 'discard'}
+            busy={sending === 'discard'}
+            disabled={isBusy && sending !== 'discard'}
             onClick={() => setIsAsking(true)}
           >
             Discard session
@@ -135,8 +132,8 @@ export function PullRequestDraftDialog({
           </Button>
           <Button
             variant="primary"
-            busy={phase === 'pr'}
-            disabled={(isBusy && phase !== 'pr') || !title.trim()}
+            busy={sending === 'pr'}
+            disabled={(isBusy && sending !== 'pr') || !title.trim()}
             onClick={() => void create()}
           >
             Create PR
@@ -155,7 +152,7 @@ export function PullRequestDraftDialog({
           {sha && ` · ${sha.slice(0, 7)}`}
           {draft?.isByAI && ' · AI drafted'}
         </p>
-        {phase === 'draft' ? (
+        {isDrafting ? (
           <p className="flex items-center gap-2 py-10 text-muted-foreground">
             <Spinner /> Drafting pull request…
           </p>
@@ -167,7 +164,7 @@ export function PullRequestDraftDialog({
                 autoFocus
                 disabled={isBusy}
                 value={title}
-                onChange={({ target }) => setTitle(target.value)}
+                onChange={({ target }) => setTyped({ ...typed, title: target.value })}
               />
             </Field>
             <Field label="Description">
@@ -175,7 +172,7 @@ export function PullRequestDraftDialog({
                 rows={10}
                 disabled={isBusy}
                 value={body}
-                onChange={({ target }) => setBody(target.value)}
+                onChange={({ target }) => setTyped({ ...typed, body: target.value })}
                 className="min-h-52 font-mono text-sm"
               />
             </Field>
@@ -197,7 +194,7 @@ export function PullRequestDraftDialog({
         description="Discard this session branch? Changes will not be merged to main."
         confirmLabel="Discard"
         danger
-        onConfirm={() => void discard()}
+        onConfirm={discard}
       />
     </Dialog>
   )

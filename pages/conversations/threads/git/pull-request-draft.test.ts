@@ -1,9 +1,11 @@
+// @vitest-environment happy-dom
 import { afterEach, expect, it, vi } from 'vitest'
 import { projectsApi } from '@/core/endpoints/projects'
 import type { GitSession } from '@/core/records'
+import { playBackend } from '@/workspace/testing'
 import { draftCommitMessage } from './changed-files'
 import { aheadBase, type GitSessionTarget } from './git-session-target'
-import { describePrError, draftPullRequest } from './pull-request-draft'
+import { createPullRequest, describePrError, draftPullRequest } from './pull-request-draft'
 
 afterEach(() => {
   vi.restoreAllMocks()
@@ -61,6 +63,37 @@ it('fills what the backend leaves out with what this computer knows', async () =
     headBranch: 'b',
     isByAI: true,
   })
+})
+
+const draft = {
+  title: 'Fix',
+  body: '',
+  commitsAhead: 1,
+  changedFilesCount: 1,
+  headBranch: 'fix',
+  headCommitSha: 'abc',
+  isByAI: false,
+  warning: null,
+}
+
+it('tells the backend of the branch that is pushed when it refuses the pull request', async () => {
+  vi.stubGlobal('desktopBridge', { gitSessionPushBranch: async () => ({ success: true }) })
+  const { written } = playBackend({
+    'POST /projects/P/git/action': { ok: false, error: 'Not now' },
+    'GET /projects/P/git/sessions/S': { ...session },
+  })
+  await expect(createPullRequest(target, draft)).rejects.toThrow('Not now')
+  expect(written().at(-1)).toBe(
+    'POST /projects/P/git/sessions/S/commit-push {"branch_pushed":true,"head_branch":"fix"}',
+  )
+})
+
+it('takes the pull request for made whose answer got lost', async () => {
+  playBackend({
+    'POST /projects/P/git/action': { ok: false, error: 'There is a pull request already.' },
+    'GET /projects/P/git/sessions/S': { ...session, status: 'pr_open', pr_number: 4 },
+  })
+  await expect(createPullRequest({ ...target, isLocal: false }, draft)).resolves.toBeUndefined()
 })
 
 it('counts what came after an ended pull request from where it began', () => {

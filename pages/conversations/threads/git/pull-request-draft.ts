@@ -1,7 +1,9 @@
 /** How a session's branch becomes a pull request: drafted from its history, pushed, then made by the backend. */
 import { projectsApi } from '@/core/endpoints/projects'
 import type { GitSession } from '@/core/records'
+import { recordHasOpenPr } from '@/projects/pull-requests/pull-requests'
 import { type GitSessionTarget, pushToken, succeeded, worktreeHost, worktreeRef } from './git-session-target'
+import { forgetPush, notePush, tellPush } from './pushed-branches'
 
 export interface PullRequestDraft {
   title: string
@@ -88,14 +90,26 @@ export async function createPullRequest(
     const authToken = await pushToken()
     if (!headBranch) throw new Error('Missing session branch name')
     const push = { ...worktreeRef(target), branchName: headBranch, authToken }
+    notePush(target, headBranch)
     succeeded(await pushLocally(push), 'Failed to push session branch')
   }
-  await projectsApi.createSessionPR(target.projectId, target.sessionId, {
-    title: title.trim(),
-    body: body.trim(),
-    branch_pushed: pushLocally !== undefined,
-    changed_files_count: changedFilesCount,
-    head_commit_sha: headCommitSha,
-    head_branch: headBranch,
-  })
+  const { projectId, sessionId } = target
+  try {
+    await projectsApi.createSessionPR(projectId, sessionId, {
+      title: title.trim(),
+      body: body.trim(),
+      branch_pushed: pushLocally !== undefined,
+      changed_files_count: changedFilesCount,
+      head_commit_sha: headCommitSha,
+      head_branch: headBranch,
+    })
+  } catch (error) {
+    // An answer that got lost, now or at an earlier try, leaves a request that the next one is refused for.
+    const session = await projectsApi.getGitSession(projectId, sessionId).catch(() => null)
+    if (!session || !recordHasOpenPr(session)) {
+      await tellPush(target).catch(() => {}) // The next look at the session tries again.
+      throw error
+    }
+  }
+  forgetPush(target)
 }

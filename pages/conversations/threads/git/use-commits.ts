@@ -1,12 +1,12 @@
 import { useState } from 'react'
 import { useAuth } from '@/core/accounts/auth-provider'
-import { projectsApi } from '@/core/endpoints/projects'
 import { messageOf } from '@/core/message-of'
 import type { GitSession } from '@/core/records'
 import { useStillHere } from '@/core/use-still-here'
 import { commitSession, pushSession } from '@/files/git-actions'
 import { tellFailure } from '@/ui/tell-failure'
 import { type GitSessionTarget, pushToken, succeeded, worktreeHost, worktreeRef } from './git-session-target'
+import { notePush, tellPush } from './pushed-branches'
 
 export type CommitMode = 'commit' | 'commitAndPush'
 
@@ -34,10 +34,6 @@ export function useCommits({ target, session, dirtyCount, refresh, refreshFiles,
   const branchName = session?.branch_name?.trim() ?? ''
   const author = { authorName: dbUser?.name ?? '', authorEmail: dbUser?.email ?? '' }
 
-  /** Unless the backend learns that this computer has pushed the branch, nothing offers a pull request for it. */
-  const tellPushed = ({ projectId, sessionId }: GitSessionTarget) =>
-    projectsApi.commitAndPushSession(projectId, sessionId, { branch_pushed: true, head_branch: branchName })
-
   async function commit(target: GitSessionTarget, commitMessage: string): Promise<void> {
     if (!target.isLocal) {
       await commitSession(target, commitMessage)
@@ -55,8 +51,9 @@ export function useCommits({ target, session, dirtyCount, refresh, refreshFiles,
       return
     }
     const authToken = await pushToken()
+    notePush(target, branchName)
     succeeded(await pushLocally({ ...worktreeRef(target), branchName, authToken }), 'Push failed')
-    await tellPushed(target)
+    await tellPush(target)
   }
 
   async function commitAndPush(target: GitSessionTarget, commitMessage: string): Promise<void> {
@@ -69,8 +66,9 @@ export function useCommits({ target, session, dirtyCount, refresh, refreshFiles,
     }
     const authToken = await pushToken()
     const order = { ...worktreeRef(target), branchName, authToken, commitMessage, ...author }
+    notePush(target, branchName)
     succeeded(await runLocally(order), 'Commit & push failed')
-    await tellPushed(target)
+    await tellPush(target)
   }
 
   async function run(work: (target: GitSessionTarget) => Promise<void>, otherwise: string): Promise<void> {

@@ -3,8 +3,9 @@ import { act, cleanup, waitFor } from '@testing-library/react'
 import { afterEach, expect, test, vi } from 'vitest'
 import type { ChatEngine } from '@/chat/engine/chat-engine'
 import { projectsApi } from '@/core/endpoints/projects'
-import { showPage } from '@/workspace/testing'
+import { playBackend, showPage } from '@/workspace/testing'
 import type { GitSessionTarget } from './git-session-target'
+import { notePush } from './pushed-branches'
 import { useGitSession } from './use-git-session'
 
 afterEach(() => {
@@ -12,22 +13,39 @@ afterEach(() => {
   vi.restoreAllMocks()
 })
 
+const target: GitSessionTarget = {
+  workspaceId: 'W',
+  projectId: 'P',
+  sessionId: 's',
+  isLocal: false,
+  defaultBranch: 'main',
+}
+const engine = { subscribe: () => () => {}, getSnapshot: () => ({ isProcessing: false }) }
+const showSession = () =>
+  showPage(() => useGitSession({ target, engine: engine as unknown as ChatEngine, refreshFiles: () => {} }))
+
+test('the backend learns at the next look of a push that was cut off before it could be told', async () => {
+  const session = { session_id: 's', branch_name: 'fix', status: 'active' }
+  const told = 'POST /projects/P/git/sessions/s/commit-push'
+  const { written } = playBackend({
+    'GET /projects/P/git/sessions/s': () => ({
+      ...session,
+      status: written().length > 0 ? 'completed_pending_merge' : 'active',
+    }),
+    'GET /projects/P/git/sessions/s/status': { success: true, dirty_count: 0, ahead_count: 0 },
+  })
+  notePush(target, 'fix')
+  const { value } = showSession()
+  await waitFor(() => expect(value().session?.status).toBe('completed_pending_merge'))
+  expect(written()).toEqual([`${told} {"branch_pushed":true,"head_branch":"fix"}`])
+})
+
 test('a session that could not be read is read when the network is back', async () => {
   vi.spyOn(projectsApi, 'getGitSession')
     .mockRejectedValueOnce(new Error('Offline'))
     .mockResolvedValue({ session_id: 's', branch_name: 'b', status: 'active' })
   vi.spyOn(projectsApi, 'getGitSessionStatus').mockResolvedValue({ success: true, dirty_count: 2 })
-  const engine = { subscribe: () => () => {}, getSnapshot: () => ({ isProcessing: false }) }
-  const target: GitSessionTarget = {
-    workspaceId: 'W',
-    projectId: 'P',
-    sessionId: 's',
-    isLocal: false,
-    defaultBranch: 'main',
-  }
-  const { value } = showPage(() =>
-    useGitSession({ target, engine: engine as unknown as ChatEngine, refreshFiles: () => {} }),
-  )
+  const { value } = showSession()
   await waitFor(() => expect(value().statusError).toBe('Failed to load git session'))
   act(() => void window.dispatchEvent(new Event('online')))
   await waitFor(() => expect(value()).toMatchObject({ statusError: null, dirtyCount: 2 }))

@@ -7,6 +7,7 @@ import { isWorktreeNotFoundError } from '@/files/project-file-access'
 import { useRunEnd } from '../../parts/use-run-end'
 import type { ChatEngine } from '@/chat/engine/chat-engine'
 import { type GitSessionTarget, isWorkedIn, readGitStatus } from './git-session-target'
+import { tellPush } from './pushed-branches'
 
 interface GitSessionView {
   session: GitSession | null
@@ -67,12 +68,19 @@ export function useGitSession({ target, engine, refreshFiles }: GitSessionOption
         return
       }
       const { success, dirty_count, ahead_count, error } = await readGitStatus(target, session)
+      const isTold = success && !ahead_count && (await tellPush(target).catch(() => false))
+      const news = isTold ? { session: await projectsApi.getGitSession(projectId, sessionId) } : {}
       if (!isCurrent()) return
       // Before the agent's first run there is no worktree yet, and so nothing that has changed.
       const isUnmade = isWorktreeNotFoundError(error)
       if (!success && !isUnmade) change(sessionId, { statusError: error || 'Failed to check git status' })
       else
-        change(sessionId, { dirtyCount: dirty_count ?? 0, aheadCount: ahead_count ?? 0, statusError: null })
+        change(sessionId, {
+          ...news,
+          dirtyCount: dirty_count ?? 0,
+          aheadCount: ahead_count ?? 0,
+          statusError: null,
+        })
     } catch (error) {
       console.warn('[git] The session could not be read:', error)
       if (isCurrent()) change(sessionId, { session: null, statusError: 'Failed to load git session' })
