@@ -72,6 +72,8 @@ export interface ArtifactSlot {
   artifacts: ReadonlyMap<string, Artifact>
   dismissedArtifactIds: ReadonlySet<string>
   autoRevealAttemptedIds: ReadonlySet<string>
+  /** Came while somebody was writing in the panel's place: they show as tabs there until one is opened. */
+  waitingArtifactIds: ReadonlySet<string>
   currentArtifactId: string | null
   panelOpen: boolean
 }
@@ -80,6 +82,7 @@ export const emptyArtifactSlot = (): ArtifactSlot => ({
   artifacts: new Map(),
   dismissedArtifactIds: new Set(),
   autoRevealAttemptedIds: new Set(),
+  waitingArtifactIds: new Set(),
   currentArtifactId: null,
   panelOpen: false,
 })

@@ -60,6 +60,11 @@ it('opens when the host asks for a profile, until the page goes', () => {
   const { unmount } = renderHook(useBrowserPanelOpenListener)
   act(() => ask({ profileId: '  ' }))
   expect(shown()).toEqual([false, null])
+  document.body.innerHTML = '<aside><input></aside>'
+  document.querySelector('input')!.focus()
+  act(() => ask({ profileId: 'p1' }))
+  expect(shown(), 'while somebody writes in its place').toEqual([false, null])
+  document.body.innerHTML = ''
   act(() => ask({ profileId: ' p1 ' }))
   expect(shown()).toEqual([true, 'p1'])
   unmount()

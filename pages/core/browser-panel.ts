@@ -3,6 +3,7 @@ import { useEffect } from 'react'
 import { desktopBridge } from './desktop/bridge'
 import { readStored, writeStored } from './page-storage'
 import { createAtomStore } from './stores/atom-store'
+import { isPanelInUse } from './writing-place'
 
 const WIDTH_KEY = 'orvel:browser-panel-width'
 export const BROWSER_PANEL_MIN_WIDTH = 360
@@ -61,7 +62,8 @@ export const useBrowserPanelOpenListener = (): void =>
     () =>
       desktopBridge()?.browser?.onOpenPanel?.(({ profileId }) => {
         const id = profileId.trim()
-        if (id) useBrowserPanelStore.getState().openProfile(id)
+        // The host asks again at each step of an agent.
+        if (id && !isPanelInUse()) useBrowserPanelStore.getState().openProfile(id)
       }),
     [],
   )

@@ -19,6 +19,8 @@ export const FILE_VIEWER_DEFAULT_WIDTH = 600
 export const FILE_VIEWER_MIN_WIDTH = 280
 export const FILE_VIEWER_MAX_WIDTH = 1000
 
+export const ARTIFACT_PANEL_MIN_WIDTH = 320
+
 /** How far an arrow key moves the edge of a panel. */
 export const RESIZE_KEY_STEP = 12
 

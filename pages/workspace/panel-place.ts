@@ -1,8 +1,28 @@
+import { editorInUse, isPanelInUse } from '@/core/writing-place'
 import { useLayoutStore } from './layout-store'
 import { useWindowWidth } from './use-stored-width'
 
 /** A page that is left with less can't be used. */
 const LEAST_PAGE_WIDTH = 280
+
+const hasWords = (editor: Element): boolean =>
+  Boolean(
+    editor instanceof HTMLInputElement || editor instanceof HTMLTextAreaElement
+      ? editor.value
+      : editor.textContent,
+  )
+
+/**
+ * Whether a panel that nobody has asked for would take somebody's editor away: the one in the panel before it, or the
+ * page's own with what is written in it, where there is no room for both.
+ */
+export function isPanelPlaceInUse(leastWidth: number): boolean {
+  if (isPanelInUse()) return true
+  const { leadWidth, railWidth } = useLayoutStore.getState()
+  const hasRoom = window.innerWidth - (leadWidth ?? railWidth) - LEAST_PAGE_WIDTH >= leastWidth
+  const editor = editorInUse()
+  return !hasRoom && editor !== null && hasWords(editor)
+}
 
 /** Where a panel with a width of its own stands: beside the page, and where there is no room for both, over it. */
 export function usePanelPlace(wantedWidth: number, leastWidth = wantedWidth) {

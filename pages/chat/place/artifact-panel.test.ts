@@ -1,4 +1,5 @@
-import { beforeEach, expect, it } from 'vitest'
+// @vitest-environment happy-dom
+import { beforeEach, expect, it, vi } from 'vitest'
 import { useProfilePopover } from './profile-popover'
 import {
   ArtifactPanelStore,
@@ -38,6 +39,24 @@ it('shows what the user opens, not what lay over it', () => {
   panel().openArtifact('a')
   expect(useDiscussionPanelStore.getState().messageId).toBeNull()
   expect(useProfilePopover.getState().open).toBe(false)
+})
+
+it.each([
+  ['in a panel', '<aside><textarea></textarea></aside>', 1440, false],
+  ['beside the place of a panel', '<main><textarea>Words</textarea></main>', 1440, true],
+  ['where a panel would cover the page', '<main><textarea>Words</textarea></main>', 500, false],
+  ['nothing, where a panel would cover the page', '<main><textarea></textarea></main>', 500, true],
+])('leaves an editor that is in use in its place: somebody writes %s', (_case, page, width, opens) => {
+  vi.stubGlobal('innerWidth', width)
+  document.body.innerHTML = page
+  document.querySelector('textarea')!.focus()
+  add('a')
+  panel().autoRevealArtifact('a')
+  expect(panel()).toMatchObject({ panelOpen: opens, waitingArtifactIds: new Set(opens ? [] : ['a']) })
+  panel().openArtifact('a')
+  expect(panel()).toMatchObject({ panelOpen: true, waitingArtifactIds: new Set() })
+  document.body.innerHTML = ''
+  vi.unstubAllGlobals()
 })
 
 it('brings back what the user closed only when the user asks', () => {

@@ -13,6 +13,8 @@ import {
 import { shownFileName } from '@/core/markup/shown-file-name'
 import { createAtomStore } from '@/core/stores/atom-store'
 import { relativePath } from '@/files/project-paths'
+import { ARTIFACT_PANEL_MIN_WIDTH } from '@/workspace/layout-constants'
+import { isPanelPlaceInUse } from '@/workspace/panel-place'
 import { clearPlaceBeside } from './discussion-panel'
 
 interface ArtifactPanelState extends ArtifactSlot {
@@ -29,7 +31,7 @@ interface ArtifactPanelState extends ArtifactSlot {
   switchThread: (threadKey: string | null, options?: { carry?: boolean }) => void
   /** What the user closed comes back only when the user asks for it. */
   setArtifact: (artifact: Artifact, options?: { fromUser?: boolean }) => void
-  /** Puts away what lies over the panel, unless nobody asked for the artifact. */
+  /** Puts away what lies over the panel. One that nobody asked for takes nobody's editor away: it waits as a tab. */
   openArtifact: (id: string, options?: { isAsked?: boolean }) => void
   /** Opens a tab without being asked, once. */
   autoRevealArtifact: (id: string) => void
@@ -50,6 +52,7 @@ const shownSlot = (state: ArtifactPanelState): ArtifactSlot => ({
   artifacts: state.artifacts,
   dismissedArtifactIds: state.dismissedArtifactIds,
   autoRevealAttemptedIds: state.autoRevealAttemptedIds,
+  waitingArtifactIds: state.waitingArtifactIds,
   currentArtifactId: state.currentArtifactId,
   panelOpen: state.panelOpen,
 })
@@ -112,16 +115,18 @@ export const ArtifactPanelStore = createAtomStore<ArtifactPanelState>((set, get)
   openArtifact: (id, { isAsked = true } = {}) => {
     if (!get().artifacts.has(id)) return
     if (isAsked) clearPlaceBeside()
-    set({ currentArtifactId: id, panelOpen: true, suppressAutoOpen: false })
+    else if (isPanelPlaceInUse(ARTIFACT_PANEL_MIN_WIDTH)) {
+      set({ waitingArtifactIds: withId(get().waitingArtifactIds, id) })
+      return
+    }
+    set({ currentArtifactId: id, panelOpen: true, suppressAutoOpen: false, waitingArtifactIds: new Set() })
   },
 
   autoRevealArtifact: (id) => {
     const { artifacts, autoRevealAttemptedIds, suppressAutoOpen } = get()
     if (!artifacts.has(id) || autoRevealAttemptedIds.has(id)) return
-    set({
-      autoRevealAttemptedIds: withId(autoRevealAttemptedIds, id),
-      ...(suppressAutoOpen ? {} : { currentArtifactId: id, panelOpen: true }),
-    })
+    set({ autoRevealAttemptedIds: withId(autoRevealAttemptedIds, id) })
+    if (!suppressAutoOpen) get().openArtifact(id, { isAsked: false })
   },
 
   closeTab: (id, { dismiss = true } = {}) => {
@@ -145,6 +150,7 @@ export const ArtifactPanelStore = createAtomStore<ArtifactPanelState>((set, get)
     set(({ artifacts, autoRevealAttemptedIds }) => ({
       panelOpen: false,
       suppressAutoOpen: true,
+      waitingArtifactIds: new Set(),
       autoRevealAttemptedIds: withId(autoRevealAttemptedIds, ...artifacts.keys()),
     })),
   hidePanel: () => set({ panelOpen: false }),

@@ -1,3 +1,4 @@
+// @vitest-environment happy-dom
 import { beforeEach, expect, it } from 'vitest'
 import { ArtifactPanelStore } from './artifact-panel'
 import { useFileConflictStore } from './conflict-panel'

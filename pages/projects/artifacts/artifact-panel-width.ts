@@ -1,6 +1,6 @@
+import { ARTIFACT_PANEL_MIN_WIDTH } from '@/workspace/layout-constants'
 import { useStoredWidth } from '@/workspace/use-stored-width'
 
-export const ARTIFACT_PANEL_MIN_WIDTH = 320
 const ARTIFACT_PANEL_MAX_WIDTH = 960
 const ARTIFACT_PANEL_DEFAULT_WIDTH = 560
 export const ARTIFACT_PANEL_WIDTH_KEY = 'orvel:artifact-panel-width'

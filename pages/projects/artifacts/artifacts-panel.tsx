@@ -2,11 +2,12 @@ import { FileText, PanelRightClose } from 'lucide-react'
 import { useArtifactPanel } from '@/chat/place/artifact-panel'
 import type { Artifact } from '@/core/artifacts'
 import { IconButton } from '@/ui/icon-button'
+import { ARTIFACT_PANEL_MIN_WIDTH } from '@/workspace/layout-constants'
 import { type PanelTab, TabbedPanel } from '../tabbed-panel'
 import { ArtifactBody } from './artifact-body'
 import { artifactKind, artifactTypeBadge } from './artifact-kind-table'
 import { effectiveArtifactType } from './artifact-kinds'
-import { ARTIFACT_PANEL_MIN_WIDTH, useArtifactPanelWidth } from './artifact-panel-width'
+import { useArtifactPanelWidth } from './artifact-panel-width'
 import { unsavedInstructions } from './use-project-instructions'
 
 /** What agents and people have put beside a conversation. */

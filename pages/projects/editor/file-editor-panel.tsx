@@ -1,5 +1,15 @@
-import { ArrowLeft, FileImage, FileSpreadsheet, FileText, FileType, ListX, Save } from 'lucide-react'
+import {
+  AppWindow,
+  ArrowLeft,
+  FileImage,
+  FileSpreadsheet,
+  FileText,
+  FileType,
+  ListX,
+  Save,
+} from 'lucide-react'
 import { type KeyboardEventHandler, type PointerEventHandler, useState, useSyncExternalStore } from 'react'
+import { useArtifactPanel } from '@/chat/place/artifact-panel'
 import {
   fileExtension,
   isCsvFile,
@@ -116,6 +126,15 @@ function useUnsaved(projectId: string, tabs: readonly ProjectFileTab[]): Readonl
   return new Set(tabs.filter((_tab, index) => marks[index] === '•').map(fileTabKey))
 }
 
+/** What agents have handed over while somebody was writing here. */
+function useWaitingArtifacts() {
+  const { artifacts, waitingArtifactIds, openArtifact, closeTab } = useArtifactPanel()
+  const tabs = [...artifacts.values()]
+    .filter(({ id }) => waitingArtifactIds.has(id))
+    .map(({ id: key, title }): PanelTab => ({ key, icon: <AppWindow />, name: title, title }))
+  return { tabs, isOne: (key: string) => waitingArtifactIds.has(key), open: openArtifact, close: closeTab }
+}
+
 /** The open files of a project. */
 export function FileEditorPanel({
   projectId,
@@ -137,6 +156,7 @@ export function FileEditorPanel({
 }: FileEditorPanelProps) {
   const unsaved = useUnsaved(projectId, tabs)
   const [closing, setClosing] = useState<Closing | null>(null)
+  const waiting = useWaitingArtifacts()
 
   if (tabs.length === 0) return null
   const active = tabs.find((tab) => fileTabKey(tab) === activeTab)
@@ -161,10 +181,11 @@ export function FileEditorPanel({
     <>
       <TabbedPanel
         label="Files"
-        tabs={tabs.map((tab) => tabOf(tab, unsaved.has(fileTabKey(tab))))}
+        tabs={[...tabs.map((tab) => tabOf(tab, unsaved.has(fileTabKey(tab)))), ...waiting.tabs]}
         activeTab={active ? fileTabKey(active) : null}
-        onTabChange={onTabChange}
+        onTabChange={(key) => (waiting.isOne(key) ? waiting.open(key) : onTabChange(key))}
         onCloseTab={(key) => {
+          if (waiting.isOne(key)) waiting.close(key)
           const tab = tabs.find((one) => fileTabKey(one) === key)
           if (tab) askToClose({ tab })
         }}

@@ -1,0 +1,11 @@
+/** What takes the keys that are typed. A frame keeps to itself what has the focus in it. */
+const EDITORS = 'input, textarea, iframe, [role="textbox"]'
+
+/** What somebody writes in. */
+export function editorInUse(): Element | null {
+  const { activeElement } = document
+  return activeElement?.matches(EDITORS) ? activeElement : null
+}
+
+/** Whether somebody writes beside the page, where whatever opens by itself would take the editor away. */
+export const isPanelInUse = (): boolean => Boolean(editorInUse()?.closest('aside'))
