@@ -85,7 +85,7 @@ export function readSessionReuseRequest(
   return peekPendingSessionReuse(id)
 }
 
-/** Makes the thread and opens it; its page then sends the message. Rejects when the thread can't be made. */
+/** Makes the thread, sends it its message and opens it. Rejects when the thread can't be made. */
 export async function startProjectThread({
   projectId,
   message,
@@ -104,6 +104,8 @@ export async function startProjectThread({
   navigate: (path: string, options: { replace: boolean; state: object }) => unknown
 }): Promise<AgentThread> {
   const sessionId = reuseGitSessionId?.trim()
+  // First, so that no thread is left without its message where this can't be loaded.
+  const { sendFirstMessage } = await import('@/chat/engine/first-message')
   const thread = await threadsApi.create(projectId, {
     title: DEFAULT_THREAD_TITLE,
     agent_type: agentType,
@@ -114,9 +116,10 @@ export async function startProjectThread({
   const initialMessage = {
     content: message,
     requestId: crypto.randomUUID(),
-    modelType,
-    ...(media.length > 0 ? { media } : {}),
+    ...(modelType && { modelType }),
+    ...(media.length > 0 && { media: [...media] }),
   }
+  if (thread.session_id) sendFirstMessage(thread, initialMessage)
   // What lay open beside the draft belongs to the thread now.
   const { threadKey, switchThread } = ArtifactPanelStore.getState()
   if (threadKey === artifactThreadKey(projectId, NEW_THREAD_ID))

@@ -304,3 +304,42 @@ test('what a reading that failed would have shown comes with a later one', async
   await pass(30_000)
   expect(shown()).toEqual(['Before', 'Told to nobody'])
 })
+
+test.each([
+  ['', false],
+  [' and its screen has gone', true],
+])('after a line that has died%s, what was written arrives in its order', async (_when, hasGone) => {
+  const agent = new PlayedAgent(backend, randomOf(1))
+  backend.connect()
+  const engine = open()
+  await pass(1000)
+  const write = (content: string) => engine.operations.sendMessage({ content, invokesAgent: true })
+  backend.isDeaf = true
+  void write('First')
+  await pass(1000)
+  backend.lose()
+  void write('Then')
+  void write('Last')
+  if (hasGone) engine.end()
+  await pass(1000)
+  backend.connect()
+  await pass(5000)
+  expect(agent.isIdle).toBe(false)
+  expect(backend.rows.map(({ content }) => content)).toEqual(['First', 'Then', 'Last'])
+})
+
+test('what is said while a conversation opens on a slow line shows', async () => {
+  const agent = new PlayedAgent(backend, randomOf(1))
+  agent.say('Shown at once', 'other', 'done')
+  backend.latency = () => 3000
+  backend.connect()
+  backend.isDeaf = true
+  const engine = open()
+  await pass(1000)
+  agent.say('Told to nobody', 'other', 'done')
+  backend.isDeaf = false
+  socketRegistry.ensureSubscribed('chat', SESSION)
+  await pass(10_000)
+  const shown = engine.getSnapshot().messages.map(({ message }) => message)
+  expect(shown).toEqual(['Shown at once', 'Told to nobody'])
+})

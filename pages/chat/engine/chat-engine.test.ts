@@ -1,11 +1,15 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
 import { authState } from '@/core/accounts/auth-state'
+import * as userKey from '@/core/accounts/user-key'
 import * as snapshots from '@/core/chat-snapshots'
 import { messagesApi } from '@/core/endpoints/messages'
+import type { AgentThread } from '@/core/records'
+import { wait } from '@/core/wait'
 import { ChatEngine } from './chat-engine'
 import type { ChatEngineOptions } from './engine-contract'
+import { sendFirstMessage } from './first-message'
 import { toHistoryPage } from './rows/history-rows'
-import { Outbox } from './outbox'
+import { Outbox, outboxOf } from './outbox'
 import { engineOptions, PlayedBackend, SESSION } from './testing'
 import { ME, uuid } from './message/testing'
 
@@ -333,6 +337,8 @@ test('a message from another screen shows at once and is sent once', async () =>
   expect(texts(engine)).toEqual([])
   engine.setOptions(engineOptions(backend, options))
   expect(texts(engine)).toEqual(['Begin', ''])
+  // From now on it would outlast the page.
+  expect(outboxOf(SESSION, ME).all).toMatchObject([{ payload: { request_id: 'r' } }])
   backend.connect()
   await pass(10)
   engine.setOptions(engineOptions(backend, options))
@@ -343,6 +349,18 @@ test('a message from another screen shows at once and is sent once', async () =>
   ])
   expect(onInitialMessageConsumed).toHaveBeenCalledOnce()
   expect(texts(engine)).toEqual(['Begin', ''])
+})
+
+test('the first message of a thread goes out once, whether its page opens or not', async () => {
+  const initialMessage = { content: 'Begin', requestId: 'r' }
+  vi.spyOn(userKey, 'userKeyOf').mockReturnValue(ME)
+  sendFirstMessage({ id: 'thread', session_id: SESSION } as AgentThread, initialMessage)
+  const engine = await open({ initialMessage })
+  expect(texts(engine)).toEqual(['Begin', ''])
+  engine.end()
+  backend.connect()
+  await pass(1000)
+  expect(backend.received.map(({ request_id }) => request_id)).toEqual(['r'])
 })
 
 test('what was typed offline goes out when the connection is back, also when its screen has gone', async () => {
@@ -394,12 +412,14 @@ test('what was typed before the application was closed offline goes out in its n
   })
   const row = { id: 'user-local-1', message: 'Hello', isUser: true, timestamp: new Date(5) }
   const payload = { type: 'message', content: 'Hello', request_id: 'r' } as const
-  new Outbox('key').add(row, payload, undefined)
+  new Outbox('key').add(row, payload)
   const next = new Outbox('key')
   expect(next.all).toMatchObject([{ row, payload }])
-  expect([next.takeLost(row.id, 0), next.takeLost(row.id, 0)]).toEqual([payload, null])
+  expect(next.take(0)).toEqual([])
+  next.settle(row.id, 0, true)
+  expect([next.take(0), next.take(0)]).toEqual([[payload], []])
   const otherWindow = new Outbox('key')
-  otherWindow.add({ ...row, id: 'user-local-2' }, payload, undefined)
+  otherWindow.add({ ...row, id: 'user-local-2' }, payload)
   next.delete(row.id)
   expect(new Outbox('key').all.map(({ row }) => row.id)).toEqual(['user-local-2'])
   otherWindow.delete('user-local-2')
@@ -817,6 +837,57 @@ describe('the history', () => {
     expect(ids(engine)).toEqual([3, 4, 5, 6, 7])
   })
 
+  test('shows a correction that was made while the older messages were on their way', async () => {
+    backend.connect()
+    const rows = [stored(3), stored(4), stored(5)]
+    const engine = await paged(async ({ before }) => {
+      const part = structuredClone(before ? rows.slice(0, 2) : rows.slice(2))
+      await wait(before ? 50 : 0)
+      return toHistoryPage({ messages: part, has_more: !before, next_before: '5' })
+    })
+    await pass(1)
+    void engine.operations.loadOlderMessages()
+    await pass(10)
+    rows[0]!.content = 'Corrected'
+    const edit = { message_id: uuid(3), content: 'Corrected', edited_at: '2026-05-05T12:00:00Z' }
+    backend.tell({ type: 'message_edited', sender_user_id: 'b', ...edit })
+    await pass(200)
+    expect(texts(engine)).toEqual(['Corrected', 'Message 4', 'Message 5'])
+  })
+
+  test('takes nothing back for an answer that is older than what it shows', async () => {
+    backend.connect()
+    let isSlow = false
+    const engine = await paged(async () => {
+      const answer = toHistoryPage({ messages: structuredClone(backend.rows) })
+      await wait(isSlow ? 500 : 0)
+      return answer
+    })
+    backend.rows = [stored(1, { content: 'Old' })]
+    isSlow = true
+    void engine.operations.reloadHistory('reconcile')
+    backend.rows = [stored(1, { content: 'New' })]
+    isSlow = false
+    void engine.operations.reloadHistory('reconcile')
+    await pass(10)
+    expect(texts(engine)).toEqual(['New'])
+    await pass(600)
+    expect(texts(engine)).toEqual(['New'])
+  })
+
+  test('doesn’t take a message that is still to be sent for one that was said before', async () => {
+    backend.connect()
+    backend.rows = [stored(1, { content: 'Here', timestamp: Date.now() })]
+    const history = { ...engineOptions(backend).history, enabled: false }
+    const engine = await open({ history })
+    const id = 'user-local-1'
+    const row = { id, clientId: id, message: 'Here', timestamp: new Date(), isUser: true }
+    engine.operations.setMessages((messages) => [...messages, row])
+    engine.setOptions(engineOptions(backend))
+    await pass(1000)
+    expect(texts(engine)).toEqual(['Here', 'Here'])
+  })
+
   test('forgets an answer about a conversation that has been left', async () => {
     backend.connect()
     let answer = () => {}
@@ -884,7 +955,7 @@ describe('the history', () => {
     backend.tell({ type: 'message_edited', ...edit })
     await pass(60)
     expect(shown(engine).map(({ message }) => message)).toEqual(['Old', 'Yes'])
-    await pass(60)
+    await pass(1000)
     expect(shown(engine).map(({ message }) => message)).toEqual(['New', 'Yes'])
   })
 })

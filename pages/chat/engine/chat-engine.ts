@@ -2,6 +2,7 @@
  * The engine of one conversation: its messages, what its agent does, and what the user does to them. It knows no
  * screen. Its owner makes it, starts it, hands in new options as they change, and ends it.
  */
+import { authState } from '@/core/accounts/auth-state'
 import type { RealtimeFrame } from '@/core/realtime/frame-routes'
 import {
   hasQueuedUserMessage,
@@ -31,6 +32,8 @@ import { rememberStreamingSnapshots } from './rows/streaming-snapshots'
 import { ToolCallSync } from './tool-call-sync'
 import { createTypeOut } from './rows/type-out'
 import { createWrittenFileSet } from './written-files'
+import { outboxOf } from './outbox'
+import { useOpenChatSessions } from './open-chat-sessions'
 
 const RESYNC_DELAY = 750
 const STALL_CHECK = 5000
@@ -81,7 +84,6 @@ export class ChatEngine {
   private stallTimer: ReturnType<typeof setInterval> | undefined
   private resyncTimer: ReturnType<typeof setTimeout> | undefined
   private isResyncing = false
-  private isResyncWanted = false
 
   constructor(options: ChatEngineOptions) {
     const core = new EngineCore(options)
@@ -89,8 +91,8 @@ export class ChatEngine {
     core.correct = () => this.correct()
     this.core = core
     this.run = new AgentRun(core)
-    this.outgoing = new OutgoingMessages(core, this.run, session)
-    this.history = new ConversationHistory(core, this.run, this.outgoing)
+    this.outgoing = new OutgoingMessages(core, this.run, session, () => sendUnseen(core.options))
+    this.history = new ConversationHistory(core, this.run, this.outgoing, this.resyncNow)
     this.toolCalls = new ToolCallSync(core)
     this.actions = new MessageActions(core, this.run, this.history, session, this.typeOut.clearTypeOutTimers)
     this.buffer = createProgressBuffer(() => ({
@@ -151,6 +153,7 @@ export class ChatEngine {
     this.resyncTimer = undefined
     this.loadKey = null
     this.history.forget()
+    if (!this.core.options.isUnseen) sendUnseen(this.core.options)
   }
 
   /** The window is looked at again. */
@@ -169,9 +172,9 @@ export class ChatEngine {
       this.loadKey = source.loadKey
       if (isOpened) outgoing.open(wanted)
       if (wanted !== this.sessionId) this.openSession(wanted)
-      outgoing.syncInitialMessage()
-      history.sync(outgoing.isInitialMessageWaiting)
+      history.sync()
       if (isOpened) outgoing.showSentBefore(history.isNew)
+      outgoing.takeInitialMessage()
     })
   }
 
@@ -182,7 +185,7 @@ export class ChatEngine {
     core.conversation += 1
     core.set({ contextUsage: null, error: null, groupMentionNotices: [], editingQueuedMessage: null })
     // What is shown but not sent yet was typed for the conversation that opens now.
-    if (!this.outgoing.hasUnsent()) core.set({ messages: [] })
+    if (!core.messages.some(this.outgoing.isUnsent)) core.set({ messages: [] })
     this.outgoing.forget()
     if (!hasInitialMessage) this.run.stopProcessing()
   }
@@ -196,6 +199,7 @@ export class ChatEngine {
       sessionId,
       (_text, frame) => this.takeFrame(frame),
       (status) => this.followSession(status),
+      this.core.options.isUnseen,
     )
     this.reconnectEpoch = this.session.status.reconnectEpoch
     if (sessionId) this.stallTimer = setInterval(() => this.checkStall(), STALL_CHECK)
@@ -214,10 +218,10 @@ export class ChatEngine {
     const hasJoined = isSessionReady && !core.state.isSessionReady
     core.batch(() => {
       core.set({ isConnected, isSessionReady })
-      // Nobody has told what happened between the page that is shown and now.
+      // Nobody has told what happened until now. A page that is on its way finds out by itself.
       if (hasJoined && history.hasFirstPage) this.resyncNow('joined')
-      if (isSessionReady && outgoing.noteSessionReady(reconnectEpoch)) this.resyncNow('unsent')
-      outgoing.syncInitialMessage()
+      else if (hasJoined) history.noteGap()
+      if (isSessionReady) outgoing.release()
     })
     if (reconnectEpoch === this.reconnectEpoch) return
     this.reconnectEpoch = reconnectEpoch
@@ -258,25 +262,23 @@ export class ChatEngine {
 
   private readonly resyncNow = (reason: string): void => {
     this.core.lastActivityAt = Date.now()
+    this.history.noteGap()
     this.resyncTimer ??= setTimeout(() => {
       this.resyncTimer = undefined
       void this.resync(reason)
     }, RESYNC_DELAY)
   }
 
-  /** One at a time. Who asks meanwhile may have missed what the answer under way doesn't hold. */
+  /** One at a time: a reading that was begun too early is repeated when it ends. */
   private async resync(reason: string): Promise<void> {
-    this.isResyncWanted = this.isResyncing
     if (this.isResyncing) return
     this.isResyncing = true
     try {
-      await this.history.reloadHistory('reconcile')
+      await this.history.read('reconcile')
     } catch (error) {
       console.warn(`[useChatEngine] resync (${reason}) failed:`, error)
     } finally {
       this.isResyncing = false
-      if (this.isResyncWanted && this.isStarted) this.resyncNow(reason)
-      this.isResyncWanted = false
     }
   }
 
@@ -294,12 +296,7 @@ export class ChatEngine {
       } else core.setMessages((messages) => ensureStreamingPlaceholder(messages, core.worker))
     }
     core.setMessages(collapseDuplicateAssistantRows)
-    if (!this.isStarted) return
-    history.saveSnapshot()
-    if (history.isMissing && !hasLocalEcho(core.messages)) {
-      history.isMissing = false
-      this.resyncNow('first-page')
-    }
+    if (this.isStarted) history.saveSnapshot()
   }
 
   private readonly afterProgressFlush = ({ type }: ProgressEvent, messages: ChatMessage[]): void => {
@@ -327,4 +324,36 @@ export class ChatEngine {
       if (isIdle) run.finishRun(core.runThreadId)
     })
   }
+}
+
+/**
+ * What was written in a conversation goes out also when its screen has gone. An engine without a screen sees to it until
+ * all has arrived, somebody opens the conversation, or the page turns to another account or workspace.
+ */
+export function sendUnseen(options: ChatEngineOptions): void {
+  const { sessionId, workerId, workerName, currentUserId, currentUserName, history } = options
+  const outbox = sessionId ? outboxOf(sessionId, currentUserId) : null
+  const { dataEpoch } = authState.getState()
+  const isDone = () =>
+    !outbox ||
+    outbox.all.length === 0 ||
+    useOpenChatSessions.getState().ids.includes(sessionId!) ||
+    authState.getState().dataEpoch !== dataEpoch
+  if (isDone()) return
+  const engine = new ChatEngine({
+    sessionId,
+    workerId,
+    workerName,
+    currentUserId,
+    currentUserName,
+    history: { ...history, cacheKey: null },
+    isUnseen: true,
+  })
+  const look = () => {
+    if (!isDone()) return
+    for (const stop of watches) stop()
+    engine.end()
+  }
+  const watches = [outbox!, useOpenChatSessions, authState].map((store) => store.subscribe(look))
+  engine.start()
 }

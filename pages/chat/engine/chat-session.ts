@@ -42,11 +42,13 @@ function listenUntilSent(sessionId: string): void {
   })
 }
 
-/** A conversation on the page's socket, for as long as a screen shows it. Without one, only the socket is watched. */
+/** A conversation on the page's socket, until it is closed. Without one, only the socket is watched. */
 export function openChatSession(
   sessionId: string | null,
   onMessage: RealtimeListener,
   onStatusChange: (status: ChatSessionStatus) => void,
+  /** Nobody looks at it. */
+  isUnseen = false,
 ): ChatSession {
   let status = chatSessionStatus(sessionId)
   const askAgain = () => {
@@ -69,7 +71,7 @@ export function openChatSession(
     ...(sessionId
       ? [
           socketRegistry.subscribe(CHANNEL, sessionId, onMessage),
-          useOpenChatSessions.getState().open(sessionId),
+          ...(isUnseen ? [] : [useOpenChatSessions.getState().open(sessionId)]),
         ]
       : []),
   ]
@@ -77,7 +79,7 @@ export function openChatSession(
 
   return {
     get status() {
-      return status
+      return chatSessionStatus(sessionId)
     },
     send(payload) {
       if (!sessionId) throw new Error('No session id')

@@ -41,7 +41,12 @@ type Paging = Pick<HistoryPage, 'hasMore' | 'nextBefore'>
 
 interface FirstPage extends Paging {
   oldestId: string | undefined
+  /** Of messages that nothing on the screen had told of before. */
+  newIds: ReadonlySet<string>
 }
+
+/** How long the first page waits for the session: one that is read after it misses nothing, and is read once. */
+const JOINING = 300
 
 const UNSETTLED: readonly unknown[] = ['queued', 'processing', 'paused']
 
@@ -73,69 +78,58 @@ function withToolCalls(
 
 /** The stored part of a conversation: its first page, what came since then, and the pages before it. */
 export class ConversationHistory {
-  private loadedKey: string | null = null
-  private nextBefore: string | null = null
-  private isStartReached = false
+  /** Of the conversation that is shown; null where it has no history. */
+  private loadedKey: string | null | undefined
   private firstPage: FirstPage | null = null
-  /** Makes answers about older pages void that were asked for before the last first page came. */
-  private generation = 0
-  /** Stored messages that nothing on the screen told of before the first page came. */
-  private newIds: ReadonlySet<string> = new Set()
-  /** The first page was left out while a message was on its way. */
-  isMissing = false
-  /** The last reading failed: the backend may have news of which the screen has heard nothing. */
-  isBehind = false
+  /** Where the next older page begins; null after the last one. */
+  private olderFrom: string | null | undefined
+  /** Counts questions and events: an answer knows nothing of what has happened since its question. */
+  private moment = 0
+  /** What has happened last to single messages. */
+  private readonly events = new Map<string, { moment: number; isRemoval: boolean }>()
+  /** When something may have happened last of which nobody has told. */
+  private missedAt = 0
   /** When the first page that is shown was asked for. */
-  private shownSince = 0
-  private isOff = false
-  private pagesUnderWay = 0
-  /** Messages that have changed while a page was under way, with the time: the page doesn't know better. */
-  private readonly changedAt = new Map<string, number>()
-  private readonly removedAt = new Map<string, number>()
+  private readAt = 0
 
   constructor(
     private readonly core: EngineCore,
     private readonly run: AgentRun,
     private readonly outgoing: OutgoingMessages,
+    private readonly resyncNow: (reason: string) => void,
   ) {}
 
-  /** Somebody has just sent or changed this message. */
-  noteChange(id: string): void {
-    if (this.pagesUnderWay > 0) this.changedAt.set(id, performance.now())
+  /** Somebody has just sent, changed or removed this message. */
+  noteEvent(id: string, isRemoval = false): void {
+    this.events.set(id, { moment: ++this.moment, isRemoval })
   }
 
-  noteRemoval(id: string): void {
-    if (this.pagesUnderWay > 0) this.removedAt.set(id, performance.now())
+  noteGap(): void {
+    this.missedAt = ++this.moment
   }
 
-  private async fetchFirstPage(): Promise<HistoryPage> {
-    this.pagesUnderWay += 1
-    try {
-      return await this.core.options.history.fetch({ limit: PAGE_SIZE })
-    } finally {
-      this.pagesUnderWay -= 1
-    }
+  /** The backend may have news of which the screen has heard nothing. */
+  get isBehind(): boolean {
+    return this.readAt < this.missedAt
   }
 
   /** Loads the conversation that the options name, unless it is loaded. */
-  sync(isInitialMessageWaiting: boolean): void {
+  sync(): void {
     const { core } = this
-    const { history } = core.options
-    const wasOff = this.isOff
-    this.isOff = !history.enabled
-    if (this.isOff) {
-      if (wasOff) return
-      this.loadedKey = null
+    const { enabled, loadKey } = core.options.history
+    const wanted = enabled ? loadKey : null
+    if (wanted === this.loadedKey) return
+    this.loadedKey = wanted
+    if (wanted !== null) void this.loadFirst()
+    else
       core.batch(() => {
         core.set({ isLoadingHistory: false, isHistoryCurrent: true })
         this.empty()
       })
-    } else if (isInitialMessageWaiting) core.set({ isLoadingHistory: false })
-    else if (history.loadKey !== this.loadedKey) void this.loadFirst(history.loadKey)
   }
 
   /** Whether the message may be one that was typed here and that the page has not known by its id yet. */
-  readonly isNew = (id: string): boolean => this.newIds.has(id)
+  readonly isNew = (id: string): boolean => this.firstPage?.newIds.has(id) ?? false
 
   get hasFirstPage(): boolean {
     return this.firstPage !== null
@@ -143,13 +137,15 @@ export class ConversationHistory {
 
   /** The screen has gone: whoever comes back loads anew. */
   forget(): void {
-    this.loadedKey = null
-    this.dropOlderLoad()
+    this.loadedKey = undefined
+    this.continueFrom(undefined)
   }
 
-  private dropOlderLoad(): void {
-    this.generation += 1
-    this.core.set({ isLoadingOlderMessages: false, hasOlderFailed: false })
+  /** For an answer: whether it is still about what is shown. */
+  private stillShown(): () => boolean {
+    const { core, loadedKey } = this
+    const { conversation } = core
+    return () => conversation === core.conversation && loadedKey === this.loadedKey
   }
 
   private empty(): void {
@@ -157,23 +153,27 @@ export class ConversationHistory {
   }
 
   private forgetPages(): void {
-    this.dropOlderLoad()
     this.firstPage = null
-    this.nextBefore = null
-    this.isStartReached = false
-    this.core.set({ hasOlderMessages: false })
+    this.continueFrom(undefined)
   }
 
-  private async loadFirst(loadKey: string): Promise<void> {
+  /** Makes void what was asked for from another place. */
+  private continueFrom(cursor: string | null | undefined): void {
+    this.olderFrom = cursor
+    this.core.set({
+      hasOlderMessages: typeof cursor === 'string',
+      isLoadingOlderMessages: false,
+      hasOlderFailed: false,
+    })
+  }
+
+  private async loadFirst(): Promise<void> {
     const { core } = this
     const { cacheKey } = core.options.history
-    const isCurrent = () => this.loadedKey === loadKey && conversation === core.conversation
-    const { conversation } = core
-    this.loadedKey = loadKey
-    this.shownSince = 0
-    this.isBehind = false
-    let hasArrived = false
+    const isShown = this.stillShown()
     const held = getCachedChatSnapshot<Snapshot>(cacheKey)
+    this.events.clear()
+    this.noteGap()
     core.batch(() => {
       this.forgetPages()
       if (held) this.show(held)
@@ -182,16 +182,15 @@ export class ConversationHistory {
     })
     if (!held)
       void loadChatSnapshot<Snapshot>(cacheKey).then((stored) => {
-        if (stored && !hasArrived && isCurrent() && core.messages.length === 0) this.show(stored)
+        if (stored && isShown() && core.state.isLoadingHistory && core.messages.length === 0)
+          this.show(stored)
       })
-    const askedAt = performance.now()
+    await this.untilJoined()
+    if (!isShown()) return
     try {
-      const page = await this.fetchFirstPage()
-      hasArrived = true
-      if (isCurrent()) this.applyHistoryPage(page, 'load', askedAt)
+      await this.read('load')
     } catch (error) {
-      hasArrived = true
-      if (!isCurrent()) return
+      if (!isShown()) return
       console.warn('[useChatEngine] Failed to load history:', error)
       core.set({ historyError: messageOf(error, 'The messages could not be loaded.') })
       if (isRefused(error)) {
@@ -200,33 +199,57 @@ export class ConversationHistory {
           this.empty()
           this.forgetPages()
         })
-      } else this.isBehind = true
+      }
     } finally {
-      if (isCurrent()) core.set({ isLoadingHistory: false, isHistoryCurrent: true })
+      if (isShown()) core.set({ isLoadingHistory: false, isHistoryCurrent: true })
     }
+  }
+
+  private untilJoined(): Promise<void> {
+    const { core } = this
+    const isJoining = () => core.state.isConnected && !core.state.isSessionReady
+    if (!core.options.sessionId || !isJoining()) return Promise.resolve()
+    return new Promise((resolve) => {
+      const goOn = () => {
+        clearTimeout(timer)
+        unsubscribe()
+        resolve()
+      }
+      const timer = setTimeout(goOn, JOINING)
+      const unsubscribe = core.subscribe(() => {
+        if (!isJoining()) goOn()
+      })
+    })
   }
 
   private show({ messages, hasMore, nextBefore, contextUsage }: Snapshot): void {
     const { core } = this
     if (hasLocalEcho(core.messages)) return
-    this.nextBefore = hasMore ? nextBefore : null
-    this.isStartReached = !hasMore
-    core.set({ messages, contextUsage, hasOlderMessages: this.nextBefore !== null })
+    this.continueFrom(hasMore ? nextBefore : null)
+    core.set({ messages, contextUsage })
+  }
+
+  /** Reads the newest messages. Rejects where that fails. */
+  async read(mode: Mode): Promise<void> {
+    if (!this.core.options.history.enabled) return
+    const isShown = this.stillShown()
+    const askedAt = ++this.moment
+    try {
+      const page = await this.core.options.history.fetch({ limit: PAGE_SIZE })
+      if (isShown()) this.applyHistoryPage(page, mode, askedAt)
+    } catch (error) {
+      if (isShown() && isRefused(error)) this.readAt = askedAt
+      // Nobody can tell what has arrived: what is written later waits no longer for it.
+      if (isShown()) this.outgoing.release({ evenInDoubt: true })
+      throw error
+    }
   }
 
   readonly reloadHistory = async (mode: Mode = 'load'): Promise<void> => {
-    const { core } = this
-    if (!core.options.history.enabled) return
-    const { conversation } = core
-    const { loadedKey } = this
-    const isCurrent = () => conversation === core.conversation && loadedKey === this.loadedKey
-    const askedAt = performance.now()
     try {
-      const page = await this.fetchFirstPage()
-      if (isCurrent()) this.applyHistoryPage(page, mode, askedAt)
+      await this.read(mode)
     } catch (error) {
       console.warn('[useChatEngine] Failed to reload history:', error)
-      if (isCurrent()) this.isBehind = !isRefused(error)
     }
   }
 
@@ -245,33 +268,31 @@ export class ConversationHistory {
     })
   }
 
+  private eventSince(moment: number, id: string | undefined) {
+    const event = id === undefined ? undefined : this.events.get(id)
+    return event && event.moment > moment ? event : undefined
+  }
+
   /** What has happened to single messages since the page was asked for stays as it is on the screen. */
-  private withLaterChanges(page: ChatMessage[], askedAt: number): ChatMessage[] {
-    const since = (times: ReadonlyMap<string, number>) =>
-      new Set([...times].filter(([, time]) => time >= askedAt).map(([id]) => id))
-    const [later, removed] = [since(this.changedAt), since(this.removedAt)]
-    if (this.pagesUnderWay === 0) {
-      this.changedAt.clear()
-      this.removedAt.clear()
-    }
-    if (later.size + removed.size === 0) return page
-    const shownIds = new Set(this.core.messages.map(({ id }) => id))
-    const changed = new Map(this.core.messages.filter(({ id }) => later.has(id)).map((row) => [row.id, row]))
-    const isGone = (id: string | undefined) => id !== undefined && removed.has(id) && !shownIds.has(id)
+  private withLaterEvents(page: ChatMessage[], askedAt: number): ChatMessage[] {
+    const { messages } = this.core
+    const shown = new Map(messages.map((row) => [row.id, row]))
+    const isGone = (id: string | undefined) =>
+      Boolean(this.eventSince(askedAt, id)?.isRemoval) && !shown.has(id!)
+    const rows = page.filter(({ id, in_reply_to }) => !isGone(id) && !isGone(in_reply_to))
     // What has changed before it was shown is known to the backend alone.
-    if (page.some(({ id }) => later.has(id) && !changed.has(id)))
-      queueMicrotask(() => void this.reloadHistory('reconcile'))
-    const rows = page
-      .filter(({ id, in_reply_to }) => !isGone(id) && !isGone(in_reply_to))
-      .map((row) => {
-        const shown = changed.get(row.id)
-        if (!shown) return row
-        return row.isUser ? shown : { ...row, reactions: shown.reactions }
-      })
+    if (rows.some(({ id }) => this.eventSince(askedAt, id) && !shown.has(id))) this.resyncNow('unshown')
     const ids = new Set(rows.map(({ id }) => id))
-    return [...changed.values()]
-      .filter(({ id, isUser }) => isUser && !ids.has(id))
-      .reduce(insertByTimestamp, rows)
+    return messages
+      .filter(({ id, isUser }) => isUser && !ids.has(id) && this.eventSince(askedAt, id))
+      .reduce(
+        insertByTimestamp,
+        rows.map((row) => {
+          const known = this.eventSince(askedAt, row.id) && shown.get(row.id)
+          if (!known) return row
+          return row.isUser ? known : { ...row, reactions: known.reactions }
+        }),
+      )
   }
 
   private readPage(rawMessages: readonly RawHistoryMessage[], toolCalls: ToolCallPolicy[]): ChatMessage[] {
@@ -286,46 +307,40 @@ export class ConversationHistory {
   private applyHistoryPage(page: HistoryPage, wanted: Mode, askedAt: number): void {
     const { core, outgoing } = this
     const { rawMessages, hasMore, nextBefore } = page
-    if (askedAt < this.shownSince) return
-    const isTyping = hasLocalEcho(core.messages)
-    this.isMissing = wanted === 'load' && isTyping && outgoing.hasUnsent()
-    if (this.isMissing) return
-    // What was sent already can be looked for among the stored messages.
-    const mode = isTyping ? 'reconcile' : wanted
-    this.shownSince = askedAt
-    this.isBehind = false
+    if (askedAt < this.readAt) return
+    const mode = hasLocalEcho(core.messages) ? 'reconcile' : wanted
+    this.readAt = askedAt
     const stored = this.readPage(rawMessages, page.toolCalls)
-    const loaded = this.withLaterChanges(stored, askedAt)
-    const hasPaged = this.nextBefore !== null || this.isStartReached
-    const keepsOlder = hasMore && hasPaged && overlapsList(loaded, core.messages)
-    if (!this.firstPage) {
-      const known = new Set(core.messages.map(({ id }) => id))
-      this.newIds = new Set(loaded.filter(({ id }) => !known.has(id)).map(({ id }) => id))
-    }
+    const loaded = this.withLaterEvents(stored, askedAt)
+    const keepsOlder = hasMore && this.olderFrom !== undefined && overlapsList(loaded, core.messages)
+    const known = new Set(core.messages.map(({ id }) => id))
+    const newIds = new Set(loaded.map(({ id }) => id).filter((id) => !known.has(id)))
 
     core.batch(() => {
       core.setMessages((listed) => {
-        const merge = mode === 'reconcile' ? mergeReconciledHistory : mergeLoadedHistory
-        const merged = keepRicherAgentTraces(merge(loaded, listed), listed)
+        const joined =
+          mode === 'reconcile'
+            ? mergeReconciledHistory(loaded, listed, outgoing.isUnsent)
+            : mergeLoadedHistory(loaded, listed)
+        const merged = keepRicherAgentTraces(joined, listed)
         const all = keepsOlder ? keepLoadedOlderRows(merged, loaded, listed) : merged
         return reuseUnchangedMessages(withToolCalls(all, listed, page.toolCalls), listed)
       })
-      if (!keepsOlder) this.continueFrom({ hasMore, nextBefore })
-      this.firstPage = { oldestId: loaded[0]?.id, hasMore, nextBefore }
+      if (!keepsOlder) this.continueFrom(hasMore ? nextBefore : null)
+      this.firstPage = {
+        oldestId: loaded[0]?.id,
+        hasMore,
+        nextBefore,
+        newIds: this.firstPage?.newIds ?? newIds,
+      }
       core.set({ contextUsage: page.contextUsage, historyError: null, hasOlderFailed: false })
       this.followRun(rawMessages, loaded, mode)
     })
     // Without records nothing is known: they may have failed to load.
     if (core.toolThreadId && page.toolCalls.length > 0)
       core.options.onPendingApprovalChange?.(core.toolThreadId, page.toolCalls.some(isPolicyAwaitingApproval))
-    outgoing.sendLostMessages(stored, (time) => this.coversTime(time))
-  }
-
-  private continueFrom({ hasMore, nextBefore }: Paging): void {
-    this.dropOlderLoad()
-    this.nextBefore = hasMore ? nextBefore : null
-    this.isStartReached = !hasMore
-    this.core.set({ hasOlderMessages: this.nextBefore !== null })
+    outgoing.settle(stored, (time) => (this.isBehind ? undefined : this.coversTime(time)))
+    if (this.isBehind) this.resyncNow('behind')
   }
 
   /** Whether the agent works, by what is stored. */
@@ -354,30 +369,35 @@ export class ConversationHistory {
   }
 
   readonly loadOlderMessages = async (): Promise<void> => {
-    const { core, nextBefore, generation } = this
+    const { core, olderFrom } = this
     const { history, workerId } = core.options
-    if (!history.enabled || nextBefore === null || core.state.isLoadingOlderMessages) return
+    if (!history.enabled || typeof olderFrom !== 'string' || core.state.isLoadingOlderMessages) return
+    const isShown = this.stillShown()
+    const isAwaited = () => isShown() && olderFrom === this.olderFrom
     core.set({ isLoadingOlderMessages: true, hasOlderFailed: false })
     try {
-      const page = await history.fetch({ limit: PAGE_SIZE, before: nextBefore })
-      if (generation !== this.generation) return
+      const page = await this.readOlder(olderFrom, isAwaited)
+      if (!isAwaited()) return
       const older = seedTracesFromToolDetails(
-        this.parse(page.rawMessages, `history-${workerId}-before-${nextBefore}`),
+        this.parse(page.rawMessages, `history-${workerId}-before-${olderFrom}`),
       )
       core.batch(() => {
         core.setMessages((messages) => prependOlderPage(messages, older))
         // A backend that stays where it is has no more.
-        const hasMore = page.hasMore && page.nextBefore !== nextBefore
-        this.nextBefore = hasMore ? page.nextBefore : null
-        this.isStartReached = !hasMore
-        core.set({ hasOlderMessages: this.nextBefore !== null })
+        this.continueFrom(page.hasMore && page.nextBefore !== olderFrom ? page.nextBefore : null)
       })
     } catch (error) {
       console.warn('[useChatEngine] Failed to load older history:', error)
-      if (generation === this.generation) core.set({ hasOlderFailed: true })
-    } finally {
-      if (generation === this.generation) core.set({ isLoadingOlderMessages: false })
+      if (isAwaited()) core.set({ isLoadingOlderMessages: false, hasOlderFailed: true })
     }
+  }
+
+  /** What has changed before it was shown is known to the backend alone, and read again. */
+  private async readOlder(before: string, isAwaited: () => boolean): Promise<HistoryPage> {
+    const askedAt = ++this.moment
+    const page = await this.core.options.history.fetch({ limit: PAGE_SIZE, before })
+    const isOld = page.rawMessages.some(({ id }) => this.eventSince(askedAt, id))
+    return isOld && isAwaited() ? this.readOlder(before, isAwaited) : page
   }
 
   /** Keeps what is settled, so that the conversation shows at once the next time. */
@@ -392,8 +412,8 @@ export class ConversationHistory {
     if (settled.length === 0) return
     const snapshot: Snapshot = {
       messages: settled,
-      hasMore: !this.isStartReached,
-      nextBefore: this.nextBefore,
+      hasMore: this.olderFrom !== null,
+      nextBefore: this.olderFrom ?? null,
       contextUsage,
       savedAt: Date.now(),
     }

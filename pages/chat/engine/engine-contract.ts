@@ -26,6 +26,8 @@ export interface ChatEngineOptions {
   currentUserId?: string | undefined
   currentUserName?: string | undefined
   enabled?: boolean
+  /** Nobody looks at the conversation: it is open for what is still to be sent. */
+  isUnseen?: boolean
   /** Nothing is sent before the session is confirmed. */
   requireSessionReadyToSend?: boolean
   analyticsSurface?: string

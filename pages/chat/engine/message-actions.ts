@@ -75,7 +75,7 @@ export class MessageActions {
   ) {
     const find = () => this.core.messages.findLast((message) => message.id === id)
     const before = find()
-    this.history.noteChange(id)
+    this.history.noteEvent(id)
     this.core.setMessages(update)
     return undoMembers(before, find(), members)
   }
@@ -188,7 +188,7 @@ export class MessageActions {
 
   /** The message, its answers, and the row that was prepared for its answer. */
   removeQueued(messageId: string, assistantId?: string): void {
-    this.history.noteRemoval(messageId)
+    this.history.noteEvent(messageId, true)
     this.core.batch(() => {
       this.core.setMessages((messages) => removeMessageWithReplies(messages, messageId, assistantId))
       this.endEditingOf(messageId)

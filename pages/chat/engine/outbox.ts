@@ -1,10 +1,9 @@
 /**
- * Messages that were given to a session, until the backend is known to have them. They outlive their screen and the
- * page: whoever closes the application offline finds them again, and they still go out.
+ * What was written in a conversation and isn't known to have arrived, in the order in which it was written. It outlives
+ * its screen and the page: whoever closes the application offline finds it again, and it still goes out.
  */
 import { isRecord } from '@/core/json-record'
-import { readStoredList, writeStored } from '@/core/page-storage'
-import { socketRegistry } from '@/core/realtime/realtime-socket'
+import { readStoredList, tryToStore } from '@/core/page-storage'
 import { conversationDraftKey } from '@/core/stores/drafts'
 import type { ChatMessage } from './message/chat-message'
 
@@ -16,82 +15,100 @@ export interface MessageFrame {
   media?: readonly string[]
 }
 
-interface SentFrame {
+interface WrittenMessage {
   /** As it is shown. */
   row: ChatMessage
   payload: MessageFrame
-  /** The connection that it went out on: none while it waits for the session, -1 for one of another run of the page. */
+  /** The connection that it went out on: none while it waits, -1 for what another run of the page may have sent. */
   epoch: number | undefined
-  /** The queues that had been given up when it began to wait. */
-  droppedQueues?: number
+  /** It would be found again after the page has closed. */
+  isStored: boolean
 }
 
 const FORMER_PAGE = -1
 
-const readFrame = (stored: unknown): SentFrame | null => {
+const readFrame = (stored: unknown): WrittenMessage | null => {
   if (!isRecord(stored) || !isRecord(stored.row) || !isRecord(stored.payload)) return null
   const { id, message, timestamp } = stored.row
   if (typeof id !== 'string' || typeof message !== 'string' || typeof timestamp !== 'string') return null
   const row = { ...stored.row, timestamp: new Date(timestamp) } as unknown as ChatMessage
-  return { row, payload: stored.payload as unknown as MessageFrame, epoch: FORMER_PAGE }
+  return { row, payload: stored.payload as unknown as MessageFrame, epoch: FORMER_PAGE, isStored: true }
 }
 
 export class Outbox {
   /** By the id that the row began with. */
-  private readonly frames: Map<string, SentFrame>
+  private readonly messages: Map<string, WrittenMessage>
+  private readonly listeners = new Set<() => void>()
 
   constructor(private readonly storageKey: string | null) {
     const stored = storageKey ? readStoredList('localStorage', storageKey) : []
-    this.frames = new Map(
+    this.messages = new Map(
       stored
         .map(readFrame)
-        .filter((frame) => frame !== null)
-        .map((frame) => [frame.row.id, frame]),
+        .filter((message) => message !== null)
+        .map((message) => [message.row.id, message]),
     )
   }
 
   has(rowId: string): boolean {
-    return this.frames.has(rowId)
+    return this.messages.has(rowId)
   }
 
-  get all(): readonly Readonly<SentFrame>[] {
-    return [...this.frames.values()]
+  get all(): readonly Readonly<WrittenMessage>[] {
+    return [...this.messages.values()]
   }
 
-  /** Whether something is left of another run of the page. */
-  get holdsFormer(): boolean {
-    return [...this.frames.values()].some(({ epoch }) => epoch === FORMER_PAGE)
+  /** Whether something would be lost if the page closed now. */
+  readonly hasUnstored = (): boolean => this.all.some(({ isStored }) => !isStored)
+
+  readonly subscribe = (listener: () => void): (() => void) => {
+    this.listeners.add(listener)
+    return () => void this.listeners.delete(listener)
   }
 
-  add(row: ChatMessage, payload: MessageFrame, epoch: number | undefined): void {
-    this.frames.set(row.id, { row, payload, epoch, droppedQueues: socketRegistry.droppedQueues })
-    this.changeStored((others) => [...others, { row, payload }], row.id)
+  add(row: ChatMessage, payload: MessageFrame): void {
+    const isStored = this.changeStored((others) => [...others, { row, payload }], row.id)
+    this.messages.set(row.id, { row, payload, epoch: undefined, isStored })
+    this.tell()
   }
 
   delete(rowId: string | undefined): void {
-    if (rowId !== undefined && this.frames.delete(rowId)) this.changeStored((others) => others, rowId)
+    if (rowId === undefined || !this.messages.delete(rowId)) return
+    this.changeStored((others) => others, rowId)
+    this.tell()
   }
 
-  /** The session is confirmed: what waited for it has just gone out, unless its queue was given up meanwhile. */
-  noteReady(epoch: number): void {
-    for (const frame of this.frames.values())
-      frame.epoch ??= frame.droppedQueues === socketRegistry.droppedQueues ? epoch : FORMER_PAGE
+  /**
+   * What is to be sent now, and then counts as sent on this connection. Nothing overtakes a message that went out on an
+   * earlier one: whether it has arrived shows in the stored messages.
+   */
+  take(epoch: number, { evenInDoubt = false } = {}): MessageFrame[] {
+    const next: MessageFrame[] = []
+    for (const message of this.messages.values()) {
+      if (message.epoch === undefined) {
+        message.epoch = epoch
+        next.push(message.payload)
+      } else if (message.epoch !== epoch && !evenInDoubt) break
+    }
+    return next
   }
 
-  /** Whether the message went out on a connection that has broken since; then it counts as sent on this one. */
-  takeLost(rowId: string, epoch: number): MessageFrame | null {
-    const frame = this.frames.get(rowId)
-    if (!frame || (frame.epoch ?? epoch) === epoch) return null
-    frame.epoch = epoch
-    return frame.payload
+  /** What went out on an earlier connection waits again if it was lost, and is no longer waited for otherwise. */
+  settle(rowId: string, epoch: number, isLost: boolean): void {
+    const message = this.messages.get(rowId)
+    if (message?.epoch !== undefined && message.epoch !== epoch) message.epoch = isLost ? undefined : epoch
+  }
+
+  private tell(): void {
+    for (const listener of this.listeners) listener()
   }
 
   /** Other windows of the conversation keep theirs in the same place. */
-  private changeStored(change: (others: readonly unknown[]) => readonly unknown[], rowId: string): void {
-    if (!this.storageKey) return
-    const isOther = (frame: unknown) => readFrame(frame)?.row.id !== rowId
-    const frames = change(readStoredList('localStorage', this.storageKey).filter(isOther))
-    writeStored('localStorage', this.storageKey, frames.length > 0 ? JSON.stringify(frames) : null)
+  private changeStored(change: (others: readonly unknown[]) => readonly unknown[], rowId: string): boolean {
+    if (!this.storageKey) return false
+    const isOther = (stored: unknown) => readFrame(stored)?.row.id !== rowId
+    const messages = change(readStoredList('localStorage', this.storageKey).filter(isOther))
+    return tryToStore('localStorage', this.storageKey, messages.length > 0 ? JSON.stringify(messages) : null)
   }
 }
 

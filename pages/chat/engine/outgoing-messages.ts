@@ -1,9 +1,9 @@
 import { messageOf } from '@/core/message-of'
-import { isLocalEcho, statusForNewUserMessage } from './message/message-status'
+import { isLocalEcho, LOCAL_ECHO_PREFIX, statusForNewUserMessage } from './message/message-status'
 import type { AgentRun } from './agent-run'
 import { localId } from './rows/assistant-rows'
 import type { ChatMessage, MessageStatus } from './message/chat-message'
-import { type ChatSession, openChatSession } from './chat-session'
+import type { ChatSession } from './chat-session'
 import type { EngineCore } from './engine-core'
 import type { ChatEngineOptions, InitialMessage, SendMessageInput } from './engine-contract'
 import { isEchoOf } from './rows/history-merge'
@@ -34,9 +34,9 @@ export function userRow(
     text,
     status,
     media = [],
-  }: { text: string; status: MessageStatus; media?: readonly string[] | undefined },
+    id = localId('user-local'),
+  }: { text: string; status: MessageStatus; media?: readonly string[] | undefined; id?: string },
 ): ChatMessage {
-  const id = localId('user-local')
   return {
     id,
     clientId: id,
@@ -51,61 +51,44 @@ export function userRow(
   }
 }
 
-/** Gives a message to a session that no screen has open, and keeps it until the backend has it. */
-export function sendUnseen(sessionId: string, row: ChatMessage, message: InitialMessage): void {
-  const { content, requestId, modelType, media } = message
-  const session = openBriefly(sessionId)
-  giveToSession(
-    session,
-    outboxOf(sessionId, row.senderUserId),
-    row,
-    messageFrame(content, requestId, modelType, media),
-  )
-  session.close()
+/** The row of a message from another screen, which finds it again by its request id. */
+const initialRowId = ({ requestId = 'initial' }: InitialMessage): string => LOCAL_ECHO_PREFIX + requestId
+
+const initialRow = (writer: Writer, message: InitialMessage): ChatMessage => {
+  const { content, media, invokesAgent = true } = message
+  const status = invokesAgent ? 'processing' : 'done'
+  return userRow(writer, { text: content, status, media, id: initialRowId(message) })
 }
 
-const openBriefly = (sessionId: string): ChatSession =>
-  openChatSession(
-    sessionId,
-    () => {},
-    () => {},
+/** For a conversation whose screen may never open: it finds the message there. */
+export function keepInitialMessage(sessionId: string, writer: Writer, message: InitialMessage): void {
+  const { content, requestId, modelType, media } = message
+  outboxOf(sessionId, writer.currentUserId).add(
+    initialRow(writer, message),
+    messageFrame(content, requestId, modelType, media),
   )
-
-function giveToSession(
-  session: ChatSession,
-  outbox: Outbox | null,
-  row: ChatMessage | undefined,
-  payload: MessageFrame,
-): void {
-  const { isSessionReady, reconnectEpoch } = session.status
-  session.send(payload)
-  if (row) outbox?.add(row, payload, isSessionReady ? reconnectEpoch : undefined)
 }
 
 /** What people write: shown at once, sent once, and kept until the backend has it. */
 export class OutgoingMessages {
   private outbox: Outbox | null = null
-  /** The message of another screen is shown, and was sent. */
-  private initial = { isShown: false, isSent: false }
+  /** The message of another screen that has been given on, until its owner takes it back. */
+  private takenInitial: InitialMessage | null = null
 
   constructor(
     private readonly core: EngineCore,
     private readonly run: AgentRun,
     private readonly session: () => ChatSession | null,
+    /** Something is written though the screen has gone: its files have taken longer. */
+    private readonly sendUnseen: () => void,
   ) {}
 
-  get isInitialMessageWaiting(): boolean {
-    return Boolean(this.core.options.initialMessage) && !this.initial.isSent
-  }
-
-  /** Whether a message is shown that no session has been given yet. */
-  hasUnsent(): boolean {
-    return this.core.messages.some((message) => isLocalEcho(message) && !this.outbox?.has(message.id))
-  }
+  /** Whether a message is shown that can't have gone out yet. */
+  readonly isUnsent = (message: ChatMessage): boolean => isLocalEcho(message) && !this.outbox?.has(message.id)
 
   /** For another conversation. */
   forget(): void {
-    this.initial = { isShown: false, isSent: false }
+    this.takenInitial = null
     this.outbox = null
   }
 
@@ -135,15 +118,20 @@ export class OutgoingMessages {
     )
   }
 
-  private send(rowId: string | undefined, payload: MessageFrame): void {
-    const { sessionId } = this.core.options
-    const open = this.session()
-    if (!open && !sessionId) throw new Error('No session id')
-    // The screen may have been left while files were on their way.
-    const session = open ?? openBriefly(sessionId!)
+  private send(rowId: string, payload: MessageFrame): void {
     const row = this.core.messages.findLast(({ id }) => id === rowId)
-    giveToSession(session, this.outbox, row, payload)
-    if (!open) session.close()
+    if (!this.outbox || !row) throw new Error('No session id')
+    this.outbox.add(row, payload)
+    this.release()
+  }
+
+  /** Hands on what may go out now, in the order in which it was written. */
+  release(options?: { evenInDoubt: boolean }): void {
+    const session = this.session()
+    if (!session) this.sendUnseen()
+    else if (session.status.isSessionReady)
+      for (const payload of this.outbox?.take(session.status.reconnectEpoch, options) ?? [])
+        session.send(payload)
   }
 
   private isUnanswered(texts: readonly string[]): boolean {
@@ -226,49 +214,31 @@ export class OutgoingMessages {
     })
   }
 
-  /** A message from another screen shows at once, and goes out when the session is ready. */
-  syncInitialMessage(): void {
-    const { core, run } = this
-    const { enabled = true, initialMessage } = core.options
-    if (!initialMessage) this.initial = { isShown: false, isSent: false }
-    if (!enabled || !initialMessage || this.initial.isSent) return
-    const { content, media, invokesAgent = true, requestId, modelType } = initialMessage
-    if (!this.initial.isShown) {
-      this.initial.isShown = true
-      core.batch(() => {
-        if (!this.isUnanswered([content]))
-          core.setMessages((messages) => [
-            ...messages,
-            userRow(core.options, { text: content, status: invokesAgent ? 'processing' : 'done', media }),
-          ])
-        if (invokesAgent) run.startProcessing()
-      })
-    }
-    if (!core.options.sessionId || !core.state.isSessionReady) return
-
-    this.initial.isSent = true
-    const row = core.messages.findLast((message) => isLocalEcho(message) && message.message === content)
-    const thread = core.runThreadId
-    try {
-      if (invokesAgent) run.startProcessing(thread)
-      core.touchActivity(thread)
-      core.lastActivityAt = Date.now()
-      this.send(row?.id, messageFrame(content, requestId, modelType, media))
-    } catch (error) {
-      core.batch(() => {
-        run.stopProcessing()
-        run.finishRun(thread)
-        core.set({ error: messageOf(error, 'Failed to send initial message') })
-      })
+  /** A message from another screen shows at once, and goes out as soon as there is a session for it. */
+  takeInitialMessage(): void {
+    const { core, run, outbox } = this
+    const { enabled = true, initialMessage = null, sessionId } = core.options
+    if (!enabled || initialMessage === this.takenInitial) return
+    if (!initialMessage) {
+      this.takenInitial = null
       return
     }
+    const { content, media, invokesAgent = true, requestId, modelType } = initialMessage
+    const id = initialRowId(initialMessage)
+    const isShown = core.messages.some((message) => message.id === id || message.clientId === id)
+    if (!isShown)
+      core.batch(() => {
+        core.setMessages((messages) => [...messages, initialRow(core.options, initialMessage)])
+        if (invokesAgent) run.startProcessing()
+      })
+    if (!sessionId) return
+    this.takenInitial = initialMessage
+    const thread = core.runThreadId
+    if (invokesAgent) run.startProcessing(thread)
+    core.touchActivity(thread)
+    core.lastActivityAt = Date.now()
+    if (!outbox?.has(id)) this.send(id, messageFrame(content, requestId, modelType, media))
     core.options.onInitialMessageConsumed?.()
-  }
-
-  /** Answers whether something may still have to be sent: the stored messages tell. */
-  noteSessionReady(epoch: number): boolean {
-    this.outbox?.noteReady(epoch)
-    return this.outbox?.holdsFormer ?? false
   }
 
   /** The backend has told of the message itself. */
@@ -279,24 +249,25 @@ export class OutgoingMessages {
   }
 
   /**
-   * After a page of stored messages has come. One of the user's that isn't in it, and went out on a connection that has
-   * broken since, never arrived: it goes out again under its own request id. `covers` tells how far back the page goes.
+   * After a page of stored messages has come: what stands in it has arrived. `covers` tells whether a message of that
+   * time would; what went out on an earlier connection and doesn't was lost, and goes out again under its request id.
    */
-  sendLostMessages(page: readonly ChatMessage[], covers: (time: Date) => boolean): void {
+  settle(page: readonly ChatMessage[], covers: (time: Date) => boolean | undefined): void {
     const { core, outbox } = this
-    const session = this.session()
-    for (const { row, payload } of outbox?.all ?? []) {
+    const epoch = this.session()?.status.reconnectEpoch
+    for (const { row, payload, epoch: sentOn } of outbox?.all ?? []) {
       const { id, timestamp } = row
       const shown = core.messages.find((message) => message.id === id || message.clientId === id)
+      // Another screen of the conversation has it, and will send it.
+      if (!shown && sentOn === undefined) continue
       const isStored = (message: ChatMessage) =>
         message.id === shown?.id && isSameText(payload.content, message.message)
-      const hasArrived = !shown || page.some(isStored)
-      if (hasArrived || this.isStoredAs(payload.content, id)) outbox?.delete(id)
-      else if (shown.id === id && session?.status.isSessionReady && covers(timestamp)) {
-        const lost = outbox?.takeLost(id, session.status.reconnectEpoch)
-        if (lost) session.send(lost)
-      }
+      const isCovered = covers(timestamp)
+      if (!shown || page.some(isStored) || this.isStoredAs(payload.content, id)) outbox?.delete(id)
+      else if (epoch !== undefined && isCovered !== undefined)
+        outbox?.settle(id, epoch, shown.id === id && isCovered)
     }
+    this.release()
   }
 
   /** A message may be shown in other words than it was sent in: then its stored copy takes the row's place. */

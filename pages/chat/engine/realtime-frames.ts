@@ -139,7 +139,7 @@ const CHANGES: Readonly<Record<string, Change>> = {
   reaction_updated(parts, frame, id) {
     if (!id || isOwn(parts, frame)) return
     parts.flushBuffer()
-    parts.history.noteChange(id)
+    parts.history.noteEvent(id)
     const reactions = parseReactions(frame.reactions) ?? []
     parts.core.setMessages((messages) => setMessageReactions(messages, id, reactions))
   },
@@ -148,7 +148,7 @@ const CHANGES: Readonly<Record<string, Change>> = {
     const editedAt = textOf(frame.edited_at)
     if (!id || isOwn(parts, frame) || message === undefined || editedAt === undefined) return
     parts.flushBuffer()
-    parts.history.noteChange(id)
+    parts.history.noteEvent(id)
     parts.core.setMessages((messages) =>
       changeMessage(messages, id, (row) => ({ ...row, message, editedAt })),
     )
@@ -173,7 +173,7 @@ const CHANGES: Readonly<Record<string, Change>> = {
     if (!id) return
     flushBuffer()
     if (content === undefined) return
-    history.noteChange(id)
+    history.noteEvent(id)
     core.setMessages((messages) => replaceMessageContent(messages, id, content, mediaKeysOf(frame.media)))
   },
   queue_message_deleted({ actions, flushBuffer }, frame, id) {
@@ -197,7 +197,7 @@ const CHANGES: Readonly<Record<string, Change>> = {
 function followStatus(parts: EngineParts, id: string, status: MessageStatus, frame: RealtimeFrame): void {
   const { core, run, history, toolCalls, writtenFiles } = parts
   const thread = core.runThreadId
-  history.noteChange(id)
+  history.noteEvent(id)
   core.setMessages((messages) =>
     settleOnRunStatus(
       applyMessageStatus(messages, id, status, timeOf(frame.timestamp)),
@@ -283,7 +283,7 @@ function takeEcho(parts: EngineParts, message: Fields): boolean {
     ...(time !== undefined && { timestamp: new Date(time) }),
   })
   if (reconciled === before) return false
-  history.noteChange(stableId)
+  history.noteEvent(stableId)
   core.batch(() => {
     core.setMessages(() => moveMessageToOrder(reconciled, stableId))
     parts.outgoing.noteArrival(stableId, textOf(message.content) ?? '')
@@ -396,7 +396,7 @@ function takeMessage(parts: EngineParts, message: Fields): void {
   const name =
     textOf(message.sender_name) || (sender && sender === currentUserId ? currentUserName : parsed.workerName)
   flushBuffer()
-  history.noteChange(id)
+  history.noteEvent(id)
   core.setMessages((messages) => {
     const index = messages.findIndex((row) => isLocalEcho(row) && row.message === parsed.message)
     const echo = sender && sender !== currentUserId ? undefined : messages[index]

@@ -23,11 +23,10 @@ import { ComposerFrame } from '@/chat/conversation/composer-frame'
 import { ConversationMessages } from '@/chat/conversation/conversation-messages'
 import { ErrorBanner } from '@/chat/conversation/conversation-notices'
 import { useConversationUser } from '@/chat/conversation/conversation-user'
-import { readInitialMessage } from '../parts/initial-message'
 import { useArtifactSlot } from '../parts/use-artifact-slot'
 import { useChromeExecutorStatus } from '../parts/use-chrome-executor-status'
 import { useLasting } from '@/chat/conversation/use-lasting'
-import { sendUnseen, userRow } from '@/chat/engine/outgoing-messages'
+import { userRow } from '@/chat/engine/outgoing-messages'
 import { useConversationEngine } from '@/chat/conversation/use-chat-engine'
 import { AgentThreadHeader } from './agent-thread-header'
 import { CanvasSelectionStrip } from './canvas-selection-strip'
@@ -114,7 +113,6 @@ export function NewAgentPage({ projectId }: { projectId: string }) {
       const sent = [...files, ...hiddenFiles]
       const { media, messageSuffix } = await uploadChatAttachments(projectId, sent)
       cacheUploadedFiles(sent, media, previews)
-      let unseen: unknown
       const thread = await startProjectThread({
         projectId,
         message: appendMessageSuffix(text, messageSuffix),
@@ -124,14 +122,10 @@ export function NewAgentPage({ projectId }: { projectId: string }) {
         reuseGitSessionId: reuse?.reuseGitSessionId,
         navigate: (path, options) => {
           if (isStillHere()) void navigate(path, options)
-          else unseen = options.state
         },
       })
-      const message = readInitialMessage(unseen)
-      if (message) {
-        sendUnseen(thread.session_id, row, message)
-        canvas.forget(selection)
-      } else canvas.moveTo(projectThreadPath(projectId, thread.id), selection)
+      if (isStillHere()) canvas.moveTo(projectThreadPath(projectId, thread.id), selection)
+      else canvas.forget(selection)
       return true
     } catch (error) {
       stopProcessing()

@@ -45,8 +45,6 @@ export class SocketRegistry {
   private readonly subscribers = new Map<string, Subscription>()
   private readonly userHandlers = new Set<RealtimeListener>()
   private readonly pendingOutbound = new Map<string, object[]>()
-  /** Rises when frames that waited for their session are given up. */
-  droppedQueues = 0
   // What the server was asked for and what it confirmed on the present connection.
   private readonly pendingSubscribe = new Set<string>()
   private readonly serverSubscribed = new Set<string>()
@@ -91,7 +89,6 @@ export class SocketRegistry {
   /** Forgets the connection for good: what was queued was meant for it. */
   reset(): void {
     this.companyId = null
-    if (this.pendingOutbound.size > 0) this.droppedQueues++
     this.pendingOutbound.clear()
     this.disconnect()
   }
@@ -128,7 +125,7 @@ export class SocketRegistry {
     const id = channelKey(channel, key)
     this.subscribers.delete(id)
     this.pendingSubscribe.delete(id)
-    if (channel === 'chat' && this.pendingOutbound.delete(key)) this.droppedQueues++
+    if (channel === 'chat') this.pendingOutbound.delete(key)
     if (this.serverSubscribed.has(id)) this.scheduleUnsubscribe(channel, key)
   }
 

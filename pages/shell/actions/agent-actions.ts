@@ -1,10 +1,6 @@
-import type * as OutgoingMessages from '@/chat/engine/outgoing-messages'
 import { useMergePanelStore } from '@/chat/place/merge-panel'
-import { readInitialMessage } from '@/conversations/parts/initial-message'
 import { isReadyForAgents, NOT_READY } from '@/conversations/threads/project-rules'
 import type { NewAgentOutcome, NewAgentRequest } from '@/workspace/outlet-context'
-import { authState } from '@/core/accounts/auth-state'
-import { userKeyOf } from '@/core/accounts/user-key'
 import { messageOf } from '@/core/message-of'
 import { projectThreadPath } from '@/core/paths'
 import type { AgentThread } from '@/core/records'
@@ -24,24 +20,6 @@ import { refreshThreads } from './refresh-threads'
 import type { ShellNow } from './shell-now'
 
 const FAILURE = 'Failed to start agent'
-
-/** What the page of the new thread would send, had it been opened. */
-function sendFirstMessage(
-  { sendUnseen, userRow }: typeof OutgoingMessages,
-  { session_id }: AgentThread,
-  state: unknown,
-): void {
-  const message = readInitialMessage(state)
-  if (!message) return
-  const { dbUser } = authState.getState()
-  const writer = {
-    workerId: 'main' as const,
-    currentUserId: userKeyOf(dbUser) ?? '',
-    currentUserName: dbUser?.name || dbUser?.email || '',
-  }
-  const row = userRow(writer, { text: message.content, status: 'processing', media: message.media })
-  sendUnseen(session_id, row, message)
-}
 
 const beginDraft = (projectId: string) => discardDraft(newAgentDraftKey(shownWorkspaceId(), projectId))
 
@@ -82,10 +60,7 @@ export function agentActions(shell: ShellNow) {
     actionState.setState({ isCreatingThread: true })
     if (isAwaited()) setSelectedProjectId(projectId)
     try {
-      // First, so that no thread is left without its message where this can't be loaded.
-      const outgoingMessages = await import('@/chat/engine/outgoing-messages')
-      let unopened: unknown
-      const thread = await startProjectThread({
+      await startProjectThread({
         projectId,
         message,
         media,
@@ -93,10 +68,8 @@ export function agentActions(shell: ShellNow) {
         agentType: 'cloud',
         navigate: (path, options) => {
           if (isAwaited()) void shell().navigate(path, options)
-          else unopened = options.state
         },
       })
-      sendFirstMessage(outgoingMessages, thread, unopened)
     } catch (error) {
       console.error('[Dashboard] Failed to create agent:', error)
       actionState.setState({ isCreatingThread: false })

@@ -4,15 +4,16 @@ import { useNavigate } from 'react-router'
 import { toast } from 'sonner'
 import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import type { ChatEngine } from '@/chat/engine/chat-engine'
+import { outboxOf } from '@/chat/engine/outbox'
 import { useGitSession } from '@/conversations/threads/git/use-git-session'
 import { authState } from '@/core/accounts/auth-state'
+import { userKeyOf } from '@/core/accounts/user-key'
 import { abortError } from '@/core/api/errors'
 import { type ProjectMembers, projectsApi } from '@/core/endpoints/projects'
 import { threadsApi } from '@/core/endpoints/threads'
 import { topicsApi } from '@/core/endpoints/topics'
 import { usersApi } from '@/core/endpoints/users'
 import { fetchExpected } from '@/core/later'
-import { socketRegistry } from '@/core/realtime/realtime-socket'
 import type { AgentThread, Project, Topic } from '@/core/records'
 import { newAgentDraftKey } from '@/core/stores/drafts'
 import { PINNED_THREADS_KEY } from '@/workspace/layout-constants'
@@ -85,14 +86,14 @@ test('a new agent starts with its message; who asked for it learns when it doesn
 })
 
 test('a new agent gets its message also from whoever has gone on, and who stays there', async () => {
-  vi.spyOn(threadsApi, 'create').mockResolvedValue(thread('t', { project_id: 'git-ready' }))
+  vi.spyOn(threadsApi, 'create').mockResolvedValue(thread('u', { project_id: 'git-ready' }))
   const { actions, path } = showActions('/topics/c')
-  const send = vi.spyOn(socketRegistry, 'sendToSession')
   act(() => setSelectedProjectId('P'))
   const request = { projectId: 'git-ready', message: 'Hi', isAwaited: () => false }
   expect(await act(() => actions().openNewAgent(request))).toEqual({ started: true })
   expect([path(), projectView.getState().selectedProjectId]).toEqual(['/topics/c', 'P'])
-  expect(send).toHaveBeenCalledExactlyOnceWith('t-session', expect.objectContaining({ content: 'Hi' }))
+  const { all } = outboxOf('u-session', userKeyOf(authState.getState().dbUser) ?? undefined)
+  expect(all).toMatchObject([{ payload: { content: 'Hi' } }])
 })
 
 test('without a message a new agent’s page opens, empty; what was begun elsewhere stays', async () => {

@@ -124,8 +124,15 @@ export function mergeLoadedHistory(loaded: Rows, local: Rows): ChatMessage[] {
   return keepClientIds(keepUnstoredAnswers(rows, local), localById)
 }
 
-/** For a conversation that may have missed something: what was typed on the page stays until the backend has it. */
-export function mergeReconciledHistory(loaded: Rows, listed: Rows): ChatMessage[] {
+/**
+ * For a conversation that may have missed something: what was typed on the page stays until the backend has it.
+ * `isUnsent` tells what it can't have yet.
+ */
+export function mergeReconciledHistory(
+  loaded: Rows,
+  listed: Rows,
+  isUnsent: (message: ChatMessage) => boolean = () => false,
+): ChatMessage[] {
   const local = loaded.reduce(
     (rows, { id, isUser, message }) => (isUser ? giveBackWrongId(rows, id, message) : rows),
     [...listed],
@@ -136,9 +143,11 @@ export function mergeReconciledHistory(loaded: Rows, listed: Rows): ChatMessage[
   const unmatched: ChatMessage[] = []
   for (const echo of local) {
     if (!isLocalEcho(echo) || rows.some(({ id }) => id === echo.id)) continue
-    const index = rows.findIndex(
-      (row, at) => row.isUser && !named.has(at) && !localById.has(row.id) && isEchoOf(echo, row),
-    )
+    const index = isUnsent(echo)
+      ? -1
+      : rows.findIndex(
+          (row, at) => row.isUser && !named.has(at) && !localById.has(row.id) && isEchoOf(echo, row),
+        )
     const row = rows[index]
     if (!row) {
       unmatched.push(echo)
