@@ -3,7 +3,6 @@ import { isReadyForAgents, NOT_READY } from '@/conversations/threads/project-rul
 import type { NewAgentOutcome, NewAgentRequest } from '@/workspace/outlet-context'
 import { messageOf } from '@/core/message-of'
 import { projectThreadPath } from '@/core/paths'
-import type { AgentThread } from '@/core/records'
 import { discardDraft, newAgentDraftKey } from '@/core/stores/drafts'
 import { NEW_THREAD_ID } from '@/core/threads'
 import {
