@@ -1,6 +1,6 @@
 /** Apps of others that ask to work in a workspace, and those that may. */
 import { oauthConsentApi } from '@/core/endpoints/oauth-consent'
-import { queryClient } from '@/core/query/query-cache'
+import { outdate } from '@/core/query/other-windows'
 import { queryKeys } from '@/core/query/query-keys'
 import { useCachedMutation } from '@/core/query/use-cached-mutation'
 import { useCachedQuery } from '@/core/query/use-cached-query'
@@ -52,7 +52,7 @@ export function useConnectedApps() {
   })
   const disconnect = useCachedMutation({
     mutationFn: (grantId: string) => oauthConsentApi.revokeGrant(grantId),
-    onSuccess: () => queryClient.invalidateQueries({ queryKey }),
+    onSuccess: () => outdate(queryKey),
   })
   return { ...query, apps, disconnect }
 }

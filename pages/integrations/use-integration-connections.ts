@@ -4,7 +4,7 @@ import { outdateConnectedApps } from '@/core/data/mcp'
 import { useWorkspaceQuery } from '@/core/data/workspace-query'
 import { integrationConnectionsApi } from '@/core/endpoints/integrations'
 import { mcpServersApi } from '@/core/endpoints/mcp-servers'
-import { queryClient } from '@/core/query/query-cache'
+import { ANY, outdate } from '@/core/query/other-windows'
 import { queryKeys } from '@/core/query/query-keys'
 import type { IntegrationConnection, McpServerConfig } from '@/core/records'
 import { MCP_PROVIDER, mcpServerDisplayName, registerMcpServerNames } from '@/core/integrations/mcp-names'
@@ -54,8 +54,5 @@ export function useIntegrationConnections() {
 /** After a connection was made: the lists of all workspaces are read anew. */
 export function invalidateIntegrationConnections(): void {
   outdateConnectedApps()
-  void queryClient.invalidateQueries({
-    queryKey: ['integrations'],
-    predicate: ({ queryKey }) => queryKey.at(-1) === 'connections',
-  })
+  void outdate([ANY, 'connections'])
 }

@@ -110,17 +110,14 @@ export function useIntegrationsPage() {
       ]
       for (const list of lists) queryClient.patch(list, without(id))
       // Whoever was let in stands among those with whom it is shared.
-      if (decision === 'approve')
-        await queryClient.invalidateQueries({
-          queryKey: queryKeys.integrations.connection(companyId, connectionId),
-        })
+      if (decision === 'approve') await outdate(queryKeys.integrations.connection(companyId, connectionId))
     } catch (failure) {
       connect.setError(messageOf(failure, 'Failed to decide request.'))
       // Somebody else may have decided.
       void outdate(queryKeys.integrations.accessRequests(companyId))
     }
     // The inbox waits for the same decision.
-    void queryClient.invalidateQueries({ queryKey: queryKeys.notifications.all(companyId) })
+    void outdate(queryKeys.notifications.all(companyId))
     setDecidingId((deciding) => (deciding === id ? null : deciding))
   }
 

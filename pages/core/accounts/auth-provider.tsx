@@ -4,7 +4,7 @@ import { identifyAnalyticsUser, setAnalyticsWorkspace } from '../analytics'
 import { AuthEvents } from '../api/auth-events'
 import { useInterval } from '../clock'
 import { useProvided } from '../provided'
-import { onOutdatedElsewhere } from '../query/other-windows'
+import { onOutdatedElsewhere, readAnew } from '../query/other-windows'
 import { queryCache, queryClient } from '../query/query-cache'
 import { type QueryKey, stableKeyText } from '../query/query-engine'
 import { queryKeys } from '../query/query-keys'
@@ -169,7 +169,7 @@ export function AuthProvider({ children }: { children?: ReactNode }) {
 
 function followChange(queryKey: QueryKey): void {
   if (stableKeyText(queryKey) === stableKeyText(queryKeys.account.user())) void refreshWorkspaces()
-  else void queryClient.invalidateQueries({ queryKey })
+  else void readAnew(queryKey)
 }
 
 /** The user may have been away for days, or the network for a moment. */

@@ -1,7 +1,7 @@
 // @vitest-environment happy-dom
 import { cleanup, renderHook, waitFor } from '@testing-library/react'
 import type { ReactNode } from 'react'
-import { afterEach, expect, test, vi } from 'vitest'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { AuthContext, type AuthContextValue } from '../accounts/auth-provider'
 import { authState } from '../accounts/auth-state'
 import { AtomRegistryProvider } from '../atom-registry'
@@ -19,6 +19,7 @@ const wrapper = ({ children }: { children: ReactNode }) => (
 )
 const show = <Result,>(hook: () => Result) => renderHook(hook, { wrapper })
 
+beforeEach(() => authState.setState({ activeWorkspaceId: 'W' }))
 afterEach(async () => {
   cleanup()
   await queryCache.reset()
@@ -39,7 +40,6 @@ test('a connection that is completed anywhere refreshes the list of servers', as
 })
 
 test('a connection that is completed while no page lists the servers is known to the next one that does', async () => {
-  authState.setState({ activeWorkspaceId: 'W' })
   vi.spyOn(mcpServersApi, 'completeOAuth').mockResolvedValue({})
   const list = vi.fn(async () => [])
   const read = () =>

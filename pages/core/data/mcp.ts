@@ -1,6 +1,7 @@
-import { useCallback, useEffect } from 'react'
+import { useCallback } from 'react'
 import { authState } from '../accounts/auth-state'
 import { mcpServersApi } from '../endpoints/mcp-servers'
+import { ANY, outdate } from '../query/other-windows'
 import { queryClient } from '../query/query-cache'
 import { queryKeys } from '../query/query-keys'
 import type { ShareRecord } from '../records'
@@ -9,24 +10,18 @@ import { useWorkspaceQuery } from './workspace-query'
 /** Tells every window of the application that an OAuth connection was completed. */
 export const MCP_OAUTH_CHANNEL = 'orvel:mcp-oauth'
 
-const LISTS_OF_APPS: readonly unknown[] = [
-  'flow-integration-actions',
-  'flow-integration-triggers',
-  'tools-profile',
-]
+/** An agent may do something from now on without asking: the tools of its project say so. */
+export const outdateToolsProfiles = (): void => void outdate([ANY, 'tools-profile'])
 
 /** An app or a tool server was connected, or no longer is: flows and projects list them too. */
 export const outdateConnectedApps = (): void =>
-  void queryClient.invalidateQueries({
-    predicate: ({ queryKey }) => [queryKey[0], queryKey.at(-1)].some((word) => LISTS_OF_APPS.includes(word)),
-  })
+  void outdate(['flow-integration-actions'], ['flow-integration-triggers'], [ANY, 'tools-profile'])
 
 /** Completes a connection that was begun elsewhere, and announces it. */
 export async function completeMcpOAuth(state: string, code: string, issuer: string): Promise<unknown> {
   const answer = await mcpServersApi.completeOAuth(state, code, issuer)
   // Whoever has gone on meanwhile finds it connected in the next conversation, and in flows.
-  const queryKey = queryKeys.integrations.mcpServers(authState.getState().activeWorkspaceId)
-  void queryClient.invalidateQueries({ queryKey, refetchType: 'none' })
+  void outdate(queryKeys.integrations.mcpServers(authState.getState().activeWorkspaceId))
   outdateConnectedApps()
   // A channel opened for this alone also reaches the listeners of its own window.
   const channel = new BroadcastChannel(MCP_OAUTH_CHANNEL)
@@ -39,11 +34,7 @@ export async function completeMcpOAuth(state: string, code: string, issuer: stri
 const { create, test, update, remove, trust, startOAuth, startNewOAuth } = mcpServersApi
 const operations = { create, test, update, remove, trust, startOAuth, startNewOAuth }
 
-/** An agent may do something from now on without asking: the tools of its project say so. */
-export const outdateToolsProfiles = (): void =>
-  void queryClient.invalidateQueries({ predicate: ({ queryKey }) => queryKey.at(-1) === 'tools-profile' })
-
-/** The workspace's MCP servers, refreshed when a connection was completed in any window. */
+/** The workspace's MCP servers. */
 export function useMcpServers() {
   const {
     companyId,
@@ -55,13 +46,8 @@ export function useMcpServers() {
   })
   const refresh = useCallback(() => {
     outdateConnectedApps()
-    return queryClient.invalidateQueries({ queryKey: queryKeys.integrations.mcpServers(companyId ?? '') })
+    return outdate(queryKeys.integrations.mcpServers(companyId))
   }, [companyId])
-  useEffect(() => {
-    const channel = new BroadcastChannel(MCP_OAUTH_CHANNEL)
-    channel.addEventListener('message', () => void refresh())
-    return () => channel.close()
-  }, [refresh])
   const disconnectOAuth = async (serverId: string) => {
     await mcpServersApi.disconnectOAuth(serverId)
     // The account with which somebody signs in next is not shared with the same people.
@@ -88,11 +74,11 @@ export function useMcpOAuthShares(serverId: string | null | undefined) {
   })
   const share = async (subjectType: ShareRecord['subject_type'], subjectId: string) => {
     await mcpServersApi.createOAuthShare(serverId!, { subject_type: subjectType, subject_id: subjectId })
-    await queryClient.invalidateQueries({ queryKey })
+    await outdate(queryKey)
   }
   const revoke = async (shareId: string) => {
     await mcpServersApi.revokeOAuthShare(serverId!, shareId)
-    await queryClient.invalidateQueries({ queryKey })
+    await outdate(queryKey)
   }
   return { ...query, share, revoke }
 }

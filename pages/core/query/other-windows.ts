@@ -6,11 +6,20 @@ import type { QueryKey } from './query-engine'
 
 const STORAGE_KEY = 'orvel:outdated'
 
+/** Stands for any beginning: `[ANY, 'tools-profile']` names the profiles of all projects and workspaces. */
+export const ANY = '*'
+
+/** Resolves when this window has anew what it shows of it. */
+export const readAnew = (queryKey: QueryKey): Promise<void> =>
+  queryClient.invalidateQueries(
+    queryKey[0] === ANY ? { predicate: (query) => query.queryKey.at(-1) === queryKey[1] } : { queryKey },
+  )
+
 /** Marks what a write has changed as outdated, in every window. Resolves when this one has it anew. */
 export async function outdate(...keys: QueryKey[]): Promise<void> {
   // Storage tells the other windows of a text only when it differs from the last one.
   writeStored('localStorage', STORAGE_KEY, JSON.stringify({ keys, at: performance.now() }))
-  await Promise.all(keys.map((queryKey) => queryClient.invalidateQueries({ queryKey })))
+  await Promise.all(keys.map(readAnew))
 }
 
 /** Calls back with each key that another window has marked. Returns the removal. */

@@ -3,7 +3,7 @@ import { useWorkspaceQuery } from '@/core/data/workspace-query'
 import { isDesktopApp } from '@/core/desktop/bridge'
 import { openInSystemBrowser } from '@/core/desktop/system-browser'
 import { slackApi } from '@/core/endpoints/slack'
-import { queryClient } from '@/core/query/query-cache'
+import { outdate } from '@/core/query/other-windows'
 import { queryKeys } from '@/core/query/query-keys'
 import { useCachedQuery } from '@/core/query/use-cached-query'
 
@@ -20,7 +20,7 @@ export function useSlack() {
   }
   const disconnect = async () => {
     await slackApi.disconnect()
-    await queryClient.invalidateQueries({ queryKey })
+    await outdate(queryKey)
   }
   return { ...status, install, disconnect }
 }
@@ -31,7 +31,7 @@ export const useSlackInstallCompletion = (code: string, state: string) =>
     queryKey: (companyId) => queryKeys.integrations.slackInstall(companyId, state),
     queryFn: async ({ queryKey: [, companyId] }) => {
       const answer = await slackApi.completeInstall(code, state)
-      await queryClient.invalidateQueries({ queryKey: queryKeys.integrations.slack(companyId as string) })
+      await outdate(queryKeys.integrations.slack(companyId as string))
       return answer
     },
     enabled: code !== '' && state !== '',

@@ -4,7 +4,7 @@ import { useState } from 'react'
 import { useNow } from '@/core/clock'
 import { useWorkspaceQuery } from '@/core/data/workspace-query'
 import { type TopicWebhook, topicWebhooksApi } from '@/core/endpoints/topics'
-import { queryClient } from '@/core/query/query-cache'
+import { outdate } from '@/core/query/other-windows'
 import { queryKeys } from '@/core/query/query-keys'
 import { useCachedMutation } from '@/core/query/use-cached-mutation'
 import type { Topic } from '@/core/records'
@@ -32,8 +32,7 @@ function useTopicWebhooks(target: Target) {
     queryFn: () => topicWebhooksApi.list(target),
     enabled: target.id !== '',
   })
-  const readAgain = () =>
-    queryClient.invalidateQueries({ queryKey: queryKeys.discuss.allWebhooks(companyId) })
+  const readAgain = () => outdate(queryKeys.discuss.allWebhooks(companyId))
   return {
     ...query,
     webhooks: data ?? [],
