@@ -7,6 +7,7 @@ import { resolveForAccess, sessionWorktreeRoot, workspaceProjectRoot } from '../
 import { collectWorktreeFileStatuses } from './file-statuses'
 import { walkLocalTree } from './file-tree'
 import { changeFiles } from './one-at-a-time'
+import { noteSaved } from './synced-files'
 
 type Answer<Name extends 'projectFilesRead' | 'projectFilesWrite' | 'projectFilesList'> = Promise<
   RequestAnswer<Name>
@@ -86,6 +87,7 @@ async function writeBelow(
   } catch (error) {
     return messageOr(error, 'failed to write file')
   }
+  if (!root.isWorktree) await noteSaved(root.path, bytes)
   return { success: true, bytesWritten: bytes.length }
 }
 

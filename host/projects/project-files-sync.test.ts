@@ -9,15 +9,23 @@ import {
   readFileSync,
   rmSync,
   statSync,
+  symlinkSync,
 } from 'node:fs'
+import { rename } from 'node:fs/promises'
 import os from 'node:os'
 import { join } from 'node:path'
 
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 
 import { workspaceProjectRoot } from '../workspace-paths'
+import { writeProjectFile } from './local-files'
 import { syncProjectFiles } from './project-files-sync'
 import { writeFiles } from './testing'
+
+vi.mock('node:fs/promises', async (load) => {
+  const real = await load<typeof import('node:fs/promises')>()
+  return { ...real, rename: vi.fn(real.rename) }
+})
 
 const BASE = 'http://backend.test/api/projects/p1/files/'
 const sync = (projectId = 'p1') =>
@@ -29,6 +37,8 @@ const row = (path: string, content = path) => ({
   size_bytes: content.length,
   deleted: false,
 })
+
+const tombstone = (path: string) => ({ path, deleted: true })
 
 let root = ''
 beforeEach(() => {
@@ -95,7 +105,8 @@ test('a failed download ends the sync; what came before it stays', async () => {
 })
 
 test('a file that is only written in other letters now stays where the system has one for both', async () => {
-  writeFiles(root, { Notes: 'Notes', other: 'other' })
+  serve([row('Notes'), row('other')])
+  await sync()
   linkSync(join(root, 'Notes'), join(root, 'notes')) // as such a system finds it
   serve([row('Notes'), { path: 'notes', deleted: true }, row('Other'), { path: 'other', deleted: true }])
   expect(await sync()).toEqual({ success: true, ...counts(1, 1, 1) })
@@ -109,7 +120,55 @@ test('a file that has no place here keeps no other away, and is told of', async 
   expect(await sync()).toEqual({ success: false, ...counts(1, 0, 0), error })
   expect(readFileSync(join(root, 'notes/own'), 'utf8')).toBe('mine')
   expect(existsSync(join(root, 'after'))).toBe(true)
-  expect(readdirSync(join(root, '..'))).toEqual(['p1'])
+  expect(readdirSync(join(root, '..'))).toEqual(['.orvel-synced-p1', 'p1'])
+})
+
+/** What was kept beside its place, by the name of that. */
+const keptFiles = () =>
+  Object.fromEntries(
+    readdirSync(root)
+      .filter((name) => name.includes('.kept-'))
+      .map((name) => [name.replace(/\.kept-\d+$/, ''), readFileSync(join(root, name), 'utf8')]),
+  )
+
+test('what was written on this computer alone stays beside its place, and nothing else does', async () => {
+  serve(['edited', 'deleted', 'saved', 'untouched', 'gone'].map((path) => row(path)))
+  await sync()
+  writeFiles(root, { edited: 'mine', deleted: 'mine, too' })
+  await writeProjectFile({ workspaceId: 'w1', projectId: 'p1', path: 'saved', content: 'sent before' })
+  const changed = ['edited', 'saved', 'untouched']
+  serve(
+    [...changed.map((path) => row(path, 'new')), ...['deleted', 'gone'].map(tombstone)],
+    Object.fromEntries(changed.map((path) => [path, new Response('new')])),
+  )
+  expect(await sync()).toEqual({ success: true, ...counts(3, 0, 2) })
+  expect(changed.map((path) => readFileSync(join(root, path), 'utf8'))).toEqual(['new', 'new', 'new'])
+  expect(keptFiles()).toEqual({ edited: 'mine', deleted: 'mine, too' })
+})
+
+test('a file that another program holds open is replaced later, and leaves no old version', async () => {
+  serve([row('a')])
+  await sync()
+  const replace = () => {
+    serve([row('a', 'new')], { a: new Response('new') })
+    return sync()
+  }
+  vi.mocked(rename).mockRejectedValueOnce(new Error('EBUSY'))
+  expect(await replace()).toEqual({ success: false, ...counts(0, 0, 0), error: 'EBUSY' })
+  expect(readFileSync(join(root, 'a'), 'utf8')).toBe('a')
+  expect(await replace()).toEqual({ success: true, ...counts(1, 0, 0) })
+  expect(keptFiles()).toEqual({})
+})
+
+test('a link in a project has nothing written outside of it', async () => {
+  const outside = join(root, '../../outside')
+  writeFiles(outside, { a: 'mine' })
+  mkdirSync(root, { recursive: true })
+  symlinkSync(outside, join(root, 'link'))
+  serve([row('link/a'), row('link/b'), row('link/c/')])
+  expect(await sync()).toEqual({ success: true, ...counts(0, 0, 0) })
+  expect(readdirSync(outside)).toEqual(['a'])
+  expect(readFileSync(join(outside, 'a'), 'utf8')).toBe('mine')
 })
 
 test('a download that breaks off leaves the file as it was, and nothing beside it', async () => {
@@ -127,7 +186,7 @@ test('a download that breaks off leaves the file as it was, and nothing beside i
   expect(await sync()).toEqual({ success: true, ...counts(2, 0, 0) })
   expect(readFileSync(join(root, 'old'), 'utf8')).toBe('old')
   expect(statSync(join(root, 'old')).mode & 0o777).toBe(0o755)
-  expect(readdirSync(join(root, '..'))).toEqual(['p1'])
+  expect(readdirSync(join(root, '..'))).toEqual(['.orvel-synced-p1', 'p1'])
 })
 
 test.each([

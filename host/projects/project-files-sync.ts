@@ -1,4 +1,7 @@
-/** Brings the local copy of a project up to date. Nothing is uploaded, and only what the server deleted goes. */
+/**
+ * Brings the local copy of a project up to date. Nothing is uploaded, and only what the server deleted goes. What
+ * somebody has written here alone stays beside its place.
+ */
 import { createHash } from 'node:crypto'
 import { createReadStream, createWriteStream } from 'node:fs'
 import { chmod, lstat, mkdir, realpath, rename, rm, stat, unlink, writeFile } from 'node:fs/promises'
@@ -15,6 +18,8 @@ import {
 import { accessFailure, type BackendAccess, failedCall, projectCall } from './backend'
 import { ensureLocalGitClone } from './git-clone'
 import { changeFiles } from './one-at-a-time'
+import { putAside } from './put-aside'
+import { SyncedFiles } from './synced-files'
 
 type SyncOptions = RequestArgs<'projectFilesSync'>[0] & BackendAccess
 
@@ -59,13 +64,14 @@ async function syncProjectFilesOnce(options: SyncOptions): Promise<ProjectFilesS
   /** Beside the project, so that one step puts it in its place: half a file would be taken for a whole one. */
   const arriving = join(dirname(root), `.orvel-download-${basename(root)}`)
   let failure: string | undefined
+  const synced = await SyncedFiles.of(root)
   const kept = pathsInAnyCase(rows)
   for (const row of rows) {
     const path = normalizeRelativePath(row?.path)
     if (!path) continue
     if (row.deleted) {
       if (await isSameFile(root, path, kept.get(path.toLowerCase()))) continue
-      if (await removeLocalFile(root, path)) counts.deleted++
+      if (await changeFiles(root, () => removeLocalFile(root, path, synced))) counts.deleted++
       continue
     }
     const destination = await resolveForAccess(root, path)
@@ -75,32 +81,35 @@ async function syncProjectFilesOnce(options: SyncOptions): Promise<ProjectFilesS
       await mkdir(destination, { recursive: true })
       continue
     }
-    if ((await stat(destination).catch(() => null)) && (await hashFile(destination)) === sha256) {
+    if ((await hashFile(destination)) === sha256) {
+      synced.found(sha256)
       counts.skipped++
       continue
     }
-    let hasArrived = false
+    let actual: string | null = null
     try {
       // By its name at the server, which may begin with a blank.
       await downloadFile(options, row.path, arriving)
-      hasArrived = true
-      await changeFiles(root, () => putInPlace(arriving, destination))
+      actual = await hashFile(arriving)
+      if (!actual) throw new Error(`failed to download ${path}`)
+      await synced.expect(actual)
+      await changeFiles(root, () => putInPlace(arriving, destination, synced))
     } catch (error) {
       console.error(`[project-files-sync] download failed project=${projectId} path=${path}:`, error)
       await rm(arriving, { force: true }).catch(() => {}) // The next download writes over it.
       failure ??= (error as Error).message || `failed to download ${path}`
       // One that another program holds open, or whose name this system doesn't take, keeps no other away.
-      if (hasArrived) continue
+      if (actual) continue
       return { success: false, ...counts, error: failure }
     }
     counts.downloaded++
-    const actual = sha256 && (await hashFile(destination))
-    if (actual && actual !== sha256)
+    if (sha256 && actual !== sha256)
       console.warn(
         `[project-files-sync] hash mismatch after download project=${projectId} path=${path} ` +
           `expected=${sha256} actual=${actual}`,
       )
   }
+  if (!failure) await synced.save()
   const { downloaded, skipped, deleted } = counts
   console.log(
     `[project-files-sync] project=${projectId} downloaded=${downloaded} skipped=${skipped} deleted=${deleted}`,
@@ -127,11 +136,13 @@ async function downloadFile(access: BackendAccess, path: string, destination: st
 }
 
 /** A link there goes on leading to the file, and a program can still be run. */
-async function putInPlace(file: string, destination: string): Promise<void> {
+async function putInPlace(file: string, destination: string, synced: SyncedFiles): Promise<void> {
   await mkdir(dirname(destination), { recursive: true })
   const present = await stat(destination).catch(() => null)
+  const place = present ? await realpath(destination) : destination
   if (present) await chmod(file, present.mode)
-  await rename(file, present ? await realpath(destination) : destination)
+  if (present?.isFile() && !synced.has(await hashFile(place))) await putAside(place)
+  await rename(file, place)
 }
 
 /** None when the file can't be read. */
@@ -159,11 +170,13 @@ async function isSameFile(root: string, path: string, other: string | undefined)
 }
 
 /** Whether there was a file to remove, and it is gone. */
-async function removeLocalFile(root: string, path: string): Promise<boolean> {
+async function removeLocalFile(root: string, path: string, synced: SyncedFiles): Promise<boolean> {
   const file = await resolveForRemoval(root, path)
-  if (!file || !(await lstat(file).catch(() => null))) return false
+  const entry = file && (await lstat(file).catch(() => null))
+  if (!entry) return false
   try {
-    await unlink(file)
+    if (entry.isFile() && !synced.has(await hashFile(file))) await putAside(file)
+    else await unlink(file)
     return true
   } catch (error) {
     console.warn(`[project-files-sync] failed to delete local ${path}:`, error)
