@@ -23,7 +23,7 @@ import { syncProjectFiles } from './project-files-sync'
 import { writeFiles } from './testing'
 
 vi.mock('node:fs/promises', async (load) => {
-  const real = await load<typeof import('node:fs/promises')>()
+  const real = await load<{ rename: typeof rename }>()
   return { ...real, rename: vi.fn(real.rename) }
 })
 
