@@ -1,4 +1,5 @@
 import { spawn } from 'node:child_process'
+import { randomUUID } from 'node:crypto'
 import { once } from 'node:events'
 import { createInterface } from 'node:readline'
 
@@ -14,21 +15,35 @@ const isAlive = (pid: number): boolean => {
   }
 }
 
+/** Starts a process in its own group and one in a session of its own, as servers are started, and tells their ids. */
+const STUBBORN = `
+trap '' TERM
+(while :; do sleep 1; done) & echo $!
+"$0" -e '
+  const options = { detached: true, stdio: "ignore" }
+  const server = require("child_process").spawn("/bin/sh", ["-c", "while :; do sleep 1; done"], options)
+  server.unref()
+  console.log(server.pid)'
+while :; do sleep 1; done`
+
 test.skipIf(process.platform === 'win32')(
-  'a program that ignores the signal ends, and so does what it started',
+  'a program that ignores the signal ends, and so does all that it started',
   async () => {
-    const stubborn = "trap '' TERM; (while :; do sleep 1; done) & echo $!; while :; do sleep 1; done"
-    const program = spawn('/bin/sh', ['-c', stubborn], {
+    const mark = randomUUID()
+    const program = spawn('/bin/sh', ['-c', STUBBORN, process.execPath], {
       detached: true,
+      env: { ...process.env, ORVEL_PROCESS_GROUP: mark },
       stdio: ['ignore', 'pipe', 'ignore'],
     })
-    const [child] = await once(createInterface(program.stdout), 'line')
-    const end = guardProcessGroup(program)
-    expect([program.pid, Number(child)].map((pid) => isAlive(pid!))).toEqual([true, true])
+    const started: number[] = []
+    createInterface(program.stdout).on('line', (pid) => started.push(Number(pid)))
+    await vi.waitUntil(() => started.length === 2, 20_000)
+    const end = guardProcessGroup(program, mark)
+    expect([program.pid!, ...started].map(isAlive)).toEqual([true, true, true])
     end()
     end()
     expect(await once(program, 'exit')).toEqual([null, 'SIGKILL'])
-    await vi.waitUntil(() => !isAlive(Number(child)), 20_000)
+    await vi.waitUntil(() => !started.some(isAlive), 20_000)
   },
-  30_000,
+  60_000,
 )

@@ -7,20 +7,28 @@ import { type ChildProcess, spawn } from 'node:child_process'
 /** How long a program may take to end by itself. */
 const PATIENCE_S = 3
 
-/** Each process of the group has the program's id for the group's, so `kill -0` tells when none is left. */
+/**
+ * Each process of the group has the program's id for the group's. What has left it is known by its environment, which
+ * `sed` itself must not seem to have.
+ */
 const GUARD = `
 read -r _
-kill -s TERM -- "-$1" || exit 0
+strays() { ps axeww -o pid=,command= | sed -n "s/^ *\\([0-9]*\\) .*[O]RVEL_PROCESS_GROUP=$1.*/\\1/p"; }
+signal() { kill -s "$1" -- "-$2" $(strays "$3"); }
+signal TERM "$1" "$2"
 left=${PATIENCE_S * 10}
 while [ $left -gt 0 ]; do
   sleep 0.1
-  kill -s 0 -- "-$1" || exit 0
+  kill -s 0 -- "-$1" || [ -n "$(strays "$2")" ] || exit 0
   left=$((left - 1))
 done
-kill -s KILL -- "-$1"`
+signal KILL "$1" "$2"`
 
-/** The program must lead a process group of its own. Answers what ends the group; repeating that does no harm. */
-export function guardProcessGroup(program: ChildProcess): () => void {
+/**
+ * The program must lead a process group of its own, and have the mark in its environment as ORVEL_PROCESS_GROUP.
+ * Answers what ends them all; repeating that does no harm.
+ */
+export function guardProcessGroup(program: ChildProcess, mark: string): () => void {
   const { pid } = program
   if (pid === undefined) return () => {}
   if (process.platform === 'win32') {
@@ -34,7 +42,7 @@ export function guardProcessGroup(program: ChildProcess): () => void {
       kill.on('error', ({ message }) => console.warn(`[process] taskkill failed: ${message}`))
     }
   }
-  const guard = spawn('/bin/sh', ['-c', GUARD, 'guard', String(pid)], {
+  const guard = spawn('/bin/sh', ['-c', GUARD, 'guard', String(pid), mark], {
     detached: true,
     env: { PATH: process.env.PATH },
     stdio: ['pipe', 'ignore', 'ignore'],

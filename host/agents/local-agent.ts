@@ -1,5 +1,6 @@
 /** The local agents: one process a workspace, started when the pages ask for it. */
 import { spawn } from 'node:child_process'
+import { randomUUID } from 'node:crypto'
 import { existsSync } from 'node:fs'
 
 import { createAgentApi } from './agent-api'
@@ -76,8 +77,9 @@ export function createLocalAgents(host: Host, spawnAgent = spawn): LocalAgents {
     }
     // What works for one account gets no credentials of another.
     if (running) remove(running)
+    const mark = randomUUID()
     const process = spawnAgent(binary, [], {
-      env: localAgentEnvironment(host, workspaceId, credentials),
+      env: { ...localAgentEnvironment(host, workspaceId, credentials), ORVEL_PROCESS_GROUP: mark },
       stdio: 'pipe',
       windowsHide: true,
       // A group of its own, so that it can be ended as one. On Windows this would open a console.
@@ -86,7 +88,7 @@ export function createLocalAgents(host: Host, spawnAgent = spawn): LocalAgents {
     const record: LocalAgentRecord = {
       workspaceId,
       process,
-      endProcesses: guardProcessGroup(process),
+      endProcesses: guardProcessGroup(process, mark),
       status: { running: true },
       lastActivityAt: Date.now(),
       authToken,
