@@ -103,3 +103,31 @@ it('asks before it closes a file that is not saved', async () => {
   await page.getByRole('button', { name: 'Close profile.md' }).click()
   await row(page, 'support-lead').waitFor()
 })
+
+it('shows both where two people have changed the same file, and saves what the second decides', async () => {
+  const [page, colleague] = [await app.enter(), await app.enter(app.practice.sampleAccounts[1]!.email)]
+  const write = async (writer: Page, text: string) => {
+    await openFiles(writer, 'Hiring')
+    await row(writer, 'support-lead').click()
+    await row(writer, 'questions.md').click()
+    await writer.getByRole('button', { name: 'Switch to Code view' }).click()
+    await writer.getByText('# First talk').click()
+    await writer.keyboard.press('Home')
+    await writer.keyboard.insertText(text)
+  }
+  await write(page, 'Mine. ')
+  await write(colleague, 'Theirs. ')
+  await colleague.keyboard.press('Control+s')
+  await colleague.getByLabel('Unsaved').waitFor({ state: 'detached' })
+
+  await page.keyboard.press('Control+s')
+  const question = page.getByRole('alert').filter({ hasText: 'Somebody else has changed this file' })
+  await question.getByText('Theirs. # First talk').waitFor()
+  await page.keyboard.insertText('And theirs. ')
+  await question.getByRole('button', { name: 'Keep mine' }).click()
+  await page.getByLabel('Unsaved').waitFor({ state: 'detached' })
+  // A window without edits of its own follows.
+  await colleague.bringToFront()
+  await colleague.evaluate(() => window.dispatchEvent(new Event('focus')))
+  await expect.poll(() => colleague.locator('.view-lines').textContent()).toMatch(/^Mine.\sAnd\stheirs.\s#/)
+})

@@ -1,10 +1,10 @@
 /** What people have typed into project files and not saved. */
-import { KeptTexts } from '@/core/stores/kept-texts'
+import { KeptEdits } from '@/core/stores/kept-edits'
 import { pathsOf, projectFileCacheKey } from './file-contents'
 import { isPathWithin, relativePath } from './project-paths'
 
 /** By `projectFileCacheKey`. */
-export const projectFileDrafts = new KeptTexts('file')
+export const projectFileDrafts = new KeptEdits('file')
 
 export const discardProjectFileDraft = (projectId: string, path: string, worktree?: string): void =>
   projectFileDrafts.delete(projectFileCacheKey(projectId, relativePath(path), worktree))
@@ -17,9 +17,8 @@ const draftsWithin = (projectId: string, path: string, worktree?: string): strin
 export function moveProjectFileDrafts(projectId: string, from: string, to: string, worktree?: string): void {
   const [source, target] = [relativePath(from), relativePath(to)]
   for (const path of draftsWithin(projectId, source, worktree)) {
-    const text = projectFileDrafts.get(projectFileCacheKey(projectId, path, worktree))!
-    discardProjectFileDraft(projectId, path, worktree)
-    projectFileDrafts.set(projectFileCacheKey(projectId, target + path.slice(source.length), worktree), text)
+    const keyOf = (file: string) => projectFileCacheKey(projectId, file, worktree)
+    projectFileDrafts.move(keyOf(path), keyOf(target + path.slice(source.length)))
   }
 }
 

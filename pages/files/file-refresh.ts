@@ -1,5 +1,6 @@
 /** Tells the views of project files when to load a file anew, and when to wait for one that is being written. */
 import { authState } from '@/core/accounts/auth-state'
+import { onOutdatedElsewhere, outdate } from '@/core/query/other-windows'
 import { queryClient } from '@/core/query/query-cache'
 import { queryKeys } from '@/core/query/query-keys'
 import { createAtomStore } from '@/core/stores/atom-store'
@@ -45,6 +46,21 @@ export function invalidatePath(projectId: string, path: string, worktree?: strin
   for (const file of new Set([relativePath(path), ...cachedFilesWithin(projectId, path, worktree)]))
     invalidateFile(projectId, file, worktree)
 }
+
+const WRITTEN = 'written-file'
+
+/** What this window writes, moves or removes: the others load it anew. */
+export const tellFileWritten = (projectId: string, path: string, worktree = ''): void =>
+  void outdate([WRITTEN, projectId, path, worktree])
+
+/** Follows what other windows write. Answers how to stop. */
+export const followWrittenFiles = (changed: () => void): (() => void) =>
+  onOutdatedElsewhere(([kind, ...file]) => {
+    if (kind !== WRITTEN) return
+    const [projectId = '', path = '', worktree] = file.map(String)
+    invalidatePath(projectId, path, worktree)
+    changed()
+  })
 
 export const useFileRefreshVersion = (key: string): number =>
   useProjectFileRefreshStore(({ refreshVersions }) => refreshVersions.get(key) ?? 0)

@@ -1,16 +1,22 @@
+import type { ReactNode } from 'react'
 import type { EditConflict } from '@/core/use-shared-edit'
 import { Button } from './button'
 import { cn } from './cn'
 
-interface ChangedElsewhereNoteProps {
+interface ChangedElsewhereQuestionProps {
   /** What it is that both have changed, as in "the description". */
   what: string
+  onKeepMine: () => void
+  onTakeTheirs: () => void
+  /** Shows both. */
+  children: ReactNode
+  className?: string | undefined
+}
+
+interface ChangedElsewhereNoteProps extends Omit<ChangedElsewhereQuestionProps, 'children'> {
   /** As text; null where one of the two has removed it. */
   mine: string | null
   theirs: string | null
-  onKeepMine: () => void
-  onTakeTheirs: () => void
-  className?: string
 }
 
 const Version = ({ title, text }: { title: string; text: string | null }) => (
@@ -28,23 +34,19 @@ const Version = ({ title, text }: { title: string; text: string | null }) => (
 )
 
 /** Two people have changed the same. Nothing is replaced before the user has seen both, and decides. */
-export const ChangedElsewhereNote = ({
+export const ChangedElsewhereQuestion = ({
   what,
-  mine,
-  theirs,
   onKeepMine,
   onTakeTheirs,
+  children,
   className,
-}: ChangedElsewhereNoteProps) => (
+}: ChangedElsewhereQuestionProps) => (
   <section
     role="alert"
     className={cn('@container flex flex-col gap-3 rounded-lg border bg-warning/10 p-3', className)}
   >
     <p>Somebody else has changed {what} since you began. Yours isn’t saved yet.</p>
-    <div className="grid gap-3 @md:grid-cols-2">
-      <Version title="Yours" text={mine} />
-      <Version title="Saved by somebody else" text={theirs} />
-    </div>
+    {children}
     <div className="flex flex-wrap gap-2">
       <Button variant="primary" onClick={onKeepMine}>
         Keep mine
@@ -52,6 +54,16 @@ export const ChangedElsewhereNote = ({
       <Button onClick={onTakeTheirs}>Take theirs</Button>
     </div>
   </section>
+)
+
+/** For texts that fit on a note. */
+export const ChangedElsewhereNote = ({ mine, theirs, ...question }: ChangedElsewhereNoteProps) => (
+  <ChangedElsewhereQuestion {...question}>
+    <div className="grid gap-3 @md:grid-cols-2">
+      <Version title="Yours" text={mine} />
+      <Version title="Saved by somebody else" text={theirs} />
+    </div>
+  </ChangedElsewhereQuestion>
 )
 
 interface ChangedElsewhereNotesProps<Name extends string> {

@@ -1,6 +1,7 @@
 /** The files of the selected project: opened beside its page, and kept in step with what happens to them. */
 import { useEffect } from 'react'
 import { createAtomStore } from '@/core/stores/atom-store'
+import { followWrittenFiles } from '@/files/file-refresh'
 import { expectWrittenFile } from '@/files/written-file'
 import { openFile, type OpenFileOptions } from '@/workspace/file-tabs'
 import { useRightPanelStore } from '@/workspace/layout-store'
@@ -40,6 +41,7 @@ export function useProjectFilesRefresh(): void {
   useEffect(() => {
     if (conflictNonce > 0) reloadProjectFiles()
   }, [conflictNonce])
+  useEffect(() => followWrittenFiles(refreshProjectFiles), [])
   useEffect(() => () => clearTimeout(settling), [])
 }
 

@@ -24,6 +24,7 @@ vi.mock('../editor/code-diff-viewer', () => ({
     <textarea value={content} readOnly={readOnly} onChange={({ target }) => onChange?.(target.value)} />
   ),
 }))
+vi.mock('../conflicts/conflict-diff-editor', () => ({ ConflictDiffEditor: () => null }))
 
 const readFile = vi.spyOn(projectsApi, 'getFileContent')
 const { setArtifact, openArtifact, clearArtifacts } = ArtifactPanelStore.getState()
@@ -129,18 +130,20 @@ it('keeps what is typed into the instructions while they are being saved', async
   const save = vi
     .spyOn(projectsApi, 'setInstructions')
     .mockReturnValue(new Promise((resolve) => (answer = resolve)))
-  vi.spyOn(projectsApi, 'getInstructions').mockResolvedValue({ instructions: 'Old' })
+  const read = vi.spyOn(projectsApi, 'getInstructions').mockResolvedValue({ instructions: 'Old' })
   openProjectInstructionsArtifact('P')
   open()
   const field = await screen.findByDisplayValue('Old')
   const type = (text: string) => fireEvent.change(field, { target: { value: text } })
   type('  New ')
   fireEvent.click(screen.getByRole('button', { name: 'Save' }))
-  expect(save).toHaveBeenCalledWith('P', 'New')
+  await vi.waitFor(() => expect(save).toHaveBeenCalledWith('P', 'New'))
   type('Newer')
+  read.mockResolvedValue({ instructions: 'New' })
   await act(async () => answer({ instructions: 'New' }))
   expect(screen.getByRole('textbox')).toHaveProperty('value', 'Newer')
   screen.getByText(/Unsaved/)
+  expect(screen.queryByText(/Somebody else/)).toBeNull()
 })
 
 it('keeps what is typed into the instructions until it is saved or their tab is closed', async () => {
@@ -153,14 +156,30 @@ it('keeps what is typed into the instructions until it is saved or their tab is 
 
   act(() => void queryClient.setQueryData(key, 'Of a colleague'))
   expect(screen.getByRole('textbox')).toHaveProperty('value', 'Long words')
-  screen.getByText('Saving replaces a newer version.')
+  screen.getByText('Somebody else has changed these too.')
 
   act(() => openArtifact('a'))
   await screen.findByDisplayValue('Notes')
   openInstructions()
   await screen.findByDisplayValue('Long words')
+  fireEvent.click(screen.getByRole('button', { name: 'Take theirs' }))
+  const field = await screen.findByDisplayValue('Of a colleague')
 
+  fireEvent.change(field, { target: { value: 'Long words' } })
+  let instructions = 'Newer ones'
+  vi.spyOn(projectsApi, 'getInstructions').mockImplementation(async () => ({ instructions }))
+  vi.spyOn(projectsApi, 'setInstructions').mockImplementation(async (_project, text) => ({
+    instructions: (instructions = text),
+  }))
+  fireEvent.click(screen.getByRole('button', { name: 'Save' }))
+  const keepMine = await screen.findByRole('button', { name: 'Keep mine' })
+  expect(instructions).toBe('Newer ones')
+  fireEvent.click(keepMine)
+  await vi.waitFor(() => expect(screen.queryByText(/Unsaved/)).toBeNull())
+  expect(instructions).toBe('Long words')
+
+  fireEvent.change(field, { target: { value: 'More words' } })
   fireEvent.click(screen.getByRole('button', { name: 'Close Instructions' }))
   openInstructions()
-  await screen.findByDisplayValue('Of a colleague')
+  await screen.findByDisplayValue('Long words')
 })

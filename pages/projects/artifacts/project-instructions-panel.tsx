@@ -1,11 +1,12 @@
 import { Save } from 'lucide-react'
-import { useEffect, useState } from 'react'
+import { useState } from 'react'
 import { MarkdownContent } from '@/chat/markup/markdown-content'
 import { useEditSaver } from '@/core/use-edit-saver'
 import { Button } from '@/ui/button'
 import { cn } from '@/ui/cn'
 import { Skeleton } from '@/ui/skeleton'
 import { FailureNote } from '@/ui/states'
+import { BothVersions } from '../conflicts/both-versions'
 import { CodeDiffViewer } from '../editor/code-diff-viewer'
 import { type RenderMode, RenderModeToggle } from '../render-mode-toggle'
 import { unsavedInstructions, useProjectInstructions } from './use-project-instructions'
@@ -17,39 +18,28 @@ const INSTRUCTIONS_PLACEHOLDER = `What every agent in this project should know. 
 - Reports go in reports/, one file per week.
 - Status updates are three bullets: Done, Next, Blocked.`
 
-const REPLACES = 'Saving replaces a newer version.'
+const CHANGED = 'Somebody else has changed these too.'
 
 export function ProjectInstructionsPanel({ projectId }: { projectId: string }) {
-  const { data: stored, error, save } = useProjectInstructions(projectId)
-  const saver = useEditSaver(`project-instructions:${projectId}`, {
+  const { data: stored, error, check, save } = useProjectInstructions(projectId)
+  const { isSaving, failure, ...saver } = useEditSaver(`project-instructions:${projectId}`, {
+    check,
     save,
     unexplained: 'Failed to save instructions',
     forgetsRefused: true,
   })
-  const { isSaving } = saver
-  const failure = isSaving ? undefined : saver.failure
-  const [draft, setDraft] = useState('')
-  const [known, setKnown] = useState<string>()
+  /** None before the user has changed anything. */
+  const [typed, setTyped] = useState(() => unsavedInstructions.get(projectId))
   const [mode, setMode] = useState<RenderMode>('raw')
-  /** While it is being saved. */
-  const [sent, setSent] = useState<string>()
-  /** Somebody else has changed the text since the user began to. */
-  const [isOutdated, setOutdated] = useState(false)
-  if (failure && sent !== undefined) setSent(undefined)
+  /** Whoever comes back, or comes to save, decides first between two texts. */
+  const [hasToDecide, setHasToDecide] = useState(true)
 
-  if (stored !== undefined && stored !== known) {
-    const written = draft.trim()
-    setKnown(stored)
-    setSent(undefined)
-    if (known === undefined) setDraft(unsavedInstructions.get(projectId) ?? stored)
-    else if (written === (sent ?? known) && written !== stored) setDraft(stored)
-    else setOutdated(sent === undefined && written !== stored)
-  }
-  useEffect(() => {
-    if (known === undefined) return
-    if (draft.trim() === known) unsavedInstructions.delete(projectId)
-    else unsavedInstructions.set(projectId, draft)
-  }, [projectId, draft, known])
+  const draft = typed ?? stored ?? ''
+  const isDirty = stored !== undefined && draft.trim() !== stored
+  // It was saved or discarded, here or in another window, and others have written since.
+  if (isDirty && !unsavedInstructions.has(projectId)) setTyped(undefined)
+  const isChangedElsewhere = isDirty && unsavedInstructions.isChangedElsewhere(projectId, stored)
+  if (stored !== undefined && hasToDecide && !isChangedElsewhere) setHasToDecide(false)
 
   if (stored === undefined)
     return error ? (
@@ -61,14 +51,20 @@ export function ProjectInstructionsPanel({ projectId }: { projectId: string }) {
       </div>
     )
 
-  const isDirty = draft.trim() !== stored
+  const isUndecided = isChangedElsewhere && hasToDecide
   const isTooLong = draft.length > INSTRUCTIONS_MAX_LENGTH
-  const notice = failure ?? (isOutdated && isDirty ? REPLACES : undefined)
-  const submit = (written: string) => {
+  const notice = isChangedElsewhere ? !isUndecided && CHANGED : !isSaving && failure
+  const edit = (text: string) => {
+    setTyped(text)
+    if (text.trim() === stored && !isSaving) unsavedInstructions.delete(projectId)
+    else unsavedInstructions.edit(projectId, text, stored)
+    if (failure) saver.discard()
+  }
+  const submit = async (written: string) => {
     const text = written.trim()
     if (text === stored || written.length > INSTRUCTIONS_MAX_LENGTH || isSaving) return
-    setSent(text)
     saver.edit(text)
+    if (!(await saver.flush())) setHasToDecide(true)
   }
 
   return (
@@ -92,13 +88,26 @@ export function ProjectInstructionsPanel({ projectId }: { projectId: string }) {
             title="Save (⌘S / Ctrl+S)"
             icon={<Save />}
             busy={isSaving}
-            disabled={!isSaving && (!isDirty || isTooLong)}
-            onClick={() => submit(draft)}
+            disabled={!isSaving && (!isDirty || isTooLong || isUndecided)}
+            onClick={() => void submit(draft)}
           >
             Save
           </Button>
         )}
       </header>
+      {isUndecided && (
+        <BothVersions
+          what="these instructions"
+          path="instructions.md"
+          mine={draft}
+          theirs={stored}
+          onKeepMine={() => {
+            unsavedInstructions.rebase(projectId, stored)
+            void submit(draft)
+          }}
+          onTakeTheirs={() => edit(stored)}
+        />
+      )}
       {mode === 'raw' ? (
         <CodeDiffViewer
           content={draft}
@@ -107,11 +116,8 @@ export function ProjectInstructionsPanel({ projectId }: { projectId: string }) {
           versionKey={projectId}
           placeholder={INSTRUCTIONS_PLACEHOLDER}
           label="Project instructions"
-          onChange={(typed) => {
-            setDraft(typed)
-            if (failure) saver.discard()
-          }}
-          onSave={submit}
+          onChange={edit}
+          onSave={(text) => void submit(text)}
         />
       ) : (
         <div className="min-h-0 flex-1 overflow-y-auto px-6 py-4">

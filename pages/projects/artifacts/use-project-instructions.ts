@@ -1,11 +1,13 @@
 import { useWorkspaceQuery } from '@/core/data/workspace-query'
 import { projectsApi } from '@/core/endpoints/projects'
+import { outdate } from '@/core/query/other-windows'
 import { queryClient } from '@/core/query/query-cache'
 import { queryKeys } from '@/core/query/query-keys'
-import { KeptTexts } from '@/core/stores/kept-texts'
+import { ChangedElsewhere } from '@/core/shared-edit'
+import { KeptEdits } from '@/core/stores/kept-edits'
 
 /** By project. A look at another tab, or a reload, finds them again; whoever closes their tab drops them. */
-export const unsavedInstructions = new KeptTexts('instructions')
+export const unsavedInstructions = new KeptEdits('instructions')
 
 /** What every agent of the project reads. */
 export function useProjectInstructions(projectId: string) {
@@ -14,11 +16,24 @@ export function useProjectInstructions(projectId: string) {
     queryFn: async () => (await projectsApi.getInstructions(projectId)).instructions,
     enabled: projectId !== '',
   })
-  /** Answers the text as it is stored now. */
-  const save = async (text: string): Promise<string> => {
-    const { instructions } = await projectsApi.setInstructions(projectId, text)
-    queryClient.patch(query.queryKey, () => instructions)
-    return instructions
+  const show = (instructions: string) => queryClient.patch(query.queryKey, () => instructions)
+  return {
+    ...query,
+    /** Refuses to replace what somebody else has written since the user began. */
+    check: async () => {
+      const { instructions } = await projectsApi.getInstructions(projectId)
+      show(instructions)
+      if (unsavedInstructions.isChangedElsewhere(projectId, instructions))
+        throw new ChangedElsewhere({ instructions }, ['instructions'])
+    },
+    /** Answers the text as it is stored now. */
+    save: async (text: string): Promise<string> => {
+      const { instructions } = await projectsApi.setInstructions(projectId, text)
+      if (unsavedInstructions.get(projectId)?.trim() === instructions) unsavedInstructions.delete(projectId)
+      else unsavedInstructions.rebase(projectId, instructions)
+      show(instructions)
+      void outdate(query.queryKey)
+      return instructions
+    },
   }
-  return { ...query, save }
 }

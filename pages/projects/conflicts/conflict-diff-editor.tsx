@@ -1,6 +1,5 @@
 import type { editor } from 'monaco-editor/editor/editor.api'
 import { useEffect, useLayoutEffect, useRef } from 'react'
-import type { FileConflict } from '@/chat/engine/message/chat-message'
 import { editorLanguageForPath } from '@/core/markup/languages'
 import { useLatest } from '@/core/use-latest'
 import { type CodeEditorApi, ensureEditorLanguage } from '@/ui/editor/code-editor'
@@ -9,7 +8,9 @@ import { EDITOR_FONT_FAMILY, remScaledPx, useEditorAppTheme } from '@/ui/editor/
 import { EditedText } from '../editor/edited-text'
 
 interface ConflictDiffEditorProps {
-  conflict: Pick<FileConflict, 'path' | 'conflictPath'>
+  path: string
+  /** Of the two sides, for screen readers. */
+  labels: { original: string; modified: string }
   projectText: string
   /** The right-hand side, with what the user has made of it. */
   merged: string
@@ -19,7 +20,7 @@ interface ConflictDiffEditorProps {
   height?: number | undefined
 }
 
-/** The project's file beside the agent's version, which can be edited. */
+/** The project's file beside another version, which can be edited. */
 export function ConflictDiffEditor({ height, ...props }: ConflictDiffEditorProps) {
   const { themeKey, beforeMount } = useEditorAppTheme()
   return (
@@ -42,8 +43,8 @@ function DiffEditor({ api, beforeMount, ...props }: DiffEditorProps) {
 
   useLayoutEffect(() => {
     beforeMount(api)
-    const { conflict, merged: incoming } = latest()
-    const language = ensureEditorLanguage(api, editorLanguageForPath(conflict.path))
+    const { path, labels, merged: incoming } = latest()
+    const language = ensureEditorLanguage(api, editorLanguageForPath(path))
     const original = api.editor.createModel(projectText, language)
     const modified = api.editor.createModel(incoming, language)
     const view = api.editor.createDiffEditor(host.current!, {
@@ -63,8 +64,8 @@ function DiffEditor({ api, beforeMount, ...props }: DiffEditorProps) {
       fontFamily: EDITOR_FONT_FAMILY,
       automaticLayout: true,
       scrollbar: { verticalScrollbarSize: remScaledPx(8), horizontalScrollbarSize: remScaledPx(8) },
-      originalAriaLabel: `Original: ${conflict.path}`,
-      modifiedAriaLabel: `Incoming: ${conflict.conflictPath}`,
+      originalAriaLabel: labels.original,
+      modifiedAriaLabel: labels.modified,
       unicodeHighlight: { ambiguousCharacters: false },
       unusualLineTerminators: 'off',
     })

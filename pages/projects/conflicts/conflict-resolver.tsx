@@ -118,7 +118,8 @@ export function ConflictResolver({
         <FailureNote className="m-3">{loadError}</FailureNote>
       ) : texts ? (
         <ConflictDiffEditor
-          conflict={conflict}
+          path={path}
+          labels={{ original: `Original: ${path}`, modified: `Incoming: ${conflictPath}` }}
           projectText={texts.projectText}
           merged={edited ?? texts.incoming}
           readOnly={!isWritable || running !== undefined}

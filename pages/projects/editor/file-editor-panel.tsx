@@ -112,7 +112,7 @@ function fileIcon(path: string) {
   return isCsvFile(path) ? <FileSpreadsheet /> : <FileText />
 }
 
-const CLEAN: SaveState = { isSaving: false, isDirty: false }
+const CLEAN: SaveState = { isSaving: false, canSave: false }
 
 /** What closes once the user agrees to lose what isn't saved. */
 type Closing = { tab: ProjectFileTab } | 'all'
@@ -271,10 +271,10 @@ function OpenFile({
   const { filePath, sessionId } = tab
   const file = useProjectFileRef({ projectId, fileSystemType, ...tab })
   const [saveRequestId, setSaveRequestId] = useState(0)
-  const [{ isSaving, error }, setSaveState] = useState(CLEAN)
+  const [{ isSaving, error, canSave }, setSaveState] = useState(CLEAN)
   const isText = !isPreviewableFile(filePath) && !isNeverPreviewable(filePath)
   const isDrawable = isRenderedTextFile(filePath)
-  const canSave = isText && (!isDrawable || viewMode === 'raw' || isUnsaved)
+  const hasSave = isText && (!isDrawable || viewMode === 'raw' || isUnsaved)
   const name = baseNameOf(filePath)
   return (
     <>
@@ -293,12 +293,12 @@ function OpenFile({
         {showVersionHistory && !sessionId && (
           <FileVersionHistoryPopover projectId={projectId} filePath={filePath} />
         )}
-        {canSave && (
+        {hasSave && (
           <Button
-            variant={isUnsaved ? 'primary' : 'ghost'}
+            variant={canSave ? 'primary' : 'ghost'}
             icon={<Save />}
             busy={isSaving}
-            disabled={!isUnsaved}
+            disabled={!canSave && !isSaving}
             title="Save (⌘S / Ctrl+S)"
             onClick={() => setSaveRequestId(saveRequestId + 1)}
           >

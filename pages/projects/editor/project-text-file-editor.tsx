@@ -10,6 +10,7 @@ import { SealedHtmlPreview, SvgPreviewFrame } from '../previews/document-frames'
 import { PreviewStatus, PreviewUnavailable } from '../previews/preview-states'
 import { baseNameOf } from '@/files/project-paths'
 import type { RenderMode } from '../render-mode-toggle'
+import { BothVersions } from '../conflicts/both-versions'
 import { CodeDiffViewer } from './code-diff-viewer'
 import { isEdited, isUndecodable, TextFile } from './text-file'
 import { useChangeMarkers } from './use-change-markers'
@@ -17,7 +18,8 @@ import { useChangeMarkers } from './use-change-markers'
 export interface SaveState {
   isSaving: boolean
   error?: string | undefined
-  isDirty: boolean
+  /** Not while the user has to decide between two texts. */
+  canSave: boolean
 }
 
 export interface ProjectTextFileEditorProps {
@@ -29,6 +31,8 @@ export interface ProjectTextFileEditorProps {
   onSaveStateChange?: (state: SaveState) => void
   onSaved?: () => void
 }
+
+const CHANGED = 'Somebody else has changed this file too.'
 
 /** What the user types stays until it is saved or discarded, also while the file isn't shown. */
 export const ProjectTextFileEditor = (props: ProjectTextFileEditorProps) => (
@@ -43,7 +47,7 @@ function OpenTextFile({ file: ref, viewMode, saveRequestId = 0, ...host }: Proje
 
   const [file] = useState(() => new TextFile(key))
   const state = useSyncExternalStore(file.subscribe, file.getState)
-  const { saved, current, isLoading, loadError, isSaving, saveError } = state
+  const { saved, current, isLoading, loadError, isSaving, saveError, isChangedElsewhere, isUndecided } = state
   useEffect(() => {
     const load = () => void file.load(ref)
     load()
@@ -56,8 +60,11 @@ function OpenTextFile({ file: ref, viewMode, saveRequestId = 0, ...host }: Proje
     }
   }, [file, key, ref])
 
-  const [save] = useState(() => async () => {
-    if (await file.save(latest().ref)) latest().onSaved?.()
+  const [{ save, keepMine }] = useState(() => {
+    const tell = async (saving: Promise<boolean>) => {
+      if (await saving) latest().onSaved?.()
+    }
+    return { save: () => tell(file.save(latest().ref)), keepMine: () => tell(file.keepMine(latest().ref)) }
   })
   const actedOn = useRef(saveRequestId)
   useEffect(() => {
@@ -66,10 +73,11 @@ function OpenTextFile({ file: ref, viewMode, saveRequestId = 0, ...host }: Proje
     void save()
   }, [saveRequestId, save])
 
-  const isDirty = isEdited(state)
+  const canSave = isEdited(state) && !isUndecided
+  const error = saveError ?? (isChangedElsewhere && !isUndecided ? CHANGED : undefined)
   useEffect(
-    () => latest().onSaveStateChange?.({ isSaving, error: saveError, isDirty }),
-    [latest, isSaving, saveError, isDirty],
+    () => latest().onSaveStateChange?.({ isSaving, error, canSave }),
+    [latest, isSaving, error, canSave],
   )
   const changeMarkers = useChangeMarkers(ref, version, current)
 
@@ -77,28 +85,40 @@ function OpenTextFile({ file: ref, viewMode, saveRequestId = 0, ...host }: Proje
   if (current === undefined) return null
   if (saved !== undefined && looksBinary(saved)) return <PreviewUnavailable filePath={filePath} />
 
-  if (viewMode === 'rendered' && isRenderedTextFile(filePath))
-    return <DrawnText key={version} filePath={filePath} text={current} />
   const isReadOnly = isUndecodable(state)
   const isInWorktree = Boolean(sessionId?.trim())
   return (
     <div className="flex size-full flex-col">
+      {isUndecided && (
+        <BothVersions
+          what="this file"
+          path={filePath}
+          mine={current}
+          theirs={saved ?? ''}
+          onKeepMine={() => void keepMine()}
+          onTakeTheirs={() => file.takeTheirs()}
+        />
+      )}
       {isReadOnly && (
         <p className="border-b px-3 py-1.5 text-sm text-muted-foreground">
           Some of this file is not UTF-8 text, so it can't be edited here.
         </p>
       )}
       <div className="min-h-0 flex-1">
-        <CodeDiffViewer
-          content={current}
-          language={editorLanguageForPath(filePath)}
-          readOnly={isReadOnly}
-          onChange={(text) => file.edit(text)}
-          onSave={() => void save()}
-          changeMarkers={changeMarkers}
-          enableScmGutters={isInWorktree}
-          label={baseNameOf(filePath)}
-        />
+        {viewMode === 'rendered' && isRenderedTextFile(filePath) ? (
+          <DrawnText key={version} filePath={filePath} text={current} />
+        ) : (
+          <CodeDiffViewer
+            content={current}
+            language={editorLanguageForPath(filePath)}
+            readOnly={isReadOnly}
+            onChange={(text) => file.edit(text)}
+            onSave={() => void save()}
+            changeMarkers={changeMarkers}
+            enableScmGutters={isInWorktree}
+            label={baseNameOf(filePath)}
+          />
+        )}
       </div>
     </div>
   )

@@ -10,9 +10,16 @@ const ref = { projectId: 'P', filePath: 'a.txt' }
 const read = vi.spyOn(projectsApi, 'getFileContent')
 const upload = vi.spyOn(projectsApi, 'uploadFiles')
 
+/** What the service holds. */
+let stored = 'saved'
+const store = async (_project: string, [file]: readonly File[]) => {
+  stored = await file!.text()
+}
+
 beforeEach(() => {
-  read.mockReset().mockResolvedValue('saved')
-  upload.mockReset().mockResolvedValue(undefined)
+  stored = 'saved'
+  read.mockReset().mockImplementation(async () => stored)
+  upload.mockReset().mockImplementation(store)
 })
 afterEach(() => {
   projectFileDrafts.delete(key)
@@ -29,7 +36,10 @@ async function opened(): Promise<TextFile> {
 function heldSave() {
   let resolve = () => {}
   const held = new Promise<void>((answer) => (resolve = answer))
-  upload.mockImplementationOnce(() => held)
+  upload.mockImplementationOnce(async (project, files) => {
+    await held
+    await store(project, files)
+  })
   return () => resolve()
 }
 
@@ -87,23 +97,52 @@ it('saves twice in the order in which it was asked, also from a view that was op
 it('takes in what others write, and says so where the user has written too', async () => {
   const file = await opened()
   const { invalidateFile } = useProjectFileRefreshStore.getState()
-  read.mockResolvedValue('by an agent')
+  stored = 'by an agent'
   invalidateFile('P', 'a.txt')
   await file.load(ref)
   expect(file.getState().current).toBe('by an agent')
   file.edit('mine')
-  read.mockResolvedValue('by an agent again')
+  stored = 'by an agent again'
   invalidateFile('P', 'a.txt')
   await file.load(ref)
-  expect(file.getState()).toMatchObject({ saved: 'by an agent again', current: 'mine' })
-  expect(file.getState().saveError).toContain('Saving replaces')
-  expect(await file.save(ref)).toBe(true)
-  expect(file.getState().saveError).toBeUndefined()
+  // The editor stays as it is while somebody writes.
+  expect(file.getState()).toMatchObject({ current: 'mine', isChangedElsewhere: true, isUndecided: false })
+  expect([await file.save(ref), stored]).toEqual([false, 'by an agent again'])
+})
+
+it.each([
+  ['keeps theirs', async (file: TextFile) => file.takeTheirs(), 'theirs'],
+  ['saves the user’s own text', (file: TextFile) => file.keepMine(ref), 'mine'],
+])('saves nothing over a text that it hasn’t shown, and %s as the user decides', async (_, decide, kept) => {
+  const file = await opened()
+  file.edit('mine')
+  stored = 'theirs'
+  expect([await file.save(ref), stored]).toEqual([false, 'theirs'])
+  const { saveError, ...state } = file.getState()
+  expect(state).toMatchObject({ saved: 'theirs', current: 'mine', isUndecided: true })
+  expect(saveError).toBeUndefined()
+  // A reload has forgotten everything but the draft and what it was made from.
+  projectTextFileCache.clear()
+  const reopened = await opened()
+  expect(reopened.getState()).toMatchObject({ current: 'mine', isUndecided: true })
+
+  await decide(reopened)
+  expect(stored).toBe(kept)
+  expect(reopened.getState()).toMatchObject({ saved: kept, current: kept, isUndecided: false })
+})
+
+it('asks once more before it brings back a file that is gone', async () => {
+  const file = await opened()
+  file.edit('mine')
+  read.mockRejectedValue(new Error('file not found'))
+  expect(await file.save(ref)).toBe(false)
+  expect(file.getState().saveError).toBe('This file is no longer there.')
+  expect([await file.save(ref), stored]).toEqual([true, 'mine'])
 })
 
 it('shows a file at once that was read before, and then as it is now', async () => {
   await opened()
-  read.mockResolvedValue('by a colleague')
+  stored = 'by a colleague'
   const file = new TextFile(key)
   expect(file.getState()).toMatchObject({ current: 'saved', isLoading: false })
   await file.load(ref)

@@ -1,14 +1,17 @@
 /** A text file as its editor has it: what was saved, what the user has made of it, and the way between the two. */
 import { messageOf } from '@/core/message-of'
 import { createEditSaver, type EditSaver } from '@/core/saved-edit'
+import { ChangedElsewhere } from '@/core/shared-edit'
 import { projectTextFileCache } from '@/files/file-contents'
 import { projectFileDrafts } from '@/files/file-drafts'
-import { useProjectFileRefreshStore } from '@/files/file-refresh'
+import { tellFileWritten, useProjectFileRefreshStore } from '@/files/file-refresh'
 import {
+  fileKeyOf,
   isFileMissing,
   loadProjectTextFile,
   openProjectTextFile,
   type ProjectFileRef,
+  readProjectTextFile,
   saveProjectFile,
 } from '@/files/project-file-access'
 
@@ -21,6 +24,10 @@ interface TextFileState {
   loadError?: string | undefined
   isSaving: boolean
   saveError?: string | undefined
+  /** Somebody else has changed what the user has changed too. */
+  isChangedElsewhere?: boolean
+  /** The same, and the user has come to save or to go on: nothing is saved before a decision. */
+  isUndecided?: boolean
 }
 
 export const isEdited = ({ saved, current }: Pick<TextFileState, 'saved' | 'current'>): boolean =>
@@ -30,18 +37,40 @@ export const isEdited = ({ saved, current }: Pick<TextFileState, 'saved' | 'curr
 export const isUndecodable = ({ saved }: Pick<TextFileState, 'saved'>): boolean =>
   saved?.includes('\uFFFD') ?? false
 
-const CHANGED = 'Saving replaces a newer version.'
 const GONE = 'This file is no longer there.'
 
-type Saved = ProjectFileRef & { content: string }
+interface Save extends ProjectFileRef {
+  content: string
+  /** The user has read why the last save didn't go through, and tries again. */
+  isRepeated: boolean
+}
+
+/** Nothing knows the version that a save replaces: so a look comes right before it. */
+async function checkSave({ content: _mine, isRepeated, ...file }: Save): Promise<void> {
+  const key = fileKeyOf(file)
+  try {
+    // The copy here may be behind the store that it is saved to.
+    const found = await readProjectTextFile({ ...file, forceSync: file.fileSystemType !== 'git' })
+    projectTextFileCache.set(key, found)
+    if (projectFileDrafts.isChangedElsewhere(key, found)) throw new ChangedElsewhere({ found }, ['found'])
+  } catch (failure) {
+    if (!isFileMissing(failure)) throw failure
+    if (!isRepeated) throw new Error(GONE, { cause: failure })
+  }
+}
 
 /** By file, for all that show it: they save one after the other. What is refused stays as the file's draft. */
-const savers = new Map<string, EditSaver<Saved>>()
+const savers = new Map<string, EditSaver<Save>>()
 
-function saverOf(key: string): EditSaver<Saved> {
+function saverOf(key: string): EditSaver<Save> {
   const saver =
     savers.get(key) ??
-    createEditSaver({ save: saveProjectFile, unexplained: 'Failed to save file', forgetsRefused: true })
+    createEditSaver({
+      check: checkSave,
+      save: saveProjectFile,
+      unexplained: 'Failed to save file',
+      forgetsRefused: true,
+    })
   savers.set(key, saver)
   return saver
 }
@@ -68,7 +97,13 @@ export class TextFile {
   }
 
   private change(change: Partial<TextFileState>): void {
-    this.state = { ...this.state, ...change }
+    const state = { ...this.state, ...change }
+    const isChangedElsewhere = isEdited(state) && projectFileDrafts.isChangedElsewhere(this.key, state.saved!)
+    this.state = {
+      ...state,
+      isChangedElsewhere,
+      isUndecided: isChangedElsewhere && state.isUndecided === true,
+    }
     for (const listener of this.listeners) listener()
   }
 
@@ -76,8 +111,11 @@ export class TextFile {
   async load(file: ProjectFileRef): Promise<void> {
     const cached = projectTextFileCache.get(this.key)
     const draft = projectFileDrafts.get(this.key)
-    if (cached !== undefined && !isEdited(this.state))
-      this.change({ saved: cached, current: draft ?? cached, isLoading: false, loadError: undefined })
+    if (cached !== undefined && !isEdited(this.state)) {
+      // Later drafts are those of other windows.
+      const current = this.state.saved === undefined ? (draft ?? cached) : cached
+      this.change({ saved: cached, current, isLoading: false, loadError: undefined })
+    }
     if (this.state.saved !== undefined) {
       await this.lookAgain(file)
       return
@@ -98,6 +136,7 @@ export class TextFile {
         current: projectFileDrafts.get(this.key) ?? (isEdited(this.state) ? current : saved),
         isLoading: false,
         saveError: undefined,
+        isUndecided: true,
       })
     } catch (failure) {
       if (load !== this.latestLoad) return
@@ -140,10 +179,12 @@ export class TextFile {
     }
     projectTextFileCache.set(this.key, found)
     this.dropDraft(found)
-    const current = isEdited(this.state) ? this.state.current : found
+    // Without a draft, what shows is that of another window, which has saved or discarded it.
+    const hasDraft = isEdited(this.state) && projectFileDrafts.has(this.key)
+    if (hasDraft && found !== known) projectFileDrafts.store(this.key)
+    const current = hasDraft ? this.state.current : found
     let { saveError } = this.state
     if (current === found) saveError = undefined
-    else if (found !== known) saveError = CHANGED
     else if (saveError === this.lookFailure) saveError = undefined
     this.change({ saved: found, current, saveError })
   }
@@ -151,33 +192,49 @@ export class TextFile {
   edit(text: string): void {
     const base = projectTextFileCache.get(this.key) ?? this.state.saved
     // During a save nobody knows yet what the file will hold.
-    if (text !== base || this.state.isSaving) projectFileDrafts.set(this.key, text)
+    if (text !== base || this.state.isSaving) projectFileDrafts.edit(this.key, text, base ?? '')
     else projectFileDrafts.delete(this.key)
     this.change({ current: text })
   }
 
   /** What is typed meanwhile stays unsaved. Answers whether the file has been saved. */
   async save(file: ProjectFileRef): Promise<boolean> {
-    const { current: content, isSaving } = this.state
+    const { current: content, isSaving, saveError } = this.state
     if (content === undefined || isSaving || !isEdited(this.state)) return false
     this.change({ isSaving: true, saveError: undefined })
     const version = versionOf(this.key)
     const saver = saverOf(this.key)
-    saver.edit({ ...file, content })
+    saver.edit({ ...file, content, isRepeated: saveError !== undefined })
     const isSaved = await saver.flush()
     const { draft: next, failure } = saver.getState()
     if (!next) savers.delete(this.key)
 
     if (!isSaved) {
-      this.dropDraft(this.state.saved)
-      this.change({ saveError: failure, isSaving: false })
+      const saved = projectTextFileCache.get(this.key) ?? this.state.saved
+      this.dropDraft(saved)
+      this.change({ saved, isSaving: false, isUndecided: true })
+      if (!this.state.isChangedElsewhere) this.change({ saveError: failure })
       return false
     }
     this.dropDraft(content)
+    projectFileDrafts.rebase(this.key, content)
+    tellFileWritten(file.projectId, file.filePath, file.sessionId ?? '')
     const isChangedMeanwhile = versionOf(this.key) !== version
     if (!isChangedMeanwhile) projectTextFileCache.set(this.key, content)
     this.change({ saved: content, isSaving: false })
     if (isChangedMeanwhile) void this.load(file)
     return true
+  }
+
+  /** Puts what the user has written in the place of somebody else's text, which the user has seen. */
+  keepMine(file: ProjectFileRef): Promise<boolean> {
+    projectFileDrafts.rebase(this.key, this.state.saved!)
+    this.change({})
+    return this.save(file)
+  }
+
+  takeTheirs(): void {
+    projectFileDrafts.delete(this.key)
+    this.change({ current: this.state.saved, saveError: undefined })
   }
 }

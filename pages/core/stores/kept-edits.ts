@@ -1,0 +1,47 @@
+import { KeptTexts } from './kept-texts'
+
+/** What people have made of texts that others change too, each with the text that it was made from. */
+export class KeptEdits extends KeptTexts {
+  private readonly bases: KeptTexts
+
+  constructor(kind: string) {
+    super(kind)
+    this.bases = new KeptTexts(`${kind}-base`)
+  }
+
+  /** `saved` is what showed as it began. */
+  edit(key: string, text: string, saved: string): void {
+    if (!this.has(key)) this.bases.set(key, saved)
+    this.set(key, text)
+  }
+
+  /** The user has seen what is saved now, or has saved it. */
+  rebase(key: string, saved: string): void {
+    if (this.has(key)) this.bases.set(key, saved)
+  }
+
+  /** Whether somebody else has changed what is saved since the edit began, into something else than it. */
+  isChangedElsewhere(key: string, saved: string): boolean {
+    const [text, base] = [this.get(key), this.bases.get(key)]
+    return ![undefined, saved.trim()].includes(text?.trim()) && ![undefined, saved].includes(base)
+  }
+
+  /** For one that another window has forgotten with its own. */
+  store(key: string): void {
+    for (const [texts, text] of [[this.bases, this.bases.get(key)] as const, [this, this.get(key)] as const])
+      if (text !== undefined) texts.set(key, text)
+  }
+
+  move(from: string, to: string): void {
+    const [text, base] = [this.get(from), this.bases.get(from)]
+    this.delete(from)
+    if (text === undefined) return
+    if (base !== undefined) this.bases.set(to, base)
+    this.set(to, text)
+  }
+
+  override delete(key: string): void {
+    this.bases.delete(key)
+    super.delete(key)
+  }
+}
