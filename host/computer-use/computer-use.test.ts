@@ -63,7 +63,7 @@ async function macUser(): Promise<{
   })
 }
 
-test('starts with the application where its driver is installed, and tells new agents where to find it', async () => {
+test('starts with the application where its driver is installed, and keeps its place for agents', async () => {
   placeDriver()
   for (const path of ['Applications/Orvel Computer Use.app', '.orvel/computer-use-mcp'])
     mkdirSync(join(folder, path), { recursive: true })
@@ -92,7 +92,8 @@ test('starts with the application where its driver is installed, and tells new a
   expect(await bridge.stop()).toMatchObject({ success: true, status: { state: 'stopped' } })
   expect(await bridge.start()).toMatchObject({ success: true, status: { state: 'ready' } })
   expect(await bridge.uninstall()).toMatchObject({ success: true, status: { installed: false } })
-  expect(service.getComputerMcpInfo()).toBeNull()
+  // An agent that starts now can use the computer as soon as the driver is there again.
+  expect(service.getComputerMcpInfo()).toEqual(info)
 
   await service.shutdownComputerUse()
   expect(existsSync(join(folder, '.orvel', 'computer-mcp.json'))).toBe(false)

@@ -226,12 +226,13 @@ export class ComputerUse {
     app.quit()
   }
 
-  /** Where agents reach computer use; none while its driver is not installed. */
+  /**
+   * Where agents reach computer use, also before its driver is installed: an agent that runs by then learns of no other
+   * place, and the answers from there tell what the user has to do.
+   */
   getComputerMcpInfo(): AgentComputerMcpInfo | null {
     const info = this.#bridge?.getInfo()
-    return info && this.#install.isCuaInstalled()
-      ? { ...info, version: CUA_DRIVER_VERSION, backend: 'cua' }
-      : null
+    return info ? { ...info, version: CUA_DRIVER_VERSION, backend: 'cua' } : null
   }
 
   async shutdownComputerUse(): Promise<void> {

@@ -38,6 +38,8 @@ test.each([
   ['get_desktop_state', {}],
   ['get_accessibility_tree', { pid: 200 }],
   ['get_window_state', {}],
+  ['browser_click', { ref: 'e1' }],
+  ['start_session', {}],
 ])('%s with %j goes ahead', (tool, args) => {
   expect(decide(tool, args)).toEqual({ allowed: true })
 })
@@ -50,10 +52,34 @@ test.each([
   ['launch_app', { pid: 100, bundle_id: 'com.apple.terminal' }, 'orvel_blocked_app'],
   ['get_window_state', { pid: 300 }, 'orvel_blocked_app'],
   ['zoom', { pid: 1 }, 'orvel_blocked_self'],
+  ['browser_click', { pid: 1 }, 'orvel_blocked_self'],
   ['click', { pid: 400 }, 'orvel_blocked_self'],
   ['click', { pid: 999 }, 'orvel_target_unknown'],
 ])('%s with %j is refused as %s', (tool, args, code) => {
   expect(decide(tool, args)).toMatchObject({ allowed: false, code })
+})
+
+test.each([
+  'click',
+  'double_click',
+  'right_click',
+  'drag',
+  'scroll',
+  'type_text',
+  'type_text_chars',
+  'press_key',
+  'hotkey',
+  'set_value',
+  'bring_to_front',
+  'invoke_menu',
+  'page',
+  'set_window_frame',
+  'replay_trajectory',
+  'a_tool_of_a_newer_driver',
+])('%s reaches no app that is off limits, named or in front', (tool) => {
+  const refused = { allowed: false, code: 'orvel_blocked_app' }
+  expect([decide(tool, { pid: 300 }), decide(tool, {})]).toMatchObject([refused, refused])
+  expect(decide(tool, { pid: 100 })).toEqual({ allowed: true })
 })
 
 describe('a refusal tells the agent', () => {

@@ -22,27 +22,38 @@ export const READ_ONLY_TOOLS: ReadonlySet<string> = new Set([
   'list_sessions',
 ])
 
-const INPUT_TOOLS: ReadonlySet<string> = new Set([
-  'click',
-  'double_click',
-  'right_click',
-  'drag',
-  'scroll',
-  'type_text',
-  'press_key',
-  'hotkey',
-  'set_value',
-  'bring_to_front',
-  'invoke_menu',
-  'page',
-])
-
-/** They look at the window of one app. */
+/** They look at the window of one app, or work in a page that they name themselves. */
 const APP_OBSERVE_TOOLS: ReadonlySet<string> = new Set([
   'get_window_state',
   'zoom',
   'verify_state',
   'get_browser_state',
+  'browser_click',
+  'browser_type',
+  'browser_navigate',
+  'browser_pointer',
+  'browser_dialog',
+])
+
+/** They reach no app, beside those that only read. */
+const APPLESS_TOOLS: ReadonlySet<string> = new Set([
+  'wait',
+  'screenshot',
+  'move_cursor',
+  'get_cursor_position',
+  'get_agent_cursor_state',
+  'set_agent_cursor_enabled',
+  'set_agent_cursor_motion',
+  'set_agent_cursor_theme',
+  'clipboard_read',
+  'clipboard_write',
+  'start_session',
+  'end_session',
+  'escalate_session',
+  'get_recording_state',
+  'set_recording',
+  'get_config',
+  'set_config',
 ])
 
 /**
@@ -113,10 +124,10 @@ export function resolveCallTarget(tool: string, args: ToolArguments): CallTarget
     return { kind: 'app', bundleId: readText(args.bundle_id), name: readText(args.name) }
   if (tool === 'get_desktop_state') return { kind: 'screen' }
   const pid = readPid(args.pid)
-  // Input that names no process goes to whichever app is in front.
-  if (INPUT_TOOLS.has(tool)) return pid === undefined ? { kind: 'frontmost' } : { kind: 'app', pid }
-  if (APP_OBSERVE_TOOLS.has(tool) && pid !== undefined) return { kind: 'app', pid }
-  return { kind: 'none' }
+  if (APP_OBSERVE_TOOLS.has(tool)) return pid === undefined ? { kind: 'none' } : { kind: 'app', pid }
+  if (READ_ONLY_TOOLS.has(tool) || APPLESS_TOOLS.has(tool)) return { kind: 'none' }
+  // All else counts as input, also what a newer driver may bring. Without a process it goes to the app in front.
+  return pid === undefined ? { kind: 'frontmost' } : { kind: 'app', pid }
 }
 
 function readPid(value: unknown): number | undefined {
@@ -153,7 +164,7 @@ export function evaluateCall(tool: string, target: CallTarget, context: PolicyCo
   }
   if (target.pid === undefined) return checkApp(target, self)
   const app = lookupApp(target.pid)
-  if (!app && INPUT_TOOLS.has(tool))
+  if (!app && !APP_OBSERVE_TOOLS.has(tool))
     return unknownTarget(
       `Orvel blocked ${tool}: pid ${target.pid} is not a known app. ` +
         'Call list_windows and use a pid from its rows.',
