@@ -121,6 +121,21 @@ describe('tabs', () => {
     expect(names(pushes())).toEqual(['onTabClosed'])
   })
 
+  it.each([
+    [false, 'New Tab'],
+    [true, 'A shop'],
+  ])('close with a site that closes itself, unless the application quits (%s)', async (isQuitting, left) => {
+    vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
+    const { host, bridge, open } = await openBrowser()
+    const { profileId, view } = await open()
+    view.page.arrive('https://shop.example/', 'A shop')
+    view.page.close()
+    host.isQuitting = isQuitting
+    vi.runAllTimers()
+    expect(await bridge.listTabs({ profileId })).toMatchObject([{ title: left }])
+    vi.useRealTimers()
+  })
+
   it('end at twenty, also for pages that open windows', async () => {
     const { bridge, open } = await openBrowser()
     const { profileId, view } = await open()

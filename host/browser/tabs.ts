@@ -36,6 +36,9 @@ const CHILD_WINDOW = {
 
 const ZOOM_STEP = 0.1
 
+/** A system that shuts down may end the pages well before it tells the application. */
+const QUIT_NEWS_MS = 500
+
 /** A page without a title goes by its address, and that of the new-tab page is the whole page. */
 export const titleOf = (page: GuestPage, known = ''): string => {
   const title = page.getTitle() || known
@@ -227,6 +230,10 @@ export class Tabs {
     page.on('did-navigate-in-page', (url) => update({ url }))
     page.on('did-fail-load', ({ isMainFrame, url }) => {
       if (isMainFrame) update({ isLoading: false, ...(url && { url }) })
+    })
+    page.on('destroyed', () => {
+      const hasClosedItself = () => !this.browser.host.isQuitting && this.getTab(profileId, tabId) === tab
+      setTimeout(() => hasClosedItself() && this.closeTab(profileId, tabId), QUIT_NEWS_MS).unref()
     })
     page.on('found-in-page', ({ requestId, activeMatchOrdinal, matches, finalUpdate }) =>
       this.browser.push('browser.onFindResult', {
