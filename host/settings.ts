@@ -13,8 +13,8 @@ export const AGENT_ERROR_REPORT_DSN = 'https://00000000000000000000000000000000@
 /** Who commits where the pages name nobody. */
 export const PRODUCT_GIT_AUTHOR_NAME = 'Orvel'
 export const PRODUCT_GIT_AUTHOR_EMAIL = 'noreply@orvel.example'
-/** The in-app browser's web search, up to the text to search for. */
-export const WEB_SEARCH_URL = 'https://www.google.com/search?q='
+/** Where the in-app browser searches the web; the address goes up to the text to search for. */
+export const WEB_SEARCH = { name: 'Google', url: 'https://www.google.com/search?q=' }
 /** The start page that earlier versions gave every browser profile. */
 export const LEGACY_DEFAULT_HOME_URL = 'https://www.google.com/'
 

@@ -3,6 +3,7 @@ import { cutText } from '../cut-text'
 import type { BrowserMenuItem } from '../bridge'
 import type { GuestContext } from '../runtime/guests'
 import type { MenuItem } from '../runtime/runtime'
+import { WEB_SEARCH } from '../settings'
 import type { BrowserManager } from './browser-manager'
 import { type BrowserLiveTab, searchUrl } from './types'
 
@@ -63,7 +64,7 @@ export class Menus {
     return [
       { role: 'copy' },
       {
-        label: `Search Google for “${shown}”`,
+        label: `Search ${WEB_SEARCH.name} for “${shown}”`,
         click: () => this.browser.tabs.createTab(profileId, searchUrl(text)),
       },
       separator,

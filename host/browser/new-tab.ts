@@ -7,7 +7,7 @@ import { join } from 'node:path'
 
 import { cutText } from '../cut-text'
 import { parseUrl } from '../renderer-protocol'
-import { WEB_SEARCH_URL } from '../settings'
+import { WEB_SEARCH } from '../settings'
 
 interface NewTabOptions {
   /** A theme without a palette is drawn dark. */
@@ -99,7 +99,7 @@ ${mark}
 </form>
 ${bookmarkSectionHtml(bookmarks)}
 </main>
-<script>(${openTyped})(${JSON.stringify(WEB_SEARCH_URL).replaceAll('<', '\\u003c')})</script>
+<script>(${openTyped})(${JSON.stringify(WEB_SEARCH.url).replaceAll('<', '\\u003c')})</script>
 </body>
 </html>`
 }

@@ -7,7 +7,7 @@ import type {
 } from '../bridge'
 import { parseUrl } from '../renderer-protocol'
 import type { GuestView } from '../runtime/guests'
-import { WEB_SEARCH_URL } from '../settings'
+import { WEB_SEARCH } from '../settings'
 import { buildNewTabUrl } from './new-tab'
 
 export const MAX_PROFILES = 1
@@ -95,4 +95,4 @@ export function normalizeNavigateUrl(text: string | null | undefined): string | 
 
 const isWebProtocol = ({ protocol }: URL) => protocol === 'http:' || protocol === 'https:'
 
-export const searchUrl = (text: string): string => WEB_SEARCH_URL + encodeURIComponent(text)
+export const searchUrl = (text: string): string => WEB_SEARCH.url + encodeURIComponent(text)

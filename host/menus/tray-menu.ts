@@ -3,9 +3,8 @@ import { cutText } from '../cut-text'
 import { buildUpdateMenuItem, SETTINGS_PATH, type UpdateCallbacks } from './app-menu-template'
 import type { AppUpdaterState, TrayMenuData } from '../bridge'
 import type { MenuItem } from '../runtime/runtime'
+import { TRAY_ENTRIES } from './tray-entries'
 
-const TRAY_AGENT_CAP = 5
-const TRAY_PROJECT_CAP = 5
 const LABEL_LIMIT = 48
 
 export interface TrayCallbacks {
@@ -30,11 +29,11 @@ export function buildTrayMenuTemplate({ data, callbacks, update }: TrayMenuInput
     showMainWindow() // afterwards: where there is no window, the new one starts on the path
   }
 
-  const agentRows = agents.slice(0, TRAY_AGENT_CAP).map(({ id, projectId, title }) => ({
+  const agentRows = agents.slice(0, TRAY_ENTRIES).map(({ id, projectId, title }) => ({
     label: truncateLabel(title || 'Untitled agent'),
     click: open(`/p/${projectId}/${id}`),
   }))
-  const projectRows = projects.slice(0, TRAY_PROJECT_CAP).map(({ id, name }) => ({
+  const projectRows = projects.slice(0, TRAY_ENTRIES).map(({ id, name }) => ({
     label: truncateLabel(name || 'Untitled project'),
     click: open(`/p/${id}/main`),
   }))

@@ -2,6 +2,7 @@
 import { useEffect } from 'react'
 import { useNavigate } from 'react-router'
 import type { AppCommand, TrayMenuData } from '@host/bridge'
+import { TRAY_ENTRIES } from '@host/menus/tray-entries'
 import { useBrowserPanelStore } from '@/core/browser-panel'
 import { desktopBridge } from '@/core/desktop/bridge'
 import type { AgentThread, Project } from '@/core/records'
@@ -29,7 +30,6 @@ export function useAppCommands(actions: AppCommandActions): void {
   }, [latest])
 }
 
-const TRAY_ENTRIES = 5
 const EMPTY_TRAY: TrayMenuData = { agents: [], projects: [], agentTotal: 0, projectTotal: 0 }
 
 interface TrayContent {
