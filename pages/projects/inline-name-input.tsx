@@ -41,9 +41,12 @@ export function InlineNameInput({
   onCancel,
   errorIndent,
 }: InlineNameInputProps) {
+  const [madeFrom] = useState(initialName)
   const [name, setName] = useState(initialName)
   const invalid = validate?.(name)
-  const message = invalid ?? error
+  const isNamedElsewhere = ![madeFrom, name.trim()].includes(initialName)
+  const message =
+    invalid ?? (isNamedElsewhere ? `Somebody else has named it “${initialName}” meanwhile.` : error)
   const errorId = useId()
 
   const field = useRef<HTMLInputElement>(null)
@@ -64,7 +67,7 @@ export function InlineNameInput({
   const submit = () => {
     if (isSubmitting || invalid) return
     const trimmed = name.trim()
-    if (trimmed && trimmed !== initialName.trim()) onSubmit(trimmed)
+    if (trimmed && trimmed !== madeFrom.trim()) onSubmit(trimmed)
     else onCancel()
   }
 

@@ -3,6 +3,7 @@ import { ShieldAlert, ShieldCheck, ShieldHalf } from 'lucide-react'
 import { trackEvent } from '@/core/analytics'
 import { useWorkspaceQuery } from '@/core/data/workspace-query'
 import { type ProjectMode as ToolApprovalMode, projectToolsApi } from '@/core/endpoints/project-tools'
+import { outdate } from '@/core/query/other-windows'
 import { queryClient } from '@/core/query/query-cache'
 import { queryKeys } from '@/core/query/query-keys'
 import { useCachedMutation } from '@/core/query/use-cached-mutation'
@@ -63,10 +64,7 @@ function useApprovalMode(projectId: string) {
     onError: (_error, _chosen, before) => {
       if (before) queryClient.setQueryData(queryKey, { mode: before })
     },
-    onSettled: () => {
-      void queryClient.invalidateQueries({ queryKey })
-      void queryClient.invalidateQueries({ queryKey: queryKeys.projects.toolsProfile(companyId, projectId) })
-    },
+    onSettled: () => void outdate(queryKey, queryKeys.projects.toolsProfile(companyId, projectId)),
   })
   const choose = (chosen: ToolApprovalMode) => {
     if (chosen !== mode) mutate(chosen)

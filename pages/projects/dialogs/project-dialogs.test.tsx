@@ -45,16 +45,20 @@ const openSettings = (fields: Partial<Project> = {}, section: 'general' | 'membe
 
 const isPressed = (name: string) => screen.getByRole('button', { name }).getAttribute('aria-pressed')
 
-it('keeps the latest of two quick choices, and tells of its fate alone', async () => {
+it('keeps the latest of two quick choices beside what others have chosen, and tells of its fate alone', async () => {
   openSettings()
+  let stored: Project = { ...project, meta: { icon: 'box' } }
+  vi.spyOn(projectsApi, 'get').mockImplementation(async () => stored)
   let refuse = (_reason: Error) => {}
   update.mockReturnValueOnce(new Promise((_resolve, reject) => (refuse = reject)))
-  update.mockImplementation(async (_id, changes) => ({ ...project, ...changes }))
+  update.mockImplementation(async (_id, changes) => (stored = { ...stored, ...changes }))
   fireEvent.click(screen.getByRole('button', { name: 'Red' }))
   fireEvent.click(screen.getByRole('button', { name: 'Green' }))
   await vi.waitFor(() => expect(update).toHaveBeenCalledOnce())
   refuse(new Error('Too late'))
-  await vi.waitFor(() => expect(update).toHaveBeenLastCalledWith('P', { meta: { color: 'green' } }))
+  await vi.waitFor(() =>
+    expect(update).toHaveBeenLastCalledWith('P', { meta: { icon: 'box', color: 'green' } }),
+  )
   expect(isPressed('Green')).toBe('true')
   expect(screen.queryByText('Too late')).toBeNull()
 

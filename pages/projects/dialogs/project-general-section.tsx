@@ -5,6 +5,8 @@ import { trackEvent } from '@/core/analytics'
 import { projectsApi } from '@/core/endpoints/projects'
 import { messageOf } from '@/core/message-of'
 import { changeEntry, putEntry } from '@/core/query/list-changes'
+import { outdate } from '@/core/query/other-windows'
+import { queryKeys } from '@/core/query/query-keys'
 import type { Project, ProjectMeta } from '@/core/records'
 import { formatDate } from '@/core/time-text'
 import { useEditSaver } from '@/core/use-edit-saver'
@@ -15,21 +17,37 @@ import { cn } from '@/ui/cn'
 import { ConfirmDialog } from '@/ui/confirm-dialog'
 import { FailureNote } from '@/ui/states'
 import { tellFailure } from '@/ui/tell-failure'
-import { changeProjects } from '@/workspace/lists/cached-lists'
+import { cachedProject, changeProjects } from '@/workspace/lists/cached-lists'
 import { InlineNameInput } from '../inline-name-input'
 import { projectVisual } from '@/workspace/project-visual'
 import { ProjectColorPicker, projectColorOf, ProjectIconPicker, projectIconOf } from './project-look-pickers'
 import { SectionHeader } from './section-header'
 
+/** Somebody else may have chosen another colour or icon by then. */
+type ChangeLook = (latest: ProjectMeta) => ProjectMeta
+
 /** A choice shows before the backend has it. Only the latest one tells how it went. */
 export function useProjectAppearance({ id, meta }: Project) {
-  const { draft, failure, edit } = useEditSaver<ProjectMeta>(`project-appearance:${id}`, {
-    save: async (chosen) =>
-      changeProjects(changeEntry<Project>(id, await projectsApi.update(id, { meta: chosen }))),
+  const { activeWorkspaceId } = useAuth()
+  const { draft, failure, edit } = useEditSaver<ChangeLook>(`project-appearance:${id}`, {
+    check: async () => {
+      const { meta } = await projectsApi.get(id)
+      changeProjects(changeEntry<Project>(id, { meta }))
+    },
+    save: async (change) => {
+      const latest = cachedProject(id)?.meta ?? {}
+      changeProjects(changeEntry<Project>(id, await projectsApi.update(id, { meta: change(latest) })))
+      void outdate(queryKeys.projects.all(activeWorkspaceId))
+    },
     unexplained: 'Failed to save appearance',
     forgetsRefused: true,
   })
-  return { meta: draft ?? meta ?? {}, error: draft ? undefined : failure, save: edit }
+  const withDraft: ChangeLook = (latest) => draft?.(latest) ?? latest
+  return {
+    meta: withDraft(meta ?? {}),
+    error: draft ? undefined : failure,
+    change: (change: ChangeLook) => edit((latest) => change(withDraft(latest))),
+  }
 }
 
 interface ProjectGeneralSectionProps {
@@ -55,13 +73,11 @@ export function ProjectGeneralSection({
   ...renaming
 }: ProjectGeneralSectionProps) {
   const isPersonal = project.is_personal
-  const { meta, error, save } = appearance
+  const { meta, error, change } = appearance
   const color = projectColorOf(meta.color)
   const icon = projectIconOf(meta.icon)
-  const change = (key: 'color' | 'icon', choice: string | undefined) => {
-    const { [key]: _earlier, ...rest } = meta
-    save(choice ? { ...rest, [key]: choice } : rest)
-  }
+  const choose = (key: 'color' | 'icon', choice: string | undefined) =>
+    change(({ [key]: _earlier, ...rest }) => (choice ? { ...rest, [key]: choice } : rest))
 
   return (
     <section className="flex flex-col gap-6">
@@ -75,7 +91,7 @@ export function ProjectGeneralSection({
         description="Shown in the sidebar and wherever this project appears."
         action={
           (meta.color || meta.icon) && (
-            <Button variant="ghost" onClick={() => save({})}>
+            <Button variant="ghost" onClick={() => change(() => ({}))}>
               Reset to automatic
             </Button>
           )
@@ -83,14 +99,14 @@ export function ProjectGeneralSection({
       >
         <SettingsCard>
           <StackedSettingsRow label="Color" description={color?.label ?? 'Automatic. Pick one to set it.'}>
-            <ProjectColorPicker value={meta.color} onChange={(key) => change('color', key)} />
+            <ProjectColorPicker value={meta.color} onChange={(key) => choose('color', key)} />
           </StackedSettingsRow>
           {!isPersonal && (
             <StackedSettingsRow
               label="Icon"
               description={icon ? 'Tinted with the project color.' : 'Automatic. Pick one to set it.'}
             >
-              <ProjectIconPicker value={meta.icon} onChange={(key) => change('icon', key)} color={color} />
+              <ProjectIconPicker value={meta.icon} onChange={(key) => choose('icon', key)} color={color} />
             </StackedSettingsRow>
           )}
         </SettingsCard>

@@ -281,6 +281,8 @@ test('members are saved one change after the other, so that the last one stays',
     .spyOn(projectsApi, 'updateMembers')
     .mockReturnValueOnce(new Promise((resolve) => (answer = resolve)))
     .mockImplementation(async (_projectId, members) => members)
+  const stored = () => update.mock.lastCall?.[1] ?? { users: [{ user_id: 'me' }], groups: [] }
+  vi.spyOn(projectsApi, 'getMembers').mockImplementation(async () => stored())
   const { value: members } = showPage(() => useProjectMembers('P'))
   await waitFor(() => expect(members().userIds).toEqual(['me']))
   await act(async () => members().setMembers(['me', 'ada'], []))
@@ -288,7 +290,7 @@ test('members are saved one change after the other, so that the last one stays',
   expect(members().userIds).toEqual(['me', 'ada', 'ben'])
   expect(update).toHaveBeenCalledOnce()
   await act(async () => answer(update.mock.calls[0]![1]))
-  expect(update.mock.lastCall![1].users).toHaveLength(3)
+  await waitFor(() => expect(update.mock.lastCall![1].users).toHaveLength(3))
   await waitFor(() => expect(members().userIds).toEqual(['me', 'ada', 'ben']))
 })
 

@@ -2,11 +2,13 @@ import { projectsApi } from '@/core/endpoints/projects'
 import { threadsApi } from '@/core/endpoints/threads'
 import { topicsApi } from '@/core/endpoints/topics'
 import { projectThreadPath, ROUTES } from '@/core/paths'
-import { putEntry } from '@/core/query/list-changes'
-import type { AgentThread } from '@/core/records'
+import { changeEntry, putEntry } from '@/core/query/list-changes'
+import { outdate } from '@/core/query/other-windows'
+import { queryKeys } from '@/core/query/query-keys'
+import type { AgentThread, Project } from '@/core/records'
 import { NEW_THREAD_ID } from '@/core/threads'
 import { tellFailure } from '@/ui/tell-failure'
-import { changeProjects, forgetTopic, showTitle } from '@/workspace/lists/cached-lists'
+import { cachedProject, changeProjects, forgetTopic, showTitle } from '@/workspace/lists/cached-lists'
 import { shownWorkspaceId } from '@/workspace/lists/load-target'
 import {
   forgetArchivedThread,
@@ -106,7 +108,13 @@ export function threadActions(shell: ShellNow) {
     },
 
     onRenameProject: async (projectId: string, name: string): Promise<void> => {
+      const known = cachedProject(projectId)
+      const latest = await projectsApi.get(projectId)
+      changeProjects(changeEntry<Project>(projectId, { name: latest.name }))
+      // The field for the name says which one it has now. Whoever saves again has seen it.
+      if (known && ![known.name, name].includes(latest.name)) throw new Error('Somebody else has renamed it.')
       changeProjects(putEntry(await projectsApi.update(projectId, { name })))
+      void outdate(queryKeys.projects.all(shownWorkspaceId()))
     },
 
     onRestoreThread: async (threadId: string): Promise<void> => {

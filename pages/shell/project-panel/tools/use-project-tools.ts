@@ -1,6 +1,7 @@
 import { useRef, useState } from 'react'
 import { useWorkspaceQuery } from '@/core/data/workspace-query'
 import { projectToolsApi, type ProjectToolsProfile } from '@/core/endpoints/project-tools'
+import { outdate } from '@/core/query/other-windows'
 import { queryClient } from '@/core/query/query-cache'
 import { queryKeys } from '@/core/query/query-keys'
 import { useCachedMutation } from '@/core/query/use-cached-mutation'
@@ -46,7 +47,7 @@ export function useProjectTools(projectId: string) {
   })
   const [error, setError] = useState<string | null>(null)
 
-  const refetch = () => queryClient.invalidateQueries({ queryKey, exact: true })
+  const refetch = () => outdate(queryKey)
   const changesUnderWay = useRef(0)
   const begin = () => {
     changesUnderWay.current += 1
