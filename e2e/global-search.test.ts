@@ -80,3 +80,19 @@ it('narrows the search without leaving the text', async () => {
     '?q=lax&types=users&project_id',
   ])
 })
+
+it('takes all that is typed after its key, also when it is pressed again', async () => {
+  const page = await app.enter()
+  await page.getByRole('button', { name: 'launch' }).click()
+  await page.getByRole('textbox', { name: /^Message the team/ }).click()
+  await page.keyboard.press('Control+k')
+  await page.keyboard.type('first words')
+  const field = page.getByRole('dialog', { name: 'Global Search' }).getByRole('combobox')
+  expect(await field.inputValue()).toBe('first words')
+
+  await page.keyboard.press('Control+k')
+  await page.keyboard.type('other words')
+  await page.keyboard.press('Enter')
+  expect(await field.inputValue()).toBe('other words')
+  expect(await page.getByRole('main').getByText('other words').count()).toBe(0)
+})

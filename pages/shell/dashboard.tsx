@@ -1,8 +1,7 @@
-import { useState } from 'react'
+import { useRef, useState } from 'react'
 import { useLocation } from 'react-router'
 import { BrowserSidePanel } from '@/browser/browser-side-panel'
 import { useProjectFilesRefresh } from '@/chat/place/selected-project-files'
-import { later } from '@/core/later'
 import { isStandaloneSectionPath, projectIdFromPath } from '@/core/paths'
 import { useVoiceHighlight } from '@/core/voice-highlight'
 import { ActionDialogs } from './actions/action-dialogs'
@@ -19,6 +18,7 @@ import { PageBoundary } from './page-boundary'
 import { useProjectVisit } from './project-visit'
 import { WorkspaceRail } from './rail/workspace-rail'
 import { RightPanel } from './right-panel'
+import { GlobalSearchDialog } from './search/global-search-dialog'
 import { ShellPage } from './shell-page'
 import { useShellShortcuts } from './shell-shortcuts'
 import { ShellUpkeep } from './shell-upkeep'
@@ -29,8 +29,6 @@ import { AppTitlebar } from './title-bar/app-titlebar'
 import { NotificationDetailDialog } from './title-bar/notification-detail-dialog'
 import { useHomeOnWorkspaceSwitch } from './workspace-switch'
 
-const GlobalSearchDialog = later(() => import('./search/global-search-dialog'), 'GlobalSearchDialog')
-
 /** The signed-in layout: each concern of it has a hook or a part of its own, and here they meet. */
 export function Dashboard() {
   const { pathname } = useLocation()
@@ -38,9 +36,14 @@ export function Dashboard() {
   const workspaceName = useOrgName()
   const pageLabel = usePageLabel(pathname)
   const navigation = useNavigationHistory()
-  /** Undefined until the search opens for the first time. */
-  const [isSearchOpen, setIsSearchOpen] = useState<boolean>()
-  const openSearch = () => setIsSearchOpen(true)
+  const [isSearchOpen, setIsSearchOpen] = useState(false)
+  const searchField = useRef<HTMLInputElement>(null)
+  /** An open search begins anew. Whatever is typed after the key belongs to it, and not to the page behind. */
+  const openSearch = () => {
+    setIsSearchOpen(true)
+    searchField.current?.focus()
+    searchField.current?.select()
+  }
 
   const selectedProjectId = useSelectedProjectId()
   const lists = useShellLists(selectedProjectId)
@@ -51,7 +54,7 @@ export function Dashboard() {
   useProjectVisit(selectedProjectId)
   useProjectFilesRefresh()
   useNarrowWindow()
-  useShellShortcuts({ toggleSearch: () => setIsSearchOpen((isOpen) => !isOpen), toggleSidebar })
+  useShellShortcuts({ openSearch, toggleSidebar })
   useAppCommands({ openSearch, toggleSidebar, ...navigation })
 
   const localAgentHostOnline = agentHosts.hasActiveHost || !agentHosts.hasLoaded
@@ -72,9 +75,7 @@ export function Dashboard() {
       />
       <NotificationDetailDialog />
       <PageBoundary loading={null}>
-        {isSearchOpen !== undefined && (
-          <GlobalSearchDialog open={isSearchOpen} onOpenChange={setIsSearchOpen} />
-        )}
+        <GlobalSearchDialog open={isSearchOpen} onOpenChange={setIsSearchOpen} field={searchField} />
       </PageBoundary>
       <ActionDialogs selectedProjectId={selectedProjectId} onRenameProject={actions.onRenameProject} />
       <div className="relative flex min-h-0 flex-1">

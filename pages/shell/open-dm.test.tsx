@@ -1,6 +1,6 @@
 // @vitest-environment happy-dom
 import { act, cleanup, fireEvent, screen } from '@testing-library/react'
-import { type ReactNode, useState } from 'react'
+import { createRef, type ReactNode, useState } from 'react'
 import { type NavigateFunction, useNavigate } from 'react-router'
 import { toast } from 'sonner'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
@@ -31,7 +31,7 @@ afterEach(() => {
 
 function Search() {
   const [open, setOpen] = useState(true)
-  return <GlobalSearchDialog open={open} onOpenChange={setOpen} />
+  return <GlobalSearchDialog open={open} onOpenChange={setOpen} field={createRef()} />
 }
 
 const fromSearch = async () => {

@@ -40,6 +40,8 @@ export function Command({ label, filter = false, loop = true, className, childre
         onValueChange={select}
         shouldFilter={filter}
         loop={loop}
+        // Its letters are keys of the application.
+        vimBindings={false}
         className={cn('flex min-h-0 flex-col', className)}
       >
         {children}

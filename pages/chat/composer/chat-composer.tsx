@@ -20,6 +20,7 @@ import type { OrgUser, WorkspaceSkill } from '@/core/records'
 import { keptFilesKey } from '@/core/stores/kept-files'
 import { shortcutLetter } from '@/core/shortcut-letter'
 import { useLatest } from '@/core/use-latest'
+import { editorInUse } from '@/core/writing-place'
 import { useIntegrationConnections } from '@/integrations/use-integration-connections'
 import { useIntegrationLogos } from '@/integrations/use-integration-logos'
 import { useWorkspaceSkills } from '@/skills/skills-list'
@@ -301,9 +302,11 @@ export function ChatComposer({
   useEffect(() => {
     if (!focusKey && !editedId) return undefined
     const frame = requestAnimationFrame(() => {
-      if (!isFocusable()) return
-      fieldRef.current!.focus()
-      fieldRef.current!.caretToEnd()
+      const field = fieldRef.current!
+      const editor = editorInUse()
+      if (!isFocusable() || (editor && editor !== field.element)) return
+      field.focus()
+      field.caretToEnd()
     })
     return () => cancelAnimationFrame(frame)
   }, [focusKey, editedId, isFocusable])

@@ -20,6 +20,8 @@ afterEach(() => {
   vi.restoreAllMocks()
 })
 
+const nextFrame = () => act(() => new Promise(requestAnimationFrame))
+
 const ABOUT = '<<flow:f1>> '
 
 function Panel() {
@@ -151,6 +153,19 @@ test('begins with what its place says', async () => {
   const backend = showPanel([])
   expect(await screen.findByText('What should it do?')).toBeTruthy()
   act(() => backend.lose())
+})
+
+test('has the keys once it shows, unless somebody writes elsewhere', async () => {
+  const search = document.body.appendChild(document.createElement('input'))
+  search.focus()
+  showPanel([])
+  await nextFrame()
+  expect(document.activeElement).toBe(search)
+  search.remove()
+  cleanup()
+  showPanel([])
+  await nextFrame()
+  expect(document.activeElement).toBe(screen.getByRole('textbox', { name: /^Describe/ }))
 })
 
 test('takes files for its composer, wherever they are let go over the conversation', async () => {

@@ -1,5 +1,5 @@
 import { History } from 'lucide-react'
-import { useRef, useState } from 'react'
+import { type RefObject, useState } from 'react'
 import { useNavigate } from 'react-router'
 import { useAuth } from '@/core/accounts/auth-provider'
 import { useOrgDirectory, useProjects, useTopics } from '@/core/data/shared-lists'
@@ -33,10 +33,11 @@ import { useSearch } from './use-search'
 interface GlobalSearchDialogProps {
   open: boolean
   onOpenChange: (open: boolean) => void
+  field: RefObject<HTMLInputElement | null>
 }
 
 /** Finds channels, agents, messages and people of the active workspace. */
-export function GlobalSearchDialog({ open, onOpenChange }: GlobalSearchDialogProps) {
+export function GlobalSearchDialog({ open, onOpenChange, field }: GlobalSearchDialogProps) {
   const { activeWorkspaceId } = useAuth()
   return (
     <CommandDialog
@@ -48,6 +49,7 @@ export function GlobalSearchDialog({ open, onOpenChange }: GlobalSearchDialogPro
       <SearchPalette
         key={activeWorkspaceId}
         companyId={activeWorkspaceId}
+        field={field}
         onClose={() => onOpenChange(false)}
       />
     </CommandDialog>
@@ -55,10 +57,13 @@ export function GlobalSearchDialog({ open, onOpenChange }: GlobalSearchDialogPro
 }
 
 /** Begins anew each time the dialog opens. */
-function SearchPalette({ companyId, onClose }: { companyId: string | null; onClose: () => void }) {
+function SearchPalette({
+  companyId,
+  field,
+  onClose,
+}: Pick<GlobalSearchDialogProps, 'field'> & { companyId: string | null; onClose: () => void }) {
   const navigate = useNavigate()
   const stillHere = useStillHere()
-  const input = useRef<HTMLInputElement>(null)
   const { projects } = useProjects()
   const { topics: channels } = useTopics()
   const { users, groups } = useOrgDirectory()
@@ -94,7 +99,7 @@ function SearchPalette({ companyId, onClose }: { companyId: string | null; onClo
   return (
     <>
       <CommandInput
-        ref={input}
+        ref={field}
         value={search.text}
         onValueChange={search.setText}
         placeholder="Search channels, agents, messages, and people…"
@@ -105,7 +110,7 @@ function SearchPalette({ companyId, onClose }: { companyId: string | null; onClo
         onChange={search.setFilters}
         canFilterByMe={search.currentUserId !== null}
         projects={projects}
-        returnFocus={() => input.current?.focus()}
+        returnFocus={() => field.current?.focus()}
       />
       <CommandList answer={results} className="h-96">
         {search.isIdle ? (
