@@ -124,6 +124,15 @@ test('mentions are copied with the text, and stand as names elsewhere', async ()
   await expect.poll(() => sent().content).toBe(`${copied}${copied}<b>Big</b>\nnews`)
 })
 
+test('a pasted log lies in few enough pieces to be written on', async () => {
+  const { field, keys, paste, written } = await openThread()
+  const log = Array.from({ length: 50_000 }, (_, n) => `Line ${n} of a log that somebody has pasted whole`)
+  await paste(log.join('\n'))
+  await keys.type('!')
+  expect(await written()).toBe(`${log.join('\n')}!`)
+  expect(await field.evaluate((element) => element.childNodes.length)).toBeLessThan(2100)
+})
+
 test('a long text is written on like a short one', async () => {
   const { paste, keys, written } = await openThread()
   const lines = Array.from({ length: 30 }, (_, n) => `Line ${n} of what somebody has written elsewhere`)

@@ -4,6 +4,7 @@ import { expect, it } from 'vitest'
 import { sharedWebApp } from './kit/shared-web-app'
 
 const app = await sharedWebApp()
+const lever = (name: string, body: object = {}) => talkTo(app.practice).call(`/practice/${name}`, {}, body)
 const pathOf = (url: string) => new URL(url).pathname
 
 it('waits for a service that is away while the page opens, and goes on by itself', async () => {
@@ -14,6 +15,31 @@ it('waits for a service that is away while the page opens, and goes on by itself
   expect(pathOf(page.url())).toBe('/settings/account')
   await page.unrouteAll()
   await page.getByRole('heading', { name: 'Account' }).waitFor()
+})
+
+it('sends what was written over a dead line once it lives again, in its order, also after the page has closed', async () => {
+  const page = await app.enter()
+  const { id: projectId } = [...app.practice.world.projects.values()].find(
+    ({ name }) => name === 'Storefront',
+  )!
+  await page.goto(`/p/${projectId}/new`)
+  const write = async (text: string) => {
+    const field = page.getByRole('textbox', { name: /What should we do|Type your message/ })
+    await field.fill(text)
+    await field.press('Enter')
+    await page.getByRole('main').getByText(text, { exact: true }).first().waitFor()
+  }
+  await lever('silence-sockets')
+  await write('First')
+  await page.waitForURL((url) => !url.pathname.endsWith('/new'))
+  const path = pathOf(page.url())
+  await write('Then')
+  await page.goto('about:blank')
+  await lever('silence-sockets', { silent: false })
+  await page.goto(path)
+  const messages = app.practice.world.messages.get(path.split('/').at(-1)!)!
+  const asked = () => messages.filter(({ role }) => role === 'user').map(({ content }) => content)
+  await expect.poll(asked).toEqual(['First', 'Then'])
 })
 
 it('brings people back to where they were when the service ended their session', async () => {

@@ -24,6 +24,9 @@ import { selectedRangeIn } from './selected-range'
  */
 const LONG_TEXT = 300
 
+/** Of one text. The browser takes longer for each further one. */
+const MOST_PIECES = 1000
+
 const NO_BREAK_SPACE = '\u00a0'
 
 /** On the clipboard and in drags: a list of texts and, in lists of their own, mentions. */
@@ -74,6 +77,14 @@ function isOpenLine(text: Text): boolean {
   if (!OPEN_LINE.test(text.data)) return false
   const [before, after] = [neighbour(text, 'previousSibling'), neighbour(text, 'nextSibling')]
   return (text.length > 1 || !before || endsLine(before)) && (!after || isChip(after))
+}
+
+/** Where a long text is best cut; 0 for one that is better left whole. */
+function lineEndNearMiddle(text: string): number {
+  const middle = text.length / 2
+  // What holds a last line open stays with the line before it.
+  const ends = [text.indexOf('\n', middle) + 1, text.lastIndexOf('\n', middle) + 1]
+  return ends.find((end) => end >= LONG_TEXT / 2 && end < text.length - 1) ?? 0
 }
 
 export class ComposerField {
@@ -317,14 +328,20 @@ export class ComposerField {
 
   /** At the ends of lines, where nobody can tell. The caret stays where it is. */
   #splitLongTexts(): void {
-    for (let node = this.element.firstChild; node; node = node.nextSibling) {
-      if (!isText(node) || node.length <= LONG_TEXT) continue
-      const end = node.data.indexOf('\n', LONG_TEXT / 2) + 1
-      // What holds a last line open stays with the line before it.
-      if (end === 0 || end >= node.length - 1) continue
-      const rest = node.splitText(end)
-      if (this.#openLines.delete(node)) this.#openLines.add(rest)
+    for (let node = this.element.firstChild, next: ChildNode | null; node; node = next) {
+      next = node.nextSibling
+      if (isText(node)) this.#cut(node, Math.max(LONG_TEXT, node.length / MOST_PIECES))
     }
+  }
+
+  /** In halves: each cut copies the text, and a pasted log has megabytes. */
+  #cut(text: Text, longest: number): void {
+    const end = text.length > longest ? lineEndNearMiddle(text.data) : 0
+    if (end === 0) return
+    const rest = text.splitText(end)
+    if (this.#openLines.delete(text)) this.#openLines.add(rest)
+    this.#cut(text, longest)
+    this.#cut(rest, longest)
   }
 
   #noteOpenLine(): void {

@@ -8,6 +8,7 @@ import { ChatComposer, type ChatComposerProps, type SubmitAnswer } from '../comp
 import { TypingIndicator, useTypingIndicator } from '../composer/typing-indicator'
 import type { ChatMessage } from '../engine/message/chat-message'
 import { useChatEngineState } from '../engine/use-engine'
+import { useUnkeptMessage } from '../engine/use-unkept-message'
 import { usePiiReveal } from '../mentions/use-pii-reveal'
 import { ComposerFrame } from './composer-frame'
 import { type CutMessage } from './hidden-prefix'
@@ -28,6 +29,8 @@ export interface ComposerHandle {
   write: (text: string) => void
   edit: (message: ChatMessage) => void
 }
+
+const LEAVE_OPEN = new Error('This device has no room for it. Leave this window open until it has gone out.')
 
 /** What a place of talk says about its composer; the rest is the conversation's. */
 export type ComposerLook = Omit<
@@ -102,6 +105,8 @@ export function ConversationComposer({
   // A correction outlasts a look elsewhere and a reload, as a draft does.
   const correctionKey = draftKey && `${draftKey}:correction`
   useToldFailure("Your text can't be kept here", useRoomFailure(correctionKey) ?? failure)
+  const isUnkept = useLasting(useUnkeptMessage(sessionId, currentUserId))
+  useToldFailure("Your message isn't sent yet, and can't be kept here", isUnkept ? LEAVE_OPEN : null)
   /** What was being written when an edit began. */
   const stash = useRef('')
   const [editError, setEditError] = useState<string | null>(null)
