@@ -15,7 +15,7 @@ export interface SelectChoice {
   place: Rectangle | null
 }
 
-interface GuestNews {
+export interface GuestNews {
   title: string
   icons: string[]
   audible: boolean
@@ -35,10 +35,6 @@ interface GuestNews {
   /** A page's call waits for the answer. */
   ask: { id: number; permission: string; mediaTypes: string[]; requestingOrigin: string }
 }
-
-export type GuestMessage = {
-  [Name in keyof GuestNews]: [name: Name, value: GuestNews[Name]]
-}[keyof GuestNews]
 
 /** What the host may call there. */
 export interface GuestTools extends FindTools {
