@@ -1,4 +1,5 @@
 import { addMessage } from '@practice/workspace/talks/conversations'
+import { inboxes } from '@practice/workspace/talks/inboxes'
 import { notifyOfMessage } from '@practice/workspace/talks/news'
 import { accountByEmail } from '@practice/workspace/people/people'
 import type { PracticeWorkspace } from '@practice/workspace/server'
@@ -48,6 +49,8 @@ it('notifies by the system while no window shows, and counts what is unread', as
   const { badge, windows } = await look()
 
   await act({ do: 'close window', id: windows[0]!.id })
+  // Its service says goodbye, and refuses whoever comes back too soon.
+  inboxes(practice.world).restart(3)
   mentionYara(practice, 'Are you still there?')
   await expect
     .poll(async () => (await look()).notifications)

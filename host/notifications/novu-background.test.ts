@@ -37,7 +37,10 @@ class PlayedInbox {
       count: () => this.later(() => ({ data: { count: this.unread } })),
       readAll: async () => ({ error: this.isOpen ? undefined : new Error('offline') }),
     },
-    socket: { disconnect: async () => (this.isOpen = false) },
+    socket: {
+      disconnect: async () => (this.isOpen = false),
+      connect: async () => (this.isOpen = true),
+    },
   }
 
   private later = <Answer>(answer: () => Answer) => {
@@ -197,6 +200,23 @@ test('what the service could not answer is asked again', async () => {
   await vi.advanceTimersByTimeAsync(60_000)
   await settle()
   expect([counts.at(-1), vi.getTimerCount()]).toEqual([3, 0])
+})
+
+test('a socket that stays away after a goodbye is opened again, and what was read meanwhile is no news', async () => {
+  const { begin, shown } = await start()
+  const inbox = await begin()
+  await inbox.answer()
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
+  onTestFinished(() => void vi.useRealTimers())
+  inbox.isOpen = false
+  inbox.tell('socket.disconnect.resolved', {})
+  await vi.advanceTimersByTimeAsync(60_000)
+  expect(inbox.isOpen).toBe(true)
+  vi.useRealTimers()
+  inbox.list = [item('missed', 13), { ...item('read', 12), isRead: true }, item('old', 10)]
+  inbox.tell('socket.connect.resolved', {})
+  await inbox.answer()
+  expect(shown()).toEqual(['missed'])
 })
 
 test('without a whole session, no client is opened', async () => {

@@ -44,12 +44,16 @@ interface Watch {
   countings: number
   failures: number
   retry?: NodeJS.Timeout
+  /** Ends the wait for a socket that doesn't come back by itself. */
+  absence?: NodeJS.Timeout
 }
 
 const APP_NAME = 'Orvel'
 const LATEST = 50
 const FIRST_RETRY_MS = 2000
 const LONGEST_RETRY_MS = 60_000
+/** socket.io comes back by itself after a lost line, but neither after a goodbye nor where it was refused. */
+const LONGEST_ABSENCE_MS = 5000
 
 const isRefused = (error: unknown): boolean =>
   [401, 403].includes(Number((error as { status?: unknown } | undefined)?.status))
@@ -102,8 +106,8 @@ export function createNovuBackground({
 
   function emitOs(own: Watch, notification: LiveNotification) {
     own.seenIds.add(notification.id)
-    // The pages show it.
-    if (host.isWindowVisible() || !host.isDesktopEnabled()) return
+    // The pages show it, or another device has.
+    if (host.isWindowVisible() || !host.isDesktopEnabled() || notification.isRead) return
     if (!runtime.system.notificationsSupported()) {
       if (!isNotSupportedLogged) console.log('[novu-background] Notification is not supported on this OS')
       isNotSupportedLogged = true
@@ -142,7 +146,7 @@ export function createNovuBackground({
       for (const { id } of data.notifications) own.seenIds.add(id)
       console.log(`[novu-background] baseline set — ${data.notifications.length} existing notification(s)`)
     } else if (data) {
-      const missed = data.notifications.filter((one) => !one.isRead && timeOf(one) >= own.beginning!)
+      const missed = data.notifications.filter((one) => timeOf(one) >= own.beginning!)
       for (const notification of missed.toReversed().map(asNotification))
         if (notification) take(own, notification)
     } else askLater(own, client, '[novu-background] baseline list failed', error)
@@ -162,6 +166,7 @@ export function createNovuBackground({
 
   function leaveClient(own: Watch) {
     clearTimeout(own.retry)
+    clearTimeout(own.absence)
     for (const end of own.ends.splice(0)) end()
     // Its socket would stay open.
     void own.client?.socket.disconnect()
@@ -173,6 +178,15 @@ export function createNovuBackground({
     const wait = Math.min(LONGEST_RETRY_MS, FIRST_RETRY_MS * 2 ** own.failures++)
     own.retry = setTimeout(work, wait)
     own.retry.unref()
+  }
+
+  function awaitSocket(own: Watch, client: InboxClient) {
+    clearTimeout(own.absence)
+    own.absence = setTimeout(async () => {
+      await client.socket.disconnect()
+      if (own.client === client) await client.socket.connect()
+    }, LONGEST_ABSENCE_MS)
+    own.absence.unref()
   }
 
   /** A client never renews its session by itself. */
@@ -221,17 +235,18 @@ export function createNovuBackground({
       }),
       client.on('notifications.list.resolved', renewIfEnded),
       client.on('notifications.count.resolved', renewIfEnded),
+      client.on('socket.disconnect.resolved', () => awaitSocket(own, client)),
       client.on('socket.connect.resolved', ({ error }) => {
-        if (!error) {
+        if (error) {
+          if (!isSocketFailureLogged) console.warn('[novu-background] socket connect failed', reasonOf(error))
+          awaitSocket(own, client)
+        } else {
           console.log('[novu-background] socket connected')
-          isSocketFailureLogged = false
-          void readLatest(own, client)
-        } else if (!isSocketFailureLogged) {
-          console.warn('[novu-background] socket connect failed', reasonOf(error))
-          isSocketFailureLogged = true
+          clearTimeout(own.absence)
         }
-        // After a failure too: it doesn't say whether the session has ended, and a refused count does.
-        void countUnread(own, client)
+        isSocketFailureLogged = Boolean(error)
+        // After a failure too: it doesn't say whether the session has ended, and a refused answer does.
+        ask(own, client)
       }),
       client.on('notifications.notification_received', (payload) => {
         const notification = asNotification(payload)

@@ -1,10 +1,18 @@
-import { expect, it, onTestFinished } from 'vitest'
+import { expect, it, onTestFinished, vi } from 'vitest'
 import { InboxFeed } from './inbox-feed'
 import { type InboxClient, useInboxStore } from './inbox-store'
 
-it('keeps what comes between the answers to its two questions', async () => {
+type Answer = { data: { count: number } }
+
+/** The client of a service that has told nothing yet. `count` answers its latest question. */
+function play() {
   const listeners = new Map<string, (event: object) => void>()
-  let count!: (answer: { data: { count: number } }) => void
+  const played = {
+    count: (_answer: Answer) => {},
+    connect: vi.fn(async () => {}),
+    tell: (name: string, event: object = {}) => listeners.get(name)!(event),
+    receive: (result: object) => played.tell('notifications.notification_received', { result }),
+  }
   const client = {
     on: (name: string, listener: (event: object) => void) => {
       listeners.set(name, listener)
@@ -12,18 +20,51 @@ it('keeps what comes between the answers to its two questions', async () => {
     },
     notifications: {
       list: async () => ({ data: { notifications: [], hasMore: false } }),
-      count: () => new Promise((resolve) => (count = resolve)),
+      count: () => new Promise<Answer>((resolve) => (played.count = resolve)),
     },
-    socket: { disconnect: async () => {} },
+    socket: { disconnect: async () => {}, connect: played.connect },
   }
   const feed = new InboxFeed(() => client as unknown as InboxClient)
   onTestFinished(() => feed.close())
   feed.open()
-  listeners.get('session.initialize.resolved')!({})
-  const countOfList = count
+  return played
+}
+
+const listed = () => useInboxStore.getState().notifications.map(({ id }) => id)
+
+it('keeps what comes between the answers to its two questions', async () => {
+  const service = play()
+  service.tell('session.initialize.resolved')
+  const countOfList = service.count
   await Promise.resolve().then(() => {}) // the list has been answered
-  listeners.get('notifications.notification_received')!({ result: { id: 'new', isRead: false } })
+  service.receive({ id: 'new', isRead: false })
   countOfList({ data: { count: 1 } })
   await expect.poll(() => useInboxStore.getState().status).toBe('ready')
-  expect(useInboxStore.getState()).toMatchObject({ notifications: [{ id: 'new' }], unreadCount: 1 })
+  expect([listed(), useInboxStore.getState().unreadCount]).toEqual([['new'], 1])
 })
+
+it('has the newest first, in whatever order and however often the service tells of them, and a burst at once', async () => {
+  const service = play()
+  const shown = new Set<unknown>()
+  onTestFinished(useInboxStore.subscribe(({ notifications }) => void shown.add(notifications)))
+  for (const minute of [2, 4, 1, 4, 3])
+    service.receive({ id: `${minute}`, isRead: false, createdAt: `2027-01-01T09:0${minute}:00Z` })
+  await expect.poll(listed).toEqual(['4', '3', '2', '1'])
+  expect([shown.size, useInboxStore.getState().unreadCount]).toEqual([2, 4])
+})
+
+it.each(['socket.disconnect.resolved', 'socket.connect.resolved'])(
+  'connects again where the socket stays away after a %s',
+  async (event) => {
+    vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
+    onTestFinished(() => void vi.useRealTimers())
+    const service = play()
+    service.tell(event, { error: new Error('Restarting') })
+    service.tell('socket.connect.resolved')
+    await vi.advanceTimersByTimeAsync(60_000)
+    expect(service.connect).not.toHaveBeenCalled()
+    service.tell(event, { error: new Error('Restarting') })
+    await vi.advanceTimersByTimeAsync(60_000)
+    expect(service.connect).toHaveBeenCalledOnce()
+  },
+)

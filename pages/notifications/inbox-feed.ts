@@ -9,6 +9,10 @@ import { dedupeNotifications, type InboxNotification } from './notification-body
 const PAGE = 50
 const FIRST_RETRY_MS = 2000
 const LONGEST_RETRY_MS = 60_000
+/** socket.io comes back by itself after a lost line, but neither after a goodbye nor where it was refused. */
+const LONGEST_ABSENCE_MS = 5000
+/** What comes in such quick succession shows together: each time, the whole page looks what it means to it. */
+const BURST_MS = 200
 
 type List = readonly InboxNotification[]
 type Change = (list: List) => List
@@ -32,6 +36,15 @@ function keepKnown(list: List, known: List): List {
     const old = before.get(one.id)
     return old && old.isRead === one.isRead && old.body === one.body ? old : one
   })
+}
+
+/** Newest first, also where the service tells of them in another order. */
+function withNew(list: List, notification: InboxNotification): List {
+  if (list.some(({ id }) => id === notification.id)) return list
+  const isOlder = ({ createdAt }: InboxNotification) =>
+    !(Date.parse(createdAt ?? '') > Date.parse(notification.createdAt ?? ''))
+  const place = list.findIndex(isOlder)
+  return list.toSpliced(place < 0 ? list.length : place, 0, notification)
 }
 
 /** Runs one at a time. Asked again meanwhile, it runs once more. */
@@ -58,7 +71,10 @@ export class InboxFeed {
   #client: InboxClient | null = null
   #ends: (() => void)[] = []
   #retry: ReturnType<typeof setTimeout> | undefined
+  #absence: ReturnType<typeof setTimeout> | undefined
   #failures = 0
+  #received: InboxNotification[] = []
+  #burst: ReturnType<typeof setTimeout> | undefined
   /** What changes while a list is on its way: the answer may not know it yet. */
   #awaited = new Set<Change[]>()
 
@@ -97,10 +113,15 @@ export class InboxFeed {
       client.on('notifications.count.resolved', renewIfEnded),
       // What came while the socket was away isn't sent again. A failure doesn't say whether the session has ended; a
       // count does.
-      client.on('socket.connect.resolved', ({ error }) => void (error ? recount() : refresh())),
+      client.on('socket.connect.resolved', ({ error }) => {
+        if (error) this.#awaitSocket(client)
+        else clearTimeout(this.#absence)
+        void (error ? recount() : refresh())
+      }),
+      client.on('socket.disconnect.resolved', () => this.#awaitSocket(client)),
       client.on('notifications.notification_received', ({ result }) => {
-        this.#receive(toRecord(result))
-        void recount()
+        this.#received.push(toRecord(result))
+        if (this.#burst === undefined) this.#takeReceived(recount)
       }),
       client.on('notifications.unread_count_changed', () => void recount()),
     ]
@@ -121,11 +142,23 @@ export class InboxFeed {
 
   #leave() {
     clearTimeout(this.#retry)
+    clearTimeout(this.#absence)
+    clearTimeout(this.#burst)
+    this.#burst = undefined
+    this.#received = []
     for (const end of this.#ends.splice(0)) end()
     // Without this its socket would stay open, and be heard by nobody.
     void this.#client?.socket.disconnect()
     this.#client = null
     this.#awaited.clear()
+  }
+
+  #awaitSocket(client: InboxClient) {
+    clearTimeout(this.#absence)
+    this.#absence = setTimeout(async () => {
+      await client.socket.disconnect()
+      if (this.#client === client) await client.socket.connect()
+    }, LONGEST_ABSENCE_MS)
   }
 
   /** The client never renews its session by itself. What is known stays in view meanwhile. */
@@ -145,12 +178,17 @@ export class InboxFeed {
     useInboxStore.setState(({ notifications }) => ({ notifications: change(notifications) }))
   }
 
-  #receive(notification: InboxNotification) {
-    const isIn = (list: List) => list.some(({ id }) => id === notification.id)
-    const isNew = !isIn(useInboxStore.getState().notifications)
-    this.#apply((list) => (isIn(list) ? list : [notification, ...list]))
-    if (isNew && !notification.isRead)
-      useInboxStore.setState(({ unreadCount }) => ({ unreadCount: unreadCount + 1 }))
+  /** The first of a burst at once, the others soon. */
+  #takeReceived(recount: () => Promise<void>) {
+    this.#burst = undefined
+    const received = dedupeNotifications(this.#received.splice(0))
+    if (received.length === 0) return
+    this.#burst = setTimeout(() => this.#takeReceived(recount), BURST_MS)
+    const known = new Set(useInboxStore.getState().notifications.map(({ id }) => id))
+    const unread = received.filter(({ id, isRead }) => !isRead && !known.has(id)).length
+    this.#apply((list) => received.reduce(withNew, list))
+    useInboxStore.setState(({ unreadCount }) => ({ unreadCount: unreadCount + unread }))
+    void recount()
   }
 
   /**

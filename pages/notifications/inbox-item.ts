@@ -22,6 +22,14 @@ export function isInboxItemActionable(details?: InboxItemDetails | null): boolea
   return isWaiting(snapshot?.status) && (snapshot?.viewer_actions?.length ?? 0) > 0
 }
 
+/** People have decided what it asked for, wherever they did. */
+export function isInboxItemDecided({ kind, snapshot, access_request }: InboxItemDetails): boolean {
+  if (kind === 'approval' || kind === 'ask') return Boolean(snapshot) && !isWaiting(snapshot?.status)
+  return (
+    kind === 'integration_access' && Boolean(access_request?.status) && access_request?.status !== 'pending'
+  )
+}
+
 /** What has become of it. */
 export function inboxItemResolutionLabel(details?: InboxItemDetails | null): string | null {
   if (!details || isInboxItemActionable(details)) return null

@@ -1,4 +1,4 @@
-import { useState } from 'react'
+import { memo, useState } from 'react'
 import { useNavigate } from 'react-router'
 import { useNow } from '@/core/clock'
 import type { InboxItemDetails } from '@/core/endpoints/notifications'
@@ -49,7 +49,7 @@ function useOpenRow(notification: InboxNotification, variant: InboxVariant): () 
 }
 
 /** One notification, with what the user can do about it while it waits for them. */
-export function InboxRow({ notification, details, names, variant }: InboxRowProps) {
+export const InboxRow = memo(function InboxRow({ notification, details, names, variant }: InboxRowProps) {
   const { title, line } = inboxRowText(notification, details, names)
   const isActionable = isInboxItemActionable(details)
   const resolution = inboxItemResolutionLabel(details)
@@ -112,7 +112,7 @@ export function InboxRow({ notification, details, names, variant }: InboxRowProp
       )}
     </li>
   )
-}
+})
 
 interface RowActionsProps {
   notification: InboxNotification

@@ -3,9 +3,10 @@ import { useMemo, useState } from 'react'
 import { type InboxItemDetails, notificationsApi } from '@/core/endpoints/notifications'
 import { errorStatus } from '@/core/api/errors'
 import { useWorkspaceQuery } from '@/core/data/workspace-query'
+import { deepEqual } from '@/core/deep-equal'
 import { queryKeys } from '@/core/query/query-keys'
 import { runStatus } from './detail-texts'
-import { isInboxItemActionable } from './inbox-item'
+import { inboxItemResolutionLabel, isInboxItemActionable } from './inbox-item'
 import { useInboxStore } from './inbox-store'
 import { dedupeNotifications, type InboxNotification, notificationFields } from './notification-body'
 import { isActionCandidate, isRunFailedNotification, isRunNotification } from './notification-kinds'
@@ -15,8 +16,9 @@ type Details = ReadonlyMap<string, InboxItemDetails>
 
 const NO_DETAILS: Details = new Map()
 
-/** Each is a request of its own, so only so many of the newest are looked at. */
-const MOST_DETAILS = 15
+/** Each is a request of its own, so only so many of the newest that wait for the user are looked after at once. */
+const MOST_WAITING = 15
+const MOST_PREVIEWS = 15
 
 /** How the thing stands that a notification tells of; nothing when the workspace can't know which one it is. */
 export async function fetchDetails(notification: InboxNotification): Promise<InboxItemDetails | null> {
@@ -34,27 +36,44 @@ async function askForDetails(notification: InboxNotification): Promise<InboxItem
   return toolCallId ? notificationsApi.getApprovalDetails('_', { toolCallId }) : null
 }
 
+/** It takes a place as long as it waits for the user, or may do so for all that is known. */
+const takesPlace = (details: InboxItemDetails | undefined) => !details || isInboxItemActionable(details)
+
+/** Nothing is left to ask: it has been decided, has ended, or is gone. */
+const isOver = (details: InboxItemDetails | undefined) =>
+  !takesPlace(details) &&
+  (!details?.kind || details.kind === 'run' || inboxItemResolutionLabel(details) !== null)
+
 /** What was known stays, unless the workspace says that it is gone: without a connection, things still need people. */
 async function fetchAllDetails(items: List, known: Details): Promise<Details> {
-  const answers = await Promise.all(
-    items.map(async (item) => {
-      try {
-        return [item.id, await fetchDetails(item)] as const
-      } catch (error) {
-        return [item.id, errorStatus(error) === 404 ? null : known.get(item.id)] as const
-      }
-    }),
-  )
-  return new Map(answers.flatMap(([id, details]) => (details ? [[id, details] as const] : [])))
+  const details = new Map(known)
+  const ask = async (item: InboxNotification) => {
+    try {
+      const answer = (await fetchDetails(item)) ?? {}
+      // Its row isn't drawn again for the same answer.
+      if (!deepEqual(answer, details.get(item.id))) details.set(item.id, answer)
+    } catch (error) {
+      if (errorStatus(error) === 404) details.set(item.id, {})
+    }
+  }
+  const open = items.filter(({ id }) => !isOver(details.get(id)))
+  for (let free = MOST_WAITING; free > 0 && open.length > 0;) {
+    const asked = open.splice(0, free)
+    await Promise.all(asked.map(ask))
+    free -= asked.filter(({ id }) => takesPlace(details.get(id))).length
+  }
+  return details
 }
 
-function useInboxDetails(group: List) {
-  const items = group.slice(0, MOST_DETAILS)
-  const ids = items.map(({ id }) => id)
+function useInboxDetails(items: List) {
   // What is known stays in use while it is asked for with one more.
   const [latest, setLatest] = useState(NO_DETAILS)
   const { data, isLoading } = useWorkspaceQuery({
-    queryKey: (workspace) => queryKeys.notifications.details(workspace, ids),
+    queryKey: (workspace) =>
+      queryKeys.notifications.details(
+        workspace,
+        items.map(({ id }) => id),
+      ),
     queryFn: () => fetchAllDetails(items, latest),
     enabled: items.length > 0,
   })
@@ -80,7 +99,11 @@ export function useInboxSections({ previews = false } = {}): InboxSections {
   const notifications = useInboxStore((inbox) => inbox.notifications)
   const groups = useMemo(() => {
     const list = dedupeNotifications(notifications)
-    return { list, candidates: list.filter(isActionCandidate), runs: list.filter(isRunNotification) }
+    return {
+      list,
+      candidates: list.filter(isActionCandidate),
+      runs: list.filter(isRunNotification).slice(0, MOST_PREVIEWS),
+    }
   }, [notifications])
   const candidates = useInboxDetails(groups.candidates)
   const runs = useInboxDetails(previews ? groups.runs : NONE)
@@ -89,7 +112,12 @@ export function useInboxSections({ previews = false } = {}): InboxSections {
     const { list } = groups
     const details = new Map([...runs.details, ...candidates.details])
     const needs = list.filter(({ id }) => isInboxItemActionable(details.get(id)))
-    const checking = candidates.isLoading ? groups.candidates.filter(({ id }) => !details.has(id)) : NONE
+    const checking = candidates.isLoading
+      ? groups.candidates
+          .filter(({ id }) => takesPlace(details.get(id)))
+          .slice(0, MOST_WAITING)
+          .filter(({ id }) => !details.has(id))
+      : NONE
     const above = new Set([...needs, ...checking])
     return {
       isLoading: status === 'loading',

@@ -86,6 +86,17 @@ describe('what has just come', () => {
     expect(shown).toEqual(place.notifies ? ['Workspace: New message\nMina: new'] : [])
   })
 
+  it('shows the newest of several, and none that has been read elsewhere', async () => {
+    look(true, false)
+    await show(<InboxActivity />)
+    await fill()
+    await fill({ ...message('read'), isRead: true }, message('newest'), message('older', 1))
+    expect([toast(), shown]).toEqual([
+      'New messageMina: newest',
+      ['Workspace: New message\nMina: older', 'Workspace: New message\nMina: newest'],
+    ])
+  })
+
   it('has the connections read anew to which the user has got access', async () => {
     await show(<InboxActivity />)
     await fill()
@@ -203,12 +214,44 @@ describe('the list', () => {
     await press(0, 'Approve')
     expect(backend.written()).toContain('POST /tool-calls/call-0/approve')
     expect([rowsOf('Needs you').length, rowsOf('Today')[0]!.textContent]).toEqual([
-      14,
+      15,
       expect.stringContaining('Approved · Shop'),
     ])
     expect(rowsOf('Needs you')[2]!.textContent).toContain('Publish 3')
     await press(2, 'Deny')
     expect(rowsOf('Needs you')[2]!.textContent).toContain('Publish 4')
+  })
+
+  it('finds what waits below what has been decided, which nobody has to read any more', async () => {
+    const ids = Array.from({ length: 40 }, (_, place) => `${place}`)
+    const asked: string[] = []
+    playBackend(
+      Object.fromEntries(
+        ids.map((id) => [
+          `GET /notifications/t-${id}`,
+          () => {
+            asked.push(id)
+            return Number(id) < 38 ? details(id, 'completed', []) : details(id, 'paused', ['allow'])
+          },
+        ]),
+      ),
+    )
+    const read = vi.fn(async () => {})
+    useInboxStore.setState({ read })
+    await fill(...ids.map(approval))
+    await show(
+      <>
+        <InboxActivity />
+        <NotificationsList variant="page" />
+      </>,
+    )
+    const needs = await screen.findByRole('region', { name: 'Needs you' })
+    await vi.waitFor(() => expect(within(needs).getAllByRole('listitem')).toHaveLength(2))
+    expect(new Set(read.mock.calls.flat())).toEqual(new Set(ids.slice(0, 38)))
+    // One more makes nobody ask again for what is settled.
+    asked.length = 0
+    await fill(approval('39a'), ...ids.map(approval))
+    await vi.waitFor(() => expect(asked.toSorted()).toEqual(['38', '39']))
   })
 
   it('parts the days where they end for the user', async () => {

@@ -1,4 +1,4 @@
-/** Tells what is new in an inbox: each notification once, and never what was there before somebody looked. */
+/** Tells what is new in an inbox, the newest last: each notification once, and never what was there before somebody looked. */
 import type { InboxNotification } from './notification-body'
 import { unseenNotifications } from './native-notification'
 
@@ -17,7 +17,9 @@ export function createNewNotifications(): (list: readonly InboxNotification[]) =
     }
     const fresh = isFirst
       ? []
-      : unseenNotifications(seen, list).filter((notification) => timeOf(notification) >= beginning!)
+      : unseenNotifications(seen, list)
+          .filter((notification) => timeOf(notification) >= beginning!)
+          .toReversed()
     for (const { id } of list) seen.add(id)
     if (fresh.length > 0) console.info('[native-notification-watcher]', fresh.length, 'new notification(s)')
     return fresh

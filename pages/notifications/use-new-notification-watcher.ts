@@ -10,6 +10,8 @@ import { useLatest } from '@/core/use-latest'
 import { useOpenChatSessions } from '@/chat/engine/open-chat-sessions'
 import { invalidateIntegrationConnections } from '@/integrations/use-integration-connections'
 import { markNotificationRead } from './inbox'
+import { isInboxItemDecided } from './inbox-item'
+import { useInboxSections } from './inbox-sections'
 import { useInboxStore } from './inbox-store'
 import { isPageVisible, showNativeNotification, useNotificationClick } from './native-notification'
 import { createNewNotifications } from './new-notifications'
@@ -40,20 +42,22 @@ function followPage(onChange: () => void): () => void {
   return () => listening.abort()
 }
 
-/** Marks as read what the user reads in its conversation. */
+/** Marks as read what the user reads in its conversation, and what has been decided there. */
 function useAutoRead(isActive: boolean): void {
   const notifications = useInboxStore((inbox) => inbox.notifications)
   const openSessions = useOpenChatSessions(({ ids }) => ids)
+  const { updates, details } = useInboxSections()
   const marked = useRef(new Set<string>())
   useEffect(() => {
-    if (!isActive) return
-    for (const { id } of notificationsForOpenSessions(notifications, openSessions)) {
+    const decided = updates.filter(({ id, isRead }) => !isRead && isInboxItemDecided(details.get(id) ?? {}))
+    const seen = isActive ? notificationsForOpenSessions(notifications, openSessions) : []
+    for (const { id } of [...decided, ...seen]) {
       if (marked.current.has(id)) continue
       marked.current.add(id)
       // One that could not be marked has its turn when the inbox tells of something again.
       void markNotificationRead(id).then((isRead) => isRead || marked.current.delete(id))
     }
-  }, [isActive, notifications, openSessions])
+  }, [isActive, notifications, openSessions, updates, details])
 }
 
 /** Somebody asks for access to a connection, or has got it: wherever connections are listed, it shows. */
@@ -86,7 +90,8 @@ export function useNewNotificationWatcher(users: readonly OrgUser[], areUsersLoa
   useWatchedHere(subscriberId, isActive)
 
   const latest = useLatest((notification: InboxNotification) => {
-    // The user is reading it.
+    // The user has read it elsewhere, or is reading it.
+    if (notification.isRead) return
     if (isPageActive() && concernsSession(notification, useOpenChatSessions.getState().ids)) return
     const content = buildNativeNotificationContent(notification, {
       ...names,

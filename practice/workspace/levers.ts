@@ -153,6 +153,10 @@ export function createLevers({ hub, world, reset }: Machine): Levers {
       does: 'Ends what the pages and the desktop host read the notifications with. They have to begin anew.',
       pull: () => inboxes(world()).endSessions(),
     },
+    'POST /practice/restart-inbox': {
+      does: '{ seconds = 0 }: says goodbye to whoever listens for notifications, and refuses them for so long.',
+      pull: ({ seconds }) => inboxes(world()).restart(Number(seconds) || 0),
+    },
     'POST /practice/silence-sockets': {
       does: '{ silent = true }: keeps the sockets open, but neither speaks nor listens on them.',
       pull: ({ silent }) => hub.setSilent(silent !== false),

@@ -15,10 +15,8 @@ import {
 } from '../talks/conversations'
 import { memberOf, requireCompany } from '../people/people'
 import { topicGroups } from '../talks/topic-groups'
-import { isoNow, worldPart } from '../world'
-
-/** By person, then by channel. What is missing is "all". */
-const prefs = worldPart(() => new Map<string, Map<string, TopicNotificationPref>>())
+import { topicPrefs } from '../talks/topic-prefs'
+import { isoNow } from '../world'
 
 const requireTopic = (context: CallContext) => requireConversation(context, context.params.id, ['topic'])
 
@@ -70,7 +68,7 @@ export const topics = [
   }),
 
   get<{ prefs: TopicNotificationPref[] }>('/topics/notification-prefs', ({ world, userId }) => ({
-    prefs: [...(prefs(world).get(userId)?.values() ?? [])],
+    prefs: [...(topicPrefs(world).get(userId)?.values() ?? [])],
   })),
 
   get<Topic>('/topics/:id', (context) => topicRecord(requireTopic(context))),
@@ -115,8 +113,8 @@ export const topics = [
     const level = (['all', 'mentions', 'none'] as const).find((one) => one === body.level)
     if (!level) throw new Refusal(400, 'Choose all, mentions or none.')
     const pref = { topic_id, level, paused_until: text(body.paused_until) || null }
-    const own = prefs(world).get(userId) ?? new Map<string, TopicNotificationPref>()
-    prefs(world).set(userId, own.set(topic_id, pref))
+    const own = topicPrefs(world).get(userId) ?? new Map<string, TopicNotificationPref>()
+    topicPrefs(world).set(userId, own.set(topic_id, pref))
     return pref
   }),
 ]

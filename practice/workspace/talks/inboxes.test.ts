@@ -87,10 +87,22 @@ it('leaves out what people have turned off', async () => {
   const { body: dms } = await workspace.call('/api/dms', mina)
   const dm = dms.find((one: { display_name: string }) => one.display_name === 'Yara Olsen')
   const page = await workspace.listen(mina)
-  page.send({ type: 'subscribe', channel: 'chat', session_id: dm.session_id })
-  page.send({ type: 'message', channel: 'chat', session_id: dm.session_id, content: 'Tuesday?' })
-  await page.next('message')
+  const say = async (session_id: string, content: string) => {
+    page.send({ type: 'subscribe', channel: 'chat', session_id })
+    page.send({ type: 'message', channel: 'chat', session_id, content })
+    await page.next('message')
+  }
+  await say(dm.session_id, 'Tuesday?')
+  const { body: topics } = await workspace.call('/api/topics', mina)
+  const launch = topics.find(({ title }: { title: string }) => title === 'launch')
+  const choose = (level: string) =>
+    workspace.call(`/api/topics/${launch.id}/notification-prefs`, yara, { level }, 'PUT')
+  await choose('none')
+  await say(launch.session_id, `<<user:${yara.userId}>> Ready?`)
   expect(await list()).toHaveLength(before)
+  await choose('mentions')
+  await say(launch.session_id, `<<user:${yara.userId}>> Now?`)
+  expect(await list()).toHaveLength(before + 1)
 })
 
 it('is followed by the pages through a lost connection and an ended session', async () => {
@@ -134,9 +146,14 @@ it('is followed by the pages through a lost connection and an ended session', as
   notify('later')
   await expect.poll(shown).toEqual({ newest: 'later', unreadCount: unreadCount + 3, ids: ids + 3 })
 
+  // socket.io stays away after a goodbye.
+  service.restart(0)
+  notify('after a restart')
+  await expect.poll(shown).toMatchObject({ newest: 'after a restart', unreadCount: unreadCount + 4 })
+
   for (let older = 0; older < 60; older++) notify(`${older}`)
   // How many of them are listed depends on which come before the list does.
-  await expect.poll(shown).toMatchObject({ newest: '59', unreadCount: unreadCount + 63 })
+  await expect.poll(shown).toMatchObject({ newest: '59', unreadCount: unreadCount + 64 })
   feed.close()
   feed.open()
   await expect.poll(shown).toMatchObject({ newest: '59', ids: 50 })
@@ -144,7 +161,7 @@ it('is followed by the pages through a lost connection and an ended session', as
   await workspace.call('/practice/next-calls', {}, older)
   await expect(useInboxStore.getState().fetchMore()).rejects.toThrow("didn't answer")
   await useInboxStore.getState().fetchMore()
-  expect([shown().ids, useInboxStore.getState().hasMore]).toEqual([ids + 63, false])
+  expect([shown().ids, useInboxStore.getState().hasMore]).toEqual([ids + 64, false])
 
   await useInboxStore.getState().readAll()
   await expect.poll(shown).toMatchObject({ unreadCount: 0 })

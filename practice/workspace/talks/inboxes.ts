@@ -106,6 +106,8 @@ class Inboxes {
   /** Who a session is of, by its token. */
   private readonly subscribers = new Map<string, string>()
   private readonly secret = randomBytes(32)
+  /** Until when it refuses connections. */
+  private closedUntil = 0
   /** It never listens: the service hands it the sockets that are for the inbox. */
   private readonly door = createServer()
   private readonly live = new Server(this.door, {
@@ -118,8 +120,12 @@ class Inboxes {
   constructor(private readonly world: World) {
     this.live.use((socket, next) => {
       const subscriber = this.subscribers.get(String(socket.handshake.query.token))
-      if (subscriber) void socket.join(subscriber)
-      next(subscriber ? undefined : new Error('Unauthorized'))
+      if (Date.now() < this.closedUntil) next(new Error('Restarting'))
+      else if (!subscriber) next(new Error('Unauthorized'))
+      else {
+        void socket.join(subscriber)
+        next()
+      }
     })
   }
 
@@ -190,7 +196,13 @@ class Inboxes {
     this.door.emit('upgrade', request, stream, head)
   }
 
-  /** As a lost network does. After a `disconnect` of socket.io the clients would stay away. */
+  /** Ends the connections in good order, after which socket.io's clients stay away, and refuses others for a while. */
+  restart(seconds: number): void {
+    this.closedUntil = Date.now() + seconds * 1000
+    this.live.disconnectSockets()
+  }
+
+  /** As a lost network does. */
   dropSockets(): void {
     for (const { conn } of this.live.sockets.sockets.values()) conn.close()
   }

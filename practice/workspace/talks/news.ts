@@ -9,6 +9,7 @@ import type { Conversation, StoredMessage, ToolCall } from './conversation-recor
 import { audienceOf } from './conversations'
 import { inboxes, subscriberOf } from './inboxes'
 import type { Workflow } from './inboxes'
+import { wantsToHear } from './topic-prefs'
 import { accountOf, requireCompany } from '../people/people'
 import { services } from '../seed/services'
 import { newId, worldPart } from '../world'
@@ -76,15 +77,15 @@ function mentionedIn(world: World, conversation: Conversation, content: string):
   return new Set(readers.filter((userId) => named.includes(userId)))
 }
 
-/** Those whom a message mentions hear of it, and the others of a direct message. */
+/** Those who want to hear of the channel do so, and the others of a direct message. */
 export function notifyOfMessage(world: World, conversation: Conversation, message: StoredMessage): void {
   const { id: message_id, content, sender_user_id: sender, timestamp: at } = message
   if (!sender) return
   const mentioned = mentionedIn(world, conversation, content)
-  const others = conversation.kind === 'dm' ? conversation.user_ids : mentioned
-  for (const userId of others) {
-    if (userId === sender) continue
-    const isMention = conversation.kind !== 'dm' && mentioned.has(userId)
+  const isDm = conversation.kind === 'dm'
+  for (const userId of isDm ? conversation.user_ids : audienceOf(world, conversation)) {
+    const isMention = !isDm && mentioned.has(userId)
+    if (userId === sender || !(isDm || wantsToHear(world, userId, conversation.id, isMention))) continue
     const workflow = isMention ? 'topic-mention' : 'thread-message'
     const told = {
       ...actorOf(world, sender),
