@@ -1,17 +1,27 @@
-import { memo, useEffect, useReducer, useRef, useState } from 'react'
+import { Fragment, memo, useEffect, useReducer, useRef, useState } from 'react'
 import { colourCode, knownColours } from './code-colours'
 import { CodeFrame } from './code-frame'
-import { type CodeToken, splitTokens } from './code-tokens'
+import { type CodeToken, inParts, splitTokens } from './code-tokens'
 import { whenNearView } from '@/ui/near-view'
 
+const draw = ([text, look]: CodeToken, index: number) =>
+  look ? (
+    <span key={index} className={look}>
+      {text}
+    </span>
+  ) : (
+    text
+  )
+
+/** The browser looks for what is under the pointer in every piece of a line, unless they lie in boxes. */
 const Tokens = memo(({ tokens }: { tokens: readonly CodeToken[] }) =>
-  tokens.map(([text, look], index) =>
-    look ? (
-      <span key={index} className={look}>
-        {text}
+  inParts(tokens).map(({ isPart, tokens }, index) =>
+    isPart ? (
+      <span key={index} className="inline-block">
+        {tokens.map(draw)}
       </span>
     ) : (
-      text
+      <Fragment key={index}>{tokens.map(draw)}</Fragment>
     ),
   ),
 )

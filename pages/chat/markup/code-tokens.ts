@@ -61,3 +61,24 @@ export function splitTokens(
   }
   return [before, after]
 }
+
+const LONGEST_PART = 100
+
+/** A long line comes in parts, which hold nothing of other lines; all else as one piece between them. */
+export function inParts(tokens: readonly CodeToken[]): { isPart: boolean; tokens: readonly CodeToken[] }[] {
+  const pieces: ReturnType<typeof inParts> = []
+  let drawn = 0
+  let lineStart = 0
+  for (let end = 0; end <= tokens.length; end++) {
+    if (end < tokens.length && !tokens[end]![0].includes('\n')) continue
+    if (end - lineStart > LONGEST_PART) {
+      if (lineStart > drawn) pieces.push({ isPart: false, tokens: tokens.slice(drawn, lineStart) })
+      for (drawn = lineStart; drawn < end; drawn += LONGEST_PART)
+        pieces.push({ isPart: true, tokens: tokens.slice(drawn, Math.min(drawn + LONGEST_PART, end)) })
+      drawn = end
+    }
+    lineStart = end + 1
+  }
+  if (drawn < tokens.length) pieces.push({ isPart: false, tokens: tokens.slice(drawn) })
+  return pieces
+}
