@@ -1,6 +1,7 @@
 import { type ComponentProps, useState } from 'react'
 import { ChatComposer } from '@/chat/composer/chat-composer'
 import { ChatWelcomeScreen } from '@/chat/messages/chat-welcome-screen'
+import { QueuedMessagesPanel } from '@/chat/composer/queued-messages-panel'
 import { ContextUsageMeter } from '@/chat/composer/context-usage-meter'
 import { TypingIndicator } from '@/chat/composer/typing-indicator'
 import type { ChatMessage } from '@/chat/engine/message/chat-message'
@@ -61,14 +62,19 @@ export const Composers = () => (
               'For <<user:u0>>\u00a0and <<group:g>>: <<skill:team/release-notes>>\u00a0about <<file:docs/plan.md>>'
             }
             enableSkillSuggestions
-            showModelSelector
             onModelTypeChange={() => {}}
-            showAgentTypeSelector
             onAgentTypeChange={() => {}}
             contextUsage={{ promptTokens: 170_000, contextLimit: 200_000 }}
-            canStop
             onStop={() => {}}
-            queuedTurns={[queued(0, 'And then the <<file:README.md>>'), queued(1, 'Thanks!')]}
+          />
+        </div>
+      </Specimen>
+      <Specimen name="QueuedMessagesPanel">
+        <div className={wide}>
+          <QueuedMessagesPanel
+            turns={[queued(0, 'And then the <<file:README.md>>'), queued(1, 'Thanks!')]}
+            isHeldByConflict
+            orgUsers={orgUsers}
             currentUserId="u0"
             onEditQueuedMessage={() => {}}
             onDeleteQueuedMessage={() => {}}
@@ -79,8 +85,7 @@ export const Composers = () => (
         <div className={wide}>
           <Composer
             text="An older text"
-            editingSentMessage={{ messageId: '1' }}
-            editError="The message is too old to be changed."
+            edit={{ kind: 'sent', messageId: '1', error: 'The message is too old to be changed.' }}
           />
         </div>
       </Specimen>

@@ -15,7 +15,6 @@ import { createPortal } from 'react-dom'
 import { useAuth } from '@/core/accounts/auth-provider'
 import { useTopics } from '@/core/data/shared-lists'
 import { hasBrowserTabDrag, readBrowserTabDrag, syncBrowserAgentContext } from '@/core/markup/browser-tabs'
-import type { BroadcastScope } from '@/core/markup/mentions'
 import type { OrgUser, WorkspaceSkill } from '@/core/records'
 import { keptFilesKey } from '@/core/stores/kept-files'
 import { shortcutLetter } from '@/core/shortcut-letter'
@@ -27,24 +26,24 @@ import { useWorkspaceSkills } from '@/skills/skills-list'
 import { cn } from '@/ui/cn'
 import { FailureNote } from '@/ui/states'
 import { composerTextClass } from '@/ui/text-styles'
-import type { ChatMessage, ContextUsage } from '../engine/message/chat-message'
+import type { ContextUsage } from '../engine/message/chat-message'
 import type { AgentLocation } from './agent-location'
 import { AttachmentPreviewGrid } from './attachment-tiles'
 import { createBrowserTabChip, createCanvasChip, createFileChip } from './chips'
 import { ComposerEmojiPicker, type EmojiPlace } from './composer-emoji-picker'
 import { ComposerField } from './composer-field'
-import { type ComposerEditing, ComposerToolbar, type ToolbarActions } from './composer-toolbar'
+import { ComposerToolbar, type ToolbarActions } from './composer-toolbar'
 import { hasCanvasDrag, readCanvasDrag } from '../media/drag-data'
 import { attachableFiles, classifyComposerDrop } from './drops'
 import { type ChipLookups, serializeEditor } from './editor-markup'
 import { isBlankText } from './field-lines'
 import type { ChatModelType } from './model-type'
 import { usePendingFiles } from './pending-files'
-import { type QueuedTurn, QueuedMessagesPanel } from './queued-messages-panel'
 import { RotatingComposerHints } from './rotating-hints'
 import { useSpeechRecognition } from './speech'
 import { SuggestionMenu, suggestionRowId } from './suggestion-menu'
 import { useDrops } from './use-drops'
+import type { SpecialMentions } from './menu-items'
 import { useSuggestions } from './use-suggestions'
 import './composer-editor.css'
 import { composerBrowserTabStore, consumeBrowserTabs } from './waiting-browser-tabs'
@@ -69,64 +68,54 @@ export interface ChatComposerProps {
   /** The agent is busy. */
   isProcessing?: boolean
   isDisabled?: boolean
-
-  placeholderConnected?: string | undefined
-  placeholderDisconnected?: string
-  placeholderDisabled?: string
-  channelName?: string | undefined
+  placeholder?: string | undefined
 
   orgUsers?: readonly OrgUser[]
   /** Whose files can be mentioned, and whose approval mode is shown. */
   mentionProjectId?: string | null | undefined
+  /** What can be mentioned besides people, files, channels and connections. */
+  mentions?: SpecialMentions | undefined
   /** Others are marked as not being in the channel. */
   topicMemberUserIds?: ReadonlySet<string> | undefined
+  enableSkillSuggestions?: boolean
+
   /** Names the conversation: a new one takes the focus, and each keeps the files that were attached in it. */
   focusKey?: string | null | undefined
-  contextUsage?: ContextUsage | null | undefined
-
-  editingQueuedMessage?: { messageId: string } | null | undefined
-  onCancelEditQueuedMessage?: (() => void) | undefined
-  editingSentMessage?: { messageId: string } | null | undefined
-  onCancelEditSentMessage?: (() => void) | undefined
-  editError?: string | null | undefined
-
-  queuedTurns?: readonly QueuedTurn[]
-  currentUserId?: string | undefined
-  editingQueuedMessageId?: string | null | undefined
-  onEditQueuedMessage?: ((message: ChatMessage) => void) | undefined
-  onDeleteQueuedMessage?: ((messageId: string) => unknown) | undefined
-
-  enableSkillSuggestions?: boolean
-  agentType?: AgentLocation
-  onAgentTypeChange?: ((agentType: AgentLocation) => void) | undefined
-  showAgentTypeSelector?: boolean
-  modelType?: ChatModelType
-  onModelTypeChange?: ((modelType: ChatModelType) => void) | undefined
-  showModelSelector?: boolean
-  hideProjectMode?: boolean
-
-  canStop?: boolean
-  onStop?: (() => void) | undefined
-  isStopping?: boolean
-
   /** A positioned element, such as the conversation's pane, that takes drops in place of the composer. */
   dropZoneRef?: RefObject<HTMLElement | null> | undefined
-  enableFileAttachments?: boolean
-  enableChromeMention?: boolean
-  enableCanvasMention?: boolean
-  broadcastMentions?: readonly BroadcastScope[]
-  enableGroupMentions?: boolean
+
+  /** A message whose text is being written anew. */
+  edit?: ComposerEdit | null | undefined
+  onCancelEdit?: (() => void) | undefined
+
+  /** Offered with a way to change it. */
+  agentType?: AgentLocation
+  onAgentTypeChange?: ((agentType: AgentLocation) => void) | undefined
+  modelType?: ChatModelType
+  onModelTypeChange?: ((modelType: ChatModelType) => void) | undefined
+  hideProjectMode?: boolean
+  contextUsage?: ContextUsage | null | undefined
+
+  /** While the agent can be stopped. */
+  onStop?: (() => void) | undefined
+  isStopping?: boolean
 
   headerSlot?: ReactNode
   toolbarLeading?: ReactNode
   sendSlot?: ReactNode | ((state: { submit: () => void; canSend: boolean }) => ReactNode)
 }
 
+interface ComposerEdit {
+  /** A sent message keeps the files that it has. */
+  kind: 'sent' | 'queued'
+  messageId: string
+  /** Why it could not be changed. */
+  error?: string | null
+}
+
 const NOBODY: readonly OrgUser[] = []
 const NO_SKILLS: readonly WorkspaceSkill[] = []
-const NO_SCOPES: readonly BroadcastScope[] = []
 const NO_FILES: readonly File[] = []
-const NO_TURNS: readonly QueuedTurn[] = []
 
 const FOLDER_NOTICE = "A folder can't be attached. Add the files in it instead."
 
@@ -146,15 +135,10 @@ const DropHint = ({ className }: { className: string }) => (
   </div>
 )
 
-interface EditHeaderProps {
-  editing: Exclude<ComposerEditing, null>
-  error: string | null | undefined
-}
-
-const EditHeader = ({ editing, error }: EditHeaderProps) => (
+const EditHeader = ({ kind, error }: ComposerEdit) => (
   <div className="flex items-center gap-2 px-4 pt-2.5 text-sm text-muted-foreground">
     <Pencil className="size-3.5" />
-    {editing === 'sent' ? 'Editing message' : 'Editing queued message'}
+    {kind === 'sent' ? 'Editing message' : 'Editing queued message'}
     {error && (
       <span role="alert" title={error} className="ml-auto max-w-1/2 truncate text-danger">
         {error}
@@ -200,25 +184,16 @@ export function ChatComposer({
   isConnecting = false,
   isProcessing = false,
   isDisabled = false,
-  placeholderConnected,
-  placeholderDisconnected = 'Connect to send messages…',
-  placeholderDisabled = 'Sending messages is disabled',
-  channelName,
+  placeholder = 'Type a message…',
   orgUsers = NOBODY,
   mentionProjectId,
   topicMemberUserIds,
+  mentions,
   focusKey,
-  editingQueuedMessage,
-  editingSentMessage,
-  queuedTurns = NO_TURNS,
+  edit,
   enableSkillSuggestions = false,
   agentType = 'local',
   modelType = 'default',
-  enableFileAttachments = true,
-  enableChromeMention = false,
-  enableCanvasMention = false,
-  broadcastMentions = NO_SCOPES,
-  enableGroupMentions = false,
   dropZoneRef,
   ...props
 }: ChatComposerProps) {
@@ -234,8 +209,8 @@ export function ChatComposer({
   const [emojiPlace, setEmojiPlace] = useState<EmojiPlace | null>(null)
 
   const inputDisabled = isDisabled || !(isConnected || isConnecting)
-  const editing: ComposerEditing = editingSentMessage ? 'sent' : editingQueuedMessage ? 'queued' : null
-  const attachmentsAllowed = enableFileAttachments && editing !== 'sent'
+  const editing = edit?.kind ?? null
+  const attachmentsAllowed = editing !== 'sent'
 
   const files = usePendingFiles(keptFilesKey(dbUser?.id, activeWorkspaceId, focusKey))
   // A sent message keeps the files that it has: those here wait for the message that was begun before the edit.
@@ -248,10 +223,7 @@ export function ChatComposer({
     lookups,
     projectId: mentionProjectId,
     enableSkills: enableSkillSuggestions,
-    broadcastMentions,
-    enableChromeMention,
-    enableCanvasMention,
-    enableGroupMentions,
+    mentions,
   })
   const { detectMenuTrigger, close: closeMenu } = suggestions
   const { getLogo } = lookups
@@ -297,7 +269,7 @@ export function ChatComposer({
     return () => document.removeEventListener('selectionchange', detectMenuTrigger)
   }, [detectMenuTrigger])
 
-  const editedId = (editingSentMessage ?? editingQueuedMessage)?.messageId
+  const editedId = edit?.messageId
   const isFocusable = useLatest(!inputDisabled)
   useEffect(() => {
     if (!focusKey && !editedId) return undefined
@@ -360,10 +332,7 @@ export function ChatComposer({
       },
     )
   }
-  const cancelEdit = () => {
-    if (editing === 'sent') props.onCancelEditSentMessage?.()
-    else props.onCancelEditQueuedMessage?.()
-  }
+  const cancelEdit = () => props.onCancelEdit?.()
 
   const handleComposerKeyDown = (event: KeyboardEvent) => {
     const { key, shiftKey, nativeEvent } = event
@@ -404,12 +373,10 @@ export function ChatComposer({
     setEmojiPlace(inline.offsetParent ? { anchor: inline, align: 'right' } : { anchor: more, align: 'left' })
   }
 
-  let placeholder = placeholderDisconnected
-  if (isDisabled) placeholder = placeholderDisabled
-  else if (isConnecting) placeholder = 'Reconnecting…'
-  else if (interim) placeholder = interim
-  else if (isConnected)
-    placeholder = placeholderConnected ?? (channelName ? `Message #${channelName}` : 'Type a message…')
+  let hint = placeholder
+  if (!isDisabled && isConnecting) hint = 'Reconnecting…'
+  else if (!isDisabled && !isConnected) hint = 'Connect to send messages…'
+  else if (interim) hint = interim
   const showsHints = isConnected && !isConnecting && !isDisabled && !interim
 
   const { sendSlot, onModelTypeChange, onAgentTypeChange, onStop } = props
@@ -437,14 +404,6 @@ export function ChatComposer({
   })
   return (
     <div className="@container/composer">
-      <QueuedMessagesPanel
-        turns={queuedTurns}
-        currentUserId={props.currentUserId}
-        orgUsers={orgUsers}
-        editingMessageId={props.editingQueuedMessageId}
-        onEditQueuedMessage={props.onEditQueuedMessage}
-        onDeleteQueuedMessage={props.onDeleteQueuedMessage}
-      />
       <div
         {...boxListeners}
         className={cn(
@@ -455,7 +414,7 @@ export function ChatComposer({
           inputDisabled && 'border-border',
         )}
       >
-        {editing && <EditHeader editing={editing} error={props.editError} />}
+        {edit && <EditHeader {...edit} />}
         {props.headerSlot && <div className="px-4 pt-2.5">{props.headerSlot}</div>}
         {suggestions.isOpen && (
           <SuggestionMenu
@@ -496,9 +455,9 @@ export function ChatComposer({
           {isEmpty && (
             <div aria-hidden className="pointer-events-none absolute inset-x-4 text-faint-foreground">
               {showsHints ? (
-                <RotatingComposerHints primary={placeholder} enableSkills={enableSkillSuggestions} />
+                <RotatingComposerHints primary={hint} enableSkills={enableSkillSuggestions} />
               ) : (
-                <span className="block truncate">{placeholder}</span>
+                <span className="block truncate">{hint}</span>
               )}
             </div>
           )}
@@ -508,7 +467,7 @@ export function ChatComposer({
             role="textbox"
             tabIndex={inputDisabled ? -1 : 0}
             aria-multiline
-            aria-label={placeholder}
+            aria-label={hint}
             aria-disabled={inputDisabled}
             aria-autocomplete="list"
             aria-haspopup="listbox"
@@ -535,14 +494,13 @@ export function ChatComposer({
           canSend={canSend}
           leading={props.toolbarLeading}
           sendSlot={typeof sendSlot === 'function' ? sendSlot({ submit: actions.send, canSend }) : sendSlot}
-          offersAttachments={enableFileAttachments}
           attachmentsAllowed={attachmentsAllowed}
           contextUsage={props.contextUsage}
           projectId={props.hideProjectMode ? null : mentionProjectId}
-          modelType={props.showModelSelector && onModelTypeChange ? modelType : null}
-          agentType={!editing && props.showAgentTypeSelector && onAgentTypeChange ? agentType : null}
+          modelType={onModelTypeChange ? modelType : null}
+          agentType={!editing && onAgentTypeChange ? agentType : null}
           isListening={voice.isSupported ? voice.isListening : null}
-          isStopping={!editing && props.canStop && onStop ? (props.isStopping ?? false) : null}
+          isStopping={!editing && onStop ? (props.isStopping ?? false) : null}
           emojiButton={emojiButton}
           moreButton={moreButton}
         />

@@ -10,7 +10,7 @@ import { ContextUsageMeter } from './context-usage-meter'
 import { ChatModelSelector } from './model-selector'
 import type { ChatModelType } from './model-type'
 
-export type ComposerEditing = 'sent' | 'queued' | null
+type ComposerEditing = 'sent' | 'queued' | null
 
 export interface ToolbarActions {
   attach: (files: File[]) => void
@@ -35,8 +35,6 @@ interface ComposerToolbarProps {
   leading: ReactNode
   /** Stands in the place of the send button. */
   sendSlot: ReactNode
-  /** Whether files can be attached at all, and whether they can be now. */
-  offersAttachments: boolean
   attachmentsAllowed: boolean
   contextUsage: ContextUsage | null | undefined
   /** Whose approval mode is shown. */
@@ -93,7 +91,7 @@ const VoiceInputButton = (props: {
 }
 
 export const ComposerToolbar = memo((props: ComposerToolbarProps) => {
-  const { actions, isDisabled, editing, attachmentsAllowed, offersAttachments } = props
+  const { actions, isDisabled, editing, attachmentsAllowed } = props
   const { modelType, agentType, isListening, isStopping } = props
   const chooser = useRef<HTMLInputElement>(null)
   /** Then the stop button stays when the run has ended: what moved into its place would take a second click. */
@@ -102,21 +100,19 @@ export const ComposerToolbar = memo((props: ComposerToolbarProps) => {
   const chooseFiles = () => chooser.current?.click()
   return (
     <div className="flex flex-wrap items-center gap-x-1 gap-y-1.5 px-2 pb-2">
-      {offersAttachments && (
-        <input
-          ref={chooser}
-          type="file"
-          multiple
-          hidden
-          disabled={isDisabled}
-          aria-label="Files to attach"
-          onChange={({ target }) => {
-            actions.attach([...(target.files ?? [])])
-            // The same file can be chosen again.
-            target.value = ''
-          }}
-        />
-      )}
+      <input
+        ref={chooser}
+        type="file"
+        multiple
+        hidden
+        disabled={isDisabled}
+        aria-label="Files to attach"
+        onChange={({ target }) => {
+          actions.attach([...(target.files ?? [])])
+          // The same file can be chosen again.
+          target.value = ''
+        }}
+      />
       {props.leading && <div className="flex items-center @max-[32rem]/composer:w-full">{props.leading}</div>}
       <Menu
         side="top"
@@ -131,11 +127,9 @@ export const ComposerToolbar = memo((props: ComposerToolbarProps) => {
           </IconButton>
         }
       >
-        {offersAttachments && (
-          <MenuItem icon={<Paperclip />} disabled={!attachmentsAllowed} onSelect={chooseFiles}>
-            Attach files
-          </MenuItem>
-        )}
+        <MenuItem icon={<Paperclip />} disabled={!attachmentsAllowed} onSelect={chooseFiles}>
+          Attach files
+        </MenuItem>
         <MenuItem icon={<Smile />} onSelect={actions.openEmojiPicker}>
           Insert emoji
         </MenuItem>
@@ -156,17 +150,15 @@ export const ComposerToolbar = memo((props: ComposerToolbarProps) => {
           </>
         )}
       </Menu>
-      {offersAttachments && (
-        <IconButton
-          label="Attach files"
-          tooltip={attachmentsAllowed ? 'Attach files' : "Attachments can't be changed while editing"}
-          disabled={isDisabled || !attachmentsAllowed}
-          onClick={chooseFiles}
-          className={narrow.never}
-        >
-          <Paperclip />
-        </IconButton>
-      )}
+      <IconButton
+        label="Attach files"
+        tooltip={attachmentsAllowed ? 'Attach files' : "Attachments can't be changed while editing"}
+        disabled={isDisabled || !attachmentsAllowed}
+        onClick={chooseFiles}
+        className={narrow.never}
+      >
+        <Paperclip />
+      </IconButton>
       <IconButton
         ref={props.emojiButton}
         label="Insert emoji"

@@ -1,12 +1,6 @@
 import { expect, test } from 'vitest'
 import type { IntegrationConnection, OrgUser, Topic } from '@/core/records'
-import {
-  findTrigger,
-  flattenProjectFileTree,
-  mentionMenuItems,
-  type MentionSources,
-  skillMenuEntries,
-} from './menu-items'
+import { findTrigger, flattenProjectFileTree, mentionMenuItems, skillMenuEntries } from './menu-items'
 
 test.each([
   ['mail me at ana@exa', { trigger: '@', query: 'exa', atOffset: 14 }],
@@ -20,7 +14,7 @@ test.each([
 ])('what is being typed at the end of %j', (text, found) => expect(findTrigger(text, true)).toEqual(found))
 
 const groups = [{ id: 'g1', name: 'Design' }]
-const sources: MentionSources = {
+const sources = {
   orgUsers: Array.from(
     { length: 9 },
     (_, n) =>
@@ -42,13 +36,10 @@ const sources: MentionSources = {
   files: flattenProjectFileTree([
     { name: 'src', type: 'folder', children: [{ name: 'chrome.ts', type: 'file' }] },
   ]),
-  broadcastMentions: ['all', 'here'],
-  enableChromeMention: true,
-  enableCanvasMention: true,
-  enableGroupMentions: true,
 }
+const special = { broadcasts: ['all', 'here'], chrome: true, canvas: true, groups: true } as const
 const kinds = (trigger: '@' | '#', query: string) =>
-  mentionMenuItems(trigger, query, sources).map(({ kind }) => kind)
+  mentionMenuItems(trigger, query, sources, special).map(({ kind }) => kind)
 
 test('the menus offer what is enabled in one order, and a few of each kind', () => {
   expect(kinds('@', '')).toEqual([
@@ -64,7 +55,7 @@ test('the menus offer what is enabled in one order, and a few of each kind', () 
     'file',
   ])
   expect(kinds('@', 'CHR')).toEqual(['chrome', 'connection', 'file'])
-  expect(mentionMenuItems('@', 'desi', sources)).toMatchObject([{ kind: 'group', memberCount: 2 }])
+  expect(mentionMenuItems('@', 'desi', sources, special)).toMatchObject([{ kind: 'group', memberCount: 2 }])
   expect(mentionMenuItems('#', 'DE', sources)).toMatchObject([{ title: 'dev' }, { title: 'Design' }])
 })
 

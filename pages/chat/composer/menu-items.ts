@@ -63,15 +63,19 @@ export type MentionMenuItem = { markup: string } & (
   | ({ kind: 'file' } & ProjectPath)
 )
 
-export interface MentionSources {
+/** What only some places offer. */
+export interface SpecialMentions {
+  broadcasts?: readonly BroadcastScope[] | undefined
+  groups?: boolean | undefined
+  chrome?: boolean | undefined
+  canvas?: boolean | undefined
+}
+
+interface MentionSources {
   orgUsers: readonly OrgUser[]
   channels: readonly Pick<Topic, 'id' | 'title'>[]
   connections: readonly IntegrationConnection[]
   files: readonly ProjectPath[]
-  broadcastMentions: readonly BroadcastScope[]
-  enableChromeMention: boolean
-  enableCanvasMention: boolean
-  enableGroupMentions: boolean
 }
 
 const MOST_OF_A_KIND = 6
@@ -95,6 +99,7 @@ export function mentionMenuItems(
   trigger: '@' | '#',
   typed: string,
   sources: MentionSources,
+  special: SpecialMentions = {},
 ): MentionMenuItem[] {
   const query = typed.toLowerCase()
   if (trigger === '#') {
@@ -104,16 +109,15 @@ export function mentionMenuItems(
       markup: channelMentionToken(id),
     }))
   }
-  const { orgUsers, broadcastMentions } = sources
-  const groups = sources.enableGroupMentions ? listOrgGroups(orgUsers) : []
+  const { orgUsers } = sources
+  const groups = special.groups ? listOrgGroups(orgUsers) : []
   const items: MentionMenuItem[] = []
   if ('orvel'.includes(query)) items.push({ kind: 'orvel', markup: AGENT_MENTION_TOKEN })
-  if (sources.enableChromeMention && 'chrome'.includes(query))
-    items.push({ kind: 'chrome', markup: CHROME_MENTION_TOKEN })
-  if (sources.enableCanvasMention && 'canvas'.includes(query))
+  if (special.chrome && 'chrome'.includes(query)) items.push({ kind: 'chrome', markup: CHROME_MENTION_TOKEN })
+  if (special.canvas && 'canvas'.includes(query))
     items.push({ kind: 'build_canvas', markup: BUILD_CANVAS_MENTION_TOKEN })
   return items.concat(
-    broadcastMentions
+    (special.broadcasts ?? [])
       .filter((scope) => scope.includes(query))
       .map((scope) => ({ kind: 'broadcast', scope, markup: broadcastMentionToken(scope) })),
     firstMatches(groups, query, ({ name }) => [name]).map((group) => ({

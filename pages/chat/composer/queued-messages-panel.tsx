@@ -96,10 +96,17 @@ function QueuedMessageRow({ message, isEditing, isRemoving, onRemove, ...props }
 
 interface QueuedMessagesPanelProps extends QueuedMessagesProps {
   turns: readonly QueuedTurn[]
+  /** The agent goes on only when somebody has settled what it and others have written to the same file. */
+  isHeldByConflict?: boolean
   editingMessageId?: string | null | undefined
 }
 
-export function QueuedMessagesPanel({ turns, editingMessageId, ...props }: QueuedMessagesPanelProps) {
+export function QueuedMessagesPanel({
+  turns,
+  isHeldByConflict = false,
+  editingMessageId,
+  ...props
+}: QueuedMessagesPanelProps) {
   const [isExpanded, setExpanded] = useState(true)
   const [removing, setRemoving] = useState<string | null>(null)
   const listId = useId()
@@ -121,7 +128,7 @@ export function QueuedMessagesPanel({ turns, editingMessageId, ...props }: Queue
   return (
     <section
       aria-label="Queued messages"
-      className="mb-2 rounded-xl border border-border bg-surface-raised p-1 text-foreground"
+      className="rounded-xl border border-border bg-surface-raised p-1 text-foreground"
     >
       <button
         type="button"
@@ -131,7 +138,12 @@ export function QueuedMessagesPanel({ turns, editingMessageId, ...props }: Queue
         className="flex h-7 w-full items-center gap-1.5 rounded-md px-1.5 text-sm font-medium text-muted-foreground hover:bg-hover hover:text-foreground"
       >
         <ChevronRight className={cn('size-3.5 transition-transform', isExpanded && 'rotate-90')} />
-        {turns.length} Queued
+        {turns.length} Queued{' '}
+        {isHeldByConflict && (
+          <span className="min-w-0 truncate font-normal text-warning">
+            until the file conflict above is settled
+          </span>
+        )}
       </button>
       {isExpanded ? (
         <ul id={listId} className="max-h-40 overflow-y-auto">

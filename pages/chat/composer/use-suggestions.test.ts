@@ -20,11 +20,7 @@ function write(text: string) {
     field: () => field,
     lookups: { orgUsers: [], skills, connections: [], getLogo: () => undefined, channels: [] },
     projectId: null,
-    broadcastMentions: [],
     enableSkills: true,
-    enableChromeMention: false,
-    enableCanvasMention: false,
-    enableGroupMentions: false,
   }
   const { value, path } = showPage(() => useSuggestions(options))
   document.getSelection()!.setPosition(element.firstChild, text.length)

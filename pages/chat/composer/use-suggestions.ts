@@ -12,18 +12,19 @@ import {
   findTrigger,
   flattenProjectFileTree,
   mentionMenuItems,
-  type MentionSources,
   type MenuTrigger,
   type ProjectPath,
   skillMenuEntries,
+  type SpecialMentions,
 } from './menu-items'
 import type { SuggestionItem } from './suggestion-menu'
 
-interface SuggestionOptions extends Omit<MentionSources, keyof ChipLookups | 'files'> {
+interface SuggestionOptions {
   field: () => ComposerField | null
   lookups: ChipLookups
   projectId: string | null | undefined
   enableSkills: boolean
+  mentions?: SpecialMentions | undefined
 }
 
 interface OpenMenu extends MenuTrigger {
@@ -45,8 +46,14 @@ function readTrigger(editor: HTMLElement, enableSkills: boolean): MenuTrigger | 
 const isSameTrigger = (a: MenuTrigger, b: MenuTrigger): boolean =>
   a.trigger === b.trigger && a.query === b.query && a.textNode === b.textNode && a.atOffset === b.atOffset
 
-export function useSuggestions({ field, lookups, projectId, enableSkills, ...options }: SuggestionOptions) {
-  const { broadcastMentions, enableChromeMention, enableCanvasMention, enableGroupMentions } = options
+export function useSuggestions({
+  field,
+  lookups,
+  projectId,
+  enableSkills,
+  mentions = {},
+}: SuggestionOptions) {
+  const { broadcasts, groups, chrome, canvas } = mentions
   const listId = useId()
   const navigate = useNavigate()
   const [menu, setMenu] = useState<OpenMenu | null>(null)
@@ -64,29 +71,9 @@ export function useSuggestions({ field, lookups, projectId, enableSkills, ...opt
   const items = useMemo((): readonly SuggestionItem[] => {
     if (!trigger) return NO_ITEMS
     if (trigger === '/') return skillMenuEntries(skills, query)
-    return mentionMenuItems(trigger, query, {
-      orgUsers,
-      channels,
-      connections,
-      files,
-      broadcastMentions,
-      enableChromeMention,
-      enableCanvasMention,
-      enableGroupMentions,
-    })
-  }, [
-    trigger,
-    query,
-    skills,
-    orgUsers,
-    channels,
-    connections,
-    files,
-    broadcastMentions,
-    enableChromeMention,
-    enableCanvasMention,
-    enableGroupMentions,
-  ])
+    const sources = { orgUsers, channels, connections, files }
+    return mentionMenuItems(trigger, query, sources, { broadcasts, groups, chrome, canvas })
+  }, [trigger, query, skills, orgUsers, channels, connections, files, broadcasts, groups, chrome, canvas])
 
   const detectMenuTrigger = useCallback(() => {
     const editor = field()?.element

@@ -6,10 +6,13 @@ import { useLatest } from '@/core/use-latest'
 import { useToldFailure } from '@/ui/tell-failure'
 import { ChatComposer, type ChatComposerProps, type SubmitAnswer } from '../composer/chat-composer'
 import { TypingIndicator, useTypingIndicator } from '../composer/typing-indicator'
+import { QueuedMessagesPanel } from '../composer/queued-messages-panel'
 import type { ChatMessage } from '../engine/message/chat-message'
+import { hasUnresolvedFileConflicts } from '../engine/message/message-status'
 import { useChatEngineState } from '../engine/use-engine'
 import { useUnkeptMessage } from '../engine/use-unkept-message'
 import { usePiiReveal } from '../mentions/use-pii-reveal'
+import { useFileConflictStore } from '../place/conflict-panel'
 import { ComposerFrame } from './composer-frame'
 import { type CutMessage } from './hidden-prefix'
 import { updateQueuedMessage } from './send-message'
@@ -35,7 +38,7 @@ const LEAVE_OPEN = new Error('This device has no room for it. Leave this window 
 /** What a place of talk says about its composer; the rest is the conversation's. */
 export type ComposerLook = Omit<
   ChatComposerProps,
-  'value' | 'onChange' | 'onSubmit' | 'isConnected' | 'isConnecting'
+  'value' | 'onChange' | 'onSubmit' | 'isConnected' | 'isConnecting' | 'edit'
 >
 
 interface ConversationComposerProps extends ComposerLook {
@@ -88,6 +91,10 @@ export function ConversationComposer({
         return { userMessage: { ...shown, message } }
       }),
     [queuedAsSent, cut, piiValues],
+  )
+  const resolvedKeys = useFileConflictStore(({ resolvedKeys }) => resolvedKeys)
+  const isHeldByConflict = useChatEngineState(engine, ({ messages }) =>
+    hasUnresolvedFileConflicts(messages, resolvedKeys),
   )
   const contextUsage = useChatEngineState(engine, (state) => state.contextUsage)
   const editedQueued = useChatEngineState(engine, (state) => state.editingQueuedMessage)
@@ -235,6 +242,18 @@ export function ConversationComposer({
   return (
     <ComposerFrame ref={findPane} isPanel={isPanel}>
       {isAmongPeople && <TypingIndicator userIds={typingUserIds} orgUsers={orgUsers} />}
+      <QueuedMessagesPanel
+        turns={queuedTurns}
+        isHeldByConflict={isHeldByConflict}
+        currentUserId={currentUserId}
+        orgUsers={orgUsers}
+        editingMessageId={editedQueued?.messageId}
+        onEditQueuedMessage={(message) => {
+          operations.startEditingQueued(message)
+          beginEdit('queued', message)
+        }}
+        onDeleteQueuedMessage={operations.deleteQueued}
+      />
       <ChatComposer
         enableSkillSuggestions
         orgUsers={orgUsers}
@@ -252,23 +271,11 @@ export function ConversationComposer({
         isConnected={isReady || (isJoining && !saysJoining)}
         isConnecting={saysJoining}
         isProcessing={isProcessing}
-        canStop={canStop}
-        onStop={() => void stop()}
+        onStop={canStop ? () => void stop() : undefined}
         isStopping={isStopping}
-        queuedTurns={queuedTurns}
         contextUsage={contextUsage}
-        currentUserId={currentUserId}
-        editingQueuedMessageId={editedQueued?.messageId}
-        onEditQueuedMessage={(message) => {
-          operations.startEditingQueued(message)
-          beginEdit('queued', message)
-        }}
-        onDeleteQueuedMessage={operations.deleteQueued}
-        editingQueuedMessage={editedQueued}
-        onCancelEditQueuedMessage={cancelEdit}
-        editingSentMessage={edit?.kind === 'sent' ? edit : null}
-        onCancelEditSentMessage={cancelEdit}
-        editError={editError}
+        edit={edit && { ...edit, error: editError }}
+        onCancelEdit={cancelEdit}
         headerSlot={edit ? null : headerSlot}
       />
     </ComposerFrame>

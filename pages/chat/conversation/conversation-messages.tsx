@@ -3,6 +3,7 @@ import { type ReactNode, useMemo } from 'react'
 import { useLocation } from 'react-router'
 import { Spinner } from '@/ui/spinner'
 import { FailureState } from '@/ui/states'
+import type { ChatMessage } from '../engine/message/chat-message'
 import { isSentHere } from '../engine/rows/row-changes'
 import { useChatEngineState } from '../engine/use-engine'
 import { useEngineDivider } from '../timeline/use-unread-divider'
@@ -28,7 +29,15 @@ export interface ConversationMessagesProps extends Omit<
   emptyState?: ReactNode
   /** The page's address names no message of a panel beside it. */
   isPanel?: boolean
+  /** What is said to the agent is said to them too. Elsewhere it waits above the composer until its turn comes. */
+  isAmongPeople?: boolean
 }
+
+/** Answers are prepared before their turn too. */
+const isQueued = ({ status }: ChatMessage): boolean => status === 'queued'
+
+const withoutQueue = (messages: readonly ChatMessage[]): readonly ChatMessage[] =>
+  messages.some(isQueued) ? messages.filter((message) => !isQueued(message)) : messages
 
 /** The messages of a conversation. They alone are redrawn while an answer streams in. */
 export function ConversationMessages({
@@ -36,6 +45,7 @@ export function ConversationMessages({
   cut,
   emptyState,
   isPanel = false,
+  isAmongPeople = false,
   ...list
 }: ConversationMessagesProps) {
   const { engine, readState, orgUsers, currentUserId } = conversation
@@ -43,7 +53,10 @@ export function ConversationMessages({
   const { messages, isProcessing, isLoadingHistory } = state
   const { loadOlderMessages, toggleReaction, applyToolCallSnapshot, dismissGroupMentionNotice } =
     engine.operations
-  const shown = useMemo(() => (cut ? messages.map(cut) : messages), [cut, messages])
+  const shown = useMemo(() => {
+    const begun = isAmongPeople ? messages : withoutQueue(messages)
+    return cut ? begun.map(cut) : begun
+  }, [cut, isAmongPeople, messages])
   const lastReadAt = useEngineDivider(engine, { readState, currentUserId })
   const { search, key: visitKey } = useLocation()
   const { highlightId, suppressAutoScroll } = useMessageDeepLink({

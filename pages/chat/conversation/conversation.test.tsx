@@ -41,7 +41,7 @@ function Panel() {
         isPanel
         draftName="T"
         emptyState={<p>What should it do?</p>}
-        composer={{ placeholderConnected: 'Describe a change…' }}
+        composer={{ placeholder: 'Describe a change…' }}
         onSend={(text, files) => sendConversationMessage(conversation, { text, files, invokesAgent: true })}
       />
     </div>
@@ -146,6 +146,19 @@ test('a waiting message is edited with the personal data that the backend hides 
   await within(queue).findByText('Write to ann@x.example')
   fireEvent.click(within(queue).getByRole('button', { name: 'Edit' }))
   expect(screen.getByRole('textbox', { name: /^Describe/ }).textContent).toBe('Write to ann@x.example')
+  act(() => backend.lose())
+})
+
+test('a message for an agent that waits stands once, with what holds it up', async () => {
+  const conflict = { path: 'a.ts', conflict_path: 'a (1).ts' }
+  const answer = { id: uuid(2), role: 'assistant', content: 'Written.', timestamp: 2, status: 'done' }
+  const backend = showPanel([
+    { ...answer, metadata: { file_conflicts: [conflict] } },
+    { id: uuid(3), role: 'user', content: 'Go on', timestamp: 3, status: 'queued', sender_user_id: 'me' },
+  ])
+  const queue = await screen.findByRole('region', { name: 'Queued messages' })
+  expect(screen.getAllByText('Go on')).toHaveLength(1)
+  expect(queue.textContent).toContain('1 Queued until the file conflict above is settled')
   act(() => backend.lose())
 })
 

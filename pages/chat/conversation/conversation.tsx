@@ -3,7 +3,7 @@
  *
  *   const conversation = useConversation({ threadId, projectId, sessionId, workerId: 'main', workerName: 'Orvel', cacheName })
  *   const send = (text: string, files: File[]) => sendConversationMessage(conversation, { text, files, invokesAgent: true })
- *   <Conversation conversation={conversation} onSend={send} composer={{ placeholderConnected: 'Reply…' }} />
+ *   <Conversation conversation={conversation} onSend={send} composer={{ placeholder: 'Reply…' }} />
  *
  * It fills an element with the attribute `data-chat-composer-root` that is positioned and lays out a column.
  */
@@ -28,7 +28,10 @@ type Opened = 'worktreeSessionId' | 'openFile' | 'openSchedule' | 'openFlow'
 interface ConversationProps
   extends
     Pick<ConversationPlace, Opened>,
-    Omit<ConversationMessagesProps, 'conversation' | 'cut' | 'onStartEditMessage' | 'editingMessageId'> {
+    Omit<
+      ConversationMessagesProps,
+      'conversation' | 'cut' | 'onStartEditMessage' | 'editingMessageId' | 'isAmongPeople'
+    > {
   conversation: OpenConversation
   /** Names the text that is left unsent here; without it, that lives as long as the screen. */
   draftName?: string | null
@@ -76,6 +79,7 @@ export function Conversation({
         onSuggestedPromptClick={(prompt) => field.current?.write(prompt)}
         onStartEditMessage={canEdit ? (message) => field.current?.edit(message) : undefined}
         editingMessageId={edit?.kind === 'sent' ? edit.messageId : null}
+        isAmongPeople={isAmongPeople}
         {...messages}
       />
       <ConversationComposer

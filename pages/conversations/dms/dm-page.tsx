@@ -132,9 +132,8 @@ export function DmPage({ dmId }: { dmId: string }) {
             : `This is the very beginning of your direct message history with ${dmParticipantsLabel(dm.participant_user_ids, currentUserId, orgUsers)}.`
         }
         composer={{
-          broadcastMentions: dm.participant_user_ids.length > 2 ? EVERYBODY : [],
-          placeholderConnected: `Message ${dm.display_name} or @orvel`,
-          channelName: dm.display_name,
+          mentions: { broadcasts: dm.participant_user_ids.length > 2 ? EVERYBODY : [] },
+          placeholder: `Message ${dm.display_name} or @orvel`,
         }}
       />
     </div>

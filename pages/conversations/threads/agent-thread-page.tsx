@@ -38,7 +38,7 @@ import { CanvasSelectionStrip } from './canvas-selection-strip'
 import { defaultBranchOf, type GitSessionTarget } from './git/git-session-target'
 import { ThreadGit } from './git/thread-git'
 import { useGitSession } from './git/use-git-session'
-import { AGENT_NAME, broadcastMentionsOf, NOT_READY, isReadyForAgents } from './project-rules'
+import { AGENT_NAME, agentMentions, NOT_READY, isReadyForAgents } from './project-rules'
 import { useAgentThread, useThreadProject } from './thread-records'
 import { useCanvasSelection } from './use-canvas-selection'
 import { useLocalAgentWake } from './use-local-agent-wake'
@@ -212,16 +212,11 @@ export function AgentThreadPage({ projectId, threadId }: { projectId: string; th
           discussionCounts={discussionCounts}
           onStartDiscussion={(messageId) => useDiscussionPanelStore.getState().toggle(threadId, messageId)}
           composer={{
-            enableCanvasMention: true,
-            enableChromeMention: isChromeOnline,
-            enableGroupMentions: project ? !project.is_personal : false,
-            broadcastMentions: broadcastMentionsOf(project),
-            placeholderConnected: isEmpty ? 'What should we do?' : 'Type your message',
-            channelName: title,
+            mentions: agentMentions(project, isChromeOnline),
+            placeholder: isEmpty ? 'What should we do?' : 'Type your message',
             focusKey: `${projectId}/${threadId}`,
             modelType,
             onModelTypeChange: setModelType,
-            showModelSelector: true,
             headerSlot: canvas.selection ? (
               <CanvasSelectionStrip
                 selection={canvas.selection}

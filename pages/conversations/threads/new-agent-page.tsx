@@ -32,7 +32,7 @@ import { AgentThreadHeader } from './agent-thread-header'
 import { CanvasSelectionStrip } from './canvas-selection-strip'
 import { defaultBranchOf } from './git/git-session-target'
 import { WorktreePullRequest } from './git/worktree-pull-request'
-import { AGENT_NAME, broadcastMentionsOf, isReadyForAgents, NOT_READY } from './project-rules'
+import { AGENT_NAME, agentMentions, isReadyForAgents, NOT_READY } from './project-rules'
 import { useThreadProject } from './thread-records'
 import { useCanvasSelection } from './use-canvas-selection'
 import { useLocalRepository } from './use-files-ahead'
@@ -196,24 +196,17 @@ export function NewAgentPage({ projectId }: { projectId: string }) {
           onSubmit={submit}
           isConnected
           isConnecting={isCreatingLong}
-          placeholderConnected="What should we do?"
-          channelName={DEFAULT_THREAD_TITLE}
+          placeholder="What should we do?"
           orgUsers={orgUsers}
           mentionProjectId={projectId}
           focusKey={`${projectId}/${NEW_THREAD_ID}`}
           dropZoneRef={pane}
-          currentUserId={currentUserId}
           enableSkillSuggestions
-          enableCanvasMention
-          enableChromeMention={isChromeOnline}
-          enableGroupMentions={project ? !project.is_personal : false}
-          broadcastMentions={broadcastMentionsOf(project)}
+          mentions={agentMentions(project, isChromeOnline)}
           agentType={agentType}
-          onAgentTypeChange={setChosenType}
-          showAgentTypeSelector={isDesktopApp()}
+          onAgentTypeChange={isDesktopApp() ? setChosenType : undefined}
           modelType={modelType}
           onModelTypeChange={setModelType}
-          showModelSelector
           headerSlot={
             canvas.selection && (
               <CanvasSelectionStrip

@@ -1,4 +1,5 @@
 /** What a project means for the agents that work in it. */
+import type { SpecialMentions } from '@/chat/composer/menu-items'
 import type { BroadcastScope } from '@/core/markup/mentions'
 import type { Project } from '@/core/records'
 import { isProjectReady } from '@/core/project-readiness'
@@ -17,6 +18,9 @@ export const isReadyForAgents = (project: Project | null): boolean =>
 
 const PROJECT_BROADCAST_MENTIONS: readonly BroadcastScope[] = ['all', 'here']
 
-/** In a personal project there is nobody to call. */
-export const broadcastMentionsOf = (project: Project | null): readonly BroadcastScope[] =>
-  project && !project.is_personal ? PROJECT_BROADCAST_MENTIONS : []
+export const agentMentions = (project: Project | null, chrome: boolean): SpecialMentions => ({
+  canvas: true,
+  chrome,
+  // In a personal project there is nobody to call.
+  ...(project && !project.is_personal && { groups: true, broadcasts: PROJECT_BROADCAST_MENTIONS }),
+})

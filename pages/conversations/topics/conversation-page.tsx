@@ -204,15 +204,15 @@ export function ConversationPage({ kind, id }: ConversationPageProps) {
               isTopic ? members.open(ids) : openProjectSettings('members', projectId)
             }
             composer={{
-              broadcastMentions: isTopic ? TOPIC_BROADCASTS : THREAD_BROADCASTS,
-              enableChromeMention: isChromeOnline,
-              enableGroupMentions: true,
-              placeholderConnected: isTopic ? 'Message the team or @orvel' : `Message ${title}`,
-              channelName: title,
+              mentions: {
+                broadcasts: isTopic ? TOPIC_BROADCASTS : THREAD_BROADCASTS,
+                chrome: isChromeOnline,
+                groups: true,
+              },
+              placeholder: isTopic ? 'Message the team or @orvel' : `Message ${title}`,
               topicMemberUserIds: isTopic ? idsWithAccess : undefined,
               modelType,
               onModelTypeChange: setModelType,
-              showModelSelector: true,
             }}
           />
         </AgentAvatarToneContext>

@@ -124,10 +124,9 @@ function BuildingConversation({ flowId, thread }: BuildingConversationProps) {
       emptyState={<FlowAiBuilderEmptyState />}
       onSend={send}
       composer={{
-        placeholderConnected: 'Describe the flow or a change…',
+        placeholder: 'Describe the flow or a change…',
         modelType,
         onModelTypeChange: setModelType,
-        showModelSelector: true,
       }}
     />
   )

@@ -57,9 +57,9 @@ export function DiscussionConversation({ discussion }: { discussion: MessageDisc
         />
       }
       composer={{
-        placeholderConnected: 'Reply… @orvel to ask the agent',
+        placeholder: 'Reply… @orvel to ask the agent',
         enableSkillSuggestions: false,
-        enableGroupMentions: true,
+        mentions: { groups: true },
         hideProjectMode: true,
       }}
     />

@@ -133,16 +133,14 @@ export function DashboardHome() {
           onSubmit={submit}
           isConnected
           isDisabled={isDisabled}
-          placeholderConnected="Describe a task, ask a question, or paste context to get started"
-          placeholderDisabled="Describe a task, ask a question, or paste context to get started"
+          placeholder="Describe a task, ask a question, or paste context to get started"
           orgUsers={orgUsers}
           mentionProjectId={projectId}
           focusKey={projectId ?? 'home'}
           enableSkillSuggestions
-          enableCanvasMention
+          mentions={{ canvas: true }}
           modelType={modelType}
           onModelTypeChange={setModelType}
-          showModelSelector
           toolbarLeading={
             <ProjectPicker
               projects={choices}
