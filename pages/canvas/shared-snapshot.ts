@@ -34,8 +34,7 @@ const SNAPSHOT_ERROR_CODES: readonly (string | undefined)[] = [
   'unknown_action',
 ]
 
-export const formatSnapshotTime = (time: string): string =>
-  formatDateTime(time, undefined, { dateStyle: 'medium', timeStyle: 'short' }) || time
+export const formatSnapshotTime = (time: string): string => formatDateTime(time) || time
 
 /** The same text for the same value, in whatever order its members stand. */
 export const snapshotArgsKey = (value: unknown): string =>

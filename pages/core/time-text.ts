@@ -18,14 +18,6 @@ export const userTimeZone = (): string => resolveTimeZone(installedResolver())
 
 const DATE_FIELDS: Options = { month: 'short', day: 'numeric', year: 'numeric' }
 const CLOCK_FIELDS: Options = { hour: 'numeric', minute: '2-digit' }
-const ALL_FIELDS: Options = {
-  year: 'numeric',
-  month: 'numeric',
-  day: 'numeric',
-  hour: 'numeric',
-  minute: 'numeric',
-  second: 'numeric',
-}
 
 const formats = new Map<string, Intl.DateTimeFormat>()
 
@@ -61,16 +53,11 @@ export const formatClock = (time: Timestamp, timeZone = userTimeZone()): string 
 export const formatShortDateTime = (time: Timestamp, timeZone = userTimeZone()): string =>
   formatWith(time, timeZone, { month: 'short', day: 'numeric', ...CLOCK_FIELDS })
 
-/** Date and time as the platform writes them, or the fields that `options` name. */
-export function formatDateTime(time: Timestamp, timeZone = userTimeZone(), options: Options = {}): string {
-  const namesFields = [...Object.keys(ALL_FIELDS), 'weekday', 'dateStyle', 'timeStyle'].some(
-    (name) => name in options,
-  )
-  return formatWith(time, timeZone, namesFields ? options : { ...ALL_FIELDS, ...options })
-}
+export const formatDateTime = (time: Timestamp, timeZone = userTimeZone()): string =>
+  formatWith(time, timeZone, { ...DATE_FIELDS, ...CLOCK_FIELDS })
 
-export const formatDate = (time: Timestamp, timeZone = userTimeZone(), options: Options = {}): string =>
-  formatWith(time, timeZone, { ...DATE_FIELDS, ...options })
+export const formatDate = (time: Timestamp, timeZone = userTimeZone()): string =>
+  formatWith(time, timeZone, DATE_FIELDS)
 
 /** The year shows only when it isn't the present one. */
 export function formatDateAndTime(

@@ -11,7 +11,7 @@ import { isRecord } from '@/core/json-record'
 import { flowBuilderPath } from '@/core/paths'
 import { queryKeys } from '@/core/query/query-keys'
 import { useCachedQuery } from '@/core/query/use-cached-query'
-import { formatDateTime } from '@/core/time-text'
+import { formatClock } from '@/core/time-text'
 import { Button, buttonClass } from '@/ui/button'
 import { cn } from '@/ui/cn'
 import { Skeleton } from '@/ui/skeleton'
@@ -127,7 +127,7 @@ function FlowView({ flow, readAt }: { flow: FlowRecord; readAt: number }) {
     isActive ? 'Active' : 'Inactive',
     countOf(nodes, 'node'),
     countOf(edges, 'edge'),
-    `updated ${formatDateTime(readAt, undefined, { timeStyle: 'medium' })}`,
+    `updated ${formatClock(readAt)}`,
   ]
   return (
     <>

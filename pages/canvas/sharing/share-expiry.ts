@@ -1,5 +1,5 @@
 /** How long a share link lives. */
-import { formatDateTime, fromTimeField, userTimeZone } from '@/core/time-text'
+import { formatDateTime, fromTimeField } from '@/core/time-text'
 
 const SHARE_EXPIRY_MIN_MINUTES = 5
 export const SHARE_EXPIRY_MAX_DAYS = 90
@@ -39,5 +39,4 @@ export function validateShareExpiry(expiry: ShareExpiry, custom: string, now = D
   return { expiresAt: new Date(end).toISOString() }
 }
 
-export const formatShareTime = (time: string): string =>
-  formatDateTime(time, userTimeZone(), { dateStyle: 'medium', timeStyle: 'short' }) || time
+export const formatShareTime = (time: string): string => formatDateTime(time) || time

@@ -57,10 +57,7 @@ export const AppContext = ({ children }: { children?: ReactNode }) => (
   <div className="app-context">{children}</div>
 )
 
-const timeText = (seconds = ''): string =>
-  Number(seconds) > 0
-    ? formatDateTime(Number(seconds) * 1000, undefined, { dateStyle: 'medium', timeStyle: 'short' })
-    : ''
+const timeText = (seconds = ''): string => (Number(seconds) > 0 ? formatDateTime(Number(seconds) * 1000) : '')
 
 interface AppMetaProps {
   href?: string

@@ -5,7 +5,7 @@ import { Link } from 'react-router'
 import { useNow } from '@/core/clock'
 import { type MessageLinkTarget, messageLinkPath } from '@/core/paths'
 import type { OrgUser } from '@/core/records'
-import { formatDate, formatDateAndTime, formatShortDateTime } from '@/core/time-text'
+import { formatClock, formatDate, formatShortDateTime } from '@/core/time-text'
 import { UserAvatar } from '@/ui/avatar'
 import { findOrgUser, orgUserDisplayName, orgUserImageUrl } from '@/ui/members'
 import { Skeleton } from '@/ui/skeleton'
@@ -137,11 +137,8 @@ const forwardSourcePath = (forward: ForwardedFrom, protocol = location.protocol)
 }
 
 /** Today's messages are told by their time alone. */
-function sourceTimeText(date: Date, now: number): string {
-  const { time } = formatDateAndTime(date)
-  if (formatDate(date) === formatDate(now)) return time
-  return `${formatDate(date, undefined, { year: undefined })}, ${time}`
-}
+const sourceTimeText = (date: Date, now: number): string =>
+  formatDate(date) === formatDate(now) ? formatClock(date) : formatShortDateTime(date)
 
 function SourceTime({ time }: { time: string }) {
   const date = new Date(time)

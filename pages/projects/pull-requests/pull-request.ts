@@ -70,13 +70,7 @@ export function describeCommit({ author_login, author_name, authored_at, message
   return {
     author: author || 'Unknown',
     initials: initials.join('') || '?',
-    time: formatDateTime(authored_at, undefined, {
-      month: 'short',
-      day: 'numeric',
-      year: 'numeric',
-      hour: 'numeric',
-      minute: '2-digit',
-    }),
+    time: formatDateTime(authored_at),
     subject: message?.split('\n', 1)[0]?.trim() || 'Empty commit message',
     shortSha: sha?.slice(0, 7),
   }

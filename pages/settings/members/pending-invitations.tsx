@@ -6,7 +6,7 @@ import { messageOf } from '@/core/message-of'
 import { usePermissions } from '@/core/permissions'
 import { outdate } from '@/core/query/other-windows'
 import { queryKeys } from '@/core/query/query-keys'
-import { formatDateTime, userTimeZone } from '@/core/time-text'
+import { formatDateTime } from '@/core/time-text'
 import { Button } from '@/ui/button'
 import { cn } from '@/ui/cn'
 import { SettingsCard, SettingsRow, SettingsRowIcon, SettingsSection } from '@/ui/settings-rows'
@@ -92,14 +92,7 @@ interface InvitationRowProps {
 
 function InvitationRow({ invite, now, isBusy, onCancel }: InvitationRowProps) {
   const { label, isExpired } = inviteExpiryLabel(invite.expires_at, now)
-  const sentAt = formatDateTime(invite.created_at, userTimeZone(), {
-    month: 'short',
-    day: 'numeric',
-    year: 'numeric',
-    hour: 'numeric',
-    minute: '2-digit',
-    hour12: true,
-  })
+  const sentAt = formatDateTime(invite.created_at)
   return (
     <SettingsRow
       lead={
