@@ -33,6 +33,8 @@ const Version = ({ title, text }: { title: string; text: string | null }) => (
   </figure>
 )
 
+const bringIntoSight = (question: HTMLElement | null) => question?.scrollIntoView({ block: 'nearest' })
+
 /** Two people have changed the same. Nothing is replaced before the user has seen both, and decides. */
 export const ChangedElsewhereQuestion = ({
   what,
@@ -42,6 +44,7 @@ export const ChangedElsewhereQuestion = ({
   className,
 }: ChangedElsewhereQuestionProps) => (
   <section
+    ref={bringIntoSight}
     role="alert"
     className={cn('@container flex flex-col gap-3 rounded-lg border bg-warning/10 p-3', className)}
   >
