@@ -1,6 +1,6 @@
 /** Several people, or one in several windows, edit the same at the same time. */
 import type { Page } from 'playwright-core'
-import { test } from 'vitest'
+import { expect, test } from 'vitest'
 import { sharedWebApp } from './kit/shared-web-app'
 
 const app = await sharedWebApp()
@@ -44,5 +44,7 @@ test('a saved skill shows in every window, and replaces nothing that somebody el
   await save(mina)
   await mina.getByText('Saved', { exact: true }).waitFor()
   await mina.reload()
-  await mina.getByText('Warm the pot first. Milk comes last.').waitFor()
+  await expect
+    .poll(() => mina.locator('main').textContent())
+    .toContain('Warm the pot first. Milk comes last.')
 })

@@ -1,4 +1,5 @@
 /** The window in which somebody signs in to an outside service. */
+import { noteBegunSignIn } from '@/core/accounts/begun-sign-ins'
 import { isDesktopApp } from '@/core/desktop/bridge'
 import { openInSystemBrowser } from '@/core/desktop/system-browser'
 
@@ -94,6 +95,7 @@ export async function openMcpAuthorizeWindow(
       const { authorize_url } = await start()
       if (!/^https?:\/\//i.test(authorize_url) || !URL.canParse(authorize_url))
         throw new Error('Could not start the connection.')
+      noteBegunSignIn(authorize_url)
       if (popUp) {
         // The other side's page gets no hold of this one.
         popUp.opener = null

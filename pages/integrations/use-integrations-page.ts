@@ -39,7 +39,7 @@ const without = (id: string) => (requests: IntegrationAccessRequest[]) =>
 export function useIntegrationsPage() {
   const { can } = usePermissions()
   const { users } = useOrgDirectory()
-  const mcp = useMcpConnections()
+  const mcp = useMcpConnections('integrations')
   const catalogue = useIntegrationCatalog()
   const mine = useWorkspaceQuery({
     queryKey: queryKeys.integrations.mine,

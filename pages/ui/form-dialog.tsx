@@ -69,6 +69,8 @@ export function FormDialog({
         className="flex flex-col gap-4"
         onSubmit={(event) => {
           event.preventDefault()
+          // A portal passes its events on to the form in which the dialog was written.
+          event.stopPropagation()
           if (canSubmit && !isBusy) onSubmit()
         }}
       >

@@ -82,11 +82,11 @@ function tokenOfAccount(account: string): string {
   return session.token
 }
 
+/** For requests that go out in that account's name, whichever the page shows by then. */
+export const placeOf = (account: string, companyId: string | null): RequestPlace => ({
+  companyId,
+  getToken: async () => (account === accountKey() ? getPageAccessToken() : tokenOfAccount(account)),
+})
+
 /** Where the user is now, for requests that go out later. */
-export function pagePlace(): RequestPlace {
-  const account = accountKey()
-  return {
-    companyId: authState.getState().activeWorkspaceId,
-    getToken: async () => (account === accountKey() ? getPageAccessToken() : tokenOfAccount(account)),
-  }
-}
+export const pagePlace = (): RequestPlace => placeOf(accountKey(), authState.getState().activeWorkspaceId)

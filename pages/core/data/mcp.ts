@@ -1,5 +1,7 @@
 import { useCallback } from 'react'
-import { authState } from '../accounts/auth-state'
+import { pagePlace } from '../accounts/auth-state'
+import { takeBegunSignIn } from '../accounts/begun-sign-ins'
+import { sendFrom } from '../api/request-place'
 import { mcpServersApi } from '../endpoints/mcp-servers'
 import { ANY, outdate } from '../query/other-windows'
 import { queryClient } from '../query/query-cache'
@@ -19,9 +21,10 @@ export const outdateConnectedApps = (): void =>
 
 /** Completes a connection that was begun elsewhere, and announces it. */
 export async function completeMcpOAuth(state: string, code: string, issuer: string): Promise<unknown> {
-  const answer = await mcpServersApi.completeOAuth(state, code, issuer)
+  const place = takeBegunSignIn(state) ?? pagePlace()
+  const answer = await sendFrom(place, () => mcpServersApi.completeOAuth(state, code, issuer))
   // Whoever has gone on meanwhile finds it connected in the next conversation, and in flows.
-  void outdate(queryKeys.integrations.mcpServers(authState.getState().activeWorkspaceId))
+  void outdate(queryKeys.integrations.mcpServers(place.companyId))
   outdateConnectedApps()
   // A channel opened for this alone also reaches the listeners of its own window.
   const channel = new BroadcastChannel(MCP_OAUTH_CHANNEL)

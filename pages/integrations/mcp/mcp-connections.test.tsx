@@ -1,5 +1,5 @@
 // @vitest-environment happy-dom
-import { act, cleanup, fireEvent, screen, waitFor } from '@testing-library/react'
+import { act, cleanup, fireEvent, screen, waitFor, within } from '@testing-library/react'
 import { useLayoutEffect } from 'react'
 import { afterEach, expect, it, vi } from 'vitest'
 import { completeMcpOAuth } from '@/core/data/mcp'
@@ -21,7 +21,7 @@ afterEach(() => {
 let mcp: McpConnections
 
 function Screen() {
-  const shown = useMcpConnections()
+  const shown = useMcpConnections('here')
   useLayoutEffect(() => {
     mcp = shown
   })
@@ -195,41 +195,101 @@ it('gives a further connection of a service a name and secrets of its own', asyn
   await waitFor(() => expect(written()[2]).toContain('POST /mcp-servers {"name":"instantly_work"'))
 })
 
-it.each([
-  [
-    'typed by hand',
-    () => mcp.addConnection(),
-    { Name: 'crm', 'Server URL': 'https://crm.example/mcp' },
-    [expect.stringContaining('/test')],
-  ],
-  [
-    'of the catalogue',
-    () => mcp.openCatalogEntry(findMcpServer('intercom')!),
-    { 'Access token': 'typed' },
-    [expect.stringContaining('POST /keys'), expect.stringContaining('/test'), 'DELETE /keys/k1'],
-  ],
-])('connects no server %s when that is cancelled during its test', async (_what, open, values, calls) => {
-  const { written } = await show({ 'POST /keys': { id: 'k1', name: 'INTERCOM_ACCESS_TOKEN' } })
+/** Keeps back what the service answers to that call. Returns what lets it go. */
+function holdAnswer(path: string) {
   const { fetch } = globalThis
   let answer = () => {}
   const answered = new Promise<void>((resolve) => (answer = resolve))
   vi.stubGlobal('fetch', async (url: string, init?: RequestInit) => {
     const response = await fetch(url, init)
-    if (url.endsWith('/test')) await answered
+    if (init?.method === 'POST' && url.endsWith(path)) await answered
     return response
   })
-  act(open)
+  return answer
+}
+
+const BY_HAND = { Name: 'crm', 'Server URL': 'https://crm.example/mcp' }
+const OF_CATALOGUE = { 'Access token': 'typed' }
+
+it.each([
+  [BY_HAND, 'test', []],
+  [OF_CATALOGUE, 'test', ['DELETE /keys/k1']],
+  [BY_HAND, 'save', ['DELETE /mcp-servers/crm-id']],
+  [OF_CATALOGUE, 'save', ['DELETE /mcp-servers/crm-id', 'DELETE /keys/k1']],
+])('connects no server with %j that is cancelled during its %s', async (values, moment, takenBack) => {
+  const { written } = await show({
+    'POST /keys': { id: 'k1', name: 'INTERCOM_ACCESS_TOKEN' },
+    'POST /mcp-servers/test': moment === 'save' ? refuse(422, { message: 'No answer.' }) : {},
+    'POST /mcp-servers': server('crm', { enabled: false, trusted: false }),
+  })
+  const path = moment === 'save' ? '/mcp-servers' : '/mcp-servers/test'
+  const answer = holdAnswer(path)
   if ('Name' in values) {
+    act(() => mcp.addConnection())
     fireEvent.click(screen.getByRole('combobox', { name: 'Authentication' }))
     fireEvent.click(screen.getByRole('option', { name: /^None/ }))
+  } else {
+    act(() => mcp.openCatalogEntry(findMcpServer('intercom')!))
   }
   for (const [label, value] of Object.entries(values)) type(label, value)
   press('Connect')
-  await waitFor(() => expect(written().at(-1)).toContain('/test'))
+  if (moment === 'save') fireEvent.click(await screen.findByRole('button', { name: 'Connect anyway' }))
+  await waitFor(() => expect(written().at(-1)).toContain(`POST ${path} {`))
+  const sent = written().length
   press('Cancel')
   answer()
   await settled()
-  expect([written(), mcp.error]).toEqual([calls, null])
+  expect([written().slice(sent), mcp.error]).toEqual([takenBack, null])
+})
+
+it('finds what was typed into the editor again after a look at another page, and takes a new secret for its key', async () => {
+  const { written } = await show({
+    'GET /keys': () => written().map(() => ({ id: 'k', name: 'CRM_KEY' })),
+    'POST /keys': { id: 'k', name: 'CRM_KEY' },
+  })
+  act(() => mcp.addConnection())
+  type('Name', 'crm')
+  type('Server URL', 'https://crm.example/mcp')
+  fireEvent.click(screen.getByRole('combobox', { name: 'Authentication' }))
+  fireEvent.click(screen.getByRole('option', { name: /^API key/ }))
+  cleanup()
+  await show({
+    'GET /keys': () => written().map(() => ({ id: 'k', name: 'CRM_KEY' })),
+    'POST /keys': { id: 'k', name: 'CRM_KEY' },
+  })
+  expect(screen.getByLabelText('Name')).toHaveProperty('value', 'crm')
+  fireEvent.click(screen.getByRole('combobox', { name: 'Secret for Authorization' }))
+  fireEvent.click(screen.getByRole('option', { name: 'New secret…' }))
+  const dialog = within(await screen.findByRole('dialog', { name: 'Add Secret' }))
+  fireEvent.change(dialog.getByLabelText('Name'), { target: { value: 'CRM_KEY' } })
+  fireEvent.change(dialog.getByLabelText('Value', { selector: 'input' }), { target: { value: 'typed-key' } })
+  fireEvent.click(dialog.getByRole('button', { name: 'Add Secret' }))
+  await waitFor(() =>
+    expect(screen.getByRole('combobox', { name: 'Secret for Authorization' }).textContent).toContain(
+      'CRM_KEY',
+    ),
+  )
+  press('Cancel')
+})
+
+it('asks before it replaces what somebody else has changed of a server, and keeps the rest of theirs', async () => {
+  let crm = server('crm')
+  const { written } = await show({
+    'GET /mcp-servers': () => [crm],
+    'PUT /mcp-servers/crm-id': () => crm,
+  })
+  act(() => mcp.edit(crm))
+  type('Server URL', 'https://mine.example/mcp')
+  crm = server('sales', { id: 'crm-id', config: { transport: 'remote', url: 'https://theirs.example/mcp' } })
+  press('Save')
+  await screen.findByText(/^Somebody else has changed the server URL/)
+  expect(written()).toEqual([])
+  press('Keep mine')
+  press('Save')
+  await waitFor(() => expect(screen.queryByRole('dialog')).toBeNull())
+  expect(written().find((call) => call.startsWith('PUT'))).toBe(
+    'PUT /mcp-servers/crm-id {"name":"sales","config":{"transport":"remote","url":"https://mine.example/mcp","headers":{}},"enabled":true}',
+  )
 })
 
 it('removes a server for everybody only when that is confirmed', async () => {

@@ -2,7 +2,9 @@
 import { ChevronDown, Copy } from 'lucide-react'
 import { Collapsible } from 'radix-ui'
 import { type FormEvent, useId, useState } from 'react'
+import type { EditConflict } from '@/core/use-shared-edit'
 import { Button } from '@/ui/button'
+import { ChangedElsewhereNotes } from '@/ui/changed-elsewhere'
 import { Dialog } from '@/ui/dialog'
 import { Field } from '@/ui/field'
 import { IconButton } from '@/ui/icon-button'
@@ -24,6 +26,27 @@ const MCP_AUTH_OPTIONS = [
   { value: 'none', label: 'None', description: 'Anyone with the URL can reach this server.' },
 ] as const
 
+const MEMBER_NAMES: Readonly<Record<keyof McpServerDraft, string>> = {
+  id: 'the server',
+  name: 'the name',
+  transport: 'where the server runs',
+  url: 'the server URL',
+  command: 'the command',
+  args: 'the arguments',
+  variables: 'what is sent with it',
+  auth: 'the authentication',
+  clientId: 'the OAuth client ID',
+  clientSecret: 'the client secret',
+  enabled: 'whether agents may use it',
+}
+
+const memberText = (name: keyof McpServerDraft, value: unknown): string =>
+  name === 'variables'
+    ? (value as McpServerDraft['variables'])
+        .map(({ key, prefix, secret, literal }) => `${key}: ${literal ?? prefix + secret}`)
+        .join('\n')
+    : String(value as string | boolean)
+
 function nameErrorOf(name: string, takenNames: readonly string[]): string | undefined {
   if (!name) return undefined
   if (takenNames.includes(name)) return 'A connection with this name already exists.'
@@ -43,6 +66,7 @@ interface McpServerEditorProps {
   testing: boolean
   testFailed: boolean
   signingIn: boolean
+  conflicts: readonly EditConflict<keyof McpServerDraft>[]
   onChange: (draft: McpServerDraft) => void
   onClose: () => void
   onConnect: (options: { skipTest: boolean }) => void
@@ -62,6 +86,7 @@ function OpenEditor({
   testing,
   testFailed,
   signingIn,
+  conflicts,
   onChange,
   onClose,
   onConnect,
@@ -113,6 +138,7 @@ function OpenEditor({
           }
           className="gap-4"
         >
+          <ChangedElsewhereNotes conflicts={conflicts} names={MEMBER_NAMES} textOf={memberText} />
           <TabList label="Where the server runs">
             <Tab value="remote">Remote</Tab>
             <Tab value="stdio">Local command</Tab>

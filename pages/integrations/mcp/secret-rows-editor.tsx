@@ -1,6 +1,6 @@
 /** Headers and environment variables, whose values come from the workspace's secrets. */
 import { Plus, X } from 'lucide-react'
-import { useRef } from 'react'
+import { useRef, useState } from 'react'
 import { Link } from 'react-router'
 import { ROUTES } from '@/core/paths'
 import { Button } from '@/ui/button'
@@ -9,6 +9,7 @@ import { cn } from '@/ui/cn'
 import { IconButton } from '@/ui/icon-button'
 import { Input } from '@/ui/input'
 import { Select, SelectItem } from '@/ui/select'
+import { AddSecretsDialog } from '../add-secrets-dialog'
 import { isAuthorizationHeader, type McpVariableRow, renameHeaderRow } from './mcp-config'
 
 interface SecretNameSelectProps {
@@ -22,8 +23,9 @@ interface SecretNameSelectProps {
   onChange: (name: string) => void
 }
 
-/** No secret can have this name, and a list can't hold an empty one. */
+/** No secret can have these names, and a list can't hold an empty one. */
 const NONE = '-'
+const NEW = '+'
 
 export function SecretNameSelect({
   label,
@@ -33,26 +35,39 @@ export function SecretNameSelect({
   className,
   onChange,
 }: SecretNameSelectProps) {
+  const [isAdding, setIsAdding] = useState(false)
   return (
-    <Select
-      label={label}
-      value={value || (noneLabel ? NONE : undefined)}
-      placeholder={secretNames.length > 0 ? 'Select…' : 'None yet'}
-      onValueChange={(name) => onChange(name === NONE ? '' : name)}
-      {...(className && { className })}
-    >
-      {noneLabel && <SelectItem value={NONE}>{noneLabel}</SelectItem>}
-      {value && !secretNames.includes(value) && (
-        <SelectItem value={value}>{`${value} (not in Secrets)`}</SelectItem>
+    <>
+      <Select
+        label={label}
+        value={value || (noneLabel ? NONE : undefined)}
+        placeholder={secretNames.length > 0 ? 'Select…' : 'None yet'}
+        onValueChange={(name) => (name === NEW ? setIsAdding(true) : onChange(name === NONE ? '' : name))}
+        {...(className && { className })}
+      >
+        {noneLabel && <SelectItem value={NONE}>{noneLabel}</SelectItem>}
+        {value && !secretNames.includes(value) && (
+          <SelectItem value={value}>{`${value} (not in Secrets)`}</SelectItem>
+        )}
+        {secretNames.map((name) => (
+          <SelectItem key={name} value={name}>
+            {name}
+          </SelectItem>
+        ))}
+        <SelectItem value={NEW}>New secret…</SelectItem>
+      </Select>
+      {isAdding && (
+        <AddSecretsDialog
+          missing={NOTHING}
+          onCreated={([name = '']) => onChange(name)}
+          onClose={() => setIsAdding(false)}
+        />
       )}
-      {secretNames.map((name) => (
-        <SelectItem key={name} value={name}>
-          {name}
-        </SelectItem>
-      ))}
-    </Select>
+    </>
   )
 }
+
+const NOTHING: string[] = []
 
 interface SecretRowsEditorProps {
   kind: 'header' | 'variable'

@@ -1,9 +1,9 @@
 /** From a row of the catalogue to a connected tool server, by way of a form where the row needs one. */
 import { useState } from 'react'
 import { errorStatus, isAbortError } from '@/core/api/errors'
+import type { SecretValue } from '@/core/endpoints/secrets'
 import { messageOf } from '@/core/message-of'
 import type { McpServerConfig } from '@/core/records'
-import { useLatest } from '@/core/use-latest'
 import { type McpCatalogEntry, mcpCatalog } from '../mcp-catalog'
 import { McpCatalogSetupDialog, type McpSetupSubmission } from './mcp-catalog-setup-dialog'
 import { buildMcpServerConfig } from './mcp-config'
@@ -20,50 +20,43 @@ interface SetupRequest {
 
 export function useMcpCatalogSetup(operations: McpOperations, canManage: boolean) {
   const { servers, all, busy, error, testFailed, clearFailure, work, save, signIn, test } = operations
-  const { ensureEnabledAndTrusted } = operations
+  const { connectInSteps, saveInSteps, cancelSteps, ensureEnabledAndTrusted } = operations
   const [request, setRequest] = useState<SetupRequest>()
-  const latestRequest = useLatest(request)
   const { secrets, secretNames } = useNamedSecrets(request !== undefined, busy)
 
-  const createSecrets = async (submission: McpSetupSubmission, created: string[]) => {
-    for (const secret of submission.newSecrets ?? []) {
-      try {
-        created.push((await secrets.create(secret)).id)
-      } catch (failure) {
-        if (errorStatus(failure) !== 409) throw failure
-        throw new Error(`A secret named ${secret.name} already exists. Choose it from the list instead.`, {
-          cause: failure,
-        })
-      }
-    }
-    for (const secret of submission.replacedSecrets ?? []) await secrets.replace(secret)
-  }
-
-  const createServer = async (name: string, config: Config): Promise<McpServerConfig> => {
-    // An attempt that was cut off may have left it behind.
-    const known = all.find((server) => server.name === name)
-    return known ? save({ ...known, config }) : servers.create(name, config)
-  }
-
-  const setUp = async (entry: McpCatalogEntry, submission: McpSetupSubmission, skipTest: boolean) => {
-    const config = buildMcpServerConfig(entry, submission.fields ?? {})
-    const name = submission.name ?? entry.id
-    const created: string[] = []
+  const createSecret = async (secret: SecretValue) => {
     try {
-      await createSecrets(submission, created)
-      if (!skipTest && submission.fields) await test(name, config, () => latestRequest() !== undefined)
-      return await createServer(name, config)
+      return await secrets.create(secret)
     } catch (failure) {
-      await Promise.allSettled(created.map(secrets.remove))
-      throw failure
+      if (errorStatus(failure) !== 409) throw failure
+      throw new Error(`A secret named ${secret.name} already exists. Choose it from the list instead.`, {
+        cause: failure,
+      })
     }
   }
+
+  const setUp = (entry: McpCatalogEntry, submission: McpSetupSubmission, skipTest: boolean) =>
+    connectInSteps(async (step) => {
+      const config = buildMcpServerConfig(entry, submission.fields ?? {})
+      const name = submission.name ?? entry.id
+      for (const secret of submission.newSecrets ?? [])
+        await step(
+          () => createSecret(secret),
+          ({ id }) => secrets.remove(id),
+        )
+      for (const secret of submission.replacedSecrets ?? []) await step(() => secrets.replace(secret))
+      if (!skipTest && submission.fields) await step(() => test(name, config))
+      // An attempt that was cut off may have left it behind.
+      const known = all.find((server) => server.name === name)
+      const server = await saveInSteps(step, known, { name, config, enabled: known?.enabled ?? false })
+      await step(() => ensureEnabledAndTrusted(server))
+    })
 
   const connectKeyedEntry = (entry: McpCatalogEntry, submission: McpSetupSubmission, skipTest: boolean) => {
     clearFailure()
     return work(`Could not connect ${entry.name}.`, async () => {
       try {
-        await ensureEnabledAndTrusted(await setUp(entry, submission, skipTest))
+        await setUp(entry, submission, skipTest)
       } catch (failure) {
         if (isAbortError(failure)) throw failure
         // This advice is for servers that are set up by hand.
@@ -120,7 +113,10 @@ export function useMcpCatalogSetup(operations: McpOperations, canManage: boolean
       key={`${request.entry.id} ${request.askName ? 'name' : 'setup'}`}
       {...request}
       {...{ secretNames, busy, error, testFailed }}
-      onClose={() => setRequest(undefined)}
+      onClose={() => {
+        cancelSteps()
+        setRequest(undefined)
+      }}
       onSubmit={(submission, skipTest) => void connectCatalogEntry(request.entry, submission, skipTest)}
     />
   )

@@ -29,14 +29,15 @@ interface McpEntryState {
   keyed: boolean
 }
 
-export function useMcpConnections() {
+/** `place` is where their dialogs show. */
+export function useMcpConnections(place: string) {
   const { dbUser } = useAuth()
   const canManage = useCan('canAddIntegrations')
   const canManageAll = useCan('canManageIntegrations')
   const operations = useMcpOperations()
   const { servers, all, busy, error, work, signIn } = operations
   const setup = useMcpCatalogSetup(operations, canManage)
-  const editor = useMcpEditor(operations)
+  const editor = useMcpEditor(operations, place)
   const { ask, dialog } = useQuestion()
   const list = useMemo(() => all.filter(isVisible), [all])
 

@@ -1,27 +1,46 @@
 /** Tool servers that people describe themselves: from the draft to a server that is tested, trusted and signed in to. */
-import { useEffect, useState } from 'react'
+import { useCallback, useEffect, useState } from 'react'
+import { authState } from '@/core/accounts/auth-state'
 import { MCP_OAUTH_CHANNEL, useMcpOAuthRedirectUri } from '@/core/data/mcp'
 import { messageOf } from '@/core/message-of'
 import type { McpServerConfig } from '@/core/records'
-import { useLatest } from '@/core/use-latest'
+import { ChangedElsewhere, joinChanges } from '@/core/shared-edit'
+import { KeyedStore, useKey } from '@/core/stores/keyed-store'
 import { draftToMcpConfig, EMPTY_MCP_DRAFT, type McpServerDraft, mcpServerToDraft } from './mcp-draft'
 import { McpServerEditor } from './mcp-server-editor'
-import { type McpOperations, useNamedSecrets } from './use-mcp-operations'
+import { type McpOperations, type Step, useNamedSecrets } from './use-mcp-operations'
 
 type Config = McpServerConfig['config']
 
 const urlOf = (config: Config | undefined): string | undefined =>
   config?.transport === 'remote' ? config.url : undefined
 
-export function useMcpEditor(operations: McpOperations) {
-  const { servers, all, busy, error, setError, testFailed, clearFailure, work, save, signIn, test } =
-    operations
-  const [draft, setDraft] = useState<McpServerDraft>()
-  const latestDraft = useLatest(draft)
+interface OpenEditor {
+  draft: McpServerDraft
+  /** What the draft was made from; none for a new server. */
+  base?: McpServerDraft
+  /** The new server for which a sign-in has begun: it exists already when that is tried again. */
+  begun?: string
+  /** Somebody else has changed the same. */
+  conflict?: ChangedElsewhere<McpServerDraft>
+}
+
+/** By place and workspace. Whoever looks something up in the secrets finds the dialog as it was. */
+const openEditors = new KeyedStore<OpenEditor>()
+
+/** What is typed into the editor of a place is there again when the user comes back to it. */
+export function useMcpEditor(operations: McpOperations, place: string) {
+  const { servers, all, busy, error, setError, testFailed, clearFailure, work, signIn, test } = operations
+  const { connectInSteps, saveInSteps, cancelSteps } = operations
+  const key = JSON.stringify([place, authState((state) => state.activeWorkspaceId)])
+  const { draft, base, begun, conflict } = useKey(openEditors, key) ?? {}
+  const change = (changes: Partial<OpenEditor>) => {
+    const known = openEditors.get(key)
+    if (known) openEditors.set(key, { ...known, ...changes })
+  }
+  const close = useCallback(() => openEditors.set(key, undefined), [key])
   const [testing, setTesting] = useState(false)
   const [signingIn, setSigningIn] = useState(false)
-  /** The new server for which a sign-in has begun: it exists already when that is tried again. */
-  const [begun, setBegun] = useState<string>()
   const { secretNames } = useNamedSecrets(draft !== undefined, busy)
   const redirectUri = useMcpOAuthRedirectUri(draft?.transport === 'remote' && draft.auth === 'oauth')
 
@@ -29,50 +48,60 @@ export function useMcpEditor(operations: McpOperations) {
     if (!signingIn) return undefined
     const channel = new BroadcastChannel(MCP_OAUTH_CHANNEL)
     channel.addEventListener('message', () => {
-      setDraft(undefined)
+      close()
       setSigningIn(false)
     })
     return () => channel.close()
-  }, [signingIn])
+  }, [signingIn, close])
 
-  const open = (next: McpServerDraft) => {
+  const open = (next: OpenEditor) => {
     clearFailure()
     setSigningIn(false)
-    setBegun(undefined)
-    setDraft(next)
+    openEditors.set(key, next)
   }
 
-  const saveAndTrust = async (
-    known: McpServerConfig | undefined,
-    server: Pick<McpServerConfig, 'name' | 'config' | 'enabled'>,
-  ) => {
-    const saved = known
-      ? await save({ id: known.id, ...server })
-      : await servers.create(server.name, server.config, true)
-    await servers.trust(saved)
+  type Server = Pick<McpServerConfig, 'name' | 'config' | 'enabled'>
+
+  const saveAndTrust = async (step: Step, known: McpServerConfig | undefined, server: Server) => {
+    const saved = await saveInSteps(step, known, server)
+    await step(() => servers.trust(saved))
     return saved
   }
 
-  const testAndSave = (
-    known: McpServerConfig | undefined,
-    server: Parameters<typeof saveAndTrust>[1],
-    skipTest: boolean,
-  ) =>
+  const testAndSave = (known: McpServerConfig | undefined, server: Server, skipTest: boolean) =>
     work('Could not connect.', async () => {
-      if (!skipTest) {
-        setTesting(true)
-        try {
-          await test(server.name, server.config, () => latestDraft() !== undefined)
-        } finally {
-          setTesting(false)
+      await connectInSteps(async (step) => {
+        if (!skipTest) {
+          setTesting(true)
+          try {
+            await step(() => test(server.name, server.config))
+          } finally {
+            setTesting(false)
+          }
         }
-      }
-      await saveAndTrust(known, server)
-      setDraft(undefined)
+        await saveAndTrust(step, known, server)
+      })
+      close()
     })
 
-  const submit = async (edited: McpServerDraft, skipTest: boolean) => {
+  /** What others have made of the server meanwhile, with one's own changes on top; none where the user has to decide. */
+  const joined = async (edited: McpServerDraft): Promise<McpServerDraft | undefined> => {
+    const { data } = await servers.refetch()
+    const theirs = data?.find(({ id }) => id === edited.id)
+    if (!base || !theirs) return edited
+    try {
+      return joinChanges(base, edited, mcpServerToDraft(theirs))
+    } catch (failure) {
+      if (!(failure instanceof ChangedElsewhere)) throw failure
+      change({ conflict: failure as ChangedElsewhere<McpServerDraft> })
+      return undefined
+    }
+  }
+
+  const submit = async (typed: McpServerDraft, skipTest: boolean) => {
     clearFailure()
+    const edited = await joined(typed)
+    if (!edited) return
     const name = edited.name.trim()
     let config: Config
     try {
@@ -94,14 +123,16 @@ export function useMcpEditor(operations: McpOperations) {
     }
     // From now on: whoever is signed in there already comes back at once.
     setSigningIn(true)
-    const hasBegun = await signIn(async () => {
-      if (!known) return servers.startNewOAuth(name, config)
-      const { id } = await saveAndTrust(known, server)
-      return servers.startOAuth(id)
-    })
+    const hasBegun = await signIn(() =>
+      connectInSteps(async (step) => {
+        if (!known) return step(() => servers.startNewOAuth(name, config))
+        const { id } = await saveAndTrust(step, known, server)
+        return step(() => servers.startOAuth(id))
+      }),
+    )
     // An earlier sign-in may still go on.
     if (!hasBegun) setSigningIn(signingIn)
-    else if (!edited.id) setBegun(name)
+    else if (!edited.id) change({ begun: name })
   }
 
   const takenNames = all.filter(({ id, name }) => id !== draft?.id && name !== begun).map(({ name }) => name)
@@ -109,18 +140,41 @@ export function useMcpEditor(operations: McpOperations) {
     <McpServerEditor
       {...{ draft, takenNames, secretNames, error, busy, testing, testFailed, signingIn }}
       redirectUri={redirectUri.data}
-      onChange={(next) => {
+      conflicts={(conflict?.members ?? []).map((name) => {
+        const { theirs, members } = conflict!
+        const others = members.filter((member) => member !== name)
+        const decide = (changes: Partial<OpenEditor>) =>
+          change({
+            ...changes,
+            base: { ...base!, [name]: theirs[name] },
+            conflict: new ChangedElsewhere(theirs, others),
+          })
+        return {
+          name,
+          mine: draft![name],
+          theirs: theirs[name],
+          onKeepMine: () => decide({}),
+          onTakeTheirs: () => decide({ draft: { ...draft!, [name]: theirs[name] } }),
+        }
+      })}
+      onChange={(draft) => {
         clearFailure()
-        setDraft(next)
+        change({ draft })
       }}
-      onClose={() => setDraft(undefined)}
+      onClose={() => {
+        cancelSteps()
+        close()
+      }}
       onConnect={({ skipTest }) => draft && void submit(draft, skipTest)}
     />
   )
   return {
     isOpen: draft !== undefined,
-    addConnection: () => open(EMPTY_MCP_DRAFT),
-    edit: (server: McpServerConfig) => open(mcpServerToDraft(server)),
+    addConnection: () => open({ draft: EMPTY_MCP_DRAFT }),
+    edit: (server: McpServerConfig) => {
+      const draft = mcpServerToDraft(server)
+      open({ draft, base: draft })
+    },
     dialog,
   }
 }

@@ -1,5 +1,5 @@
 /** What all ways to a connected tool server share: one piece of work at a time, and one place for what went wrong. */
-import { useMemo, useState } from 'react'
+import { useMemo, useRef, useState } from 'react'
 import { abortError, errorStatus, isAbortError } from '@/core/api/errors'
 import { useMcpServers } from '@/core/data/mcp'
 import { useSecrets } from '@/core/data/secrets'
@@ -8,6 +8,37 @@ import type { McpServerConfig } from '@/core/records'
 import { openMcpAuthorizeWindow, type StartMcpSignIn } from '../auth-window'
 import { SECRET_NAME_PATTERN } from './mcp-config'
 
+/** Does a step unless the whole was cancelled. It is taken back when a later one fails, or the user cancels by then. */
+export type Step = <Result>(
+  work: () => Promise<Result>,
+  takeBack?: (result: Result) => Promise<unknown>,
+) => Promise<Result>
+
+async function inSteps<Result>(
+  isWanted: () => boolean,
+  walk: (step: Step) => Promise<Result>,
+): Promise<Result> {
+  const undone: (() => Promise<unknown>)[] = []
+  const ensureWanted = () => {
+    if (!isWanted()) throw abortError()
+  }
+  try {
+    return await walk(async (work, takeBack) => {
+      ensureWanted()
+      const result = await work().catch((failure: unknown) => {
+        ensureWanted()
+        throw failure
+      })
+      if (takeBack) undone.unshift(() => takeBack(result))
+      ensureWanted()
+      return result
+    })
+  } catch (failure) {
+    for (const takeBack of undone) await Promise.allSettled([takeBack()])
+    throw failure
+  }
+}
+
 const NO_SERVERS: readonly McpServerConfig[] = []
 
 export function useMcpOperations() {
@@ -15,6 +46,8 @@ export function useMcpOperations() {
   const [busy, setBusy] = useState(false)
   const [error, setError] = useState<string | null>(null)
   const [testFailed, setTestFailed] = useState(false)
+  /** Rises when one is closed. */
+  const dialog = useRef(0)
 
   /** Answers whether it succeeded. */
   const work = async (otherwise: string, step: () => Promise<unknown>): Promise<boolean> => {
@@ -37,6 +70,25 @@ export function useMcpOperations() {
     server: Saved,
   ) => ((await servers.update(server)) as McpServerConfig | null) ?? { trusted: false, ...server }
 
+  /** Creates the server, or changes the known one. */
+  const saveInSteps = (
+    step: Step,
+    known: McpServerConfig | undefined,
+    server: Pick<McpServerConfig, 'name' | 'config' | 'enabled'>,
+  ): Promise<McpServerConfig> =>
+    known
+      ? step(
+          () => save({ id: known.id, ...server }),
+          async () => {
+            const restored = await save(known)
+            if (known.trusted) await servers.trust(restored)
+          },
+        )
+      : step(
+          () => servers.create(server.name, server.config, server.enabled),
+          ({ id }) => servers.remove(id),
+        )
+
   return {
     servers,
     /** Hidden ones too. */
@@ -51,19 +103,28 @@ export function useMcpOperations() {
     },
     work,
     save,
+    saveInSteps,
     /** Answers whether the sign-in has begun. */
     signIn: (start: StartMcpSignIn): Promise<boolean> =>
       openMcpAuthorizeWindow(start, {
         onBlocked: () => setError('Pop-up blocked. Allow pop-ups for this site and try again.'),
         run: (step) => work('Could not start the connection.', step),
       }),
-    /** What a test finds wanting may still be connected without one; what was cancelled meanwhile is not. */
-    test: async (name: string, config: McpServerConfig['config'], isWanted: () => boolean) => {
-      const [test] = await Promise.allSettled([servers.test(name, config)])
-      if (!isWanted()) throw abortError()
-      if (test.status === 'fulfilled') return
-      if (errorStatus(test.reason) === 422) setTestFailed(true)
-      throw test.reason
+    /** For the steps of a dialog that may be closed in the middle: what was cancelled isn't done, or is taken back. */
+    connectInSteps: <Result>(walk: (step: Step) => Promise<Result>): Promise<Result> => {
+      const begun = dialog.current
+      return inSteps(() => dialog.current === begun, walk)
+    },
+    /** Its dialog is closed. */
+    cancelSteps: () => void dialog.current++,
+    /** What it finds wanting may still be connected without one. */
+    test: async (name: string, config: McpServerConfig['config']) => {
+      try {
+        await servers.test(name, config)
+      } catch (failure) {
+        if (errorStatus(failure) === 422) setTestFailed(true)
+        throw failure
+      }
     },
     ensureEnabledAndTrusted: async (server: McpServerConfig) => {
       const enabled = server.enabled ? server : await save({ ...server, enabled: true })

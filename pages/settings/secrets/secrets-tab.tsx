@@ -9,6 +9,7 @@ import { usePermissions } from '@/core/permissions'
 import { outdate } from '@/core/query/other-windows'
 import { queryKeys } from '@/core/query/query-keys'
 import { formatDate, formatDateTime } from '@/core/time-text'
+import { AddSecretsDialog } from '@/integrations/add-secrets-dialog'
 import { Button } from '@/ui/button'
 import { cn } from '@/ui/cn'
 import { ConfirmDialog } from '@/ui/confirm-dialog'
@@ -18,7 +19,7 @@ import { Spinner } from '@/ui/spinner'
 import { EmptyList, FailureNote } from '@/ui/states'
 import { useCopied } from '@/ui/use-copied'
 import { SettingsHeaderActions } from '../header-actions'
-import { AddSecretsDialog, EditSecretDialog } from './secret-dialogs'
+import { EditSecretDialog } from './edit-secret-dialog'
 import { LoadingTab } from '../tab-states'
 import { useRefusal, useSectionQuery } from '../use-section-query'
 
@@ -176,12 +177,7 @@ export function SecretsTab() {
       )}
 
       {dialog?.kind === 'add' && (
-        <AddSecretsDialog
-          key={dialog.missing.join()}
-          missing={dialog.missing}
-          onCreated={reload}
-          onClose={close}
-        />
+        <AddSecretsDialog key={dialog.missing.join()} missing={dialog.missing} onClose={close} />
       )}
       {dialog?.kind === 'edit' && (
         <EditSecretDialog

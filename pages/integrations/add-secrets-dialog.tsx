@@ -1,16 +1,16 @@
 import { Plus, TriangleAlert } from 'lucide-react'
 import { useState } from 'react'
-import { type Secret, secretsApi, type SecretValue } from '@/core/endpoints/secrets'
+import { useAuth } from '@/core/accounts/auth-provider'
+import { secretsApi, type SecretValue } from '@/core/endpoints/secrets'
 import { messageOf } from '@/core/message-of'
+import { outdate } from '@/core/query/other-windows'
+import { queryKeys } from '@/core/query/query-keys'
 import { Button } from '@/ui/button'
-import { useSharedEdit } from '@/core/use-shared-edit'
-import { ChangedElsewhereNotes } from '@/ui/changed-elsewhere'
 import { Field } from '@/ui/field'
+import { FormDialog } from '@/ui/form-dialog'
 import { Input } from '@/ui/input'
 import { PasswordInput } from '@/ui/password-input'
 import { SettingsNotice } from '@/ui/settings-rows'
-import { FormDialog } from '@/ui/form-dialog'
-import { useRefusal } from '../use-section-query'
 
 interface Row extends SecretValue {
   key: number
@@ -28,12 +28,13 @@ const faultOf = (rows: readonly Row[]): string | undefined => {
 interface AddSecretsDialogProps {
   /** The names of those that something else waits for. */
   missing: readonly string[]
-  onCreated: () => Promise<unknown>
+  onCreated?: (names: readonly string[]) => void
   onClose: () => void
 }
 
 /** Stays until every missing secret is there. */
 export function AddSecretsDialog({ missing: asked, onCreated, onClose }: AddSecretsDialogProps) {
+  const { activeWorkspaceId } = useAuth()
   const [missing, setMissing] = useState(asked)
   const [rows, setRows] = useState(() => rowsFor(asked))
   const [isBusy, setIsBusy] = useState(false)
@@ -60,8 +61,11 @@ export function AddSecretsDialog({ missing: asked, onCreated, onClose }: AddSecr
     } catch (thrown) {
       failure = messageOf(thrown, 'Failed to create secret')
     }
-    if (created > 0) await onCreated()
     const names = filled.slice(0, created).map(({ name }) => name)
+    if (created > 0) {
+      await outdate(queryKeys.secrets.list(activeWorkspaceId))
+      onCreated?.(names)
+    }
     const stillMissing = missing.filter((name) => !names.includes(name))
     if (!failure && stillMissing.length === 0) {
       onClose()
@@ -144,77 +148,6 @@ export function AddSecretsDialog({ missing: asked, onCreated, onClose }: AddSecr
       >
         Add another secret
       </Button>
-    </FormDialog>
-  )
-}
-
-interface EditSecretDialogProps {
-  secret: Secret
-  onSaved: () => Promise<unknown>
-  onClose: () => void
-}
-
-export function EditSecretDialog({ secret, onSaved, onClose }: EditSecretDialogProps) {
-  const noteRefusal = useRefusal()
-  const edit = useSharedEdit({
-    saved: { name: secret.name, value: '' },
-    read: async () => {
-      const latest = (await secretsApi.list()).find(({ id }) => id === secret.id)
-      return { name: (latest ?? secret).name, value: '' }
-    },
-    write: async (_, changes) => {
-      const trimmed = Object.entries(changes).map(([member, text]) => [member, text.trim()])
-      await secretsApi.update(secret.id, Object.fromEntries(trimmed))
-      await onSaved()
-    },
-  })
-  const { name, value } = edit.value
-  const [isBusy, setIsBusy] = useState(false)
-  const [error, setError] = useState<string>()
-
-  const save = async () => {
-    if (!name.trim()) return setError('Name is required')
-    if (!edit.hasChanges) return setError('No changes to save')
-    setIsBusy(true)
-    setError(undefined)
-    try {
-      if (await edit.save()) onClose()
-    } catch (failure) {
-      noteRefusal(failure)
-      setError(messageOf(failure, 'Failed to update secret'))
-    }
-    return setIsBusy(false)
-  }
-  return (
-    <FormDialog
-      size="sm"
-      title="Edit Secret"
-      submitLabel="Save Changes"
-      busyLabel="Saving..."
-      isBusy={isBusy}
-      error={error}
-      onSubmit={() => void save()}
-      onClose={onClose}
-    >
-      <ChangedElsewhereNotes conflicts={edit.conflicts} names={{ name: 'the name', value: 'the value' }} />
-      <Field label="Name">
-        <Input
-          spellCheck={false}
-          autoComplete="off"
-          className="font-mono"
-          value={name}
-          onChange={({ target }) => edit.change({ name: target.value })}
-        />
-      </Field>
-      <Field label="New Value (leave empty to keep current)">
-        <PasswordInput
-          placeholder="Enter new value to update..."
-          autoComplete="off"
-          className="font-mono"
-          value={value}
-          onChange={({ target }) => edit.change({ value: target.value })}
-        />
-      </Field>
     </FormDialog>
   )
 }

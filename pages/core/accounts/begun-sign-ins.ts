@@ -1,0 +1,34 @@
+/**
+ * Where people have begun to sign in to outside services. They come back from there in a window of its own, or through a
+ * link, and may have gone to another workspace or account meanwhile.
+ */
+import type { RequestPlace } from '../api/request-place'
+import { isRecord } from '../json-record'
+import { readStoredRecord, writeStoredValue } from '../page-storage'
+import { accountKey, authState, placeOf } from './auth-state'
+
+const STORAGE_KEY = 'orvel:begun-sign-ins'
+/** Many are given up, and tell nobody. */
+const MOST_KEPT = 20
+
+const readBegun = () => Object.entries(readStoredRecord('localStorage', STORAGE_KEY))
+
+/** Notes that the page's user signs in at this address now. What comes back from there is known by its state. */
+export function noteBegunSignIn(authorizeUrl: string): void {
+  const state = new URL(authorizeUrl).searchParams.get('state')
+  if (!state) return
+  const here = { account: accountKey(), companyId: authState.getState().activeWorkspaceId }
+  const begun = [...readBegun(), [state, here]].slice(-MOST_KEPT)
+  writeStoredValue('localStorage', STORAGE_KEY, Object.fromEntries(begun))
+}
+
+/** Undefined for one that nobody has noted here. */
+export function takeBegunSignIn(state: string): RequestPlace | undefined {
+  const begun = readBegun()
+  const place = begun.find(([known]) => known === state)?.[1]
+  if (!isRecord(place) || typeof place.account !== 'string' || typeof place.companyId !== 'string')
+    return undefined
+  const others = begun.filter(([known]) => known !== state)
+  writeStoredValue('localStorage', STORAGE_KEY, Object.fromEntries(others))
+  return placeOf(place.account, place.companyId)
+}

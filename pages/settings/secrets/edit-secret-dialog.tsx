@@ -1,0 +1,81 @@
+import { useState } from 'react'
+import { type Secret, secretsApi } from '@/core/endpoints/secrets'
+import { messageOf } from '@/core/message-of'
+import { useSharedEdit } from '@/core/use-shared-edit'
+import { ChangedElsewhereNotes } from '@/ui/changed-elsewhere'
+import { Field } from '@/ui/field'
+import { Input } from '@/ui/input'
+import { PasswordInput } from '@/ui/password-input'
+import { FormDialog } from '@/ui/form-dialog'
+import { useRefusal } from '../use-section-query'
+
+interface EditSecretDialogProps {
+  secret: Secret
+  onSaved: () => Promise<unknown>
+  onClose: () => void
+}
+
+export function EditSecretDialog({ secret, onSaved, onClose }: EditSecretDialogProps) {
+  const noteRefusal = useRefusal()
+  const edit = useSharedEdit({
+    saved: { name: secret.name, value: '' },
+    read: async () => {
+      const latest = (await secretsApi.list()).find(({ id }) => id === secret.id)
+      return { name: (latest ?? secret).name, value: '' }
+    },
+    write: async (_, changes) => {
+      const trimmed = Object.entries(changes).map(([member, text]) => [member, text.trim()])
+      await secretsApi.update(secret.id, Object.fromEntries(trimmed))
+      await onSaved()
+    },
+  })
+  const { name, value } = edit.value
+  const [isBusy, setIsBusy] = useState(false)
+  const [error, setError] = useState<string>()
+
+  const save = async () => {
+    if (!name.trim()) return setError('Name is required')
+    if (!edit.hasChanges) return setError('No changes to save')
+    setIsBusy(true)
+    setError(undefined)
+    try {
+      if (await edit.save()) onClose()
+    } catch (failure) {
+      noteRefusal(failure)
+      setError(messageOf(failure, 'Failed to update secret'))
+    }
+    return setIsBusy(false)
+  }
+  return (
+    <FormDialog
+      size="sm"
+      title="Edit Secret"
+      submitLabel="Save Changes"
+      busyLabel="Saving..."
+      isBusy={isBusy}
+      error={error}
+      onSubmit={() => void save()}
+      onClose={onClose}
+    >
+      <ChangedElsewhereNotes conflicts={edit.conflicts} names={{ name: 'the name', value: 'the value' }} />
+      <Field label="Name">
+        <Input
+          spellCheck={false}
+          autoComplete="off"
+          className="font-mono"
+          value={name}
+          onChange={({ target }) => edit.change({ name: target.value })}
+        />
+      </Field>
+      <Field label="New Value (leave empty to keep current)">
+        <PasswordInput
+          placeholder="Enter new value to update..."
+          autoComplete="off"
+          className="font-mono"
+          value={value}
+          onChange={({ target }) => edit.change({ value: target.value })}
+        />
+      </Field>
+    </FormDialog>
+  )
+}
