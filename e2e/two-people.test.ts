@@ -44,7 +44,5 @@ test('a saved skill shows in every window, and replaces nothing that somebody el
   await save(mina)
   await mina.getByText('Saved', { exact: true }).waitFor()
   await mina.reload()
-  await expect
-    .poll(() => mina.locator('main').textContent())
-    .toContain('Warm the pot first. Milk comes last.')
+  await expect.poll(() => mina.getByText('Warm the pot first. Milk comes last.').count()).toBe(1)
 })

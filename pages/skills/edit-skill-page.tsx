@@ -4,7 +4,7 @@ import { Link, Navigate, useNavigate, useParams } from 'react-router'
 import { ROUTES } from '@/core/paths'
 import { formatSkillName, skillDetailPath, skillSlugFromParams } from '@/core/skill-paths'
 import { Button } from '@/ui/button'
-import { ChangedElsewhereNote } from '@/ui/changed-elsewhere'
+import { BothVersions } from '@/ui/editor/both-versions'
 import { TextEditor } from '@/ui/editor/text-editor'
 import { Field } from '@/ui/field'
 import { IconButton } from '@/ui/icon-button'
@@ -68,6 +68,7 @@ function Editing({ slug }: { slug: string | undefined }) {
   const selectedPath = chosenPath ?? files[0]?.path
   const selected = files.find(({ path }) => path === selectedPath)
   const hasChanges = changedPaths.size > 0
+  const [conflict] = skill.conflicts
 
   const remove = (path: string) => {
     skill.change(path, null)
@@ -113,13 +114,7 @@ function Editing({ slug }: { slug: string | undefined }) {
           {save.error}
         </p>
       )}
-      {skill.conflicts.length > 0 && (
-        <div className="flex max-h-1/2 shrink-0 flex-col gap-3 overflow-y-auto border-b p-3">
-          {skill.conflicts.map(({ path, ...conflict }) => (
-            <ChangedElsewhereNote key={path} what={path} {...conflict} />
-          ))}
-        </div>
-      )}
+      {conflict && <BothVersions key={conflict.path} what={conflict.path} {...conflict} />}
       <div className="flex min-h-0 flex-1 max-sm:flex-col">
         <section
           aria-label="Files"

@@ -24,7 +24,7 @@ vi.mock('../editor/code-diff-viewer', () => ({
     <textarea value={content} readOnly={readOnly} onChange={({ target }) => onChange?.(target.value)} />
   ),
 }))
-vi.mock('../conflicts/conflict-diff-editor', () => ({ ConflictDiffEditor: () => null }))
+vi.mock('@/ui/editor/conflict-diff-editor', () => ({ ConflictDiffEditor: () => null }))
 
 const readFile = vi.spyOn(projectsApi, 'getFileContent')
 const { setArtifact, openArtifact, clearArtifacts } = ArtifactPanelStore.getState()

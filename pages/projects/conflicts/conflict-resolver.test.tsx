@@ -8,7 +8,7 @@ import { projectsApi } from '@/core/endpoints/projects'
 import { ConflictResolver } from './conflict-resolver'
 import { MergeConflictList } from './merge-conflict-list'
 
-vi.mock('./conflict-diff-editor', () => ({
+vi.mock('@/ui/editor/conflict-diff-editor', () => ({
   ConflictDiffEditor: ({ projectText, merged }: { projectText: string; merged: string }) => (
     <output>{`"${projectText}" and "${merged}"`}</output>
   ),

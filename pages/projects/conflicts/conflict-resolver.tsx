@@ -8,7 +8,7 @@ import { Button } from '@/ui/button'
 import { Input } from '@/ui/input'
 import { Spinner } from '@/ui/spinner'
 import { FailureNote } from '@/ui/states'
-import { ConflictDiffEditor } from './conflict-diff-editor'
+import { ConflictDiffEditor } from '@/ui/editor/conflict-diff-editor'
 import {
   acceptIncomingFile,
   type ConflictSource,

@@ -8,7 +8,7 @@ import './code-editor.css'
 import { EDITOR_FONT_FAMILY, remScaledPx, useEditorAppTheme } from '@/ui/editor/editor-theme'
 import { labelWithExit, letTabLeave } from '@/ui/editor/tab-exit'
 import type { ChangeMarker } from './line-diff'
-import { EditedText } from './edited-text'
+import { EditedText } from '@/ui/editor/edited-text'
 
 export interface CodeDiffViewerProps {
   content: string

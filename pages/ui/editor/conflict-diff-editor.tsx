@@ -2,10 +2,10 @@ import type { editor } from 'monaco-editor/editor/editor.api'
 import { useEffect, useLayoutEffect, useRef } from 'react'
 import { editorLanguageForPath } from '@/core/markup/languages'
 import { useLatest } from '@/core/use-latest'
-import { type CodeEditorApi, ensureEditorLanguage } from '@/ui/editor/code-editor'
-import { CodeEditorFrame } from '@/ui/editor/code-editor-frame'
-import { EDITOR_FONT_FAMILY, remScaledPx, useEditorAppTheme } from '@/ui/editor/editor-theme'
-import { EditedText } from '../editor/edited-text'
+import { type CodeEditorApi, ensureEditorLanguage } from './code-editor'
+import { CodeEditorFrame } from './code-editor-frame'
+import { EDITOR_FONT_FAMILY, remScaledPx, useEditorAppTheme } from './editor-theme'
+import { EditedText } from './edited-text'
 
 interface ConflictDiffEditorProps {
   path: string
