@@ -45,7 +45,7 @@ const memberText = (name: keyof McpServerDraft, value: unknown): string =>
     ? (value as McpServerDraft['variables'])
         .map(({ key, prefix, secret, literal }) => `${key}: ${literal ?? prefix + secret}`)
         .join('\n')
-    : String(value as string | boolean)
+    : String(value)
 
 function nameErrorOf(name: string, takenNames: readonly string[]): string | undefined {
   if (!name) return undefined

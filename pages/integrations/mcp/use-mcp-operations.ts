@@ -116,7 +116,9 @@ export function useMcpOperations() {
       return inSteps(() => dialog.current === begun, walk)
     },
     /** Its dialog is closed. */
-    cancelSteps: () => void dialog.current++,
+    cancelSteps: () => {
+      dialog.current++
+    },
     /** What it finds wanting may still be connected without one. */
     test: async (name: string, config: McpServerConfig['config']) => {
       try {
