@@ -34,9 +34,10 @@ export const startWebApp = async (given?: PracticeWorkspace) => {
   })
   type Memory = Awaited<ReturnType<BrowserContext['storageState']>>
   const newPage = async (storageState?: Memory): Promise<Page> => {
-    const page = await browser.newPage({ baseURL: PAGES_URL, storageState })
-    page.context().setDefaultTimeout(PATIENCE_MS)
-    return page
+    // A context of its own, so that a scenario may open a second window beside it.
+    const context = await browser.newContext({ baseURL: PAGES_URL, storageState })
+    context.setDefaultTimeout(PATIENCE_MS)
+    return context.newPage()
   }
   /** What a browser remembers of everybody who has signed in, by their address. */
   const signedIn = new Map<string, Memory>()

@@ -2,12 +2,13 @@ import { Plus, Search, Workflow } from 'lucide-react'
 import { useMemo, useState } from 'react'
 import { useNavigate } from 'react-router'
 import { useAuth } from '@/core/accounts/auth-provider'
+import { outdateFlow } from '@/core/data/shared-lists'
 import { useWorkspaceQuery } from '@/core/data/workspace-query'
 import { flowApi } from '@/core/endpoints/flows'
 import { schedulesApi } from '@/core/endpoints/schedules'
 import { messageOf } from '@/core/message-of'
 import { flowBuilderPath } from '@/core/paths'
-import { queryClient } from '@/core/query/query-cache'
+import { outdate } from '@/core/query/other-windows'
 import { queryKeys } from '@/core/query/query-keys'
 import { useCachedMutation } from '@/core/query/use-cached-mutation'
 import { useStillHere } from '@/core/use-still-here'
@@ -47,15 +48,14 @@ function useListedFlows() {
     [list.data, schedules],
   )
   useToldFailure("Couldn't load the flows", !list.data && list.error)
-  const refresh = () => queryClient.invalidateQueries({ queryKey: list.queryKey, exact: true })
-  return { flows, isLoading: list.isLoading, companyId: list.companyId ?? '', refresh }
+  return { flows, isLoading: list.isLoading, companyId: list.companyId ?? '' }
 }
 
 /** The automations of the workspace. */
 export function Flows() {
   const { activeWorkspace } = useAuth()
   const navigate = useNavigate()
-  const { flows, isLoading, companyId, refresh } = useListedFlows()
+  const { flows, isLoading, companyId } = useListedFlows()
   const { data: apps } = useConnectedTriggers()
   const [filter, setFilter] = useState<FlowFilter>('all')
   const [search, setSearch] = useState('')
@@ -67,7 +67,7 @@ export function Flows() {
     mutationFn: () => flowApi.create('Untitled Flow'),
     onMutate: stillHere,
     onSuccess: ({ id }, _nothing, isStillHere) => {
-      void refresh()
+      void outdateFlow(id)
       if (isStillHere()) void navigate(flowBuilderPath(id))
     },
   })
@@ -75,8 +75,7 @@ export function Flows() {
     mutationFn: (flowId: string) => flowApi.execute(flowId),
     onSuccess: ({ run_id }, flowId) => {
       setNotice({ flowId, runId: run_id })
-      void queryClient.invalidateQueries({ queryKey: queryKeys.flows.runs(companyId, flowId) })
-      void refresh()
+      void outdate(queryKeys.flows.runs(companyId, flowId), queryKeys.flows.all(companyId))
     },
     onError: (error) => setNotice({ failure: messageOf(error, 'Could not start the run') }),
   })
@@ -184,7 +183,7 @@ export function Flows() {
             throw new Error('Could not delete the flow. Try again.')
           }
           // The focus would go back to its row, and be lost with it.
-          await refresh()
+          await outdateFlow(deleted.flow.id)
         }}
       />
       <RunToast notice={notice} onGone={() => setNotice(null)} />

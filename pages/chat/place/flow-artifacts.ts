@@ -1,6 +1,6 @@
 /** The flows that agents build, as tabs beside the conversation. */
 import { type Artifact, ARTIFACT_TYPES } from '@/core/artifacts'
-import { outdateFlowLists } from '@/core/data/shared-lists'
+import { outdateFlow } from '@/core/data/shared-lists'
 import { textValue } from '@/core/json-record'
 import { ByteBoundedLruCache } from '@/core/stores/byte-bounded-lru'
 import type { FlowResult } from '../engine/steps/flow-results'
@@ -56,7 +56,7 @@ export const refreshFlowArtifact = (flowId: string): void => {
 export const showAppliedFlow = ({ flowId, flowName }: FlowResult): void => {
   rememberFlowName(flowId, flowName)
   refreshFlowArtifact(flowId)
-  outdateFlowLists()
+  void outdateFlow(flowId)
 }
 
 export const setFlowArtifactTitle = (flowId: string, title: string): void => {

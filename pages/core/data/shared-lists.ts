@@ -7,6 +7,7 @@ import { schedulesApi } from '../endpoints/schedules'
 import { topicsApi } from '../endpoints/topics'
 import { usersApi } from '../endpoints/users'
 import { putEntry, removeEntry } from '../query/list-changes'
+import { outdate } from '../query/other-windows'
 import { queryClient } from '../query/query-cache'
 import type { DataChange, KeyOf } from '../query/query-engine'
 import { queryKeys } from '../query/query-keys'
@@ -60,11 +61,17 @@ export function useSchedules({ enabled }: ListOptions = {}) {
   return { ...query, schedules: list, companyId }
 }
 
-/** A flow was saved: the service keeps its schedule by its trigger. */
-export function outdateFlowLists(): void {
-  const { activeWorkspaceId } = authState.getState()
-  void queryClient.invalidateQueries({ queryKey: queryKeys.flows.all(activeWorkspaceId), exact: true })
-  void queryClient.invalidateQueries({ queryKey: queryKeys.schedules.all(activeWorkspaceId) })
+/** A flow was changed: the service keeps its schedule by its trigger. Resolves when this window knows of it. */
+export const outdateFlow = (flowId: string): Promise<void> => {
+  const { activeWorkspaceId: workspace } = authState.getState()
+  const { all, detail, opened, webhook } = queryKeys.flows
+  return outdate(
+    all(workspace),
+    detail(workspace, flowId),
+    opened(flowId),
+    webhook(flowId),
+    queryKeys.schedules.all(workspace),
+  )
 }
 
 export function useOrgUsers({ enabled }: ListOptions = {}) {

@@ -175,8 +175,8 @@ export const queryKeys = {
     bundle: (token: string) => answer<typeof canvasSharesApi.bundle>('shared-canvas', token, 'bundle'),
   },
   flows: {
-    all: (workspace: Id) => answer<typeof flowApi.list>('flows', workspace),
-    detail: (workspace: Id, flow: Id) => answer<typeof flowApi.get>('flows', workspace, flow),
+    all: (workspace: Id) => answer<typeof flowApi.list>('flows', workspace, 'all'),
+    detail: (workspace: Id, flow: Id) => answer<typeof flowApi.get>('flows', workspace, flow, 'record'),
     runs: (workspace: Id, flow: Id) => answer<typeof flowApi.listRuns>('flows', workspace, flow, 'runs'),
     aiThread: (workspace: Id, flow: Id) =>
       answer<typeof flowApi.aiThread>('flows', workspace, flow, 'ai-thread'),

@@ -1,5 +1,5 @@
 // @vitest-environment happy-dom
-import { act, cleanup, renderHook } from '@testing-library/react'
+import { act, cleanup, renderHook, waitFor } from '@testing-library/react'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { flowApi, type FlowRecord } from '@/core/endpoints/flows'
 import { useFlowBuilderStore } from '../builder/flow-store'
@@ -19,7 +19,7 @@ const fail = vi.fn()
 let work: (isWorking: boolean) => Promise<void>
 
 beforeEach(() => {
-  get.mockReset()
+  get.mockReset().mockResolvedValue(flow('Mine', 'start a'))
   update.mockReset().mockResolvedValue(undefined)
   fail.mockReset()
   store().setFlow(flow('Mine', 'start a'))
@@ -38,7 +38,7 @@ it('saves what was edited, holds the flow still, and shows the agent’s work as
   store().openTriggerPicker()
   await work(true)
   expect(store()).toMatchObject({ readOnly: true, triggerPickerOpen: false })
-  expect(update.mock.calls[0]?.[1].display_name).toBe('Mine too')
+  await waitFor(() => expect(update.mock.calls[0]?.[1].display_name).toBe('Mine too'))
   store().selectNode('a')
   get.mockResolvedValue(flow('Better', 'start a', 'a b'))
   await work(false)

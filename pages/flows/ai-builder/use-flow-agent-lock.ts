@@ -3,7 +3,8 @@ import { deepEqual } from '@/core/deep-equal'
 import { flowApi, type FlowRecord } from '@/core/endpoints/flows'
 import { isRecord } from '@/core/json-record'
 import { useLatest } from '@/core/use-latest'
-import { forgetFlowDraft, useFlowBuilderStore } from '../builder/flow-store'
+import { sharedFlow, useFlowBuilderStore } from '../builder/flow-store'
+import { editedFlow } from '../builder/shared-flow'
 import { openGraph } from '../builder/stored-graph'
 
 /** Whatever differs from what the builder shows is the agent's work, and one step of its history. */
@@ -42,8 +43,10 @@ export function useFlowAgentLock(
       (flow) => {
         // If the agent has begun again, what it leaves in the end is what counts.
         if (!isCurrent()) return
-        if (flow) takeOver(flow)
-        forgetFlowDraft(flowId)
+        if (flow) {
+          takeOver(flow)
+          sharedFlow(flowId).begin(editedFlow(flow))
+        }
         useFlowBuilderStore.setState({ readOnly: false, hasDraftChanges: false })
       },
       () => isCurrent() && fail()(FAILURE),

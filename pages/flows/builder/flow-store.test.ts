@@ -1,9 +1,9 @@
 // @vitest-environment happy-dom
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import { flowNameCache } from '@/chat/place/flow-artifacts'
-import { FlowApiError, flowApi, type FlowUpdate } from '@/core/endpoints/flows'
+import { FlowApiError, flowApi, type FlowRecord, type FlowUpdate } from '@/core/endpoints/flows'
 import { edgesOf, graphOf, step } from '../graph/testing'
-import { flushFlow, reopenFlow, useFlowBuilderStore } from './flow-store'
+import { reopenFlow, sharedFlow, useFlowBuilderStore } from './flow-store'
 
 /** Saves that reached the backend, which answers when the test says so. */
 let saves: { flowId: string; flow: FlowUpdate; end: (failure?: unknown) => Promise<void> }[] = []
@@ -15,15 +15,29 @@ const flow = (id: string, display_name = id) => ({
   version: { display_name, trigger: graphOf(['start a']) },
 })
 
+/** What the backend has, with what others have done there. */
+const backend = new Map<string, FlowRecord>()
+const show = (id: string, name = id) => {
+  backend.set(id, flow(id, name))
+  store().setFlow(flow(id, name))
+}
+/** Until what has begun waits for the backend. */
+const settle = () => vi.advanceTimersByTimeAsync(0)
+
 beforeEach(() => {
   vi.useFakeTimers()
   saves = []
+  backend.clear()
+  vi.spyOn(flowApi, 'get').mockImplementation(async (id) => backend.get(id))
   vi.spyOn(flowApi, 'update').mockImplementation(
     (flowId, flow) =>
       new Promise((resolve, reject) => {
         const end = async (failure?: unknown) => {
-          if (failure === undefined) resolve(undefined)
-          else reject(failure)
+          if (failure === undefined) {
+            const { display_name, trigger } = flow
+            backend.set(flowId, { id: flowId, version: { display_name, trigger } })
+            resolve(undefined)
+          } else reject(failure)
           await vi.advanceTimersByTimeAsync(0)
         }
         saves.push({ flowId, flow, end })
@@ -38,7 +52,7 @@ afterEach(async () => {
 
 describe('an edited flow', () => {
   it('is saved once, a second after the last of several edits', async () => {
-    store().setFlow(flow('f1'))
+    show('f1')
     for (const name of ['a', 'ab', 'abc']) {
       store().setDisplayName(name)
       await vi.advanceTimersByTimeAsync(900)
@@ -57,9 +71,10 @@ describe('an edited flow', () => {
   })
 
   it('stays unsaved while a newer edit waits, and its saves never overtake each other', async () => {
-    store().setFlow(flow('f2'))
+    show('f2')
     store().setDisplayName('old')
     void store().saveFlow()
+    await settle()
     store().setDisplayName('new')
     let isDone = false
     void store()
@@ -76,39 +91,45 @@ describe('an edited flow', () => {
   })
 
   it('is sent before its page leaves, and the late answer is nothing to the next one', async () => {
-    store().setFlow(flow('f3'))
+    show('f3')
     store().setDisplayName('last words')
     void store().saveFlow()
     store().reset()
-    store().setFlow(flow('f4'))
+    show('f4')
     store().setDisplayName('other')
+    await settle()
     expect(names()).toEqual(['f3 last words'])
     await saves[0]!.end(new Error('Offline'))
     expect(store()).toMatchObject({ displayName: 'other', saveError: null, hasDraftChanges: true })
-    void flushFlow('f3')
+    void sharedFlow('f3').flush()
     await vi.advanceTimersByTimeAsync(0)
     expect(names()).toEqual(['f3 last words', 'f3 last words'])
   })
 
   it('shows again what could not be saved when it was left', async () => {
-    store().setFlow(flow('f9'))
+    show('f9')
     store().updateNodeName('a', 'mine')
     void store().saveFlow()
     store().reset()
+    await settle()
+    // It shows at once, whatever the backend takes for its answer.
+    expect(reopenFlow('f9')).toBe(true)
+    store().reset()
     await saves[0]!.end(new Error('Busy'))
-    reopenFlow(flow('f9'))
+    expect(reopenFlow('f9')).toBe(true)
     expect(store().graph.nodes.map(({ name }) => name)).toContain('mine')
     expect(store()).toMatchObject({ hasDraftChanges: true, saveError: 'Busy' })
     void store().saveFlow()
+    await settle()
     await saves[1]!.end()
     expect(store().hasDraftChanges).toBe(false)
-    reopenFlow(flow('f9'))
-    expect(store().graph.nodes.map(({ name }) => name)).not.toContain('mine')
+    expect(reopenFlow('f9')).toBe(false)
   })
 
   it('says why it could not be saved, until the next try', async () => {
-    store().setFlow(flow('f5'))
+    show('f5')
     void store().saveFlow()
+    await settle()
     await saves[0]!.end(new FlowApiError('Not complete', 400, ['A step lacks its URL.']))
     expect(store()).toMatchObject({
       isSaving: false,
@@ -116,15 +137,17 @@ describe('an edited flow', () => {
       saveErrorDetails: ['A step lacks its URL.'],
     })
     void store().saveFlow()
+    await settle()
     expect(store()).toMatchObject({ isSaving: true, saveError: null, saveErrorDetails: [] })
     await saves[1]!.end('Gone')
     expect(store()).toMatchObject({ saveError: 'Gone', saveErrorDetails: [] })
   })
 
   it('is only sent for what was edited before an agent took over', async () => {
-    store().setFlow(flow('f6'))
+    show('f6')
     store().setDisplayName('mine')
     useFlowBuilderStore.setState({ readOnly: true })
+    await settle()
     expect(names()).toEqual(['f6 mine'])
     store().setDisplayName('not mine')
     await store().saveFlow()
@@ -133,9 +156,81 @@ describe('an edited flow', () => {
   })
 })
 
+describe('a flow that others edit too', () => {
+  const edit = (id: string, change: () => void) => {
+    const { displayName, graph } = store()
+    change()
+    const { displayName: name, graph: theirs } = store()
+    backend.set(id, { id, version: { display_name: name, trigger: theirs } })
+    useFlowBuilderStore.setState({ displayName, graph })
+  }
+  const theirs = (id: string, change: () => void) => {
+    useFlowBuilderStore.setState({ readOnly: true })
+    edit(id, change)
+    useFlowBuilderStore.setState({ readOnly: false, hasDraftChanges: false })
+  }
+
+  it('keeps what each has changed', async () => {
+    show('s1')
+    theirs('s1', () => {
+      store().updateNodeConfig('a', { prompt: 'Theirs' })
+      store().setDisplayName('Their name')
+    })
+    store().updateNodeConfig('a', { timeout_seconds: 5 })
+    void store().saveFlow()
+    await settle()
+    await saves[0]!.end()
+    const { config } = store().graph.nodes.find(({ id }) => id === 'a')!
+    expect(config).toMatchObject({ prompt: 'Theirs', timeout_seconds: 5 })
+    expect(saves[0]!.flow).toMatchObject({ display_name: 'Their name', trigger: store().graph })
+    expect(store().hasDraftChanges).toBe(false)
+  })
+
+  it.each([
+    [true, 'Mine'],
+    [false, 'Theirs'],
+  ])('asks who is right where both have changed the same (mine: %s)', async (isMineKept, kept) => {
+    const id = `s2 ${kept}`
+    show(id)
+    theirs(id, () => store().setDisplayName('Theirs'))
+    store().setDisplayName('Mine')
+    store().updateNodeName('a', 'Also mine')
+    void store().saveFlow()
+    await settle()
+    expect(saves).toEqual([])
+    const { conflict } = store()
+    expect(conflict).toMatchObject({ what: 'the name of the flow', mine: 'Mine', theirs: 'Theirs' })
+    sharedFlow(id).decide(conflict!, isMineKept)
+    await settle()
+    await saves[0]!.end()
+    expect(store()).toMatchObject({ displayName: kept, conflict: null, saveError: null })
+    expect(saves[0]!.flow.display_name).toBe(kept)
+    expect(store().graph.nodes.map(({ name }) => name)).toContain('Also mine')
+  })
+
+  it('takes the service’s own way of writing a name for no change of others', async () => {
+    show('s3')
+    store().setDisplayName('Digest ')
+    void store().saveFlow()
+    await settle()
+    await saves[0]!.end()
+    backend.set('s3', {
+      ...flow('s3', 'Digest'),
+      version: { display_name: 'Digest', trigger: store().graph },
+    })
+    for (const name of ['Digest o', 'Digest of']) {
+      store().setDisplayName(name)
+      void store().saveFlow()
+      await settle()
+      await saves.at(-1)!.end()
+    }
+    expect([store().displayName, store().conflict]).toEqual(['Digest of', null])
+  })
+})
+
 describe('what an agent made of a flow', () => {
   it('can be taken back, up to thirty times', () => {
-    store().setFlow(flow('f7', 'Mine'))
+    show('f7', 'Mine')
     for (let turn = 1; turn <= 31; turn++)
       store().applyAiResult({
         graph: { nodes: [step(`s${turn}`)] },
@@ -157,7 +252,7 @@ describe('what an agent made of a flow', () => {
 
 describe('a copied step', () => {
   it('is pasted behind another one and shares nothing with it', () => {
-    store().setFlow(flow('f8'))
+    show('f8')
     store().updateNodeConfig('a', { list: [1] })
     store().copyNode('start')
     expect(store().pasteAfter('a')).toBeNull()

@@ -1,9 +1,7 @@
 /** The flow that the builder shows: every view of it reads and changes it here alone. */
 import { rememberFlowName } from '@/chat/place/flow-artifacts'
-import { outdateFlowLists } from '@/core/data/shared-lists'
 import { FlowApiError, type FlowRecord, type FlowRun } from '@/core/endpoints/flows'
 import type { FlowActionSchema, FlowGraph } from '@/core/flow-graph'
-import { isRecord } from '@/core/json-record'
 import { messageOf } from '@/core/message-of'
 import { createAtomStore } from '@/core/stores/atom-store'
 import { findNode } from '../graph/read-graph'
@@ -22,7 +20,8 @@ import {
   replaceStep,
   setSchema,
 } from './edit-graph'
-import { flowSavers } from './flow-saving'
+import type { FlowConflict } from './join-flows'
+import { editedFlow, SharedFlow } from './shared-flow'
 import { emptyFlowGraph, openGraph } from './stored-graph'
 
 /** Where the step picker opens, and what becomes of the step that is picked there. */
@@ -54,6 +53,8 @@ interface FlowState {
   isSaving: boolean
   saveError: string | null
   saveErrorDetails: string[]
+  /** What somebody else has changed too. Nothing is saved before the user has decided on it. */
+  conflict: FlowConflict | null
   lastSavedAt: string | null
   hasDraftChanges: boolean
   /** The run that the canvas shows. */
@@ -132,60 +133,58 @@ const emptyBuilder = () => ({
   lastRunResult: null,
   saveError: null,
   saveErrorDetails: [],
+  conflict: null,
   past: [],
 })
 
-let runningSaves = 0
+const shared = new Map<string, SharedFlow>()
 
-/** Other flows may still be on their way when this one shows: what becomes of them is nothing to it. */
-const saverOf = flowSavers({
-  begun(savedId) {
-    runningSaves += 1
-    const { flowId } = useFlowBuilderStore.getState()
-    useFlowBuilderStore.setState({
-      isSaving: true,
-      ...(flowId === savedId && { saveError: null, saveErrorDetails: [] }),
-    })
-  },
-  saved(savedId, saved) {
-    runningSaves -= 1
-    const { flowId, graph, displayName, hasDraftChanges } = useFlowBuilderStore.getState()
-    const isNewest = graph === saved.graph && displayName === saved.displayName
-    useFlowBuilderStore.setState({
-      isSaving: runningSaves > 0,
-      ...(flowId === savedId && {
+/** Each flow outlasts the time that it is shown: what becomes of others is nothing to the one that shows. */
+export function sharedFlow(flowId: string): SharedFlow {
+  const known = shared.get(flowId)
+  if (known) return known
+  const isShown = () => useFlowBuilderStore.getState().flowId === flowId
+  const tell = (changes: Partial<FlowState>) => {
+    if (isShown()) useFlowBuilderStore.setState(changes)
+  }
+  const flow = new SharedFlow(flowId, {
+    joined(joined) {
+      const { readOnly, selectedNodeId } = useFlowBuilderStore.getState()
+      if (!isShown() || readOnly) return
+      const isSelected = selectedNodeId !== null && findNode(joined.graph, selectedNodeId)
+      useFlowBuilderStore.setState({ ...joined, ...(!isSelected && { selectedNodeId: null }) })
+    },
+    changed() {
+      useFlowBuilderStore.setState({ isSaving: [...shared.values()].some((one) => one.isSaving()) })
+      if (flow.isSaving()) tell({ saveError: null, saveErrorDetails: [] })
+    },
+    saved(saved) {
+      const { graph, displayName, hasDraftChanges } = useFlowBuilderStore.getState()
+      const isNewest = graph === saved.graph && displayName === saved.displayName
+      tell({
         lastSavedAt: new Date().toISOString(),
         hasDraftChanges: hasDraftChanges && !isNewest,
-      }),
-    })
-    // Whoever has left the builder is looking at them already.
-    outdateFlowLists()
-    rememberFlowName(savedId, saved.displayName)
-  },
-  failed(savedId, thrown) {
-    runningSaves -= 1
-    useFlowBuilderStore.setState({
-      isSaving: runningSaves > 0,
-      ...(useFlowBuilderStore.getState().flowId === savedId && {
+        conflict: null,
+      })
+      rememberFlowName(flowId, saved.displayName)
+    },
+    failed: (thrown, conflict) =>
+      tell({
+        conflict,
         saveError: messageOf(thrown, String(thrown)),
         saveErrorDetails: thrown instanceof FlowApiError ? thrown.details : [],
       }),
-    })
-  },
-})
-
-/** Sends what was left unsaved of a flow. To be awaited before it is read again: the answer would lack that. */
-export const flushFlow = (flowId: string): Promise<boolean> => saverOf(flowId).flush()
-
-/** Nothing of what was left unsaved of a flow is sent any more. */
-export const forgetFlowDraft = (flowId: string): void => saverOf(flowId).discard()
+  })
+  shared.set(flowId, flow)
+  return flow
+}
 
 export const useFlowBuilderStore = createAtomStore<FlowBuilderStore>()((set, get) => {
   const markFlowDraft = () => {
     const { readOnly, flowId, displayName, graph } = get()
     if (readOnly) return
     set({ hasDraftChanges: true })
-    if (flowId !== null) saverOf(flowId).edit({ displayName, graph })
+    if (flowId !== null) sharedFlow(flowId).edit({ displayName, graph })
   }
 
   const edit = (change: (graph: FlowGraph) => FlowGraph, beside: Partial<FlowState> = {}) => {
@@ -205,17 +204,10 @@ export const useFlowBuilderStore = createAtomStore<FlowBuilderStore>()((set, get
     isSaving: false,
     lastSavedAt: null,
 
-    setFlow({ id, version }, { readOnly = false } = {}) {
-      const { flowId } = get()
-      if (flowId !== null) saverOf(flowId).discard()
-      const stored = version?.trigger
-      set({
-        ...emptyBuilder(),
-        flowId: id,
-        displayName: version?.display_name ?? 'Untitled Flow',
-        graph: openGraph(isRecord(stored) && Array.isArray(stored.nodes) ? stored : undefined),
-        readOnly,
-      })
+    setFlow(flow, { readOnly = false } = {}) {
+      const edited = editedFlow(flow)
+      if (!readOnly) sharedFlow(flow.id).begin(edited)
+      set({ ...emptyBuilder(), flowId: flow.id, ...edited, readOnly })
     },
     reset: () => set(emptyBuilder()),
 
@@ -294,18 +286,24 @@ export const useFlowBuilderStore = createAtomStore<FlowBuilderStore>()((set, get
     async saveFlow() {
       const { flowId, readOnly, displayName, graph } = get()
       if (flowId === null || readOnly) return
-      const saver = saverOf(flowId)
-      saver.edit({ displayName, graph })
-      await saver.flush()
+      sharedFlow(flowId).edit({ displayName, graph })
+      await sharedFlow(flowId).flush()
     },
   }
 })
 
-/** Shows a flow as it was left: with what could not be saved of it. */
-export function reopenFlow(flow: FlowRecord): void {
-  const { draft, failure = null } = saverOf(flow.id).getState()
-  useFlowBuilderStore.getState().setFlow(flow)
-  if (draft) useFlowBuilderStore.setState({ ...draft, hasDraftChanges: true, saveError: failure })
+/** Shows a flow as it was left, if something of it could not be saved. */
+export function reopenFlow(flowId: string): boolean {
+  const unsaved = sharedFlow(flowId).unsaved()
+  if (!unsaved) return false
+  useFlowBuilderStore.setState({
+    ...emptyBuilder(),
+    ...unsaved.flow,
+    flowId,
+    hasDraftChanges: true,
+    saveError: unsaved.failure ?? null,
+  })
+  return true
 }
 
 // While an agent works on the flow nothing is saved: what was edited until then goes out before.
@@ -317,5 +315,5 @@ useFlowBuilderStore.subscribe(({ flowId, readOnly }, previous) => {
     flowId !== null &&
     flowId === previous.flowId
   )
-    void flushFlow(flowId)
+    void sharedFlow(flowId).flush()
 })

@@ -1,43 +1,41 @@
 import { useEffect } from 'react'
-import { deepEqual } from '@/core/deep-equal'
 import { flowApi, type FlowRecord } from '@/core/endpoints/flows'
 import { queryClient } from '@/core/query/query-cache'
 import { queryKeys } from '@/core/query/query-keys'
 import { useCachedQuery } from '@/core/query/use-cached-query'
-import { flushFlow, reopenFlow, useFlowBuilderStore } from './flow-store'
-import { openGraph } from './stored-graph'
+import { reopenFlow, sharedFlow, useFlowBuilderStore } from './flow-store'
+import { editedFlow } from './shared-flow'
 
 interface OpenedFlow {
   flow: FlowRecord
-  /** Whether the builder still shows what it did when the backend was asked. The cache would copy the graph itself. */
-  isUntouched: () => boolean
+  /** Whether nothing was saved here since the backend was asked. */
+  isLatest: () => boolean
 }
 
 async function readFlow(flowId: string): Promise<OpenedFlow> {
-  await flushFlow(flowId)
-  const { graph: shown } = useFlowBuilderStore.getState()
+  const isLatest = sharedFlow(flowId).reading()
   const flow = await flowApi.get(flowId)
   if (!flow) throw new Error('There is no such flow.')
-  return { flow, isUntouched: () => useFlowBuilderStore.getState().graph === shown }
+  return { flow, isLatest }
 }
 
-function takeIn({ flow, isUntouched }: OpenedFlow): void {
-  const { flowId, displayName, graph, readOnly, hasDraftChanges, setFlow } = useFlowBuilderStore.getState()
-  if (flowId === flow.id) {
-    // What somebody edits, or an agent, wins over the copy of the backend, and so does what was saved since.
-    if (readOnly || hasDraftChanges || !isUntouched()) return
-    const { display_name: name, trigger } = flow.version ?? {}
-    const isKnown = (name ?? displayName) === displayName && deepEqual(openGraph(trigger), graph)
-    if (!isKnown) setFlow(flow)
-  } else reopenFlow(flow)
+function takeIn({ flow, isLatest }: OpenedFlow): void {
+  const { flowId, readOnly, setFlow } = useFlowBuilderStore.getState()
+  if (flowId !== flow.id) setFlow(flow)
+  // What an agent makes of it shows when it is done.
+  else if (!readOnly && isLatest()) {
+    sharedFlow(flowId).takeIn(editedFlow(flow))
+    if (sharedFlow(flowId).unsaved()?.failure !== undefined) void sharedFlow(flowId).flush()
+  }
 }
 
 /** Takes a flow into the builder for as long as the page shows it. What is left unsaved goes out when it leaves. */
 export function useOpenedFlow(flowId: string) {
+  useEffect(() => void reopenFlow(flowId), [flowId])
   const { data, isError, refetch } = useCachedQuery({
     queryKey: queryKeys.flows.opened(flowId),
     queryFn: () => readFlow(flowId),
-    // Whoever comes back to the window, or to the network, must not edit what others have changed meanwhile.
+    // Whoever comes back to the window, or to the network, sees what others have changed meanwhile.
     staleTime: 0,
   })
   useEffect(() => {

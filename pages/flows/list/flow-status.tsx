@@ -1,7 +1,9 @@
 /** Whether a flow starts by itself, and the switch for it where there is one. */
+import { outdateFlow } from '@/core/data/shared-lists'
 import { flowApi } from '@/core/endpoints/flows'
 import { schedulesApi } from '@/core/endpoints/schedules'
 import { changeEntry } from '@/core/query/list-changes'
+import { outdate } from '@/core/query/other-windows'
 import { queryClient } from '@/core/query/query-cache'
 import { queryKeys } from '@/core/query/query-keys'
 import { useCachedMutation } from '@/core/query/use-cached-mutation'
@@ -44,19 +46,15 @@ function ManualStatus({ isActive, enabledSchedule }: StatusProps) {
 }
 
 /** Sends what the switch says, and waits for the list that tells of it. */
-function useArming(companyId: string, flowId: string, arm: (id: string, on: boolean) => Promise<unknown>) {
+function useArming(flowId: string, arm: (id: string, on: boolean) => Promise<unknown>) {
   return useCachedMutation({
     mutationFn: (on: boolean) => arm(flowId, on),
-    onSuccess: () =>
-      Promise.all([
-        queryClient.invalidateQueries({ queryKey: queryKeys.flows.all(companyId), exact: true }),
-        queryClient.invalidateQueries({ queryKey: queryKeys.flows.detail(companyId, flowId), exact: true }),
-      ]),
+    onSuccess: () => outdateFlow(flowId),
   })
 }
 
-function WebhookSwitch({ flow, companyId }: StatusProps) {
-  const { isPending, mutate } = useArming(companyId, flow.id, flowApi.setWebhookEnabled)
+function WebhookSwitch({ flow }: StatusProps) {
+  const { isPending, mutate } = useArming(flow.id, flowApi.setWebhookEnabled)
   return (
     <FlowArmSwitch
       checked={flow.webhook_enabled === true}
@@ -68,8 +66,8 @@ function WebhookSwitch({ flow, companyId }: StatusProps) {
   )
 }
 
-function SubscriptionSwitch({ flow, trigger, companyId }: StatusProps) {
-  const { isPending, mutate } = useArming(companyId, flow.id, flowApi.setTriggerSubscriptionEnabled)
+function SubscriptionSwitch({ flow, trigger }: StatusProps) {
+  const { isPending, mutate } = useArming(flow.id, flowApi.setTriggerSubscriptionEnabled)
   return (
     <FlowArmSwitch
       checked={flow.trigger_subscription_enabled === true}
@@ -90,7 +88,7 @@ function ScheduleSwitch({ schedule, companyId }: StatusProps) {
         await schedulesApi.update(id, { enabled })
         queryClient.patch(queryKey, changeEntry<Schedule>(id, { enabled }))
       } finally {
-        void queryClient.invalidateQueries({ queryKey, exact: true })
+        void outdate(queryKey)
       }
     },
     forgetsRefused: true,

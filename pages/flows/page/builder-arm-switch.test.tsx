@@ -6,6 +6,7 @@ import type { FlowTriggerConfig } from '@/core/flow-graph'
 import { queryClient } from '@/core/query/query-cache'
 import { playBackend, refuse, showPage } from '@/workspace/testing'
 import { useFlowBuilderStore } from '../builder/flow-store'
+import { useOpenedFlow } from '../builder/use-opened-flow'
 import { BuilderArmSwitch } from './builder-arm-switch'
 
 const store = () => useFlowBuilderStore.getState()
@@ -13,20 +14,29 @@ const store = () => useFlowBuilderStore.getState()
 beforeEach(() => queryClient.removeQueries())
 afterEach(() => {
   cleanup()
+  // What could not be saved would show again.
+  store().setFlow({ id: 'f' })
   store().reset()
 })
 
-function show(config: FlowTriggerConfig, fields: Partial<FlowRecord> = {}) {
-  const flow: FlowRecord = {
-    id: 'f',
-    version: {
-      display_name: 'Mine',
-      trigger: { nodes: [{ id: 'start', type: 'TRIGGER', name: 'Start', config }], edges: [] },
-    },
-    ...fields,
-  }
-  store().setFlow(flow)
-  showPage(() => null, { screen: <BuilderArmSwitch flow={flow} /> })
+let flow: FlowRecord
+
+/** The flow is kept by a backend, which answers the rest as it is told. */
+function show(
+  config: FlowTriggerConfig,
+  fields: Partial<FlowRecord> = {},
+  answers: Parameters<typeof playBackend>[0] = {},
+) {
+  const trigger = { nodes: [{ id: 'start', type: 'TRIGGER', name: 'Start', config }], edges: [] }
+  flow = { id: 'f', version: { display_name: 'Mine', trigger }, ...fields }
+  const backend = playBackend({ 'GET /flows/f': () => flow, ...answers })
+  showPage(() => null, { screen: <Opened /> })
+  return backend
+}
+
+function Opened() {
+  const { flow } = useOpenedFlow('f')
+  return flow && <BuilderArmSwitch flow={flow} />
 }
 
 const flip = async () => fireEvent.click(await screen.findByRole('switch'))
@@ -35,14 +45,17 @@ const calls = (written: string[]) => written.map((call) => call.split(' ').slice
 
 it('arms a webhook once what the builder shows is saved', async () => {
   let enabled = false
-  const { written } = playBackend({
-    'GET /flows/f/webhook': () => ({ enabled, prefix: 'abc' }),
-    'PUT /flows/f/webhook': () => {
-      enabled = true
-      return {}
+  const { written } = show(
+    { type: 'webhook' },
+    { webhook_configured: true },
+    {
+      'GET /flows/f/webhook': () => ({ enabled, prefix: 'abc' }),
+      'PUT /flows/f/webhook': () => {
+        enabled = true
+        return {}
+      },
     },
-  })
-  show({ type: 'webhook' }, { webhook_configured: true })
+  )
   await flip()
   await screen.findByText('On')
   expect(calls(written())).toEqual(['PUT /flows/f', 'PUT /flows/f/webhook'])
@@ -53,11 +66,14 @@ it.each([
   ['the flow', 'PUT /flows/f', ['PUT /flows/f']],
   ['the switch', 'PUT /flows/f/webhook', ['PUT /flows/f', 'PUT /flows/f/webhook']],
 ])('stays off and says why when %s is refused', async (_what, refused, expected) => {
-  const { written } = playBackend({
-    'GET /flows/f/webhook': { enabled: false, prefix: 'abc' },
-    [refused]: refuse(409, { error: 'Ask Mina first' }),
-  })
-  show({ type: 'webhook' }, { webhook_configured: true })
+  const { written } = show(
+    { type: 'webhook' },
+    { webhook_configured: true },
+    {
+      'GET /flows/f/webhook': { enabled: false, prefix: 'abc' },
+      [refused]: refuse(409, { error: 'Ask Mina first' }),
+    },
+  )
   await flip()
   await waitFor(() => expect(store().saveError).toBe('Ask Mina first'))
   await screen.findByText('Off')
@@ -65,28 +81,29 @@ it.each([
 })
 
 it('has nothing to arm without an address or an event', async () => {
-  const { written } = playBackend({ 'GET /flows/f/webhook': { enabled: false } })
-  show({ type: 'webhook' })
+  const webhook = show({ type: 'webhook' }, {}, { 'GET /flows/f/webhook': { enabled: false } })
   await flip()
   cleanup()
-  show({ type: 'integration' })
+  const event = show({ type: 'integration' })
   await flip()
-  expect(written()).toEqual([])
+  expect([...webhook.written(), ...event.written()]).toEqual([])
 })
 
 it('shows that the service has stopped asking a tool, once its settings are saved', async () => {
-  let isOn = false
-  playBackend({
-    'GET /flows/f': () => ({ id: 'f', trigger_subscription_enabled: isOn }),
-    'PUT /flows/f/trigger-subscription': () => {
-      isOn = true
-      return {}
+  const turn = (isOn: boolean) => {
+    flow = { ...flow, trigger_subscription_enabled: isOn }
+    return {}
+  }
+  show(
+    { type: 'integration', trigger_ref: { provider: 'mcp-handbook', name: 'search' } },
+    {},
+    {
+      'PUT /flows/f/trigger-subscription': () => turn(true),
     },
-  })
-  show({ type: 'integration', trigger_ref: { provider: 'mcp-handbook', name: 'search' } })
+  )
   await flip()
   await screen.findByText('On')
-  isOn = false
+  turn(false)
   await store().saveFlow()
   expect(await screen.findByText('Off')).toBeTruthy()
 })

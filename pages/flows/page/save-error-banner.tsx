@@ -1,10 +1,25 @@
 import { X } from 'lucide-react'
+import { ChangedElsewhereNote } from '@/ui/changed-elsewhere'
 import { IconButton } from '@/ui/icon-button'
-import { useFlowBuilderStore } from '../builder/flow-store'
+import { sharedFlow, useFlowBuilderStore } from '../builder/flow-store'
 
+/** Why the flow isn't saved, or what has to be decided before it is. */
 export function SaveErrorBanner() {
   const error = useFlowBuilderStore((state) => state.saveError)
   const details = useFlowBuilderStore((state) => state.saveErrorDetails)
+  const conflict = useFlowBuilderStore((state) => state.conflict)
+  const flowId = useFlowBuilderStore((state) => state.flowId)
+  if (conflict && flowId !== null) {
+    const decide = (isMineKept: boolean) => sharedFlow(flowId).decide(conflict, isMineKept)
+    return (
+      <ChangedElsewhereNote
+        {...conflict}
+        onKeepMine={() => decide(true)}
+        onTakeTheirs={() => decide(false)}
+        className="max-h-1/2 shrink-0 overflow-y-auto rounded-none border-x-0 border-t-0"
+      />
+    )
+  }
   if (!error) return null
   return (
     <div

@@ -1,9 +1,9 @@
 import { Check, Copy, Webhook } from 'lucide-react'
 import { useState } from 'react'
 import { errorStatus } from '@/core/api/errors'
+import { outdateFlow } from '@/core/data/shared-lists'
 import { flowApi } from '@/core/endpoints/flows'
 import { messageOf } from '@/core/message-of'
-import { queryClient } from '@/core/query/query-cache'
 import { queryKeys } from '@/core/query/query-keys'
 import { useCachedMutation } from '@/core/query/use-cached-mutation'
 import { useCachedQuery } from '@/core/query/use-cached-query'
@@ -40,18 +40,17 @@ export function WebhookTrigger() {
 }
 
 function WebhookAddress({ flowId }: { flowId: string }) {
-  const queryKey = queryKeys.flows.webhook(flowId)
   const {
     data: webhook,
     error,
     isLoading,
     refetch,
   } = useCachedQuery({
-    queryKey,
+    queryKey: queryKeys.flows.webhook(flowId),
     queryFn: () => flowApi.getWebhook(flowId),
   })
   const [url, setUrl] = useState('')
-  const options = { onSettled: () => queryClient.invalidateQueries({ queryKey }) }
+  const options = { onSettled: () => outdateFlow(flowId) }
   const reveal = ({ url: secret }: { url?: string }) => {
     if (!secret) throw new Error('The new URL did not arrive. Rotate it to get another one.')
     setUrl(secret)

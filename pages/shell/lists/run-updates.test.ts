@@ -4,7 +4,7 @@ import { runUpdatedInvalidations } from './run-updates'
 const update = { parent_id: 'P', kind: 'flow' }
 
 test.each([
-  ['a flow', update, [[['flows', 'W', 'P', 'runs']], [['flows', 'W'], true]]],
+  ['a flow', update, [[['flows', 'W', 'P', 'runs']], [['flows', 'W', 'all'], true]]],
   [
     'a schedule',
     { ...update, kind: 'schedule' },

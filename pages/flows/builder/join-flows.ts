@@ -1,0 +1,181 @@
+/**
+ * A flow in the parts that people change by themselves: its name, each setting of a step, and what follows a step. So
+ * two who work on one flow keep what each has changed.
+ */
+import { deepEqual } from '@/core/deep-equal'
+import type { FlowActionSchema, FlowEdge, FlowGraph, FlowNode } from '@/core/flow-graph'
+import { type ChangedElsewhere, joinChanges } from '@/core/shared-edit'
+import { findNode, schemaOf } from '../graph/read-graph'
+import { isTrigger } from '../steps/step-kinds'
+import { triggerType } from '../steps/trigger-kinds'
+
+export interface EditedFlow {
+  displayName: string
+  graph: FlowGraph
+}
+
+/** By paths: `["name"]`, `["step",id,"config",setting]`, `["next",id,branch]`. */
+type Parts = Record<string, unknown>
+type Path = [kind: 'name'] | [kind: 'next', id: string, branch: string] | [kind: 'step', ...path: string[]]
+
+const keyOf = (...path: Path): string => JSON.stringify(path)
+const pathOf = (key: string) => JSON.parse(key) as Path
+
+/** A step that isn't in all versions is one part: half of it would be of no use. */
+function partsOf({ displayName, graph }: EditedFlow, versions: readonly EditedFlow[]): Parts {
+  const parts: Parts = { [keyOf('name')]: displayName }
+  for (const node of graph.nodes) {
+    const { id, config, ...members } = node
+    const whole = { ...members, schema: schemaOf(graph, id) }
+    if (versions.some((other) => !findNode(other.graph, id))) parts[keyOf('step', id)] = { ...whole, config }
+    else {
+      for (const [name, value] of Object.entries(whole)) parts[keyOf('step', id, name)] = value
+      for (const [name, value] of Object.entries(config)) parts[keyOf('step', id, 'config', name)] = value
+    }
+  }
+  for (const { from, to, label = '' } of graph.edges) {
+    const key = keyOf('next', from, label)
+    parts[key] = [...((parts[key] as string[] | undefined) ?? []), to]
+  }
+  return parts
+}
+
+function flowOf(parts: Parts): EditedFlow {
+  const steps = new Map<string, Record<string, unknown> & { config: Record<string, unknown> }>()
+  const edges: FlowEdge[] = []
+  for (const [key, value] of Object.entries(parts)) {
+    const [kind, id = '', name, setting] = pathOf(key)
+    if (kind === 'next')
+      edges.push(...(value as string[]).map((to) => ({ from: id, to, ...(name && { label: name }) })))
+    if (kind !== 'step') continue
+    const step = steps.get(id) ?? { config: {} }
+    steps.set(id, step)
+    if (name === undefined) Object.assign(step, value)
+    else if (setting === undefined) step[name] = value
+    else step.config[setting] = value
+  }
+  const nodes: FlowNode[] = []
+  const schemas: Record<string, FlowActionSchema> = {}
+  for (const [id, { schema, ...step }] of steps) {
+    nodes.push({ ...step, id } as unknown as FlowNode)
+    if (schema) schemas[id] = schema as FlowActionSchema
+  }
+  return {
+    displayName: String(parts[keyOf('name')]),
+    graph: {
+      nodes,
+      // Somebody may have taken away the step that it led to.
+      edges: edges.filter(({ from, to }) => steps.has(from) && steps.has(to)),
+      trigger: { type: triggerType(nodes.find(isTrigger)?.config.type) },
+      action_schemas: schemas,
+    },
+  }
+}
+
+/** What a flow that somebody edits was made from. */
+export interface FlowOrigin {
+  base: EditedFlow
+  /** How the service had that when it was last read. It may write things in its own way. */
+  known: EditedFlow
+  /** Only until the first reading after a save: what the service had before. What the save has changed is known anew. */
+  before?: EditedFlow
+}
+
+export const originOf = (flow: EditedFlow): FlowOrigin => ({ base: flow, known: flow })
+
+/** The service's version in the words of the origin, wherever nobody else has changed it. */
+function changedByOthers(
+  { base, known, before }: Record<'base' | 'known', Parts> & { before?: Parts },
+  theirs: Parts,
+) {
+  const changed = { ...theirs }
+  for (const key of Object.keys({ ...base, ...known, ...theirs })) {
+    const isSavedHere = before && !deepEqual(before[key], known[key])
+    if (!isSavedHere && !deepEqual(theirs[key], known[key])) continue
+    if (key in base) changed[key] = base[key]
+    else delete changed[key]
+  }
+  return changed
+}
+
+function partsOfAll({ base, known, before }: FlowOrigin, mine: EditedFlow, theirs: EditedFlow) {
+  const versions = [base, known, mine, theirs, ...(before ? [before] : [])]
+  const parts = (flow: EditedFlow) => partsOf(flow, versions)
+  const origin = { base: parts(base), known: parts(known), ...(before && { before: parts(before) }) }
+  return { base: origin.base, mine: parts(mine), theirs: changedByOthers(origin, parts(theirs)) }
+}
+
+interface JoinedFlow {
+  /** What others have made of it, with one's own changes on top. */
+  joined: EditedFlow
+  /** What these changes were made from now. */
+  origin: FlowOrigin
+}
+
+/** Throws `ChangedElsewhere` where both have changed the same part. */
+export function joinFlows(origin: FlowOrigin, mine: EditedFlow, theirs: EditedFlow): JoinedFlow {
+  if (deepEqual(theirs, origin.known)) return { joined: mine, origin: { base: origin.base, known: theirs } }
+  const parts = partsOfAll(origin, mine, theirs)
+  const joined = joinChanges(parts.base, parts.mine, parts.theirs)
+  return {
+    joined: deepEqual(joined, parts.mine) ? mine : flowOf(joined),
+    origin: { base: flowOf(parts.theirs), known: theirs },
+  }
+}
+
+/** A part that both have changed, and what the user says to it. */
+export interface FlowConflict {
+  key: string
+  /** As in "the name of the flow". */
+  what: string
+  mine: string | null
+  theirs: string | null
+  /** The service's version. */
+  latest: EditedFlow
+}
+
+/** The same flow with the user's decision on one part: nobody else counts as having changed it. */
+export function decideOn(
+  { key, latest }: FlowConflict,
+  isMineKept: boolean,
+  origin: FlowOrigin,
+  mine: EditedFlow,
+): JoinedFlow {
+  const parts = partsOfAll(origin, mine, latest)
+  const withTheirs = (own: Parts): Parts => {
+    const { [key]: _, ...others } = own
+    return key in parts.theirs ? { ...others, [key]: parts.theirs[key] } : others
+  }
+  const base = flowOf(withTheirs(parts.base))
+  return { joined: isMineKept ? mine : flowOf(withTheirs(parts.mine)), origin: { ...origin, base } }
+}
+
+function describePart(key: string, flows: readonly EditedFlow[]) {
+  const nameOf = (id: string) =>
+    flows.map(({ graph }) => findNode(graph, id)?.name).find((name) => name?.trim()) ?? id
+  const [kind, id = '', name, setting] = pathOf(key)
+  const textOf = (value: unknown): string | null => {
+    if (value === undefined) return null
+    if (kind === 'next') return (value as string[]).map(nameOf).join(', ')
+    return typeof value === 'string' ? value : JSON.stringify(value, null, 2)
+  }
+  const step = `“${nameOf(id)}”`
+  const names = {
+    name: 'the name of the flow',
+    next: name ? `what follows ${step} by “${name}”` : `what follows ${step}`,
+    step: name === undefined ? `the step ${step}` : `“${setting ?? name}” of ${step}`,
+  }
+  return { what: names[kind], textOf }
+}
+
+/** The first of the parts on which the user has to decide. */
+export function conflictOf(
+  { members: [key = ''] }: ChangedElsewhere<Parts>,
+  origin: FlowOrigin,
+  mine: EditedFlow,
+  latest: EditedFlow,
+): FlowConflict {
+  const parts = partsOfAll(origin, mine, latest)
+  const { what, textOf } = describePart(key, [mine, latest])
+  return { key, what, mine: textOf(parts.mine[key]), theirs: textOf(parts.theirs[key]), latest }
+}

@@ -1,0 +1,166 @@
+/**
+ * The way of an edited flow to the backend and back: one save at a time for each flow, and on top of what others have
+ * made of it meanwhile.
+ */
+import { presentPlace, sendFrom } from '@/core/api/request-place'
+import { outdateFlow } from '@/core/data/shared-lists'
+import { flowApi, type FlowRecord } from '@/core/endpoints/flows'
+import { createEditSaver, type EditSaver } from '@/core/saved-edit'
+import { ChangedElsewhere } from '@/core/shared-edit'
+import { isFlowGraphValid } from './check-graph'
+import {
+  conflictOf,
+  decideOn,
+  type EditedFlow,
+  type FlowConflict,
+  type FlowOrigin,
+  joinFlows,
+  originOf,
+} from './join-flows'
+import { openGraph } from './stored-graph'
+
+const AUTOSAVE_MS = 1000
+
+export const editedFlow = ({ version }: FlowRecord): EditedFlow => ({
+  displayName: version?.display_name ?? 'Untitled Flow',
+  graph: openGraph(version?.trigger),
+})
+
+/** What the builder wants to know of a flow. */
+export interface FlowWatcher {
+  /** Others have changed it. */
+  joined: (flow: EditedFlow) => void
+  /** A save has begun, or another one has ended. */
+  changed: () => void
+  saved: (flow: EditedFlow) => void
+  failed: (thrown: unknown, conflict: FlowConflict | null) => void
+}
+
+const goOn = () => {
+  // Nobody else waits.
+}
+
+/** Windows of one browser save one after the other: between its reading and its writing, no other one writes. */
+const takeTurn = (flowId: string): Promise<() => void> =>
+  new Promise((resolve) => {
+    if (!globalThis.navigator?.locks) resolve(goOn)
+    else void navigator.locks.request(`orvel:flow ${flowId}`, () => new Promise<void>((end) => resolve(end)))
+  })
+
+export class SharedFlow {
+  private readonly saver: EditSaver<EditedFlow>
+  /** As the builder shows it, or has left it. */
+  private current: EditedFlow | undefined
+  private origin: FlowOrigin | undefined
+  /** Counts what makes an answer outdated that was asked for before. */
+  private epoch = 0
+  /** What the backend had right before the save that is under way. */
+  private before: EditedFlow | undefined
+  private endTurn = goOn
+
+  constructor(
+    private readonly id: string,
+    private readonly watcher: FlowWatcher,
+  ) {
+    this.saver = createEditSaver({
+      check: () => this.readFirst(),
+      save: () => this.save(),
+      delay: AUTOSAVE_MS,
+    })
+    this.saver.subscribe(watcher.changed)
+  }
+
+  /** Begins anew with what the backend has: nothing that was left unsaved is sent any more. */
+  begin(flow: EditedFlow): void {
+    this.saver.discard()
+    this.current = flow
+    this.origin = originOf(flow)
+    this.epoch += 1
+  }
+
+  edit(flow: EditedFlow): void {
+    this.current = flow
+    this.saver.edit(flow)
+  }
+
+  flush = (): Promise<boolean> => this.saver.flush()
+
+  isSaving = (): boolean => this.saver.getState().isSaving
+
+  /** What could not be saved when the flow was left. */
+  unsaved(): { flow: EditedFlow; failure: string | undefined } | undefined {
+    const { draft, failure } = this.saver.getState()
+    return draft && { flow: this.current ?? draft, failure }
+  }
+
+  /** To be asked before a reading, and answers whether that is still the latest word. */
+  reading(): () => boolean {
+    const begun = this.epoch
+    return () => begun === this.epoch && !this.isSaving()
+  }
+
+  /** Shows what others have made of the flow, with what was edited here on top. */
+  takeIn(latest: EditedFlow): void {
+    try {
+      this.join(latest)
+    } catch (thrown) {
+      this.fail(thrown, latest)
+    }
+  }
+
+  decide(conflict: FlowConflict, isMineKept: boolean): void {
+    if (!this.current || !this.origin) return
+    const { joined, origin } = decideOn(conflict, isMineKept, this.origin, this.current)
+    this.origin = origin
+    this.watcher.joined(joined)
+    this.edit(joined)
+    void this.flush()
+  }
+
+  private join(latest: EditedFlow): void {
+    if (!this.current || !this.origin) return
+    const { joined, origin } = joinFlows(this.origin, this.current, latest)
+    this.origin = origin
+    if (joined === this.current) return
+    this.current = joined
+    this.watcher.joined(joined)
+  }
+
+  private fail(thrown: unknown, latest: EditedFlow | undefined): void {
+    const isConflict = thrown instanceof ChangedElsewhere && this.origin && this.current && latest
+    this.watcher.failed(thrown, isConflict ? conflictOf(thrown, this.origin!, this.current!, latest) : null)
+  }
+
+  private async readFirst(): Promise<void> {
+    const place = presentPlace()
+    this.endTurn = await takeTurn(this.id)
+    let latest: EditedFlow | undefined
+    try {
+      const flow = await sendFrom(place, () => flowApi.get(this.id))
+      latest = flow && editedFlow(flow)
+      if (latest) this.join(latest)
+      this.before = latest
+    } catch (thrown) {
+      this.endTurn()
+      this.fail(thrown, latest)
+      throw thrown
+    }
+  }
+
+  private async save(): Promise<void> {
+    const sent = this.current!
+    const { displayName: display_name, graph: trigger } = sent
+    try {
+      await flowApi.update(this.id, { display_name, trigger, valid: isFlowGraphValid(trigger), notes: [] })
+    } catch (thrown) {
+      this.fail(thrown, undefined)
+      throw thrown
+    } finally {
+      this.endTurn()
+    }
+    this.origin = { ...originOf(sent), ...(this.before && { before: this.before }) }
+    this.epoch += 1
+    this.watcher.saved(sent)
+    void outdateFlow(this.id)
+  }
+}
