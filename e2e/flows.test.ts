@@ -45,6 +45,29 @@ test('steps are put in by key alone, and what was typed last outlives leaving th
   await page.getByRole('button', { name: 'Read the news' }).waitFor()
 })
 
+test('two windows of one flow take nothing from each other, nor does one that closes at once', async () => {
+  const page = await app.enter()
+  const other = await page.context().newPage()
+  await openDigest(page)
+  await openDigest(other)
+  const rename = async (window: Page, name: string) => {
+    await window.getByRole('button', { name: 'Rename flow' }).click()
+    await window.getByRole('textbox', { name: 'Flow name' }).fill(name)
+  }
+  await other.getByRole('button', { name: 'Read the numbers' }).click()
+  await other.getByRole('textbox', { name: 'Step name' }).fill('Read all numbers')
+  await rename(page, 'Digest')
+  await page.getByRole('button', { name: 'Read all numbers' }).waitFor()
+  await other.getByRole('heading', { name: 'Digest' }).waitFor()
+  expect(savedSteps()).toContain('Read all numbers')
+
+  await rename(other, 'Digest of the week')
+  await other.close()
+  await page.getByRole('button', { name: 'Done editing name' }).click()
+  await expect.poll(() => flows(app.practice.world).get(DIGEST)!.display_name).toBe('Digest of the week')
+  expect(savedSteps()).toContain('Read all numbers')
+})
+
 test('a flow that could not be saved says why, and is saved with the next edit', async () => {
   const page = await app.enter()
   // Wide enough for all steps, so that nothing moves under the pointer.
