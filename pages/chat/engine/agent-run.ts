@@ -11,6 +11,8 @@ type Surface = ProductEvents['agent_mentioned']['surface']
 /** Whether the agent works, since when, and who is told. */
 export class AgentRun {
   private timer: ReturnType<typeof setTimeout> | undefined
+  /** Of the agent, by the monotonic clock. */
+  private lastSignAt = 0
   /** By the monotonic clock. */
   private startedAt: number | undefined
   private isUserStarted = false
@@ -27,10 +29,27 @@ export class AgentRun {
       core.setMessages((messages) => ensureStreamingPlaceholder(messages, core.worker))
       this.beginRun(thread)
     })
+    this.noteSignOfLife()
+    this.waitForAnswer(thread)
+  }
+
+  noteSignOfLife(): void {
+    this.lastSignAt = performance.now()
+  }
+
+  /** An agent that is at work is given up when it has been silent for too long, not when it takes long. */
+  private waitForAnswer(thread: string | null): void {
     clearTimeout(this.timer)
-    const { timeoutMs = 0 } = core.options
-    if (Number.isFinite(timeoutMs) && timeoutMs > 0)
-      this.timer = setTimeout(() => this.fail(thread, NO_ANSWER), timeoutMs)
+    const { timeoutMs = 0 } = this.core.options
+    if (!Number.isFinite(timeoutMs) || timeoutMs <= 0) return
+    const begun = this.lastSignAt
+    this.timer = setTimeout(
+      () => {
+        if (this.lastSignAt > begun) this.waitForAnswer(thread)
+        else this.fail(thread, NO_ANSWER)
+      },
+      begun + timeoutMs - performance.now(),
+    )
   }
 
   beginRun(threadId: string | null): void {

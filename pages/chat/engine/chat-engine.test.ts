@@ -185,9 +185,17 @@ test('what the backend tells of the user’s own changes takes back no later one
   const reactions = [{ emoji: '👍', count: 1, user_ids: [ME] }]
   backend.tell({ type: 'reaction_updated', ...change, reactions })
   backend.tell({ type: 'message_edited', ...change, content: 'First', edited_at: '2026-05-05T12:00:00Z' })
-  const [message] = engine.getSnapshot().messages
-  expect(message!.message).toBe('Second')
-  expect(message!.reactions?.map(({ emoji }) => emoji)).toEqual(['👍', '🎉'])
+  const shown = () => {
+    const { message, reactions } = engine.getSnapshot().messages[0]!
+    return [message, ...(reactions ?? []).map(({ emoji }) => emoji)]
+  }
+  expect(shown()).toEqual(['Second', '👍', '🎉'])
+  // Done in another window.
+  const both = ['👍', '🎉', '❤️'].map((emoji) => ({ emoji, count: 1, user_ids: [ME] }))
+  backend.tell({ type: 'reaction_updated', ...change, reactions: both })
+  backend.tell({ type: 'reaction_updated', ...change, reactions: both.slice(2) })
+  backend.tell({ type: 'message_edited', ...change, content: 'Third', edited_at: '2999-05-05T12:00:00Z' })
+  expect(shown()).toEqual(['Third', '❤️'])
 })
 
 test('what isn’t stored yet can’t be changed, and says so', async () => {
@@ -236,6 +244,8 @@ test('an agent that says nothing is given up after the time that the screen allo
   backend.connect()
   const engine = await open({ timeoutMs: 120_000 })
   void engine.operations.sendMessage({ content: 'Hello', invokesAgent: true })
+  await pass(100_000)
+  backend.tellAgent('agent_message', { message_id: uuid(2), content: 'Let me see', delta: true })
   await pass(119_000)
   expect(engine.getSnapshot()).toMatchObject({ isProcessing: true, error: null })
   await pass(2000)

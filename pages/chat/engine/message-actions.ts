@@ -6,12 +6,13 @@ import {
   parseReactions,
   removeMessageWithReplies,
   replaceMessageContent,
+  setMessageReactions,
   toggleMessageReaction,
 } from './message/message-edits'
 import { isUuid } from '@/core/uuid'
 import type { AgentRun } from './agent-run'
 import { isPlaceholderId } from './rows/assistant-rows'
-import type { ChatMessage } from './message/chat-message'
+import type { ChatMessage, MessageReaction } from './message/chat-message'
 import type { ChatSession } from './chat-session'
 import type { ConversationHistory } from './conversation-history'
 import type { EngineCore } from './engine-core'
@@ -26,6 +27,9 @@ const UNSAVED_DELETE = 'This message is not saved yet. Wait a moment and try aga
 
 type Fields = Record<string, unknown>
 const fieldsOf = (answer: unknown): Fields => (answer ?? {}) as Fields
+
+const hasReacted = (reactions: readonly MessageReaction[] = [], emoji: string, userId: string): boolean =>
+  reactions.some((reaction) => reaction.emoji === emoji && reaction.user_ids.includes(userId))
 
 interface Undo {
   (messages: ChatMessage[]): ChatMessage[]
@@ -68,6 +72,9 @@ export class MessageActions {
     private readonly clearTypeOutTimers: (id: string) => void,
   ) {}
 
+  /** The user's reactions that the backend hasn't told of yet, by message and emoji: whether they stand. */
+  private readonly toggled = new Map<string, Map<string, boolean>>()
+
   private change(
     id: string,
     update: (messages: ChatMessage[]) => ChatMessage[],
@@ -100,12 +107,16 @@ export class MessageActions {
       (messages) => toggleMessageReaction(messages, messageId, emoji, currentUserId),
       ['reactions'],
     )
+    const reactions = core.messages.findLast(({ id }) => id === messageId)?.reactions
+    const toggled = this.toggled.get(messageId) ?? new Map<string, boolean>()
+    this.toggled.set(messageId, toggled.set(emoji, hasReacted(reactions, emoji, currentUserId)))
     try {
       this.session()?.send({ type: 'reaction_toggle', message_id: messageId, emoji })
       return
     } catch {
       // Without a session the backend is asked directly.
     }
+    toggled.delete(emoji)
     try {
       const answer = fieldsOf(await messagesApi.toggleReaction(messageId, emoji))
       if (!('reactions' in answer)) return
@@ -119,6 +130,20 @@ export class MessageActions {
     } catch (error) {
       this.fail(undo, error, 'Failed to update reaction')
     }
+  }
+
+  /** The backend's state, which may be older than what the user has done here since. */
+  takeReactions(messageId: string, told: MessageReaction[]): void {
+    const { currentUserId = '' } = this.core.options
+    const toggled = this.toggled.get(messageId)
+    this.history.noteEvent(messageId)
+    this.core.setMessages((messages) => {
+      let rows = setMessageReactions(messages, messageId, told)
+      for (const [emoji, stands] of toggled ?? [])
+        if (hasReacted(told, emoji, currentUserId) === stands) toggled!.delete(emoji)
+        else rows = toggleMessageReaction(rows, messageId, emoji, currentUserId)
+      return rows
+    })
   }
 
   readonly editMessage = async (

@@ -13,7 +13,7 @@ import {
   markReplyTargetDone,
   mergeMessageStatus,
 } from './message/message-status'
-import { parseReactions, replaceMessageContent, setMessageReactions } from './message/message-edits'
+import { parseReactions, replaceMessageContent } from './message/message-edits'
 import type { AgentRun } from './agent-run'
 import { isTruncated } from './rows/agent-text'
 import { collapseDuplicateAssistantRows, isOver, localId } from './rows/assistant-rows'
@@ -134,23 +134,24 @@ const isOwn = ({ core }: EngineParts, { sender_user_id }: Fields): boolean =>
 
 type Change = (parts: EngineParts, frame: RealtimeFrame, messageId: string) => void
 
-/** Changes of single messages, of the queue and of runs. What the user did here shows already. */
+/** Changes of single messages, of the queue and of runs. */
 const CHANGES: Readonly<Record<string, Change>> = {
-  reaction_updated(parts, frame, id) {
-    if (!id || isOwn(parts, frame)) return
-    parts.flushBuffer()
-    parts.history.noteEvent(id)
-    const reactions = parseReactions(frame.reactions) ?? []
-    parts.core.setMessages((messages) => setMessageReactions(messages, id, reactions))
+  reaction_updated({ actions, flushBuffer }, frame, id) {
+    if (!id) return
+    flushBuffer()
+    actions.takeReactions(id, parseReactions(frame.reactions) ?? [])
   },
   message_edited(parts, frame, id) {
     const message = textOf(frame.content)
     const editedAt = textOf(frame.edited_at)
-    if (!id || isOwn(parts, frame) || message === undefined || editedAt === undefined) return
+    if (!id || message === undefined || editedAt === undefined) return
     parts.flushBuffer()
     parts.history.noteEvent(id)
+    // The user may have corrected it again since.
     parts.core.setMessages((messages) =>
-      changeMessage(messages, id, (row) => ({ ...row, message, editedAt })),
+      changeMessage(messages, id, (row) =>
+        Date.parse(editedAt) < Date.parse(row.editedAt ?? '') ? row : { ...row, message, editedAt },
+      ),
     )
   },
   thread_title({ core }, { thread_id, title }) {
@@ -239,6 +240,7 @@ function handleAgentWork(parts: EngineParts, frame: RealtimeFrame): void {
   const { core, run, writtenFiles, enqueueProgressEvent, flushBuffer } = parts
   const event = normalizeProgressEvent(frame) ?? progressEventFromContent(frame)
   if (event) {
+    run.noteSignOfLife()
     writtenFiles.add(writtenFilePath(event))
     const flow = event.type === 'agent_step' ? appliedFlowFromToolResult(event) : undefined
     if (flow) core.options.onFlowApplied?.(flow)

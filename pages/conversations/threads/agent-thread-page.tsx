@@ -9,7 +9,7 @@ import { projectThreadPath } from '@/core/paths'
 import { queryClient } from '@/core/query/query-cache'
 import { queryKeys } from '@/core/query/query-keys'
 import { useCompanyEvents } from '@/core/realtime/company-events'
-import { isPlaceholderThreadTitle, NEW_THREAD_ID, threadDisplayTitle } from '@/core/threads'
+import { isPlaceholderThreadTitle, NEW_THREAD_ID } from '@/core/threads'
 import { clearPendingSessionReuse } from '@/projects/new-thread'
 import { projectVisual } from '@/workspace/project-visual'
 import { AgentAvatarToneContext } from '@/ui/mascot'
@@ -38,7 +38,7 @@ import { CanvasSelectionStrip } from './canvas-selection-strip'
 import { defaultBranchOf, type GitSessionTarget } from './git/git-session-target'
 import { ThreadGit } from './git/thread-git'
 import { useGitSession } from './git/use-git-session'
-import { AGENT_NAME, agentMentions, NOT_READY, isReadyForAgents } from './project-rules'
+import { AGENT_NAME, agentGreeting, agentMentions, NOT_READY, isReadyForAgents } from './project-rules'
 import { useAgentThread, useThreadProject } from './thread-records'
 import { useCanvasSelection } from './use-canvas-selection'
 import { useLocalAgentWake } from './use-local-agent-wake'
@@ -61,7 +61,6 @@ export function AgentThreadPage({ projectId, threadId }: { projectId: string; th
   const gitSessionId = (thread && threadGitSessionId(thread)) ?? sessionId
   const fileSessionId = project?.file_system_type === 'git' ? (gitSessionId ?? undefined) : undefined
   const isCloud = thread?.agent_type === 'cloud'
-  const title = threadDisplayTitle(thread?.title)
 
   useArtifactSlot(companyId, artifactThreadKey(projectId, threadId))
   const { applyTitle, awaitTitle } = useThreadTitle(threadId)
@@ -201,13 +200,7 @@ export function AgentThreadPage({ projectId, threadId }: { projectId: string; th
           openFile={openFile}
           openSchedule={openScheduleArtifact}
           openFlow={openFlowArtifact}
-          emptyTitle={title}
-          emptySubtitle={`Start of your conversation with ${title}.`}
-          suggestedPrompts={[
-            `@orvel Help me with ${title}`,
-            'What tools do you have access to?',
-            'Summarize our conversation so far',
-          ]}
+          {...agentGreeting(thread?.title, project)}
           onAddGroupMentionMembers={() => openProjectSettings('members')}
           discussionCounts={discussionCounts}
           onStartDiscussion={(messageId) => useDiscussionPanelStore.getState().toggle(threadId, messageId)}

@@ -6,7 +6,7 @@ import { isRecord } from '@/core/json-record'
 import { messageOf } from '@/core/message-of'
 import { projectThreadPath } from '@/core/paths'
 import { keepUnsentText, newAgentDraftKey, usePersistedDraft } from '@/core/stores/drafts'
-import { DEFAULT_THREAD_TITLE, NEW_THREAD_ID } from '@/core/threads'
+import { NEW_THREAD_ID } from '@/core/threads'
 import { useLatest } from '@/core/use-latest'
 import { useStillHere } from '@/core/use-still-here'
 import { useToldFailure } from '@/ui/tell-failure'
@@ -32,7 +32,7 @@ import { AgentThreadHeader } from './agent-thread-header'
 import { CanvasSelectionStrip } from './canvas-selection-strip'
 import { defaultBranchOf } from './git/git-session-target'
 import { WorktreePullRequest } from './git/worktree-pull-request'
-import { AGENT_NAME, agentMentions, isReadyForAgents, NOT_READY } from './project-rules'
+import { AGENT_NAME, agentGreeting, agentMentions, isReadyForAgents, NOT_READY } from './project-rules'
 import { useThreadProject } from './thread-records'
 import { useCanvasSelection } from './use-canvas-selection'
 import { useLocalRepository } from './use-files-ahead'
@@ -179,13 +179,7 @@ export function NewAgentPage({ projectId }: { projectId: string }) {
       <AgentAvatarToneContext value={project ? projectVisual(project).hueClass : undefined}>
         <ConversationMessages
           conversation={{ engine, readState: undefined, orgUsers, currentUserId }}
-          emptyTitle={DEFAULT_THREAD_TITLE}
-          emptySubtitle={`Start of your conversation with ${DEFAULT_THREAD_TITLE}.`}
-          suggestedPrompts={[
-            `@orvel Help me with ${DEFAULT_THREAD_TITLE}`,
-            'What tools do you have access to?',
-            'Summarize our conversation so far',
-          ]}
+          {...agentGreeting(null, project)}
           onSuggestedPromptClick={setText}
         />
       </AgentAvatarToneContext>

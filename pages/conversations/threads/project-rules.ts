@@ -3,6 +3,7 @@ import type { SpecialMentions } from '@/chat/composer/menu-items'
 import type { BroadcastScope } from '@/core/markup/mentions'
 import type { Project } from '@/core/records'
 import { isProjectReady } from '@/core/project-readiness'
+import { isPlaceholderThreadTitle, threadDisplayTitle } from '@/core/threads'
 
 export const AGENT_NAME = 'Orvel'
 
@@ -17,6 +18,24 @@ export const isReadyForAgents = (project: Project | null): boolean =>
   })
 
 const PROJECT_BROADCAST_MENTIONS: readonly BroadcastScope[] = ['all', 'here']
+
+/** What the page of an agent says before the first message. */
+export function agentGreeting(threadTitle: string | null | undefined, project: Project | null) {
+  const title = threadDisplayTitle(threadTitle)
+  const isNamed = !isPlaceholderThreadTitle(threadTitle)
+  const subject = isNamed ? title : project?.name
+  return {
+    emptyTitle: title,
+    emptySubtitle: isNamed
+      ? `Start of your conversation with ${title}.`
+      : `Tell it what to do${subject ? ` in ${subject}` : ''}.`,
+    suggestedPrompts: [
+      ...(subject ? [`@orvel Help me with ${subject}`] : []),
+      'What tools do you have access to?',
+      ...(isNamed ? ['Summarize our conversation so far'] : []),
+    ],
+  }
+}
 
 export const agentMentions = (project: Project | null, chrome: boolean): SpecialMentions => ({
   canvas: true,

@@ -11,6 +11,7 @@ import { fileStore } from './project-files'
 import { branches } from '../seed/branches'
 import type { BranchSeed } from '../seed/branches'
 import { carryOver, changesBetween } from './tree-changes'
+import type { Conversation } from '../talks/conversation-records'
 import { isoNow, newId, worldPart } from '../world'
 import type { StoredProject, World } from '../world'
 
@@ -65,11 +66,23 @@ const branchName = (title: string): string =>
     .replace(/[^a-z0-9]+/g, '-')
     .replace(/^-|-$/g, '') || 'changes'
 
-function addWorktree(world: World, project: StoredProject, sessionId: string, title: string): Worktree {
-  const { tree } = fileStore(world, project)
+function freeBranchName(world: World, sessionId: string, title: string): string {
   const name = `orvel/${branchName(title)}`
   const isTaken = [...worktrees(world).values()].some(({ record }) => record.branch_name === name)
-  const branch_name = isTaken ? `${name}-${sessionId.slice(0, 6)}` : name
+  return isTaken ? `${name}-${sessionId.slice(0, 6)}` : name
+}
+
+/** The first message tells what the branch is for. On a user's computer it is checked out already. */
+export function nameBranch(world: World, { session_id, agent_type, title }: Conversation): void {
+  const worktree = worktrees(world).get(session_id)
+  if (!worktree || agent_type === 'local' || worktree.commits.length > 0) return
+  worktree.record.branch_name = freeBranchName(world, session_id, title)
+  announceWorktree(world, worktree, 'git_session_status_invalidate')
+}
+
+function addWorktree(world: World, project: StoredProject, sessionId: string, title: string): Worktree {
+  const { tree } = fileStore(world, project)
+  const branch_name = freeBranchName(world, sessionId, title)
   const worktree: Worktree = {
     record: { session_id: sessionId, status: 'active', branch_name },
     base: new Map(tree),

@@ -4,6 +4,7 @@ import { text } from '../http/call'
 import { UNNAMED_THREAD } from './conversation-records'
 import type { Conversation, StoredMessage } from './conversation-records'
 import { addMessage, audienceOf, messagesOf, renameConversation } from './conversations'
+import { nameBranch } from '../projects/git-sessions'
 import { notifyOfMessage } from './news'
 import { worldPart } from '../world'
 import type { Frame, World } from '../world'
@@ -42,8 +43,10 @@ function receiveMessage(world: World, conversation: Conversation, userId: string
   taken(world).set(request, message)
   tellWhoIsMissing(world, conversation, message)
   notifyOfMessage(world, conversation, message)
-  if (conversation.title === UNNAMED_THREAD && content.trim())
+  if (conversation.title === UNNAMED_THREAD && content.trim()) {
     renameConversation(world, conversation, titleOf(content))
+    nameBranch(world, conversation)
+  }
   if (isForAgent) takeNextTurn(world, conversation)
 }
 
